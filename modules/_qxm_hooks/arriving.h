@@ -9,7 +9,9 @@ enum class outcome {
   for_menu,  // until he has closed his screens
   keeps_on,  // done, and its order is to become an invoice now
 };
-void refuse(arrived_file&);  // and the user is told
+// What can't be used is put aside, and told when nothing else is left to take: hundreds may come at once.
+void refuse(arrived_file&, const std::string& why = "");
+void tell_refused();
 outcome take_order(const exchange_file&);
 bool is_at_main_menu();  // no screen is open
 outcome take_label_job(const exchange_record&);

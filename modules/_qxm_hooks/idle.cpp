@@ -71,13 +71,18 @@ bool is_for_another(const std::string& folder, const std::string& name) {
   return !station_is(station_kind::marketer) && !station_is(station_kind::nursery);
 }
 
-outcome take_exchange(const std::string& bytes) {
+outcome take_exchange(const std::string& bytes, std::string& why) {
   const std::optional<exchange_file> f = read_exchange(bytes);
   if (!f || !is_for_us(f->kind)) return outcome::refused;
   const auto done = [](bool yes) { return yes ? outcome::done : outcome::refused; };
   switch (f->kind) {
     case exchange_kind::inventory: return done(take_items(f->record));
-    case exchange_kind::customer: return done(take_customer(f->record));
+    case exchange_kind::customer: {
+      held_alerts told;
+      const bool taken = take_customer(f->record);
+      for (const auto& [flags, text] : std::exchange(told.texts, {})) why += (why.empty() ? "" : " ") + text;
+      return done(taken);
+    }
     case exchange_kind::order: return take_order(*f);
     case exchange_kind::answer: return take_answer(*f);
     case exchange_kind::label_job: return take_label_job(f->record);
@@ -86,10 +91,11 @@ outcome take_exchange(const std::string& bytes) {
   return outcome::refused;
 }
 
-outcome take_file(const arrived_file& file) {
+// Of what is refused it may tell why.
+outcome take_file(const arrived_file& file, std::string& why) {
   if (is_label_file(file.name)) return take_label_text(file.bytes);
   if (is_fax_job(file.name, file.bytes.size())) return take_fax_job(file.bytes);
-  return take_exchange(file.bytes);
+  return take_exchange(file.bytes, why);
 }
 
 // False: there is nothing to be taken.
@@ -112,7 +118,8 @@ bool look_at_folder(watch& w) {
     w.waiting[file->name] = clock_ms() - wait_ms + growing_ms;
     return true;
   }
-  switch (take_file(*file)) {
+  std::string why;
+  switch (take_file(*file, why)) {
     case outcome::keeps_on: w.converts = true; [[fallthrough]];
     case outcome::done: file->done(); break;
     case outcome::waits: w.waiting[file->name] = clock_ms(); break;
@@ -120,7 +127,7 @@ bool look_at_folder(watch& w) {
       w.for_menu = true;
       w.notice_since = clock_ms() | 1;
       break;
-    case outcome::refused: refuse(*file);
+    case outcome::refused: refuse(*file, why);
   }
   file.reset();
   if (std::exchange(w.converts, false)) nursery_ko_to_nv_setup();
@@ -172,12 +179,24 @@ void send_beside_the_menu() {
 
 }
 
-void refuse(arrived_file& file) {
+static thread_local std::vector<std::string> refused;
+
+void refuse(arrived_file& file, const std::string& why) {
   file.refuse();
-  show_alert(alert::error,
-             ("A file has arrived that can't be used: " + with_backslashes(plain_text(file.name)) +
-              ".\nIt lies in the folder updates/refused.")
-                 .c_str());
+  refused.push_back(plain_text(file.name) + (why.empty() ? "" : ": " + why));
+}
+
+void tell_refused() {
+  constexpr std::size_t most_named = 10;
+  if (refused.empty()) return;
+  const std::vector<std::string> names = std::exchange(refused, {});
+  const bool is_one = names.size() == 1;
+  std::string text = is_one ? "A file has arrived that can't be used.\nIt lies"
+                            : std::to_string(names.size()) + " files have arrived that can't be used.\nThey lie";
+  text += " in the folder updates/refused.";
+  for (std::size_t n = 0; n < std::min(names.size(), most_named); ++n) text += "\n" + names[n];
+  if (names.size() > most_named) text += "\n...";
+  show_alert(alert::error, with_backslashes(text).c_str());
 }
 
 int nursery_idle_func() {
@@ -192,7 +211,10 @@ int nursery_idle_func() {
   if (w.folder.empty()) w.folder = updates_folder();
   if (is_marketer && is_due(w.last_scan, between_scans_ms)) look_for_answers();
   if (is_due(w.last_sending, wait_ms)) send_beside_the_menu();
-  if (w.folder.empty() || !look_at_folder(w)) return 0;
+  if (w.folder.empty() || !look_at_folder(w)) {
+    tell_refused();
+    return 0;
+  }
   w.last_look = 0;
   return 1;  // the next one at once
 }

@@ -27,6 +27,7 @@ static void take_new_formats() {
       file->done();
     else
       refuse(*file);
+  tell_refused();
 }
 
 static record_ptr formats() {

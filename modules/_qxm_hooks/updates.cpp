@@ -264,7 +264,7 @@ bool take_name(const master_kind& kind, const exchange_record& r, int line,
   if (more) more(now);
   const card_result filed = file_card(db, before, now);
   if (!filed.address)
-    show_alert(alert::error, ("A name that has arrived can't be filed.\n" + filed.why).c_str());
+    show_alert(alert::error, (r.text(sent_name::code, line) + ": " + filed.why).c_str());
   return filed.address && put_rest(filed.address, r, line);
 }
 

@@ -42,8 +42,7 @@ TEST_F(updates_folder, what_cannot_be_used_is_told_once_and_put_aside_and_the_re
   order.record.put(4, 1, "");
   order.record.put(11, 2, "5");  // of what?
   put("BAP.KEL", exchange_bytes(order));
-  const std::string told = "message A file has arrived that can't be used\nanswer\n";
-  EXPECT_EQ(nursery.play(told + told + told + told + told + told + told + "wait 1500"), "");
+  EXPECT_EQ(nursery.play("message 7 files have arrived that can't be used\nanswer\nwait 1500"), "");
   EXPECT_EQ(nursery.play("wait 1500"), "");
   EXPECT_EQ(files_in(updates), (std::vector<std::string>{"refused", "taken"}));
   EXPECT_EQ(
