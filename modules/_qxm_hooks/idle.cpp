@@ -76,10 +76,11 @@ outcome take_exchange(const std::string& bytes, std::string& why) {
   if (!f || !is_for_us(f->kind)) return outcome::refused;
   const auto done = [](bool yes) { return yes ? outcome::done : outcome::refused; };
   switch (f->kind) {
-    case exchange_kind::inventory: return done(take_items(f->record));
+    case exchange_kind::inventory:
     case exchange_kind::customer: {
       held_alerts told;
-      const bool taken = take_customer(f->record);
+      const bool taken =
+          f->kind == exchange_kind::inventory ? take_items(f->record) : take_customer(f->record);
       for (const auto& [flags, text] : std::exchange(told.texts, {})) why += (why.empty() ? "" : " ") + text;
       return done(taken);
     }
@@ -191,8 +192,9 @@ void tell_refused() {
   if (refused.empty()) return;
   const std::vector<std::string> names = std::exchange(refused, {});
   const bool is_one = names.size() == 1;
-  std::string text = is_one ? "A file has arrived that can't be used.\nIt lies"
-                            : std::to_string(names.size()) + " files have arrived that can't be used.\nThey lie";
+  std::string text = is_one
+                         ? "A file has arrived that can't be used.\nIt lies"
+                         : std::to_string(names.size()) + " files have arrived that can't be used.\nThey lie";
   text += " in the folder updates/refused.";
   for (std::size_t n = 0; n < std::min(names.size(), most_named); ++n) text += "\n" + names[n];
   if (names.size() > most_named) text += "\n...";

@@ -263,8 +263,7 @@ bool take_name(const master_kind& kind, const exchange_record& r, int line,
   fill_card(now, r, line);
   if (more) more(now);
   const card_result filed = file_card(db, before, now);
-  if (!filed.address)
-    show_alert(alert::error, (r.text(sent_name::code, line) + ": " + filed.why).c_str());
+  if (!filed.address) show_alert(alert::error, (r.text(sent_name::code, line) + ": " + filed.why).c_str());
   return filed.address && put_rest(filed.address, r, line);
 }
 
@@ -279,7 +278,10 @@ item_update items_of(const record_buffer* order) {
 
 bool take_items(const exchange_record& r) {
   for (int line = 1; !r.text(sent::number, line).empty(); ++line)
-    if (!has_sound_figures(r, line)) return false;
+    if (!has_sound_figures(r, line)) {
+      show_alert(alert::error, (r.text(sent::number, line) + ": One of its figures is none.").c_str());
+      return false;
+    }
   return all_or_nothing(current_database(), [&] {
     for (int line = 1; !r.text(sent::number, line).empty(); ++line)
       if (!take_item(r, line)) return false;
