@@ -137,6 +137,7 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
   if (!part.quantity) return 0;
   part.cost = part.cost_of_first().value_or(0);
   if (!part.cost) part.cost = part.standard_cost();
+  if (averages() && !share) part.sell_at_former_average();
   value moved = share.value_or(0);
   if (share && part.quantity > 0)
     part.add(0);
@@ -309,8 +310,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
     choose_start_cost(m, price);
   if (task->has(flag::keep_caller_cost) && callers_cost > 0)
     m.kept_cost = ratio ? scaled_product(callers_cost, quantity_one, ratio) : callers_cost;
-  if (m.averages() && of_line.sold_at && moved < 0 && !m.kept_cost && !m.posted)
-    m.kept_cost = m.average_at(of_line.sold_at);
+  if (m.averages() && !m.kept_cost && !m.posted) m.sell_at_former_average();
   if (moved) move(m, ratio, added_cost, price);
   const bool came_in = m.quantity > 0 && !m.is_kit() && of_line.entry;
   if (taken) *taken = came_in ? text_of_entry(of_line.entry, of_line.entry_cost) : text_of(of_line.now);

@@ -109,10 +109,14 @@ void movement::keep_former_average(const stock& now) const {
   if (count >= most) occ_delete(item, field, 1);
 }
 
-amount movement::average_at(amount time) const {
+void movement::sell_at_former_average() {
+  if (!taken || !taken->sold_at || quantity >= 0) return;
   for (const char* text = occ_text(item, inventory::text::former_averages, 1); text; text = list_next(text))
-    if (text_to_int64(text) > time) return text_to_int64(std::strchr(text, ' ') + 1);
-  return 0;
+    if (text_to_int64(text) > taken->sold_at) {
+      kept_cost = text_to_int64(std::strchr(text, ' ') + 1);
+      rules |= stock_rule::average_cost;  // a kit's component doesn't say so itself
+      return;
+    }
 }
 
 bool movement::at_standard_cost() const {

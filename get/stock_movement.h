@@ -77,7 +77,7 @@ struct movement {
   bool is_kit() const { return rules & stock_rule::kit; }
   bool averages() const { return rules & stock_rule::average_cost; }
 
-  amount average_at(amount time) const;  // 0: the same as now
+  void sell_at_former_average();  // what a corrected sale takes anew, if that has changed since
   void add(amount added_cost);
   void take_in_again(const taken_goods&);
   void take_out_again(const taken_goods&);             // that came in with a kit

@@ -122,16 +122,18 @@ TEST_P(costing, of_a_memo_stays_when_its_quantity_is_corrected) {
 }
 INSTANTIATE_TEST_SUITE_P(standard_and_average, costing, testing::Values("4", "3"));
 
-// 100 rakes had cost 12.00. Dearer ones have come since: the gloves were two of them, and one was forgotten.
+// 100 rakes had cost 12.00. Dearer ones have come since: the gloves were two of them, and one was forgotten,
+// as was a starter set, which has another.
 struct former_stock : costing {};
 TEST_P(former_stock, is_what_a_corrected_invoice_sells) {
   choose_costing(db, GetParam());
   ASSERT_EQ(on_invoice("enter BAKER | | 2 | SHOVEL | 1 | GLOVES\n" + filed +
                        "open VB\nenter IRONWOOD | IW-1 | 100 | RAKE\ngo UP:1\nenter 16.00\n" + filed +
-                       "close\n" + recall("1001") + "go QO:2\nenter 2 | RAKE | 1 | RAKE\n" + filed),
+                       "close\n" + recall("1001") + "go QO:2\nenter 2 | RAKE | 1 | RAKE | 1 | STARTER\n" +
+                       filed),
             "");
-  EXPECT_EQ(accounts().at("5040"), 2 * 15'00 + 3 * 12'00);
-  EXPECT_EQ(accounts().at("1230"), 1600'00 - 66'00);
+  EXPECT_EQ(accounts().at("5040"), 3 * 15'00 + 4 * 12'00 + 2 * 3'00);
+  EXPECT_EQ(accounts().at("1230"), 1600'00 - 99'00);
   ASSERT_EQ(on_invoice(recall("1001") + undone("V")), "");
   EXPECT_EQ(accounts(), (figures{{"1230", 1600'00}, {"2010", -1600'00}}));
 }
