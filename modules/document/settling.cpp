@@ -16,26 +16,27 @@ namespace {
 struct settled_item {
   mlDMA item;
   amount cents;
-  std::uint16_t day = 0;  // 0: that of the document
+  std::uint16_t day;
 };
 }
 using settled_items = std::vector<settled_item>;
 
-static settled_items settled_in(const record_buffer* document, int settled) {
+// A document that was corrected in its own period doesn't tell a day: that is its date.
+static settled_items settled_in(const record_buffer* document, int settled, std::uint16_t date = 0) {
   std::istringstream text(text_in(document, settled));
   settled_items all;
   for (settled_item of; text >> of.item >> of.cents; all.push_back(of)) {
-    of.day = 0;
+    of.day = date;
     if (text.peek() == '@') text.ignore() >> of.day;
   }
   return all;
 }
 
-static std::string text_of(const settled_items& all) {
+static std::string text_of(const settled_items& all, std::uint16_t date) {
   std::ostringstream text;
   for (const settled_item& of : all) {
     text << of.item << ' ' << of.cents;
-    if (of.day) text << '@' << of.day;
+    if (of.day != date) text << '@' << of.day;
     text << ' ';
   }
   return text.str();
@@ -63,18 +64,13 @@ static bool is_sold_at_standard(const document_block& b, const record_buffer* it
          !(rules & stock_rule::average_cost);
 }
 
-// 0: the document's own.
-static std::uint16_t day_of_settling(const filing& f) {
-  if (!f.refiling()) return 0;
-  const std::uint16_t day = date_text_to_day(occ_text(f.screen.get(), f.notes.common.date, 1)),
-                      settles = day_of_correction(day);
-  return settles == day ? 0 : settles;
-}
-
-// What was settled on other days stays there: only the rest belongs to this one.
-static settled_items by_day(const settled_items& before, mlDMA item, amount cents, std::uint16_t day) {
+// A correction later than the document's date leaves on its day what was settled before: only the rest
+// belongs to its own.
+static settled_items by_day(const settled_items& before, mlDMA item, amount cents, std::uint16_t day,
+                            std::uint16_t date) {
   settled_items all;
-  if (day) std::ranges::copy_if(before, std::back_inserter(all), [&](auto& of) { return of.item == item; });
+  if (day != date)
+    std::ranges::copy_if(before, std::back_inserter(all), [&](auto& of) { return of.item == item; });
   for (const settled_item& of : all) cents -= of.cents;
   const auto own = std::ranges::find(all, day, &settled_item::day);
   (own != all.end() ? *own : all.emplace_back(item, 0, day)).cents += cents;
@@ -104,8 +100,10 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     const composite_account a = account_of_item(item.get(), own);
     return e.completed(a.account ? a : company_account(b, companys));
   };
-  const settled_items before = settled_in(f.old_record.get(), settled);
-  const std::uint16_t correction = day_of_settling(f);
+  const std::uint16_t date = date_text_to_day(occ_text(f.screen.get(), b.common.date, 1)),
+                      correction = f.refiling() ? day_of_correction(date) : date;
+  const settled_items before =
+      settled_in(f.old_record.get(), settled, f.refiling() ? day_in(f.journal.get(), tj::fixed::date) : 0);
   const bool sells = f.refiling() && fixed_int(f.journal.get(), tj::fixed::kind) == tj::kind::sales_invoice;
   std::map<std::uint16_t, journal_entry> later;
   settled_items all;
@@ -113,8 +111,8 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     const record_ptr now = read_of(b.database, T_ITEM, address);
     if (!now || is_kind(now, inventory::kind::moved_by_amount)) continue;
     const bool at_standard = is_sold_at_standard(b, now.get());
-    const std::uint16_t day = sells && at_standard ? 0 : correction;  // its own sales vary from that
-    if (by_day(before, address, get::unsettled(now.get()), day).empty()) continue;
+    const std::uint16_t day = sells && at_standard ? date : correction;  // its own sales vary from that
+    if (by_day(before, address, get::unsettled(now.get()), day, date).empty()) continue;
     const composite_account cost = account(now, inventory::accounts::cost, defaults::accounts::cost_of_sales),
                             stock =
                                 account(now, inventory::accounts::inventory, defaults::accounts::inventory);
@@ -125,15 +123,15 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
         at_standard ? standard_cost_account(b.database) : composite_account{};
     const amount cents = get::unsettled(item.get());
     get::change_worth(item.get(), -cents);
-    for (const settled_item& of : by_day(before, address, cents, day)) {
-      journal_entry& entry = of.day ? later.try_emplace(of.day, e.usual).first->second : e;
+    for (const settled_item& of : by_day(before, address, cents, day, date)) {
+      journal_entry& entry = of.day == date ? e : later.try_emplace(of.day, e.usual).first->second;
       entry.add(of_variances.account ? e.completed(of_variances) : cost, of.cents);
       entry.add(stock, -of.cents);
       all.push_back(of);
     }
     rcwrtd(b.database, item);
   }
-  occ_put_text(f.record.get(), settled, 0, text_of(all).c_str());
+  occ_put_text(f.record.get(), settled, 0, text_of(all, date).c_str());
   return post_later(f, later);
 }
 

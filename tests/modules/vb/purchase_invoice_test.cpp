@@ -334,6 +334,11 @@ TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_
   ASSERT_EQ(company.play(day("02072027") + "press F2\n" + undone("U") + "expect @ = Add:"), "");
   EXPECT_EQ(costs_by_day(), costs);
   EXPECT_EQ(worth("RAKE"), 5 * 28'00);
+  for (const char* date : {"01032027", "12152026"})  // the first by mistake
+    ASSERT_EQ(
+        company.play(day("02082027") + "press F2\nexpect @ = Select:\ngo DT\nenter " + date + "\n" + filed),
+        "");
+  EXPECT_EQ(costs_by_day(), (std::map<std::uint16_t, amount>{{date_text_to_day("01032027"), 15'00}}));
 }
 
 // The books are those of goods that came first, whatever the sale was booked at.
