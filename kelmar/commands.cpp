@@ -28,6 +28,7 @@
 #include "screen/screen.h"
 #include "scriptcomp/scriptcomp.h"
 #include "seed_check.h"
+#include "shares/shares.h"
 #include "station/sample_company.h"
 #include "station/start.h"
 #include "station/tables.h"
@@ -56,10 +57,12 @@ static constexpr struct {
   examination check, mend;  // the second is null where only a person can mend
   of_family family;
 } book_checks[] = {
+    // clang-format off
     {check_ledger, mend_ledger, of_family::any},
     {check_stock, nullptr, of_family::standard},
     {check_invoices, nullptr, of_family::any},
     {check_payments, nullptr, of_family::any},
+    {check_shares, mend_shares, of_family::standard},
     {check_card_payments, nullptr, of_family::any},
     {check_job_stock, nullptr, of_family::standard},
     {check_orders, nullptr, of_family::standard},
@@ -68,6 +71,7 @@ static constexpr struct {
     {check_jobs, nullptr, of_family::standard},
     {check_job_bills, mend_job_bills, of_family::standard},
     {check_seed, nullptr, of_family::seed},
+    // clang-format on
 };
 
 struct findings {

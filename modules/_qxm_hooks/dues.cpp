@@ -1,7 +1,6 @@
 // What everybody is due of an order as it stands now.
 #include "get/common.h"
 #include "get/get.h"
-#include "get/journals.h"
 #include "modules/selling/orders.h"
 #include "orders.h"
 #include "partners.h"
@@ -18,8 +17,7 @@
 
 namespace {
 
-const std::string more_begins = "Paid for more, BQ: ", freight_begins = "Freight Charges, BQ: ",
-                  share_begins = "Broker Commission, BQ: ";
+const std::string freight_begins = "Freight Charges, BQ: ", share_begins = "Broker Commission, BQ: ";
 
 std::string region_of(const record_buffer* order) {
   constexpr std::pair<const char*, const char*> regions[] = {
@@ -65,22 +63,22 @@ mlDMA account_at(const record_ptr& journal, amount posting) {
 
 sums_on_account payments_on_account(mlDMA nursery) {
   sums_on_account all;
-  get::for_each_journal(tj::kind::disbursement, nursery, [&](const record_ptr& posted) {
-    const record_ptr payment = get::read(T_CD, occ_value(posted.get(), tj::value::document, 1));
-    if (!payment || fixed_int(payment.get(), cd::fixed::flags) & cd::flags::voided) return;
+  for (const mlDMA at : checks_on_account(current_database(), nursery)) {
+    const record_ptr payment = get::read(T_CD, at), posted = journal_of(payment.get());
+    if (!payment || fixed_int(payment.get(), cd::fixed::flags) & cd::flags::voided) continue;
     for (int line = occ_count(payment.get(), cd::text::applied); line > 0; --line)
       if (const std::string description = text_in(payment.get(), cd::text::description, line);
           !description.starts_with(more_begins) &&
           !stands(get::read(T_VB, occ_value(payment.get(), cd::value::paid, line)).get()))
         all[account_at(posted, number_in(payment.get(), cd::text::line_posting, line))]
            [known_by(description)] += number_in(payment.get(), cd::text::applied, line);
-  });
+  }
   return all;
 }
 
 sums_on_account& on_account_with(payment_plan& p, mlDMA nursery) {
   const auto [known, is_new] = p.on_account.try_emplace(nursery);
-  if (is_new) known->second = payments_on_account(nursery);  // there may be years of checks
+  if (is_new) known->second = payments_on_account(nursery);
   return known->second;
 }
 
@@ -153,7 +151,7 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
 
 // Its flowers come from others after all, or the order is gone: a clerk has taken back the invoices that were
 // paid.
-void take_all_back(payment_plan& p, const written_checks& written, const std::string& order,
+void take_all_back(payment_plan& p, written_checks& written, const std::string& order,
                    const std::vector<mlDMA>& nurseries) {
   const std::string line = order_begins + order;
   for (const std::string& payee : written.payees_of(line))
@@ -200,22 +198,9 @@ struct billed {
   }
 };
 
-void read_invoices(payment_plan& p) {
-  index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::number));
-  for (mlDMA at = invoices.all().first(); at; at = invoices.next()) {
-    const record_ptr r = get::read(T_INVOICE, at);
-    const std::int64_t flags = fixed_int(r.get(), nv::fixed::flags);
-    if (!r || flags & nv::flags::voided) continue;
-    if (flags & nv::flags::credit_memo)
-      p.memos.push_back(at);
-    else if (const mlDMA order = occ_value(r.get(), nv::value::order, 1))
-      p.invoices.emplace(order, at);
-  }
-}
-
-billed billed_for(payment_plan& p, const record_buffer* order) {
+billed billed_for(const record_buffer* order) {
   billed sale;
-  for_each_billing(p, head_of(order)->address, [&](const record_buffer* invoice) { sale.add(invoice); });
+  for_each_billing(head_of(order)->address, [&](const record_buffer* invoice) { sale.add(invoice); });
   return sale;
 }
 
@@ -272,9 +257,9 @@ void bear_costs(check& c, const std::string& order, amount rate, amount paid, am
                      .cents = back});
 }
 
-void bear_costs(payment_plan& p, const written_checks& written, const std::string& order, amount rate) {
+void bear_costs(payment_plan& p, written_checks& written, const std::string& order, amount rate) {
   for (check& c : p.nurseries) {
-    auto [paid, borne, day] = written.given_by(order_begins + order, c.payee);
+    auto [paid, borne] = written.given_by(order_begins + order, c.payee);
     for (const check_line& l : c.lines)
       if (l.description == more_begins + order) paid += l.cents;
     bear_costs(c, order, rate, paid, borne);
@@ -285,10 +270,10 @@ void bear_costs(payment_plan& p, const written_checks& written, const std::strin
 // them: each invoice is paid less that share, to a tenth of a percent. `to_come` is what the nurseries
 // haven't delivered yet, and bears its part then. Freight that the sales invoices have on their lines is
 // taken from its growers by itself instead.
-void share_costs(payment_plan& p, const written_checks& written, const record_buffer* order, amount to_come) {
+void share_costs(payment_plan& p, written_checks& written, const record_buffer* order, amount to_come) {
   const std::string number = text_in(order, ko::text::number);
   const amount own_prices = sum_of_lines(order, ko::text::column_5);
-  const billed sale = own_prices ? billed_for(p, order) : billed();
+  const billed sale = own_prices ? billed_for(order) : billed();
   const amount freight = sum_of_lines(order, ko::text::column_4),
                costs = sum_of_lines(order, ko::text::column_6) + sale.discount;
   amount owed = to_come;
@@ -302,7 +287,7 @@ void share_costs(payment_plan& p, const written_checks& written, const record_bu
 }
 
 // A share of the order belongs to another one now, or to nobody: whoever has got it is due nothing.
-void name_former_payees(payment_plan& p, const written_checks& written, const std::string& order) {
+void name_former_payees(payment_plan& p, written_checks& written, const std::string& order) {
   const std::string line_freight = line_freight_begins + its_order_begins;
   const std::tuple<std::vector<check>&, int, std::string_view> kinds[] = {
       {p.nurseries, defaults::accounts::freight, line_freight},
@@ -316,10 +301,8 @@ void name_former_payees(payment_plan& p, const written_checks& written, const st
 }
 
 // Whoever has deleted an order only to tidy up leaves the invoice that was paid.
-bool is_still_paid(const written_checks& written, const std::string& order) {
-  const auto receipts = written.receipts.find(order);
-  if (receipts == written.receipts.end()) return false;
-  return std::ranges::any_of(receipts->second, [](const std::string& number) {
+bool is_still_paid(written_checks& written, const std::string& order) {
+  return std::ranges::any_of(written.receipts_for(order), [](const std::string& number) {
     const record_ptr receipt = get::read(T_CR, get::find_exact(T_CR, cr::index::number, number));
     for (int line = occ_count_values(receipt.get(), cr::value::paid); line > 0; --line)
       if (const record_ptr invoice = standing_invoice(occ_value(receipt.get(), cr::value::paid, line));
@@ -331,17 +314,28 @@ bool is_still_paid(const written_checks& written, const std::string& order) {
 }
 }
 
+std::set<std::string> orders_on_account(payment_plan& p, const std::string& nursery) {
+  std::set<std::string> orders;
+  for (const auto& [account, sums] : on_account_with(p, find_name(nursery)))
+    for (const auto& [description, cents] : sums)
+      if (cents) orders.insert(order_in(description));
+  orders.erase("");
+  return orders;
+}
+
 // What has paid a voided one belongs to the customer again.
 record_ptr standing_invoice(mlDMA address) {
   record_ptr r = get::read(T_INVOICE, address);
   return r && !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::voided) ? std::move(r) : nullptr;
 }
 
-void for_each_billing(payment_plan& p, mlDMA order, const std::function<void(const record_buffer*)>& f) {
-  if (p.invoices.empty()) read_invoices(p);
-  const auto [first, last] = p.invoices.equal_range(order);
-  for (auto at = first; at != last; ++at)
-    if (const record_ptr invoice = get::read(T_INVOICE, at->second); invoice) f(invoice.get());
+void for_each_billing(mlDMA order, const std::function<void(const record_buffer*)>& f) {
+  std::map<std::string, record_ptr> by_number;
+  for (const mlDMA at : invoices_for(current_database(), order))
+    if (record_ptr r = standing_invoice(at); r && occ_value(r.get(), nv::value::order, 1) == order &&
+                                             !(fixed_int(r.get(), nv::fixed::flags) & nv::flags::credit_memo))
+      by_number[get::upper(text_in(r.get(), nv::text::number))] = std::move(r);
+  for (const auto& [number, invoice] : by_number) f(invoice.get());
 }
 
 // A credit memo's lines name the nursery whose flowers were bad.
@@ -369,7 +363,7 @@ void take_credits(payment_plan& p, const record_buffer* invoice) {
 }
 
 // What everybody is due of the order.
-void pay_order(payment_plan& p, const written_checks& written, const record_buffer* order) {
+void pay_order(payment_plan& p, written_checks& written, const record_buffer* order) {
   std::vector<mlDMA> nurseries;
   for (int line = 1, last = occ_count_values(order, ko::value::item); line <= last; ++line)
     if (const mlDMA who = occ_value(order, ko::value::nursery, line);
@@ -384,8 +378,7 @@ void pay_order(payment_plan& p, const written_checks& written, const record_buff
   }
   take_all_back(p, written, number, nurseries);
   share_costs(p, written, order, to_come);
-  for_each_billing(p, head_of(order)->address,
-                   [&](const record_buffer* invoice) { take_credits(p, invoice); });
+  for_each_billing(head_of(order)->address, [&](const record_buffer* invoice) { take_credits(p, invoice); });
   const amount freight = sum_of_lines(order, ko::text::column_4),
                share = sum_of_lines(order, ko::text::column_6);
   if (const std::string trucker = freight ? trucker_of(p, order) : ""; !trucker.empty())
@@ -401,7 +394,7 @@ void pay_order(payment_plan& p, const written_checks& written, const record_buff
 }
 
 // The customer has cancelled it: nobody is due anything.
-void take_order_back(payment_plan& p, const written_checks& written, const std::string& order) {
+void take_order_back(payment_plan& p, written_checks& written, const std::string& order) {
   take_all_back(p, written, order, {});
   if (is_still_paid(written, order)) return;
   bear_costs(p, written, order, 0);

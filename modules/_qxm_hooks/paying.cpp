@@ -109,7 +109,7 @@ amount rate_for(const std::string& customer) {
 
 // What is open of all that they are due. Of invoices these tell by themselves, else it is what all checks
 // lack.
-void leave_open(payment_plan& p, const written_checks& written) {
+void leave_open(payment_plan& p, written_checks& written) {
   for (auto* all : {&p.nurseries, &p.others})
     for (check& c : *all) {
       std::vector<check_line> open;
@@ -131,7 +131,7 @@ void leave_open(payment_plan& p, const written_checks& written) {
 }
 
 // The commission stays with the marketer: it is taken off each nursery's check, and put into his own.
-void take_commissions(payment_plan& p, const written_checks& written) {
+void take_commissions(payment_plan& p, written_checks& written) {
   const std::string text = commission_begins + get::trimmed(get::pictured("##^##%", p.rate));
   for (check& c : p.nurseries) {
     amount cents = scaled_product(c.total(&check_line::gross), p.rate, 10000);
@@ -191,19 +191,44 @@ std::vector<check_line> excess_in(const check& c) {
   return lines;
 }
 
+// Memos that came with a receipt, and name no invoice.
+std::set<mlDMA> memos_with(const std::string& receipt) {
+  std::set<mlDMA> memos;
+  const record_ptr r = get::read(T_CR, get::find_exact(T_CR, cr::index::number, receipt));
+  for (int line = occ_count_values(r.get(), cr::value::paid); line > 0; --line)
+    if (const record_ptr paid = standing_invoice(occ_value(r.get(), cr::value::paid, line));
+        paid && fixed_int(paid.get(), nv::fixed::flags) & nv::flags::credit_memo)
+      memos.insert(head_of(paid.get())->address);
+  return memos;
+}
+
+// Orders and memos that a change is about.
+struct changed {
+  std::set<std::string> orders;
+  std::set<mlDMA> memos;
+
+  changed(written_checks& written, const std::string& subject) {
+    if (subject.starts_with(memo_begins)) {
+      const std::string receipt = subject.substr(memo_begins.size());
+      if (const auto* share = written.of_receipt(receipt); share) orders = share->orders;
+      memos = memos_with(receipt);
+    } else if (subject.starts_with(credit_begins)) {
+      memos.insert(get::find_exact(T_INVOICE, nv::index::number, subject.substr(credit_begins.size())));
+    } else {
+      orders.insert(subject);
+    }
+  }
+};
+
 // Other orders may have changed since somebody was paid for them: flowers turned out to be fewer, cheaper or
 // bad, or another one has carried them. Where it isn't certain what he is due, that is left to a receipt that
-// pays the order.
-void take_back_for_other_orders(payment_plan& p, const written_checks& written) {
+// pays the order, or to the document that makes it certain.
+void take_back_for_other_orders(payment_plan& p, written_checks& written) {
   constexpr int year = 366;
   std::map<const check*, std::vector<check_line>> excess;  // by the check that it comes off
-  std::set<std::string> payees, orders;
+  std::set<std::string> payees;
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) payees.insert(c.payee);
-  for (const auto& [line, given] : written.by_line)
-    for (const auto& [payee, sum] : given)
-      if (sum.last_day + year >= today() && payees.contains(payee)) orders.insert(order_in(line));
-  orders.erase("");
   payment_plan other = p;
   other.tells_errors = other.is_uncertain = false;
   other.nurseries.clear();
@@ -215,34 +240,57 @@ void take_back_for_other_orders(payment_plan& p, const written_checks& written) 
         if (c.payee == payee && c.total() > 0) return &c;
     return nullptr;
   };
-  const auto add_excess = [&] {
+  bool is_open = false;
+  const auto is_settled = [&](bool counts) {  // else it is only looked whether somebody has too much
     leave_open(other, written);
+    bool settled = true;
+    is_open = false;
     for (auto* all : {&other.nurseries, &other.others}) {
-      for (const check& c : *all)
-        if (!other.is_uncertain)
-          std::ranges::move(excess_in(c),
-                            std::back_inserter(excess[next_check(c.payee, all == &other.nurseries)]));
+      for (const check& c : *all) {
+        if (other.is_uncertain) continue;
+        const std::vector<check_line> lines = excess_in(c);
+        settled &= lines.empty();
+        is_open |= !c.lines.empty();
+        if (counts)
+          std::ranges::copy(lines, std::back_inserter(excess[next_check(c.payee, all == &other.nurseries)]));
+      }
       all->clear();
     }
     other.is_uncertain = false;
+    return settled;
   };
-  for (const std::string& number : orders) {
+  std::map<std::string, bool> orders;  // which are settled
+  const auto look_at = [&](const std::string& number) {
+    const auto [known, is_new] = orders.try_emplace(number);
+    if (!is_new) return known->second;
     const mlDMA at = get::find_exact(T_ORDER, ko::index::number, number);
-    if (std::ranges::find(p.orders, at) != p.orders.end()) continue;
+    if (std::ranges::find(p.orders, at) != p.orders.end()) return false;
     if (const record_ptr order = get::read(T_ORDER, at); order)
       pay_order(other, written, order.get());
     else
       take_order_back(other, written, number);
-    add_excess();
+    return known->second = is_settled(written.has_paid(payees, number, today() - year));
+  };
+  std::set<mlDMA> memos;
+  std::vector<mlDMA> settled, with_memos;
+  for (const auto& [subject, entry] : changed_subjects(current_database())) {
+    const changed c(written, subject);
+    memos.insert(c.memos.begin(), c.memos.end());
+    bool all = true;
+    for (const std::string& order : c.orders) all &= look_at(order);
+    if (all) (c.memos.empty() ? settled : with_memos).push_back(entry);
   }
-  for (const mlDMA at : other.memos) {  // that came with a receipt, and name no invoice
-    const record_ptr memo = get::read(T_INVOICE, at),
+  for (const check& c : p.nurseries)
+    for (const std::string& order : orders_on_account(p, c.payee)) look_at(order);
+  for (const mlDMA at : memos) {
+    const record_ptr memo = standing_invoice(at),
                      receipt = get::read(T_CR, occ_value(memo.get(), nv::value::receipts, 1));
-    if (written.by_receipt.contains(text_in(receipt.get(), cr::text::number)) &&
+    if (receipt && written.of_receipt(text_in(receipt.get(), cr::text::number)) &&
         day_in(journal_of(memo.get()).get(), tj::fixed::date) + year >= today())
       take_credit(other, memo.get());
   }
-  add_excess();
+  if (is_settled(true) && !is_open) settled.insert(settled.end(), with_memos.begin(), with_memos.end());
+  forget_changes(current_database(), settled);
   for (check& c : p.nurseries) take_off(c, excess[&c], p.rate);
   for (check& c : p.others) take_off(c, excess[&c], 0);
 }
@@ -278,24 +326,23 @@ struct shared_receipts {
   std::set<std::string> numbers;  // this one, and those that have been shared out
   amount left = 0;                // of what they have brought
 };
-shared_receipts together_with(payment_plan& p, const written_checks& written) {
+shared_receipts together_with(payment_plan& p, written_checks& written) {
   shared_receipts all;
   std::set<std::string> orders;
   std::vector<std::string> open{p.receipt};
   const auto add_order = [&](const std::string& number) {
     if (number.empty() || !orders.insert(number).second) return;
-    if (const auto by = written.receipts.find(number); by != written.receipts.end())
-      open.insert(open.end(), by->second.begin(), by->second.end());
-    if (const auto by = written.by_hand.find(number); by != written.by_hand.end()) all.left -= by->second;
+    std::ranges::copy(written.receipts_for(number), std::back_inserter(open));
+    all.left -= written.by_hand_for(number);
     const mlDMA order = get::find_exact(T_ORDER, ko::index::number, number);
-    for_each_billing(p, order, [&](const record_buffer* invoice) {
+    for_each_billing(order, [&](const record_buffer* invoice) {
       std::set<mlDMA> receipts;  // one may pay it twice
       for (int n = occ_count_values(invoice, nv::value::receipts); n > 0; --n)
         receipts.insert(occ_value(invoice, nv::value::receipts, n));
       for (const mlDMA at : receipts) {
         const record_ptr receipt = get::read(T_CR, at);
         const std::string its_number = text_in(receipt.get(), cr::text::number);
-        if (its_number == p.receipt || written.by_receipt.contains(its_number))
+        if (its_number == p.receipt || written.of_receipt(its_number))
           open.push_back(its_number);
         else if (receipt)
           all.left += received_with(receipt.get(), head_of(invoice)->address);
@@ -310,9 +357,9 @@ shared_receipts together_with(payment_plan& p, const written_checks& written) {
     const std::string number = open.back();
     open.pop_back();
     if (!all.numbers.insert(number).second) continue;
-    if (const auto share = written.by_receipt.find(number); share != written.by_receipt.end()) {
-      all.left -= share->second.total;
-      for (const std::string& order : share->second.orders) add_order(order);
+    if (const auto* share = written.of_receipt(number); share) {
+      all.left -= share->total;
+      for (const std::string& order : share->orders) add_order(order);
     }
     const record_ptr receipt = get::read(T_CR, get::find_exact(T_CR, cr::index::number, number));
     if (!receipt) continue;
@@ -326,10 +373,10 @@ shared_receipts together_with(payment_plan& p, const written_checks& written) {
 }
 
 // A memo that was voided or deleted since takes nothing off its grower: he gets back what his checks lacked.
-void give_credits_back(payment_plan& p, const written_checks& written) {
+void give_credits_back(payment_plan& p, written_checks& written) {
   for (const std::string& number : together_with(p, written).numbers)
-    if (const auto share = written.by_receipt.find(number); share != written.by_receipt.end())
-      for (const auto& [line, cents] : share->second.lines)
+    if (const auto* share = written.of_receipt(number); share)
+      for (const auto& [line, cents] : share->lines)
         if (line.second.starts_with(credit_begins) &&
             !standing_invoice(
                 get::find_exact(T_INVOICE, nv::index::number, line.second.substr(credit_begins.size()))))
@@ -360,7 +407,7 @@ struct marketers_share {
 };
 
 // The marketer's own: the commission on all checks to nurseries, and whatever is left beside.
-void pay_marketer(payment_plan& p, const written_checks& written) {
+void pay_marketer(payment_plan& p, written_checks& written) {
   const std::string payee = own_code();
   const shared_receipts together = together_with(p, written);
   marketers_share had, with_this;  // of all receipts, and of this one
@@ -369,8 +416,8 @@ void pay_marketer(payment_plan& p, const written_checks& written) {
     for (const check_line& l : c.lines)
       commission -= l.description.starts_with(commission_begins) ? l.cents : 0;
   for (const std::string& number : together.numbers)
-    if (const auto share = written.by_receipt.find(number); share != written.by_receipt.end())
-      for (const auto& [line, cents] : share->second.lines) {
+    if (const auto* share = written.of_receipt(number); share)
+      for (const auto& [line, cents] : share->lines) {
         if (line.second.starts_with(commission_begins)) commission -= cents;
         if (line.first != payee) continue;
         had.add(line.second, cents);
@@ -380,7 +427,7 @@ void pay_marketer(payment_plan& p, const written_checks& written) {
                due = commission + (rest > tolerated ? rest : 0), too_much = had.total() - due;
   amount lacking = -rest;
   if (too_much > tolerated && too_much <= with_this.total() &&
-      gives_way(p, written.by_receipt.at(p.receipt).numbers.at(payee), too_much)) {
+      gives_way(p, written.of_receipt(p.receipt)->numbers.at(payee), too_much)) {
     had.commission -= with_this.commission;
     had.extra -= with_this.extra;
   } else {
@@ -401,7 +448,7 @@ void pay_marketer(payment_plan& p, const written_checks& written) {
                             .cents = cents});
 }
 
-payment_plan plan_for(const record_buffer* receipt, const written_checks& written) {
+payment_plan plan_for(const record_buffer* receipt, written_checks& written) {
   payment_plan p{.receipt = text_in(receipt, cr::text::number)};
   const record_ptr journal = get::read(T_TJ, occ_value(receipt, cr::value::journal, 1));
   p.rate = rate_for(get::number_of(T_NAME, occ_value(journal.get(), tj::value::name, 1)));
@@ -457,7 +504,11 @@ int pay_on_receipt() {
     return 0;
   }
   show_notice("Processing Nursery Payments", 0, 0, notice_kind::stays);
-  const written_checks earlier;  // there may be years of them
+  if (!make_shares(current_database())) {
+    unhelp();
+    return 0;
+  }
+  written_checks earlier;
   const payment_plan p = plan_for(receipt.get(), earlier);
   if (p.has_errors && !ask_yes_no(message::caution,
                                   "The reported errors should be corrected first.\n"

@@ -9,18 +9,7 @@
 #include "get/common.h"
 #include "modules/document/records.h"
 #include "partners.h"
-
-// By their descriptions the lines of checks are found again -------------------------------------------------
-
-inline const std::string memo_begins = "Receipt ", memo_goes_on = " - ", order_begins = "QX Order: ",
-                         customers_begins = ", Customer BQ: ", its_order_begins = ", BQ: ",
-                         costs_begin = "Costs corrected, BQ: ", line_freight_begins = "Line item freight",
-                         credit_begins = "Credit taken on ";
-
-// The order's region and the customer's number for it may have been corrected since, and more cases have
-// come.
-std::string known_by(const std::string& description);
-std::string order_in(const std::string& known);  // number of the order that the line is for; "": for none
+#include "shares/shares.h"
 
 // Checks that are to be written -----------------------------------------------------------------------------
 
@@ -63,8 +52,6 @@ struct payment_plan {
   bool has_errors = false, tells_errors = true;
   bool is_uncertain = false;                    // what somebody is due of an order
   std::map<mlDMA, sums_on_account> on_account;  // by nursery
-  std::multimap<mlDMA, mlDMA> invoices;         // by order, those that stand; see for_each_billing()
-  std::vector<mlDMA> memos;                     // that customers got, likewise
   std::set<mlDMA> taken_memos;                  // off their growers
 
   // Settings and lines may write his code in small letters.
@@ -91,6 +78,7 @@ constexpr amount tolerated = 10;
 
 // What everybody has been given of what was received (given.cpp) --------------------------------------------
 
+// Read as far as somebody asks for them: there are years of checks.
 struct written_checks {
   using key = std::pair<std::string, std::string>;  // payee (today's code) and what its line is known by
   struct share {                                    // of a receipt
@@ -98,36 +86,46 @@ struct written_checks {
     std::map<key, amount> lines;
     std::map<std::string, std::vector<std::string>> numbers;  // by payee
     std::set<std::string> orders;                             // that it was for
+    bool is_read = false;
   };
   struct given {
     amount cents = 0, discount = 0;
-    int last_day = 0;
   };
-  std::map<std::string, share> by_receipt;
-  std::map<std::string, std::map<std::string, given>> by_line;  // then by payee
-  std::map<std::string, std::set<std::string>> receipts;        // by order
-  std::map<std::string, amount> by_hand;                        // what nurseries got beside, by order
 
-  written_checks();  // reads all that stand
-  given given_by(const std::string& line, const std::string& payee) const;
-  std::vector<std::string> payees_of(const std::string& line) const;
+  const share* of_receipt(const std::string& number);  // null: it hasn't been shared out
+  std::set<std::string> receipts_for(const std::string& order);
+  amount by_hand_for(const std::string& order);  // what nurseries got beside
+  given given_by(const std::string& line, const std::string& payee);
+  std::vector<std::string> payees_of(const std::string& line);
+  // Whether one of them has got something for the order since that day.
+  bool has_paid(const std::set<std::string>& payees, const std::string& order, int since);
   // What the receipt's checks to a nursery have kept back as commission beyond `rate` of what they pay: a
   // clerk has lowered the amount, and left that line as it was.
   amount commission_beyond(const std::string& receipt, const std::string& payee, const std::string& line,
-                           amount rate) const;
+                           amount rate);
 
  private:
+  std::map<std::string, share> by_receipt;
+  std::map<std::string, std::map<std::string, given>> by_line;  // then by payee
+  std::map<std::string, std::map<std::string, int>> last_days;  // by order and payee
+  std::map<std::string, amount> by_hand;                        // by order
   std::map<mlDMA, std::string> codes;
-  void add(const record_buffer* check, const std::string& memo);
-  void add_by_hand(const record_buffer* check, amount total);
+  std::set<std::string> read_subjects;
+  std::set<mlDMA> read_checks;
+  void read(const std::string& subject);
+  void read_check(mlDMA);
+  void add(const record_buffer* check, const std::string& receipt);
+  void add_by_hand(const record_buffer* check);
 };
 amount discount_in(const record_buffer* receipt, int line);
 
 // What everybody is due (dues.cpp) --------------------------------------------------------------------------
 
-void pay_order(payment_plan&, const written_checks&, const record_buffer* order);
-void take_order_back(payment_plan&, const written_checks&, const std::string& order);  // which is gone
+void pay_order(payment_plan&, written_checks&, const record_buffer* order);
+void take_order_back(payment_plan&, written_checks&, const std::string& order);  // which is gone
 void take_credit(payment_plan&, const record_buffer* memo);      // off the growers on its lines
 void take_credits(payment_plan&, const record_buffer* invoice);  // of all its memos
+std::set<std::string> orders_on_account(payment_plan&, const std::string& nursery);  // paid, but not billed
 record_ptr standing_invoice(mlDMA address);  // what has paid a voided one belongs to the customer again
-void for_each_billing(payment_plan&, mlDMA order, const std::function<void(const record_buffer* invoice)>&);
+// The invoices that stand.
+void for_each_billing(mlDMA order, const std::function<void(const record_buffer* invoice)>&);

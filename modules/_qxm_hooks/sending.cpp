@@ -12,6 +12,7 @@
 #include "orders.h"
 #include "popups.h"
 #include "screen/screen.h"
+#include "shares/shares.h"
 #include "tables/bq.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
@@ -286,6 +287,7 @@ void mark_lines(mlDMA order, mlDMA nursery, const char* codes) {
   all_or_nothing(current_database(), [&] {
     record_ptr r = lock_of(current_database(), T_ORDER, order);
     if (!r) return false;
+    const record_ptr before = get::read(T_ORDER, order);
     const order_lines lines = lines_for(sales_order(order), nursery);
     for (std::size_t n = 0; n < lines.from.size(); ++n) {
       if (lines.shares[n] != share::own) continue;
@@ -297,7 +299,7 @@ void mark_lines(mlDMA order, mlDMA nursery, const char* codes) {
       occ_put_text2(r.get(), ko::text::kit_mark, line, all);
       occ_put_value(r.get(), ko::value::nursery, line, nursery);
     }
-    return rcwrtd(current_database(), r) != 0;
+    return rcwrtd(current_database(), r) && note_shares(current_database(), order, before.get());
   });
 }
 

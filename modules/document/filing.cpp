@@ -20,6 +20,7 @@
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "seriesdefs/seriesdefs.h"
+#include "shares/shares.h"
 #include "tables/ee.h"
 #include "tables/memorize.h"
 #include "tables/tj.h"
@@ -334,7 +335,7 @@ static bool write_new_version(filing& f) {
 
 bool post_document(filing& f) {
   return all_or_nothing(f.notes.database, [&] {
-    const bool written = write_new_version(f);
+    const bool written = write_new_version(f) && note_shares(f.notes.database, f.address, f.old_record.get());
     for (record_ptr* held : {&f.record, &f.old_record, &f.journal, &f.entry}) held->reset();
     return written;
   });

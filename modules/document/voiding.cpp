@@ -7,6 +7,7 @@
 #include "records.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "shares/shares.h"
 #include "tables/ee.h"
 #include "tables/jn.h"
 #include "tables/memorize.h"
@@ -61,7 +62,7 @@ bool undo_stored(document_block& b) {
     filing f{b};
     f.address = b.doc_address;
     read_stored_version(f);
-    return f.record && write(f);
+    return f.record && write(f) && note_shares(b.database, f.address, f.old_record.get());
   });
 }
 

@@ -1,15 +1,18 @@
 // What the marketer's own screens gain: freight by the trucker's rates, and who gets what of a receipt.
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "exchange/exchange.h"
 #include "get/common.h"
 #include "modules/document/records.h"
 #include "rightskit/rightskit.h"
 #include "scriptcomp/scriptcomp.h"
+#include "shares/shares.h"
 #include "tables/bq.h"
 #include "tables/cd.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/name.h"
+#include "tables/share.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
 #include "tests/fixtures/invoices.h"
@@ -489,7 +492,7 @@ TEST(receipts, that_are_typed_again_pay_nobody_twice) {
 }
 
 // The rest of the first order came with what pays the second one. A clerk types two receipts instead of that:
-// all have got their shares.
+// all have got their shares, though he has shortened the memo that told what the marketer's is for.
 TEST(receipts, that_are_voided_and_divided_pay_nobody_twice) {
   const std::string filed = "press F10\nexpect NM empty\n", shares = filed + "press F12\n",
                     bought =
@@ -508,7 +511,10 @@ TEST(receipts, that_are_voided_and_divided_pay_nobody_twice) {
             filed + "enter GROVE\ngo KO\nenter QX100\n" + filed + "enter GROVE\ngo KO\nenter QX101\n" +
             filed + "close\nopen CR\n" + receipt + "1001\n" + shares + "message 2 checks written\nanswer\n" +
             receipt + "1003\ngo NV:2\nenter 1002\nexpect GT = 420.00\n" + shares +
-            "message 2 checks written\nanswer\ngo NO\nenter 5002\npress F8\n"
+            "message 2 checks written\nanswer\nclose\nopen CD\ngo NO\nenter 7004\ngo ME\n"
+            "press Home Shift+End\nenter Receipt 5002 - DESMOTEK\n" +
+            filed +
+            "close\nopen CR\ngo NO\nenter 5002\npress F8\n"
             "message Void or delete\nanswer " +
             how + "\nexpect NM empty\n" + receipt + "1002\n" + filed + receipt + "1003\n" + shares +
             "message 0 checks written\nanswer\ngo NO\nenter 5003\npress F12\n"
@@ -516,6 +522,34 @@ TEST(receipts, that_are_voided_and_divided_pay_nobody_twice) {
         "");
     EXPECT_EQ(firm.paid(), (figures{{"01", 2 * 194'94}, {"DESMOTEK", 672'00 - 2 * 194'94}}));
   }
+}
+
+// A company that has paid its nurseries for years, without the table that tells where their checks are.
+TEST(receipts, pay_nobody_twice_when_their_checks_must_be_found_anew) {
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + std::string(sells_and_is_paid) +
+                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\n"),
+            "");
+  std::vector<mlDMA> entries;
+  for_each_record(firm.db, share::table,
+                  [&](const record_buffer* r) { entries.push_back(head_of(r)->address); });
+  const auto forget = [&](bool all) {
+    for (const mlDMA at : entries)
+      if (record_ptr r(rcredl(firm.db, at)); r && (all || text_in(r.get(), share::text::subject) != "*"))
+        rcdel(firm.db, r);
+  };
+  forget(false);
+  int faults = 0;
+  EXPECT_EQ(check_shares(firm.db, [&](const char*) { ++faults; }), 5);  // four checks and the invoice
+  EXPECT_EQ(faults, 5);
+  EXPECT_EQ(mend_shares(firm.db, [](const char*) {}), 0);
+  const char again[] = "open CR\ngo NO\nenter 5001\npress F12\nmessage 0 checks written\nanswer\n";
+  EXPECT_EQ(firm.company.play(again), "");
+  for_each_record(firm.db, share::table,
+                  [&](const record_buffer* r) { entries.push_back(head_of(r)->address); });
+  forget(true);
+  EXPECT_EQ(firm.company.play(again), "");
+  EXPECT_EQ(firm.company.check(), "");
 }
 
 // He pays 168.00 and later the rest, by two checks. Whether the costs of the order are paid at once, though
