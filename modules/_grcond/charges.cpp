@@ -14,6 +14,7 @@
 namespace {
 
 constexpr amount rate_decimals = 1000;
+constexpr double nothing = 0.0001;
 
 // A hair more, since 60 pounds of a bushel may come to 59.9999999.
 amount whole(double pounds) { return static_cast<amount>(pounds + (pounds < 0 ? -1e-6 : 1e-6)); }
@@ -136,7 +137,6 @@ bool is_billed(const charge_fields& c, int line) { return c.billed.text(line) ==
 // In the unit of the charge. Weights are whole numbers: 10500 pounds of what is charged by the ton stay
 // pounds.
 void put_weight(const sheet_block& m, double pounds, int line) {
-  constexpr double nothing = 0.0001;
   const std::string in = m.charge.unit.text(line);
   double weight = pounds;
   if (!to_uomf(&weight, {"L"}, {in.empty() ? "L" : in}, m.from.goods(first_filled(m.from)))) return;
@@ -145,39 +145,34 @@ void put_weight(const sheet_block& m, double pounds, int line) {
   m.charge.weight.put_number(std::llround(is_whole ? weight : pounds), line);
 }
 
+// What the sheet weighs, in the unit of the charge. 0: it is for something else.
+double weight_on_sheet(const sheet_block& m, int line) {
+  const charge_fields& c = m.charge;
+  const amount pounds = line == 1 ? c.in.number() : line == screenings_charge(m) ? c.screenings.number() : 0;
+  const std::string in = c.unit.text(line);
+  double weight = static_cast<double>(pounds);
+  return to_uomf(&weight, {"L"}, {in.empty() ? "L" : in}, m.from.goods(first_filled(m.from))) ? weight : 0;
+}
+
+// Own seed may be cleaned along with the customer's: who has told another weight than the sheet's is charged
+// for that until the weight that it is for is typed.
+void follow_weight(const sheet_block& m, field pounds, int line) {
+  if (!m.charge.told.empty(line))
+    mark_told_weight(m, line);
+  else
+    put_weight(m, static_cast<double>(pounds.number()), line);
+}
+
 void weigh_screenings(const sheet_block& m) {
   const int line = screenings_charge(m);
-  if (line && m.charge.screenings.number())
-    put_weight(m, static_cast<double>(m.charge.screenings.number()), line);
+  if (line && m.charge.screenings.number()) follow_weight(m, m.charge.screenings, line);
 }
 
-// Charges for other pounds than the sheet has: own seed may be cleaned along with the customer's. They stay
-// until the weight that they are for is typed.
-struct told_weights {
-  bool in, screenings;
-};
-told_weights find_told_weights(const sheet_block& m) {
-  const charge_fields& c = m.charge;
-  const auto is_told = [&](int line, amount pounds) {
-    const amount charged = line ? c.weight.number(line) : 0;
-    return charged && charged != pounds && c.unit.text(line) == "L";
-  };
-  return {is_told(1, c.in.number()), is_told(screenings_charge(m), c.screenings.number())};
-}
-
-told_weights told_before(const sheet_block& m, field typed) {
-  const std::string now = typed.text();
-  typed.put(current_pws()->before_text);
-  const told_weights told = find_told_weights(m);
-  typed.put(now);
-  return {told.in && typed != m.charge.in, told.screenings && typed != m.charge.screenings};
-}
-
-void weigh_charges(const sheet_block& m, told_weights told) {
+void weigh_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.in.number() || !c.name.lines()) return;
-  if (!is_billed(c, 1) && !told.in) put_weight(m, static_cast<double>(c.in.number()), 1);
-  if (!told.screenings) weigh_screenings(m);
+  if (!is_billed(c, 1)) follow_weight(m, c.in, 1);
+  weigh_screenings(m);
 }
 
 mlDMA charged_variety(const sheet_block& m) { return m.from.item.link(first_filled(m.from)); }
@@ -210,6 +205,7 @@ bool has_told_sum(const sheet_block& m, int line) { return has_told_sum(m, line,
 void drop_weight(const sheet_block& m, int line) {
   if (!has_told_sum(m, line)) m.charge.sum.put("", line);
   m.charge.weight.put("", line);
+  m.charge.told.put("", line);
 }
 
 // '+' in the weight: all that came in.
@@ -228,14 +224,12 @@ int screenings_charge(const sheet_block& m) {
   return 0;
 }
 
-amount weight_to_charge(const sheet_block& m, int line) {
-  const charge_fields& c = m.charge;
-  const amount pounds = line == 1 ? c.in.number() : line == screenings_charge(m) ? c.screenings.number() : 0;
-  const std::string in = c.unit.text(line);
-  double weight = static_cast<double>(pounds);
-  return to_uomf(&weight, {"L"}, {in.empty() ? "L" : in}, m.from.goods(first_filled(m.from)))
-             ? std::llround(weight)
-             : 0;
+amount weight_to_charge(const sheet_block& m, int line) { return std::llround(weight_on_sheet(m, line)); }
+
+void mark_told_weight(const sheet_block& m, int line) {
+  const auto charged = static_cast<double>(m.charge.weight.number(line));
+  const bool is_told = charged != 0 && std::abs(charged - weight_on_sheet(m, line)) > nothing;
+  m.charge.told.put(is_told ? "Y" : "", line);
 }
 
 void move_screenings(const sheet_block& m, int former) {
@@ -294,7 +288,7 @@ static void renew_charge(const sheet_block& m, const std::vector<charge_template
   if (!has_told_sum(m, line)) c.sum.put("", line);
   const std::string unit = c.unit.text(line);
   put_charge(m, now, line);
-  if (c.unit.text(line) != unit) c.weight.put("", line);
+  if (c.unit.text(line) != unit) c.told.put("", line);
 }
 
 // What only another seed or another process is charged for goes, unless an invoice has it.
@@ -335,11 +329,11 @@ void follow_charges(sheet_block& m) {
   keep_charged(m);
 }
 
-static void extend_charges(const sheet_block& m, told_weights told) {
+static void extend_charges(const sheet_block& m) {
   std::vector<int> usual;
   for (int n = m.charge.name.lines(); n; --n)
     if (!has_told_sum(m, n)) usual.push_back(n);
-  weigh_charges(m, told);
+  weigh_charges(m);
   for (const int n : usual) extend_charge(m, n);
 }
 
@@ -347,13 +341,12 @@ static void extend_charges(const sheet_block& m, told_weights told) {
 void renew_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.name) return;
-  const told_weights told = find_told_weights(m);
   if (bills_cleaning() && has_type(m, "1,D")) {
     c.clean.put_amount(clean_on_lines(m));
     c.in.put_amount(whole(all_pounds(m.from)));
     c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
   }
-  extend_charges(m, told);
+  extend_charges(m);
   renew_charge_total(m);
 }
 
@@ -371,13 +364,16 @@ int charge_field() {
   const bool in_charges =
       current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
   if (proposes) propose_weight(m, line);
-  const told_weights told = in_weights ? told_before(m, current) : told_weights{};
+  if (current == c.weight) mark_told_weight(m, line);
+  if (current == c.unit) weigh_charges(m);
+  if (current == c.in) c.told.put("", 1);
+  if (current == c.screenings) c.told.put("", screenings_charge(m));
   if (in_weights) balance_weights(m);
   if (const int of_screenings = current == c.screenings && !c.screenings.number() ? screenings_charge(m) : 0)
     drop_weight(m, of_screenings);
   if (in_charges && !c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
   if (in_charges) extend_charge(m, line);
-  if (in_weights) extend_charges(m, told);
+  if (in_weights) extend_charges(m);
   if (!in_weights && !in_charges && current != c.sum) renew_charges(m);
   renew_charge_total(m);
   return 0;

@@ -29,6 +29,7 @@ struct load_fields {
 struct charge_fields {
   field in, dirt, screenings, clean;  // whole pounds
   field name, unit, weight, rate, rate_unit, sum, account, billed, all_billed, total;
+  field told;                           // not empty: the weight is another than the sheet's
   field to_grower, debit, credit, day;  // whether the grower is charged, and where that is booked
 };
 
@@ -196,6 +197,7 @@ void renew_charges(const sheet_block&);
 void put_charge_accounts(const sheet_block&);
 int screenings_charge(const sheet_block&);
 amount weight_to_charge(const sheet_block&, int line);  // in its unit; 0: it isn't for what the sheet weighs
+void mark_told_weight(const sheet_block&, int line);    // it was typed
 void move_screenings(const sheet_block&, int former);  // the sheet is for somebody else
 
 // contracts.cpp

@@ -69,6 +69,9 @@ void show_charges(const sheet_block& m) {
     if (c.unit.empty(n)) c.unit.put("L", n);
     if (c.rate_unit.empty(n)) c.rate_unit.put("100L", n);
   }
+  // Older sheets have no mark for it.
+  for (const int n : {1, screenings_charge(m)})
+    if (n && c.told.empty(n) && !c.billed.link(n)) mark_told_weight(m, n);
   const auto flags = fixed_int(m.working_record, process::fixed::flags);
   c.to_grower.put(flags & is::grower_charged ? "Y" : "N");
   for (const auto& [at, stored] : {std::pair{c.debit, value::owed_on}, {c.credit, value::cleaning_income}}) {

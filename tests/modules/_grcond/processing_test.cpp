@@ -355,6 +355,10 @@ TEST_F(seed_plant, asks_before_it_bills_a_weight_that_was_corrected_meanwhile) {
                    "type +\nexpect @ = Change:\nexpect CC:1 = 35.00\n" +
                    filed + find + bill + "expect screen NV\nexpect GT = 35.00\n"),
       "");
+  // Once no invoice has it, it follows the next correction.
+  EXPECT_EQ(company.play(find + "go QF:1\nenter 1100\n" + filed + "press F9\nopen NV\ngo NV\nenter 1002\n" +
+                         undone("V") + find + "go QF:1\nenter 1060\nexpect TC = 37.10\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -437,7 +441,16 @@ TEST_F(seed_plant, charges_only_for_the_customers_part_of_the_seed) {
                    filed +
                    "go PN\nenter P501\nexpect @ = Select:\ngo QT:2\nenter 850\nexpect TC = 107.25\n"
                    "go QF:2\nenter 990\nexpect TC = 107.25\nclick Charges\ngo TI\nenter 3500\n"
-                   "expect CC:1 = 122.50\n"),
+                   "expect CC:1 = 122.50\npress F9\nmessage Abandon\nanswer Y\n"
+                   // By the ton: one of two is his, also when the seed is corrected. Half a ton more makes
+                   // pounds of what is for all.
+                   "open PROCESS\nenter 1\ngo NA\n"
+                   "enter RUSK\ngo IF:1\nenter ALF301.A25 | 4000\ngo QT:1\nenter 3600\nclick Charges\n"
+                   "go CM:1\nenter T\nexpect CC:1 = 140.00\n"
+                   "go CW:1\nenter 1\nexpect CC:1 = 70.00\nclick Seed\ngo QF:1\n"
+                   "enter 5000\nexpect TC = 70.00\ngo IF:1\nenter ALF301.A26 | 4500\nexpect TC = 70.00\n"
+                   "click Charges\ngo CW:1\ntype +\nexpect CC:1 = 157.50\nclick Seed\ngo QF:1\n"
+                   "enter 4600\nexpect TC = 161.00\n"),
       "");
 }
 
