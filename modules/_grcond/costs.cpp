@@ -81,29 +81,29 @@ void spread_anew(sheet_block& m) {
   spread_costs(m);
 }
 
-void renew_costs(sheet_block& m) {
-  for (const sheet_fields* at : {&m.from, &m.to})
-    for (int n = at->lines(); n; --n)
-      if (at->item.link(n) && (at == &m.from || !has_told_cost(m, n)))
-        at->put_cost(cost_of_goods(m, *at, n), n);
-  for (int n = m.to.lines(); n; --n) inherit_cost(m, n);
-  spread(m);
-  keep_spread(m);
-}
+// The seed on all lines, read once: it holds until varieties or quantities change. Until something is weighed
+// all TO lines may bring something.
+struct seed_on_lines {
+  std::vector<mlDMA> from, to;
 
-// The FROM lines of which the TO line is made. Until something is weighed all TO lines may bring something.
-static std::vector<int> sources_of(const sheet_block& m, int line) {
-  const auto varieties = [](const sheet_fields& at, bool only_weighed) {
-    std::vector<mlDMA> all;
-    for (int n = 1; n <= at.lines(); ++n) {
-      const bool counts = !at.goods(n).has_class("NSD") && (!only_weighed || at.quantity.quantity(n));
-      all.push_back(counts ? at.item.link(n) : 0);
-    }
-    return all;
-  };
-  bool is_weighed = false;
-  for (int n = m.to.lines(); n; --n) is_weighed |= m.to.item.link(n) && m.to.quantity.quantity(n);
-  return lines_gone_into(line, m.to.item.link(line), varieties(m.from, false), varieties(m.to, is_weighed));
+  explicit seed_on_lines(const sheet_block& m) {
+    const column weighed(0, m.to.quantity);
+    bool is_weighed = false;
+    for (int n = m.to.lines(); n; --n) is_weighed |= m.to.item.link(n) && weighed.quantity(n);
+    goods_at_hand goods(m.database);
+    const auto seed = [&](const sheet_fields& at, int n) {
+      const mlDMA variety = at.item.link(n), lot = at.lot().link(n);
+      return goods[lot ? lot : variety].has_class("NSD") ? 0 : variety;
+    };
+    for (int n = 1; n <= m.from.lines(); ++n) from.push_back(seed(m.from, n));
+    for (int n = 1; n <= m.to.lines(); ++n)
+      to.push_back(!is_weighed || weighed.quantity(n) ? seed(m.to, n) : 0);
+  }
+};
+
+// The FROM lines of which the TO line is made.
+static std::vector<int> sources_of(const sheet_block& m, int line, const seed_on_lines& seed) {
+  return lines_gone_into(line, m.to.item.link(line), seed.from, seed.to);
 }
 
 // What went into the TO line, in its unit; of several lots it is the average. 0: that can't be told. Of
@@ -130,9 +130,25 @@ static double cost_from(const sheet_block& m, int line, const std::vector<int>& 
 }
 
 // A lot that has cost nothing yet costs what went into it.
-void inherit_cost(const sheet_block& m, int line) {
-  const double cost = m.to.cost.number(line) ? 0 : cost_from(m, line, sources_of(m, line));
+static void inherit_cost(const sheet_block& m, int line, const seed_on_lines& seed) {
+  const double cost = m.to.cost.number(line) ? 0 : cost_from(m, line, sources_of(m, line, seed));
   if (cost != 0) m.to.put_cost(cost, line);
+}
+void inherit_cost(const sheet_block& m, int line) { inherit_cost(m, line, seed_on_lines(m)); }
+
+void inherit_costs(const sheet_block& m) {
+  const seed_on_lines seed(m);
+  for (int n = m.to.lines(); n; --n) inherit_cost(m, n, seed);
+}
+
+void renew_costs(sheet_block& m) {
+  for (const sheet_fields* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n)
+      if (at->item.link(n) && (at == &m.from || !has_told_cost(m, n)))
+        at->put_cost(cost_of_goods(m, *at, n), n);
+  inherit_costs(m);
+  spread(m);
+  keep_spread(m);
 }
 
 // Seed that lay in the lot before has its own cost.
@@ -153,10 +169,11 @@ std::vector<int> spread_lines(const sheet_block& m) {
 
 void take_spread_back(const sheet_block& m, const std::vector<int>& lines) {
   const quiet_units quiet;
+  const seed_on_lines seed(m);
   for (const int n : lines) {
     const std::string before = m.to.cost.text(n);
     m.to.put_cost(cost_of_goods(m, m.to, n), n);
-    inherit_cost(m, n);
+    inherit_cost(m, n, seed);
     if (m.to.cost.number(n)) continue;
     m.to.cost.put(before, n);
     m.to.extend(n);
@@ -164,11 +181,11 @@ void take_spread_back(const sheet_block& m, const std::vector<int>& lines) {
 }
 
 // A write-down is typed.
-static amount proposed_cost(const sheet_block& m, int line) {
+static amount proposed_cost(const sheet_block& m, int line, const seed_on_lines& seed) {
   if (has_type(m, "F")) return 0;
   const std::string before = m.to.cost.text(line);
   m.to.put_cost(cost_of_goods(m, m.to, line), line);
-  inherit_cost(m, line);
+  inherit_cost(m, line, seed);
   const amount proposed = m.to.cost.number(line);
   m.to.cost.put(before, line);
   m.to.extend(line);
@@ -177,16 +194,18 @@ static amount proposed_cost(const sheet_block& m, int line) {
 
 std::vector<int> lines_at_proposed_cost(const sheet_block& m) {
   const quiet_units quiet;
+  const seed_on_lines seed(m);
   std::vector<int> lines;
   for (int n = m.to.lines(); n; --n)
-    if (m.to.item.link(n) && m.to.cost.number(n) == proposed_cost(m, n)) lines.push_back(n);
+    if (m.to.item.link(n) && m.to.cost.number(n) == proposed_cost(m, n, seed)) lines.push_back(n);
   return lines;
 }
 
 void propose_costs(const sheet_block& m, const std::vector<int>& lines) {
   const quiet_units quiet;
+  const seed_on_lines seed(m);
   for (const int n : lines) {
-    m.to.cost.put_amount(proposed_cost(m, n), n);
+    m.to.cost.put_amount(proposed_cost(m, n, seed), n);
     m.to.extend(n);
   }
 }
@@ -194,9 +213,10 @@ void propose_costs(const sheet_block& m, const std::vector<int>& lines) {
 // Also those that have no cost as nobody could tell what they are made of, or as that has none yet.
 std::vector<int> all_heirs(const sheet_block& m) {
   const quiet_units quiet;
+  const seed_on_lines seed(m);
   std::vector<int> heirs;
   for (int n = m.to.lines(); n; --n) {
-    const std::vector<int> sources = sources_of(m, n);
+    const std::vector<int> sources = sources_of(m, n, seed);
     const amount now = m.to.cost.number(n), inherited = std::llround(cost_from(m, n, sources) * quantity_one);
     if (sources.empty() ? !now : now == inherited && !has_own_cost(m, n)) heirs.push_back(n);
   }
@@ -214,16 +234,18 @@ std::vector<int> heirs_before(const sheet_block& m, field typed, int line) {
 // One of which nobody can tell any more what it is made of has none, until the right lot is typed: the wrong
 // one was deleted, and took what it has cost along.
 void inherit_anew(const sheet_block& m, const std::vector<int>& lines) {
+  const seed_on_lines seed(m);
   for (const int n : lines) {
     m.to.put_cost(0, n);
-    inherit_cost(m, n);
+    inherit_cost(m, n, seed);
   }
 }
 
 // A FROM line has got a cost: what was made of it while it had none.
 void pass_cost_on(const sheet_block& m, int from) {
+  const seed_on_lines seed(m);
   for (int n = m.to.lines(); n; --n)
-    if (std::ranges::count(sources_of(m, n), from)) inherit_cost(m, n);
+    if (std::ranges::count(sources_of(m, n, seed), from)) inherit_cost(m, n, seed);
 }
 
 // Charges and tasks are few: they are simply added up again.

@@ -151,6 +151,7 @@ void spread_costs(sheet_block&);                  // what went in over what came
 void spread_anew(sheet_block&);                   // whatever cost was told for a line
 void renew_costs(sheet_block&);                   // of all lines: as they are today
 void inherit_cost(const sheet_block&, int line);  // TO line, which has none of its own
+void inherit_costs(const sheet_block&);           // all of them
 void pass_cost_on(const sheet_block&, int from_line);
 // TO lines that cost what went into them, now or before the field was typed; and those get their cost anew.
 std::vector<int> all_heirs(const sheet_block&);

@@ -51,7 +51,7 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
     if (!has_quantities) l.quantity = 0;
     take_line(m, m.to, sheet_side::to, l);
   }
-  for (int n = m.to.lines(); n; --n) inherit_cost(m, n);
+  inherit_costs(m);
 }
 
 // The lines of a side are still those that the template has brought.
