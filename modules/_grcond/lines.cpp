@@ -707,7 +707,9 @@ int package_field() {
   take_from_place(m, line, proposed);
   if (packs) follow_packets(m, packets, packets_on(m));
   renew_packet(m);
+  charge_field();  // bags of another size weigh something else
   spread_costs(m);
+  renew_times(m);
   return 0;
 }
 

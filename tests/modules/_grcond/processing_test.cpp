@@ -1266,6 +1266,10 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
                 "enter WH2\nexpect QF:1 = 6000\nexpect QT:1 = 6000\ngo QF:1\nenter 400\ngo FLO:1\nenter WH1\n"
                 "expect QF:1 = 400\n"),
             "");
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A26\n"
+                         "expect TC = 787.50\ngo FLO:1\nenter WH2\nexpect TC = 210.00\ngo U1:1\nenter U\n"
+                         "expect QF:1 = 120\ngo FH:1\nenter 25LB BAG\nexpect TC = 105.00\n"),
+            "");
   // It was moved, and not cleaned.
   EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 100\nexpect QT:1 empty\ngo PR\n"
                          "enter 7\nexpect QT:1 = 100\nexpect XT:1 = 160.00\n"),
