@@ -107,11 +107,10 @@ bool may_charge_then(const sheet_block& m) {
          refuse_filing(nullptr, m.charge.day);
 }
 
+bool has_invoice(record_handle r, int marks) { return std::ranges::count(column(r, marks).texts, "B") != 0; }
+
 // Nobody pays for cleaning twice without a word.
 bool may_charge_besides(const sheet_block& m) {
-  const auto has_invoice = [](record_handle r, int marks) {
-    return std::ranges::count(column(r, marks).texts, "B") != 0;
-  };
   const bool charges = m.charge.to_grower.text().starts_with('Y') && m.charge.total.number() && m.changed,
              did_both = fixed_int(m.working_record, process::fixed::flags) & is::grower_charged &&
                         has_invoice(m.working_record, process::text::billed);
@@ -220,7 +219,11 @@ static bool loses_all(const sheet_block& m) {
 bool ask_about_sheet(document_block& b, deed what) {
   sheet_block& m = sheet_of(b);
   *m.answers = {};
-  if (what != deed::file && what != deed::unvoid) return true;
+  if (what == deed::void_it || what == deed::remove)
+    return !has_invoice(m.working_record, process::text::billed) ||
+           ask_yes_no(message::plain,
+                      "An invoice has charges of this process, and stays.\xFE"
+                      "Take the process back anyway");
   const bool is_open = letters_of(m) & is::unfinished;
   if (what == deed::file && !is_open && loses_all(m) &&
       !ask_yes_no(message::plain, "Nothing comes out of this process. File anyway"))

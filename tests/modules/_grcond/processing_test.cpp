@@ -355,9 +355,14 @@ TEST_F(seed_plant, asks_before_it_bills_a_weight_that_was_corrected_meanwhile) {
                    "type +\nexpect @ = Change:\nexpect CC:1 = 35.00\n" +
                    filed + find + bill + "expect screen NV\nexpect GT = 35.00\n"),
       "");
-  // Once no invoice has it, it follows the next correction.
-  EXPECT_EQ(company.play(find + "go QF:1\nenter 1100\n" + filed + "press F9\nopen NV\ngo NV\nenter 1002\n" +
-                         undone("V") + find + "go QF:1\nenter 1060\nexpect TC = 37.10\n"),
+  // Whoever voids the sheet hears that its customer still owes that. Once no invoice has it, it follows the
+  // next correction.
+  EXPECT_EQ(company.play(find +
+                         "press F8\nmessage or delete\nanswer V\n"
+                         "message An invoice has charges of this process\nanswer N\n"
+                         "go QF:1\nenter 1100\n" +
+                         filed + "press F9\nopen NV\ngo NV\nenter 1002\n" + undone("V") + find +
+                         "go QF:1\nenter 1060\nexpect TC = 37.10\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
