@@ -220,6 +220,7 @@ void show_activity(job_block& b) {
   charge_totals all;
   for_each_in_tree(b.database, b.doc_address, [&](const record_buffer* job) {
     const bool is_own = head_of(job)->address == b.doc_address;
+    all.add(job);
     for_each_charging(b.database, job, [&](const charging_document& d) {
       all.add(d);
       if (is_own) rows[static_cast<int>(d.kind)].add(names.of(d), text_of_charge(d, d.lines.front()), d);
@@ -228,7 +229,7 @@ void show_activity(job_block& b) {
   for (std::size_t n = 0; n < std::size(kinds); ++n) rows[n].put_into(b.at.*kinds[n].panel);
   b.at.cost.put_amount(all.cost);
   b.at.to_bill.put_amount(all.to_bill);
-  b.at.billed.put_amount(all.billed);
+  b.at.billed.put_amount(all.billed(b.database));
   show_orders(b);
   show_invoices(b);
   for (std::size_t n = 0; n < std::size(kinds); ++n)

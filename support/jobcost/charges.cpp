@@ -291,12 +291,41 @@ void for_each_in_tree(int db, mlDMA first, const std::function<void(const record
   visit(first);
 }
 
+void charge_totals::add(const record_buffer* job) {
+  jobs.insert(head_of(job)->address);
+  for (int n = occ_count_values(job, job::value::invoices); n; --n)
+    invoices.insert(occ_value(job, job::value::invoices, n));
+}
+
+// A sub-job may have been billed with the job above it, whose list names the invoice.
 void charge_totals::add(const charging_document& d) {
   for (const job_charge& line : d.lines) {
     cost += line.cost;
     to_bill += line.to_bill;
-    billed += line.billed;
+    invoices.insert(line.invoice);
   }
+}
+
+amount charge_totals::billed(int db) const {
+  std::set<mlDMA> all = invoices;
+  for (const mlDMA address : invoices) {
+    const record_ptr invoice(address ? rcred(db, address) : nullptr);
+    for (int n = occ_count_values(invoice.get(), nv::value::credited); n; --n)
+      all.insert(occ_value(invoice.get(), nv::value::credited, n));
+  }
+  amount sum = 0;
+  for (const mlDMA address : all) {
+    const record_ptr invoice(address ? rcred(db, address) : nullptr);
+    if (!invoice || fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided) continue;
+    const record_ptr journal = journal_of(db, invoice.get(), nv::value::journal);
+    for (int line = occ_count(invoice.get(), nv::text::sales_posting); line; --line) {
+      const int posting = posting_of(invoice.get(), nv::text::sales_posting, line);
+      const mlDMA own = posting ? occ_value(journal.get(), tj::value::job, posting) : 0;
+      if (posting && jobs.contains(own ? own : occ_value(invoice.get(), nv::value::job, 1)))
+        sum -= number_in(journal.get(), tj::text::amount, posting);
+    }
+  }
+  return sum;
 }
 
 composite_account account_in_progress(int db, charge_kind kind, const job_charge& charge) {

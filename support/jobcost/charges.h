@@ -14,6 +14,7 @@
 // them; a "+" marks what was billed as such a rest.
 #pragma once
 #include <optional>
+#include <set>
 
 #include "composite_account.h"
 #include "fixed_amount.h"
@@ -47,9 +48,16 @@ struct charging_document {
 void for_each_charging(int db, const record_buffer* job,
                        const std::function<void(const charging_document&)>&);
 
+// Of one job or several. Billed is what customers were charged for them: invoices may ask for more or less
+// than the charges come to, credit memos give some of it back.
 struct charge_totals {
-  amount cost = 0, to_bill = 0, billed = 0;
+  amount cost = 0, to_bill = 0;
+  void add(const record_buffer* job);
   void add(const charging_document&);
+  amount billed(int db) const;
+
+ private:
+  std::set<mlDMA> jobs, invoices;
 };
 
 // The job, then its sub-jobs and theirs, each once, however they are linked.
