@@ -192,9 +192,12 @@ card_lines total_amounts(int, const record_buffer* r) {
   return amounts;
 }
 
-// For what is declared in January, when the record has got the new year's totals already.
+// For what is declared in January, whether the record has got the new year's totals already or not.
 record_ptr in_last_year(int db, const record_buffer* r) {
-  const std::string last_day = "1231" + std::to_string(payroll_year(db) - 1);
+  char now[12] = "";
+  date_day_to_mmddyyyy(today(), now);
+  const int year = std::max(static_cast<int>(num_text_to_long(now + 4)), payroll_year(db));
+  const std::string last_day = "1231" + std::to_string(year - 1);
   return employee_for_check(db, address_on_file(r), date_text_to_day(last_day.c_str()));
 }
 card_lines last_names(int db, const record_buffer* r) { return total_names(db, in_last_year(db, r).get()); }

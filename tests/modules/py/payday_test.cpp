@@ -981,6 +981,12 @@ close
 open PY
 message Employee YTD totals have not been reposted for 2027
 answer
+open EMP
+enter MARCO
+click Last year
+expect LASTOF:1 = Gross pay
+expect LAST:1 = 1,720.00
+close
 open PAYMAINT
 enter 2027
 press F10
@@ -989,7 +995,6 @@ answer
 open EMP
 enter MARCO
 click Last year
-expect LASTOF:1 = Gross pay
 expect LAST:1 = 1,720.00
 close
 open PY
@@ -1016,7 +1021,9 @@ expect @ = Add:
 close
 open EMP
 enter MARCO
-expect DEDTAKEN:1 = 20.00)")),
+expect DEDTAKEN:1 = 20.00
+click Last year
+expect LAST:1 empty)")),
             "");
   EXPECT_EQ(total("MARCO", emp::fixed::gross), 172000) << "the check of December was another year's";
   EXPECT_EQ(payroll_year(company.open()), 2027);
