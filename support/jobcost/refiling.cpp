@@ -188,10 +188,11 @@ std::map<charged_goods, billed_pieces> pieces_billed(const charged_lines& lines)
   const divided_lines divided{lines};
   for (int line = divided.last(); line; --line) {
     const bool is_billed = occ_value(lines.document, lines.fields.invoice, line);
-    if (!lines.has_pieces(line) || (!is_billed && !divided.is_known(line))) continue;
+    if (!is_billed && !divided.is_known(line)) continue;
     billed_pieces& of = all[divided.of(line)];
-    of.there += std::abs(lines.measure(line));
-    if (is_billed) of.billed += std::abs(divided.billed(line));
+    of.there += std::abs(lines.quantity(line));
+    if (is_billed)
+      of.billed += std::abs(lines.has_pieces(line) ? divided.billed(line) : lines.quantity(line));
   }
   return all;
 }
@@ -200,7 +201,7 @@ std::map<charged_goods, billed_pieces> pieces_billed(const charged_lines& lines)
 void tell_of_credit_due(const charged_lines& now, const charged_lines& before) {
   std::map<charged_goods, billed_pieces> had = pieces_billed(before);
   for (const auto& [goods, pieces] : pieces_billed(now)) {
-    if (pieces.there >= std::min(pieces.billed, had[goods].there)) continue;
+    if (pieces.there >= std::min(had[goods].billed, had[goods].there)) continue;
     const char* more = now.fields.kind == charge_kind::stock
                            ? ".\rName no item on it: these goods are back in stock already."
                            : ".";

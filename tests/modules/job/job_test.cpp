@@ -27,11 +27,13 @@ struct jobs : invoice {
     return june + std::string(std::istreambuf_iterator<char>(in), {});
   }
   amount billed(const std::string& number) const {
-    charge_totals all;
+    amount all = 0;
     for_each_in_tree(db, address_of(T_JOB, number), [&](const record_buffer* r) {
-      for_each_charging(db, r, [&](const charging_document& d) { all.add(d); });
+      for_each_charging(db, r, [&](const charging_document& d) {
+        for (const job_charge& line : d.lines) all += line.billed;
+      });
     });
-    return all.billed;
+    return all;
   }
   // What the script has entered: wages, stock and gravel lie in the work in progress, or are sold.
   const figures charged{{"1250", 348'00}, {"1255", 130'00}, {"6010", -104'00},
@@ -230,7 +232,7 @@ TEST_F(jobs, have_the_credit_memos_of_their_invoices) {
                          "go QO:1\nenter 1 | RAKE\ngo UP:1\nenter 25.00\npress F10\n" +
                          told("came back from the job already", "N") +
                          "go IN:1\npress Delete Enter\npress F10\n" + on_job + open_job + job("J200") +
-                         "click Activity\nexpect BA:2 = -20.00\nexpect BA:3 = -25.00\n"),
+                         "expect AP = 805.00\nclick Activity\nexpect BA:2 = -20.00\nexpect BA:3 = -25.00\n"),
             "");
   EXPECT_EQ(accounts()["1230"], -36'00);
   EXPECT_EQ(accounts()["1100"], 805'00);
@@ -244,6 +246,14 @@ TEST_F(jobs, have_the_credit_memos_of_their_invoices) {
       "");
   EXPECT_EQ(accounts()["1230"], 0);
   EXPECT_EQ(company.check(), "");
+
+  // Nor has all of the gravel come. A lower price of the vendor's is no reason to give anything back.
+  ASSERT_EQ(company.play(june +
+                         "open VB\npress F2\nexpect @ = Select:\ngo UP:1\nenter 280.00\n"
+                         "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n"
+                         "go QO:1\nenter 0.5\npress F10\n" +
+                         told("may be due a credit memo") + "expect @ = Add:\n"),
+            "");
 
   // Void, and named for an invoice that is no job's: the job has it no longer.
   ASSERT_EQ(company.play(june + "open ARMEMO\n" + recall("1003") + "press F8\n" +
@@ -557,8 +567,9 @@ TEST_F(jobs, bill_no_load_again_of_which_another_bill_had_too_many) {
                    "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 25\n" + filed + bill + "4000.00\npress F10\n" +
                    purchase + "1\n" + again + "2\ngo QO:1\npress Ctrl+G\n" + filed + purchase + "2\n" +
                    again + "4\n" + filed + bill + "2000.00\npress F10\n" + purchase + "2\n" + again + "2\n" +
-                   filed + on_nv("1002") + undone("V") + "expect @ = Add:\n" + bill + "0.00\npress F10\n" +
-                   on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill + "4000.00\n"),
+                   "press F10\n" + told("may be due a credit memo") + "expect @ = Add:\n" + on_nv("1002") +
+                   undone("V") + "expect @ = Add:\n" + bill + "0.00\npress F10\n" + on_nv("1001") +
+                   undone("V") + "expect @ = Add:\n" + bill + "4000.00\n"),
       "");
 }
 
@@ -793,7 +804,7 @@ TEST_F(jobs, are_told_to_reports_as_they_stand) {
   ASSERT_TRUE(p) << cause;
   zex_run_main(p);
   zex_free(p);
-  EXPECT_EQ(told, (std::vector<std::int64_t>{478'00, 750'00}));
+  EXPECT_EQ(told, (std::vector<std::int64_t>{478'00, 850'00}));
 }
 
 // Four stations bill lines of the same job and void some of the invoices. Whatever is billed has left the
