@@ -227,9 +227,10 @@ void show_activity(job_block& b) {
     });
   });
   for (std::size_t n = 0; n < std::size(kinds); ++n) rows[n].put_into(b.at.*kinds[n].panel);
+  all.add_invoices(b.database);
   b.at.cost.put_amount(all.cost);
   b.at.to_bill.put_amount(all.to_bill);
-  b.at.billed.put_amount(all.billed(b.database));
+  b.at.billed.put_amount(all.billed);
   show_orders(b);
   show_invoices(b);
   for (std::size_t n = 0; n < std::size(kinds); ++n)

@@ -306,26 +306,29 @@ void charge_totals::add(const charging_document& d) {
   }
 }
 
-amount charge_totals::billed(int db) const {
+void charge_totals::add_invoices(int db) {
   std::set<mlDMA> all = invoices;
   for (const mlDMA address : invoices) {
     const record_ptr invoice(address ? rcred(db, address) : nullptr);
     for (int n = occ_count_values(invoice.get(), nv::value::credited); n; --n)
       all.insert(occ_value(invoice.get(), nv::value::credited, n));
   }
-  amount sum = 0;
   for (const mlDMA address : all) {
     const record_ptr invoice(address ? rcred(db, address) : nullptr);
     if (!invoice || fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided) continue;
     const record_ptr journal = journal_of(db, invoice.get(), nv::value::journal);
-    for (int line = occ_count(invoice.get(), nv::text::sales_posting); line; --line) {
-      const int posting = posting_of(invoice.get(), nv::text::sales_posting, line);
+    const auto posted = [&](int postings, int line) {
+      const int posting = posting_of(invoice.get(), postings, line);
       const mlDMA own = posting ? occ_value(journal.get(), tj::value::job, posting) : 0;
-      if (posting && jobs.contains(own ? own : occ_value(invoice.get(), nv::value::job, 1)))
-        sum -= number_in(journal.get(), tj::text::amount, posting);
-    }
+      const bool is_theirs =
+          posting && jobs.contains(own ? own : occ_value(invoice.get(), nv::value::job, 1));
+      return is_theirs ? number_in(journal.get(), tj::text::amount, posting) : 0;
+    };
+    for (int line = occ_count(invoice.get(), nv::text::sales_posting); line; --line)
+      billed -= posted(nv::text::sales_posting, line);
+    for (int line = occ_count(invoice.get(), nv::text::cost_posting); line; --line)
+      if (!occ_value(invoice.get(), nv::value::billed, line)) cost += posted(nv::text::cost_posting, line);
   }
-  return sum;
 }
 
 composite_account account_in_progress(int db, charge_kind kind, const job_charge& charge) {

@@ -49,12 +49,13 @@ void for_each_charging(int db, const record_buffer* job,
                        const std::function<void(const charging_document&)>&);
 
 // Of one job or several. Billed is what customers were charged for them: invoices may ask for more or less
-// than the charges come to, credit memos give some of it back.
+// than the charges come to, credit memos give some of it back. Goods that come back with those cost the job
+// nothing, while what is sold with its invoices beside the charges does.
 struct charge_totals {
-  amount cost = 0, to_bill = 0;
+  amount cost = 0, to_bill = 0, billed = 0;
   void add(const record_buffer* job);
   void add(const charging_document&);
-  amount billed(int db) const;
+  void add_invoices(int db);  // at last
 
  private:
   std::set<mlDMA> jobs, invoices;

@@ -267,6 +267,14 @@ TEST_F(jobs, have_the_credit_memos_of_their_invoices) {
   EXPECT_EQ(occ_count_values(read_job("J200").get(), job::value::invoices), 1);
 }
 
+// A rake of 12.00 is back on the shelf.
+TEST_F(jobs, cost_less_when_goods_come_back_with_a_credit_memo) {
+  EXPECT_EQ(company.play(day() + june + "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\n" +
+                         "click Sale\ngo QO:1\nenter 1 | RAKE\npress F10\nexpect @ = Add:\n" + open_job +
+                         job("J200") + "expect AS = 466.00\nexpect AP = 830.00\n"),
+            "");
+}
+
 TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
   ASSERT_EQ(company.play(day()), "");
   ASSERT_EQ(company.play(june +
