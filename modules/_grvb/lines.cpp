@@ -236,6 +236,11 @@ static bool has_right_account(bill_block& m, int line) {
   return false;
 }
 
+// What its lot costs is what this very bill has told: the price is the vendor's, not a proposed one.
+static bool is_billed_here(const bill_block& m, mlDMA lot) {
+  return m.working_record && lot && occ_locate_value(m.working_record, seed_purchase::value::lot, lot);
+}
+
 int item_field() {
   bill_block& m = current_bill();
   int line = current_pws()->curline;
@@ -247,7 +252,7 @@ int item_field() {
   const auto before = terms();
   const std::string class_before = seed_class_of(goods_of(m, line));
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.lot().link(line);
-  if (!take_purchased_seed(m, line, m.own.order.link(line))) return 0;
+  if (!take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before))) return 0;
   const bool moved = !variety_before && return_commission(m, line);
   if (moved) ++line;
   forget_former_commission(m, line);

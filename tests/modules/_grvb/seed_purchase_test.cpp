@@ -2055,6 +2055,17 @@ TEST_F(seed_buyer, keeps_the_vendors_price_when_only_the_lot_is_corrected) {
             "");
 }
 
+// A lot that only this bill has filled costs just what its vendor wants. That isn't A26's 2.05.
+TEST_F(seed_buyer, keeps_the_price_of_a_filed_bill_when_its_lot_is_corrected) {
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 1000, 1.60) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter ALF301.A26\n"
+                             "expect UP:1 = 1.6000\nexpect AM:1 = 1600.00\n" +
+                             filed,
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // A line of code V brings no value of its own, and its lot costs what it did: 2.05 a pound. Whatever else was
 // paid is a variance. Codes may be typed without commas.
 TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {
