@@ -52,14 +52,14 @@ static amount common_part(amount a, amount b) {
 std::map<std::uint16_t, amount> found_late(std::span<const lot_line> lines, const std::string& place,
                                            std::uint16_t day, amount found) {
   struct counts_of_day {
-    amount found = 0;
+    amount opposite = 0;                     // what they have found, or missed
     std::optional<amount> typed_since = {};  // and moved before
   };
   std::map<std::uint16_t, counts_of_day> counts;
   for (const lot_line& l : lines) {
     if (l.kind != cost_of::entry || l.moved_on >= day || !has_moved_at(l, place)) continue;
     counts_of_day& c = counts[l.moved_on];
-    c.found += l.quantity;
+    if ((l.quantity > 0) != (found > 0)) c.opposite += l.quantity;
     if (!l.known) continue;
     const amount since = moved_until_count(lines, place, l.moved_on, l.known->whole_day) - l.known->moved;
     c.typed_since = c.typed_since ? common_part(*c.typed_since, since) : since;
@@ -67,7 +67,7 @@ std::map<std::uint16_t, amount> found_late(std::span<const lot_line> lines, cons
   std::map<std::uint16_t, amount> parts;
   amount placed = 0;
   for (const auto& [earlier, c] : counts) {
-    const amount wrong = common_part(c.found, c.typed_since.value_or(0) + placed),
+    const amount wrong = common_part(c.opposite, c.typed_since.value_or(0) + placed),
                  part = -common_part(wrong, placed - found);
     if (!part || !is_open(earlier)) continue;
     parts[earlier] = part;
