@@ -63,7 +63,8 @@ double volume_since(std::uint16_t first_day, const order_block& m, goods_at_hand
   journal.is(tj::kind::sales_invoice).is(customer).from(first_day);
   for (mlDMA at = journal.first(); at; at = journal.next()) {
     const record_ptr posted(rcred(m.database, at));
-    if (!posted || fixed_int(posted.get(), tj::fixed::flags) & tj::flags::voided) continue;
+    constexpr int not_the_invoice = tj::flags::voided | tj::flags::second;
+    if (!posted || fixed_int(posted.get(), tj::fixed::flags) & not_the_invoice) continue;
     const record_ptr invoice =
         read_of(m.database, T_SEED_INVOICE, occ_value(posted.get(), tj::value::document, 1));
     if (invoice) sum += volume_in(invoice.get(), of_invoices, known, volume);

@@ -281,6 +281,7 @@ void started(document_block& b) {
   m.line_tax_account = account_of_tax(m);
   m.cash_account = company_account(m, defaults::accounts::sales_cash);
   m.card_account = company_account(m, defaults::accounts::sales_cash_2);
+  m.prepaid_account = company_account(m, defaults::accounts::receipts);
   m.cost_account = company_account(m, defaults::accounts::cost_of_sales);
   m.stock_account = company_account(m, defaults::accounts::inventory);
   pos_setup(current_pws());

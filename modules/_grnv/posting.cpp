@@ -8,6 +8,7 @@
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "modules/document/payments.h"
+#include "modules/till/payment_days.h"
 #include "seedstock/allocation_use.h"
 #include "seedstock/lot_entries.h"
 #include "storing.h"
@@ -299,18 +300,28 @@ void add_tax(entry& e) {
 }
 
 // What is charged is what the screen says; the cash is what is left.
-void add_money(entry& e) {
+money_of_sale add_money(entry& e, const posting_head& head) {
   const amount discounts = discounts_of(e.m, e.f.screen.get());
   if (discounts) e.post(text::discount_posting, 1, e.completed(e.m.discount_account), discounts);
   const amount charge = e.number(e.m.own.on_account);
-  const composite_account a = e.account(e.m.at.receivable_account);
-  if (charge) e.post(text::account_posting, 1, a.account ? a : e.completed(e.m.receivable_account), charge);
+  const composite_account shown = e.account(e.m.at.receivable_account),
+                          owed = shown.account ? shown : e.completed(e.m.receivable_account);
+  if (charge) e.post(text::account_posting, 1, owed, charge);
   const amount paid = e.rest;
   const composite_account drawer = e.account(e.m.own.cash_account);
   if (paid) e.post(text::cash_posting, 1, drawer, paid);
   if (paid || e.m.at_till) post_card_share(e, e.m.own, e.f.screen.get(), paid, drawer, e.m.card_account);
+  return {.head = head,
+          .usual = e.usual,
+          .drawer = drawer,
+          .cards = e.m.card_account,
+          .owed = owed,
+          .in_advance = e.m.prepaid_account,
+          .cash = paid,
+          .on_account = charge,
+          .takes_money = e.m.opened_at_till || e.m.paying_by_card,
+          .payment_result = text::payment_result};
 }
-
 }
 
 bool post_invoice(filing& f, std::uint32_t letters) {
@@ -319,17 +330,17 @@ bool post_invoice(filing& f, std::uint32_t letters) {
   add_sales(e);
   add_costs(e, letters);
   add_tax(e);
-  add_money(e);
-  move_payments(f, text::account_posting, e);
   std::uint16_t kind = tj::flags::normal;
   if (letters & invoice_flag::paid_up) kind |= tj::flags::paid;
   if (letters & invoice_flag::not_posted) kind |= tj::flags::voided;
-  const mlDMA journal = post_entry(f, e,
-                                   {.name = m.at.customer.in(f.screen.get()).link(),
-                                    .kind = kind,
-                                    .day = m.at.date.in(f.screen.get()).day(),
-                                    .source = tj::kind::sales_invoice},
-                                   f.journal.release());
+  const posting_head head{.name = m.at.customer.in(f.screen.get()).link(),
+                          .kind = kind,
+                          .day = m.at.date.in(f.screen.get()).day(),
+                          .source = tj::kind::sales_invoice};
+  const money_of_sale money = add_money(e, head);
+  move_payments(f, text::account_posting, e);
+  note_later_payments(f, money);
+  const mlDMA journal = post_entry(f, e, head, f.journal.release());
   occ_put_value(f.record.get(), value::journal, 1, journal);
-  return journal;
+  return journal && post_later_payments(f, money);
 }

@@ -78,18 +78,10 @@ void show_in_its_currency(document_block&);
 
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);
-composite_account usual_centres(const filing&);  // of accounts that name none
-mlDMA post_sale(const filing&, journal_entry&, std::uint16_t kind, std::uint16_t day,
-                record_buffer* previous);
 bool sells_stock(const filing&, int line);  // an item that is held in stock
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
 bool returned_goods_are_there(const filing&);  // false, after a message: one has been sold to another since
 void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
-
-// payment_days.cpp: money that came on another day than the invoice's. It is noted while the stored version's
-// journal record is there, and posted behind the new one's.
-void note_later_payments(const filing&, const invoice_amounts&);
-bool post_later_payments(const filing&, const invoice_amounts&, std::uint16_t kind);
 
 // delivery.cpp: the order or quotation that it delivers.
 enum class shipped_from { no_order, order, standing_order };

@@ -19,6 +19,7 @@
 #include "modules/document/payments.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
+#include "modules/till/payment_days.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/nv.h"
@@ -269,8 +270,15 @@ bool goods_are_on_file(int db, const record_buffer* invoice) {
 
 // The entry -------------------------------------------------------------------------------------------------
 
+bool is_layaway(const record_buffer* invoice) {
+  return fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered;
+}
+
 struct entry : journal_entry {
-  explicit entry(const filing& of) : journal_entry{usual_centres(of), {}}, f(of), m(invoice_of(of.notes)) {}
+  explicit entry(const filing& of) : f(of), m(invoice_of(of.notes)) {
+    for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
+    if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
+  }
 
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));
@@ -467,24 +475,28 @@ void add_foot(entry& e, const invoice_amounts& a, amount open) {
   if (cash || !a.on_account || m.at_till)
     post_card_share(e, m.own, e.f.screen.get(), cash, e.account(m.own.cash_account), m.card_account);
 }
+
+composite_account receivable_of(const entry& e) {
+  const composite_account shown = e.account(e.m.at.receivable_account);
+  if (shown.account) return shown;
+  return e.m.customers_ar_account.account ? e.m.customers_ar_account : e.m.default_ar_account;
 }
 
-composite_account usual_centres(const filing& f) {
-  const nv_block& m = invoice_of(f.notes);
-  composite_account usual;
-  for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
-  if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
-  return usual;
+money_of_sale money_in(const entry& e, const invoice_amounts& a, const posting_head& head) {
+  const nv_block& m = e.m;
+  return {.head = head,
+          .usual = e.usual,
+          .drawer = e.account(m.own.cash_account),
+          .cards = m.card_account,
+          .owed = receivable_of(e),
+          .in_advance = m.receipts_account,
+          .cash = a.cash,
+          .on_account = a.on_account,
+          .takes_money = m.at_till || m.paying_by_card,
+          .payment_result = nv::text::payment_result,
+          .was_layaway = is_layaway(e.f.old_record.get()),
+          .is_layaway = is_layaway(e.f.record.get())};
 }
-
-mlDMA post_sale(const filing& f, journal_entry& e, std::uint16_t kind, std::uint16_t day,
-                record_buffer* previous) {
-  return post_entry(f, e,
-                    {.name = invoice_of(f.notes).at.customer.in(f.screen.get()).link(),
-                     .kind = kind,
-                     .day = day,
-                     .source = tj::kind::sales_invoice},
-                    previous);
 }
 
 static bool has_stock(int db, mlDMA address) {
@@ -502,8 +514,7 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   if (!goods_are_on_file(e.m.database, invoice)) return false;
   const std::optional<amount> sum = add_lines(e, amounts.lines);
   if (!sum) return false;
-  const std::int64_t flags = fixed_int(invoice, nv::fixed::flags);
-  const bool layaway = flags & nv::flags::as_ordered;
+  const bool layaway = is_layaway(invoice);
   if (!layaway && !settle_stock(f, e, nv::text::taken, nv::text::settled)) return false;
   add_foot(e, amounts, *sum);
   move_payments(f, nv::text::account_posting, e);
@@ -511,12 +522,17 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   e.cost_lines.put_into(invoice, nv::text::cost_posting);
   e.stock_lines.put_into(invoice, nv::text::stock_posting);
 
-  const std::uint16_t kind = tj::flags::normal | (flags & nv::flags::paid_up ? tj::flags::paid : 0);
-  note_later_payments(f, amounts);
-  const mlDMA journal = post_sale(f, e, layaway ? kind | tj::flags::voided : kind,
-                                  invoice_of(f.notes).at.date.in(f.screen.get()).day(), f.journal.release());
+  const bool paid_up = fixed_int(invoice, nv::fixed::flags) & nv::flags::paid_up;
+  posting_head head{.name = e.m.at.customer.in(f.screen.get()).link(),
+                    .kind = static_cast<std::uint16_t>(tj::flags::normal | (paid_up ? tj::flags::paid : 0)),
+                    .day = e.m.at.date.in(f.screen.get()).day(),
+                    .source = tj::kind::sales_invoice};
+  const money_of_sale money = money_in(e, amounts, head);
+  note_later_payments(f, money);
+  if (layaway) head.kind |= tj::flags::voided;
+  const mlDMA journal = post_entry(f, e, head, f.journal.release());
   occ_put_value(invoice, nv::value::journal, 1, journal);
-  return journal && post_later_payments(f, amounts, kind);
+  return journal && post_later_payments(f, money);
 }
 
 // A layaway's journal record never counts, though its goods are set aside.

@@ -13,13 +13,14 @@
 namespace {
 
 // What the sales have posted to an account, in cents.
-amount posted(sample_company& company, const char* account) {
+amount posted(sample_company& company, const char* account, const char* since = "") {
   amount sum = 0;
   const int db = company.open();
   for (mlDMA at = mlfirst(db, dadfil(db, tj::table)); at; at = mlget(db, at, 1)) {
     const record_ptr r(rcred(db, at));
     for (int n = occ_count(r.get(), tj::text::amount); n; --n)
       if (fixed_int(r.get(), tj::fixed::kind) == tj::kind::sales_invoice &&
+          fixed_int(r.get(), tj::fixed::date) >= date_text_to_day(since) &&
           get::number_of(T_GL, occ_value(r.get(), tj::value::account, n)) == account)
         sum += number_in(r.get(), tj::text::amount, n);
   }
@@ -139,6 +140,39 @@ TEST(seed_till, collects_only_what_is_still_open_of_an_invoice) {
             "");
   EXPECT_EQ(posted(company, cards), 2 * 20000 + 30000);
   EXPECT_EQ(posted(company, drawer), 4800);
+  EXPECT_EQ(company.check(), "");
+}
+
+// Of 348.00 he pays 48.00 in December, 100.00 by card on 01/05, and the rest on 01/08. Ten pounds less take
+// their price off what he has paid last.
+TEST(seed_till, books_what_is_paid_later_on_the_day_it_is_paid) {
+  sample_company company("seed");
+  const auto pay_on = [](const char* day, const std::string& how) {
+    return std::string("today ") + day + "\nopen POS\ngo NV\nenter 1001\n" + how +
+           "\npress F10\nexpect NV = 1002\npress F9\n";
+  };
+  ASSERT_EQ(company.play("pass this season\npass Calculate a discount | N\ntoday 12282026\nopen POS\ngo NA\n"
+                         "enter LINDEN\ngo QS:1\nenter 100 | ALF301.A26\npress F12\ngo TEN:1\nenter 48.00\n"
+                         "press F10\nexpect NV = 1002\npress F9\n" +
+                         pay_on("01052027", "go TEN:2\nenter 100.00\nexpect WG = 200.00\ngo BY:2\nenter 2") +
+                         pay_on("01082027", "press F5\nenter 200.00")),
+            "");
+  EXPECT_EQ(posted(company, "1100"), 0);
+  EXPECT_EQ(posted(company, drawer), 248'00);
+  EXPECT_EQ(posted(company, "1100", "01012027"), -300'00);
+  EXPECT_EQ(posted(company, cards, "01012027"), 100'00);
+  EXPECT_EQ(posted(company, drawer, "01052027"), 200'00);
+  EXPECT_EQ(posted(company, drawer, "01082027"), 200'00);
+  ASSERT_EQ(company.play("pass has been paid\ntoday 01092027\nopen NV\ngo NV\nenter 1001\ngo QO:1\nenter 90\n"
+                         "press F10\nexpect NA empty"),
+            "");
+  EXPECT_EQ(posted(company, drawer, "01082027"), 165'20);
+  ASSERT_EQ(
+      company.play("pass has been paid\nopen POS\ngo NV\nenter 1001\npress F8\nmessage Document is paid\n"
+                   "answer Y\nmessage Void\nanswer V\nexpect NV = 1002"),
+      "");
+  EXPECT_EQ(posted(company, drawer), 0);
+  EXPECT_EQ(posted(company, cards), 0);
   EXPECT_EQ(company.check(), "");
 }
 

@@ -1,0 +1,138 @@
+#include "payment_days.h"
+
+#include "modules/document/records.h"
+#include "modules/selling/credits.h"
+#include "tables/nv.h"
+#include "tables/seed_invoice.h"
+#include "tables/tj.h"
+#include "till.h"
+
+namespace {
+
+using text = nv::text;
+using of_seed = seed_invoice::text;
+static_assert(text::cash_posting == of_seed::cash_posting &&
+              text::account_posting == of_seed::account_posting);
+static_assert(text::tendered == of_seed::tendered && text::paid_by == of_seed::paid_by);
+static_assert(text::later_paid == of_seed::later_paid && text::later_day == of_seed::later_day &&
+              text::later_by_card == of_seed::later_by_card);
+
+struct later_payment {
+  std::uint16_t day;
+  amount paid;
+  bool by_card;
+};
+
+std::vector<later_payment> payments_in(const record_buffer* invoice) {
+  const column paid(invoice, text::later_paid), days(invoice, text::later_day),
+      cards(invoice, text::later_by_card);
+  std::vector<later_payment> payments;
+  for (int n = 1; n <= paid.lines(); ++n)
+    payments.push_back({static_cast<std::uint16_t>(days.number(n)), paid.number(n), cards[n] == "Y"});
+  return payments;
+}
+
+void put_payments(record_buffer* invoice, const std::vector<later_payment>& payments) {
+  column paid, days, cards;
+  for (int n = 1; const later_payment& p : payments) {
+    paid.put_number(n, p.paid);
+    days.put_number(n, p.day);
+    cards.put(n++, p.by_card ? "Y" : "N");
+  }
+  paid.put_into(invoice, text::later_paid);
+  days.put_into(invoice, text::later_day);
+  cards.put_into(invoice, text::later_by_card);
+}
+
+amount paid_by_cards(record_buffer* invoice, std::uint16_t payment_result) {
+  till_fields rows{};
+  rows.tendered = field{text::tendered}.in(invoice);
+  rows.paid_by = field{text::paid_by}.in(invoice);
+  rows.payment_result = field{payment_result}.in(invoice);
+  return paid_by_cards(rows);
+}
+
+void add_payment(std::vector<later_payment>& payments, const later_payment& p) {
+  if (!p.paid) return;
+  if (payments.empty() || payments.back().day != p.day || payments.back().by_card != p.by_card)
+    payments.push_back({p.day, 0, p.by_card});
+  payments.back().paid += p.paid;
+}
+
+// Of goods that are fetched now.
+void keep_deposit(const filing& f, const money_of_sale& s, std::vector<later_payment>& payments) {
+  const std::uint16_t put_down = day_in(f.journal.get(), tj::fixed::date);
+  if (!s.was_layaway || s.is_layaway || put_down >= s.head.day) return;
+  amount deposit = posted_amount(f.old_record.get(), f.journal.get(), text::cash_posting);
+  for (const later_payment& p : payments) deposit -= p.paid;
+  if (deposit) payments.insert(payments.begin(), {put_down, deposit, false});
+}
+
+// What the till takes or gives back now. Less cash for the same goods was never paid: it moves to the
+// account.
+amount moves_now(const money_of_sale& s, amount cash, amount total) {
+  if (today() <= s.head.day || !s.takes_money) return 0;
+  return cash > 0 ? cash : std::max(cash, std::min<amount>(total, 0));
+}
+
+// All other corrections are those of the invoice's own day. What was not paid after all comes off the last
+// payment first. Of a refund, all is below 0.
+std::vector<later_payment> later_payments(const filing& f, const money_of_sale& s) {
+  std::vector<later_payment> payments = payments_in(f.old_record.get());
+  if (!f.old_record) return payments;
+  keep_deposit(f, s, payments);
+  const int sign = s.cash + s.on_account < 0 ? -1 : 1;
+  const auto more = [&](amount now, int posting) {
+    return sign * (now - posted_amount(f.old_record.get(), f.journal.get(), posting));
+  };
+  const amount cash = more(s.cash, text::cash_posting),
+               now = moves_now(s, cash, cash + more(s.on_account, text::account_posting));
+  amount unpaid = now - cash;
+  for (auto p = payments.rbegin(); unpaid > 0 && p != payments.rend(); ++p) {
+    const amount off = std::clamp<amount>(sign * p->paid, 0, unpaid);
+    p->paid -= sign * off;
+    unpaid -= off;
+  }
+  std::erase_if(payments, [](const later_payment& p) { return !p.paid; });
+  const auto cards_in = [&](const record_ptr& invoice) {
+    return paid_by_cards(invoice.get(), s.payment_result);
+  };
+  const amount by_cards = std::clamp(sign * (cards_in(f.record) - cards_in(f.old_record)),
+                                     std::min<amount>(now, 0), std::max<amount>(now, 0));
+  add_payment(payments, {today(), sign * by_cards, true});
+  add_payment(payments, {today(), sign * (now - by_cards), false});
+  return payments;
+}
+
+// On account of what he owes, or has paid in advance.
+bool post_money(const filing& f, const money_of_sale& s, const composite_account& other, amount paid,
+                std::uint16_t day, bool by_card) {
+  journal_entry e{.usual = s.usual, .lines = {}};
+  const int links = occ_count_values(f.record.get(), journal_links);
+  e.add(e.completed(by_card && s.cards.account ? s.cards : s.drawer), paid);
+  e.add(e.completed(other), -paid);
+  posting_head head = s.head;
+  head.kind |= tj::flags::second;
+  head.day = day;
+  const mlDMA journal = post_entry(f, e, head, nullptr);
+  occ_put_value(f.record.get(), journal_links, links + 1, journal);
+  return journal;
+}
+
+}
+
+void note_later_payments(const filing& f, const money_of_sale& s) {
+  put_payments(f.record.get(), later_payments(f, s));
+}
+
+// Of a layaway only the money that was put down counts, until the goods are fetched: he has paid it in
+// advance.
+bool post_later_payments(const filing& f, const money_of_sale& s) {
+  const std::uint16_t day = s.head.day;
+  if (s.is_layaway && !post_money(f, s, s.in_advance, s.cash, day, false)) return false;
+  return std::ranges::all_of(payments_in(f.record.get()), [&](const later_payment& p) {
+    const composite_account& other = s.is_layaway || p.day < day ? s.in_advance : s.owed;
+    return post_money(f, s, other, -p.paid, day, p.by_card) &&
+           post_money(f, s, other, p.paid, p.day, p.by_card);
+  });
+}

@@ -1,0 +1,23 @@
+// On which day an invoice's money came.
+//
+// The rule: the invoice's journal record has all that was paid, on the invoice's own day. What the till has
+// taken or given back on a later one, when that day's drawer was counted already, is moved there by journal
+// records behind it. So is what was put down for a layaway that is fetched, and dated, later.
+#pragma once
+#include "modules/document/journal.h"
+
+// As it goes into the books: what is given back is below 0.
+struct money_of_sale {
+  posting_head head;        // of the invoice's own journal record
+  composite_account usual;  // parts that the accounts lack
+  composite_account drawer, cards, owed, in_advance;
+  amount cash, on_account;
+  bool takes_money;              // who files it is at the till, or charges a card
+  std::uint16_t payment_result;  // the field of the invoice's record
+  bool was_layaway = false, is_layaway = false;
+};
+
+// While the stored version's journal record is there.
+void note_later_payments(const filing&, const money_of_sale&);
+// Behind the new one.
+bool post_later_payments(const filing&, const money_of_sale&);
