@@ -167,10 +167,7 @@ void forget_head(order_block& m, const record_buffer* wrong) {
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.text() == text_in(wrong, from)) take_back(m, own);
-  if (m.at.acres.text() == text_in(wrong, text::acres) && !typed_into(m, m.at.acres)) {
-    m.at.acres.put("");
-    m.emptied_acres = 0;
-  }
+  if (leave_acres(m, wrong)) m.emptied_acres = 0;
   leave_terms(m, text_in(wrong, text::terms));
   comments_beside(customer.get(), wrong).leave(m);
   const auto forget_name = [&m, wrong](field f, int link) {
@@ -516,7 +513,7 @@ int contract() {
   std::vector<int> discounts = untie_discounts(m, line);
   m.at.source.put_link(0, line);
   if (typed->empty()) {
-    m.at.source_line.put("", line);
+    leave_filed_order(m, former ? head_of(former.get())->address : 0, line);
     return 0;
   }
   if (former && m.doc_address) note_typed_beside(m, former.get());

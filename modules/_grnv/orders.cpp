@@ -147,10 +147,9 @@ void take_flags(const invoice_block& m, const record_buffer* order) {
 }
 
 constexpr std::pair<const char*, int> taken_if_empty[] = {
-    {"OO", text::os},           {"SF", text::sf}, {"FO", text::fo},    {"CN", text::cn},
-    {"BI", text::label_number}, {"SN", text::sn}, {"BQ", text::bq},    {"PR", text::customers_order},
-    {"OB", text::ordered_by},   {"PH", text::ph}, {"AC", text::acres}, {"WA", text::warehouse},
-    {"BNM", text::bn}};
+    {"OO", text::os},           {"SF", text::sf}, {"FO", text::fo},        {"CN", text::cn},
+    {"BI", text::label_number}, {"SN", text::sn}, {"BQ", text::bq},        {"PR", text::customers_order},
+    {"OB", text::ordered_by},   {"PH", text::ph}, {"WA", text::warehouse}, {"BNM", text::bn}};
 
 // Of an order that was named by mistake. What the customer brings counts again.
 void forget_head(invoice_block& m, const record_buffer* wrong) {
@@ -172,6 +171,7 @@ void forget_head(invoice_block& m, const record_buffer* wrong) {
     at.receivable_account.put_account(receivable_of(m, customer.get()));
   for (const auto& [label, from] : taken_if_empty)
     if (const field f = labelled(label); f.text() == text_in(wrong, from)) take_back(m, f);
+  leave_acres(m, wrong);
   if (at.ordered_by.empty()) at.ordered_by.put(text_in(customer.get(), seed_customer::text::ordered_by));
   const std::pair<field, std::uint16_t> days[] = {
       {m.own.order_date, first_day(wrong)},
@@ -205,6 +205,7 @@ void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong
   if (is_his && at.ordered_by.text() == usually_by && !typed_into(m, at.ordered_by)) at.ordered_by.put("");
   for (const auto& [label, from] : taken_if_empty)
     if (const field f = labelled(label); f.empty()) f.put(text_in(order, from));
+  put_if_empty(at.acres, text_in(order, text::acres));
   put_if_empty(at.ordered_by, usually_by);
   const mlDMA address = head_of(order)->address;
   if (!replaces_wrong) document_comes(m, address);
@@ -366,10 +367,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   }
   if (taken.empty()) return false;
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
-  for (const int one : taken) {
-    renew_line(m, one);  // a mix goes by the lines below it
-    name_acres_taken(m, one);
-  }
+  for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   typed.former = 0;
   if (former && m.doc_address) note_typed_beside(m, former.get());
@@ -378,6 +376,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     leave_head(m, former.get(), wanted.order);
   else
     take_head(m, order.get(), by_mistake);
+  for (const int one : taken) name_acres_taken(m, one);
   follow_exemption(m, order.get(), taken);
   return taken.size() == coming.size();
 }
@@ -442,7 +441,7 @@ int order_field() {
   }
   m.at.source.put_link(0, line);
   if (typed.empty()) {
-    m.at.source_line.put("", line);
+    leave_filed_order(m, before.former, line);
     return 0;
   }
   const std::vector<offered_line> chosen = orders_typed(m, typed, line);

@@ -390,6 +390,8 @@ void drop_discounts_from(const seed_sale_block& m, mlDMA order, int line) {
 }
 
 void leave_agreed_price(seed_sale_block& m, int line) {
+  sold_lines lines(m);
+  if (lines.is_mix(line) && lines.is_component(line + 1)) return settle_mixes(m, {line});
   const amount stands = exact_price(m, line);
   clear_money(m, m.at.price, line);
   m.at.exact_price.put("", line);
@@ -401,7 +403,7 @@ void leave_agreed_price(seed_sale_block& m, int line) {
 // The last one of a filed document leaves its head as that was agreed.
 record_ptr untie_order(seed_sale_block& m, int line) {
   const mlDMA order = m.at.source.link(line);
-  m.at.source.put_link(0, line);
+  m.at.source.clear(line);
   m.at.source_line.put("", line);
   leave_currency(m);
   if (occ_locate_value(0, m.at.source, order) || (m.doc_address && orders_on(m).empty())) return nullptr;
@@ -410,7 +412,7 @@ record_ptr untie_order(seed_sale_block& m, int line) {
   return left;
 }
 
-record_ptr leave_order(seed_sale_block& m, int line) {
+static record_ptr leave_with_line(seed_sale_block& m, int line) {
   const auto [order, from] = source_of(m, line);
   const amount stands = exact_price(m, line);
   const bool costs_as_agreed = stands && from && stands == price_in_order(m, line);
@@ -426,6 +428,29 @@ record_ptr leave_order(seed_sale_block& m, int line) {
     take_customers_discount(m, line);
   }
   return left;
+}
+
+// A mix leaves its order with its components: from the last one up to the mix itself.
+static std::vector<int> lines_that_leave(const seed_sale_block& m, mlDMA order, int line) {
+  sold_lines lines(m);
+  std::vector<int> leaving{line};
+  for (int part = line + 1; lines.mix_above(part) == line; ++part)
+    if (m.at.source.link(part) == order) leaving.insert(leaving.begin(), part);
+  return leaving;
+}
+
+record_ptr leave_order(seed_sale_block& m, int line) {
+  record_ptr left;
+  for (const int leaving : lines_that_leave(m, m.at.source.link(line), line))
+    left = leave_with_line(m, leaving);
+  return left;
+}
+
+void leave_filed_order(const seed_sale_block& m, mlDMA order, int line) {
+  for (const int leaving : lines_that_leave(m, order, line)) {
+    m.at.source.clear(leaving);
+    m.at.source_line.put("", leaving);
+  }
 }
 
 void copy_order_line(const seed_sale_block& m, const record_buffer* order, int from, int to) {
@@ -466,13 +491,14 @@ static double share_taken(const seed_sale_block& m, const line_source& source, i
   return is_part ? taken / ordered : 1;
 }
 
-double share_of_acres(const seed_sale_block& m, amount acres, int line) {
+double acres_sown(const seed_sale_block& m, amount acres, int line) {
   const line_source source = source_of(m, line);
-  if (!source.line) return 1;
+  if (!source.line) return static_cast<double>(acres);
   const record_buffer* const order = source.order.get();
   const amount shown = number_in(order, text::acres),
                ordered = shown ? shown : number_in(order, text::emptied_acres);
-  return acres == ordered ? share_taken(m, source, line) : 1;
+  const double share = ordered ? share_taken(m, source, line) : 1;
+  return share < 1 ? static_cast<double>(ordered) * share : static_cast<double>(std::max(acres, ordered));
 }
 
 void name_acres_taken(const seed_sale_block& m, int line) {
@@ -483,12 +509,25 @@ void name_acres_taken(const seed_sale_block& m, int line) {
       source.line ? acres_named(text_in(source.order.get(), text::description, source.line)) : 0;
   if (!all) return;
   const double share = share_taken(m, source, line);
-  if (share == 1 && named >= all) return;  // more may have been typed
-  const amount now = std::llround(static_cast<double>(all) * share);
+  const bool is_whole = share == 1 && named >= all;  // more may have been typed
+  const amount now = is_whole ? named : std::llround(static_cast<double>(all) * share);
   sold_lines lines(m);
+  if (!m.at.acres.empty() && !lines.mix_above(line)) m.at.acres.put_number(now);
+  if (is_whole) return;
   name_acres(m, now, line);
   for (int part = line + 1; lines.mix_above(part) == line; ++part)
     if (acres_named(m.at.description.text(part))) name_acres(m, now, part);
+}
+
+bool leave_acres(const seed_sale_block& m, const record_buffer* wrong) {
+  if (m.at.acres.number() > number_in(wrong, text::acres)) return false;
+  const PWS* const task = current_pws();
+  const int deleted = task->reqevent == field_event::delete_line ? task->curline : 0;
+  sold_lines lines(m);
+  for (int line = 1; line <= lines.count; ++line)
+    if (line != deleted && !m.at.source.link(line) && lines.is_mix(line)) return false;
+  take_back(m, m.at.acres);
+  return true;
 }
 
 // The list of his open orders -------------------------------------------------------------------------------

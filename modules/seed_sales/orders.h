@@ -84,10 +84,15 @@ amount price_in_invoice(const seed_sale_block&, int line, const record_buffer* i
 // any more: the head has to forget it, too.
 record_ptr leave_order(seed_sale_block&, int line);   // it is sold as if it had been typed
 record_ptr untie_order(seed_sale_block&, int line);   // it is about to go
-void leave_agreed_price(seed_sale_block&, int line);  // it costs what the list says
+void leave_filed_order(const seed_sale_block&, mlDMA order, int line);  // of a stored document: prices stay
+void leave_agreed_price(seed_sale_block&, int line);  // it costs what the list says, or its components
 void drop_discounts_from(const seed_sale_block&, mlDMA order, int line);
 // All but the link to the order itself, and what the line costs.
 void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);
-// A mix that was ordered for 200 acres, and of which this document takes a tenth, is for 20.
+// A mix that was ordered for 200 acres, and of which this document takes a tenth, is for 20. So is the
+// document.
 void name_acres_taken(const seed_sale_block&, int line);
-double share_of_acres(const seed_sale_block&, amount acres, int line);  // 1, unless they are the order's
+// For how many the mix on this line has its quantities, when the document's field says `acres`.
+double acres_sown(const seed_sale_block&, amount acres, int line);
+// Those of a wrong order go with it, unless a mix that is for them stays without an order.
+bool leave_acres(const seed_sale_block&, const record_buffer* wrong);

@@ -94,7 +94,7 @@ void sow_acres(const seed_sale_block& m, amount before, amount now, bool on_all_
     const bool is_head = variety && known[variety].has_class("OSM");
     in_mix = variety && (is_head || in_mix);
     after_mix |= is_head;
-    if (is_head) sown = before ? static_cast<double>(before) * share_of_acres(m, before, line) : one_acre;
+    if (is_head) sown = before ? acres_sown(m, before, line) : one_acre;
     if (is_head || (on_all_lines && after_mix && variety)) name_acres(m, now, line);
     if (!in_mix) continue;
     for (const field column : {m.at.ordered, m.at.shipped})

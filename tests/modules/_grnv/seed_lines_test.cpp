@@ -878,13 +878,31 @@ TEST_F(seed_counter, ships_a_mix_for_some_of_the_acres_that_it_was_ordered_for) 
                  "expect NA empty\npress F9\n" +
                  shipped +
                  "go QO:1\nenter 18\nexpect DE:1 = PASTURE MIX, Dryland (20 acres)\nexpect GT = 68.52\n"
-                 "click Details\ngo AC\nenter 40\nexpect GT = 137.04\ngo AC\nenter 20\npress F10\n"
-                 "expect NA empty\npress F9\n" +
+                 "click Details\nexpect AC = 20.00\ngo AC\nenter 40\nexpect GT = 137.04\n"
+                 "go AC\nenter 20\npress F10\nexpect NA empty\npress F9\n" +
                  shipped +
-                 "expect DE:1 = PASTURE MIX, Dryland (180 acres)\nexpect GT = 616.68\npress F9\n"
+                 "expect DE:1 = PASTURE MIX, Dryland (180 acres)\nexpect GT = 616.68\n"
+                 "expect AC = 180.00\npress F9\n"
                  "open KO\ngo ON\nenter 26001\ngo OQ:2\nenter 130\nexpect OQ:1 = 190\nexpect QO:1 = 172\n"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+// 120 pounds of alfalfa at 3.79 and 60 of bromegrass at 3.84, which were ordered for 3.00 as a mix. They are
+// sold without the order after all, for half of the acres.
+TEST_F(seed_counter, charges_a_mix_for_its_components_when_it_leaves_its_order) {
+  EXPECT_EQ(play("pass ORGANIC\npass Abandon | Y\nopen KO\nenter PINE\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
+                 "enter 6 | ALF301.A26 | 3 | BRM40.B7\nclick Details\ngo AC\nenter 20\nmessage Multiply\n"
+                 "answer Y\nclick Order\ngo UP:1\nenter 3\npress F10\nexpect NA empty\npress F9\nopen NV\n"
+                 "enter PINE\nclick Shipping\ngo KO:1\nenter 26001\nexpect GT = 540.00\ngo KO:1\n"
+                 "press Home Shift+End Delete Enter\nexpect KO:2 empty\nexpect GT = 685.20\n"
+                 "click Details\ngo AC\nenter 10\nexpect GT = 342.60\npress F6\n"
+                 // He notices it only when the invoice is filed.
+                 "enter PINE\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\ngo NV\n"
+                 "enter 1001\ngo KO:1\npress Home Shift+End Delete Enter\nexpect KO:2 empty\npress F10\n"
+                 "expect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\nclick Shipping\nexpect QO:1 = 180\n"
+                 "expect QO:2 = 120\n"),
+            "");
 }
 
 // A contract has the same corn twice, at two prices, and says nothing of lots.
