@@ -191,8 +191,19 @@ bool check_payments(nv_block& m) {
   return cards_give_no_change(m.own, at.total.number());
 }
 
+// Cash of a stored sale that goes to the account was never handed over.
+static amount more_than_paid(const nv_block& m) {
+  if (!m.doc_address) return 0;
+  const amount total_before = posted_total(m.working_record, m.stored_tj) * sign_of(m),
+               more = m.own.cash.number() - in_document_currency(m, posted_cash(m)),
+               more_sold = m.at.total.number() - in_document_currency(m, total_before);
+  return more > 0 ? more : std::max(more, std::min<amount>(more_sold, 0));
+}
+
 static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
-  return file_at_till(m, m, m.own, m.at.total.number(), [&] { return file(m); });
+  const amount more = more_than_paid(m);
+  return file_at_till(
+      m, m, m.own, m.at.total.number(), [&] { return file(m); }, more);
 }
 
 bool file_paid_sale(nv_block& m) { return m.at_till ? file_at_till(m, file_checked) : file_checked(m); }

@@ -70,14 +70,17 @@ static void take_next_number(document_block& b) {
 }
 
 bool file_at_till(document_block& b, till_state& m, const till_fields& at, amount total,
-                  const std::function<bool()>& file) {
+                  const std::function<bool()>& file, amount more) {
   const amount change = at.change_due.number();
-  const bool needs_drawer = at.cash.number() != paid_by_cards(at) || at.cash_back.number();
-  const amount refund = std::max<amount>(at.on_account.number() - total, 0);  // the rest is on his account
-  const std::string told = change > 0   ? "change " + money_text(change)
-                           : total >= 0 ? money_text(total)
-                           : refund > 0 ? "refund " + money_text(refund)
-                                        : "credit " + money_text(-total);
+  const bool needs_drawer =
+      at.cash.number() != paid_by_cards(at) || at.cash_back.number() || (more < 0 && !m.paying_by_card);
+  const amount refund =  // the rest is on his account
+      more < 0 ? -more : std::max<amount>(at.on_account.number() - total, 0);
+  const std::string told = change > 0                ? "change " + money_text(change)
+                           : more > 0                ? money_text(more)
+                           : total >= 0 && more == 0 ? money_text(total)
+                           : refund > 0              ? "refund " + money_text(refund)
+                                                     : "credit " + money_text(-total);
   take_next_number(b);
   if (!file()) return false;
   tell_cashier(at, "Sale " + std::string(current_pws()->filed_number[0]) + ": " + told);

@@ -120,9 +120,10 @@ void pole_totals(till_state&, const till_fields&, field tax, field total);
 void pole_idle(till_state&, const till_fields&);
 void open_drawer_for_sale(till_state&, const till_fields&);
 int open_drawer();
-// `file` leaves the screen blank for the next customer, so the change stays in sight beside its title.
+// `file` leaves the screen blank for the next customer, so the change stays in sight beside its title. Of a
+// stored sale the cashier sees what is to be paid now, or to be given back: `more` than was paid before.
 bool file_at_till(document_block&, till_state&, const till_fields&, amount total,
-                  const std::function<bool()>& file);
+                  const std::function<bool()>& file, amount more = 0);
 int clear_sale(document_block&, const till_fields&);  // asks, since its key lies beside the one that finishes
 bool is_sent_back();  // the key that pays has first ended a field, and that needs a second look
 

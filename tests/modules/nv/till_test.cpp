@@ -696,8 +696,7 @@ TEST(till, books_what_is_paid_later_on_the_day_it_is_paid) {
   EXPECT_EQ(s.check(), "");
 }
 
-// Three rakes on 12/30, paid in cash. A day later one comes back, and gloves for 5.35 go with the others. On
-// the third day the office finds that they were two rakes from the start.
+// Three rakes on 12/30, paid in cash. A day later one comes back, and gloves for 5.35 go with the others.
 TEST(till, leaves_the_drawer_of_another_day_as_it_was_counted) {
   shop s;
   const auto correct = [](const char* day, const std::string& how) {
