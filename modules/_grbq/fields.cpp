@@ -109,7 +109,8 @@ int quantity_field() {
 int item_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
-  if (!take_purchased_seed(m, line)) return 0;
+  const bool is_agreed = !m.own.line_number.empty(line);  // the line was filed: its price is the vendor's
+  if (!take_purchased_seed(m, line, is_agreed)) return 0;
   if (m.at.item.link(line)) put_usual_quantity(m, m.seed.second, line);
   extend_line(m, line);
   add_up_order(m);

@@ -2055,9 +2055,14 @@ TEST_F(seed_buyer, keeps_the_vendors_price_when_only_the_lot_is_corrected) {
             "");
 }
 
-// A lot that only this bill has filled costs just what its vendor wants. That isn't A26's 2.05.
-TEST_F(seed_buyer, keeps_the_price_of_a_filed_bill_when_its_lot_is_corrected) {
+// A lot that only this bill has filled costs just what its vendor wants. That isn't A26's 2.05. Neither is it
+// on the order that was filed at that price before.
+TEST_F(seed_buyer, keeps_filed_prices_when_a_lot_is_corrected) {
   EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 1000, 1.60) +
+                             "open BQ\nenter BASIN | 1000 | ALF301.K1\nexpect UC:1 = 1.6000\n" + filed +
+                             "go BQ\nenter 3001\nexpect @ = Select:\ngo IN:1\nenter ALF301.A26\n"
+                             "expect UC:1 = 1.6000\n" +
+                             filed + "press F9\n" +
                              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter ALF301.A26\n"
                              "expect UP:1 = 1.6000\nexpect AM:1 = 1600.00\n" +
                              filed,
