@@ -173,6 +173,18 @@ bool free_charges(const filing& f) {
   return rcwrtd(f.notes.database, sheet);
 }
 
+// The sheet may have been corrected while the invoice was voided.
+void show_as_billed(const filing& f, int line, record_buffer* sheet, int charge) {
+  const amount sum = invoice_of(f.notes).at.amount.in(f.screen.get()).number(line);
+  if (number_in(sheet, process::text::charge, charge) == sum) return;
+  put_number_in(sheet, process::text::charge, charge, sum);
+  if (text_in(sheet, process::text::charge_weight, charge).empty()) return;
+  const record_buffer* const invoice = f.record.get();
+  const amount weight = column(invoice, text::shipped).quantity(line) / quantity_one;
+  put_number_in(sheet, process::text::charge_weight, charge, weight);
+  occ_put_text2(sheet, process::text::cm, charge, text_in(invoice, text::unit, line).c_str());
+}
+
 // Coming back, it must find each of them free: the one that it had, or another of the same name.
 bool take_charges_again(const filing& f) {
   const record_buffer* const invoice = f.record.get();
@@ -198,6 +210,7 @@ bool take_charges_again(const filing& f) {
     }
     occ_put_text2(sheet.get(), process::text::billed, n, "B");
     occ_put_value(sheet.get(), process::value::charge_invoice, n, f.address);
+    show_as_billed(f, line, sheet.get(), n);
   }
   return rcwrtd(f.notes.database, sheet);
 }

@@ -362,7 +362,9 @@ TEST_F(seed_plant, asks_before_it_bills_a_weight_that_was_corrected_meanwhile) {
                          "message An invoice has charges of this process\nanswer N\n"
                          "go QF:1\nenter 1100\n" +
                          filed + "press F9\nopen NV\ngo NV\nenter 1002\n" + undone("V") + find +
-                         "go QF:1\nenter 1060\nexpect TC = 37.10\n"),
+                         "go QF:1\nenter 1060\nexpect TC = 37.10\n" + filed +
+                         "press F9\nopen NV\ngo NV\nenter 1002\n" + undone("U") + find +
+                         "click Charges\nexpect CW:1 = 1000\nexpect TC = 35.00\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
