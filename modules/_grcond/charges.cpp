@@ -134,24 +134,29 @@ bool is_for_screenings(const std::string& charge) {
 // What an invoice says stays, whatever the lines weigh by now.
 bool is_billed(const charge_fields& c, int line) { return c.billed.text(line) == "B"; }
 
-// In the unit of the charge. Weights are whole numbers: 10500 pounds of what is charged by the ton stay
-// pounds.
-void put_weight(const sheet_block& m, double pounds, int line) {
-  const std::string in = m.charge.unit.text(line);
+// As the charge counts them. 0: they can't be told in that unit.
+double weight_in(const sheet_block& m, double pounds, const std::string& unit) {
   double weight = pounds;
-  if (!to_uomf(&weight, {"L"}, {in.empty() ? "L" : in}, m.from.goods(first_filled(m.from)))) return;
-  const bool is_whole = std::abs(weight - std::round(weight)) < nothing;
-  if (!is_whole) m.charge.unit.put("L", line);
-  m.charge.weight.put_number(std::llround(is_whole ? weight : pounds), line);
+  const bool is_known =
+      to_uomf(&weight, {"L"}, {unit.empty() ? "L" : unit}, m.from.goods(first_filled(m.from)));
+  return is_known ? weight : 0;
+}
+
+bool is_whole(double weight) { return std::abs(weight - std::round(weight)) < nothing; }
+
+// Weights are whole numbers: 10500 pounds of what is charged by the ton stay pounds.
+void put_weight(const sheet_block& m, double pounds, int line) {
+  const double weight = weight_in(m, pounds, m.charge.unit.text(line));
+  if (weight == 0 && pounds != 0) return;
+  if (!is_whole(weight)) m.charge.unit.put("L", line);
+  m.charge.weight.put_number(std::llround(is_whole(weight) ? weight : pounds), line);
 }
 
 // What the sheet weighs, in the unit of the charge. 0: it is for something else.
 double weight_on_sheet(const sheet_block& m, int line) {
   const charge_fields& c = m.charge;
   const amount pounds = line == 1 ? c.in.number() : line == screenings_charge(m) ? c.screenings.number() : 0;
-  const std::string in = c.unit.text(line);
-  double weight = static_cast<double>(pounds);
-  return to_uomf(&weight, {"L"}, {in.empty() ? "L" : in}, m.from.goods(first_filled(m.from))) ? weight : 0;
+  return weight_in(m, static_cast<double>(pounds), c.unit.text(line));
 }
 
 // Own seed may be cleaned along with the customer's: who has told another weight than the sheet's is charged
@@ -168,10 +173,25 @@ void weigh_screenings(const sheet_block& m) {
   if (line && m.charge.screenings.number()) follow_weight(m, m.charge.screenings, line);
 }
 
-void weigh_charges(const sheet_block& m) {
+// Whether it is for all that came in, `pounds` then, in the unit that it had.
+bool is_for_all(const sheet_block& m, int line, amount pounds, const std::string& unit) {
+  const amount weight = m.charge.weight.number(line);
+  return weight && !is_billed(m.charge, line) && line != screenings_charge(m) &&
+         std::abs(weight_in(m, static_cast<double>(pounds), unit) - static_cast<double>(weight)) < nothing;
+}
+
+// `before`: what had come in. The first charge is for all of it, unless others are and it has no weight: then
+// it was put in above them.
+void weigh_charges(const sheet_block& m, amount before) {
   const charge_fields& c = m.charge;
   if (!c.in.number() || !c.name.lines()) return;
-  if (!is_billed(c, 1)) follow_weight(m, c.in, 1);
+  bool others = false;
+  for (int n = c.name.lines(); n > 1; --n) {
+    if (!is_for_all(m, n, before, c.unit.text(n))) continue;
+    put_weight(m, static_cast<double>(c.in.number()), n);
+    others = true;
+  }
+  if (!is_billed(c, 1) && !(others && c.weight.empty(1))) follow_weight(m, c.in, 1);
   weigh_screenings(m);
 }
 
@@ -318,7 +338,9 @@ void follow_charges(sheet_block& m) {
       if (line == 1 && !is_billed(c, 1)) drop_weight(m, 1);  // only the first is for all that came
       CreateCoupledLine(list.task, line);
       taken.insert(taken.begin() + line - 1, true);
-      put_charge(m, t, line++);
+      put_charge(m, t, line);
+      if (line == 1 && c.in.number()) put_weight(m, static_cast<double>(c.in.number()), 1);
+      ++line;
     }
   }
   if (!before.empty() && now.empty())
@@ -329,11 +351,11 @@ void follow_charges(sheet_block& m) {
   keep_charged(m);
 }
 
-static void extend_charges(const sheet_block& m) {
+static void extend_charges(const sheet_block& m, amount before) {
   std::vector<int> usual;
   for (int n = m.charge.name.lines(); n; --n)
     if (!has_told_sum(m, n)) usual.push_back(n);
-  weigh_charges(m);
+  weigh_charges(m, before);
   for (const int n : usual) extend_charge(m, n);
 }
 
@@ -341,12 +363,13 @@ static void extend_charges(const sheet_block& m) {
 void renew_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.name) return;
+  const amount before = c.in.number();
   if (bills_cleaning() && has_type(m, "1,D")) {
     c.clean.put_amount(clean_on_lines(m));
     c.in.put_amount(whole(all_pounds(m.from)));
     c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
   }
-  extend_charges(m);
+  extend_charges(m, before);
   renew_charge_total(m);
 }
 
@@ -365,7 +388,10 @@ int charge_field() {
       current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
   if (proposes) propose_weight(m, line);
   if (current == c.weight) mark_told_weight(m, line);
-  if (current == c.unit) weigh_charges(m);
+  const amount came_in = current == c.in ? text_to_int64(current_pws()->before_text) : c.in.number();
+  if (current == c.unit && line > 1 && is_for_all(m, line, came_in, current_pws()->before_text))
+    put_weight(m, static_cast<double>(came_in), line);
+  if (current == c.unit) weigh_charges(m, came_in);
   if (current == c.in) c.told.put("", 1);
   if (current == c.screenings) c.told.put("", screenings_charge(m));
   if (in_weights) balance_weights(m);
@@ -373,7 +399,7 @@ int charge_field() {
     drop_weight(m, of_screenings);
   if (in_charges && !c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
   if (in_charges) extend_charge(m, line);
-  if (in_weights) extend_charges(m);
+  if (in_weights) extend_charges(m, came_in);
   if (!in_weights && !in_charges && current != c.sum) renew_charges(m);
   renew_charge_total(m);
   return 0;

@@ -461,6 +461,18 @@ TEST_F(seed_plant, charges_only_for_the_customers_part_of_the_seed) {
       "");
 }
 
+// All of it is treated, too, at 1.00 for 100 pounds, and 2 bags are sold. Fetching it has a line above these.
+TEST_F(seed_plant, charges_for_all_that_came_in_on_every_line_that_does) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\n"
+                         "go QT:1\nenter 900\nclick Charges\ngo CD:3\nenter Treating\ngo RA:3\nenter 1\n"
+                         "go RU:3\nenter 100L\ngo CW:3\ntype +\nexpect CC:3 = 10.00\ngo CD:4\nenter Bags\n"
+                         "go RA:4\nenter 5\ngo CW:4\nenter 2\nexpect TC = 55.00\ngo CD:1\npress Ctrl+B\n"
+                         "enter Freight\ngo CC:1\nenter 20.00\nclick Seed\ngo QF:1\nenter 2000\n"
+                         "click Charges\nexpect CW:1 empty\nexpect CW:2 = 2000\nexpect CW:4 = 2000\n"
+                         "expect CW:5 = 2\nexpect TC = 120.00\n"),
+            "");
+}
+
 // Nothing was agreed for one, and 12.00 for screenings, whoever turns out to own the seed. A bushel of rye
 // weighs less than one of clover: that is no agreement.
 TEST_F(seed_plant, knows_an_agreed_charge_from_one_for_other_seed) {
