@@ -668,15 +668,28 @@ static void pass_quantity_on(const sheet_block& m, int line, amount before) {
   m.to.extend(line);
 }
 
-// All that lay in the place of the line was to go in: it is what lies in the right one.
+// As much as there is of the lot, or lies in one of its places.
+static bool is_all_of_a_place(const sheet_fields& at, int line, amount quantity) {
+  const seed_goods lot = at.goods(line);
+  if (quantity == in_unit_of_line(at, line, stock_of(lot))) return true;
+  const column stocks(lot.record(), lot::text::place_stock);
+  for (int n = lot.is_lot() ? stocks.lines() : 0; n; --n)
+    if (quantity == in_unit_of_line(at, line, stocks.number(n))) return true;
+  return false;
+}
+
+// All that lay in the place of the line was to go in: it is what lies in the right one. Where nothing lies
+// the place was mistyped, and the quantity is still that of an earlier one.
 static amount proposed_from_place(const sheet_block& m, int line, field typed) {
   if (m.doc_address || m.screen->mode != processing || (typed != m.from.package && typed != m.from.location))
     return 0;
   const std::string now = typed.text(line);
   typed.put(current_pws()->before_text, line);
-  const amount there = in_unit_of_line(m.from, line, stock_in_place(m.from, line));
+  const amount quantity = m.from.quantity.quantity(line),
+               there = in_unit_of_line(m.from, line, stock_in_place(m.from, line));
+  const bool is_proposed = there ? there == quantity : is_all_of_a_place(m.from, line, quantity);
   typed.put(now, line);
-  return there == m.from.quantity.quantity(line) ? there : 0;
+  return is_proposed ? quantity : 0;
 }
 
 static void take_from_place(const sheet_block& m, int line, amount proposed) {

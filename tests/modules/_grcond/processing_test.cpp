@@ -1280,10 +1280,10 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
                          "expect QT:1 = 9\ngo IF:2\nenter ALF301.A26 | 1.2.5\nexpect QF:2 = 1.25\n"),
             "");
   // All that lies in one place is offered, and then what lies in the right one.
-  EXPECT_EQ(company.play(
-                "open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A26\nexpect QF:1 = 22500\ngo FLO:1\n"
-                "enter WH2\nexpect QF:1 = 6000\nexpect QT:1 = 6000\ngo QF:1\nenter 400\ngo FLO:1\nenter WH1\n"
-                "expect QF:1 = 400\n"),
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A26\nexpect QF:1 = 22500\ngo FLO:1\n"
+                         "enter WH9\ngo FLO:1\nenter WH2\nexpect QF:1 = 6000\nexpect QT:1 = 6000\ngo "
+                         "QF:1\nenter 400\ngo FLO:1\nenter WH1\n"
+                         "expect QF:1 = 400\n"),
             "");
   EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A26\n"
                          "expect TC = 787.50\ngo FLO:1\nenter WH2\nexpect TC = 210.00\ngo U1:1\nenter U\n"
