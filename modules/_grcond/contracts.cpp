@@ -79,10 +79,9 @@ void take_line(const sheet_block& m, const record_buffer* contract, int n, int l
   if (m.to.package.empty(line)) m.to.package.put(norm_package(p.package), line);
   const std::string place = m.to.goods(line).text(lot::text::location);
   if (m.to.location.empty(line)) m.to.location.put(place.empty() ? p.location : place, line);
-  const seed_unit per{text_in(contract, text::unit, n), p.package};
-  double price = static_cast<double>(grower_price(contract, n)) / quantity_one;
-  if (m.to.cost.empty(line) && to_uomf(nullptr, per, m.to.in_unit(line), m.to.goods(line), &price))
-    m.to.put_cost(price, line);
+  if (m.to.cost.empty(line))
+    if (const auto price = grower_price(contract, n, m.to.in_unit(line), m.to.goods(line)))
+      m.to.put_cost(*price, line);
   put_accounts(m, m.to, line);
   count_safflower_by_loss(m, m.to.goods(line));
 }
@@ -116,11 +115,19 @@ void take_contract(const sheet_block& m, const record_buffer* contract, int line
 
 }
 
-amount grower_price(const record_buffer* contract, int line) {
+static amount price_in_contract(const record_buffer* contract, int line) {
   if (const std::string code = text_in(contract, text::price_code, line); !code.empty())
     if (const amount listed = quantity_of(get::setting(("GROWERPRICE " + code).c_str(), -1).c_str()))
       return listed;
   return number_in(contract, text::unit_cost, line);
+}
+
+std::optional<double> grower_price(const record_buffer* contract, int line, const seed_unit& unit,
+                                   const seed_goods& goods) {
+  const seed_unit per{text_in(contract, text::unit, line),
+                      SeparateHowpak(text_in(contract, text::package, line)).package};
+  double price = static_cast<double>(price_in_contract(contract, line)) / quantity_one;
+  return to_uomf(nullptr, per, unit, goods, &price) ? std::optional(price) : std::nullopt;
 }
 
 // Grower n with his share, and what his contract says of him.

@@ -93,14 +93,10 @@ bool joins_costly_seed(const sheet_block& m, const sheet_fields& at, int line, d
 // As the contract says; seed that lies there already keeps what it has cost.
 double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line, mlDMA under) {
   const record_ptr contract = read_of(m.database, T_BQ, under);
-  const seed_goods goods = at.goods(line);
   const double own = cost_of_goods(m, at, line);
   if (!contract || joins_costly_seed(m, at, line, own)) return own;
   const int n = occ_locate_value(contract.get(), seed_purchase_order::value::variety, at.item.link(line));
-  double price = n ? static_cast<double>(grower_price(contract.get(), n)) / quantity_one : 0;
-  const seed_unit per{text_in(contract.get(), seed_purchase_order::text::unit, n),
-                      SeparateHowpak(text_in(contract.get(), seed_purchase_order::text::package, n)).package};
-  return n && to_uomf(nullptr, per, at.in_unit(line), goods, &price) ? price : own;
+  return n ? grower_price(contract.get(), n, at.in_unit(line), at.goods(line)).value_or(own) : own;
 }
 }
 

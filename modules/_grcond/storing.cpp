@@ -340,6 +340,21 @@ bool describe_lot(const sheet_posting& p) {
   return rcwrtd(p.db, r);
 }
 
+// What loads cost that cost what their contract says.
+std::vector<double> contract_costs(const filing& f) {
+  const int db = f.notes.database;
+  std::vector<double> costs;
+  if (sheet_of(f.notes).screen->mode != receiving) return costs;
+  const quiet_units quiet;
+  for (const sheet_line& l : sheet_lines(f.record.get(), sheet_side::to)) {
+    const int line = static_cast<int>(costs.size()) + 1;
+    const record_ptr contract = read_of(db, T_BQ, occ_value(f.record.get(), value::contract, line));
+    const int n = occ_locate_value(contract.get(), seed_purchase_order::value::variety, l.variety);
+    const double cost = n ? grower_price(contract.get(), n, l.in_unit(), l.goods(db)).value_or(0) : 0;
+    costs.push_back(std::llround(cost * quantity_one) == l.cost ? cost : 0);
+  }
+  return costs;
+}
 }
 
 bool store_sheet(filing& f) {
@@ -356,7 +371,8 @@ bool store_sheet(filing& f) {
       .journal = f.journal.release(),
       .name = m.at.name.in(f.screen.get()).link(),
       .no_averaging = list_shares_item(m.at.flags.in(f.screen.get()).text().c_str(), "NOAVG") != 0,
-      .contract_answers = m.answers};
+      .contract_answers = m.answers,
+      .exact_costs = contract_costs(f)};
   return post_sheet(p) && charge_growers(p, f) && (m.screen->mode != composing || keep_composition(p)) &&
          describe_lot(p);
 }

@@ -33,6 +33,7 @@ struct worked_line {
   seed_goods goods = {};
   bool posts = false, has_moved = false;
   bool is_unposted = false;  // it moves, and the accounts don't hear of it
+  double exact_cost = 0;     // per unit; 0: the line's own is
   amount cents = 0;          // what the line posts
   lot_move move = {};
   cost_split carried = {};  // how the costs of a FROM line are made up where they go
@@ -103,6 +104,7 @@ void working::begin(worked_line& w, sheet_side side, int n) {
   w.before = stored_line(stored[number_of(side)], w.line, n);
   w.posts = w.line.quantity && !is_in_class(p.now, w.line, sheet_class::only_commits);
   w.has_moved = w.posts && !w.goods.has_class("NDP,OSM");
+  if (side == sheet_side::to && n < std::ssize(p.exact_costs)) w.exact_cost = p.exact_costs[n];
 }
 
 // As the lot counts it. A line that stays as it was keeps what it has moved, whatever a pound of seeds counts
@@ -160,6 +162,8 @@ amount working::find_cents(const worked_line& w, sheet_side side) const {
       (is_from || has_value(p.now, w.line)))
     if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents))
       return is_from ? -total(m.cents) : posted_by(m);
+  if (!is_from && w.exact_cost != 0)
+    return std::llround(static_cast<double>(w.line.quantity) * w.exact_cost * money_one / quantity_one);
   if (!is_from) return sheet_amount(w.line);
   const stock left = left_for(w);
   return takes_the_last(w, left) ? left.cents : cents_before_void(w);

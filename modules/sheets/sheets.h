@@ -194,6 +194,8 @@ struct sheet_posting {
   bool is_blend = false;                  // each TO line is made of all FROM lines, and amounts are cut
   bool no_averaging = false;              // a TO line's cost is never made up like that of its lot
   const source_answers* contract_answers = nullptr;
+  // Of TO lines whose cost rounds a price per other unit: 8.50 a bushel is 0.1417 a pound. 0: it is exact.
+  std::vector<double> exact_costs = {};
 };
 // Lots, lists of open documents, the entry and its journal record, value 1 there. The caller writes sheet and
 // entry. False, after a message: the filing must fail.
