@@ -130,8 +130,8 @@ std::map<int, amount> divided_lines::charged() const {
         !was_billed_in_part(line) && std::abs(billed(line)) >= std::abs(own);
     amount free = std::min(left[of(line)], was_whole ? 0 : std::abs(own));
     left[of(line)] -= free;
-    constexpr amount rounded = 2;  // cents, where a price was divided
-    if (free && !lines.has_pieces(line) && std::abs(std::abs(own) - free) <= rounded) free = std::abs(own);
+    if (free && !lines.has_pieces(line) && std::abs(std::abs(own) - free) <= most_rounded)
+      free = std::abs(own);
     all[line] = own < 0 ? own + free : own - free;
   }
   return all;

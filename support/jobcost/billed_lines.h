@@ -48,6 +48,7 @@ struct charged_goods {
   auto operator<=>(const charged_goods&) const = default;
 };
 
+constexpr amount most_rounded = 2;  // cents, where a price was divided
 constexpr char in_part = '+';  // behind what was billed with a line that had more: another bill has the rest
 
 struct divided_lines {

@@ -186,13 +186,20 @@ struct billed_pieces {
 std::map<charged_goods, billed_pieces> pieces_billed(const charged_lines& lines) {
   std::map<charged_goods, billed_pieces> all;
   const divided_lines divided{lines};
+  const std::map<int, amount> charged = divided.charged();
   for (int line = divided.last(); line; --line) {
     const bool is_billed = occ_value(lines.document, lines.fields.invoice, line);
     if (!is_billed && !divided.is_known(line)) continue;
     billed_pieces& of = all[divided.of(line)];
-    of.there += std::abs(lines.quantity(line));
-    if (is_billed)
-      of.billed += std::abs(lines.has_pieces(line) ? divided.billed(line) : lines.quantity(line));
+    const amount there = std::abs(lines.quantity(line)), cost = lines.measure(line);
+    of.there += there;
+    if (lines.has_pieces(line))
+      of.billed += is_billed ? std::abs(divided.billed(line)) : 0;
+    else if (is_billed)
+      of.billed += there;
+    else if (cost)  // of a purchase's copy: what was billed with the line that had it before
+      of.billed += rounded_product(
+          there, std::max<amount>(std::abs(cost - charged.at(line)) - most_rounded, 0), std::abs(cost));
   }
   return all;
 }

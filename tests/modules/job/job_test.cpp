@@ -569,16 +569,17 @@ TEST_F(jobs, bill_no_load_again_of_which_another_bill_had_too_many) {
                     bill = "pass [Enter] without changing\n" + open_job + job("J1") +
                            "click Billing\ngo SA\npress F7\nexpect screen NV\nexpect GT = ",
                     purchase = june + "open VB\npress F2\nexpect @ = Select:\ngo QO:";
-  EXPECT_EQ(
-      company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
-                   "open VB\nenter IRONWOOD | IW-9 | 4\ngo DS:1\nenter Gravel | 750.00\ngo AC:1\n" +
-                   "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 25\n" + filed + bill + "4000.00\npress F10\n" +
-                   purchase + "1\n" + again + "2\ngo QO:1\npress Ctrl+G\n" + filed + purchase + "2\n" +
-                   again + "4\n" + filed + bill + "2000.00\npress F10\n" + purchase + "2\n" + again + "2\n" +
-                   "press F10\n" + told("may be due a credit memo") + "expect @ = Add:\n" + on_nv("1002") +
-                   undone("V") + "expect @ = Add:\n" + bill + "0.00\npress F10\n" + on_nv("1001") +
-                   undone("V") + "expect @ = Add:\n" + bill + "4000.00\n"),
-      "");
+  EXPECT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-9 | 4\ngo DS:1\nenter Gravel | 750.00\ngo AC:1\n" +
+                         "enter 5100+J1\nclick Jobs\ngo JAM:1\nenter 25\n" + filed + bill +
+                         "4000.00\npress F10\n" + purchase + "1\n" + again + "2\ngo QO:1\npress Ctrl+G\n" +
+                         filed + purchase + "2\n" + again + "1\npress F10\n" +
+                         told("may be due a credit memo") + "expect @ = Add:\n" + purchase + "2\n" + again +
+                         "4\n" + filed + bill + "2000.00\npress F10\n" + purchase + "2\n" + again + "2\n" +
+                         "press F10\n" + told("may be due a credit memo") + "expect @ = Add:\n" +
+                         on_nv("1002") + undone("V") + "expect @ = Add:\n" + bill + "0.00\npress F10\n" +
+                         on_nv("1001") + undone("V") + "expect @ = Add:\n" + bill + "4000.00\n"),
+            "");
 }
 
 // An hour too many was billed, which a memo or a corrected invoice gives back. No other bill does so again.
