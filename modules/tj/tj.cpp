@@ -1,9 +1,11 @@
-// The screen "tj": the journal record that a document's screen has handed over, to be looked at.
+// The screen "tj": the journal record that a document's screen has handed over, to be looked at, and behind
+// it what the document has posted on other days.
 #include "tables/tj.h"
 
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
 #include "exports.h"
+#include "modules/document/journal.h"
 #include "modules/document/records.h"
 #include "screen/screen.h"
 #include "tables/gl.h"
@@ -37,23 +39,48 @@ void show_head(int db, const record_buffer* journal) {
   set_caption(("Journal of " + title).c_str());
 }
 
-void show_lines(int db, const record_buffer* journal) {
-  const column amounts(journal, tj::text::amount);
-  const field account = labelled("AC"), title = labelled("AN"), debit = labelled("DR"),
-              credit = labelled("CR");
+std::vector<record_ptr> postings_beside(int db, const record_buffer* journal) {
+  std::vector<record_ptr> others;
+  const record_ptr document(rcred(db, occ_value(journal, tj::value::document, 1)));
+  const bool counts = !(fixed_int(journal, tj::fixed::flags) & tj::flags::voided);
+  if (!counts || occ_value(document.get(), journal_links, 1) != head_of(journal)->address) return others;
+  for (int n = 2; n <= occ_count_values(document.get(), journal_links); ++n)
+    if (record_ptr other = read_of(db, T_TJ, occ_value(document.get(), journal_links, n)))
+      others.push_back(std::move(other));
+  return others;
+}
+
+struct shown_lines {
+  int db, count = 0;
   amount debits = 0, credits = 0;
-  for (int line = 1; line <= amounts.lines(); ++line) {
-    composite_account posted;
-    char text[longest_account_text + 1];
-    account.put(trnaccount(journal, line, &posted, text, sizeof text), line);
-    account.put_parts(posted, line);
-    title.put(text_in(read_of(db, T_GL, posted.account).get(), gl::text::name), line);
-    const amount sum = amounts.number(line);
-    (sum < 0 ? credit : debit).put_number(std::abs(sum), line);
-    (sum < 0 ? credits : debits) += std::abs(sum);
+
+  void add(const record_buffer* journal) {
+    const column amounts(journal, tj::text::amount);
+    const field account = labelled("AC"), title = labelled("AN"), day = labelled("DL"),
+                debit = labelled("DR"), credit = labelled("CR");
+    char date[12];
+    date_day_to_mmddyyyy(day_in(journal, tj::fixed::date), date);
+    for (int n = 1; n <= amounts.lines(); ++n) {
+      const int line = ++count;
+      composite_account posted;
+      char text[longest_account_text + 1];
+      account.put(trnaccount(journal, n, &posted, text, sizeof text), line);
+      account.put_parts(posted, line);
+      title.put(text_in(read_of(db, T_GL, posted.account).get(), gl::text::name), line);
+      day.put(date, line);
+      const amount sum = amounts.number(n);
+      (sum < 0 ? credit : debit).put_number(std::abs(sum), line);
+      (sum < 0 ? credits : debits) += std::abs(sum);
+    }
   }
-  labelled("TD").put_number(debits);
-  labelled("TC").put_number(credits);
+};
+
+void show_lines(int db, const record_buffer* journal) {
+  shown_lines lines{db};
+  lines.add(journal);
+  for (const record_ptr& other : postings_beside(db, journal)) lines.add(other.get());
+  labelled("TD").put_number(lines.debits);
+  labelled("TC").put_number(lines.credits);
 }
 
 int ini() {
@@ -67,7 +94,8 @@ int ini() {
 
 constexpr module_export exports[] = {{1, "ini", ini}};
 constexpr module_label labels[] = {{"DO"}, {"DT"}, {"NM"}, {"ST"}, {"AC", composite_account::parts - 1},
-                                   {"AN"}, {"DR"}, {"CR"}, {"TD"}, {"TC"}};
+                                   {"AN"}, {"DL"}, {"DR"}, {"CR"}, {"TD"},
+                                   {"TC"}};
 constexpr module_table table{"tj", exports, std::size(exports), labels, std::size(labels)};
 
 }
