@@ -504,7 +504,12 @@ int pay_on_receipt() {
     return 0;
   }
   show_notice("Processing Nursery Payments", 0, 0, notice_kind::stays);
-  if (!make_shares(current_database())) {
+  const auto tell = [](int percent) {
+    show_notice(
+        ("Looking through all earlier payments, this once: " + std::to_string(percent) + " %").c_str(), 0, 0,
+        notice_kind::stays);
+  };
+  if (!make_shares(current_database(), tell)) {
     unhelp();
     return 0;
   }

@@ -1,5 +1,7 @@
 #include "shares.h"
 
+#include <utility>
+
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "pws.h"
@@ -231,13 +233,16 @@ std::vector<mlDMA> all_of(int db, const char* table) {
 }
 
 // Others work meanwhile, and note what they file.
-bool in_parts(int db, const std::vector<mlDMA>& all, const std::function<bool(mlDMA)>& each) {
+bool in_parts(int db, const std::vector<mlDMA>& all, const std::function<bool(mlDMA)>& each,
+              const std::function<void(std::size_t done)>& tell) {
   constexpr std::size_t part = 200;
-  for (std::size_t from = 0; from < all.size(); from += part)
+  for (std::size_t from = 0; from < all.size(); from += part) {
+    if (from) tell(from);
     if (!all_or_nothing(db, [&] {
           return std::all_of(all.begin() + from, all.begin() + std::min(from + part, all.size()), each);
         }))
       return false;
+  }
   return true;
 }
 
@@ -263,16 +268,24 @@ bool tell_completeness(int db) {
          });
 }
 
-bool fill(int db) {
+bool fill(int db, const std::function<void(int percent)>& tell = nullptr) {
   const std::vector<mlDMA> checks = all_of(db, cd::table), invoices = all_of(db, nv::table);
+  const auto keep_one = [db](mlDMA check) { return keep_check(db, check); };
   const auto keep_invoice = [db](mlDMA at) {
     return keep_entry(db, at, entry_for_invoice(read(db, at).get()));
   };
-  if (!in_parts(db, checks, [db](mlDMA at) { return keep_check(db, at); })) return false;
-  if (!in_parts(db, invoices, keep_invoice)) return false;
+  int told = 0;
+  const auto tell_done = [&](std::size_t done) {
+    const int percent = static_cast<int>(100 * done / (checks.size() + invoices.size()));
+    if (!tell || percent == std::exchange(told, percent)) return;
+    const flag_scope heard(current_pws(), flag::quiet, false);
+    tell(percent);
+  };
+  if (!in_parts(db, checks, keep_one, tell_done)) return false;
+  if (!in_parts(db, invoices, keep_invoice, [&](std::size_t n) { tell_done(checks.size() + n); }))
+    return false;
   return note_last_year(db, checks) && tell_completeness(db);
 }
-
 }
 
 std::set<std::string> orders_paid_by(const record_buffer* receipt) {
@@ -299,10 +312,10 @@ bool note_shares(int db, mlDMA document, const record_buffer* before) {
   return std::ranges::all_of(changed, [db](const std::string& s) { return note_change(db, s); });
 }
 
-bool make_shares(int db) {
+bool make_shares(int db, const std::function<void(int percent)>& tell) {
   if (is_complete(db)) return true;
   const flag_scope quiet(current_pws(), flag::quiet);
-  return dadfil(db, share::table) && in_one_run([db] { return fill(db); });
+  return dadfil(db, share::table) && in_one_run([&] { return fill(db, tell); });
 }
 
 int check_shares(int db, const tell_fault& tell) {
