@@ -185,13 +185,14 @@ bool is_for_all(const sheet_block& m, int line, amount pounds, const std::string
 void weigh_charges(const sheet_block& m, amount before) {
   const charge_fields& c = m.charge;
   if (!c.in.number() || !c.name.lines()) return;
-  bool others = false;
-  for (int n = c.name.lines(); n > 1; --n) {
+  bool is_charged = false;
+  for (int n = c.name.lines(); n; --n) {
     if (!is_for_all(m, n, before, c.unit.text(n))) continue;
+    c.told.put("", n);
     put_weight(m, static_cast<double>(c.in.number()), n);
-    others = true;
+    is_charged = true;
   }
-  if (!is_billed(c, 1) && !(others && c.weight.empty(1))) follow_weight(m, c.in, 1);
+  if (!is_billed(c, 1) && !(is_charged && c.weight.empty(1))) follow_weight(m, c.in, 1);
   weigh_screenings(m);
 }
 

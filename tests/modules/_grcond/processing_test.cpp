@@ -470,7 +470,10 @@ TEST_F(seed_plant, charges_for_all_that_came_in_on_every_line_that_does) {
                          "go RA:4\nenter 5\ngo CW:4\nenter 2\nexpect TC = 55.00\ngo CD:1\npress Ctrl+B\n"
                          "enter Freight\ngo CC:1\nenter 20.00\nclick Seed\ngo QF:1\nenter 2000\n"
                          "click Charges\nexpect CW:1 empty\nexpect CW:2 = 2000\nexpect CW:4 = 2000\n"
-                         "expect CW:5 = 2\nexpect TC = 120.00\n"),
+                         "expect CW:5 = 2\nexpect TC = 120.00\n"
+                         // Only treated, after all
+                         "go CD:1\npress Ctrl+Delete Ctrl+Delete Ctrl+Delete\nexpect CD:1 = Treating\n"
+                         "click Seed\ngo QF:1\nenter 1500\nexpect TC = 25.00\n"),
             "");
 }
 
