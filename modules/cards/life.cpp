@@ -380,29 +380,54 @@ static card_result file_or_renumber(card_block& m, const card& before, card& now
   return filed;
 }
 
-static std::string as_read(const master_field& f, const card_lines& lines) {
-  if (lines.empty()) return "nothing";
+static std::string as_read(const master_field& f, const std::string& told) {
+  if (told.empty()) return "";
   char text[100];
-  if (f.form == master_field::day) return format_picture(99, "' /  /    '", text, {lines[0].c_str()});
-  if (!f.decimals) return lines[0];
-  text_copy_max(text, lines[0].c_str(), sizeof text / 2);
+  if (f.form == master_field::day) return format_picture(99, "' /  /    '", text, {told.c_str()});
+  if (!f.decimals) return told;
+  text_copy_max(text, told.c_str(), sizeof text / 2);
   return num_text_scale_down(text, f.decimals, sizeof text - 1);
 }
 
+// A value; of a list the lines that the other card has differently, each below the last.
+static std::string as_read(const card& c, const card& other, const std::vector<std::size_t>& columns) {
+  constexpr std::size_t most_lines = 10;
+  const auto cell = [](const card& of, std::size_t n, std::size_t line) {
+    return line < of.fields[n].size() ? of.fields[n][line] : "";
+  };
+  std::size_t lines = 0;
+  for (const std::size_t n : columns) lines = std::max(lines, c.fields[n].size());
+  std::string all;
+  for (std::size_t line = 0, shown = 0; line < lines && shown < most_lines; ++line) {
+    const auto differs = [&](std::size_t n) { return cell(c, n, line) != cell(other, n, line); };
+    if (std::ranges::none_of(columns, differs)) continue;
+    std::string row;
+    for (const std::size_t n : columns)
+      if (const std::string read = as_read(c.kind->fields[n], cell(c, n, line)); !read.empty())
+        row += (row.empty() ? "" : "  ") + read;
+    all += (shown++ ? "\r" : "") + row;
+  }
+  return all.empty() ? "nothing" : all;
+}
+
 // Two have changed the same field: the later one decides, and the others of his fields are filed all the
-// same. Lists are refused in filing.
+// same. Of a list both get their lines, unless these are the same ones.
 static void settle_with_others(const card_block& m, card& before, card& now) {
   const card on_file = read_card(current_database(), *m.kind, m.address);
   for (const std::size_t n : changed_by_others(before, now, on_file)) {
-    const master_field& f = m.kind->fields[n];
-    if (f.lines) continue;
-    const std::string caption = text_in(current_pws()->screen_record, screen::text::patch_text, m.prompts[n]),
-                      question = "Somebody else has changed \"" + caption + "\" to " +
-                                 as_read(f, on_file.fields[n]) + " meanwhile.\rPut " +
-                                 as_read(f, now.fields[n]) + " in its place";
-    if (ask_yes_no(message::caution, with_backslashes(question).c_str()) != 1)
-      now.fields[n] = on_file.fields[n];
-    before.fields[n] = on_file.fields[n];
+    if (before.fields[n] == on_file.fields[n]) continue;  // settled with another column of its list
+    const std::vector<std::size_t> columns = columns_with(*m.kind, n);
+    if (!join_lists(now, before, on_file, columns)) {
+      const std::string caption =
+                            text_in(current_pws()->screen_record, screen::text::patch_text, m.prompts[n]),
+                        gap = m.kind->fields[n].lines ? "\r" : " ",
+                        question = "Somebody else has changed \"" + caption + "\" to" + gap +
+                                   as_read(on_file, now, columns) + gap + "meanwhile.\rPut" + gap +
+                                   as_read(now, on_file, columns) + gap + "in its place";
+      if (ask_yes_no(message::caution, with_backslashes(question).c_str()) != 1)
+        for (const std::size_t k : columns) now.fields[k] = on_file.fields[k];
+    }
+    for (const std::size_t k : columns) before.fields[k] = on_file.fields[k];
   }
 }
 

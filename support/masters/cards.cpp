@@ -352,6 +352,54 @@ std::vector<std::size_t> changed_by_others(const card& before, const card& now, 
   return changed;
 }
 
+std::vector<std::size_t> columns_with(const master_kind& kind, std::size_t field) {
+  std::vector<std::size_t> columns;
+  for (std::size_t n = 0; n < kind.fields.size(); ++n)
+    if (n == field || (kind.fields[field].list && kind.fields[n].list == kind.fields[field].list))
+      columns.push_back(n);
+  return columns;
+}
+
+static std::vector<card_lines> rows_of(const card& c, const std::vector<std::size_t>& columns) {
+  std::vector<card_lines> rows;
+  for (std::size_t k = 0; k < columns.size(); ++k) {
+    const card_lines cells = trimmed(c.fields[columns[k]]);
+    if (rows.size() < cells.size()) rows.resize(cells.size(), card_lines(columns.size()));
+    for (std::size_t n = 0; n < cells.size(); ++n) rows[n][k] = cells[n];
+  }
+  return rows;
+}
+
+// Lines that both have added and that begin alike may be meant for the same, such as the price from 100 on. A
+// statement's formulas name its lines by their places.
+bool join_lists(card& now, const card& before, const card& on_file, const std::vector<std::size_t>& columns) {
+  const std::vector<card_lines> former = rows_of(before, columns), own = rows_of(now, columns);
+  std::vector<card_lines> all = rows_of(on_file, columns);
+  const std::size_t theirs = all.size();
+  const bool is_list = now.kind->fields[columns[0]].lines && now.kind->table != T_STATEMENT_FORM;
+  if (!is_list || own.size() < former.size() || theirs < former.size()) return false;
+  for (std::size_t n = 0; n < former.size(); ++n) {
+    if (own[n] == former[n]) continue;
+    if (all[n] != former[n] && all[n] != own[n]) return false;
+    all[n] = own[n];
+  }
+  for (std::size_t n = former.size(); n < own.size(); ++n) {
+    const auto alike = std::find_if(all.begin() + former.size(), all.begin() + theirs,
+                                    [&](const card_lines& other) { return other[0] == own[n][0]; });
+    if (alike == all.begin() + theirs)
+      all.push_back(own[n]);
+    else if (*alike != own[n])
+      return false;
+  }
+  for (std::size_t k = 0; k < columns.size(); ++k) {
+    card_lines& cells = now.fields[columns[k]];
+    cells.clear();
+    for (const card_lines& row : all) cells.push_back(row[k]);
+    cells = trimmed(cells);
+  }
+  return true;
+}
+
 // The table's lock keeps two stations from giving away the same number.
 card_result file_card(int db, const card& before, const card& now) {
   const bool numbered_anew =

@@ -127,6 +127,10 @@ card_result file_card(int db, const card& before, const card& now);
 // of the kind's fields. file_card refuses these. Whoever knows of them goes on from what is on file: he puts
 // that into `before`.
 std::vector<std::size_t> changed_by_others(const card& before, const card& now, const card& on_file);
+// Puts the changes of both into `now` where they concern different lines of a list, told by its columns.
+// False: they don't, or there's no telling, and nothing is changed.
+bool join_lists(card& now, const card& before, const card& on_file, const std::vector<std::size_t>& columns);
+std::vector<std::size_t> columns_with(const master_kind&, std::size_t field);  // of its list; else it alone
 
 // Only what nothing refers to. A name stays as long as it is something else too.
 card_result delete_master(int db, const master_kind&, mlDMA);

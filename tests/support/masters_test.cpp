@@ -454,6 +454,47 @@ answer )";
   EXPECT_EQ(of("AR", "BAKER")["LIMIT"], card_lines{"700000"});
 }
 
+TEST_F(masters, two_who_change_a_list_both_get_their_lines_or_the_later_one_decides) {
+  EXPECT_EQ(company.play(R"(open AR
+enter BAKER
+go NOTES
+enter Likes roses
+open AR
+enter BAKER
+go NOTES
+enter Call first
+press F10
+expect @ = Filed. Add:
+press F9
+expect at NOTES:2
+press F10
+expect @ = Filed. Add:)"),
+            "");
+  EXPECT_EQ(of("AR", "BAKER")["NOTES"], (card_lines{"Call first", "Likes roses"}));
+
+  const std::string two = R"(open INVENTORY
+enter RAKE
+click Prices
+go PRICE:1
+enter 22
+open INVENTORY
+enter RAKE
+click Prices
+go PRICE:1
+enter 21
+press F10
+expect @ = Filed. Add:
+press F9
+press F10
+message Somebody else has changed
+answer )";
+  EXPECT_EQ(company.play(two + "N\nexpect @ = Filed. Add:\n"), "");
+  EXPECT_EQ(of("INVENTORY", "RAKE")["PRICE"], (card_lines{"210000", "185000", "175000"}));
+  ASSERT_TRUE(change("INVENTORY", "RAKE", {{"PRICE", {"200000", "185000", "175000"}}}).address);
+  EXPECT_EQ(company.play(two + "Y\nexpect @ = Filed. Add:\n"), "");
+  EXPECT_EQ(of("INVENTORY", "RAKE")["PRICE"], (card_lines{"220000", "185000", "175000"}));
+}
+
 TEST_F(masters, every_kind_of_link_leads_to_its_screen_and_back) {
   EXPECT_EQ(company.play(R"(open AR
 enter GREEN
