@@ -15,7 +15,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 14;
+constexpr int generator_version = 15;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -149,10 +149,15 @@ struct generator {
   void make_code2();
   void write_values(bool only_lines);
   void add_to_totals(bool only_lines, bool of_footer);
+  void add_to_sum(const std::string& sum, int column, const std::string& value);
   void print_body(const masked_line&, bool only_lines, int first_section);
   void print_further_line();
   std::string value_of(const masked_line::value_place&) const;
   void export_record();
+  void begin_exported_lines(int column);
+  void count_exported(int column);
+  void count_exported_record();
+  std::vector<int> totals_within(int column) const;
 
   void make_code3();
   void write_filters();

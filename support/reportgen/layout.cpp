@@ -243,12 +243,14 @@ page_layout lay_out_page(const report_definition& d) {
   }
   std::ranges::stable_sort(page.columns, {}, &masked_item::column);
   page.width = std::max(page.width, d.number(page_width));
+  int free_from = page.left_margin;
   for (const masked_item& i : page.columns) {
-    add_item(page.body, i);
+    add_item(page.body, with_room_for_figure(i, free_from));
     add_titles(d, i, page);
     const std::string shown = as_markup(i.mask);
     const int length = i.rule.length ? i.rule.length : shown == "~" ? i.room : printed_length(shown);
     page.width = std::max(page.width, i.column + length - 1);
+    free_from = i.column + length + 1;
   }
   page.first_body_row = std::max(page.last_header_row, page.title_row + page.title_count - 1) + 1;
   return page;
@@ -287,7 +289,7 @@ masked_item subtotal_item(const report_definition& d, const subtotal_page& page,
           .of_subtotal = true};
 }
 
-masked_item with_room_for_sum(masked_item i, int free_from) {
+masked_item with_room_for_figure(masked_item i, int free_from) {
   constexpr int most = 6;  // "#,###" becomes "#,###,###" and then some
   const std::vector<mask_field> fields = fields_of(i.mask);
   const bool is_figure =

@@ -89,6 +89,6 @@ bool is_title_bar(const std::string& data);
 // are none of them.
 std::vector<int> order_subtotal_items(const subtotal_page&);
 masked_item subtotal_item(const report_definition&, const subtotal_page&, int item);
-// A sum may be wider than its column: "#,###^##" would show 12345.67 without the comma. It takes what is free
-// to its left, from a column on.
-masked_item with_room_for_sum(masked_item, int free_from);
+// A figure may be wider than its column: "#,###^##" would show 12345.67 without the comma. It takes what is
+// free to its left, from a column on.
+masked_item with_room_for_figure(masked_item, int free_from);

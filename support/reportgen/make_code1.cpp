@@ -366,7 +366,7 @@ std::string generator::open_range(const std::string& handle) {
     open_companies(restart);
   else
     emit("restart(" + restart + ")");
-  if (!several_companies && index_file == file) emit("keep_to_form(" + handle + ")");
+  if (index_file == file) emit("keep_to_form(" + handle + ")");
 
   if (lines_by_range) {  // an open one has all lines, those without a key too
     emit({"word lines_in_range,first_line,last_line", "lines_in_range = 1"});
@@ -384,7 +384,8 @@ std::string generator::open_range(const std::string& handle) {
 void generator::skip_repeated() {
   if (index_file != file) {
     emit("if " + path + " = 0 continue");
-    emit({"selDMA = dma(sel_handle," + path + ")", "if get_file_id(selDMA) # selfile_id continue"});
+    emit({"selDMA = dma(sel_handle," + path + ")", "if get_file_id(selDMA) # selfile_id continue",
+          "if is_of_form(selDMA) = 0 continue"});
   }
   if (lines_by_range) {
     emit("if lines_in_range = 0 and first_time(\"\",selDMA) = 0 continue");
@@ -492,7 +493,7 @@ void generator::select_directly() {
   open_companies("");
   emit("restart(sel_handle)");
   if (d.begins(sort_order, 'D')) emit("reverse(sel_handle)");
-  if (!several_companies && index_file == file) emit("keep_to_form(sel_handle)");
+  emit("keep_to_form(sel_handle)");
   if (!heading_pages.empty()) emit("group_headings = 0");
   if (repeats)
     emit({"while 1 # 0", "selDMA = select(sel_handle)", "if selDMA = 0 break",

@@ -78,13 +78,15 @@ void generator::add_to_totals(bool only_lines, bool of_footer) {
     const bool counts = n <= static_cast<int>(variables.size()) && !variables[n - 1].empty() &&
                         (!only_lines || holds_lines(d.text(translation, n)));
     if (!counts || !is_program_name(name)) continue;
-    const std::string record = counts_once_for(n);
-    for (const std::string& sum : sums_of(name)) {
-      if (is_of_footer(sum) != of_footer) continue;
-      const std::string once = "if first_time(" + quoted(sum + "." + number(n)) + "," + record + ") = 1 ";
-      emit((record.empty() ? "" : once) + sum + " = " + sum + " + " + variables[n - 1]);
-    }
+    for (const std::string& sum : sums_of(name))
+      if (is_of_footer(sum) == of_footer) add_to_sum(sum, n, variables[n - 1]);
   }
+}
+
+void generator::add_to_sum(const std::string& sum, int n, const std::string& value) {
+  const std::string record = counts_once_for(n);
+  const std::string once = "if first_time(" + quoted(sum + "." + number(n)) + "," + record + ") = 1 ";
+  emit((record.empty() ? "" : once) + sum + " = " + sum + " + " + value);
 }
 
 std::string generator::value_of(const masked_line::value_place& f) const {
@@ -201,6 +203,48 @@ static std::string export_mask(const std::string& told, char export_type) {
   return shape;
 }
 
+// The loop over a column's lines; "next" ends it.
+void generator::begin_exported_lines(int n) {
+  emit("for MULT1 = 1 to 32200");
+  for (const std::string& line :
+       parted(end_of_lines({{d.text(data, n), d.text(translation, n)}}) + " break", '\n'))
+    emit(line);
+}
+
+void generator::count_exported(int n) {
+  std::string value = d.text(translation, n);
+  if (multiple) value = rewrite_multi_refs(value);
+  if (is_statement(value)) {
+    emit({"exp3_str = \"\"", with_data_as("exp3_str", value)});
+    value = "exp3_str";
+  }
+  add_to_sum(trimmed(d.text(total, n)), n, "(" + value + ")");
+}
+
+// SALES + TOTAL OF NV is what all lines above have come to, with its own: a record counts behind its line.
+void generator::count_exported_record() {
+  for (int n = 1; n <= d.lines(total); ++n) {
+    const std::string& told = d.text(translation, n);
+    if (told.empty() || !is_program_name(trimmed(d.text(total, n)))) continue;
+    const bool goes_by_lines = holds_lines(told) && !each_line();
+    if (goes_by_lines) begin_exported_lines(n);
+    count_exported(n);
+    if (goes_by_lines) emit("next");
+  }
+}
+
+// The totals of lines that a column adds to its own lines. Among these it takes the ones above, too.
+std::vector<int> generator::totals_within(int item) const {
+  std::vector<int> all;
+  for (int n = 1; n <= d.lines(total); ++n) {
+    const std::string name = trimmed(d.text(total, n));
+    if (is_program_name(name) && holds_lines(d.text(translation, n)) && counts_once_for(n).empty() &&
+        names_variable(d.text(translation, item), name))
+      all.push_back(n);
+  }
+  return all;
+}
+
 void generator::export_record() {
   const std::vector<export_item> items = export_items(d);
   const std::string field_mark = delimiter_text(d.text(delimiter), ","),
@@ -212,6 +256,7 @@ void generator::export_record() {
       texts += collector('F', n + 1) + "[" + number(items[n].width + 1) + "],";
   constexpr int longest_list = 3999;  // as a line of the file
   emit(texts + (fixed ? "" : "exp2_str[" + number(longest_list + 1) + "],") + "exp3_str[250]");
+  if (d.lines(total)) emit("double exp_above(" + number(d.lines(total)) + ")");
 
   bool behind_label = true, begun = false;
   for (std::size_t n = 0; n < items.size(); ++n) {
@@ -256,19 +301,23 @@ void generator::export_record() {
     }
     const std::string all = collector(export_type, n + 1),
                       room = number(fixed ? items[n].width : longest_list);
-    emit("for MULT1 = 1 to 32200");
-    for (const std::string& line : parted(end_of_lines({{d.text(data, item), told}}) + " break", '\n'))
-      emit(line);
+    const std::vector<int> running = totals_within(item);
+    const auto above = [](int of) { return "exp_above(" + number(of) + ")"; };
+    for (const int of : running) emit(above(of) + " = " + trimmed(d.text(total, of)));
+    begin_exported_lines(item);
     take();
+    for (const int of : running) count_exported(of);
     // Only whole values: the beginning of a figure would be another one.
     emit("if " + all + " # \"\" and len(" + all + ") + len(exp1_str) > " + room + " break");
     emit(all + " = " + all + " + exp1_str + " + line_mark);
     emit("next");
+    for (const int of : running) emit(trimmed(d.text(total, of)) + " = " + above(of));
     emit(all + " = " + all + "[1,-2]");
     put(all);
     emit(all + " = \"\"");
   }
   if (quotes && begun) emit("??str(chr(34));");
+  count_exported_record();
 }
 
 // The sections ---------------------------------------------------------------------------------------------

@@ -394,7 +394,7 @@ void generator::write_page(int p) {
     int free_from = 1;
     for (; n < order.size() && std::max(page.number(item_row, order[n]), 1) == row; ++n) {
       if (is_statement(page.text(item_translation, order[n]))) continue;
-      const masked_item item = with_room_for_sum(subtotal_item(d, page, order[n]), free_from);
+      const masked_item item = with_room_for_figure(subtotal_item(d, page, order[n]), free_from);
       add_item(line, item);
       free_from = item.column + (item.mask == "~" ? item.room : printed_length(as_markup(item.mask))) + 1;
     }

@@ -247,18 +247,28 @@ static zex_value reverse(zex_program& p, const node& n) {
   return 0;
 }
 
-// A report that is printed as the form of a document has that one alone; of checks, those that were filed
-// together. The documents' tables have their number first.
-static zex_value keep_to_form(zex_program& p, const node& n) {
+// Whether the program prints the form of a document, or of several; their numbers come into the selection.
+static bool read_form(selection& s) {
   const PWS* const task = current_pws();
+  if (!task->has(flag::driven) || !*task->filed_number[0]) return false;
+  s.form_from = in_capitals(task->filed_number[0]);
+  s.form_to = *task->filed_number[1] ? in_capitals(task->filed_number[1]) : s.form_from;
+  return true;
+}
+
+// A report that is printed as the form of a document has that one alone; of checks, those that were filed
+// together. The documents' tables have their number first. Other companies have other documents.
+static zex_value keep_to_form(zex_program& p, const node& n) {
   selection* const s = selection_of(p, whole_of(p, n.parts[0]));
-  if (!s || !task->has(flag::driven) || !*task->filed_number[0]) return 0;
+  if (!s || !read_form(*s)) return 0;
+  if (s->database != p.own_database) {
+    s->at_end = true;
+    return 0;
+  }
   record_ptr index(ixopen(s->database, table_number(p, s->table), 1));
   if (!index) return 0;
   index->owner = nullptr;
   s->index = std::move(index);
-  s->form_from = in_capitals(task->filed_number[0]);
-  s->form_to = *task->filed_number[1] ? in_capitals(task->filed_number[1]) : s->form_from;
   // As texts 999 stands behind 1000.
   start_over(*s, false, {});
   if (s->form_from.size() == s->form_to.size()) s->from = as_data(s->form_from);
@@ -310,6 +320,15 @@ static bool make_current(zex_program& p, int table, mlDMA address) {
 static std::string number_of_record(const zex_program& p, const record_buffer* r) {
   const bool is_purchase = head_of(r)->file == company_table(p.database, T_VB, vb::table);
   return text_in(r, is_purchase ? vb::text::number : 1);
+}
+
+// For a report that finds its documents by the index of another table.
+static zex_value is_of_form(zex_program& p, const node& n) {
+  selection form;
+  if (!read_form(form)) return 1;
+  const record_ptr r = read_record(p, whole_of(p, n.parts[0]));
+  return r && p.database == p.own_database &&
+         place_in_form(form, number_of_record(p, r.get())) == form_place::within;
 }
 
 // A record that somebody has deleted meanwhile is passed over.
@@ -439,6 +458,7 @@ static zex_value table_named(zex_program& p, const node& n) {
 const std::vector<own_function> record_functions = {
     {"SELECT", zex_type::doubleint, 1, 1, select_next},
     {"KEEP_TO_FORM", zex_type::none, 1, 1, keep_to_form},
+    {"IS_OF_FORM", zex_type::word, 1, 1, is_of_form},
     {"REVERSE", zex_type::none, 1, 1, reverse},
     {"DMA", zex_type::doubleint, 2, 2, dma},
     {"CLOSE_SELECT", zex_type::none, 1, 1, close_select},

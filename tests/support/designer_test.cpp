@@ -76,6 +76,17 @@ struct designer : books {
     }
     return all;
   }
+
+  // As it prints when this document has been filed.
+  std::string printed_as_form(const report_definition& d, const char* number) {
+    PWS* const task = current_pws();
+    text_copy_max(task->filed_number[0], number, sizeof task->filed_number[0] - 1);
+    task->raise(flag::driven);
+    const std::string all = printed(d);
+    task->lower(flag::driven);
+    *task->filed_number[0] = 0;
+    return all;
+  }
 };
 
 std::string program_of(report_definition d) {
@@ -607,6 +618,7 @@ TEST_F(designer, records_are_selected_and_sorted) {
   customers.put(select_index, 1, "NUMBER OF NV");
   customers.put(from_data, 1, "\"1003\"");
   EXPECT_EQ(printed(customers), "Anna Ash\nbert Birch\n");
+  EXPECT_EQ(printed_as_form(customers, "BERT"), "bert Birch\n");
 }
 
 // What a posting belongs to may be any document, and is known by its number.
@@ -803,7 +815,7 @@ TEST_F(designer, an_amount_is_the_same_with_other_decimals) {
 }
 
 // Whoever brought cents to dollars himself has them in his totals, too.
-TEST_F(designer, a_sum_that_is_wider_than_its_column_keeps_its_commas) {
+TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
   put_invoice(db, "1005", anna, date_text_to_day("02202026"), {123456789});
   report_definition d;
   add_column(d, 20, "TOTAL OF NV", "#,###^##", "TOT");
@@ -813,7 +825,9 @@ TEST_F(designer, a_sum_that_is_wider_than_its_column_keeps_its_commas) {
   add_item(of_all, 1, 20, "TOT", "#,###^##");
   add_item(of_all, 2, 14, "", "Sales");
   add_item(of_all, 2, 20, "TOT", "#,###^##");
-  EXPECT_TRUE(printed(d).ends_with("Sales          1,235,929.96\n             Sales 1235929.96\n"))
+  EXPECT_TRUE(
+      printed(d).ends_with("               1,234,567.89\n"
+                           "Sales          1,235,929.96\n             Sales 1235929.96\n"))
       << printed(d);
 }
 
@@ -884,7 +898,10 @@ TEST_F(designer, a_column_may_reckon_with_others) {
             "1,364.08  1,366.09\n");
   d.put(exports, 1, "Y");
   d.put(export_type, 1, "C");
-  EXPECT_TRUE(printed(d).starts_with("67,83.67,125.50,41.83,125.50,much,50.00;12.75,100.00;25.50\n"))
+  add_column(d, 77, "LINES + AMOUNT OF NV", "#,###^##");
+  EXPECT_TRUE(
+      printed(d).starts_with("67,83.67,125.50,41.83,125.50,much,50.00;12.75,100.00;25.50,100.00;125.50\n"
+                             "67,823.04,1234.56,411.52,1360.06,much,617.28,1234.56,1360.06\n"))
       << printed(d);
 }
 
@@ -1113,6 +1130,8 @@ TEST_F(designer, a_report_goes_through_several_companies) {
     const std::string text = printed(d);
     EXPECT_TRUE(text.ends_with("All     2,724.14   2,724\n")) << text << program_of(d);
     EXPECT_EQ(std::ranges::count(text, '\n'), 10) << text;
+    EXPECT_EQ(printed_as_form(d, "1002"),
+              "T1                 T2\n1002                   1,234.56\nAll     1,234.56   1,235\n");
   }
 
   put_invoice(db, "1005", put_name(db, "ANNA2", "Anna Ash"), date_text_to_day("02202026"), {1000});
