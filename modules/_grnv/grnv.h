@@ -149,6 +149,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 // storing.cpp, posting.cpp, shipping.cpp, showing.cpp
 bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
+bool post_refund(filing&);  // of one that is voided
 std::string show_invoice(document_block&);
 std::string stored_terms(const invoice_block&);
 const char* refuses_invoice(const document_block&, const record_buffer*, bool browsing);

@@ -377,6 +377,7 @@ constexpr document seed_invoice_document{
     .prepare = ask_about_invoice,
     .f10_leads_on = true,
     .unpost = unpost_invoice,
+    .voided = post_refund,
     .store = store_invoice,
 };
 

@@ -344,3 +344,12 @@ bool post_invoice(filing& f, std::uint32_t letters) {
   occ_put_value(f.record.get(), value::journal, 1, journal);
   return journal && post_later_payments(f, money);
 }
+
+bool post_refund(filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  return post_refund_of_voided(
+      f, {.cards = m.card_account,
+          .in_advance = m.prepaid_account.account ? m.prepaid_account : m.receivable_account,
+          .takes_money = m.opened_at_till || m.paying_by_card,
+          .payment_result = text::payment_result});
+}

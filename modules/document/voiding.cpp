@@ -27,6 +27,7 @@ bool write_void(filing& f) {
     const mlDMA reversal = tj_void(b.database, f.journal.get());
     if (!reversal) return false;
     occ_put_value(links, journal_links, 2, reversal);
+    if (b.kind->voided && !b.kind->voided(f)) return false;
   }
   if (f.entry) {
     put_flags(f.entry.get(), jn::fixed::flags, jn::flags::voided, true);

@@ -262,6 +262,7 @@ constexpr document invoice_document{
         },
     .save_keys_stay = !build.memorizes,
     .unpost = unpost_invoice,
+    .voided = post_refund,
     .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },
 };
 

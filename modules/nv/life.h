@@ -70,6 +70,7 @@ struct invoice_amounts {
 };
 bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
+bool post_refund(filing&);                       // of one that is voided
 void turn_quantities(record_handle, int field);  // of a credit memo: what comes back is a sale below 0
 
 // currency.cpp: an invoice keeps the currency that it was made in, and its figures in that.

@@ -535,6 +535,15 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   return journal && post_later_payments(f, money);
 }
 
+bool post_refund(filing& f) {
+  const nv_block& m = invoice_of(f.notes);
+  return post_refund_of_voided(
+      f, {.cards = m.card_account,
+          .in_advance = m.receipts_account.account ? m.receipts_account : m.default_ar_account,
+          .takes_money = m.at_till || m.paying_by_card,
+          .payment_result = nv::text::payment_result});
+}
+
 // A layaway's journal record never counts, though its goods are set aside.
 bool stored_version_stands(const filing& f) {
   const std::int64_t flags = fixed_int(f.old_record.get(), nv::fixed::flags);

@@ -68,10 +68,15 @@ void keep_deposit(const filing& f, const money_of_sale& s, std::vector<later_pay
   if (deposit) payments.insert(payments.begin(), {put_down, deposit, false});
 }
 
+// Also when the office corrects or voids what was sold at the till.
+bool moves_money(const filing& f, const money_of_sale& s) {
+  return s.takes_money || occ_count(f.old_record.get(), text::tendered);
+}
+
 // What the till takes or gives back now. Less cash for the same goods was never paid: it moves to the
 // account.
-amount moves_now(const money_of_sale& s, amount cash, amount total) {
-  if (today() <= s.head.day || !s.takes_money) return 0;
+amount moves_now(const filing& f, const money_of_sale& s, amount cash, amount total) {
+  if (today() <= s.head.day || !moves_money(f, s)) return 0;
   return cash > 0 ? cash : std::max(cash, std::min<amount>(total, 0));
 }
 
@@ -86,7 +91,7 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
     return sign * (now - posted_amount(f.old_record.get(), f.journal.get(), posting));
   };
   const amount cash = more(s.cash, text::cash_posting),
-               now = moves_now(s, cash, cash + more(s.on_account, text::account_posting));
+               now = moves_now(f, s, cash, cash + more(s.on_account, text::account_posting));
   amount unpaid = now - cash;
   for (auto p = payments.rbegin(); unpaid > 0 && p != payments.rend(); ++p) {
     const amount off = std::clamp<amount>(sign * p->paid, 0, unpaid);
@@ -119,6 +124,15 @@ bool post_money(const filing& f, const money_of_sale& s, const composite_account
   return journal;
 }
 
+// From the invoice's own day to that of each payment.
+bool post_payments(const filing& f, const money_of_sale& s, const std::vector<later_payment>& payments) {
+  const std::uint16_t day = s.head.day;
+  return std::ranges::all_of(payments, [&](const later_payment& p) {
+    const composite_account& other = s.is_layaway || p.day < day ? s.in_advance : s.owed;
+    return post_money(f, s, other, -p.paid, day, p.by_card) &&
+           post_money(f, s, other, p.paid, p.day, p.by_card);
+  });
+}
 }
 
 void note_later_payments(const filing& f, const money_of_sale& s) {
@@ -128,11 +142,26 @@ void note_later_payments(const filing& f, const money_of_sale& s) {
 // Of a layaway only the money that was put down counts, until the goods are fetched: he has paid it in
 // advance.
 bool post_later_payments(const filing& f, const money_of_sale& s) {
-  const std::uint16_t day = s.head.day;
-  if (s.is_layaway && !post_money(f, s, s.in_advance, s.cash, day, false)) return false;
-  return std::ranges::all_of(payments_in(f.record.get()), [&](const later_payment& p) {
-    const composite_account& other = s.is_layaway || p.day < day ? s.in_advance : s.owed;
-    return post_money(f, s, other, -p.paid, day, p.by_card) &&
-           post_money(f, s, other, p.paid, p.day, p.by_card);
-  });
+  if (s.is_layaway && !post_money(f, s, s.in_advance, s.cash, s.head.day, false)) return false;
+  return post_payments(f, s, payments_in(f.record.get()));
+}
+
+// The invoice's own journal record no longer has the money, so what comes back today is moved there as well.
+bool post_refund_of_voided(const filing& f, money_of_sale s) {
+  const record_buffer *invoice = f.old_record.get(), *journal = f.journal.get();
+  const int posting = static_cast<int>(number_in(invoice, text::cash_posting));
+  s.head = {.name = occ_value(journal, tj::value::name, 1),
+            .kind = tj::flags::normal,
+            .day = day_in(journal, tj::fixed::date),
+            .source = tj::kind::sales_invoice};
+  s.cash = posted_amount(invoice, journal, text::cash_posting);
+  if (!s.cash || today() <= s.head.day || !moves_money(f, s)) return true;
+  trnaccount(journal, posting, &s.drawer, nullptr, 0);
+  s.usual = s.drawer;
+  s.owed = s.in_advance;
+  std::vector<later_payment> payments = payments_in(invoice);
+  const amount by_cards = paid_by_cards(f.old_record.get(), s.payment_result);
+  add_payment(payments, {today(), -by_cards, true});
+  add_payment(payments, {today(), by_cards - s.cash, false});
+  return post_payments(f, s, payments);
 }

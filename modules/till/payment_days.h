@@ -21,3 +21,6 @@ struct money_of_sale {
 void note_later_payments(const filing&, const money_of_sale&);
 // Behind the new one.
 bool post_later_payments(const filing&, const money_of_sale&);
+// Behind the one that reverses a voided invoice's: what was paid stays on its days, and is given back today.
+// Of `money_of_sale` it needs `cards`, `in_advance`, `takes_money` and `payment_result`.
+bool post_refund_of_voided(const filing&, money_of_sale);

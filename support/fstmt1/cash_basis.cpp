@@ -49,8 +49,15 @@ bool moves_cards(const ledger_entry& e, int cash) {
          e.postings[last].cents == -e.postings[last - 1].cents;
 }
 
-bool is_layaway(const record_buffer* invoice) {
-  return fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered;
+// What was paid for a layaway, or a sale that is voided or cut to nothing, can't be shared among its lines.
+bool sells_nothing(const record_buffer* invoice) {
+  if (fixed_int(invoice, nv::fixed::flags) & (nv::flags::as_ordered | nv::flags::voided)) return true;
+  const record_ptr journal(rcred(invoice->database, occ_value(invoice, nv::value::journal, 1)));
+  amount total = 0;
+  for (const int field : {nv::text::account_posting, nv::text::cash_posting})
+    if (const auto n = static_cast<int>(number_in(invoice, field)))
+      total += number_in(journal.get(), tj::text::amount, n);
+  return !total;
 }
 
 // What the till has taken behind the last day for what was on account. Its journal records name the customer;
@@ -75,8 +82,8 @@ bool cash_basis::counts_itself(const ledger_entry& e) const {
   const record_ptr invoice(rcred(db, e.document));
   const bool sale = e.kind == tj::kind::sales_invoice;
   if (occ_value(invoice.get(), nv::value::journal, 1) != e.address)
-    return !sale || is_layaway(invoice.get()) ||
-           !occ_value(record_ptr(rcred(db, e.address)).get(), tj::value::name, 1);
+    return !sale || !occ_value(record_ptr(rcred(db, e.address)).get(), tj::value::name, 1) ||
+           sells_nothing(invoice.get());
   const std::int64_t owed =
       number_in(invoice.get(), sale ? nv::text::account_posting : vb::text::account_posting);
   if (owed <= 0 || owed > std::ssize(e.postings)) return false;

@@ -167,6 +167,7 @@ TEST(seed_till, books_what_is_paid_later_on_the_day_it_is_paid) {
                          "press F10\nexpect NA empty"),
             "");
   EXPECT_EQ(posted(company, drawer, "01082027"), 165'20);
+  EXPECT_EQ(posted(company, cards), 100'00);
   ASSERT_EQ(
       company.play("pass has been paid\nopen POS\ngo NV\nenter 1001\npress F8\nmessage Document is paid\n"
                    "answer Y\nmessage Void\nanswer V\nexpect NV = 1002"),

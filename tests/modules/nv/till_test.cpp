@@ -717,6 +717,29 @@ TEST(till, leaves_the_drawer_of_another_day_as_it_was_counted) {
   EXPECT_EQ(s.check(), "");
 }
 
+// Two rakes each. The office takes one off the first sale, and voids the second, which comes back once more.
+TEST(till, leaves_the_drawer_of_another_day_when_the_office_corrects_or_voids_a_sale) {
+  shop s;
+  const std::string sale = "go NM\nenter BAKER\ngo QS:1\nenter 2 | RAKE\npress F10\nexpect NV = ",
+                    second = "go NV\nenter 1002\npress F8\n";
+  ASSERT_EQ(s.play("today 12302026\nopen POS\n" + sale + "1002\n" + sale + "1003\npress F9\n" +
+                   "today 01052027\nopen NV\ngo NV\nenter 1001\ngo QO:1\nenter 1\npress F10\n"
+                   "expect NM empty\n" +
+                   second + "message Document is paid\nanswer Y\nmessage Void\nanswer V\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 21'40);
+  EXPECT_EQ(s.posted("01012027")[drawer], -64'20);
+  EXPECT_EQ(s.posted()["2300"], 0);
+  EXPECT_EQ(s.posted()["1100"], 0);
+  EXPECT_EQ(s.check(), "");
+  ASSERT_EQ(s.play("open NV\n" + second +
+                   "message Document is paid\nanswer Y\nmessage \nanswer U\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 64'20);
+  EXPECT_EQ(s.posted("01012027")[drawer], -21'40);
+  EXPECT_EQ(s.check(), "");
+}
+
 // 30.00 in December, 20.00 on 01/05. The rakes are fetched, and the rest paid, on 01/06.
 TEST(till, leaves_what_is_put_down_for_a_layaway_on_its_day) {
   shop s;
