@@ -387,19 +387,29 @@ TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
       occ_put_text2(r, nv::text::later_by_card, line, by_card);
     }
   });
-  for (const auto& [on, sign] : {std::pair("07052026", -1), std::pair("08052026", 1)})
+  const auto move_money = [&](mlDMA paid, const char* on, int sign) {
     edit(post(day(on),
               {{sign * 2000, accounts["1510"]},
                {sign * 5000, accounts["1010"]},
                {sign * -7000, accounts["1100"]}},
               tj::kind::sales_invoice),
          [&](record_buffer* r) {
-           occ_put_value(r, tj::value::document, 1, deposit);
+           occ_put_value(r, tj::value::document, 1, paid);
            occ_put_value(r, tj::value::name, 1, accounts["1100"]);
            put_fixed_int(r, tj::fixed::flags, fixed_int(r, tj::fixed::flags) | tj::flags::second);
          });
+  };
+  move_money(deposit, "07052026", -1);
+  move_money(deposit, "08052026", 1);
   EXPECT_EQ(words(rows_of(month, day("07312026"))), "1010 3000\n4010 -3000\n");
   EXPECT_EQ(words(rows_of(month, day("08312026"))), "1010 5000\n1510 2000\n4010 -7000\n");
+
+  // All goods of a paid sale came back in the next month.
+  const mlDMA returned = file(nv::table, tj::kind::sales_invoice, "09052026", {{0, accounts["4010"]}}, {});
+  move_money(returned, "09052026", 1);
+  move_money(returned, "10052026", -1);
+  EXPECT_EQ(words(rows_of(month, day("09302026"))), "1010 5000\n1100 -7000\n1510 2000\n");
+  EXPECT_EQ(words(rows_of(month, day("10312026"))), "1010 -5000\n1100 7000\n1510 -2000\n");
 
   // 100.00 for two things, paid in three parts: the months add up to the year.
   const mlDMA sale = file(nv::table, tj::kind::sales_invoice, "01052027",
@@ -442,7 +452,15 @@ TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
   EXPECT_EQ(words(rows_of(balance, day("04102026"))), "Expenses 35000 35000\n");
 
   // That of the next year begins with what there was by then, not with what had been planned.
-  const mlDMA next = add(schedule::table, {"PLAN", "01012027\xFF""02012027", "01312027\xFF""02282027", "0\xFF""0", "10\xFF""20"});
+  const mlDMA next = add(schedule::table, {"PLAN",
+                                           "01012027\xFF"
+                                           "02012027",
+                                           "01312027\xFF"
+                                           "02282027",
+                                           "0\xFF"
+                                           "0",
+                                           "10\xFF"
+                                           "20"});
   edit(accounts["6010"], [&](record_buffer* r) {
     occ_put_text2(r, gl::text::schedule_from, 2, "01012027");
     occ_put_text2(r, gl::text::schedule_to, 2, "12312027");
