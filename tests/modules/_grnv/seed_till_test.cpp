@@ -163,14 +163,14 @@ TEST(seed_till, books_what_is_paid_later_on_the_day_it_is_paid) {
   EXPECT_EQ(posted(company, cards, "01012027"), 100'00);
   EXPECT_EQ(posted(company, drawer, "01052027"), 200'00);
   EXPECT_EQ(posted(company, drawer, "01082027"), 200'00);
-  ASSERT_EQ(company.play("pass has been paid\ntoday 01092027\nopen NV\ngo NV\nenter 1001\ngo QO:1\nenter 90\n"
-                         "press F10\nexpect NA empty"),
+  ASSERT_EQ(company.play("pass has been paid\npass was counted\ntoday 01092027\nopen NV\ngo NV\n"
+                         "enter 1001\ngo QO:1\nenter 90\npress F10\nexpect NA empty"),
             "");
   EXPECT_EQ(posted(company, drawer, "01082027"), 165'20);
   EXPECT_EQ(posted(company, cards), 100'00);
   ASSERT_EQ(
-      company.play("pass has been paid\nopen POS\ngo NV\nenter 1001\npress F8\nmessage Document is paid\n"
-                   "answer Y\nmessage Void\nanswer V\nexpect NV = 1002"),
+      company.play("pass has been paid\npass was counted\nopen POS\ngo NV\nenter 1001\n"
+                   "press F8\nmessage Document is paid\nanswer Y\nmessage Void\nanswer V\nexpect NV = 1002"),
       "");
   EXPECT_EQ(posted(company, drawer), 0);
   EXPECT_EQ(posted(company, cards), 0);
