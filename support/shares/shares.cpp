@@ -64,8 +64,10 @@ namespace {
 using text = share::text;
 using value = share::value;
 
+constexpr int number_field = 1;  // of each document that is looked up here
+
 record_ptr read(int db, mlDMA address) { return record_ptr(rcred(db, address)); }
-std::string number_of(int db, mlDMA address) { return text_in(read(db, address).get(), 1); }
+std::string number_of(int db, mlDMA address) { return text_in(read(db, address).get(), number_field); }
 bool is_voided(const record_buffer* r, fixed_place flags) { return fixed_int(r, flags) & cd::flags::voided; }
 static_assert(cd::flags::voided == vb::flags::voided && cd::flags::voided == nv::flags::voided);
 
@@ -328,7 +330,7 @@ int check_shares(int db, const tell_fault& tell) {
       const entry e = entry_for(r);
       if (e.is_empty() || e.is_in(read(db, entries.is(head_of(r)->address).first()).get())) return;
       ++faults;
-      tell((kind + text_in(r, 1) + " isn't found by what it is for").c_str());
+      tell((kind + text_in(r, number_field) + " isn't found by what it is for").c_str());
     });
   };
   compare(cd::table, "Check ", [db](const record_buffer* r) { return entry_for_check(db, r); });
