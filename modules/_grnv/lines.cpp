@@ -15,7 +15,7 @@ static amount worth_of_line(const invoice_block& m, int line) {
     sold_lines lines(m);
     lines.takes_discounts = takes_discounts(m);
     lines.discounts.put(line, "");  // its own stays apart
-    return worth_coming_back(m, line, lines.worths()[line - 1]);
+    return worth_of_part(m, line, lines.worths()[line - 1]);
   }
   if (follows_above(m, line)) {
     sold_lines lines(m);
@@ -24,7 +24,7 @@ static amount worth_of_line(const invoice_block& m, int line) {
   }
   const amount quantity =
       m.at.shipped.empty(line) && m.at.ordered.empty(line) ? quantity_one : m.at.shipped.quantity(line);
-  return worth_coming_back(m, line, worth_at_price(m, quantity, line));
+  return worth_of_part(m, line, worth_at_price(m, quantity, line));
 }
 
 // Its price or quantity has changed.

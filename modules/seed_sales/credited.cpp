@@ -12,7 +12,6 @@
 #include <sstream>
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
-#include "modules/selling/credits.h"
 #include "orders.h"
 #include "sums.h"
 #include "tables/tj.h"
@@ -22,13 +21,6 @@ using text = seed_invoice::text;
 using value = seed_invoice::value;
 
 namespace {
-
-constexpr filed_figures figures{.currency = text::currency,
-                                .discount = text::discount,
-                                .discount_posting = text::discount_posting,
-                                .told_discount = text::told_discount,
-                                .line_tax_posting = text::line_tax_posting,
-                                .credits_below_0 = true};
 
 double in_own_unit(const seed_goods& goods, double quantity, const seed_unit& unit) {
   const quiet_units quiet;
@@ -296,7 +288,8 @@ sold_for charged_before(const seed_sale_block& m, int line) {
                               &charged_discount::price);
   };
   if (quantity == 0 || std::ranges::all_of(charged, is_as_first)) return first;
-  const bool is_told = !current_pws()->has(flag::foreign_currency) || in_its_currency(sale.get(), figures);
+  const bool is_told =
+      !current_pws()->has(flag::foreign_currency) || in_its_currency(sale.get(), seed_figures);
   sold_for together =
       charged_together(std::llround(in_full / quantity), std::llround(sum / quantity), is_told);
   together.discounts = discounts_together(charged, quantity);
@@ -355,7 +348,7 @@ int take_discounts_back(const seed_sale_block& m, int line) {
   const record_ptr journal = journal_of(sale.get());
   for (const charged_discount& d : charged.discounts) {
     insert_discount(m, line, ++last, d.name, d.price, posted_account(sale.get(), journal.get(), d.line));
-    put_money(m, m.at.amount, worth_coming_back(m, last, m.at.amount.number(last)), last);
+    put_money(m, m.at.amount, worth_of_part(m, last, m.at.amount.number(last)), last);
     m.at.taxable.put(text_in(sale.get(), text::taxable, d.line), last);
   }
   return last;
@@ -415,12 +408,11 @@ bool costs_as_charged(const seed_sale_block& m, int line, const returned& what, 
 }
 }
 
-amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
+static amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   constexpr double rounding = 0.001;
   constexpr amount all = 10000;  // of a discount
-  const record_ptr record =
-      m.at.credited.link() && m.at.shipped.quantity(line) < 0 ? credited_sale(m) : nullptr;
-  const bool foreign = record && in_its_currency(record.get(), figures);
+  const record_ptr record = m.at.credited.link() ? credited_sale(m) : nullptr;
+  const bool foreign = record && in_its_currency(record.get(), seed_figures);
   if (!record || (!foreign && current_pws()->has(flag::foreign_currency))) return by_price;
   const returned what = returned_on(m, line);
   const amount discount = m.at.discount.number(line);
@@ -448,7 +440,7 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
     ++cents;
   };
   const auto count_filed = [&](const record_buffer* r) {
-    const filed_sale filed(r, figures, foreign);
+    const filed_sale filed(r, seed_figures, foreign);
     for (int n = 1; n <= occ_count_values(r, value::variety); ++n)
       if (sold.is_on(r, n))
         count(sold.quantity_on(r, n), filed.sign * charged_for(filed, n, what, how),
@@ -473,6 +465,11 @@ amount worth_coming_back(const seed_sale_block& m, int line, amount by_price) {
   return is_near(rest, by_price) ? rest : by_price;
 }
 
+amount worth_of_part(const seed_sale_block& m, int line, amount by_price) {
+  const bool comes_back = m.at.shipped.quantity(line) < 0;
+  return comes_back ? worth_coming_back(m, line, by_price) : worth_shipped(m, line, by_price);
+}
+
 namespace {
 
 enum class taxes { of_lines, all };
@@ -483,7 +480,7 @@ amount rest_of_tax(const seed_sale_block& m, const record_buffer* sale, bool for
                    amount taxed, amount by_rates) {
   amount open = taxed, left = 0, cents = 0;  // that rounding can have cost
   const auto count = [&](const record_buffer* r) {
-    const filed_sale filed(r, figures, foreign);
+    const filed_sale filed(r, seed_figures, foreign);
     for (int line = column(r, text::line_tax).lines(); line; --line) {
       if (!number_in(r, text::line_tax, line)) continue;
       open += filed.sign * filed.less_discount(line);
@@ -504,7 +501,7 @@ amount rest_of_tax(const seed_sale_block& m, const record_buffer* sale, bool for
 amount typed_beyond_rates(const seed_sale_block& m, const record_buffer* sale, const coming_back& back) {
   const amount rate = m.at.tax_rate.number();
   if (std::abs(rate - stored_tax_rate(sale)) >= per_stored_rate) return 0;
-  const filed_sale sold(sale, figures, true);
+  const filed_sale sold(sale, seed_figures, true);
   const amount taxable = sold.taxable(), whole = taxable ? taxable : sold.untaxed_total();
   amount by_rates = rounded_product(taxable, rate, rate_one);
   for (int line = column(sale, text::line_taxed).lines(); line; --line)
@@ -521,13 +518,13 @@ amount taxes_coming_back(const seed_sale_block& m, const coming_back& back, amou
   const record_ptr sale = brings_back ? credited_sale(m) : nullptr;
   // In its own currency it tells both taxes together.
   if (sale && number_in(sale.get(), text::line_tax_posting) && current_pws()->has(flag::foreign_currency))
-    return in_its_currency(sale.get(), figures)
+    return in_its_currency(sale.get(), seed_figures)
                ? rest_of_tax(m, sale.get(), true, taxes::all, back.taxable + with_vat,
                              by_rate + vat + typed_beyond_rates(m, sale.get(), back))
                : by_rate + vat;
   if (!sale) return by_rate + vat;
-  return vat -
-         tax_given_back(m, sale.get(), figures, m.at.tax_rate.number(), {-back.taxable, -back.all}, -by_rate);
+  return vat - tax_given_back(m, sale.get(), seed_figures, m.at.tax_rate.number(), {-back.taxable, -back.all},
+                              -by_rate);
 }
 
 amount vat_coming_back(const seed_sale_block& m, amount with_vat, amount by_rates) {
@@ -556,7 +553,7 @@ std::optional<std::string> tax_mark_before(const seed_sale_block& m, int line) {
                    : is_seed      ? 0
                                   : line_saying(sale.get(), m.at.description.text(line));
   if (from) return text_in(sale.get(), text::taxable, from).starts_with('Y') ? "Y" : "N";
-  const filed_sale sold(sale.get(), figures, false);
+  const filed_sale sold(sale.get(), seed_figures, false);
   return !sold.taxable() && !sold.tax() ? std::optional<std::string>("N") : std::nullopt;
 }
 
@@ -620,7 +617,7 @@ std::optional<amount> tax_rate_before(const seed_sale_block& m) {
 
 bool may_credit(const seed_sale_block& m) {
   const record_ptr sale = credited_sale(m);
-  return !sale || may_credit(m, sale.get(), figures, -m.at.total.number());
+  return !sale || may_credit(m, sale.get(), seed_figures, -m.at.total.number());
 }
 
 namespace {
@@ -641,7 +638,7 @@ void give_discounts_back_at_home(const filing& f, const record_buffer* sale) {
   if (!told || text_in(sale, text::currency) != text_in(told, m.common.currency)) return;
   std::map<mlDMA, open_worth> of_goods;
   const auto count_filed = [&](const record_buffer* r) {
-    const filed_sale in_foreign(r, figures, true), in_books(r, figures, false);
+    const filed_sale in_foreign(r, seed_figures, true), in_books(r, seed_figures, false);
     for (int line = column(r, text::sales_posting).lines(); line; --line) {
       open_worth& left = of_goods[occ_value(r, value::variety, line)];
       left.told += in_foreign.sign * in_foreign.less_discount(line);
@@ -702,7 +699,7 @@ void give_back_at_home(const filing& f, bool takes_discounts, amount with_vat) {
   const auto& m = static_cast<const seed_sale_block&>(f.notes);
   const record_ptr sale = read_of(m.database, T_SEED_INVOICE, m.at.credited.in(f.screen.get()).link());
   if (!sale || is_memo(sale.get())) return;
-  give_back_at_home(f, sale.get(), figures,
+  give_back_at_home(f, sale.get(), seed_figures,
                     {m.at.item, m.at.amount, takes_discounts ? m.at.discount : field{}, m.at.tax});
   if (takes_discounts) give_discounts_back_at_home(f, sale.get());
   give_vat_back_at_home(f, sale.get(), with_vat);

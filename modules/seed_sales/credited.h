@@ -1,6 +1,15 @@
 // Which lines of the credited invoice had the seed that comes back.
 #pragma once
+#include "modules/selling/credits.h"
 #include "seed_sales.h"
+#include "tables/seed_invoice.h"
+
+constexpr filed_figures seed_figures{.currency = seed_invoice::text::currency,
+                                     .discount = seed_invoice::text::discount,
+                                     .discount_posting = seed_invoice::text::discount_posting,
+                                     .told_discount = seed_invoice::text::told_discount,
+                                     .line_tax_posting = seed_invoice::text::line_tax_posting,
+                                     .credits_below_0 = true};
 
 struct sold_part {
   int line;

@@ -165,7 +165,7 @@ void copy_discounts(seed_sale_block& m) {
 
 static void renew_discount(const seed_sale_block& m, int line) {
   const amount by_price = worth_at_price(m, m.at.shipped.quantity(line), line);
-  put_money_or_none(m, m.at.amount, worth_coming_back(m, line, by_price), line);
+  put_money_or_none(m, m.at.amount, worth_of_part(m, line, by_price), line);
 }
 
 // They are for as many units as their item.

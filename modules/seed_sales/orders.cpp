@@ -154,6 +154,15 @@ void note_order(seed_sale_block& m, const record_buffer* order) {
   note_order(m.orders_noted, m.at.source, head_of(order)->address, state_of(order), prices_of(order));
 }
 
+double counted_by_order(const record_buffer* order, int from, const seed_goods& goods, double quantity,
+                        const seed_unit& unit, amount pure_share) {
+  const seed_unit sold_by{text_in(order, text::unit, from),
+                          SeparateHowpak(text_in(order, text::package, from)).package};
+  if (!to_uomf(&quantity, unit, sold_by, goods)) return 0;
+  return goods.is_lot() ? quantity * pure_factor(static_cast<double>(pure_share) / quantity_one, order, from)
+                        : quantity;
+}
+
 // What the lines take is still open on their lines of the order.
 static bool covers_lines(const seed_sale_block& m, const record_buffer* order) {
   constexpr double rounding = 2.5 / quantity_one;
@@ -164,12 +173,8 @@ static bool covers_lines(const seed_sale_block& m, const record_buffer* order) {
     const std::string open = text_in(order, text::open, from);
     if (!from || open.empty()) continue;
     const seed_goods goods = goods_of(m, line);
-    double taken = bulk_quantity(m, goods, line);
-    const seed_unit sold_by{text_in(order, text::unit, from),
-                            SeparateHowpak(text_in(order, text::package, from)).package};
-    if (!to_uomf(&taken, unit_of(m, line), sold_by, goods)) continue;
-    if (goods.is_lot())
-      taken *= pure_factor(static_cast<double>(m.at.pls_share.number(line)) / quantity_one, order, from);
+    const double taken = counted_by_order(order, from, goods, bulk_quantity(m, goods, line), unit_of(m, line),
+                                          m.at.pls_share.number(line));
     double& rest = left.try_emplace(from, num_text_to_double(open.c_str())).first->second;
     rest -= taken;
     if (taken > 0 && rest < -rounding) return false;

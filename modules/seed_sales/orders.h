@@ -61,6 +61,12 @@ struct offered_line {
 void note_order(seed_sale_block&, const record_buffer* order);
 bool orders_are_as_noted(seed_sale_block&);
 
+// So much of the goods, in bulk, as the order's line counts it. 0: nobody knows.
+double counted_by_order(const record_buffer* order, int from, const seed_goods&, double quantity,
+                        const seed_unit&, amount pure_share);
+// What is shipped on the line for that. Without an order, or with something left there, it is `by_price`.
+amount worth_shipped(const seed_sale_block&, int line, amount by_price);
+
 // By how much a new document lowers what his open orders come to, when it is filed. An order of somebody
 // else, or a quotation, isn't among them.
 amount taken_from_open_orders(const seed_sale_block&, amount open_orders);

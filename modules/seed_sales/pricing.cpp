@@ -76,7 +76,7 @@ void follow_currency(seed_sale_block& m) {
     put_exact_home_price(m, exact, line);
     if (follows_above(m, line)) continue;
     const amount by_price = worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line),
-                 worth = worth_coming_back(m, line, by_price);
+                 worth = worth_of_part(m, line, by_price);
     if (std::abs(m.at.amount.number(line) - worth) <= cents) put_money_or_none(m, m.at.amount, worth, line);
     renew_lines_below(m, line);
   }

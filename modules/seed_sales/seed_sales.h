@@ -239,9 +239,9 @@ int take_discounts_back(const seed_sale_block&, int line);
 // Then it gets what was charged for this much. A discount that was typed stays.
 sold_for was_charged(const seed_sale_block&, int line, field changed, const std::string& before);
 void charge_back_anew(seed_sale_block&, int line, const sold_for& before);
-// The last of the seed that comes back brings the very cents that are left of what was charged for it, and
-// the last of what was taxed those of the tax.
-amount worth_coming_back(const seed_sale_block&, int line, amount by_price);
+// Parts are rounded each for itself. The last one that is shipped of an order's line, or comes back of what
+// was sold, brings the very cents that are left; and the last of what was taxed those of the tax.
+amount worth_of_part(const seed_sale_block&, int line, amount by_price);
 amount taxes_coming_back(const seed_sale_block&, const struct coming_back&, amount by_rate, amount with_vat,
                          amount vat);
 amount vat_coming_back(const seed_sale_block&, amount with_vat, amount by_rates);

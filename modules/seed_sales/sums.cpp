@@ -196,7 +196,7 @@ amount sold_lines::settle_mix(int head) {
   m.at.exact_price.put("", head);
   put_money_or_none(m, m.at.unit_cost, cost_of_mix(head), head);
   prices.put_number(head, price);
-  const amount coming_back = worth_coming_back(m, head, sum);
+  const amount coming_back = worth_of_part(m, head, sum);
   told_discounts.put(head, m.at.told_discount.text(head));
   return coming_back;
 }

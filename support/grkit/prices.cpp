@@ -200,17 +200,19 @@ bool goes_on(const record_buffer* order, int n) {
          same(text::unit_price) && same(text::di) && same(text::unit) && same(text::is_pls);
 }
 
-// `quantities` is the field that has them.
-std::vector<priced_line> lines_in(const record_buffer* order, int quantities, goods_at_hand& known) {
+// `quantities` is the field that has them. `only`: that line, with the components of a mix.
+std::vector<priced_line> lines_in(const record_buffer* order, int quantities, goods_at_hand& known,
+                                  int only = 0) {
   std::vector<priced_line> lines;
   bool in_mix = false;
   const int count = std::max(occ_count(order, seed_order::text::unit_price), occ_count(order, quantities));
-  for (int n = 1; n <= count; ++n) {
+  for (int n = std::max(only, 1); n <= count; ++n) {
     const mlDMA lot = occ_value(order, seed_order::value::lot, n);
     const seed_goods& goods = known[lot ? lot : occ_value(order, seed_order::value::variety, n)];
     priced_line line = line_in(order, quantities, goods, n);
     const bool is_head = goods.has_class("OSM");
     in_mix = is_head || (in_mix && goods && !goods.has_class("NSD,NDP"));
+    if (only && n > only && (is_head || !in_mix)) break;
     line.role = is_head ? priced_line::mix : in_mix ? priced_line::component : priced_line::alone;
     line.goes_on = !is_head && goods && goes_on(order, n);
     lines.push_back(line);
@@ -317,6 +319,12 @@ amount open_on_order(const record_buffer* order, int line) {
 std::vector<amount> worths_of_order(const record_buffer* order) {
   goods_at_hand known;
   return worths_in(order, seed_order::text::ordered, known);
+}
+
+amount worth_of_order(const record_buffer* order, int line) {
+  goods_at_hand known;
+  const std::vector<amount> worths = worth_of_lines(lines_in(order, seed_order::text::ordered, known, line));
+  return worths.empty() ? 0 : worths[0];
 }
 
 amount open_worth_of_lots(const record_buffer* order) {

@@ -622,6 +622,24 @@ TEST_F(seed_counter, charges_for_an_order_to_the_cent_in_either_currency) {
 }
 
 // The marked test of the lot isn't the newest.
+// 10 pounds at 3.4875, less 10 %, are 31.39, and the mix 38.99. Rounded one by one, the parts of each would
+// miss a cent.
+TEST_F(seed_counter, charges_for_all_parts_of_an_order_what_was_ordered) {
+  const std::string take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n";
+  EXPECT_EQ(
+      play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | ALF301.A26\n"
+           "go UP:1\nenter 3.4875\ngo IN:2\nenter PASTMIX\ngo OQ:3\n"
+           "enter 8.5 | ALF301.A26 | 3.3 | CLV12.C3\nclick Fees\ngo DI:1\nenter 10.00\nclick Order\n"
+           "expect GT = 70.38\npress F10\nexpect NA empty\npress F9\n"
+           "open NV\n" +
+           take + "go QO:1\nenter 3\ngo QO:2\nenter 6\nexpect GT = 29.23\npress F10\nexpect NA empty\n" +
+           take +
+           "expect AM:2 = 19.17\nexpect GT = 41.15\npress F10\nexpect NA empty\n"
+           "go NV\nenter 1002\nexpect GT = 41.15\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_counter, tells_the_day_of_the_test_that_counts) {
   EXPECT_EQ(
       play("open LOT\nenter CLV12.C3\nclick Tests\ngo GDATE:2\nenter 03012025 | 80\ngo GUSED:2\ntype X\n"

@@ -1,0 +1,101 @@
+// What the parts are worth in which an order's line is shipped: all together what was ordered. Each is
+// rounded for itself, so the last one brings the cents that are left.
+#include <cmath>
+
+#include "credited.h"
+#include "grkit/packages.h"
+#include "grkit/prices.h"
+#include "orders.h"
+#include "sums.h"
+
+using text = seed_invoice::text;
+using value = seed_invoice::value;
+
+namespace {
+
+struct ordered_line {
+  const record_buffer* order;
+  int line;
+  double open;  // in its unit: less what was counted below
+  amount left;  // of its worth, less discounts
+  amount parts = 0;
+
+  void ship(const seed_goods& goods, double quantity, const seed_unit& unit, amount pure_share,
+            amount charged) {
+    open -= counted_by_order(order, line, goods, quantity, unit, pure_share);
+    left -= charged;
+    ++parts;
+  }
+};
+
+void ship_on_screen(ordered_line& whole, const seed_sale_block& m, int line, amount charged) {
+  const seed_goods goods = goods_of(m, line);
+  whole.ship(goods, bulk_quantity(m, goods, line), unit_of(m, line), m.at.pls_share.number(line), charged);
+}
+
+void ship_on_file(ordered_line& whole, const record_buffer* invoice, bool foreign) {
+  const filed_sale filed(invoice, seed_figures, foreign);
+  const std::string number = text_in(whole.order, seed_order::text::line_number, whole.line);
+  for (int n = occ_count_values(invoice, value::order); n; --n) {
+    if (occ_value(invoice, value::order, n) != head_of(whole.order)->address ||
+        text_in(invoice, text::order_line, n) != number)
+      continue;
+    const mlDMA lot = occ_value(invoice, value::lot, n);
+    whole.ship({lot ? lot : occ_value(invoice, value::variety, n), invoice->database},
+               num_text_to_double(occ_text(invoice, text::shipped, n)),
+               {text_in(invoice, text::unit, n), SeparateHowpak(text_in(invoice, text::package, n)).package},
+               number_in(invoice, text::pls_share, n), filed.sign * filed.less_discount(n));
+  }
+}
+
+amount less_discount(const seed_sale_block& m, int line, amount worth) {
+  const amount rate = m.at.discount.number(line);
+  return worth - discount_as_told(m.at.told_discount.text(line), worth, rate, discount_on(worth, rate));
+}
+
+int lines_of_mix(const seed_sale_block& m, int line) {
+  if (!goods_of(m, line).has_class("OSM")) return 1;
+  sold_lines lines(m);
+  int parts = 1;
+  while (lines.is_component(line + parts)) ++parts;
+  return parts;
+}
+
+}
+
+amount worth_shipped(const seed_sale_block& m, int line, amount by_price) {
+  constexpr double rounding = 0.001;
+  const line_source source = m.at.credited && !m.at.shipped.empty(line) ? source_of(m, line) : line_source{};
+  if (!source.line) return by_price;
+  const record_buffer* const order = source.order.get();
+  const bool foreign = in_its_currency(order, {.currency = seed_order::text::currency});
+  if (!foreign && current_pws()->has(flag::foreign_currency)) return by_price;
+
+  const quiet_units quiet;
+  ordered_line whole{order, source.line,
+                     num_text_to_double(occ_text(order, seed_order::text::ordered, source.line)), 0};
+  m.at.told_discount.put("", line);
+  const amount expected = less_discount(m, line, by_price);
+  ship_on_screen(whole, m, line, 0);
+  if (whole.open < rounding) return by_price;  // it ships the whole line alone
+  for (int n = line - 1; n; --n)
+    if (m.at.source.link(n) == m.at.source.link(line) &&
+        m.at.source_line.text(n) == m.at.source_line.text(line))
+      ship_on_screen(whole, m, n, less_discount(m, n, m.at.amount.number(n)));
+  for (int n = occ_count_values(order, seed_order::value::followers); n; --n) {
+    const mlDMA address = occ_value(order, seed_order::value::followers, n);
+    const record_ptr invoice =
+        address == m.doc_address ? nullptr : read_of(m.database, T_SEED_INVOICE, address);
+    if (invoice) ship_on_file(whole, invoice.get(), foreign);
+  }
+  if (std::fabs(whole.open) > rounding) return by_price;
+
+  const amount rest = whole.left + (foreign ? number_in(order, seed_order::text::foreign_amount, source.line)
+                                            : worth_of_order(order, source.line));
+  const bool is_last = std::abs(rest - expected) <= whole.parts * lines_of_mix(m, line);  // cents of rounding
+  if (!is_last || rest == expected) return by_price;
+  const amount rate = m.at.discount.number(line);
+  if (!rate) return rest ? rest : by_price;  // a line that costs something has an amount
+  m.at.told_discount.put(told_discount(by_price, rate, by_price - rest), line);
+  return by_price;
+}
