@@ -130,6 +130,40 @@ std::optional<double> grower_price(const record_buffer* contract, int line, cons
   return to_uomf(nullptr, per, unit, goods, &price) ? std::optional(price) : std::nullopt;
 }
 
+double exact_contract_cost(int db, mlDMA contract, const sheet_line& l) {
+  const record_ptr r = read_of(db, T_BQ, contract);
+  const int n = occ_locate_value(r.get(), value::variety, l.variety);
+  const double cost = n ? grower_price(r.get(), n, l.in_unit(), l.goods(db)).value_or(0) : 0;
+  return std::llround(cost * quantity_one) == l.cost ? cost : 0;
+}
+
+// One load is mostly like the one above.
+bool extend_at_contract_cost(const sheet_block& m) {
+  if (m.screen->mode != receiving || !m.at.contract.link()) return false;
+  const quiet_units quiet;
+  bool changed = false;
+  sheet_line above;
+  double cost = 0;
+  for (int n = 1; n <= m.to.lines(); ++n) {
+    const seed_unit unit = m.to.in_unit(n);
+    const sheet_line l{.variety = m.to.item.link(n),
+                       .lot = m.to.lot().link(n),
+                       .cost = m.to.cost.number(n),
+                       .unit = unit.unit,
+                       .place = unit.package};
+    const auto kind = [](const sheet_line& of) {
+      return std::tie(of.variety, of.lot, of.cost, of.unit, of.place);
+    };
+    if (kind(l) != kind(above)) cost = exact_contract_cost(m.database, m.at.contract.link(), l);
+    above = l;
+    const amount cents = cents_for(m.to.quantity.quantity(n), cost);
+    if (cost == 0 || cents == m.to.worth.number(n)) continue;
+    m.to.worth.put_amount(cents, n);
+    changed = true;
+  }
+  return changed;
+}
+
 // Grower n with his share, and what his contract says of him.
 void show_growers(const sheet_block& m, const record_buffer* contract) {
   for (int n = 1; n <= occ_count_values(contract, value::vendor); ++n) {

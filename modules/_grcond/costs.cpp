@@ -267,7 +267,8 @@ bool renew_figures(sheet_block& m) {
     follow_charges(m);
     renew_charges(m);
   }
-  return renew_sums(m) || has_moved;
+  const bool is_worth_other = extend_at_contract_cost(m);
+  return renew_sums(m) || has_moved || is_worth_other;
 }
 
 int follow_lines() {

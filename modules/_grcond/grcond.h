@@ -211,6 +211,10 @@ void put_zone_charge(const sheet_block&, const record_buffer* contract);
 // Of the contract's line, per `unit`. Nothing: it can't be told in that.
 std::optional<double> grower_price(const record_buffer* contract, int line, const seed_unit& unit,
                                    const seed_goods&);
+// The load costs that, rounded. 0: something else.
+double exact_contract_cost(int db, mlDMA contract, const sheet_line&);
+// Gives whether any load was worth another sum.
+bool extend_at_contract_cost(const sheet_block&);
 void show_growers(const sheet_block&, const record_buffer* contract);
 
 // templates.cpp, billing.cpp

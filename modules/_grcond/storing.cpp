@@ -348,10 +348,7 @@ std::vector<double> contract_costs(const filing& f) {
   const quiet_units quiet;
   for (const sheet_line& l : sheet_lines(f.record.get(), sheet_side::to)) {
     const int line = static_cast<int>(costs.size()) + 1;
-    const record_ptr contract = read_of(db, T_BQ, occ_value(f.record.get(), value::contract, line));
-    const int n = occ_locate_value(contract.get(), seed_purchase_order::value::variety, l.variety);
-    const double cost = n ? grower_price(contract.get(), n, l.in_unit(), l.goods(db)).value_or(0) : 0;
-    costs.push_back(std::llround(cost * quantity_one) == l.cost ? cost : 0);
+    costs.push_back(exact_contract_cost(db, occ_value(f.record.get(), value::contract, line), l));
   }
   return costs;
 }

@@ -162,8 +162,7 @@ amount working::find_cents(const worked_line& w, sheet_side side) const {
       (is_from || has_value(p.now, w.line)))
     if (const lot_move m = stored_move(0, 0, w.before->moved); total(m.cents))
       return is_from ? -total(m.cents) : posted_by(m);
-  if (!is_from && w.exact_cost != 0)
-    return std::llround(static_cast<double>(w.line.quantity) * w.exact_cost * money_one / quantity_one);
+  if (!is_from && w.exact_cost != 0) return cents_for(w.line.quantity, w.exact_cost);
   if (!is_from) return sheet_amount(w.line);
   const stock left = left_for(w);
   return takes_the_last(w, left) ? left.cents : cents_before_void(w);

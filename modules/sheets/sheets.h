@@ -22,6 +22,7 @@
 // A document without the screen, as an invoice that is delivered by the grower, fills a record and calls
 // write_sheet.
 #pragma once
+#include <cmath>
 #include "grkit/lot_moves.h"
 #include "modules/document/document.h"
 #include "modules/document/fields.h"
@@ -59,6 +60,10 @@ std::vector<sheet_line> sheet_lines(const record_buffer* sheet, sheet_side);
 void put_sheet_lines(record_buffer* sheet, sheet_side, const std::vector<sheet_line>&);  // in place of all
 // Quantity times cost in cents, rounded; a blend's are cut.
 amount sheet_amount(const sheet_line&, bool is_blend = false);
+// At a cost that has more decimals.
+inline amount cents_for(amount quantity, double exact_cost) {
+  return std::llround(static_cast<double>(quantity) * exact_cost * money_one / quantity_one);
+}
 
 // What a line is to the lots, by its own codes and those of the sheet (process::text::types)
 namespace sheet_class {

@@ -88,7 +88,8 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
       company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
                    "press F10\nexpect NM empty\npress F9\n"
                    "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\nenter 10000 | 4000\n"
-                   "expect AT:1 = 0.1417\npress F10\nexpect GC empty\npress F9\n" +
+                   "expect AT:1 = 0.1417\nclick Accounts\nexpect XT:1 = 850.00\npress F10\nexpect GC "
+                   "empty\npress F9\n" +
                    lot_is("WHT88.W3", "6000.0000", "0.1417") + open_on_contract("900") +
                    "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\nclick Accounts\n"
                    "expect XT:1 = 850.00\n" +
