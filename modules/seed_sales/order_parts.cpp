@@ -53,7 +53,21 @@ amount less_discount(const seed_sale_block& m, int line, amount worth) {
   return worth - discount_as_told(m.at.told_discount.text(line), worth, rate, discount_on(worth, rate));
 }
 
-int lines_of_mix(const seed_sale_block& m, int line) {
+// On lines above, and by other invoices.
+void ship_others(ordered_line& whole, const seed_sale_block& m, int line, bool foreign) {
+  for (int n = line - 1; n; --n)
+    if (m.at.source.link(n) == m.at.source.link(line) &&
+        m.at.source_line.text(n) == m.at.source_line.text(line))
+      ship_on_screen(whole, m, n, less_discount(m, n, m.at.amount.number(n)));
+  for (int n = occ_count_values(whole.order, seed_order::value::followers); n; --n) {
+    const mlDMA address = occ_value(whole.order, seed_order::value::followers, n);
+    const record_ptr invoice =
+        address == m.doc_address ? nullptr : read_of(m.database, T_SEED_INVOICE, address);
+    if (invoice) ship_on_file(whole, invoice.get(), foreign);
+  }
+}
+
+int lines_of_mix(const seed_sale_block& m, int line) {  // 1: it is none
   if (!goods_of(m, line).has_class("OSM")) return 1;
   sold_lines lines(m);
   int parts = 1;
@@ -72,28 +86,20 @@ amount worth_shipped(const seed_sale_block& m, int line, amount by_price) {
   if (!foreign && current_pws()->has(flag::foreign_currency)) return by_price;
 
   const quiet_units quiet;
-  ordered_line whole{order, source.line,
-                     num_text_to_double(occ_text(order, seed_order::text::ordered, source.line)), 0};
+  const double ordered = num_text_to_double(occ_text(order, seed_order::text::ordered, source.line));
+  ordered_line whole{order, source.line, ordered, 0};
   m.at.told_discount.put("", line);
-  const amount expected = less_discount(m, line, by_price);
   ship_on_screen(whole, m, line, 0);
   if (whole.open < rounding) return by_price;  // it ships the whole line alone
-  for (int n = line - 1; n; --n)
-    if (m.at.source.link(n) == m.at.source.link(line) &&
-        m.at.source_line.text(n) == m.at.source_line.text(line))
-      ship_on_screen(whole, m, n, less_discount(m, n, m.at.amount.number(n)));
-  for (int n = occ_count_values(order, seed_order::value::followers); n; --n) {
-    const mlDMA address = occ_value(order, seed_order::value::followers, n);
-    const record_ptr invoice =
-        address == m.doc_address ? nullptr : read_of(m.database, T_SEED_INVOICE, address);
-    if (invoice) ship_on_file(whole, invoice.get(), foreign);
-  }
+  ship_others(whole, m, line, foreign);
   if (std::fabs(whole.open) > rounding) return by_price;
 
-  const amount rest = whole.left + (foreign ? number_in(order, seed_order::text::foreign_amount, source.line)
+  const int lines = lines_of_mix(m, line);  // a mix costs what this much of its components does
+  if (lines == 1 && std::abs(exact_price(m, line) - price_in_order(m, line)) > exact_units) return by_price;
+  const amount expected = less_discount(m, line, by_price),
+               rest = whole.left + (foreign ? number_in(order, seed_order::text::foreign_amount, source.line)
                                             : worth_of_order(order, source.line));
-  const bool is_last = std::abs(rest - expected) <= whole.parts * lines_of_mix(m, line);  // cents of rounding
-  if (!is_last || rest == expected) return by_price;
+  if (rest == expected || std::abs(rest - expected) > whole.parts * lines) return by_price;
   const amount rate = m.at.discount.number(line);
   if (!rate) return rest ? rest : by_price;  // a line that costs something has an amount
   m.at.told_discount.put(told_discount(by_price, rate, by_price - rest), line);
