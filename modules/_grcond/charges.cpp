@@ -131,8 +131,10 @@ bool is_for_screenings(const std::string& charge) {
   return name == "S" || name.find("SCREENING") != name.npos;
 }
 
-// What an invoice says stays, whatever the lines weigh by now.
+// What an invoice says stays, whatever the lines weigh by now. Another charge than the first is marked then
+// if it is for all that came in: once the invoice is voided, its weight no longer tells.
 bool is_billed(const charge_fields& c, int line) { return c.billed.text(line) == "B"; }
+constexpr char for_all[] = "A";
 
 // As the charge counts them. 0: they can't be told in that unit.
 double weight_in(const sheet_block& m, double pounds, const std::string& unit) {
@@ -155,7 +157,9 @@ void put_weight(const sheet_block& m, double pounds, int line) {
 // What the sheet weighs, in the unit of the charge. 0: it is for something else.
 double weight_on_sheet(const sheet_block& m, int line) {
   const charge_fields& c = m.charge;
-  const amount pounds = line == 1 ? c.in.number() : line == screenings_charge(m) ? c.screenings.number() : 0;
+  const amount pounds = line == 1 || c.told.text(line) == for_all ? c.in.number()
+                        : line == screenings_charge(m)            ? c.screenings.number()
+                                                                  : 0;
   return weight_in(m, static_cast<double>(pounds), c.unit.text(line));
 }
 
@@ -176,8 +180,9 @@ void weigh_screenings(const sheet_block& m) {
 // Whether it is for all that came in, `pounds` then, in the unit that it had.
 bool is_for_all(const sheet_block& m, int line, amount pounds, const std::string& unit) {
   const amount weight = m.charge.weight.number(line);
-  return weight && !is_billed(m.charge, line) && line != screenings_charge(m) &&
-         std::abs(weight_in(m, static_cast<double>(pounds), unit) - static_cast<double>(weight)) < nothing;
+  return weight && line != screenings_charge(m) &&
+         (m.charge.told.text(line) == for_all ||
+          std::abs(weight_in(m, static_cast<double>(pounds), unit) - static_cast<double>(weight)) < nothing);
 }
 
 // `before`: what had come in. The first charge is for all of it, unless others are and it has no weight: then
@@ -188,6 +193,10 @@ void weigh_charges(const sheet_block& m, amount before) {
   bool is_charged = false;
   for (int n = c.name.lines(); n; --n) {
     if (!is_for_all(m, n, before, c.unit.text(n))) continue;
+    if (is_billed(c, n)) {
+      if (n > 1 && !is_for_screenings(c.name.text(n))) c.told.put(for_all, n);
+      continue;
+    }
     c.told.put("", n);
     put_weight(m, static_cast<double>(c.in.number()), n);
     is_charged = true;
@@ -390,7 +399,8 @@ int charge_field() {
   if (proposes) propose_weight(m, line);
   if (current == c.weight) mark_told_weight(m, line);
   const amount came_in = current == c.in ? text_to_int64(current_pws()->before_text) : c.in.number();
-  if (current == c.unit && line > 1 && is_for_all(m, line, came_in, current_pws()->before_text))
+  if (current == c.unit && line > 1 && !is_billed(c, line) &&
+      is_for_all(m, line, came_in, current_pws()->before_text))
     put_weight(m, static_cast<double>(came_in), line);
   if (current == c.unit) weigh_charges(m, came_in);
   if (current == c.in) c.told.put("", 1);

@@ -371,6 +371,26 @@ TEST_F(seed_plant, asks_before_it_bills_a_weight_that_was_corrected_meanwhile) {
   EXPECT_EQ(company.check(), "");
 }
 
+// So does what else is charged for all that came in, here 1.000 for 100 pounds.
+TEST_F(seed_plant, asks_for_each_charge_whose_weight_was_corrected_while_it_was_billed) {
+  const std::string find = "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n",
+                    bill = "click Charges\ngo BIL:1\ntype X\ngo BIL:3\ntype X\nclick Invoice\n";
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1200\n"
+                         "go QT:1\nenter 900\nclick Charges\ngo CD:3\nenter Treating\ngo CW:3\nenter 1200\n"
+                         "go RA:3\nenter 1.000\ngo RU:3\nenter 100L\n" +
+                         filed + find + bill + "expect screen NV\nexpect GT = 54.00\npress F9\n" + find +
+                         "go QF:1\nenter 1000\n" + filed + "press F9\nopen NV\ngo NV\nenter 1001\n" +
+                         undone("V") + find + bill +
+                         "message CLEANING is charged for 1200, but the sheet has 1000\nanswer Y\n"
+                         "message Treating is charged for 1200, but the sheet has 1000\nanswer N\n" +
+                         find +
+                         "go QF:1\nenter 1100\nclick Charges\nexpect CW:1 = 1100\nexpect CW:3 = 1100\n"
+                         "expect TC = 49.50\n" +
+                         filed),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Cobb pays cash, and has a receivable account of her own.
 TEST_F(seed_plant, bills_who_buys_for_cash_what_is_owed_until_a_receipt_settles_it) {
   EXPECT_EQ(
