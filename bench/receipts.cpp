@@ -1,6 +1,7 @@
 // How soon F12 on a receipt tells what it has paid to the nurseries, at a marketer with 50,000 orders of five
 // years.
 #include <map>
+#include <thread>
 
 #include "figures.h"
 #include "shares/shares.h"
@@ -129,8 +130,11 @@ int main() {
     const double took = now_ms() - start;
     const std::vector<shown_text> told = take_shown();
     if (told.empty() || told.back().text != "0 checks written") return std::puts("They are paid twice."), 1;
-    if (run) at_most("F12 on a receipt", took, "ms", 50);  // the first looks at last year's orders, once
     firm.press("Return");
+    if (run)
+      at_most("F12 on a receipt", took, "ms", 50);
+    else  // it has looked at last year's orders, this once: 20,000 notes are brought to their places now
+      std::this_thread::sleep_for(std::chrono::seconds(3));
   }
   print_worst();
   std::fflush(stdout);

@@ -18,8 +18,7 @@ amount discount_in(const record_buffer* receipt, int line) {
 }
 
 static amount total_of_check(const record_buffer* check, const record_buffer* journal) {
-  return std::abs(
-      number_in(journal, tj::text::amount, static_cast<int>(number_in(check, cd::text::payment_posting))));
+  return -number_in(journal, tj::text::amount, static_cast<int>(number_in(check, cd::text::payment_posting)));
 }
 
 void written_checks::read(const std::string& subject) {
@@ -144,7 +143,7 @@ void written_checks::add(const record_buffer* check, const std::string& receipt)
 }
 
 void written_checks::add_by_hand(const record_buffer* check) {
-  amount total = total_of_check(check, journal_of(check).get());
+  amount total = std::abs(total_of_check(check, journal_of(check).get()));
   for (int n = occ_count_values(check, cd::value::paid); n > 0 && total > 0; --n) {
     const record_ptr invoice = get::read(T_VB, occ_value(check, cd::value::paid, n));
     const std::string bought = get::number_of(T_BQ, occ_value(invoice.get(), vb::value::order, 1));

@@ -10,6 +10,7 @@
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/period.h"
 #include "driver.h"
 #include "get/common.h"
 #include "get/get.h"
@@ -17,6 +18,7 @@
 #include "keyin/keyin.h"
 #include "modules/document/records.h"
 #include "partners.h"
+#include "tables/cd.h"
 #include "tables/cr.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
@@ -384,16 +386,26 @@ void give_credits_back(payment_plan& p, written_checks& written) {
               .lines.push_back({.account = defaults::accounts::purchases, .description = line.second});
 }
 
-// He has drawn his share, and since then a nursery or trucker is owed more.
-bool gives_way(payment_plan& p, const std::vector<std::string>& his, amount too_much) {
+// He has drawn his share, and since then a nursery or trucker is owed more. His check gives way to another;
+// one of a closed period stays, and what was too much goes back with a check for less than 0.
+enum class gives { nothing, check, difference };
+gives gives_way(payment_plan& p, const std::vector<std::string>& his, amount too_much) {
   std::string numbers;
-  for (const std::string& number : his) numbers += (numbers.empty() ? "" : ", ") + number;
+  bool is_closed = false;
+  for (const std::string& number : his) {
+    numbers += (numbers.empty() ? "" : ", ") + number;
+    const record_ptr check = get::read(T_CD, get::find_exact(T_CD, cd::index::number, number));
+    is_closed |= is_closed_to_user(day_in(journal_of(check.get()).get(), tj::fixed::date));
+  }
   const std::string question =
       own_code() + " has drawn $" + get::trimmed(get::pictured("###,###^##", too_much)) +
-      " more than this receipt leaves him now.\nVoid his check " + numbers + " and write another?";
-  if (!ask_yes_no(message::caution, with_backslashes(question).c_str())) return false;
+      " more than this receipt leaves him now.\n" +
+      (is_closed ? "His check " + numbers + " is from a closed period. Take that back with one of today?"
+                 : "Void his check " + numbers + " and write another?");
+  if (!ask_yes_no(message::caution, with_backslashes(question).c_str())) return gives::nothing;
+  if (is_closed) return gives::difference;
   p.voided = his;
-  return true;
+  return gives::check;
 }
 
 struct marketers_share {
@@ -425,20 +437,21 @@ void pay_marketer(payment_plan& p, written_checks& written) {
       }
   const amount rest = together.left - p.total() + had.total() - commission,
                due = commission + (rest > tolerated ? rest : 0), too_much = had.total() - due;
-  amount lacking = -rest;
-  if (too_much > tolerated && too_much <= with_this.total() &&
-      gives_way(p, written.of_receipt(p.receipt)->numbers.at(payee), too_much)) {
+  const gives back = too_much > tolerated && too_much <= with_this.total()
+                         ? gives_way(p, written.of_receipt(p.receipt)->numbers.at(payee), too_much)
+                         : gives::nothing;
+  if (back == gives::check) {
     had.commission -= with_this.commission;
     had.extra -= with_this.extra;
-  } else {
-    lacking = std::max(lacking, too_much);
   }
+  const amount lacking = back == gives::nothing ? std::max(-rest, too_much) : -rest;
   if (lacking > tolerated)
     p.report("The total of cash disbursement checks differs\nfrom the cash receipt amount by $" +
              get::trimmed(get::pictured("###,###^##", lacking)));
   const amount lacks = due - had.total();
-  if (lacks <= tolerated) return;
-  commission = std::clamp<amount>(commission - had.commission, 0, lacks);
+  if (lacks <= tolerated && back != gives::difference) return;
+  commission =
+      std::clamp(commission - had.commission, std::min<amount>(lacks, 0), std::max<amount>(lacks, 0));
   for (const auto& [text, cents] :
        {std::pair(marketers_commission, commission), std::pair(marketers_extra, lacks - commission)})
     if (cents)
@@ -527,8 +540,8 @@ int pay_on_receipt() {
   for (const auto* all : {&p.nurseries, &p.others})
     for (const check& c : *all) {
       const amount total = c.total();
-      if (!trouble.empty() || total < 0 || (!total && !c.takes_back) || c.payee.empty()) continue;
-      const bool is_marketers = c.payee == own_code();
+      const bool is_marketers = c.payee == own_code(), is_due = is_marketers ? total != 0 : total > 0;
+      if (!trouble.empty() || !(is_due || (!total && c.takes_back)) || c.payee.empty()) continue;
       trouble = write_check(p, c, is_marketers ? std::exchange(voided, {}) : std::vector<std::string>());
       if (trouble.empty())
         ++written;

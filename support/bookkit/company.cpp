@@ -123,6 +123,14 @@ std::uint16_t current_period(std::uint16_t* last) {
 
 bool period_is_locked() { return setting_is_on("LOCK PERIOD", -1) && !setting_is_on("PERIOD OVERRIDE", -1); }
 
+bool is_closed_to_user(std::uint16_t day) {
+  std::uint16_t last = 0;
+  const bool is_open = day >= current_period(&last) && (!last || day <= last);
+  if (is_open || !period_is_locked()) return false;
+  const flag_scope quiet(current_pws(), flag::quiet);
+  return !user_has_right(area::ledger, right_to::periods, may::special);
+}
+
 int stored_date_check(std::uint64_t address) {
   const record_ptr posted(rcred(0, address));
   if (!posted) return 1;

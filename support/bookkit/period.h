@@ -5,3 +5,5 @@
 // are as old as the screen that was opened last, and whoever has had an invoice open since before a year was
 // closed would still be asked.
 bool period_is_locked();
+// He can't change what is dated then.
+bool is_closed_to_user(std::uint16_t day);

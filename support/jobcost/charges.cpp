@@ -178,14 +178,6 @@ int line_that_bills(int db, const record_buffer* invoice, const charge_line& cha
   return found == billed.end() ? 0 : static_cast<int>(found - billed.begin()) + 1;
 }
 
-bool is_closed_to_user(std::uint16_t day) {
-  std::uint16_t last = 0;
-  const bool is_open = day >= current_period(&last) && (!last || day <= last);
-  if (is_open || !period_is_locked()) return false;
-  const flag_scope quiet(current_pws(), flag::quiet);
-  return !user_has_right(area::ledger, right_to::periods, may::special);
-}
-
 // An invoice and its entry, in which costs of lines change. A line's cost and its work in progress are posted
 // alike, so that the entry balances whatever they are.
 struct billing_invoice {

@@ -784,6 +784,36 @@ TEST(receipts, pay_the_rest_when_their_checks_were_lowered_or_are_from_another_p
             (figures{{"01", 194'94}, {"FASTLANE", 8'00}, {"BROKER", 3'00}, {"DESMOTEK", 130'06}}));
 }
 
+// Dana may change nothing in a closed period, in which the marketer's check was written.
+TEST(receipts, take_back_what_the_marketer_has_drawn_in_a_closed_period) {
+  marketer_books firm;
+  ASSERT_EQ(firm.company.play("station QX-1\n" + std::string(sells_and_is_paid) +
+                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\nclose\n"),
+            "");
+  constexpr std::uint32_t all = ~(may::own_salesman_only | may::special);
+  ASSERT_TRUE(sign_on("ANNA", "secret") && put_setting(firm.db, "LOCK PERIOD", "Y") &&
+              set_period(firm.db, static_cast<std::uint16_t>(today() + 1), 0) &&
+              put_user({"DANA",
+                        "",
+                        {area::sales | area::orders | area::purchases},
+                        {{area::sales, right_to::sales_orders, all},
+                         {area::sales, right_to::receipts, all},
+                         {area::purchases, right_to::checks, all}}},
+                       "secret"));
+  EXPECT_EQ(
+      firm.company.play(
+          "station QX-1\npass Send it again | N\nopen KO\ngo KO\nenter QX100\nclick Shipping\n"
+          "go #4:1\npress Home Shift+End\nenter 3.00\npress F10\nexpect NM empty\n"
+          "today TODAY+1\nopen CR\ngo NO\nenter 5001\npress F12\n"
+          "message His check 7004 is from a closed period\nanswer Y\nmessage for less than 0\nanswer Y\n"
+          "message 2 checks written\nanswer\npress F12\nmessage 0 checks written\nanswer\n",
+          "DANA"),
+      "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 194'94}, {"FASTLANE", 12'00}, {"BROKER", 3'00}, {"DESMOTEK", 126'06}}));
+  EXPECT_EQ(firm.company.check(), "");
+}
+
 // What it has got by the old one stands on its account, also when the customer's number for the order was
 // wrong.
 TEST(receipts, pay_no_nursery_twice_whose_invoice_is_typed_again) {
