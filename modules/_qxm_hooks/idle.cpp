@@ -13,6 +13,7 @@
 #include "rightskit/rightskit.h"
 #include "scanning.h"
 #include "screen/workspace.h"
+#include "shares/shares.h"
 #include "tables/bq.h"
 #include "tables/name.h"
 #include "updates.h"
@@ -164,20 +165,21 @@ void look_for_answers() {
   }
 }
 
-// A partner who can't be reached keeps nobody waiting.
-void send_beside_the_menu() {
-  static std::atomic<bool> is_sending{false};
-  if (is_sending.exchange(true)) return;
-  const auto send = [](void* menu) {
+// A partner who can't be reached keeps nobody waiting; nor does looking through years of checks, which the
+// first receipt would do otherwise.
+void work_beside_the_menu() {
+  static std::atomic<bool> is_busy{false};
+  if (is_busy.exchange(true)) return;
+  const auto work = [](void* menu) {
     const in_use kept(static_cast<PWS*>(menu));
     select_database(static_cast<PWS*>(menu)->task_database);
     current_pws()->raise(flag::quiet);
     send_all_waiting();
-    is_sending = false;
+    if (station_is(station_kind::marketer)) make_shares(current_database());
+    is_busy = false;
   };
-  if (!start_thread("sending", send, current_pws())) is_sending = false;
+  if (!start_thread("sending", work, current_pws())) is_busy = false;
 }
-
 }
 
 static thread_local std::vector<std::string> refused;
@@ -212,7 +214,7 @@ int nursery_idle_func() {
   if (!is_due(w.last_look, between_looks_ms)) return 0;
   if (w.folder.empty()) w.folder = updates_folder();
   if (is_marketer && is_due(w.last_scan, between_scans_ms)) look_for_answers();
-  if (is_due(w.last_sending, wait_ms)) send_beside_the_menu();
+  if (is_due(w.last_sending, wait_ms)) work_beside_the_menu();
   if (w.folder.empty() || !look_at_folder(w)) {
     tell_refused();
     return 0;

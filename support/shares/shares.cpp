@@ -238,7 +238,9 @@ std::vector<mlDMA> all_of(int db, const char* table) {
 bool in_parts(int db, const std::vector<mlDMA>& all, const std::function<bool(mlDMA)>& each,
               const std::function<void(std::size_t done)>& tell) {
   constexpr std::size_t part = 200;
+  constexpr std::uint16_t tasks_end = 3;
   for (std::size_t from = 0; from < all.size(); from += part) {
+    if (get_global_record()->shutdown_state == tasks_end) return false;  // the next station goes on with it
     if (from) tell(from);
     if (!all_or_nothing(db, [&] {
           return std::all_of(all.begin() + from, all.begin() + std::min(from + part, all.size()), each);

@@ -35,7 +35,7 @@ std::set<std::string> orders_paid_by(const record_buffer* receipt);
 // For each change of a document, in the same change of the database. `before`: null for a new one.
 bool note_shares(int db, mlDMA document, const record_buffer* before);
 // Unless it is there. Years of documents take a while: `tell` hears how far it is.
-bool make_shares(int db, const std::function<void(int percent)>& tell);
+bool make_shares(int db, const std::function<void(int percent)>& tell = nullptr);
 int check_shares(int db, const tell_fault&);
 int mend_shares(int db, const tell_fault&);
 
