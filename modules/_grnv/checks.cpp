@@ -81,7 +81,8 @@ bool memo_accepted(invoice_block& m) {
   const record_ptr credited =
       is_any_memo ? read_of(m.database, T_SEED_INVOICE, m.at.credited.link()) : nullptr;
   const bool names_sale = credited && !is_memo(credited.get());
-  take_rate_of_credited(m, names_sale ? credited.get() : nullptr, seed_invoice::text::currency);
+  take_rate_of_credited(m, names_sale ? credited.get() : nullptr, seed_invoice::text::currency,
+                        m.at.unit_cost);
   if (!is_any_memo) return true;
   if (!credited_is_on_file(m, m.at.credited)) return false;
   const bool charges = m.at.total.number() > 0 && !(letters & invoice_flag::debit_memo);

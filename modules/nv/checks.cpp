@@ -147,7 +147,7 @@ bool comes_back_once(const nv_block& m) {
 // The customer may have been changed after the invoice was named.
 bool credited_is_his(nv_block& m) {
   if (!credited_is_on_file(m, m.own.credited)) return false;
-  take_rate_of_credited(m, credited_sale(m).get(), nv::text::currency);
+  take_rate_of_credited(m, credited_sale(m).get(), nv::text::currency, m.at.cost);
   if (!credited_sale(m)) return true;
   if (occ_value(m.working_record, nv::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);

@@ -233,7 +233,8 @@ struct open_figures {
 
 }
 
-void take_rate_of_credited(const document_block& b, const record_buffer* sale, int currency) {
+void take_rate_of_credited(const document_block& b, const record_buffer* sale, int currency,
+                           field unit_costs) {
   if (!current_pws()->has(flag::foreign_currency)) return;
   const auto is_as_stored = [&] {
     return head_of(sale)->address == occ_value(b.working_record, nv::value::credited, 1) &&
@@ -242,6 +243,7 @@ void take_rate_of_credited(const document_block& b, const record_buffer* sale, i
   if (b.doc_address && (!sale || is_as_stored())) return;
   const bool same = text_in(sale, currency) == occ_text(0, b.common.currency, 1);
   fx_keep_rate(same ? number_in(sale, currency + 1) : 0);  // the rate stands behind it
+  keep_home_money(b, unit_costs);
 }
 
 void give_back_at_home(const filing& f, const record_buffer* sale, const filed_figures& figures,

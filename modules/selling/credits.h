@@ -68,8 +68,9 @@ amount tax_given_back(const document_block&, const record_buffer* sale, const fi
 bool may_credit(const document_block&, const record_buffer* sale, const filed_figures&, amount total);
 
 // For `check`: a memo in its invoice's currency goes by the rate of that, whatever the day's is by now. So
-// what comes back takes off the customer's account what it was charged with. No `sale`: it names none.
-void take_rate_of_credited(const document_block&, const record_buffer* sale, int currency);
+// what comes back takes off the customer's account what it was charged with. The goods have cost the same
+// whatever the rate. No `sale`: it names none.
+void take_rate_of_credited(const document_block&, const record_buffer* sale, int currency, field unit_costs);
 
 // Before a memo in a foreign currency is stored. Converted one by one, all parts together may miss by a cent
 // what the books have charged: the last of an item's, and of the tax, bring what is left there.

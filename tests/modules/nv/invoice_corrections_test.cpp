@@ -518,6 +518,7 @@ TEST_F(corrections, credits_in_another_currency_leave_nothing_in_the_books) {
   date_day_to_mmddyyyy(today() + 1, tomorrow);
   ASSERT_EQ(company.play(memo + memo + "open ARMEMO\npress F2\ngo DT\nenter " + tomorrow + "\n" + filed), "");
   EXPECT_EQ(customers(), figures{});
+  EXPECT_EQ(accounts(), figures{});
   EXPECT_EQ(company.check(), "");
 }
 
