@@ -123,7 +123,9 @@ void read_line(std::string_view line, const Begun& begun, const Shown& shown) {
     const char c = line[at];
     const bool escaped = at && line[at - 1] == '\\', twice = at + 1 < line.size() && line[at + 1] == c;
     if (c == '{' && twice && !escaped && (end = line.find("}}", at + 2)) != npos) {
-      read_block(line.substr(at + 2, end - at - 2), w);
+      const std::string_view block = line.substr(at + 2, end - at - 2);
+      if (!block.starts_with("dd")) w.next.limit = 0;  // was that of an empty text
+      read_block(block, w);
       at = end + 1;
     } else if (c == ';' && in_link && !escaped) {  // what the link leads to
       at = std::min(line.find('}', at), line.size()) - 1;

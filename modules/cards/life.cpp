@@ -389,44 +389,50 @@ static std::string as_read(const master_field& f, const std::string& told) {
   return num_text_scale_down(text, f.decimals, sizeof text - 1);
 }
 
-// A value; of a list the lines that the other card has differently, each below the last.
-static std::string as_read(const card& c, const card& other, const std::vector<std::size_t>& columns) {
-  constexpr std::size_t most_lines = 10;
-  const auto cell = [](const card& of, std::size_t n, std::size_t line) {
-    return line < of.fields[n].size() ? of.fields[n][line] : "";
-  };
-  std::size_t lines = 0;
-  for (const std::size_t n : columns) lines = std::max(lines, c.fields[n].size());
-  std::string all;
-  for (std::size_t line = 0, shown = 0; line < lines && shown < most_lines; ++line) {
-    const auto differs = [&](std::size_t n) { return cell(c, n, line) != cell(other, n, line); };
-    if (std::ranges::none_of(columns, differs)) continue;
-    std::string row;
-    for (const std::size_t n : columns)
-      if (const std::string read = as_read(c.kind->fields[n], cell(c, n, line)); !read.empty())
-        row += (row.empty() ? "" : "  ") + read;
-    all += (shown++ ? "\r" : "") + row;
+static std::vector<std::string> lines_as_read(const card& c, const std::vector<std::size_t>& columns) {
+  std::vector<std::string> lines;
+  for (const std::size_t n : columns) {
+    const card_lines& cells = c.fields[n];
+    lines.resize(std::max(lines.size(), cells.size()));
+    for (std::size_t line = 0; line < cells.size(); ++line)
+      if (const std::string read = as_read(c.kind->fields[n], cells[line]); !read.empty())
+        lines[line] += (lines[line].empty() ? "" : "  ") + read;
   }
+  return lines;
+}
+
+// A value; of a list the lines that the other card doesn't have, each below the last.
+static std::string as_read(const card& c, const card& other, const std::vector<std::size_t>& columns) {
+  constexpr int most_lines = 10;
+  const std::vector<std::string> others = lines_as_read(other, columns);
+  std::string all;
+  int shown = 0;
+  for (const std::string& line : lines_as_read(c, columns))
+    if (!line.empty() && !std::ranges::count(others, line) && shown < most_lines)
+      all += (shown++ ? "\r" : "") + line;
   return all.empty() ? "nothing" : all;
 }
 
 // Two have changed the same field: the later one decides, and the others of his fields are filed all the
-// same. Of a list both get their lines, unless these are the same ones.
+// same. Of a list both get their lines, and he decides only on those that both have changed.
 static void settle_with_others(const card_block& m, card& before, card& now) {
   const card on_file = read_card(current_database(), *m.kind, m.address);
   for (const std::size_t n : changed_by_others(before, now, on_file)) {
     if (before.fields[n] == on_file.fields[n]) continue;  // settled with another column of its list
     const std::vector<std::size_t> columns = columns_with(*m.kind, n);
-    if (!join_lists(now, before, on_file, columns)) {
+    const card own = with_changes_of_both(now, before, on_file, columns, true),
+               theirs = with_changes_of_both(now, before, on_file, columns, false);
+    bool own_count = true;
+    if (own.fields != theirs.fields) {
       const std::string caption =
                             text_in(current_pws()->screen_record, screen::text::patch_text, m.prompts[n]),
                         gap = m.kind->fields[n].lines ? "\r" : " ",
                         question = "Somebody else has changed \"" + caption + "\" to" + gap +
-                                   as_read(on_file, now, columns) + gap + "meanwhile.\rPut" + gap +
-                                   as_read(now, on_file, columns) + gap + "in its place";
-      if (ask_yes_no(message::caution, with_backslashes(question).c_str()) != 1)
-        for (const std::size_t k : columns) now.fields[k] = on_file.fields[k];
+                                   as_read(theirs, own, columns) + gap + "meanwhile.\rPut" + gap +
+                                   as_read(own, theirs, columns) + gap + "in its place";
+      own_count = ask_yes_no(message::caution, with_backslashes(question).c_str()) == 1;
     }
+    now = own_count ? own : theirs;
     for (const std::size_t k : columns) before.fields[k] = on_file.fields[k];
   }
 }

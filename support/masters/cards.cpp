@@ -370,34 +370,113 @@ static std::vector<card_lines> rows_of(const card& c, const std::vector<std::siz
   return rows;
 }
 
-// Lines that both have added and that begin alike may be meant for the same, such as the price from 100 on. A
-// statement's formulas name its lines by their places.
-bool join_lists(card& now, const card& before, const card& on_file, const std::vector<std::size_t>& columns) {
-  const std::vector<card_lines> former = rows_of(before, columns), own = rows_of(now, columns);
-  std::vector<card_lines> all = rows_of(on_file, columns);
-  const std::size_t theirs = all.size();
+namespace {
+struct columns_that_name {
+  std::vector<std::size_t> columns;
+
+  bool alike(const card_lines& a, const card_lines& b) const {
+    return !columns.empty() && std::ranges::all_of(columns, [&](std::size_t k) { return a[k] == b[k]; });
+  }
+};
+}
+
+// Where each of the former lines stands now, -1: it was deleted. As many as can be are the same as before;
+// between these, lines have been changed, best those with the same name.
+static std::vector<int> places_of(const std::vector<card_lines>& former, const std::vector<card_lines>& now,
+                                  const columns_that_name& naming) {
+  constexpr int same = 100'000, same_name = 2, changed = 1;
+  const int lines = static_cast<int>(former.size()), lines_now = static_cast<int>(now.size());
+  const auto likeness = [&](int f, int n) {
+    return former[f] == now[n] ? same : naming.alike(former[f], now[n]) ? same_name : changed;
+  };
+  std::vector<std::vector<int>> best(lines + 1, std::vector<int>(lines_now + 1));  // from these lines on
+  for (int f = lines - 1; f >= 0; --f)
+    for (int n = lines_now - 1; n >= 0; --n)
+      best[f][n] = std::max({best[f + 1][n], best[f][n + 1], best[f + 1][n + 1] + likeness(f, n)});
+
+  std::vector<int> places(lines, -1);
+  for (int f = 0, n = 0; f < lines && n < lines_now;) {
+    if (best[f][n] == best[f + 1][n + 1] + likeness(f, n))
+      places[f++] = n++;
+    else
+      best[f][n] == best[f + 1][n] ? ++f : ++n;
+  }
+  return places;
+}
+
+namespace {
+struct added_line {
+  int behind;  // a former line, -1: before all
+  card_lines cells;
+};
+}
+
+static std::vector<added_line> added_lines(const std::vector<card_lines>& now,
+                                           const std::vector<int>& places) {
+  std::vector<added_line> added;
+  int behind = -1;
+  for (int n = 0; n < std::ssize(now); ++n)
+    if (const auto at = std::ranges::find(places, n); at != places.end())
+      behind = static_cast<int>(at - places.begin());
+    else
+      added.push_back({behind, now[n]});
+  return added;
+}
+
+// Both may have added a line for the same, such as the price from 100 on.
+static std::vector<card_lines> joined(const std::vector<card_lines>& former,
+                                      const std::vector<card_lines>& own,
+                                      const std::vector<card_lines>& others, const columns_that_name& naming,
+                                      bool own_count) {
+  const std::vector<int> own_places = places_of(former, own, naming),
+                         others_places = places_of(former, others, naming);
+  std::vector<added_line> added = added_lines(others, others_places);
+  const std::size_t by_others = added.size();
+  for (const added_line& line : added_lines(own, own_places)) {
+    const auto alike = std::find_if(added.begin(), added.begin() + by_others, [&](const added_line& a) {
+      return a.cells == line.cells || naming.alike(a.cells, line.cells);
+    });
+    if (alike == added.begin() + by_others)
+      added.push_back(line);
+    else if (own_count)
+      alike->cells = line.cells;
+  }
+
+  std::vector<card_lines> all;
+  for (int n = -1; n < std::ssize(former); ++n) {
+    if (n >= 0) {
+      const card_lines* const mine = own_places[n] < 0 ? nullptr : &own[own_places[n]];
+      const card_lines* const theirs = others_places[n] < 0 ? nullptr : &others[others_places[n]];
+      const bool only_others = mine && *mine == former[n], only_own = theirs && *theirs == former[n];
+      const card_lines* const line = only_others ? theirs : only_own || own_count ? mine : theirs;
+      if (line) all.push_back(*line);
+    }
+    for (const added_line& line : added)
+      if (line.behind == n) all.push_back(line.cells);
+  }
+  return all;
+}
+
+// A statement's formulas name its lines by their places: these can't be joined.
+card with_changes_of_both(card now, const card& before, const card& on_file,
+                          const std::vector<std::size_t>& columns, bool own_count) {
   const bool is_list = now.kind->fields[columns[0]].lines && now.kind->table != T_STATEMENT_FORM;
-  if (!is_list || own.size() < former.size() || theirs < former.size()) return false;
-  for (std::size_t n = 0; n < former.size(); ++n) {
-    if (own[n] == former[n]) continue;
-    if (all[n] != former[n] && all[n] != own[n]) return false;
-    all[n] = own[n];
+  if (!is_list) {
+    for (const std::size_t k : columns)
+      if (!own_count) now.fields[k] = on_file.fields[k];
+    return now;
   }
-  for (std::size_t n = former.size(); n < own.size(); ++n) {
-    const auto alike = std::find_if(all.begin() + former.size(), all.begin() + theirs,
-                                    [&](const card_lines& other) { return other[0] == own[n][0]; });
-    if (alike == all.begin() + theirs)
-      all.push_back(own[n]);
-    else if (*alike != own[n])
-      return false;
-  }
+  columns_that_name naming;
+  for (std::size_t k = 0; k < columns.size(); ++k)
+    if (now.kind->fields[columns[k]].names_line) naming.columns.push_back(k);
+  const std::vector<card_lines> all =
+      joined(rows_of(before, columns), rows_of(now, columns), rows_of(on_file, columns), naming, own_count);
   for (std::size_t k = 0; k < columns.size(); ++k) {
-    card_lines& cells = now.fields[columns[k]];
-    cells.clear();
+    card_lines cells;
     for (const card_lines& row : all) cells.push_back(row[k]);
-    cells = trimmed(cells);
+    now.fields[columns[k]] = trimmed(cells);
   }
-  return true;
+  return now;
 }
 
 // The table's lock keeps two stations from giving away the same number.

@@ -380,7 +380,7 @@ std::vector<master_field> employee_fields() {
           accounts("TAXACCT", tax_accounts),
 
           lines(text("DEDTYPE", is::deduction_type), deductions),
-          lines(text("DEDNAME", is::deduction_name), deductions),
+          names_line(lines(text("DEDNAME", is::deduction_name), deductions)),
           lines(text("DEDFORM", is::deduction_formula), deductions),
           lines(text("DEDLIMIT", is::deduction_limit, money_decimals), deductions),
           lines(text("DEDGOOD", is::deduction_for_good), deductions),
@@ -391,7 +391,7 @@ std::vector<master_field> employee_fields() {
           lines(accounts("DEDOWED", owed_accounts), deductions),
           lines(accounts("DEDCOST", cost_accounts), deductions),
 
-          lines(text("WAGECODE", is::wage_code), wages),
+          names_line(lines(text("WAGECODE", is::wage_code), wages)),
           lines(text("WAGENAME", is::wage_name), wages),
           lines(text("WAGERATE", is::wage_rate, quantity_decimals), wages),
           lines(text("WAGEHOURS", is::wage_hours, 2), wages),

@@ -60,6 +60,10 @@ inline field lines(field f, int list = 0) {
   f.list = list;
   return f;
 }
+inline field names_line(field f) {
+  f.names_line = true;
+  return f;
+}
 inline field captions(const char* label, decltype(field::read) read) {
   field f = lines(derived(label, 0, read));
   f.caption = true;

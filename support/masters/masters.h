@@ -60,6 +60,8 @@ struct master_field {
   bool in_part = false;  // lies in the customer's, vendor's or employee's record, not in the name
   bool caption = false;  // `read` looks at no record, so it stands on a new card, too
   int list = 0;          // columns of one list are written together, so that its lines stay whole
+  bool names_line =
+      false;  // no two lines of its list are meant to have the same here, or in all such columns
 };
 
 struct card;
@@ -127,9 +129,10 @@ card_result file_card(int db, const card& before, const card& now);
 // of the kind's fields. file_card refuses these. Whoever knows of them goes on from what is on file: he puts
 // that into `before`.
 std::vector<std::size_t> changed_by_others(const card& before, const card& now, const card& on_file);
-// Puts the changes of both into `now` where they concern different lines of a list, told by its columns.
-// False: they don't, or there's no telling, and nothing is changed.
-bool join_lists(card& now, const card& before, const card& on_file, const std::vector<std::size_t>& columns);
+// `now` with what others have changed in a field, or in the lines of a list, told by its columns. Where both
+// have changed the same, `own_count` decides.
+card with_changes_of_both(card now, const card& before, const card& on_file,
+                          const std::vector<std::size_t>& columns, bool own_count);
 std::vector<std::size_t> columns_with(const master_kind&, std::size_t field);  // of its list; else it alone
 
 // Only what nothing refers to. A name stays as long as it is something else too.

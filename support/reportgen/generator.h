@@ -15,7 +15,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 15;
+constexpr int generator_version = 16;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -172,6 +172,8 @@ struct generator {
   void write_launch_screen();
 };
 
-// A print statement: `place` stands behind "??".
+// Print statements: `place` stands behind "??".
 void print_masked(generator&, const std::string& place, const std::string& mask,
                   const std::vector<std::string>& values);
+void print_line(generator&, const std::string& place, const masked_line&,
+                const std::vector<std::string>& values);

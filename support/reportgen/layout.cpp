@@ -162,6 +162,49 @@ bool masked_line::wraps() const {
   return std::any_of(fields.begin(), fields.end(), [](auto& f) { return f.width && !f.link && !f.further; });
 }
 
+static masked_item with_room_for_figure(masked_item i, int free_from) {
+  constexpr int most = 6;  // "#,###" becomes "#,###,###" and then some
+  const std::vector<mask_field> fields = fields_of(i.mask);
+  const bool is_figure =
+      fields.size() == 1 && fields[0].length == i.mask.size() && i.mask[0] == '#' && i.mask.find(',') != npos;
+  if (!is_figure || i.justify == 'C') return i;
+  int digits =
+      static_cast<int>(std::count(i.mask.begin(), i.mask.begin() + i.mask.find_last_of(',') + 1, '#')) + 3;
+  for (int room = std::min(i.column - free_from, most); room > 0; ++digits) {
+    const std::string wider = digits % 3 ? "#" : "#,";
+    room -= static_cast<int>(wider.size());
+    if (room < 0) break;
+    i.mask.insert(0, wider);
+    i.column -= static_cast<int>(wider.size());
+  }
+  return i;
+}
+
+static bool has_rest_of_room(const masked_item& i) {
+  return as_markup(i.mask) == "~" && !i.rule.length && i.justify == 'L';
+}
+
+static int last_column(const masked_item& i) {
+  const std::string shown = as_markup(i.mask);
+  return i.column - 1 + (i.rule.length ? i.rule.length : shown == "~" ? i.room : printed_length(shown));
+}
+
+masked_line line_of(const std::vector<masked_item>& items, int free_from) {
+  masked_line line, if_short;
+  int free_if_short = free_from;
+  for (const masked_item& i : items) {
+    const masked_item usual = with_room_for_figure(i, free_from),
+                      wide = with_room_for_figure(i, free_if_short);
+    if (wide.column < usual.column) line.fields.back().short_length = wide.column - free_if_short + 1;
+    add_item(line, usual);
+    add_item(if_short, wide);
+    free_from = last_column(i) + 2;
+    free_if_short = has_rest_of_room(i) ? i.column + 2 : free_from;
+  }
+  if (if_short.text != line.text) line.text_if_short = if_short.text;
+  return line;
+}
+
 // The page -------------------------------------------------------------------------------------------------
 
 bool is_title_bar(const std::string& data) {
@@ -243,14 +286,10 @@ page_layout lay_out_page(const report_definition& d) {
   }
   std::ranges::stable_sort(page.columns, {}, &masked_item::column);
   page.width = std::max(page.width, d.number(page_width));
-  int free_from = page.left_margin;
+  page.body = line_of(page.columns, page.left_margin);
   for (const masked_item& i : page.columns) {
-    add_item(page.body, with_room_for_figure(i, free_from));
     add_titles(d, i, page);
-    const std::string shown = as_markup(i.mask);
-    const int length = i.rule.length ? i.rule.length : shown == "~" ? i.room : printed_length(shown);
-    page.width = std::max(page.width, i.column + length - 1);
-    free_from = i.column + length + 1;
+    page.width = std::max(page.width, last_column(i));
   }
   page.first_body_row = std::max(page.last_header_row, page.title_row + page.title_count - 1) + 1;
   return page;
@@ -287,22 +326,4 @@ masked_item subtotal_item(const report_definition& d, const subtotal_page& page,
           .hot = page.begins(item_hot_spot, 'Y', n) && !page.text(item_hot_data, n).empty(),
           .has_value = !page.text(item_data, n).empty(),
           .of_subtotal = true};
-}
-
-masked_item with_room_for_figure(masked_item i, int free_from) {
-  constexpr int most = 6;  // "#,###" becomes "#,###,###" and then some
-  const std::vector<mask_field> fields = fields_of(i.mask);
-  const bool is_figure =
-      fields.size() == 1 && fields[0].length == i.mask.size() && i.mask[0] == '#' && i.mask.find(',') != npos;
-  if (!is_figure || i.justify == 'C') return i;
-  int digits =
-      static_cast<int>(std::count(i.mask.begin(), i.mask.begin() + i.mask.find_last_of(',') + 1, '#')) + 3;
-  for (int room = std::min(i.column - free_from, most); room > 0; ++digits) {
-    const std::string wider = digits % 3 ? "#" : "#,";
-    room -= static_cast<int>(wider.size());
-    if (room < 0) break;
-    i.mask.insert(0, wider);
-    i.column -= static_cast<int>(wider.size());
-  }
-  return i;
 }

@@ -43,8 +43,10 @@ struct masked_line {
     bool link = false;     // takes the hot spot, not the value
     bool further = false;  // a second field of the same item, which stays empty
     std::size_t at = 0, length = 0;
+    int short_length = 0;  // up to which `text_if_short` has room for it; 0: any
   };
   std::string text;
+  std::string text_if_short;        // in its place while the texts before figures are short; may be empty
   std::vector<value_place> fields;  // in their order
   bool wraps() const;
 };
@@ -89,6 +91,7 @@ bool is_title_bar(const std::string& data);
 // are none of them.
 std::vector<int> order_subtotal_items(const subtotal_page&);
 masked_item subtotal_item(const report_definition&, const subtotal_page&, int item);
-// A figure may be wider than its column: "#,###^##" would show 12345.67 without the comma. It takes what is
-// free to its left, from a column on.
-masked_item with_room_for_figure(masked_item, int free_from);
+// Items that stand side by side, in their order. A figure may be wider than its column: "#,###^##" would show
+// 12345.67 without the comma. It takes what is free to its left, from a column on, also what a short text
+// leaves of its room.
+masked_line line_of(const std::vector<masked_item>&, int free_from);

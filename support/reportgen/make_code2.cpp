@@ -126,7 +126,7 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
   std::vector<std::string> values;
   for (const masked_line::value_place& f : body.fields) values.push_back(value_of(f));
   if (!wraps || !body.wraps()) {
-    print_masked(*this, place, body.text, values);
+    print_line(*this, place, body, values);
     return;
   }
   std::vector<std::string> breaks, rest;
@@ -143,7 +143,7 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
   }
   for (const std::string& statement : breaks) emit(statement);
   write_freeform_section(first_section);
-  print_masked(*this, place, body.text, values);
+  print_line(*this, place, body, values);
   write_freeform_section(first_section + 1);
   emit("while 1 # 0");
   for (std::size_t n = 0; n < breaks.size(); ++n)
@@ -324,15 +324,15 @@ void generator::export_record() {
 
 // What a record has several lines of goes on below it. On the next page the record is named again.
 void generator::print_further_line() {
-  masked_line line;
+  std::vector<masked_item> items;
   for (const masked_item& i : page.columns)
-    if (holds_lines(d.text(translation, i.item))) add_item(line, i);
+    if (holds_lines(d.text(translation, i.item))) items.push_back(i);
+  const masked_line line = line_of(items, page.left_margin);
   if (line.text.empty()) return;
   emit("if _ROW < _BODYLENGTH goto further_line");
   std::vector<std::string> values;
   for (const masked_line::value_place& f : page.body.fields) values.push_back(value_of(f));
-  print_masked(*this, page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "", page.body.text,
-               values);
+  print_line(*this, page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "", page.body, values);
   emit({"goto further_line_printed", "", "further_line:"});
   print_body(line, true, 29);
   emit({"", "further_line_printed:"});

@@ -390,19 +390,16 @@ void generator::write_page(int p) {
   int next_row = 1;
   for (std::size_t n = 0; n < order.size();) {
     const int row = std::max(page.number(item_row, order[n]), 1);
-    masked_line line;
-    int free_from = 1;
-    for (; n < order.size() && std::max(page.number(item_row, order[n]), 1) == row; ++n) {
-      if (is_statement(page.text(item_translation, order[n]))) continue;
-      const masked_item item = with_room_for_figure(subtotal_item(d, page, order[n]), free_from);
-      add_item(line, item);
-      free_from = item.column + (item.mask == "~" ? item.room : printed_length(as_markup(item.mask))) + 1;
-    }
+    std::vector<masked_item> items;
+    for (; n < order.size() && std::max(page.number(item_row, order[n]), 1) == row; ++n)
+      if (!is_statement(page.text(item_translation, order[n])))
+        items.push_back(subtotal_item(d, page, order[n]));
+    const masked_line line = line_of(items, 1);
     const std::vector<std::string> values = item_values(*this, page, line, links);
     for (const std::string& value : values) printed += value + " ";
     if (!prints || line.text.empty()) continue;
     if (row > next_row) emit("linefeed(" + number(row - next_row) + ")");
-    print_masked(*this, "", line.text, values);
+    print_line(*this, "", line, values);
     next_row = row + 1;
   }
 

@@ -825,9 +825,14 @@ TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
   add_item(of_all, 1, 20, "TOT", "#,###^##");
   add_item(of_all, 2, 14, "", "Sales");
   add_item(of_all, 2, 20, "TOT", "#,###^##");
+  add_item(of_all, 3, 1, "\"Sales\"", "~");
+  add_item(of_all, 3, 20, "TOT", "#,###^##");
+  add_item(of_all, 4, 1, "\"Sales of all the shops\"", "~");
+  add_item(of_all, 4, 20, "TOT", "#,###^##");
   EXPECT_TRUE(
       printed(d).ends_with("               1,234,567.89\n"
-                           "Sales          1,235,929.96\n             Sales 1235929.96\n"))
+                           "Sales          1,235,929.96\n             Sales 1235929.96\n"
+                           "Sales          1,235,929.96\nSales of all the   1235929.96\n"))
       << printed(d);
 }
 

@@ -493,6 +493,35 @@ answer )";
   ASSERT_TRUE(change("INVENTORY", "RAKE", {{"PRICE", {"200000", "185000", "175000"}}}).address);
   EXPECT_EQ(company.play(two + "Y\nexpect @ = Filed. Add:\n"), "");
   EXPECT_EQ(of("INVENTORY", "RAKE")["PRICE"], (card_lines{"220000", "185000", "175000"}));
+
+  // He decides only on the line that both have changed: what else the other did stays.
+  EXPECT_EQ(company.play(R"(open INVENTORY
+enter RAKE
+click Prices
+go PRICE:1
+enter 23
+go PRICECODE:4
+enter A | 100 | 15
+open INVENTORY
+enter RAKE
+click Prices
+go PRICE:1
+enter 24
+go PRICECODE:2
+press Ctrl+Delete
+go PRICECODE:3
+enter A | 10 | 19
+press F10
+expect @ = Filed. Add:
+press F9
+press F10
+message 24
+answer Y
+expect @ = Filed. Add:)"),
+            "");
+  card rake = of("INVENTORY", "RAKE");
+  EXPECT_EQ(rake["PRICE"], (card_lines{"230000", "175000", "190000", "150000"}));
+  EXPECT_EQ(rake["BREAK"], (card_lines{"", "", "1000", "10000"}));
 }
 
 TEST_F(masters, every_kind_of_link_leads_to_its_screen_and_back) {
