@@ -62,10 +62,10 @@ bool is_open(const window*);
 void activate_window(window*);  // brings it to the front: only when the user asks
 void set_title(window*, const char* title);
 void resize_window(window*, int width, int depth);
-void move_window(window*, box place);  // of its picture on the screen
-box place_of(const window*);           // of its picture on the screen
-box desktop_place();                   // what windows may cover of the screen
-int screen_scale();                    // percent in which the user wants things to appear, 100 to 400
+void move_window(window*, box place);        // of its picture on the screen
+box place_of(const window*);                 // of its picture on the screen
+box desktop_place(const window* = nullptr);  // what windows may cover of the display on which it stands
+int screen_scale();                          // percent in which the user wants things to appear, 100 to 400
 
 // Contexts on the window's picture, one for each thread that paints; the caller destroys them. They outlive
 // the window.

@@ -276,7 +276,7 @@ window_request as_popup(const PWS* task) {
 // Screens open over the main window, each a little below the one before, as large as the desktop allows. They
 // have no owner: the main window can come in front of them, so that its menu is seen.
 window_request as_screen(const PWS* task) {
-  const box desktop = desktop_place(), main = place_of(global.main_window);
+  const box desktop = desktop_place(global.main_window), main = place_of(global.main_window);
   const int frame = 40 * screen_scale() / 100, step = 26 * screen_scale() / 100;
   const int zoom = std::min({screen_scale(), percent(desktop.width - frame / 2, task->design_width),
                              percent(desktop.depth - frame, task->design_height)});

@@ -152,11 +152,12 @@ int screen_scale() {
   return std::clamp(percent, 100, 400);
 }
 
-box desktop_place() {
+box desktop_place(const window* w) {
   QRect free(0, 0, 1920, 1080);
   call_on_main([&] {
     if (QGuiApplication::platformName() == "offscreen") return;  // it has room for any window
-    if (const QScreen* screen = QGuiApplication::primaryScreen()) free = screen->availableGeometry();
+    const QScreen* const screen = w && w->view ? w->view->screen() : QGuiApplication::primaryScreen();
+    if (screen) free = screen->availableGeometry();
   });
   return {free.x(), free.y(), free.width(), free.height()};
 }

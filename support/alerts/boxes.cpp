@@ -148,7 +148,7 @@ void open_message::open_above_all(box desktop, int width, int depth) {
 
 void open_message::place(const box_text& t, int field_width) {
   device_context* dc = create_context(0, 0);
-  const box room = t.on_top ? desktop_place() : t.aside ? place_of(below) : room_for_layers(below);
+  const box room = t.on_top ? desktop_place(below) : t.aside ? place_of(below) : room_for_layers(below);
   const int under_text = (field_width ? scaled(34) : 0) + (buttons.empty() ? 0 : scaled(42));
   text_depth = std::min(lines.depth, std::max(room.depth - 2 * margin() - under_text, scaled(23)));
   int width = std::max({field_width, scaled(220), lines.width}), depth = text_depth;
