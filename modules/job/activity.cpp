@@ -44,7 +44,7 @@ struct panel_rows {
     for (const job_charge& line : d.lines) {
       quantity += line.quantity;
       cost += line.cost;
-      bill += line.to_bill;
+      bill += line.worth;
       some |= line.invoice != 0;
       all &= line.invoice != 0;
     }
@@ -148,12 +148,12 @@ void show_lines(const job_block& b, charge_kind kind) {
                             ? std::to_string(line.quantity / (quantity_one / money_one))
                             : quantity_text(line.quantity));
       costs.put_number(n, line.cost);
-      to_bill.put_number(n, line.to_bill);
+      to_bill.put_number(n, line.worth);
       billed.put(n, line.invoice ? tick : "");
       lines.put_number(n, line.line);
       quantity += line.quantity;
       cost += line.cost;
-      bill += line.to_bill;
+      bill += line.worth;
     }
   });
   documents.put_into(at.document);
@@ -229,7 +229,7 @@ void show_activity(job_block& b) {
   for (std::size_t n = 0; n < std::size(kinds); ++n) rows[n].put_into(b.at.*kinds[n].panel);
   all.add_invoices(b.database);
   b.at.cost.put_amount(all.cost);
-  b.at.to_bill.put_amount(all.to_bill);
+  b.at.to_bill.put_amount(all.worth);
   b.at.billed.put_amount(all.billed);
   show_orders(b);
   show_invoices(b);

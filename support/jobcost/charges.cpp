@@ -38,6 +38,7 @@ job_charge read_line(const charging_document& d, int line, const charge_fields& 
           .charged = quantity,
           .cost = cost,
           .booked = cost,
+          .worth = number_in(r, from.to_bill, line),
           .to_bill = number_in(r, from.to_bill, line),
           .sales_account = occ_value(r, from.sales_account, line),
           .cost_account = occ_value(r, from.cost_account, line),
@@ -293,7 +294,7 @@ void charge_totals::add(const record_buffer* job) {
 void charge_totals::add(const charging_document& d) {
   for (const job_charge& line : d.lines) {
     cost += line.cost;
-    to_bill += line.to_bill;
+    worth += line.worth;
     invoices.insert(line.invoice);
   }
 }

@@ -31,7 +31,8 @@ struct job_charge {
   amount charged = 0;   // of it: the bill of another line may have had the rest
   amount cost = 0;      // cents
   amount booked = 0;    // of it, what the books have: labour without a job cost is in none
-  amount to_bill = 0;
+  amount worth = 0;     // to the customer, as it stands
+  amount to_bill = 0;   // by the next invoice, or what its own has charged
   amount billed = 0;                          // by its invoice, which may ask for another amount
   mlDMA sales_account = 0, cost_account = 0;  // 0: the company's
   mlDMA invoice = 0;                          // that has billed it
@@ -49,10 +50,10 @@ void for_each_charging(int db, const record_buffer* job,
                        const std::function<void(const charging_document&)>&);
 
 // Of one job or several. Billed is what customers were charged for them: invoices may ask for more or less
-// than the charges come to, credit memos give some of it back. Goods that come back with those cost the job
+// than the charges are worth, credit memos give some of it back. Goods that come back with those cost the job
 // nothing, while what is sold with its invoices beside the charges does.
 struct charge_totals {
-  amount cost = 0, to_bill = 0, billed = 0;
+  amount cost = 0, worth = 0, billed = 0;
   void add(const record_buffer* job);
   void add(const charging_document&);
   void add_invoices(int db);  // at last

@@ -16,7 +16,7 @@ charge_totals totals_of(std::int64_t job) {
 }
 
 std::int64_t cost(std::int64_t job) { return totals_of(job).cost; }
-std::int64_t to_bill(std::int64_t job) { return totals_of(job).to_bill; }
+std::int64_t to_bill(std::int64_t job) { return totals_of(job).worth; }
 std::int64_t billed(std::int64_t job) { return totals_of(job).billed; }
 
 [[maybe_unused]] const bool bound[] = {

@@ -582,7 +582,8 @@ TEST_F(jobs, bill_no_load_again_of_which_another_bill_had_too_many) {
             "");
 }
 
-// An hour too many was billed, which a memo or a corrected invoice gives back. No other bill does so again.
+// An hour too many was billed, which a memo or a corrected invoice gives back. No other bill does so again,
+// and the job shows that more is billed than its lines are worth.
 TEST_F(jobs, are_billed_again_in_full_beside_hours_that_were_taken_off) {
   const std::string filed = "press F10\nexpect @ = Add:\n",
                     bill = "pass [Enter] without changing\n" + open_job + job("J1") +
@@ -595,7 +596,8 @@ TEST_F(jobs, are_billed_again_in_full_beside_hours_that_were_taken_off) {
                    "go DT:2\nenter 06022026 | 6010+J1 | | | 3\n" + filed + bill + "expect GT = 225.00\n" +
                    ticket + "go UN:1\npress Home Shift+End\nenter 3\npress F10\n" +
                    told("be due a credit memo") + "expect @ = Add:\n" + on_nv("1002") + undone("V") +
-                   "expect @ = Add:\n" + bill + "expect GT = 225.00\n"),
+                   "expect @ = Add:\n" + bill + "expect GT = 225.00\n" + open_job + job("J1") +
+                   "expect AC = 450.00\nexpect AP = 525.00\n"),
       "");
 }
 
