@@ -33,6 +33,7 @@ struct selection {
   bool failed = false, some_are_paid = false;
 
   bool is_wanted(const record_buffer* employee);
+  bool pay_all();
   void pay(mlDMA employee);
   bool pay_once(const due_employee&, mlDMA ticket, bool is_first);
   bool by_salary(const std::string& name);
@@ -150,6 +151,22 @@ void selection::pay(mlDMA address) {
   } while (ticket && !failed && b.list->count() < most_batch_lines);
 }
 
+// False: the user has stopped it.
+bool selection::pay_all() {
+  const bool by_department = setting_is_on("PYBATCH BY DEPARTMENT");
+  index_cursor employees(b.database, emp::table, by_department ? emp::index::department : emp::index::code);
+  progress so_far;
+  reset_ctrlc();
+  for (mlDMA at = employees.all().first(); at && !failed; at = employees.next()) {
+    if (ctrlc()) return false;
+    if (b.list->count() >= most_batch_lines) break;
+    if (const record_ptr employee = read_of(b.database, T_EMPLOYEE, at);
+        employee && is_wanted(employee.get()))
+      pay(at);
+    so_far.tell(std::to_string(b.list->count()) + (b.list->count() == 1 ? " paycheck" : " paychecks"));
+  }
+  return true;
+}
 }
 
 // His record names his last check, which may be a later one.
@@ -172,29 +189,18 @@ int select_employees() {
     b.at.check_date.go();
     return 0;
   }
-  const bool by_department = setting_is_on("PYBATCH BY DEPARTMENT");
-  index_cursor employees(b.database, emp::table, by_department ? emp::index::department : emp::index::code);
-  if (!employees.all().first()) {
+  if (!index_cursor(b.database, emp::table, emp::index::code).all().first()) {
     show_alert(alert::plain, "No employees found");
     return 0;
   }
   b.list->clear();
   selection chosen{b};
-  progress so_far;
-  reset_ctrlc();
-  bool stopped = false;
-  for (mlDMA at = employees.all().first(); at && !chosen.failed; at = employees.next()) {
-    stopped = ctrlc();
-    if (stopped || b.list->count() >= most_batch_lines) break;
-    if (const record_ptr employee = read_of(b.database, T_EMPLOYEE, at);
-        employee && chosen.is_wanted(employee.get()))
-      chosen.pay(at);
-    so_far.tell(std::to_string(b.list->count()) + (b.list->count() == 1 ? " paycheck" : " paychecks"));
-  }
+  const bool stopped = !chosen.pay_all();
   b.top = b.current = 0;
   show_line(b, 1);
   show_rows(b);
   if (b.list->count()) b.rows.name.go();
+  redisplay();  // the messages speak of what is on the list
   if (stopped) show_alert(alert::plain, "You have stopped this: not everybody is on the list.");
   tell_names("Left out:", chosen.left_out);
   tell_names("These checks also settle taxes of earlier ones, by the year's limits:", chosen.making_up);
