@@ -132,7 +132,7 @@ int correct_what_followed() {
   const std::string changed = names_of(lines, false), kept = names_of(lines, true);
   const std::string told = kept.empty() ? "" : "Outside current period, these keep their cost:" + kept;
   if (changed.empty()) {
-    all_or_nothing(db, [&] { return drop_late_costs(db, lot); });
+    correct_followers(db, lot, lines);
     show_lot();
     show_alert(alert::plain,
                told.empty() ? "All that was taken of this lot has cost what it should." : told.c_str());
@@ -145,7 +145,7 @@ int correct_what_followed() {
         return !l.is_closed && is_edited_elsewhere(db, l.line.document);
       }))
     return 0;
-  if (!correct_followers(db, lines))
+  if (!correct_followers(db, lot, lines))
     show_alert(alert::plain, "One of them has been changed meanwhile. Nothing was corrected.");
   show_lot();
   return 0;

@@ -136,10 +136,8 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   m.place = place;
   result = {{c.lot}, m.quantity};
   if (!m.quantity) return true;
-  const bool is_emptied = !(stock_of(seed_goods(then.record.get())) + m.quantity);
-  const counted_seed back = is_emptied ? counted_seed{} : counted(then.lines).undone_by(m.quantity);
+  const counted_seed back = counted_so_far(then.lines).take_back(m.quantity);
   m.cents = then.worth_of_found(seed_goods(r.get()), m.quantity, back);
-  m.like_lot = back.quantity > 0;  // it follows what it takes back
 
   const record_ptr defaults(rcone(db, defaults::record));
   const mlDMA offset =
@@ -156,7 +154,7 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   for (const auto& [day, part] : by_day(then.lines, m, c.day, back))
     if (!post_on(day, part)) return false;
   const std::uint16_t next = next_count(then.later, place);
-  if (!next) return true;
+  if (!next) return clear_empty_lot(db, c.lot, c.day);
   m.quantity = -m.quantity;
   for (amount& cents : m.cents) cents = -cents;
   return post_on(next, m);

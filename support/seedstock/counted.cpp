@@ -5,29 +5,60 @@
 #include <limits>
 #include "grkit/packages.h"
 
-counted_seed counted_seed::undone_by(amount found) const {
-  if (!found || !quantity || (found > 0) == (quantity > 0)) return {};
-  const amount part = std::abs(found) < std::abs(quantity) ? found : -quantity;
-  return {part, split_like(rounded_product(total(cents), part, quantity), cents)};
+counted_seed& counted_seed::operator-=(const counted_seed& taken) {
+  quantity -= taken.quantity;
+  for (int c = 0; c < cost_category::count; ++c) cents[c] -= taken.cents[c];
+  return *this;
 }
 
-std::uint16_t first_arrival(std::span<const lot_line> lines) {
+counted_seed counted_so_far::take_back(amount found) {
+  counted_seed back;
+  const auto is_opposite = [found](amount quantity) { return !quantity || (quantity > 0) != (found > 0); };
+  while (back.quantity != found && !parts.empty() && is_opposite(parts.back().seed.quantity)) {
+    counted_seed& last = parts.back().seed;
+    const amount rest = back.quantity - found;
+    const counted_seed taken =
+        std::abs(last.quantity) <= std::abs(rest)
+            ? last
+            : counted_seed{rest,
+                           split_like(rounded_product(total(last.cents), rest, last.quantity), last.cents)};
+    back -= taken;
+    last -= taken;
+    if (!last.quantity) parts.pop_back();
+  }
+  return back;
+}
+
+// Cents without seed are rounded ones: the next count takes them.
+void counted_so_far::add(const counted_seed& beyond, std::size_t line) {
+  if (beyond.quantity || total(beyond.cents)) parts.push_back({beyond, line});
+}
+
+// The first day on which seed came with a document.
+static std::uint16_t first_arrival(std::span<const lot_line> lines) {
   std::uint16_t day = std::numeric_limits<std::uint16_t>::max();
   for (const lot_line& l : lines)
     if (l.kind != cost_of::entry && l.quantity > 0) day = std::min(day, l.moved_on);
   return day;
 }
 
-counted_seed counted(std::span<const lot_line> lines, const cents_of_line& cents_of) {
+counted_so_far::counted_so_far(std::span<const lot_line> lines) {
   const std::uint16_t first = first_arrival(lines);
-  counted_seed all;
-  for (const lot_line& l : lines) {
-    if (l.kind != cost_of::entry || l.moved_on < first) continue;
-    all.quantity += l.quantity;
-    const cost_split cents = cents_of(l);
-    for (int c = 0; c < cost_category::count; ++c) all.cents[c] += cents[c];
+  for (std::size_t n = 0; n < lines.size(); ++n) {
+    if (lines[n].kind != cost_of::entry || lines[n].moved_on < first) continue;
+    counted_seed beyond{lines[n].quantity, lines[n].cents};
+    beyond -= take_back(lines[n].quantity);
+    add(beyond, n);
   }
-  return all;
+}
+
+void tell_counts(std::span<lot_line> lines) {
+  const std::uint16_t first = first_arrival(lines);
+  for (lot_line& l : lines) {
+    l.is_count = l.kind == cost_of::entry && l.moved_on >= first;
+    l.stays = l.is_count ? 0 : l.quantity;
+  }
+  for (const counted_so_far::part& p : counted_so_far(lines).parts) lines[p.line].stays += p.seed.quantity;
 }
 
 bool has_moved_at(const lot_line& l, const std::string& place) {

@@ -1,9 +1,9 @@
-// What the counts of a lot have found so far, or missed: all of them together.
+// What the counts of a lot have found, or missed.
 //
-// The rule: what one count finds and another one misses was never there, and what turns up again was never
-// gone. It goes back at the cost at which it was posted, and leaves nothing in the books: whether a bill was
-// typed late, corrected or voided, somebody had miscounted, or the seed had only changed places. What is
-// found beyond that costs what the lot does.
+// The rule: what one count finds and a later one misses was never there, and what turns up again was never
+// gone. It goes back at the cents at which it was posted, the last first, and nothing else of the lot costs
+// more or less for it: whether a bill was typed late, corrected or voided, somebody had miscounted, or the
+// seed had only changed places. What is found beyond that costs what the lot does.
 //
 // Before any seed has come with a document, a count finds nothing: it tells the lot's first stock.
 //
@@ -13,17 +13,32 @@
 #pragma once
 #include <map>
 #include <span>
+#include <vector>
 #include "recosting.h"
 
 struct counted_seed {
   amount quantity = 0;
   cost_split cents = {};
 
-  counted_seed undone_by(amount found) const;  // what the next count takes back of these
+  counted_seed& operator-=(const counted_seed&);
 };
-std::uint16_t first_arrival(std::span<const lot_line>);  // a day; with a document
-using cents_of_line = std::function<cost_split(const lot_line&)>;
-counted_seed counted(std::span<const lot_line>, const cents_of_line& = &lot_line::cents);
+
+// What no later count has taken back so far.
+class counted_so_far {
+ public:
+  counted_so_far() = default;
+  explicit counted_so_far(std::span<const lot_line>);
+  // Of what a count finds, or misses: the part that earlier ones have missed, or found.
+  counted_seed take_back(amount found);
+  void add(const counted_seed& beyond, std::size_t line = 0);
+
+  struct part {
+    counted_seed seed;
+    std::size_t line;
+  };
+  std::vector<part> parts = {};  // the newest last
+};
+void tell_counts(std::span<lot_line>);  // which lines are such, and what of all of them stays
 
 // Seed of which nobody has told where it lies may lie there, too.
 bool has_moved_at(const lot_line&, const std::string& place);

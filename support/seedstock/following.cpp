@@ -39,9 +39,13 @@ struct follower {
     const auto at = changed.find({l.document, l.line});
     return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
   }
+  // Also in a closed period: what it can't be is a variance.
+  amount due_of(const lot_line& l) const {
+    const auto at = changed.find({l.document, l.line});
+    return at == changed.end() ? l.worth : at->second.worth;
+  }
   bool put(const lot_line&, amount worth, const cost_split& like = {}, amount shown = 0);
   cost_split split_of(const lot_line&) const;
-  counted_seed taken_back(const lot_line& by, std::span<const lot_line> lines) const;
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
   void put_filed(std::vector<lot_line>&, mlDMA lot) const;
@@ -58,19 +62,8 @@ struct follower {
 // So does what a customer brings back, seed that was put with what lay there, and what the vendor gave for
 // nothing.
 bool follows(const lot_line& l) {
-  if (l.keeps_cost) return false;
-  return l.is_like_lot ||
+  return l.is_count || l.is_like_lot ||
          (l.quantity < 0 ? l.kind != cost_of::purchase : l.quantity && l.kind == cost_of::invoice);
-}
-
-// As long as one count that has found seed keeps its cost, as in an oversold lot, the others do, too: else
-// what they take back would leave something in the books.
-void keep_counts_together(std::vector<lot_line>& lines) {
-  const std::uint16_t first = first_arrival(lines);
-  const bool keeps_any = std::ranges::any_of(lines, [&](const lot_line& l) {
-    return l.kind == cost_of::entry && l.quantity > 0 && !l.is_like_lot && l.moved_on >= first;
-  });
-  for (lot_line& l : lines) l.keeps_cost = keeps_any && l.kind == cost_of::entry;
 }
 
 void add(cost_split& to, const cost_split& cents) {
@@ -92,13 +85,6 @@ cost_split follower::split_of(const lot_line& l) const {
   const auto at = changed.find({l.document, l.line});
   const bool has_other = at != changed.end() && !at->second.is_closed && total(at->second.like);
   return split_like(worth_of(l), has_other ? at->second.like : l.cents);
-}
-
-// A count takes back what earlier ones have found, at what that costs by now.
-counted_seed follower::taken_back(const lot_line& by, std::span<const lot_line> lines) const {
-  if (by.kind != cost_of::entry) return {};
-  const auto before = lines.first(static_cast<std::size_t>(&by - lines.data()));
-  return counted(before, [&](const lot_line& l) { return split_of(l); }).undone_by(by.quantity);
 }
 
 bool follower::put(const lot_line& l, amount worth, const cost_split& like, amount shown) {
@@ -173,7 +159,7 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
     std::vector<lot_line> filed(from, end);
     std::ranges::stable_sort(filed, {}, filed_at);
     bool is_short = false;
-    for (const lot_line& l : filed) is_short |= (quantity += l.quantity) < 0;
+    for (const lot_line& l : filed) is_short |= (quantity += l.stays) < 0;
     if (!is_short) std::ranges::copy(filed, from);
     from = end == day.end() ? end : end + 1;
   }
@@ -216,7 +202,7 @@ void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
         return p.line.line == l.line && (p.is_spread || p.has_no_value);
       });
     has_come |= l.quantity > 0;
-    quantity += l.quantity;
+    quantity += l.stays;
     was_used |= l.quantity < 0 || l.is_told;
     if (documents.is_bill(l)) billed_on = l.day;
     is_whole |= quantity < 0 || (was_used && documents.is_bill(l));
@@ -242,18 +228,19 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
     return std::pair(l.day, documents.is_bill(l) ? 0 : l.quantity < 0 ? 2 : documents.goes_round(l) ? 3 : 1);
   };
   std::ranges::stable_sort(lines, {}, std::ref(rank));
+  tell_counts(lines);
   amount quantity = 0;
   for (auto day = lines.begin(); day != lines.end();) {
     const auto end = std::find_if(day, lines.end(), [&](const lot_line&l) { return l.day != day->day; }),
                rest = std::find_if(day, end, [&](const lot_line&l) { return rank(l).second > 0; });
     const bool is_known = put_in_order({rest, end}, quantity);
     for (; day != end; ++day) {
-      quantity += day->quantity;
+      quantity += day->stays;
       if (!is_known) day->told_cost = 0;
     }
   }
   settle_like_lot(lines, lot);
-  keep_counts_together(lines);
+  tell_counts(lines);
   return lines;
 }
 
@@ -346,16 +333,16 @@ void follower::settle(mlDMA lot) {
   const lot_line *last = nullptr, *told = nullptr;
   std::uint16_t billed_on = 0;
   for (const lot_line& l : lines) {
-    quantity += l.quantity;
+    quantity += l.stays;
     const bool is_bill = l.worth && documents.is_bill(l),
-               comes_after_sale = l.quantity > 0 && last && last->day == l.day && billed_on == l.day;
+               comes_after_sale = l.stays > 0 && last && last->day == l.day && billed_on == l.day;
     by_average |= quantity < 0 || comes_after_sale || ((last || told) && is_bill);
     if (is_bill) billed_on = l.day;
     if (l.kind == cost_of::lot) {
       corrected += l.worth;
       if (l.is_told) told = &l;
     } else if (follows(l)) {
-      if (l.quantity < 0 && (!last || !documents.goes_round(l))) last = &l;
+      if (l.stays < 0 && (!last || !documents.goes_round(l))) last = &l;
     } else {
       came += l.quantity;
       brought += worth_of(l);
@@ -373,10 +360,11 @@ void follower::settle(mlDMA lot) {
   amount rounding = 0;                    // that the lines so far have left to the others
   if (!is_complete) made_up = {};         // nobody knows
   cost_split there_like = {};
+  counted_so_far counts;
   quantity = 0;
   for (const lot_line& l : lines) {
     const amount there = quantity;
-    quantity += l.quantity;
+    quantity += l.stays;
     if (l.kind == cost_of::lot) {
       if (l.is_late) continue;
       const amount more = l.is_told && is_known ? told_part(l, quantity, worth) : std::exchange(older, 0);
@@ -397,7 +385,7 @@ void follower::settle(mlDMA lot) {
       priced = there;
       price = worth;
     }
-    if (is_empty && &l == last) continue;  // it takes what is left
+    if (is_empty && &l == last && !l.is_count) continue;  // it takes what is left
     if (l.kind == cost_of::sheet_made) {
       if (!price) {  // nobody knew yet what the lot costs
         priced = came;
@@ -410,23 +398,28 @@ void follower::settle(mlDMA lot) {
       left += worth_of(l);
       continue;
     }
-    const bool takes_all = by_worth && quantity == 0;
-    const counted_seed back = quantity ? taken_back(l, lines) : counted_seed{};
-    const amount rest = priced + back.quantity;
-    amount due = total(back.cents);
-    if (rest > 0) due += rounded_product(price + due, l.quantity - back.quantity, rest);
+    const counted_seed back = l.is_count ? counts.take_back(l.quantity) : counted_seed{};
+    const amount beyond = l.quantity - back.quantity;
+    amount due = total(back.cents) + rounded_product(price, beyond, priced);
+    const bool is_exact = !beyond || (by_worth && quantity == 0);
     const amount missed = std::abs(due - worth_of(l)),
                  share = by_worth ? rounded_product(rounding, std::abs(l.quantity), there) : 0;
-    if (!takes_all && missed <= rounding_of_cost(l.quantity) + share) {
+    if (!is_exact && missed <= rounding_of_cost(l.quantity) + share) {
       due = worth_of(l);
       rounding += missed;
     }
     take(l, due, is_complete && by_worth ? there_like : made_up);
-    add(there_like, split_of(l));
-    worth += worth_of(l);
-    left += worth_of(l);
+    const amount cents = (l.is_count ? worth_of(l) : due_of(l)) - total(back.cents),
+                 staying = beyond ? rounded_product(cents, l.stays, beyond) : 0;
+    if (l.is_count) {
+      counts.add({l.stays, split_like(staying, l.cents)});
+      counts.add({beyond - l.stays, split_like(cents - staying, l.cents)});
+    }
+    add(there_like, split_like(staying, split_of(l)));
+    worth += staying;
+    left += staying;
   }
-  if (is_empty && last && came > 0) take(*last, -left, made_up);
+  if (is_empty && last && came > 0 && !last->is_count) take(*last, -left, made_up);
   worth_at_end[lot] = worth;
   kept.erase(lot);
   const amount more = due_to_told - corrected;
@@ -463,32 +456,35 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
   f.settle(lot);
   const auto kept = f.kept.find(lot);
   return kept == f.kept.end() || posting_lot_entries(db, [&] {
-           const followed_line& correction = kept->second;
-           return correct_lot_by(db, lot, correction.worth, correction.line.day, otherwise);
+           const std::uint16_t told_on = kept->second.line.day;
+           return correct_lot_by(db, lot, kept->second.worth, is_open(told_on) ? told_on : otherwise,
+                                 entry_of::kept);
          });
 }
 
 bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing) {
   follower f{db, filing};
   const std::vector<lot_line>& lines = f.lines_of(lot);
-  amount stock = 0, late = 0;
+  amount stock = 0, rest = unexplained(lines);
   bool was_short = false;
   for (const lot_line& l : lines) {
-    stock += l.quantity;
+    stock += l.stays;
     was_short |= stock < 0;
-    late += l.is_late ? l.worth : 0;
   }
-  if (!late || late != unexplained(lines) || was_short || stock <= 0 ||
-      stock != stock_of(seed_goods(lot, db)))
-    return true;
+  if (!rest || was_short || stock <= 0 || stock != stock_of(seed_goods(lot, db))) return true;
   f.settle(lot);
   const bool has_follower = std::ranges::any_of(
       f.changed, [&](const auto& c) { return c.second.line.lot == lot && c.second.line.quantity < 0; });
-  return has_follower || std::ranges::all_of(lines, [&](const lot_line& l) {
-           const bool is_on_file = !filing || l.document != filing->document;
-           return !l.is_late || !is_on_file || !is_open(l.day) ||
-                  TestLock(db, l.document, 0, nullptr, 0, nullptr) || drop_late_cost(db, l);
-         });
+  if (has_follower) return true;
+  for (const lot_line& l : lines) {
+    const bool is_on_file = !filing || l.document != filing->document;
+    if (!l.is_late) continue;
+    rest -= l.worth;
+    if (is_on_file && is_open(l.day) && !TestLock(db, l.document, 0, nullptr, 0, nullptr) &&
+        !drop_late_cost(db, l))
+      return false;
+  }
+  return !rest || posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -rest, today()); });
 }
 
 amount worth_when_followed(int db, mlDMA lot) {
@@ -498,19 +494,22 @@ amount worth_when_followed(int db, mlDMA lot) {
 }
 
 // Another station may have corrected the same lots meanwhile: what they were told is worked out anew.
-bool correct_followers(int db, const std::vector<followed_line>& lines) {
+bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& lines) {
   const auto is_told = [](const followed_line& l) { return l.line.kind == cost_of::lot; };
   return posting_lot_entries(db, [&] {
-    late_costs late;
-    for (const followed_line& l : lines)
-      if (l.is_closed && l.line.quantity < 0) late.closed[l.line.lot] += l.worth - l.line.worth;
-    return std::ranges::all_of(lines,
-                               [&](const followed_line& l) {
-                                 return l.is_closed || is_told(l) ||
-                                        put_line_worth(db, l.line, l.worth, l.like, l.shown, late);
-                               }) &&
-           std::ranges::all_of(lines, [&](const followed_line& l) {
-             return !is_told(l) || keep_told_cost(db, l.line.lot, today());
-           });
+    std::map<mlDMA, amount> due = {{asked, 0}};  // what can't follow stays a variance
+    for (const followed_line& l : lines) {
+      if (l.line.quantity < 0 && l.line.lot) due[l.line.lot] += l.is_closed ? l.worth - l.line.worth : 0;
+      if (!l.is_closed && !is_told(l) && !put_line_worth(db, l.line, l.worth, l.like, l.shown)) return false;
+    }
+    for (const auto& [lot, cents] : due) {
+      const std::vector<lot_line> now = lines_of_lot(db, lot);
+      const auto last = std::ranges::find(now.rbegin(), now.rend(), cost_of::lot, &lot_line::kind);
+      if (!correct_lot_by(db, lot, cents - unexplained(now), last == now.rend() ? today() : last->day))
+        return false;
+    }
+    return std::ranges::all_of(lines, [&](const followed_line& l) {
+      return !is_told(l) || keep_told_cost(db, l.line.lot, today());
+    });
   });
 }

@@ -1,14 +1,18 @@
 // When the price of a purchase is mended, all that was made or sold of its seed has cost other money, too.
 //
-//   const std::vector<followed_line> lines = lines_that_follow(db, lot);    nothing is changed yet
-//   if (!lines.empty() && ask...) correct_followers(db, lines);
+//   const std::vector<followed_line> lines = lines_that_follow(db, lot);         nothing is changed yet
+//   if (!lines.empty() && ask...) correct_followers(db, lot, lines);
 //
-// The rule: whatever is taken out of a lot costs what the lot was worth then, for each unit; the last of it
+// The rule: a lot is worth what its documents and counts come to when one goes through them in their order.
+// What the books have beside that is a cost of the seed that was sold, and posted as a variance.
+//
+// On the way, whatever is taken out of a lot costs what the lot is worth then, for each unit; the last of it
 // takes all that is left. Of one day's documents the journal tells which came first. What was billed after
 // some had been taken, as growers' seed is, counts for all that came. When somebody tells what a lot costs,
 // what is there costs that from then on, until its documents tell more themselves. A sheet passes on what its
 // components cost, by the rule of sheet_costs.h. So each lot that was filled in between follows, and what was
-// taken out of that. What was posted in a period that isn't open stays: the difference stays in the lot.
+// taken out of that. Counts that only offset each other are left out (counted.h). What was posted in a period
+// that isn't open stays, and the difference is a variance.
 #pragma once
 #include "lot_entries.h"
 #include "recosting.h"
@@ -30,4 +34,4 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
 bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing = nullptr);
 amount worth_when_followed(int db, mlDMA lot);
 // False: one was changed meanwhile, or can't be written. Nothing is changed then.
-bool correct_followers(int db, const std::vector<followed_line>&);
+bool correct_followers(int db, mlDMA lot, const std::vector<followed_line>&);

@@ -62,7 +62,8 @@ void put_unposted(record_buffer* lot, amount cents) {
 }
 
 // What a lot is worth more or less than was paid for it, when nobody has told yet why.
-bool post_variance(int db, const lot_move& m, std::uint16_t day, const char* told = "", amount cost = 0) {
+bool post_variance(int db, const lot_move& m, std::uint16_t day, const char* told = entry_of::sold,
+                   amount cost = 0) {
   return post_lot_entry(db, {entry_of::cost, day, m, variance_account(db), told, cost});
 }
 
@@ -376,8 +377,7 @@ bool correction::change_lot(const cost_split& gained) const {
   }
   moves[0].cents = known ? split_like(rest, gained) : gained;
   if (!post_lot_move(db, {.address = asked.document}, {}, moves)) return false;
-  // Once it follows, this seed bears all that it has cost, also when that is less than before.
-  const amount explained = !was_taken() ? 0 : is_told ? known_part(rest, lead.late) : lead.late;
+  const amount explained = was_taken() ? known_part(rest, lead.late) : 0;
   moves[0].cents = split_like(-explained, gained);
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
   return !explained || post_variance(db, moves[0], is_open(lead.day) ? lead.day : day);
@@ -600,8 +600,7 @@ static bool keep_last_cost(int db, const lot_line& l, amount worth) {
   return put_last_cost(db, l.lot, cost_of_part(worth, l.quantity));
 }
 
-bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& like, amount shown,
-                    late_costs& late) {
+bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& like, amount shown) {
   const cost_correction asked{l.kind, l.document, l.line, 0, l.lot};
   correction c{.db = db, .asked = asked, .like = like};
   if (!c.find(true) && !c.only_moves()) return false;
@@ -609,12 +608,6 @@ bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& l
   const lot_move m = stored_move(0, 0, moved);
   const bool is_same = m.quantity == l.quantity && posted_by(m) == l.worth;
   if (!moved.empty() && !is_same) return false;  // it was changed meanwhile
-  const mlDMA lot = occ_value(c.told_in(), c.place->lot, c.line);
-  if (lot && c.was_taken() && !late.explained.contains(lot)) {
-    const lead_of_lot lead = lead_of(db, lot);
-    c.lead = {.late = lead.late - known_part(late.closed[lot], lead.late), .day = lead.day};
-    if (!c.lead.late) late.explained.insert(lot);
-  }
   const amount one = c.new_worth(quantity_one);  // what the line comes to at 1.00 a unit
   const amount cost = one ? rounded_product(shown ? shown : worth, quantity_one, one) : 0;
   return c.apply(std::abs(cost), c.sign * worth) && keep_last_cost(db, l, worth);
@@ -636,11 +629,20 @@ bool drop_late_cost(int db, const lot_line& late) {
   return c.write() && c.change_lot(difference(m.cents, had));
 }
 
-bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise) {
+bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t day, const char* why) {
+  if (!cents) return true;
   const seed_goods goods(lot, db);
   lot_move m{.variety = occ_value(goods.record(), lot::value::variety, 1), .lot = lot};
   m.cents = split_like(cents, worth_of_stock(goods));
-  return post_variance(db, m, is_open(told_on) ? told_on : otherwise, entry_of::kept);
+  return post_variance(db, m, is_open(day) ? day : today(), why);
+}
+
+bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day) {
+  const seed_goods goods(lot, db);
+  const amount left = stock_of(goods) ? 0 : total(worth_of_stock(goods));
+  const auto went_on = [](const lot_line& l) { return l.kind == cost_of::sheet; };
+  return !left || std::ranges::any_of(lines_of_lot(db, lot), went_on) ||
+         posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -left, day); });
 }
 
 // What has moved a lot --------------------------------------------------------------------------------------
@@ -724,8 +726,7 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.quantity = m.quantity;
   l.worth = posted_by(m);
   l.cents = m.cents;
-  const bool may_lean = l.kind == cost_of::sheet_made || l.kind == cost_of::entry ||
-                        (l.kind == cost_of::purchase && m.quantity < 0);
+  const bool may_lean = l.kind == cost_of::sheet_made || (l.kind == cost_of::purchase && m.quantity < 0);
   l.is_like_lot = m.quantity && (m.at_own_cost || (m.like_lot && may_lean));
   lines.push_back(l);
   if (!m.late.cents) return;
@@ -738,10 +739,11 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
 }
 
 amount unexplained(const std::vector<lot_line>& lines) {
-  amount late = 0, corrected = 0;
+  amount late = 0, older = 0;  // those don't tell whether they are of sales
   for (const lot_line& l : lines)
-    if (l.kind == cost_of::lot && !l.is_told && !l.is_kept) (l.is_late ? late : corrected) += l.worth;
-  return late - known_part(-corrected, late);
+    if (l.kind == cost_of::lot && !l.is_told && !l.is_kept)
+      (l.is_late || l.is_sold ? late : older) += l.worth;
+  return late - known_part(-older, late);
 }
 
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
@@ -779,6 +781,7 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
         l.is_more = told == entry_of::told_more || (told == entry_of::told && l.worth > 0);
         l.told_cost = l.is_told ? number_in(r, seed_entry::text::unit_cost) : 0;
         l.is_kept = told == entry_of::kept;
+        l.is_sold = told == entry_of::sold;
       }
       if (told == entry_of::told) older.insert(head_of(r)->address);
       return;
@@ -940,6 +943,7 @@ bool explain_corrections(int db, const refiled_moves& r) {
   tell_of_counts(db, r);
   return std::ranges::all_of(lots, [&](mlDMA lot) {
     return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
+           clear_empty_lot(db, lot, r.day) &&
            (taken_from(lot, r.now) >= taken_from(lot, r.standing) || drop_late_costs(db, lot, &r));
   });
 }

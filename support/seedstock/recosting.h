@@ -47,9 +47,11 @@ struct lot_line {
   bool is_more = false;  // or less
   amount told_cost = 0;  // 0: nobody knows by now
   bool is_kept = false;  // follows from that
+  bool is_sold = false;  // what seed that was sold has cost beside its sales
   bool is_like_lot = false;  // came at what the lot cost then
-  bool keeps_cost = false;   // a count that doesn't follow (following.cpp)
   std::optional<known_to_count> known = {};
+  bool is_count = false;       // that found or missed seed (counted.h)
+  amount stays = 0;            // of its quantity, when counts that only offset each other are left out
   cost_split cents = {};       // by category
   std::uint16_t moved_on = 0;  // its seed: bills come before or after that
   std::string place = {};      // package:location; without ":" nobody has told where
@@ -59,7 +61,8 @@ struct lot_line {
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);
 void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line, and its late cost
-// What of late costs no correction of the sales has explained.
+// What the books have beside the documents, since sales have cost too little or too much: below 0, it was
+// posted as a cost. It comes back once the sales follow.
 amount unexplained(const std::vector<lot_line>&);
 
 // Inside a change that files, voids or un-voids a document: tells of which lots others have taken seed that
@@ -73,15 +76,13 @@ bool drop_late_cost(int db, const lot_line& late);
 bool may_change_costs();                         // the user: of all kinds of documents
 bool is_open(std::uint16_t day);                 // what was posted then may be changed
 bool may_change_worth(int db, const lot_line&);  // it has posted a cost, or moved one
-// Late costs that sales explain once they follow, by lot.
-struct late_costs {
-  std::map<mlDMA, amount> closed = {};  // by how much the worth of lines that can't follow is wrong
-  std::set<mlDMA> explained = {};       // they are read for that but once, however many of their lines follow
-};
 // Inside a change; signed as it was.
 // `like`: how that is made up; nothing in it: as before. `shown`: what the line's cost comes to; 0: that
 // worth.
-bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& like, amount shown, late_costs&);
-// What the lot's own cost was corrected by changes by so many cents, inside a change: on the day on which it
-// was told, or on the other one when that isn't open.
-bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t told_on, std::uint16_t otherwise);
+bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& like, amount shown);
+// Inside a change that may post entries: the lot is worth so much more from now on, and a variance tells it.
+// Today, when that day isn't open.
+bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t day, const char* why = entry_of::sold);
+// An empty lot is worth nothing: what a change leaves there, the seed that was sold has cost too little. What
+// went on into other lots takes it along once that follows.
+bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day);

@@ -17,6 +17,7 @@ namespace {
 
 struct counted_lot {
   std::mt19937 dice;
+  bool is_small;  // and often sold out
   std::string documents =
       "pass Prebuy\npass this season\npass add it now | Y\npass exceed | Y\npass is below cost\n"
       "pass counted on\npass at its former cost\n"
@@ -59,14 +60,26 @@ struct counted_lot {
       });
   }
   void buy(bool is_mistaken = false) {
-    const int pounds = 10 + upto(500);
+    const int pounds = is_small ? 5 + upto(50) : 10 + upto(500);
     if (!is_mistaken) there += pounds;
     later([=, this, on = day] { type_bill(on, pounds, is_mistaken); });
   }
-  void sell() {
-    const int pounds = 1 + upto(100);
-    there -= pounds;
-    later([=, this, on = day] { file("NV", sales, "OTTO", on, pounds, ""); });
+  void type_sale(int on, int pounds, bool is_mistaken) {
+    const bool is_wrong = !upto(4);
+    file("NV", sales, "OTTO", on, is_wrong ? 2 * pounds : pounds, "");
+    const int number = 1000 + sales;
+    if (is_mistaken)
+      later([=, this] { correct("NV", number, "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n"); });
+    else if (is_wrong)
+      later([=, this] {
+        correct("NV", number, "go QO:1\nenter " + std::to_string(pounds) + "\npress F10\nexpect NA empty\n");
+      });
+  }
+  void sell(bool is_mistaken = false) {
+    const int pounds = std::min(there, 1 + upto(is_small ? 60 : 100));
+    if (!pounds) return;
+    if (!is_mistaken) there -= pounds;
+    later([=, this, on = day] { type_sale(on, pounds, is_mistaken); });
   }
   void count(int on, int pounds) {
     script += "open LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter " + std::to_string(pounds) +
@@ -81,7 +94,7 @@ struct counted_lot {
   }
   void live() {
     constexpr int busy_days = 12;
-    there = 2000;
+    there = is_small ? 60 : 2000;
     day = 1;
     type("today " + date(day) + "\n");
     file("VB", bills, "BASIN | K-1", day, there, "go UP:1\nenter 2.00\n");
@@ -95,7 +108,7 @@ struct counted_lot {
         else if (chance == 3)  // its list had been left lying
           count(day - 1, evenings[day - 1]);
         else if (chance < 6)
-          sell();
+          sell(chance == 5 && !upto(2));
         else
           buy(chance == 7 && !upto(2));
       }
@@ -107,21 +120,31 @@ struct counted_lot {
 
 struct books {
   amount offset;        // the account for balance offsets
-  amount stock, worth;  // of the lot, once its sales have followed
+  amount stock, worth;  // of the lot
 };
-books books_after(const std::string& script) {
-  sample_company company{"seed"};
-  EXPECT_EQ(company.play(script + "pass Correct them | Y\npass has cost what it should\nopen LOTCOST\n"
-                                  "enter ALF301.K1\npress F7 F7\n",
-                         "IRIS"),
-            "")
-      << script;
-  EXPECT_EQ(company.check(), "");
+books books_of(sample_company& company) {
   const int db = company.open();
   const record_ptr account(rcred(db, get::find_exact(T_GL, gl::index::number, "3020")));
   const seed_goods lot(get::find_exact(T_LOT, lot::index::number, "K1"), db);
-  return {fixed_int(account.get(), gl::fixed::balance), stock_of(lot), total(worth_of_stock(lot))};
+  const books b{fixed_int(account.get(), gl::fixed::balance), stock_of(lot), total(worth_of_stock(lot))};
+  company.close();
+  return b;
 }
+struct history {
+  books typed, followed;  // before and after "Correct what followed"
+
+  explicit history(const std::string& script) {
+    sample_company company{"seed"};
+    EXPECT_EQ(company.play(script, "IRIS"), "") << script;
+    typed = books_of(company);
+    EXPECT_EQ(company.play("pass Correct them | Y\npass has cost what it should\nopen LOTCOST\n"
+                           "enter ALF301.K1\npress F7 F7\n",
+                           "IRIS"),
+              "");
+    EXPECT_EQ(company.check(), "");
+    followed = books_of(company);
+  }
+};
 
 TEST(lot_counts, leave_nothing_in_the_books_when_nothing_was_lost) {
   const auto from_environment = [](const char* name, int usual) {
@@ -129,13 +152,14 @@ TEST(lot_counts, leave_nothing_in_the_books_when_nothing_was_lost) {
   };
   const int first = from_environment("TEST_SEED", 1);
   for (int seed = first; seed < first + from_environment("TEST_ROUNDS", 2); ++seed) {
-    counted_lot lot{std::mt19937(static_cast<unsigned>(seed))};
+    counted_lot lot{std::mt19937(static_cast<unsigned>(seed)), seed % 2 == 0};
     lot.live();
-    const books counted = books_after(lot.script), due = books_after(lot.documents);
-    EXPECT_NEAR(counted.offset, due.offset, 5) << lot.script;
-    EXPECT_EQ(counted.stock, due.stock) << lot.script;
-    // What was sold between two counts has cost what the lot seemed to.
-    EXPECT_NEAR(counted.worth, due.worth, due.worth / 200) << lot.script;
+    const history counted(lot.script), due(lot.documents);
+    EXPECT_EQ(counted.typed.offset, due.typed.offset) << lot.script;
+    EXPECT_EQ(counted.followed.offset, due.followed.offset) << lot.script;
+    EXPECT_EQ(counted.typed.stock, due.typed.stock) << lot.script;
+    EXPECT_TRUE(counted.typed.stock || !counted.typed.worth) << lot.script;
+    EXPECT_NEAR(counted.followed.worth, due.followed.worth, 5) << lot.script;
   }
 }
 }

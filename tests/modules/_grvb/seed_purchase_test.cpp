@@ -1811,7 +1811,8 @@ struct buyer_of_a_closed_month : seed_buyer {
   }
 };
 
-// Of two sales the first lies in a closed month. The second one's pounds cost what the lot was worth then.
+// Of two sales the first lies in a closed month. What it has cost too little is a variance, so the second one
+// costs what was paid.
 TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
   EXPECT_EQ(company.play(without_standard_cost + first_bought(1000, "2.00") + sold(100, 50) + sold(100, 0) +
                              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n"
@@ -1822,8 +1823,8 @@ TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
   close_month();
   const std::string kept = "message Outside current period, these keep their cost:\n";
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\n" + kept +
-                             "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -222.22\npress F7\n" +
-                             kept + "answer\n",
+                             "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -220.00\npress F7\n" +
+                             kept + "answer\npress F9\n" + cost_variance("20.00"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
@@ -1841,8 +1842,8 @@ TEST_F(buyer_of_a_closed_month, keeps_the_late_cost_of_what_was_sold_then) {
   close_month();
   // 30.00 and 350.00 were paid. 110 pounds came for that.
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer Y\n"
-                         "expect ALL = 141.82\npress F7\nmessage keep their cost\nanswer\npress F9\n" +
-                             cost_variance("10.00"),
+                         "expect ALL = 138.18\npress F7\nmessage keep their cost\nanswer\npress F9\n" +
+                             cost_variance("13.64"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
