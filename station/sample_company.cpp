@@ -326,9 +326,11 @@ void post_opening(mlDMA account, mlDMA name, amount debit) {
   const mlDMA offset = default_account(defaults::accounts::balance_offset);
   if (!account || !offset) fail("an account is missing: its own, or that for balance offsets");
   const posting_line lines[] = {{debit, account}, {-debit, offset}, {0, end_of_postings}};
+  // A year's statements have last year's beside them; but nobody has owed anything for a whole year.
+  const auto new_years_eve = static_cast<std::uint16_t>(opening_day() - 1);
   const posting_block block{.account = name,
                             .kind = tj::flags::normal | tj::flags::balance_forward,
-                            .day = opening_day(name ? 0 : 1),
+                            .day = name ? new_years_eve : opening_day(1),
                             .source = tj::kind::entry,
                             .lines = lines};
   must(tj_create(db, get_global_record()->tables[T_TJ][db].number, &block));
