@@ -128,6 +128,25 @@ amount typed_amount(const payment_block& b, int line) {
   return former && on_line == invoice_on_screen(b, former, line).balance() ? 0 : on_line;
 }
 
+// What its terms give whoever pays all of it in time.
+void offer_discount(const payment_block& b, const owed_invoice& invoice, int line) {
+  const amount discount = invoice.discount_on(b.at.date.day());
+  if (discount && !is_driven() && b.at.discount.empty(line) &&
+      company_account(b, kind_of(b).discounts).account)
+    b.at.discount.put_amount(discount, line);
+}
+
+void take_offer_back(const payment_block& b, int line) {
+  const payment_fields& at = b.at;
+  if (!at.invoice.link(line) || at.discount.empty(line) || at.discount.is_current()) return;
+  const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
+  const amount offered = invoice.discount_on(at.date.day()), open = invoice.balance();
+  const bool pays_all = at.net.is_current()
+                            ? at.net.number(line) >= open - rounded_product(open, offered, whole)
+                            : at.amount.number(line) == open;
+  if (!pays_all && at.discount.number(line) == offered) at.discount.clear(line);
+}
+
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
   const mlDMA former = at.invoice.link(line);
@@ -148,6 +167,7 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   if (!stays && former && former != address) at.discount.clear(line);
   if (!stays && (former != address || at.amount.number(line) != open)) {
     at.amount.put_amount(open, line);
+    offer_discount(b, invoice, line);
     calculate_net(b, line);
   }
   calculate_total(b);
@@ -217,6 +237,26 @@ int name_field() {
   return 0;
 }
 
+// Whether the money came in time can change with the day. What a stored payment has brought doesn't.
+int date_field() {
+  payment_block& b = payment();
+  const payment_fields& at = b.at;
+  const std::uint16_t former = date_text_to_day(current_pws()->before_text);
+  date_entered(b);
+  for (int line = b.doc_address ? 0 : at.invoice.lines(); line; --line) {
+    if (!at.invoice.link(line)) continue;
+    const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
+    const bool is_typed = at.amount.number(line) != invoice.balance() ||
+                          at.discount.number(line) != invoice.discount_on(former);
+    if (is_typed) continue;
+    at.discount.clear(line);
+    offer_discount(b, invoice, line);
+    calculate_net(b, line);
+  }
+  calculate_total(b);
+  return 0;
+}
+
 int invoice_field() {
   payment_block& b = payment();
   const int line = current_pws()->curline;
@@ -251,6 +291,7 @@ int amount_field() {
   if (is_abandoned() || !may_change(b) || !was_entered()) return 0;
   // Which account a vendor is paid on goes by the amount, also when that was wrong at first.
   const bool follows_amount = is_check(b) && !b.at.invoice.link(line) && has_usual_account(b, line);
+  take_offer_back(b, line);
   if (b.at.net.is_current())
     follow_net(b, line);
   else

@@ -27,12 +27,15 @@ bool is_voided(const owed_invoice& i) {
 
 std::string money_text(amount cents) { return get::trimmed(get::pictured("###,###,###^##", cents)); }
 
+terms_block terms_of(const owed_invoice& i) {
+  terms_block terms{};
+  terms_text(terms_mode::read, text_in(i.record.get(), i.kind.invoices.terms).c_str(), &terms, nullptr, 0);
+  return terms;
+}
+
 // A bill in cash is paid as it is, also by a check that was drawn before its terms were changed.
 bool is_paid_at_once(const owed_invoice& i) {
-  terms_block terms{};
-  const std::string code = i.kind.invoices.table == T_VB ? text_in(i.record.get(), vb::text::terms) : "";
-  if (!code.empty()) terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
-  return terms.flags & (terms_flag::cash | terms_flag::credit_card);
+  return i.kind.invoices.table == T_VB && terms_of(i).flags & (terms_flag::cash | terms_flag::credit_card);
 }
 
 void add_to_paid(owed_invoice& invoice, amount more) {
@@ -116,6 +119,14 @@ composite_account owed_invoice::account(const composite_account& otherwise) cons
   composite_account a;
   trnaccount(journal.get(), line, &a, nullptr, 0);
   return a;
+}
+
+amount owed_invoice::discount_on(std::uint16_t day) const {
+  const terms_block terms = terms_of(*this);
+  const bool in_time = day && day <= fixed_int(journal.get(), tj::fixed::date) + terms.discount_days;
+  constexpr int of_a_percent = 100;  // terms have two decimals more
+  const bool gives_back = is_memo(*this) || total() < 0;  // goods that were sent back count whole
+  return in_time && terms.discount_days && !gives_back ? terms.discount / of_a_percent : 0;
 }
 
 std::string owed_invoice::why_not(mlDMA payee, amount paid) const {

@@ -46,6 +46,7 @@ constexpr payment_kind receipts{
     .invoices = {.table = T_INVOICE,
                  .number = nv::text::number,
                  .description = nv::text::description,
+                 .terms = nv::text::terms,
                  .partners_index = 0,
                  .partners_number = 0,
                  .owed = nv::text::account_posting,
@@ -70,6 +71,7 @@ constexpr payment_kind checks{
     .invoices = {.table = T_VB,
                  .number = vb::text::number,
                  .description = vb::text::description,
+                 .terms = vb::text::terms,
                  .partners_index = vb::index::vendors_number,
                  .partners_number = vb::text::vendors_number,
                  .owed = vb::text::account_posting,
@@ -112,6 +114,7 @@ constexpr payment_kind seed_checks = of_seed_purchases();
 
 // So have seed invoices.
 static_assert(seed_invoice::text::number == nv::text::number && seed_invoice::text::description == nv::text::description &&
+              seed_invoice::text::terms == nv::text::terms &&
               seed_invoice::text::account_posting == nv::text::account_posting &&
               seed_invoice::text::cash_posting == nv::text::cash_posting &&
               seed_invoice::value::receipts == nv::value::receipts && seed_invoice::value::credited == nv::value::credited &&
@@ -253,7 +256,7 @@ constexpr module_export exports[] = {
     {5, "did_it_change", on_payment::call<document_edited>},
     {6, "delet", on_payment::call<void_or_delete>},
     {7, "number", on_payment::call<number_entered>},
-    {8, "date", on_payment::call<date_entered>},
+    {8, "date", date_field},
     {9, "update_no", on_payment::call<refresh_number>},
     {10, "say_void", on_payment::call<repaint_void_stamp>},
     {11, "next", on_payment::call<browse_documents, browse::next>},

@@ -45,10 +45,10 @@ constexpr int payment_slot = M_PAYMENT;  // of module_blocks
 struct payment_kind {
   struct {
     table_slot table;
-    int number, description;  // texts
-    int partners_index;       // of the partner's own numbers for them; 0: none
-    int partners_number;      // text, likewise
-    int owed, paid_at_once;   // texts: lines of the journal record; 0: none
+    int number, description, terms;  // texts
+    int partners_index;              // of the partner's own numbers for them; 0: none
+    int partners_number;             // text, likewise
+    int owed, paid_at_once;          // texts: lines of the journal record; 0: none
     int payments;             // value: the payments that stand
     int credited;             // value: the invoice that a credit memo is taken off; 0: memos aren't paid
     fixed_place paid, flags, more_flags;
@@ -76,7 +76,8 @@ struct owed_invoice {
   std::string number_on_paper() const;  // the vendor's, whose bill lies before the clerk
   mlDMA partner() const;
   composite_account account(const composite_account& otherwise) const;  // from which it is owed, if any
-  bool is_credited() const;                             // a memo that is taken off another invoice
+  bool is_credited() const;                     // a memo that is taken off another invoice
+  amount discount_on(std::uint16_t day) const;  // per cent, 2 decimals: what its terms give who pays by then
   std::string why_not(mlDMA payee, amount paid) const;  // "": he can pay so much of it
 
   const payment_kind& kind;
@@ -125,6 +126,7 @@ amount payment_total(const payment_kind&, const record_buffer* payment, const re
 bool is_driven();  // another screen types into this one
 // Exports
 int name_field();
+int date_field();
 int invoice_field();
 int amount_field();
 int account_field();

@@ -119,6 +119,20 @@ TEST_F(payment, that_brings_less_leaves_the_rest_owed) {
   EXPECT_EQ(accounts(), (figures{{"1010", 29'85}, {"1100", -30'00}, {"4900", 15}}));
 }
 
+// Miller owes 250.00, 2 % less within 10 days. Who pays a part, or all of it, has no discount.
+TEST_F(payment, in_time_is_offered_the_discount_of_the_terms) {
+  ASSERT_EQ(
+      company.play("today 03012026\nopen NV\nenter MILLER | | 10 | SHOVEL\ngo UP:1\nenter 25.00\n" + filed +
+                   "today 03112026\nopen CR\nenter MILLER | 1003\nexpect DI:1 = 2.00\nexpect GT = 245.00\n"
+                   "go AM:1\nenter 100.00\nexpect GT = 100.00\npress F6\nenter MILLER | 1003\ngo NE:1\n"
+                   "enter 50.00\nexpect AM:1 = 50.00\npress F6\nenter MILLER | 1003\ngo NE:1\nenter 250.00\n"
+                   "expect DI:1 empty\npress F6\nenter MILLER | 1003\ngo DT\nenter 0312\nexpect GT = 250.00\n"
+                   "go DT\nenter 0311\nexpect GT = 245.00\n" +
+                   filed),
+      "");
+  EXPECT_TRUE(is_paid(T_INVOICE, "1003", nv::fixed::flags));
+}
+
 // 1001 is of 53.50.
 TEST_F(payment, is_the_same_however_its_amounts_were_corrected) {
   const std::string less_2 = "go NV:1\nenter 1001\ngo DI:1\nenter 2 | ", settled = "expect AM:1 = 53.50\n";
@@ -443,7 +457,7 @@ TEST_F(payment, of_a_part_is_told_before_its_invoice_is_undone) {
 // Two departments owe their parts of it.
 static std::string shared_bill(const std::string& number, const std::string& first,
                                const std::string& second) {
-  return "open VB\nenter IRONWOOD | " + number + "\ngo DS:1\nenter Ads | " + first +
+  return "open VB\nenter IRONWOOD | " + number + "\ngo TR\nenter NET 30\ngo DS:1\nenter Ads | " + first +
          "\ngo AC:1\nenter 6300.10\ngo DS:2\nenter Ads | " + second + "\ngo AC:2\nenter 6300.20\n" + filed;
 }
 
@@ -516,10 +530,10 @@ TEST_F(payment, of_an_older_company_has_paid_for_its_departments_too) {
 
 TEST_F(payment, in_a_closed_period_stays_with_its_departments_when_their_bill_is_deleted) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));
-  ASSERT_EQ(
-      company.play("open VB\nenter IRONWOOD | IW1\ngo DS:1\nenter Ads | 60.00\ngo AC:1\nenter 6300.10\n" +
-                   filed + "open CD\nenter IRONWOOD | IW1\ngo DT\nenter 01152026\n" + filed),
-      "");
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1\ngo TR\nenter NET 30\ngo DS:1\nenter Ads | 60.00\n"
+                         "go AC:1\nenter 6300.10\n" +
+                         filed + "open CD\nenter IRONWOOD | IW1\ngo DT\nenter 01152026\n" + filed),
+            "");
   ASSERT_TRUE(set_period(db, today(), 0));
   ASSERT_EQ(company.play("open VB\ngo VI\nenter IW1\npress F8\n" + told("un-pay", "Y") +
                          told("or delete", "D") + "expect @ = Add:"),
