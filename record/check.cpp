@@ -35,6 +35,12 @@ struct surveyor {
     found.areas.push_back({from, from + size, what});
   }
 
+  // That of the record just read
+  void note_room() {
+    const DMA end = r.header.stored_position + r.head().length;
+    if (const int room = room_behind(v, end)) note(end, room, area::free_space);
+  }
+
   // Tables -------------------------------------------------------------------------------------------------
 
   // The records of a table by its chain.
@@ -117,6 +123,7 @@ struct surveyor {
         found.unreadable = true;
         continue;
       }
+      note_room();
       for (state& s : states) {
         if (!s.sound) continue;
         keys.clear();
@@ -166,6 +173,7 @@ struct surveyor {
       if (!data) continue;
       if (v.read(data, sizeof head, &head) && r.read(v, data, head.length)) {
         note(data, static_cast<std::uint64_t>(head.length), area::single_record);
+        note_room();
         continue;
       }
       fault("the one-of-a-kind record %d is damaged", n);

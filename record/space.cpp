@@ -1,9 +1,20 @@
-// Where things go: free chains by size, and new space at the high-water mark.
+// Where things go: free chains by size, new space at the high-water mark, and room for records that grow.
 #include "databases.h"
 #include "store.h"
 
 namespace {
 constexpr int most_bytes = 10'000'000, block_class = 7;
+
+// An item lists its open orders, a customer his invoices: such a record changes its length all the time. If
+// it moved each time, its former places would soon take more than all records do. So it moves to a place with
+// room to grow, which hangs in no chain: the record that ends where the room begins has it.
+constexpr int least_growing = 256, most_growing = 1'000'000;
+struct room_to_grow {
+  std::uint64_t marker;  // nothing else in the file begins like this
+  std::int32_t size, inverse;
+};
+constexpr std::uint64_t room_marker = 0xFEFEFEFE'FEFEFEFE;
+constexpr int least_room = sizeof(room_to_grow);
 
 constexpr DMA chain_at(int n) { return offsetof(file_header, free_chain) + 8 * static_cast<DMA>(n); }
 
@@ -48,17 +59,16 @@ void file_area(view& v, DMA at, int size, mlDMA former) {
 }
 
 DMA take_free(view& v, int size) {
-  int n = class_of(size);
-  if (least_area << n < size) ++n;
-  for (; n < free_classes; ++n) {
+  for (int n = class_of(size); n < free_classes; ++n) {
     const DMA at = v.header()->free_chain[n];
     if (!at) continue;
     free_area area;
-    if (const char* fault = fault_in(v, at, size, area)) {
+    if (const char* fault = fault_in(v, at, least_area << n, area)) {
       if (*fault) report(alert::in_log, "%s", fault);
       v.put(chain_at(n), DMA{0});
       continue;
     }
+    if (area.size < size) continue;
     v.put(chain_at(n), area.next);
     const int surplus = area.size - size;
     if (surplus < least_area) return at;
@@ -84,6 +94,10 @@ DMA take_free_block(view& v) {
     at = area.next;
   }
   return 0;
+}
+
+void leave_room(view& v, DMA end, int size) {
+  if (size) v.put(end, room_to_grow{room_marker, size, ~size});
 }
 
 // Then an older header has been put in the place of the true one, and what it calls unused is not.
@@ -140,6 +154,39 @@ DMA allocate(view& v, int size, bool fresh) {
   return at ? at : cut_new(v, size, 2);
 }
 
+int room_behind(view& v, DMA end) {
+  const std::uint64_t high_water = v.header()->high_water;
+  room_to_grow room;
+  if (end + sizeof room > high_water || !v.read(end, sizeof room, &room)) return 0;
+  const bool sound = room.marker == room_marker && room.inverse == ~room.size && room.size >= least_room &&
+                     end + room.size <= high_water;
+  return sound ? room.size : 0;
+}
+
+// A mark left standing would give room to whatever record ends there later.
+int take_room(view& v, DMA end) {
+  const int room = room_behind(v, end);
+  if (room) v.put(end, room_to_grow{});
+  return room;
+}
+
+DMA resize(view& v, DMA data, int size, int now) {
+  if (now == size) return data;
+  const bool grows = now >= least_growing && now <= most_growing;
+  const int left = size + room_behind(v, data + size) - now;
+  if (grows && (left == 0 || (left >= least_room && left <= now))) {
+    take_room(v, data + size);
+    leave_room(v, data + now, left);
+    return data;
+  }
+  const int room = grows ? now / 16 * 2 : 0;
+  const DMA moved = allocate(v, now + room);
+  if (!moved) return 0;
+  leave_room(v, moved + now, room);
+  release(v, data, size);
+  return moved;
+}
+
 DMA allocate_block(view& v, bool fresh) {
   if (!v.header() || mark_has_sunk(v, 1)) return 0;
   DMA at = fresh ? 0 : take_free_block(v);
@@ -159,6 +206,7 @@ void release(view& v, DMA data, int size) {
   // What isn't the size that its owner knows is damaged, and better left alone than given to others.
   if (head.length == -1 || head.length != size || data + size > v.header()->high_water) return;
   size &= ~1;
+  size += take_room(v, data + size);
   file_area(v, data, size, head.address);
 }
 

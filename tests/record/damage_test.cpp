@@ -150,6 +150,29 @@ TEST_F(damaged, index_whose_place_is_wrong_gets_a_new_one) {
   kelclose(db);
 }
 
+TEST_F(damaged, room_to_grow_that_holds_other_records_is_given_up) {
+  put_file(path, bytes);
+  const int db = kelopen(path.c_str());
+  const auto lengthen = [&](mlDMA at, std::size_t to) {
+    record_ptr r(rcredl(db, at));
+    occ_put_text(r.get(), 3, 1, std::string(to, 'x').c_str());
+    ASSERT_EQ(rcwrtd(db, r), at);
+  };
+  lengthen(addresses[1501], 4000);
+  for (int n = count; n < count + 100; ++n) add(db, n);
+  EXPECT_TRUE(change(db, [&](view& v) {
+    const DMA end = mlpdma(db, addresses[1501]) + v.at<master_element>(addresses[1501])->size;
+    EXPECT_GT(room_behind(v, end), 0);
+    const std::int32_t size[] = {5000, ~5000};
+    return v.put(end + 8, size);
+  }));
+  EXPECT_GT(check_database(db, [](const char*) {}), 0);
+  EXPECT_EQ(mend_database(db, [](const char*) {}), 0);
+  lengthen(addresses[1501], 8000);
+  for (int n = count; n < count + 100; ++n) EXPECT_TRUE(holds(db, find(db, n), n));
+  kelclose(db);
+}
+
 TEST_F(damaged, record_gets_its_element_back_and_amounts_are_not_taken_for_records) {
   put_file(path, bytes);
   const int db = kelopen(path.c_str());
