@@ -197,18 +197,26 @@ void movement::put_in_place(stock_entry part) {
     own->quantity += part.quantity;
 }
 
-// Who names no lot or place has goods wherever they lie. Who names one has taken them from there, also where
-// too few stand in the books: the bill for the others may be typed later. A serial number is one piece, which
-// only goes with a line that names it.
+// Who names no lot or place has goods wherever they lie, and goods without one may lie in any. But who names
+// one has taken nothing from another, also where too few stand in the books: the bill for the others may be
+// typed later. A serial number is one piece, which only goes with a line that names it.
 void movement::find_at(const marks& named, const stock_entry& goods, amount change) {
-  for (mlDMA marks::*kind : {&marks::lot, &marks::location})
+  for (mlDMA marks::*kind : {&marks::lot, &marks::location}) {
     if (!(named.*kind) && goods.of.*kind) found[goods.of.*kind] += change;
+    if (named.*kind && !(goods.of.*kind)) found[named.*kind] -= change;
+  }
 }
 
 // For each shortage, by its number and cost (`item` and `cents` here): itself, without a quantity, and the
 // goods. Older ones lack the first.
 static bool are_all_returned(const taken_goods& goods) {
   return goods.parts.empty() || !goods.parts.back().quantity;
+}
+
+static void forget_returned(taken_goods& goods) {
+  const auto returned = std::remove_if(goods.parts.begin() + 1, goods.parts.end(),
+                                       [](const stock_entry& used) { return !used.quantity; });
+  goods.parts.erase(returned, goods.parts.end());
 }
 
 removal& movement::what_made_up() {
@@ -263,6 +271,38 @@ amount movement::return_what_made_up(amount shortage, std::optional<amount> cost
     returned += part.quantity;
   }
   return returned;
+}
+
+static bool lies_elsewhere(const stock_entry& e, const marks& place) {
+  const auto differs = [&](mlDMA marks::*kind) {
+    return place.*kind && e.of.*kind && e.of.*kind != place.*kind;
+  };
+  return differs(&marks::lot) || differs(&marks::location);
+}
+
+// Goods of another lot or place have stood in for what was short in this one. Now that it gets some, those
+// lie there again, and what has come makes up for the shortage.
+void movement::relieve_other_places(const marks& place) {
+  if (!place.any() || !*occ_text(item, inventory::text::stock_made_up, 0)) return;
+  amount come = quantity;
+  stock relieved;
+  for (taken_goods& goods : what_made_up()) {
+    if (are_all_returned(goods) || goods.parts[0].quantity || goods.parts[0].of != place) continue;
+    const stock_entry shortage = goods.parts[0];
+    for (stock_entry& used : goods.parts) {
+      const amount count = lies_elsewhere(used, place) ? std::min(used.quantity, come) : 0;
+      if (!count) continue;
+      relieved.push_back(used);
+      relieved.back().quantity = count;
+      used.quantity -= count;
+      come -= count;
+      open_shortage(shortage).quantity -= count;
+    }
+    forget_returned(goods);
+  }
+  std::erase_if(what_made_up(), are_all_returned);
+  for (const stock_entry& part : relieved) put_in_place(part);
+  if (!relieved.empty()) net_own_shortages();
 }
 
 // What was short never lay here. Goods that have made up for it since lie here again; where that is too long
@@ -335,6 +375,7 @@ void movement::add(amount added_cost) {
     put_back();
   else
     add_goods(place);
+  if (has_place()) relieve_other_places(place);
   if (averages()) average();
   if (within && taken)
     taken->now.push_back({head_of(item)->address,
@@ -521,9 +562,7 @@ void movement::open_former_shortages(taking& t, amount entry) {
       find_at(shortage.of, used, count);
       open_shortage(shortage).quantity -= count;
     }
-    const auto returned = std::remove_if(goods.parts.begin() + 1, goods.parts.end(),
-                                         [](const stock_entry& used) { return !used.quantity; });
-    goods.parts.erase(returned, goods.parts.end());
+    forget_returned(goods);
   }
   std::erase_if(what_made_up(), are_all_returned);
 }

@@ -400,6 +400,38 @@ TEST_F(stock_value, keeps_nothing_of_a_voided_return_whose_goods_were_sold) {
   EXPECT_EQ(held(item), "7@21");
 }
 
+// Who names a place takes nothing from another, though the goods of that make up for what is short meanwhile.
+TEST_F(stock_value, of_a_place_that_was_short_is_that_of_its_next_goods) {
+  const mlDMA item = item_at_10(), bill = add_partner("V1"),
+              hall = add_mark("HALL", inventoryaux::flags::location, item),
+              yard = add_mark("YARD", inventoryaux::flags::location, item);
+  const auto lies_in = [&](mlDMA place, amount quantity) {
+    amount lying = 0;
+    for (const get::stock_entry& e : entries_of(item)) lying += e.of.has(place) ? e.quantity : 0;
+    EXPECT_EQ(lying, quantity * one);
+    EXPECT_EQ(mark_count(record_ptr(rcred(0, place)).get()), quantity * one);
+  };
+  for (const std::uint32_t rule : {oldest_first, newest_first, average_cost}) {
+    costing = rule;
+    account = 0;
+    const line in_hall = receive({item, {.location = hall}, 10 * one, 100'00, bill}),
+               in_yard = receive({item, {.location = yard}, 20 * one, 240'00, bill}),
+               sale = sell({item, {.location = hall}, 16 * one}),
+               more = receive({item, {.location = hall}, 8 * one, 88'00, bill});
+    lies_in(hall, 2);
+    lies_in(yard, 20);
+    settle();
+    EXPECT_EQ(worth(), account);
+    take_back_sale(sale);
+    lies_in(hall, 18);
+    lies_in(yard, 20);
+    for (const line& l : {in_hall, in_yard, more}) take_back_receipt(l);
+    settle();
+    EXPECT_EQ(held(item), "");
+    EXPECT_EQ(account, 0);
+  }
+}
+
 // By chance
 // ---------------------------------------------------------------------------------------------------
 
@@ -566,12 +598,14 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
   }
 }
 
-// Sales name no place or lot. What one counts is what lies there, and without them what has come there.
+// What a place or lot counts is what lies there, and without sales what has come there. Where sales name one
+// that has too little, that's so when the next goods have come there.
 TEST_F(any_movement, leaves_places_and_lots_the_goods_that_lie_there) {
   constexpr int runs = 60, deeds = 25;
   bill = add_partner("V1");
   for (int run = 0; run < runs; ++run) {
     costing = run % 2 ? average_cost : oldest_first;
+    const bool sales_name_them = run % 4 > 1;
     set_up(run);
     const auto any_item = [this] { return roll(3) ? items[0] : kit; };
     const mlDMA places[] = {add_mark("P1", inventoryaux::flags::location, items[0]),
@@ -592,7 +626,7 @@ TEST_F(any_movement, leaves_places_and_lots_the_goods_that_lie_there) {
         receipts.push_back(receive(l));
         done += "receipt, ";
       } else if (sales.empty() || deed < 7) {
-        sales.push_back(sell({any_item(), {}, quantity()}));
+        sales.push_back(sell({any_item(), sales_name_them ? named[roll(2)] : get::marks{}, quantity()}));
         done += "sale, ";
       } else {
         line l = taken_from(sales);
@@ -603,6 +637,12 @@ TEST_F(any_movement, leaves_places_and_lots_the_goods_that_lie_there) {
         l.taken = taken;
         sales.push_back(sell(l, unit_cost_of(l.cents, l.quantity)));
         done += "refiled sale, ";
+      }
+      if (sales_name_them) {
+        if (n + 1 < deeds) continue;
+        for (const get::marks& place : named)
+          for (const mlDMA item : {items[0], kit})
+            receipts.push_back(receive({item, place, 10'000 * one, 10'000'00, bill}));
       }
       for (const mlDMA place : places) {
         amount lying = 0;
