@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "get/taken_goods.h"
+#include "later_sales.h"
 #include "lines.h"
 #include "records.h"
 #include "seedstock/lot_entries.h"
@@ -64,16 +65,21 @@ static bool is_sold_at_standard(const document_block& b, const record_buffer* it
          !(rules & stock_rule::average_cost);
 }
 
-// A correction later than the document's date leaves on its day what was settled before: only the rest
-// belongs to its own.
-static settled_items by_day(const settled_items& before, mlDMA item, amount cents, std::uint16_t day,
-                            std::uint16_t date) {
+// What goods cost that others have sold belongs to those sales' days. A correction later than the document's
+// date leaves on its day what was settled before. All the rest belongs to `day`.
+static settled_items by_day(const filing& f, const record_buffer* item, int taken,
+                            const settled_items& before, std::uint16_t day, std::uint16_t date) {
+  const mlDMA address = head_of(item)->address;
+  amount cents = get::unsettled(item);
   settled_items all;
   if (day != date)
-    std::ranges::copy_if(before, std::back_inserter(all), [&](auto& of) { return of.item == item; });
+    std::ranges::copy_if(before, std::back_inserter(all), [&](auto& of) { return of.item == address; });
+  else if (cents)
+    for (const auto& [sold, share] : cost_of_later_sales(f, item, taken, date))
+      all.emplace_back(address, share, sold);
   for (const settled_item& of : all) cents -= of.cents;
   const auto own = std::ranges::find(all, day, &settled_item::day);
-  (own != all.end() ? *own : all.emplace_back(item, 0, day)).cents += cents;
+  (own != all.end() ? *own : all.emplace_back(address, 0, day)).cents += cents;
   std::erase_if(all, [](const settled_item& of) { return !of.cents; });
   return all;
 }
@@ -112,7 +118,8 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     if (!now || is_kind(now, inventory::kind::moved_by_amount)) continue;
     const bool at_standard = is_sold_at_standard(b, now.get());
     const std::uint16_t day = sells && at_standard ? date : correction;  // its own sales vary from that
-    if (by_day(before, address, get::unsettled(now.get()), day, date).empty()) continue;
+    const settled_items parts = by_day(f, now.get(), taken, before, day, date);
+    if (parts.empty()) continue;
     const composite_account cost = account(now, inventory::accounts::cost, defaults::accounts::cost_of_sales),
                             stock =
                                 account(now, inventory::accounts::inventory, defaults::accounts::inventory);
@@ -121,9 +128,8 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     if (!item) continue;
     const composite_account of_variances =
         at_standard ? standard_cost_account(b.database) : composite_account{};
-    const amount cents = get::unsettled(item.get());
-    get::change_worth(item.get(), -cents);
-    for (const settled_item& of : by_day(before, address, cents, day, date)) {
+    get::change_worth(item.get(), -get::unsettled(item.get()));
+    for (const settled_item& of : parts) {
       journal_entry& entry = of.day == date ? e : later.try_emplace(of.day, e.usual).first->second;
       entry.add(of_variances.account ? e.completed(of_variances) : cost, of.cents);
       entry.add(stock, -of.cents);

@@ -4,7 +4,8 @@
 // there, and has it back when it is taken back itself.
 //
 // What a correction changes of that is mostly the cost of goods that others have sold: when the document's
-// period is over, it is posted on the day of the correction.
+// period is over, it is posted on the day of the correction. What a late bill settles for sales after its date
+// is posted on their days (later_sales.h).
 #pragma once
 #include "journal.h"
 

@@ -26,6 +26,20 @@ struct purchase : invoice {
       if (record_ptr r = read_of(db, T_VB, at); text_in(r.get(), vb::text::number) == number) return r;
     return nullptr;
   }
+  // What bills have posted to the cost of sales.
+  std::map<std::uint16_t, amount> costs_by_day() const {
+    std::map<std::uint16_t, amount> costs;
+    for (const mlDMA at : all(T_TJ)) {
+      const record_ptr journal = read_of(db, T_TJ, at);
+      const record_ptr document(rcred(db, occ_value(journal.get(), tj::value::document, 1)));
+      if (!belongs_to(document.get(), T_VB) || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided)
+        continue;
+      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+        if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "5040")
+          costs[day_in(journal.get(), tj::fixed::date)] += number_in(journal.get(), tj::text::amount, n);
+    }
+    return costs;
+  }
 };
 
 }
@@ -305,19 +319,6 @@ TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
 // turned out, and stays there.
 TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_of_sales) {
   const auto day = [](const char* date) { return "today " + std::string(date) + "\nopen VB\n"; };
-  const auto costs_by_day = [this] {
-    std::map<std::uint16_t, amount> costs;
-    for (const mlDMA at : all(T_TJ)) {
-      const record_ptr journal = read_of(db, T_TJ, at);
-      const record_ptr document(rcred(db, occ_value(journal.get(), tj::value::document, 1)));
-      if (!belongs_to(document.get(), T_VB) || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided)
-        continue;
-      for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
-        if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "5040")
-          costs[day_in(journal.get(), tj::fixed::date)] += number_in(journal.get(), tj::text::amount, n);
-    }
-    return costs;
-  };
   ASSERT_EQ(
       company.play(day("12152026") + "enter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 25.00\n" + filed +
                    "open NV\nenter CASH | | 100 | RAKE\n" + filed + "enter CASH | | 5 | RAKE\n" + filed),
@@ -343,6 +344,28 @@ TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_
         company.play(day("02082027") + "press F2\nexpect @ = Select:\ngo DT\nenter " + date + "\n" + filed),
         "");
   EXPECT_EQ(costs_by_day(), (std::map<std::uint16_t, amount>{{date_text_to_day("01032027"), 15'00}}));
+}
+
+TEST_F(purchase, typed_late_leaves_the_stock_of_its_day_whole_whatever_was_sold_later) {
+  const auto sale = [](const std::string& day, const char* count) {
+    return "today " + day + "\nopen NV\nenter CASH | | " + count + " | RAKE\n" + filed;
+  };
+  const auto bill = [](const std::string& number, const char* count) {
+    return "open VB\nenter IRONWOOD | " + number + " | " + count +
+           " | RAKE\ngo UP:1\nenter 30.00\ngo DT\nenter 12202026\n" + filed;
+  };
+  const std::uint16_t december = date_text_to_day("12282026"), january = date_text_to_day("01052027");
+  ASSERT_EQ(company.play(sale("12282026", "105") + sale("01052027", "10") + "today 01062027\n" +
+                         bill("IW-1", "12")),
+            "");  // 5 and 10 too many, at 12.00
+  EXPECT_EQ(costs_by_day(), (std::map<std::uint16_t, amount>{{december, 90'00}, {january, 126'00}}));
+  ASSERT_EQ(company.play(bill("IW-2", "5")), "");
+  EXPECT_EQ(costs_by_day(), (std::map<std::uint16_t, amount>{{december, 90'00}, {january, 180'00}}));
+  EXPECT_EQ(worth("RAKE"), 60'00);
+  ASSERT_EQ(company.play("today 01072027\nopen VB\npress F2\nexpect @ = Select:\n" + undone("V") +
+                         "expect @ = Add:"),
+            "");
+  EXPECT_EQ(costs_by_day(), (std::map<std::uint16_t, amount>{{december, 90'00}, {january, 126'00}}));
 }
 
 // The books are those of goods that came first, whatever the sale was booked at.

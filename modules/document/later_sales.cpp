@@ -1,0 +1,101 @@
+#include "later_sales.h"
+
+#include <set>
+
+#include "get/taken_goods.h"
+#include "lines.h"
+#include "records.h"
+#include "tables/inventory.h"
+#include "tables/jn.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
+
+namespace {
+
+struct shortage {
+  amount ended = 0, open = 0;  // quantities: what the document's goods have made up for, and what nobody has
+  get::value dearer = 0;       // than what was booked for those that are ended
+};
+using shortages = std::map<amount, shortage>;  // by number
+
+// The numbers of the stock entries in which the document's goods have come.
+std::set<amount> arrivals(const filing& f, mlDMA item, int taken) {
+  const column lines(f.record.get(), taken);
+  std::set<amount> numbers;
+  for (int line = 1; line <= lines.lines(); ++line) {
+    const amount entry = get::entry_in(lines[line]);
+    if (entry && occ_value(f.record.get(), f.notes.kind->lines.goods[0], line) == item) numbers.insert(entry);
+    for (const get::taken_goods& goods : get::removal_in(lines[line]))
+      if (goods.item == item && goods.came_in()) numbers.insert(goods.parts[0].number);
+  }
+  return numbers;
+}
+
+shortages ended_by(const record_buffer* item, const std::set<amount>& came) {
+  shortages all;
+  const auto add = [&](amount number, amount booked, const get::stock& used) {
+    for (const get::stock_entry& e : used) {
+      if (!came.contains(e.number) || !e.quantity) continue;
+      all[number].ended += e.quantity;
+      all[number].dearer += get::value{e.cost - booked} * e.quantity;
+    }
+  };
+  for (const get::taken_goods& goods : get::removal_in(text_in(item, inventory::text::stock_made_up)))
+    add(static_cast<amount>(goods.item), goods.cents, goods.parts);
+  get::stock lying = get::stock_of(item);
+  get::net_shortages(lying, [&](const get::stock_entry& missing, const get::stock& used) {
+    add(missing.number, missing.cost, used);
+  });
+  for (const get::stock_entry& e : lying)
+    if (const auto own = all.find(e.number); own != all.end() && e.quantity < 0) own->second.open -= e.quantity;
+  return all;
+}
+
+// Which shortages a document's lines were, and of how much.
+void find_shortages(const record_buffer* document, mlDMA item,
+                    const std::function<void(amount number, amount quantity)>& tell) {
+  constexpr std::pair<table_slot, int> kept_in[] = {
+      {T_INVOICE, nv::text::taken}, {T_JN, jn::text::taken}, {T_VB, vb::text::taken}};
+  const auto kept = std::ranges::find_if(kept_in, [&](auto& of) { return belongs_to(document, of.first); });
+  if (kept == std::end(kept_in)) return;
+  for (const std::string& text : column(document, kept->second).texts)
+    for (const get::taken_goods& goods : get::removal_in(text))
+      for (const get::stock_entry& part : goods.parts)
+        if (goods.item == item && get::is_shortage(part)) tell(-part.number, part.quantity);
+}
+
+}
+
+// Several sales may share a shortage. Goods make up for the first ones first: what is still open is that of
+// the last.
+std::map<std::uint16_t, amount> cost_of_later_sales(const filing& f, const record_buffer* item, int taken,
+                                                    std::uint16_t date) {
+  const int db = f.notes.database;
+  const mlDMA address = head_of(item)->address;
+  std::map<std::uint16_t, get::value> worth;
+  shortages all = ended_by(item, arrivals(f, address, taken));
+  index_cursor by_date(db, get::index_in(T_TJ, tj::index::date));
+  for (mlDMA at = all.empty() ? 0 : by_date.all().last(); at; at = by_date.previous()) {
+    const record_ptr journal(rcred(db, at));
+    const std::uint16_t day = day_in(journal.get(), tj::fixed::date);
+    if (day <= date) break;
+    if (fixed_int(journal.get(), tj::fixed::flags) & (tj::flags::voided | tj::flags::second)) continue;
+    const record_ptr document(rcred(db, occ_value(journal.get(), tj::value::document, 1)));
+    find_shortages(document.get(), address, [&](amount number, amount quantity) {
+      const auto own = all.find(number);
+      if (own == all.end()) return;
+      shortage& s = own->second;
+      const amount still_open = std::min(s.open, quantity), ended = std::min(s.ended, quantity - still_open);
+      s.open -= still_open;
+      if (!ended) return;
+      const get::value share = s.dearer * ended / s.ended;
+      s.ended -= ended;
+      s.dearer -= share;
+      worth[day] += share;
+    });
+  }
+  std::map<std::uint16_t, amount> cents;
+  for (const auto& [day, share] : worth) cents[day] = static_cast<amount>(share / get::cent);
+  return cents;
+}
