@@ -12,8 +12,7 @@
 #include "tables/emp.h"
 
 amount rate_of_code(const pay_block& b, const wage_code& code, std::uint32_t kind) {
-  const amount rate = shown_rate(b.rules, code.rate);
-  return code.letters.empty() ? rate * overtime_factor(kind) / usual_rate : rate;
+  return rate_for(b.rules, code.letters.empty() ? kind : 0, code.rate);
 }
 
 namespace {
@@ -68,8 +67,8 @@ void share_salary(const pay_block& b, int line) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   const amount salary = shown_rate(b.rules, fixed_int(employee.get(), emp::fixed::salary) * 100);
   if (was)
-    b.at.rate.put_amount(rate * 100 / hours, line);
-  else if (rate == salary * 100 / hours)
+    b.at.rate.put_amount(rounded_product(rate, 100, hours), line);
+  else if (rate == rounded_product(salary, 100, hours))
     b.at.rate.put_amount(salary, line);
 }
 
@@ -95,7 +94,8 @@ void drop_wage_code(const pay_block& b, const record_buffer* employee, const std
     at.kind.put(letters(kind), line);
   }
   if (has_its_rate) {
-    const amount hourly = fixed_int(employee, emp::fixed::hourly_rate) * overtime_factor(kind) / usual_rate,
+    const amount hourly = rate_for(b.rules, kind,
+                                   rate_as_shown(b.rules, fixed_int(employee, emp::fixed::hourly_rate))),
                  salary = shown_rate(b.rules, fixed_int(employee, emp::fixed::salary) * 100);
     at.rate.put_amount(kind & pay_kind::salary ? salary : hourly, line);
   }

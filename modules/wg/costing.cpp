@@ -84,10 +84,9 @@ wage_line line_on_screen(const wg_block& b, int line, record_buffer* copy) {
           .account = {}};
 }
 
-// Overtime is cut to what the company's rates show.
 void put_rate(const wg_block& b, int line, amount base) {
   const std::uint32_t kind = kind_of(b.at, line);
-  b.at.rate.put_amount(shown_rate(b.rules, base) * overtime_factor(kind) / usual_rate, line);
+  b.at.rate.put_amount(rate_for(b.rules, kind, base), line);
 }
 
 bool is_paid_as_hour(const wg_block& b, const worker& who, int line) {
@@ -99,7 +98,7 @@ static amount salary_by_hour(const worker& who) {
 }
 
 bool has_share_of_salary(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
-  const amount share = shown_rate(b.rules, salary_by_hour(who)) * overtime_factor(kind) / usual_rate;
+  const amount share = rate_for(b.rules, kind, salary_by_hour(who));
   return share && b.at.rate.number(line) == share;
 }
 
@@ -115,7 +114,7 @@ amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t k
   const amount own =
       who.hourly ? who.hourly : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);
   if (!shown) return own ? own : salaried;
-  if (shown == shown_rate(b.rules, own) * factor / usual_rate) return own;
+  if (shown == rate_for(b.rules, kind, own)) return own;
   if (has_share_of_salary(b, who, line, kind)) return salaried;
   return rate_as_shown(b.rules, shown * usual_rate / factor);
 }

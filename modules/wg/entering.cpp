@@ -239,7 +239,7 @@ own_pay own_pay_of(const wg_block& b, const worker& who, int line) {
   const amount rate = b.at.rate.number(line);
   return {.salary = kind & pay_kind::salary && rate == shown_rate(b.rules, who.salary),
           .share_of_salary = has_share_of_salary(b, who, line, kind),
-          .hourly = rate == shown_rate(b.rules, who.hourly) * overtime_factor(kind) / usual_rate};
+          .hourly = rate == rate_for(b.rules, kind, who.hourly)};
 }
 
 // The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an
@@ -632,8 +632,7 @@ int kind_field() {
   const bool had_hours = !b.at.hours.empty(line);
   amount base = base_rate(b, who, line, before);
   const bool had_own_pay = has_share_of_salary(b, who, line, before) ||
-                           (who.salary && who.hourly &&
-                            rate == shown_rate(b.rules, who.hourly) * overtime_factor(before) / usual_rate);
+                           (who.salary && who.hourly && rate == rate_for(b.rules, before, who.hourly));
   const std::uint32_t kind = kind_of(b.at, line);
   const auto is_no_hour = [](std::uint32_t k) { return k & pay_kind::any && !(k & pay_kind::overtime); };
   if (is_no_hour(kind) && base == b.typed_rate) b.typed_rate = 0;

@@ -398,7 +398,8 @@ void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
   for (const int below : others) {
     const std::uint32_t kind = kind_of(at, below);
     const bool is_hour = !(kind & pay_kind::any & ~pay_kind::overtime);
-    if (!is_hour || at.rate.number(below) != before * overtime_factor(kind) / usual_rate) continue;
+    if (!is_hour || at.rate.number(below) != rate_for(b.rules, kind, rate_as_shown(b.rules, before)))
+      continue;
     put_rate(b, below, rate_as_shown(b.rules, at.rate.number(line)));
     cost_pay(b, who, below);
   }

@@ -29,6 +29,9 @@ amount rate_with(int decimals, amount shown) {
 }
 
 amount rate_as_shown(const pay_rules& rules, amount shown) { return rate_with(rules.rate_decimals, shown); }
+amount rate_for(const pay_rules& rules, std::uint32_t kind, amount regular) {
+  return rounded_product(regular, overtime_factor(kind), usual_rate * rate_as_shown(rules, 1));
+}
 
 int way_of_payment(const record_buffer* employee) {
   const auto has = [&](int field) { return !text_in(employee, field).empty(); };
@@ -256,7 +259,7 @@ std::vector<wage_line> usual_lines(const paycheck& check, const pay_rules& rules
   if (!rules.batch) add_salary();
   if (hourly) {
     lines.push_back(line("Regular", salary && !rules.batch ? 0 : worked, hourly, 0));
-    lines.push_back(line("Overtime", 0, cut_rate(rules, hourly * 15 / 10), 0x2));
+    lines.push_back(line("Overtime", 0, rate_as_shown(rules, rate_for(rules, 0x2, hourly)), 0x2));
   }
   if (rules.batch) add_salary();
   return lines;

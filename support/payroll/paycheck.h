@@ -148,7 +148,7 @@ struct paycheck {
 // What the company has set, and in what the screen PY and the batch differ.
 struct pay_rules {
   bool batch = false;     // taxes may exceed the pay; both salary and hours are paid; no lines of 0
-  int rate_decimals = 2;  // 2 to 4: overtime rates are cut to them
+  int rate_decimals = 2;  // 2 to 4
   char detail = 'N';      // of the distribution: N one line, S one for each kind, Y one for each wage line
   bool only_tickets = false;               // whoever has a time ticket gets no usual hours beside it
   const record_buffer* company = nullptr;  // the record `defaults`
@@ -156,6 +156,8 @@ struct pay_rules {
 pay_rules read_pay_rules(int db, const record_buffer* company, bool batch = false);
 amount shown_rate(const pay_rules&, amount rate);      // with the decimals of the company's screens
 amount rate_as_shown(const pay_rules&, amount shown);  // and back
+// Of an hour of that kind, as shown. It is rounded: overtime at 17.25 pays 25.88, not less than half more.
+amount rate_for(const pay_rules&, std::uint32_t kind, amount regular);
 
 // How he gets his money. Each has its series of numbers, of this kind in seriesdefs.h.
 namespace paid_by {

@@ -786,7 +786,7 @@ TEST_F(payday, a_rate_that_was_typed_stays_when_a_stored_check_goes_to_the_right
                                         "go RT:1\npress Home Delete x9\nenter 20.00\npress F10\n"
                                         "expect @ = Add:\npress F2\ngo NM\npress End Shift+Home\n"
                                         "enter PETRA\nmessage Recompute\nanswer Y\nexpect GW = 620.00\n"
-                                        "expect RT:2 = 26.62\npress F10\nexpect @ = Add:")),
+                                        "expect RT:2 = 26.63\npress F10\nexpect @ = Add:")),
             "");
 }
 

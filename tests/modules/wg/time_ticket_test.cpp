@@ -330,7 +330,7 @@ TEST_F(time_ticket, pays_a_salary_by_its_first_line_in_whichever_order_lines_and
                     monday = "enter 06012026 | | | | 13\n", tuesday = "go DT:2\nenter 06022026 | | | | 10\n",
                     paid =
                         "expect RT:1 = 2,100.00\nexpect UN:1 = 13.00\nexpect RT:2 empty\n"
-                        "expect UN:2 = 8.00\nexpect RT:3 = 39.37\nexpect TW = 2,178.74\npress F6\n";
+                        "expect UN:2 = 8.00\nexpect RT:3 = 39.38\nexpect TW = 2,178.76\npress F6\n";
   EXPECT_EQ(company.play(begun + "enter 06022026 | | | | 8\ngo DT:1\npress Ctrl+B\ngo DT:1\n" + monday +
                          "expect RT:1 = 2,100.00\nexpect UN:1 = 13.00\nexpect TW = 2,100.00\npress F6\n" +
                          begun + monday + tuesday + paid + begun + monday + tuesday + first + " 5\n" +
@@ -432,7 +432,7 @@ TEST_F(time_ticket, loses_neither_salary_nor_overtime_with_a_line_that_goes) {
                          "enter PETRA | 06012026 | 06142026\nenter 06012026 | | | | 12\ngo DT:3\n"
                          "enter 06012026\ngo CD:3\nenter 1\ngo UN:3\nenter 6\nexpect CD:3 = 2\ngo UN:1\n"
                          "press Ctrl+Delete\ngo UN:1\npress Ctrl+Delete\nexpect CD:1 = 1\n"
-                         "expect TW = 159.72\n" +
+                         "expect TW = 159.78\n" +
                          kept),
             "");
 }
@@ -689,7 +689,7 @@ TEST_F(time_ticket, gives_a_salary_back_when_another_kind_of_pay_was_a_mistake) 
                          "expect RT:1 = 2,100.00\nexpect RT:2 = 52.50\n" +
                          kind("1", "D") +
                          "expect RT:1 = 26.25\ngo NM\npress Home Delete x9\nenter DANA\n"
-                         "expect RT:1 = 30.62\n"),
+                         "expect RT:1 = 30.63\n"),
             "")
       << "hours free of a tax are paid by the hour, whoever has a salary";
 }
@@ -824,9 +824,9 @@ TEST_F(time_ticket, pays_overtime_beside_a_salary_when_it_was_typed_under_a_wron
            " | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo DT:2\nenter 06022026 | | | | 10\n";
   };
   EXPECT_EQ(company.play(typed("JUNE") + "go NM\npress Home Delete x9\nenter ELI\n"
-                                         "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.37"),
+                                         "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.38"),
             "");
-  EXPECT_EQ(company.play(typed("ELI") + "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.37"), "");
+  EXPECT_EQ(company.play(typed("ELI") + "expect RT:2 empty\nexpect UN:3 = 2.00\nexpect RT:3 = 39.38"), "");
 }
 
 // Eli has a salary: a long holiday earns him no overtime, whatever was typed first. Nor does Marco's, but a
