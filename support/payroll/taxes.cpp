@@ -87,8 +87,7 @@ static tax_request request_for(const paycheck& check, const pay_rules& rules, co
                                int n) {
   const payroll_tax_data& kind = payroll_tax_table[n];
   tax_request request{.kind = kind.kind, .taxable = taxable(check, rules, n), .period = check.period};
-  const bool by_own_wages = n == FC || n == ME || n == FC3 || n == SD || n == SU;
-  request.ytd_wages = gross_of_year(employee) - (by_own_wages ? total_of(employee, kind.exempt_total) : 0);
+  request.ytd_wages = wages_of_year(employee, n);
   request.ytd_beyond = beyond_limit(employee, limit_of(check, n));
   request.ytd_within = beyond_limit(employee, within_limit + limit_of(check, n));
   const fixed_place own_total = n == FC3 ? kind.employer_total : kind.withheld_total;

@@ -2,6 +2,7 @@
 // they have added, no more and no less. Balances of leave go on over the years, and each check that stands
 // has had its part in them.
 #include <map>
+#include <set>
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -480,6 +481,42 @@ bool leaves_again(int db, const record_buffer* stored, mlDMA address) {
 
 // For a check that is being computed ------------------------------------------------------------------------
 
+// Only a copy has it: pay of later checks, which the limit of that tax doesn't count.
+static std::string paid_later(int tax) { return "later " + std::to_string(tax + 1); }
+
+static amount wages_added(const record_buffer* totals, int tax) {
+  constexpr std::array by_own_wages{FC, ME, FC3, SD, SU};
+  const bool spares_some = std::ranges::find(by_own_wages, tax) != by_own_wages.end();
+  return gross_of_year(totals) - (spares_some ? fixed_int(totals, payroll_tax_table[tax].exempt_total) : 0);
+}
+
+amount wages_of_year(const record_buffer* employee, int tax) {
+  return wages_added(employee, tax) - beyond_limit(employee, paid_later(tax));
+}
+
+// Wages from one state use up the limits of the next. So who has moved is taxed by the order of his checks:
+// for one from before that, the state's limits don't count what he has had since.
+static void forget_later_wages(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
+  std::set<std::string> states;
+  const auto last = static_cast<std::uint16_t>(first_day(year_of(day) + 1) - 1);
+  for_each_check(copy->database, address, first_day(year_of(day)), last,
+                 [&](const record_buffer* check) { states.insert(text_in(check, py::text::state)); });
+  if (states.size() < 2) return;
+  const record_ptr before(rctmp());
+  rccpy(copy, before.get());
+  before->database = copy->database;
+  put_totals_before(before.get(), address, day, itself);
+  for (const payroll_tax tax : {SD, SU, OT1, OT2}) {
+    const amount later = wages_added(copy, tax) - wages_added(before.get(), tax);
+    add_to_code(copy, beyond, paid_later(tax), later);
+    for (const std::string& state : states) {
+      const std::string limit = limit_of({.state = state}, tax);
+      for (const std::string& key : {limit, within_limit + limit})
+        add_to_code(copy, beyond, key, beyond_limit(before.get(), key) - beyond_limit(copy, key));
+    }
+  }
+}
+
 record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const record_buffer* except) {
   record_ptr employee(rcred(db, address));
   if (!employee) return nullptr;
@@ -502,6 +539,8 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
   int line = 0;
   for (const amount taken : deductions_taken(db, copy.get(), address, itself))
     put_or_clear(copy.get(), emp::text::deduction_taken, ++line, taken);
+  if (fixed_int(employee.get(), emp::fixed::last_check) > day)
+    forget_later_wages(copy.get(), address, day, itself);
   return copy;
 }
 

@@ -233,6 +233,47 @@ expect @ = Add:)")),
 }
 
 // The replacement has taken the rest of Marco's loan.
+// Dana has moved to Nebraska and had 25,000.00 there. Iowa's limit is 20,400.00, and had none of that in
+// June.
+TEST_F(payday, a_check_from_before_a_move_is_corrected_with_the_taxes_of_that_state) {
+  std::filesystem::create_directories(company.folder / "company.taxes");
+  std::ofstream(company.folder / "company.taxes/NE.tax")
+      << "valid 2026-01-01 2026-12-31\nkind NV\nyearly\nrate 5\nkind SU\nrate 0 3\nlimit 9000\n";
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter DANA
+expect SU:2 = 24.50
+press F10
+expect @ = Add:
+close
+open EMP
+enter DANA
+click Pay
+go TAXSTATE
+press Home Shift+End
+enter NE
+press F10
+expect CODE empty
+close
+today 07152026
+open PY
+enter DANA
+go RT:1
+enter 25,000.00
+expect SU:2 = 196.50
+press F10
+expect @ = Add:
+press F2 F2
+expect ST = IA
+go RT:1
+press Home Delete x9
+enter 2,550.00
+message Recompute paycheck
+answer Y
+expect SU:2 = 25.50
+press F10
+expect @ = Add:)")),
+            "");
+}
 TEST_F(payday, a_check_that_stands_again_tells_which_deductions_go_over_their_limits) {
   const std::string pays = "enter MARCO\nexpect OD:1 = 50.00\npress F10\nexpect @ = Add:\n";
   EXPECT_EQ(checked(company.play(june + R"(open EMP
