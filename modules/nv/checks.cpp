@@ -199,6 +199,7 @@ bool check_invoice(document_block& b) {
       !may_leave_payments(m, nv::value::receipts, m.at.customer.link()) ||
       !may_leave_memos(m, m.at.customer.link()))
     return false;
+  put_costs_of_credited(m);
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
          ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||
          refuse_filing(nullptr);

@@ -50,6 +50,7 @@ std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 amount charged_otherwise(const nv_block&, int line);
 amount put_back_already(const nv_block&, int line);  // where a job had taken the goods
 amount tax_given_back(const nv_block&, const coming_back&, amount by_rate);
+void put_costs_of_credited(const nv_block&);  // the unit costs of what comes back; typed ones stay
 bool may_credit(const nv_block&);
 void give_back_at_home(const filing&);
 
@@ -80,6 +81,7 @@ void show_in_its_currency(document_block&);
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);
 bool sells_stock(const filing&, int line);  // an item that is held in stock
+bool sells_at_own_cost(const nv_block&, mlDMA item);  // what its goods have cost, not a standard
 bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
 bool returned_goods_are_there(const filing&);  // false, after a message: one has been sold to another since
 void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines

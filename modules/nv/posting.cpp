@@ -183,6 +183,15 @@ bool has_cost_of_its_own(const nv_block& m, const record_buffer* item) {
          !(fixed_int(item, inventory::fixed::kind) & inventory::kind::cost_is_percentage);
 }
 
+}
+
+bool sells_at_own_cost(const nv_block& m, mlDMA address) {
+  const record_ptr item = read_of(m.database, T_ITEM, address);
+  return has_cost_of_its_own(m, item.get()) && !(costing_of(m, item.get()) & at_standard);
+}
+
+namespace {
+
 // Of what a correction moves: what comes back, and what is sold at standard cost, costs what the item did
 // when the invoice was filed first. 0: what its goods have cost.
 amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amount arrival) {

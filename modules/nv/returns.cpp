@@ -2,7 +2,11 @@
 //
 // The rule: goods come back at the price that was charged for them, less what the till has taken off. Several
 // memos may give back a part each; the last of the goods bring the very cents that are left of their line,
-// and the last of all brings what is left of the tax.
+// and the last of all brings what is left of the tax. Likewise they cost what they did when they were sold.
+#include <map>
+#include <utility>
+
+#include "get/taken_goods.h"
 #include "jobcost/charges.h"
 #include "life.h"
 #include "tables/nv.h"
@@ -195,6 +199,91 @@ amount put_back_already(const nv_block& m, int line) {
 amount tax_given_back(const nv_block& m, const coming_back& back, amount by_rate) {
   const record_ptr record = back.taxable || back.all ? credited_sale(m) : nullptr;
   return record ? tax_given_back(m, record.get(), figures, m.tax_rate, back, by_rate) : by_rate;
+}
+
+namespace {
+
+// What an invoice has posted as the cost of some goods, and what its memos have left of that.
+struct cost_of_sold {
+  amount quantity = 0, cents = 0, quantity_left = 0, cents_left = 0;
+  amount sold_early = 0;  // a quantity that came later: only what there is now tells its cost
+  int parts = 0;          // each may have lost a cent
+
+  void sell(amount more, amount cost) {
+    quantity += more;
+    cents += cost;
+    quantity_left += more;
+    cents_left += cost;
+  }
+  void give_back(amount back, amount cost) {
+    quantity_left -= back;
+    cents_left -= cost;
+    ++parts;
+  }
+  amount cost_of(amount back) const {
+    const amount share = rounded_product(cents, back, quantity);
+    return back == quantity_left && std::abs(cents_left - share) <= parts ? cents_left : share;
+  }
+};
+
+using goods = std::array<mlDMA, 3>;  // item, serial number, lot
+
+// What a job has billed was no cost of the stock's.
+template <typename use>
+void for_each_cost(const stored_sale& s, const use& each) {
+  for (int line = s.lines(); line; --line) {
+    const auto value = [&](int field) { return occ_value(s.record, field, line); };
+    const auto posting = static_cast<int>(number_in(s.record, nv::text::cost_posting, line));
+    if (posting && !value(nv::value::billed))
+      each(goods{value(nv::value::item), value(nv::value::serial), value(nv::value::lot)}, line,
+           s.sign * number_in(s.journal.get(), tj::text::amount, posting));
+  }
+}
+
+std::map<goods, cost_of_sold> costs_left(const nv_block& m, const record_buffer* record) {
+  std::map<goods, cost_of_sold> found;
+  const stored_sale sale(record, false);
+  for_each_cost(sale, [&](const goods& g, int line, amount cost) {
+    cost_of_sold& own = found[g];
+    own.sell(sale.quantity(line), cost);
+    for (const get::taken_goods& taken : get::removal_in(text_in(record, nv::text::taken, line)))
+      for (const get::stock_entry& part : taken.parts) {
+        if (!get::is_shortage(part)) continue;
+        own.sold_early += part.quantity;
+        own.sell(0, -rounded_product(part.quantity, part.cost, units_in_cent));
+      }
+  });
+  for (const record_ptr& r : other_memos(m, record)) {
+    const stored_sale memo(r.get(), false);
+    for_each_cost(
+        memo, [&](const goods& g, int line, amount cost) { found[g].give_back(memo.quantity(line), cost); });
+  }
+  return found;
+}
+}
+
+void put_costs_of_credited(const nv_block& m) {
+  const record_ptr sale = credited_sale(m);
+  if (!sale) return;
+  std::map<goods, cost_of_sold> sold = costs_left(m, sale.get());
+  const auto at_cost_shown = [&](amount quantity, int line) {
+    return rounded_product(quantity, in_home_currency(m, m.at.cost.number(line)), units_in_cent);
+  };
+  for (int line = 1; line <= last_line(m); ++line) {
+    const marks of = marks_of(m, line);
+    const auto found = sold.find({m.at.item.link(line), of.serial, of.lot});
+    const amount back = m.at.shipped.quantity(line, quantity_one);
+    if (found == sold.end() || found->second.quantity <= 0 || back <= 0) continue;
+    cost_of_sold& own = found->second;
+    if (!has_typed_cost(m, line) && !is_as_filed(m, line) && sells_at_own_cost(m, m.at.item.link(line))) {
+      if (own.sold_early) {
+        put_issue_cost(m, line);
+        own.sell(0, at_cost_shown(std::exchange(own.sold_early, 0), line));
+      }
+      put_home_money(m, m.at.cost, unit_cost_of(own.cost_of(back), back), line);
+    }
+    own.give_back(back, at_cost_shown(back, line));
+  }
 }
 
 bool may_credit(const nv_block& m) {

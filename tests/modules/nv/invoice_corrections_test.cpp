@@ -505,6 +505,31 @@ TEST_F(corrections, credits_for_parts_of_a_line_give_back_all_of_it) {
   EXPECT_EQ(customers(), figures{});
 }
 
+// Ten hoses have cost 22.00 each. Those that are there when they come back have cost 24.00.
+TEST_F(corrections, goods_that_are_credited_cost_what_they_did_when_they_were_sold) {
+  const auto memo = [](const std::string& hoses) {
+    return "open ARMEMO\nenter BAKER | | " + hoses + " | HOSE\nclick Details\ngo TO\nenter 1001\n" + filed +
+           "press F9\n";
+  };
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 11 | HOSE\n" + filed + "press F9\n" + memo("3") + memo("1") + memo("7")),
+      "");
+  EXPECT_EQ(accounts(), figures{});
+}
+
+// Fourteen of 64 hoses came after they were sold, and have cost 30.00 each.
+TEST_F(corrections, goods_that_were_sold_before_they_came_are_credited_at_what_they_cost_then) {
+  ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\nenter BAKER | | 64 | HOSE\n" + filed +
+                       "press F9\nopen VB\ngo NM\nenter OLDMILL | X7\ngo QO:1\nenter 20 | HOSE\ngo UP:1\n"
+                       "enter 30\n" +
+                       filed +
+                       "press F9\nopen ARMEMO\nenter BAKER | | 64 | HOSE\nclick Details\ngo TO\n"
+                       "enter 1001\n" +
+                       filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 600'00}, {"2010", -600'00}}));
+}
+
 // Three pounds are 12.39 there and 9.29 in the books, one is 4.13 and 3.10.
 TEST_F(corrections, credits_in_another_currency_leave_nothing_in_the_books) {
   const std::string memo =
