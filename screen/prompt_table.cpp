@@ -154,18 +154,17 @@ static void scale_box(prompt_descriptor& box, int across, int down) {
   if (box.frame_right != 1) box.frame_right = scaled_frame(box.frame_right, across);
 }
 
-// A list ends with its last whole line. Its heading takes what the lines leave over, so that the bar beside
-// the list and the totals below it still meet it.
-static void fit_lines(prompt_entry& p, bool under_heading) {
+// A list ends with its last whole line.
+static void fit_lines(prompt_entry& p) {
   if (!p.group_head || p.lines_shown < 2 || is_scroll_bar(p)) return;
   line_box line;
   get_display_xywd(0, 0, &p.mask, p.lines_shown, 1, &line);
   const int closing = std::max<int>(p.mask.frame_bottom, line.gap);  // the line below the last one
-  const int rest = std::max(p.mask.depth - p.mask.frame_top - closing + line.gap, 0) % p.lines_shown;
-  p.mask.depth -= rest;
-  if (!under_heading) return;
-  p.mask.y += rest;
-  p.patch.depth += rest;
+  p.mask.depth -= std::max(p.mask.depth - p.mask.frame_top - closing + line.gap, 0) % p.lines_shown;
+}
+
+static void end_with_list(prompt_entry& bar, const prompt_entry* list) {
+  if (list && list != &bar) bar.patch.depth = list->mask.y + list->mask.depth - bar.patch.y;
 }
 
 // A check box stays a square, as large as those above it, with its caption beside it.
@@ -202,7 +201,8 @@ static void fit_to_window(const PWS* task, prompt_entry& p) {
   } else if (gap >= 0 && scaled_gap > gap) {
     p.patch.depth += scaled_gap - gap;
   }
-  fit_lines(p, gap == 0 && p.patch.depth);
+  fit_lines(p);
+  if (vertical_bar && p.group_head) end_with_list(p, task->entry(p.group_head));
 }
 
 // The table ------------------------------------------------------------------------------------------------

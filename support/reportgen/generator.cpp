@@ -128,14 +128,17 @@ void print_masked(generator& g, const std::string& place, const std::string& mas
 
 void print_line(generator& g, const std::string& place, const masked_line& line,
                 const std::vector<std::string>& values) {
-  if (line.text_if_short.empty()) return print_masked(g, place, line.text, values);
+  if (line.text_for_wide.empty()) return print_masked(g, place, line.text, values);
   const char* joined = "if ";
   for (std::size_t n = 0; n < values.size(); ++n) {
-    if (!line.fields[n].short_length) continue;
-    g.emit(joined + ("len(" + values[n] + ") <= " + std::to_string(line.fields[n].short_length)) + " &");
+    if (!line.fields[n].room_beside) continue;
+    g.emit(joined + ("len(" + values[n] + ") <= " + std::to_string(line.fields[n].room_beside)) + " &");
     joined = "and ";
   }
-  print_masked(g, place, line.text_if_short, values);
+  for (std::size_t n = 0; n < values.size(); ++n)
+    if (line.fields[n].most_digits)
+      g.emit("or len(" + values[n] + ") > " + std::to_string(line.fields[n].most_digits) + " &");
+  print_masked(g, place, line.text_for_wide, values);
   g.lines.back() += " &";
   g.emit("else &");
   print_masked(g, place, line.text, values);

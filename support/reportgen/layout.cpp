@@ -190,18 +190,25 @@ static int last_column(const masked_item& i) {
 }
 
 masked_line line_of(const std::vector<masked_item>& items, int free_from) {
-  masked_line line, if_short;
-  int free_if_short = free_from;
-  for (const masked_item& i : items) {
-    const masked_item usual = with_room_for_figure(i, free_from),
-                      wide = with_room_for_figure(i, free_if_short);
-    if (wide.column < usual.column) line.fields.back().short_length = wide.column - free_if_short + 1;
-    add_item(line, usual);
-    add_item(if_short, wide);
+  masked_line line, for_wide;
+  int free_for_wide = free_from;
+  for (std::size_t n = 0; n < items.size(); ++n) {
+    const masked_item& i = items[n];
+    const masked_item usual = with_room_for_figure(i, free_from);
+    masked_item wide = with_room_for_figure(i, free_for_wide);
     free_from = last_column(i) + 2;
-    free_if_short = has_rest_of_room(i) ? i.column + 2 : free_from;
+    free_for_wide = has_rest_of_room(i) ? i.column + 2 : free_from;
+    const bool gives_way = free_for_wide < free_from && n + 1 < items.size();
+    const int next = gives_way ? with_room_for_figure(items[n + 1], free_for_wide).column : free_from;
+    if (next < free_from) wide.room = next - i.column - 1;
+    add_item(line, usual);
+    add_item(for_wide, wide);
+    if (next < free_from) line.fields.back().room_beside = wide.room;
+    if (wide.column < usual.column)
+      line.fields.back().most_digits =
+          static_cast<int>(std::ranges::count_if(usual.mask, [](char c) { return c == '#' || c == '.'; }));
   }
-  if (if_short.text != line.text) line.text_if_short = if_short.text;
+  if (for_wide.text != line.text) line.text_for_wide = for_wide.text;
   return line;
 }
 

@@ -43,10 +43,11 @@ struct masked_line {
     bool link = false;     // takes the hot spot, not the value
     bool further = false;  // a second field of the same item, which stays empty
     std::size_t at = 0, length = 0;
-    int short_length = 0;  // up to which `text_if_short` has room for it; 0: any
+    int room_beside = 0;  // what `text_for_wide` leaves of it; 0: all
+    int most_digits = 0;  // of a figure that fits into `text`; 0: any
   };
   std::string text;
-  std::string text_if_short;        // in its place while the texts before figures are short; may be empty
+  std::string text_for_wide;        // in its place for wide figures, or behind short texts; may be empty
   std::vector<value_place> fields;  // in their order
   bool wraps() const;
 };
@@ -92,6 +93,6 @@ bool is_title_bar(const std::string& data);
 std::vector<int> order_subtotal_items(const subtotal_page&);
 masked_item subtotal_item(const report_definition&, const subtotal_page&, int item);
 // Items that stand side by side, in their order. A figure may be wider than its column: "#,###^##" would show
-// 12345.67 without the comma. It takes what is free to its left, from a column on, also what a short text
-// leaves of its room.
+// 12345.67 without the comma. It takes what is free to its left, from a column on, and if need be the end of
+// a text's room.
 masked_line line_of(const std::vector<masked_item>&, int free_from);

@@ -129,6 +129,8 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
     print_line(*this, place, body, values);
     return;
   }
+  masked_line whole = body;  // its texts go on below, and lose nothing to a wide figure
+  for (masked_line::value_place& f : whole.fields) f.most_digits = 0;
   std::vector<std::string> breaks, rest;
   for (std::size_t n = 0; n < body.fields.size(); ++n) {
     const masked_line::value_place& f = body.fields[n];
@@ -143,7 +145,7 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
   }
   for (const std::string& statement : breaks) emit(statement);
   write_freeform_section(first_section);
-  print_line(*this, place, body, values);
+  print_line(*this, place, whole, values);
   write_freeform_section(first_section + 1);
   emit("while 1 # 0");
   for (std::size_t n = 0; n < breaks.size(); ++n)

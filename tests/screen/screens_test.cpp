@@ -186,7 +186,7 @@ TEST_F(screens, lists_end_with_their_last_whole_line_at_every_size) {
     line_box last;
     get_display_xywd(0, 0, &list, 12, 12, &last);
     EXPECT_EQ(last.y + last.depth + list.frame_bottom, list.y + list.depth);
-    EXPECT_NEAR(list.y + list.depth, 351 * zoom / 100, 1);  // where the bar ends and the totals begin
+    EXPECT_NEAR(heading.depth, 24 * zoom / 100, 1);
     EXPECT_EQ(heading.y + heading.depth, list.y) << "the heading keeps its rule";
   }
 }

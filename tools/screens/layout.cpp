@@ -61,6 +61,7 @@ struct layout {
   void place_block(screen_block&);
   text_box place_buttons(int y);
   void let_grow(screen_prompt&) const;
+  void lengthen_rule(screen_prompt&) const;
   void check_lists();
   void check_overlaps();
   void settle_start();
@@ -296,7 +297,7 @@ void grid::set_rows(const screen_block& block, int y) {
 
 // One that almost reaches the margin shall end with the list below it: its widest column takes the rest.
 void grid::reach(int right) {
-  constexpr int almost = 40;
+  constexpr int almost = 130;
   const int rest = right - (left.back() - column_gap);
   if (rest <= 0 || rest > almost) return;
   *std::ranges::max_element(data) += rest;
@@ -568,6 +569,18 @@ void layout::let_grow(screen_prompt& p) const {
       p.grown.width = std::clamp(q.data.right() - p.grown.x, p.grown.width, most - p.grown.x);
 }
 
+// The rule below a popup's heading leads to its right edge, unless something stands there.
+void layout::lengthen_rule(screen_prompt& heading) const {
+  if (!screen.popup || heading.kind != prompt_kind::heading) return;
+  text_box longer = heading.box;
+  longer.width = size.width - margin - longer.x;
+  for (std::size_t n = 2; n < screen.prompts.size(); ++n)
+    if (const screen_prompt& q = screen.prompts[n];
+        &q != &heading && share_page(heading, q) && (touch(longer, q.box) || touch(longer, q.data)))
+      return;
+  heading.box = longer;
+}
+
 void layout::check_overlaps() {
   for (std::size_t n = 2; n < screen.prompts.size(); ++n)
     for (std::size_t m = 2; m < n; ++m) {
@@ -696,7 +709,10 @@ void layout::run() {
   for (const screen_block& block : screen.blocks)
     for (const screen_prompt& p : block.prompts)
       if (block.kind == block_kind::buttons) add(p);
-  for (screen_prompt& p : screen.prompts) let_grow(p);
+  for (screen_prompt& p : screen.prompts) {
+    let_grow(p);
+    lengthen_rule(p);
+  }
   if (tab_rule) screen.prompts[tab_rule - 1].box.width = size.width - 2 * margin;
   screen.prompts[1].box.width = size.width;
   screen.prompts[1].box.depth = size.depth;
