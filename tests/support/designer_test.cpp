@@ -145,6 +145,13 @@ TEST_F(designer, sales_by_customer_add_up) {
             "                       All                 1,362.07\n");
 }
 
+// Which of two records with the same name comes first isn't told.
+static std::vector<std::string> sorted_lines(const std::string& text) {
+  std::vector<std::string> lines = parted(text, '\n');
+  std::ranges::sort(lines);
+  return lines;
+}
+
 // Customers may have the same name.
 TEST_F(designer, each_customer_has_a_subtotal_of_his_own) {
   const mlDMA other = put_name(db, "ANNA2", "Anna Ash");
@@ -152,12 +159,11 @@ TEST_F(designer, each_customer_has_a_subtotal_of_his_own) {
   put_invoice(db, "1006", anna, date_text_to_day("05152026"), {100});
   report_definition d = sales_by_customer();
   d.put(report_field::detail, 1, "S");
-  EXPECT_EQ(printed(d),
-            "T1         T2          T3              T4\n"
-            "                       Anna Ash               10.00\n"
-            "                       Anna Ash               -4.00\n"
-            "                       bert Birch          1,367.07\n"
-            "                       All                 1,373.07\n");
+  EXPECT_EQ(sorted_lines(printed(d)), sorted_lines("T1         T2          T3              T4\n"
+                                                   "                       Anna Ash               10.00\n"
+                                                   "                       Anna Ash               -4.00\n"
+                                                   "                       bert Birch          1,367.07\n"
+                                                   "                       All                 1,373.07\n"));
   d.put(sort_data, 1, "CODE OF NAME");  // ANNA, ANNA2, BERT
   EXPECT_EQ(printed(d),
             "T1         T2          T3              T4\n"
@@ -192,17 +198,15 @@ TEST_F(designer, each_item_has_a_subtotal_of_its_own) {
     d.pages.emplace_back().put(break_data, 1, "CHANGED(DESCRIPTION OF INVENTORY)");
     add_item(d.pages[0], 1, 1, "OLD(DESCRIPTION OF INVENTORY)", "'      '");
     add_item(d.pages[0], 1, 10, "TOT", "###^##");
-    return printed(d);
+    return sorted_lines(printed(d));
   };
-  EXPECT_EQ(sums("AMOUNT OF NV"),
-            "T1       T2\n"
-            "         1362.07\n"
-            "Gloves    12.00\n"
-            "Gloves     0.34\n");
-  EXPECT_EQ(sums("STOCK VALUE OF INVENTORY"),
-            "T1       T2\n"
-            "Gloves     4.00\n"
-            "Gloves     8.00\n");
+  EXPECT_EQ(sums("AMOUNT OF NV"), sorted_lines("T1       T2\n"
+                                               "         1362.07\n"
+                                               "Gloves    12.00\n"
+                                               "Gloves     0.34\n"));
+  EXPECT_EQ(sums("STOCK VALUE OF INVENTORY"), sorted_lines("T1       T2\n"
+                                                           "Gloves     4.00\n"
+                                                           "Gloves     8.00\n"));
 }
 
 TEST_F(designer, a_total_may_be_called_like_a_field) {
