@@ -29,9 +29,12 @@ bool is_made_of(const std::string& text, const char* characters, std::size_t lon
   return !text.empty() && text.size() <= longest && text.find_first_not_of(characters) == std::string::npos;
 }
 
-// 0: it is no number of days.
+// "30", "30 DAYS". 0: it is no number of days.
 std::uint32_t days_of(const std::string& text) {
-  const std::string digits = trimmed(text);
+  std::string digits = trimmed(text);
+  if (const auto unit = digits.find_last_not_of("DAYSdays") + 1;
+      !text_compare_nocase(digits.substr(unit).c_str(), "DAYS"))
+    digits = trimmed(digits.substr(0, unit));
   return is_made_of(digits, "0123456789", 4) ? std::stoul(digits) : 0;
 }
 
@@ -44,14 +47,18 @@ bool read_word(const std::string& item, terms_block& terms) {
   return false;
 }
 
+// "30", "NET 30", "N/30".
 bool read_net(const std::string& item, terms_block& terms) {
-  const std::uint32_t days = days_of(text_compare_n_nocase(item.c_str(), "NET", 3) ? item : item.substr(3));
+  std::size_t days_at = 0;
+  for (const std::string net : {"NET", "N/"})
+    if (!text_compare_n_nocase(item.c_str(), net.c_str(), static_cast<int>(net.size()))) days_at = net.size();
+  const std::uint32_t days = days_of(item.substr(days_at));
   if (days) terms.net_days = days;
   return days;
 }
 
-bool read_discount(const std::string& item, terms_block& terms) {
-  const std::size_t sign = item.find('%');
+bool read_discount(const std::string& item, const char* percent_signs, terms_block& terms) {
+  const std::size_t sign = item.find_first_of(percent_signs);
   if (sign == std::string::npos) return false;
   const std::string percent = trimmed(item.substr(0, sign)), within = item.substr(sign + 1);
   if (!is_made_of(percent, "0123456789.", 10) || !text_is_number(percent.c_str())) return false;
@@ -64,15 +71,40 @@ bool read_discount(const std::string& item, terms_block& terms) {
   return true;
 }
 
-terms_block read_terms(const char* code) {
+bool read_part(const std::string& part, const char* percent_signs, terms_block& terms) {
+  return read_word(part, terms) || read_net(part, terms) || read_discount(part, percent_signs, terms);
+}
+
+// "2% 10 NET 30": blanks stand for commas when all between them is understood.
+bool read_item(const std::string& item, const char* percent_signs, terms_block& terms) {
+  if (read_part(item, percent_signs, terms)) return true;
+  for (std::size_t blank = item.rfind(' '); blank && blank != std::string::npos;
+       blank = item.rfind(' ', blank - 1)) {
+    terms_block both = terms;
+    if (!read_part(trimmed(item.substr(0, blank)), percent_signs, both)) continue;
+    if (!read_item(trimmed(item.substr(blank)), percent_signs, both)) return false;
+    terms = both;
+    return true;
+  }
+  return false;
+}
+
+terms_block read_items(const std::string& text, const char* percent_signs) {
   terms_block terms{};
-  const std::string text(code ? code : "", text_length(code));
   for (std::size_t from = 0, to; from < text.size(); from = to + 1) {
     to = std::min(text.find(',', from), text.size());
     const std::string item = trimmed(text.substr(from, to - from));
-    if (!item.empty() && !read_word(item, terms) && !read_net(item, terms) && !read_discount(item, terms))
+    if (!item.empty() && !read_item(item, percent_signs, terms))
       list_add_item(terms.words, sizeof terms.words - 1, item.c_str());
   }
+  return terms;
+}
+
+// "2/10" is a discount when more net days follow, as in "2/10 NET 30". Alone it may be a date, or "50/50".
+terms_block read_terms(const char* code) {
+  const std::string text(code ? code : "", text_length(code));
+  terms_block terms = read_items(text, "%/");
+  if (terms.discount_days >= terms.net_days) terms = read_items(text, "%");
   if (terms.flags & terms_flag::paid_at_once) terms.net_days = terms.discount_days = 0;
   return terms;
 }

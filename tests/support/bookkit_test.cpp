@@ -58,6 +58,11 @@ TEST(terms, are_described_so_that_they_read_back) {
     std::uint32_t flags = 0, discount = 0, discount_days = 0, net_days = 0;
   } cases[] = {{"net 30 , 2%10", "2%10,NET 30", 0, 20000, 10, 30},
                {"45", "NET 45", 0, 0, 0, 45},
+               {"2% 10 days Net 30 Days", "2%10,NET 30", 0, 20000, 10, 30},
+               {"2/10, n/30", "2%10,NET 30", 0, 20000, 10, 30},
+               {"2/10 net 30", "2%10,NET 30", 0, 20000, 10, 30},
+               {"50/50", "50/50"},
+               {"NET 30 from May 5,DAYS", "NET 30 from May 5,DAYS"},
                {"CASH,CC", "CC", terms_flag::credit_card},
                {"check,1.5%10,NET 30", "CASH,1.5%", terms_flag::cash, 15000},
                {"by Friday,CRMEMO,layaway,DRMEMO,BY FRIDAY", "DRMEMO,LAYAWAY,by Friday",
