@@ -237,7 +237,7 @@ void copy_lines(nv_block& m, const record_buffer* order) {
   m.line_busy = true;
   order_lines told = agreed_lines(order);
   for (const int from : lines_to_ship(order)) {
-    take_part(told, from, text_in(order, ko::text::open, from));
+    take_part(told, from, text_in(order, ko::text::open, from), shipped_before(order, from));
     line = copy_order_line(m, order, told, from, line + 1);
   }
   if constexpr (build.by_box) {
@@ -359,9 +359,9 @@ constexpr customers_numbers invoices_by_customers_number{
 }
 
 // Whether the stored version of a line costs its share of the order's line, to the cent.
-static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from, int line) {
+static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from, int line, amount before) {
   const record_buffer* stored = m.working_record;
-  take_part(told, from, text_in(stored, nv::text::shipped, line));
+  take_part(told, from, text_in(stored, nv::text::shipped, line), before);
   const auto posting = static_cast<int>(number_in(stored, nv::text::sales_posting, line));
   const amount charged = current_pws()->has(flag::foreign_currency)
                              ? number_in(stored, nv::text::foreign_amount, line)
@@ -380,8 +380,10 @@ void charge_share_of_order(nv_block& m, int line) {
     const bool is_his = occ_value(order.get(), ko::value::item, from) == at.item.link(line) &&
                         text_in(order.get(), ko::text::description, from) == at.description.text(line) &&
                         std::abs(price_on_screen(m, told.prices.number(from)) - at.price.number(line)) <= 1;
-    if (!is_his || (price == agreed::no && !was_charged_as_agreed(m, told, from, line))) continue;
-    take_part(told, from, at.shipped.text(line));
+    const amount own = m.doc_address ? column(m.working_record, nv::text::shipped).quantity(line) : 0,
+                 before = std::max<amount>(shipped_before(order.get(), from) - own, 0);
+    if (!is_his || (price == agreed::no && !was_charged_as_agreed(m, told, from, line, before))) continue;
+    take_part(told, from, at.shipped.text(line), before);
     return charge_as_agreed(m, told, from, line);
   }
 }

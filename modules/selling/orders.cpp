@@ -41,12 +41,21 @@ order_lines told_lines_of(const record_buffer* order) {
   return read_lines(order, number_in(order, ko::text::exchange_rate) != 0);
 }
 
-void take_part(order_lines& lines, int line, const std::string& quantity) {
-  const amount whole = lines.quantities.quantity(line, quantity_one);
+void take_part(order_lines& lines, int line, const std::string& quantity, amount before) {
+  const amount whole = lines.quantities.quantity(line, quantity_one), typed = lines.amounts.number(line);
+  const auto worth_until = [&](amount shipped) {
+    return typed && whole ? rounded_product(typed, shipped, whole)
+                          : ordered_worth(lines.prices.number(line), shipped);
+  };
   lines.quantities.put(line, quantity);
-  if (const amount typed = lines.amounts.number(line); typed && whole)
-    lines.amounts.put_number(line,
-                             rounded_product(typed, lines.quantities.quantity(line, quantity_one), whole));
+  const amount part = lines.quantities.quantity(line, quantity_one),
+               worth = worth_until(before + part) - worth_until(before);
+  if (typed || worth != worth_by_price(lines, line)) lines.amounts.put_number(line, worth);
+}
+
+amount shipped_before(const record_buffer* order, int line) {
+  const column ordered(order, ko::text::ordered), open(order, ko::text::open);
+  return std::max<amount>(ordered.quantity(line) - open.quantity(line), 0);
 }
 
 order_lines lines_on_screen(const sale_block& m) {
@@ -154,7 +163,7 @@ order_sums rest_of(const record_buffer* order) {
   order_lines lines = told_lines_of(order);
   const column open(order, ko::text::open);
   for (int line = std::max(open.lines(), lines.quantities.lines()); line > 0; --line)
-    take_part(lines, line, open[line]);
+    take_part(lines, line, open[line], shipped_before(order, line));
   return sums_at_home(order, lines);
 }
 

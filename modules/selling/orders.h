@@ -21,8 +21,10 @@ struct order_lines {
 order_lines lines_on_screen(const sale_block&);
 order_lines lines_of(const record_buffer* order);
 order_lines told_lines_of(const record_buffer* order);  // in the currency that the customer was told
-// That many of a line, with their share of an amount that was typed.
-void take_part(order_lines&, int line, const std::string& quantity);
+// That many of a line, when those `before` are shipped. All parts together cost what was ordered, to the
+// cent.
+void take_part(order_lines&, int line, const std::string& quantity, amount before);
+amount shipped_before(const record_buffer* order, int line);
 
 struct order_sums {
   amount subtotal = 0, tax = 0, total = 0;

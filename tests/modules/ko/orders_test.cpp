@@ -414,6 +414,9 @@ TEST_F(orders, and_quotations_cost_to_the_cent_what_was_agreed_on) {
       filed + "open NV\ngo NV\nenter 1004\ngo QS:1\nenter 1\nexpect AM:1 = 33.33\ngo QS:1\nenter 2\n" +
       "expect AM:1 = 66.67\ngo UP:1\nenter 33.34\n" + filed +
       "go NV\nenter 1004\ngo QS:1\nenter 3\nexpect AM:1 = 100.02\n";  // a price of the clerk's own
+  const std::string halves = "open KO\nenter BAKER | | 1 | HOSE\ngo UP:1\nenter 333.33\n" + filed +
+                             "open NV\ngo KO\nenter 2004\ngo QS:1\nenter .5\nexpect AM:1 = 166.67\n" + filed +
+                             "open NV\ngo KO\nenter 2004\nexpect AM:1 = 166.66\n" + filed;
   const std::string part =
       "open NV\ngo KO\nenter 2001\nexpect AM:1 = 555.55\ngo QS:1\nenter 90\nexpect AM:1 = 500.00\n"
       "go QS:1\nenter 100\nexpect AM:1 = 555.55\ngo QO:1\nenter 40\nexpect AM:1 = 222.22\n";
@@ -423,7 +426,8 @@ TEST_F(orders, and_quotations_cost_to_the_cent_what_was_agreed_on) {
                          "open QUOTE\nenter BAKER\ngo QO:1\nenter 300 | HOSE\ngo UP:1\n"
                          "enter 6.6667\ngo EX\nenter 12312030\nexpect LP:1 = 2,000.01\n" +
                          filed + "open KO\ngo QT\nenter Q301\nexpect XP:1 = 2,000.01\n" + filed +
-                         "open NV\ngo KO\nenter 2002\nexpect AM:1 = 2,000.01\n" + filed + kit),
+                         "open NV\ngo KO\nenter 2002\nexpect AM:1 = 2,000.01\n" + filed + kit +
+                         "press F9\nmessage Abandon\nanswer Y\n" + halves),
             "");
 }
 
