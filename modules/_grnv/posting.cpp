@@ -337,7 +337,7 @@ bool post_invoice(filing& f, std::uint32_t letters) {
                           .kind = kind,
                           .day = m.at.date.in(f.screen.get()).day(),
                           .source = tj::kind::sales_invoice};
-  const money_of_sale money = add_money(e, head);
+  money_of_sale money = add_money(e, head);
   move_payments(f, text::account_posting, e);
   note_later_payments(f, money);
   const mlDMA journal = post_entry(f, e, head, f.journal.release());

@@ -58,15 +58,16 @@ bool period_allows(const document_block& b, const std::string& what, const char*
   return ask_yes_no(message::caution, (what + " - " + verb + " anyway").c_str());
 }
 
-static bool dates_allowed(const document_block& b) {
+static bool dates_allowed(document_block& b) {
   if (!b.kind->journal || is_scripted()) return true;
   const bool posts = !posts_nothing(b, flags_from_text(prompt_field(b.common.flags).text().c_str()));
+  const char* outside = nullptr;
   if (posts && outside_period(prompt_field(b.common.date).day()))
-    return period_allows(b, "Document date is outside current period", "file", alert::plain);
-  if (b.stored_tj && !posts_nothing(b, flags_in(b, b.working_record)) &&
-      outside_period(day_in(b.stored_tj, tj::fixed::date)))
-    return period_allows(b, "Original document date is outside current period", "file", alert::plain);
-  return true;
+    outside = "Document date is outside current period";
+  else if (b.stored_tj && !posts_nothing(b, flags_in(b, b.working_record)) &&
+           outside_period(day_in(b.stored_tj, tj::fixed::date)))
+    outside = "Original document date is outside current period";
+  return !outside || only_money_is_new(b) || period_allows(b, outside, "file", alert::plain);
 }
 
 // Another name may be that of a new document, typed over a stored one by mistake.
@@ -149,7 +150,7 @@ bool check_filing(document_block& b) {
   if (current_pws()->has(flag::foreign_currency) && !fx_file_check(b.database)) return false;
   if (b.kind->totals) b.kind->totals(b);
   if (!b.changed) return true;
-  return dates_allowed(b) && refiling_confirmed(b) && linked_are_free(b) &&
+  return linked_are_free(b) && dates_allowed(b) && refiling_confirmed(b) &&
          (!b.kind->prepare || b.kind->prepare(b, deed::file));
 }
 

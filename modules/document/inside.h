@@ -72,6 +72,9 @@ inline record_buffer* linking(const filing& f, const record_ptr& own) {
 }
 
 bool linked_are_free(document_block&);
+// Filing the stored document as it is on the screen would change nothing of a closed period
+// (closed_days.cpp).
+bool only_money_is_new(document_block&);
 void read_stored_version(filing&);
 void log_stored_version(const filing&, std::uint32_t action);
 bool delete_later_journals(const filing&);

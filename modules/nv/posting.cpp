@@ -446,21 +446,24 @@ std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const c
 
 // Each department gets its costs, the tax on what it has sold and its share of the payment, which were posted
 // to none. So each balances by itself.
-void spread_by_department(entry& e, const invoice_amounts& a, amount cash) {
+void spread_by_department(entry& e, const invoice_amounts& a, amount cash, amount by_card) {
   const nv_block& m = e.m;
   const composite_account tax_account = e.account(m.own.tax_account);
   const column taxable(e.f.record.get(), nv::text::taxable);
   amount taxed = 0;
   for (int line = 1; line <= a.lines.lines(); ++line)
     if (taxable[line].starts_with('Y')) taxed += a.lines.number(line);
-  parted taxes{tax_account.centres[0] ? 0 : a.tax, taxed}, in_cash{cash, cash + a.on_account};
+  parted taxes{tax_account.centres[0] ? 0 : a.tax, taxed}, in_cash{cash, cash + a.on_account},
+      in_drawer{cash - by_card, cash + a.on_account};
   centre_shares shares{e};
   for (const auto& [centre, d] : departments_of(e, a.lines, taxable)) {
     const amount tax = taxes.next(d.taxed), owed = d.sales + tax,
-                 paid = a.on_account ? in_cash.next(owed) : owed;
+                 paid = a.on_account ? in_cash.next(owed) : owed,
+                 card = by_card ? paid - in_drawer.next(owed) : 0;
     for (const auto& [account, cost] : d.costs) shares.give(account, centre, cost);
     shares.give(tax_account.account, centre, -tax);
-    shares.give(e.account(m.own.cash_account).account, centre, paid);
+    shares.give(e.account(m.own.cash_account).account, centre, paid - card);
+    shares.give(m.card_account.account, centre, card);
     shares.give(e.account(m.at.receivable_account).account, centre, owed - paid);
   }
   shares.take_from_none();
@@ -480,9 +483,12 @@ void add_foot(entry& e, const invoice_amounts& a, amount open) {
   if (charged || a.on_account) add(nv::text::account_posting, m.at.receivable_account, a.on_account);
   const amount cash = open;
   if (!charged || cash) add(nv::text::cash_posting, m.own.cash_account, cash);
-  if (m.spreads_by_centre && !e.lines.back().part[0]) spread_by_department(e, a, cash);
-  if (cash || !a.on_account || m.at_till)
-    post_card_share(e, m.own, e.f.screen.get(), cash, e.account(m.own.cash_account), m.card_account);
+  const bool spreads = m.spreads_by_centre && !e.lines.back().part[0];
+  const amount by_card =
+      cash || !a.on_account || m.at_till
+          ? post_card_share(e, m.own, e.f.screen.get(), cash, e.account(m.own.cash_account), m.card_account)
+          : 0;
+  if (spreads) spread_by_department(e, a, cash, by_card);
 }
 
 composite_account receivable_of(const entry& e) {
@@ -536,7 +542,7 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
                     .kind = static_cast<std::uint16_t>(tj::flags::normal | (paid_up ? tj::flags::paid : 0)),
                     .day = e.m.at.date.in(f.screen.get()).day(),
                     .source = tj::kind::sales_invoice};
-  const money_of_sale money = money_in(e, amounts, head);
+  money_of_sale money = money_in(e, amounts, head);
   note_later_payments(f, money);
   if (layaway) head.kind |= tj::flags::voided;
   const mlDMA journal = post_entry(f, e, head, f.journal.release());

@@ -1,5 +1,9 @@
 #include "payment_days.h"
 
+#include <utility>
+
+#include "get/get.h"
+#include "modules/document/parted.h"
 #include "modules/document/records.h"
 #include "modules/selling/credits.h"
 #include "tables/nv.h"
@@ -109,13 +113,47 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
   return payments;
 }
 
+// Each payment is parted by what the departments have charged: so it doesn't matter how much is paid by now.
+std::vector<department_part> departments_in(const record_buffer* invoice, record_buffer* journal,
+                                            const money_of_sale& s) {
+  std::vector<department_part> all;
+  const int posting = static_cast<int>(number_in(invoice, text::account_posting));
+  const mlDMA owed = posting ? occ_value(journal, tj::value::account, posting) : 0;
+  const column amounts(journal, tj::text::amount);
+  for (int line = 1; line <= amounts.lines(); ++line) {
+    composite_account a;
+    trnaccount(journal, line, &a, nullptr, 0);
+    const mlDMA account = std::exchange(a.account, 0);
+    if (!account || (account != s.drawer.account && account != s.cards.account && account != owed)) continue;
+    const auto same = std::ranges::find(all, a, &department_part::department);
+    (same != all.end() ? *same : all.emplace_back(a, 0)).charged += amounts.number(line);
+  }
+  std::erase_if(all, [](const department_part& d) { return !d.charged; });
+  return all;
+}
+
+// Of all that was paid, when that rises from one sum to another, each department gets its part.
+struct change_of_paid {
+  amount from, to;
+};
+
 // On account of what he owes, or has paid in advance.
-bool post_money(const filing& f, const money_of_sale& s, const composite_account& other, amount paid,
+bool post_money(const filing& f, const money_of_sale& s, const composite_account& other, change_of_paid paid,
                 std::uint16_t day, bool by_card) {
   journal_entry e{.usual = s.usual, .lines = {}};
   const int links = occ_count_values(f.record.get(), journal_links);
-  e.add(e.completed(by_card && s.cards.account ? s.cards : s.drawer), paid);
-  e.add(e.completed(other), -paid);
+  const auto add = [&](amount part) {
+    e.add(e.completed(by_card && s.cards.account ? s.cards : s.drawer), part);
+    e.add(e.completed(other), -part);
+  };
+  amount whole = 0;
+  for (const department_part& d : s.departments) whole += d.charged;
+  parted before{paid.from, whole}, after{paid.to, whole};
+  for (const department_part& d : s.departments) {
+    e.usual = d.department;
+    if (whole) add(after.next(d.charged) - before.next(d.charged));
+  }
+  if (!whole) add(paid.to - paid.from);
   posting_head head = s.head;
   head.kind |= tj::flags::second;
   head.day = day;
@@ -124,26 +162,31 @@ bool post_money(const filing& f, const money_of_sale& s, const composite_account
   return journal;
 }
 
-// From the invoice's own day to that of each payment.
-bool post_payments(const filing& f, const money_of_sale& s, const std::vector<later_payment>& payments) {
+// From the invoice's own day to that of each payment. `paid`: what there is after the last one.
+bool post_payments(const filing& f, const money_of_sale& s, const std::vector<later_payment>& payments,
+                   amount paid) {
   const std::uint16_t day = s.head.day;
+  for (const later_payment& p : payments) paid -= p.paid;
   return std::ranges::all_of(payments, [&](const later_payment& p) {
     const composite_account& other = s.is_layaway || p.day < day ? s.in_advance : s.owed;
-    return post_money(f, s, other, -p.paid, day, p.by_card) &&
-           post_money(f, s, other, p.paid, p.day, p.by_card);
+    const amount before = std::exchange(paid, paid + p.paid);
+    return post_money(f, s, other, {paid, before}, day, p.by_card) &&
+           post_money(f, s, other, {before, paid}, p.day, p.by_card);
   });
 }
 }
 
-void note_later_payments(const filing& f, const money_of_sale& s) {
+void note_later_payments(const filing& f, money_of_sale& s) {
   put_payments(f.record.get(), later_payments(f, s));
+  s.departments = departments_in(f.old_record.get(), f.journal.get(), s);
 }
 
 // Of a layaway only the money that was put down counts, until the goods are fetched: he has paid it in
 // advance.
-bool post_later_payments(const filing& f, const money_of_sale& s) {
-  if (s.is_layaway && !post_money(f, s, s.in_advance, s.cash, s.head.day, false)) return false;
-  return post_payments(f, s, payments_in(f.record.get()));
+bool post_later_payments(const filing& f, money_of_sale s) {
+  if (s.cash) s.departments = departments_in(f.record.get(), journal_of(f.record.get()).get(), s);
+  if (s.is_layaway && !post_money(f, s, s.in_advance, {0, s.cash}, s.head.day, false)) return false;
+  return post_payments(f, s, payments_in(f.record.get()), s.cash);
 }
 
 // The invoice's own journal record no longer has the money, so what comes back today is moved there as well.
@@ -157,11 +200,11 @@ bool post_refund_of_voided(const filing& f, money_of_sale s) {
   s.cash = posted_amount(invoice, journal, text::cash_posting);
   if (!s.cash || today() <= s.head.day || !moves_money(f, s)) return true;
   trnaccount(journal, posting, &s.drawer, nullptr, 0);
-  s.usual = s.drawer;
+  s.departments = departments_in(invoice, f.journal.get(), s);
   s.owed = s.in_advance;
   std::vector<later_payment> payments = payments_in(invoice);
   const amount by_cards = paid_by_cards(f.old_record.get(), s.payment_result);
   add_payment(payments, {today(), -by_cards, true});
   add_payment(payments, {today(), by_cards - s.cash, false});
-  return post_payments(f, s, payments);
+  return post_payments(f, s, payments, 0);
 }

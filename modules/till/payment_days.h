@@ -6,6 +6,11 @@
 #pragma once
 #include "modules/document/journal.h"
 
+struct department_part {
+  composite_account department;  // without an account
+  amount charged;                // paid or owed
+};
+
 // As it goes into the books: what is given back is below 0.
 struct money_of_sale {
   posting_head head;        // of the invoice's own journal record
@@ -15,12 +20,13 @@ struct money_of_sale {
   bool takes_money;              // who files it is at the till, or charges a card
   std::uint16_t payment_result;  // the field of the invoice's record
   bool was_layaway = false, is_layaway = false;
+  std::vector<department_part> departments = {};  // of the journal record; found here
 };
 
 // While the stored version's journal record is there.
-void note_later_payments(const filing&, const money_of_sale&);
+void note_later_payments(const filing&, money_of_sale&);
 // Behind the new one.
-bool post_later_payments(const filing&, const money_of_sale&);
+bool post_later_payments(const filing&, money_of_sale);
 // Behind the one that reverses a voided invoice's: what was paid stays on its days, and is given back today.
 // Of `money_of_sale` it needs `cards`, `in_advance`, `takes_money` and `payment_result`.
 bool post_refund_of_voided(const filing&, money_of_sale);

@@ -108,15 +108,16 @@ amount paid_by_cards(const till_fields& at) {
   return sum;
 }
 
-void post_card_share(journal_entry& e, const till_fields& own, record_buffer* screen, amount cash,
-                     const composite_account& drawer, const composite_account& cards) {
+amount post_card_share(journal_entry& e, const till_fields& own, record_buffer* screen, amount cash,
+                       const composite_account& drawer, const composite_account& cards) {
   till_fields rows{};
   for (const auto column : {&till_fields::tendered, &till_fields::paid_by, &till_fields::payment_result})
     rows.*column = (own.*column).in(screen);
   const amount share = paid_by_cards(rows);
-  if (!share || share == cash || !cards.account || drawer.account == cards.account) return;
+  if (!share || share == cash || !cards.account || drawer.account == cards.account) return 0;
   e.add(e.completed(cards), share);
   e.add(drawer, -share);
+  return share;
 }
 
 void put_tender_row(const till_fields& at, int row, amount paid, const std::string& type,

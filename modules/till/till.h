@@ -66,8 +66,9 @@ amount tendered_in(const till_fields&, int first_row, int last_row);
 amount tendered(const till_fields&);       // in all rows
 amount paid_by_cards(const till_fields&);  // also for a filing's copy of the fields
 // What cards pay doesn't lie in the drawer: their share of a filing's journal record goes to their account.
-void post_card_share(journal_entry&, const till_fields&, record_buffer* screen, amount cash,
-                     const composite_account& drawer, const composite_account& cards);
+// Gives what was moved there.
+amount post_card_share(journal_entry&, const till_fields&, record_buffer* screen, amount cash,
+                       const composite_account& drawer, const composite_account& cards);
 void put_tender_row(const till_fields&, int row, amount, const std::string& type,
                     const std::string& result = "", const std::string& reference = "");
 void remove_tender_row(const till_fields&, int row);

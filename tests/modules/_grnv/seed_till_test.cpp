@@ -117,6 +117,25 @@ TEST(seed_till, keeps_the_cash_that_was_put_down_when_a_sale_is_corrected) {
       "");
 }
 
+// December is closed when he brings the rest. That is money of January, and nothing of December changes.
+TEST(seed_till, takes_the_rest_of_a_sale_whose_period_is_closed) {
+  sample_company company("seed");
+  ASSERT_EQ(
+      company.play("today 12302026\npass this season\npass Calculate a discount | N\nopen POS\ngo NA\n"
+                   "enter OTTO\ngo QS:1\nenter 2 | CLV12.C3\npress F12\ngo TEN:1\nenter 3.00\npress F10\n"
+                   "expect NV = 1002\n"),
+      "");
+  const int db = company.open();
+  set_period(db, date_text_to_day("01012027"), 0);
+  put_setting(db, "LOCK PERIOD", "Y");
+  company.close();
+  EXPECT_EQ(company.play("today 01052027\nopen POS\ngo NV\nenter 1001\npress F5 F10\nexpect NV = 1002\n"),
+            "");
+  EXPECT_EQ(posted(company, drawer) - posted(company, drawer, "01012027"), 300);
+  EXPECT_GT(posted(company, drawer, "01012027"), 0);
+  EXPECT_EQ(company.check(), "");
+}
+
 // 348.00, of which the customer has sent 148.00.
 TEST(seed_till, collects_only_what_is_still_open_of_an_invoice) {
   sample_company company("seed");

@@ -63,6 +63,21 @@ struct shop : sample_company {
     return sums;
   }
 
+  // By account and department, until that day.
+  std::map<std::string, amount> posted_to_departments(const char* until) {
+    std::map<std::string, amount> sums;
+    each(tj::table, [&](record_buffer* r) {
+      if (fixed_int(r, tj::fixed::flags) & tj::flags::voided ||
+          fixed_int(r, tj::fixed::date) > date_text_to_day(until))
+        return;
+      for (int n = occ_count(r, tj::text::amount); n > 0; --n)
+        sums[get::number_of(T_GL, occ_value(r, tj::value::account, n)) +
+             get::number_of(T_GL, occ_value(r, tj::value::centre_1, n))] += number_in(r, tj::text::amount, n);
+    });
+    std::erase_if(sums, [](const auto& sum) { return !sum.second; });
+    return sums;
+  }
+
   amount stock(const char* item) {
     open();
     return on_hand(get::read(T_ITEM, get::find_exact(T_ITEM, 1, item)).get()) / quantity_one;
@@ -693,6 +708,54 @@ TEST(till, books_what_is_paid_later_on_the_day_it_is_paid) {
                    "answer V\nexpect NV = 1002"),
             "");
   EXPECT_EQ(s.posted()[drawer], 0);
+  EXPECT_EQ(s.check(), "");
+}
+
+// December is closed, and 79.00 of 160.50 are paid. What comes in January, 1.00 and the rest by card, changes
+// nothing of December, in no department; another rake would.
+TEST(till, takes_the_rest_of_a_sale_whose_period_is_closed) {
+  shop s;
+  const int db = s.open();
+  put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  ASSERT_TRUE(put_user({"DANA",
+                        "",
+                        {area::sales},
+                        {{area::sales, right_to::point_of_sale, may::open},
+                         {area::sales, right_to::sales_invoices, may::edit | may::refile}},
+                        true},
+                       "secret"));
+  s.close();
+  ASSERT_EQ(s.play("today 12302026\nopen NV\nenter BAKER | | 5 | RAKE | 2 | SHOVEL\ngo AC:1\nenter 4040.10\n"
+                   "go AC:2\nenter 4040.20\ngo CA\nenter 79.00\npress F10\nexpect NM empty"),
+            "");
+  s.open();
+  set_period(db, date_text_to_day("01012027"), 0);
+  put_setting(db, "LOCK PERIOD", "Y");
+  s.close();
+  const auto before = s.posted_to_departments("12312026");
+  const std::string sale = "today 01052027\nopen POS\ngo NV\nenter 1001\n";
+  ASSERT_EQ(s.play(sale + "go QS:1\nenter 6\npress F5\npress F10\nmessage outside current period\nanswer\n" +
+                       "press F9\nmessage Abandon\nanswer Y\n" + sale +
+                       "go TEN:2\nenter 1.00\npress F10\nexpect NM empty\n" + sale +
+                       "go TEN:3\nenter 80.50\ngo BY:3\nenter 2\npress F10\nexpect NM empty",
+                   "DANA"),
+            "");
+  EXPECT_EQ(s.posted_to_departments("12312026"), before);
+  auto all = s.posted_to_departments("12312027");
+  EXPECT_EQ(all["1010.10"], 53'33);
+  EXPECT_EQ(all["1010.20"], 26'67);
+  EXPECT_EQ(all["1050.10"], 53'67);
+  EXPECT_EQ(all["1050.20"], 26'83);
+  EXPECT_EQ(all["1100.10"], 0);
+  // Voided, each gives back its own.
+  ASSERT_EQ(
+      s.play("today 01062027\nopen NV\ngo NV\nenter 1001\npress F8\nmessage Document is paid\nanswer Y\n"
+             "message Void\nanswer V\nmessage outside\nanswer Y\nexpect NM empty"),
+      "");
+  all = s.posted_to_departments("12312027");
+  for (const char* emptied : {"1010.10", "1010.20", "1050.10", "1050.20"})
+    EXPECT_EQ(all[emptied], 0) << emptied;
   EXPECT_EQ(s.check(), "");
 }
 
