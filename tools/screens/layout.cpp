@@ -256,7 +256,7 @@ struct grid {
     for (std::size_t c = 1; c + 1 < left.size(); ++c) left[c + 1] = data_left(c) + data[c] + column_gap;
   }
   void set_rows(const screen_block&, int y);
-  void reach(int right);
+  void reach(int right, int almost);
 
   std::vector<int> captions, data, left, top;  // by column, by row
   bool even;
@@ -296,8 +296,7 @@ void grid::set_rows(const screen_block& block, int y) {
 }
 
 // One that almost reaches the margin shall end with the list below it: its widest column takes the rest.
-void grid::reach(int right) {
-  constexpr int almost = 130;
+void grid::reach(int right, int almost) {
   const int rest = right - (left.back() - column_gap);
   if (rest <= 0 || rest > almost) return;
   *std::ranges::max_element(data) += rest;
@@ -355,7 +354,9 @@ void layout::place_fields(screen_block& block, int x, int y) {
     if (p.kind == prompt_kind::heading) p.style |= text_bold;
   place_cells(block);
   grid g(block, x, y);
-  if (block.even && !screen.popup) g.reach(size.width - margin);
+  // Totals keep free room to their left, where boxes about records open.
+  const int almost = block.at_right ? 40 : 130;
+  if (block.even && !screen.popup) g.reach(size.width - margin, almost);
   last = {x, y, 0, 0};
   for (screen_prompt& p : block.prompts) {
     if (!has_place(p)) continue;
