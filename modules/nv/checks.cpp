@@ -3,6 +3,7 @@
 #include "forex/forex.h"
 #include "life.h"
 #include "lines.h"
+#include "modules/document/centres.h"
 #include "modules/document/payments.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -222,8 +223,24 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   return linked;
 }
 
+// The centres in the head of an invoice; of none: the usual one.
+static composite_account department_of(const record_buffer* invoice) {
+  composite_account a{0, {invoice ? 0 : get::global.default_centre}};
+  for (int n = 1; invoice && n < a.parts; ++n) a[n] = occ_value(invoice, nv::value::centres, n);
+  return a;
+}
+
+static void put_department(const nv_block& m, const composite_account& a) {
+  if (m.doc_address) move_centres(m, a);
+  take_centres(m.own.centres, a);
+  m.own.centres.put(account_text(a));
+}
+
+// What comes back goes to the department that has sold it, unless another one was typed.
 static int name_credited(nv_block& m) {
   const PWS* task = current_pws();
+  const record_ptr former = read_of(m.database, T_INVOICE, m.own.credited.link());
+  const bool is_usual_department = m.own.centres && centres_in(m.own.centres) == department_of(former.get());
   m.own.credited.put_link(0);
   if (!*task->edit_text) return 0;
   const mlDMA address = invoice_numbered(m, task->edit_text);
@@ -235,6 +252,7 @@ static int name_credited(nv_block& m) {
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
   m.own.credited.put_link(address);
   m.credited = state_of_credited(m, m.own.credited);
+  if (is_usual_department) put_department(m, department_of(credited.get()));
   composite_account owed;  // what is taken off the invoice is taken off its account
   if (const auto n = static_cast<int>(number_in(credited.get(), nv::text::account_posting)))
     trnaccount(journal.get(), n, &owed, nullptr, 0);

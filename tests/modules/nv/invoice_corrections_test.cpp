@@ -271,6 +271,19 @@ TEST_F(corrections, a_line_that_is_added_later_belongs_to_the_department_of_the_
       "");
 }
 
+TEST_F(corrections, goods_come_back_to_the_department_that_has_sold_them_unless_another_is_typed) {
+  const std::string sold = "enter BAKER\nclick Details\ngo GP\nenter ";
+  EXPECT_EQ(on_invoice(sold + ".10\nclick Sale\ngo QO:1\nenter 2 | MULCH\n" + filed + sold +
+                       ".20\nclick Sale\ngo QO:1\nenter 2 | MULCH\n" + filed +
+                       "press F9\nopen ARMEMO\nenter BAKER | | 1 | MULCH\nclick Details\ngo TO\nenter 1001\n"
+                       "expect GP = .10\ngo TO\nenter 1002\nexpect GP = .20\n" +
+                       filed + recall("1003") +
+                       "expect AC:1 = 4030.20\nexpect TN = 1100.20\nclick Details\ngo TO\nenter 1001\n"
+                       "expect GP = .10\nexpect TN = 1100.10\nclick Sale\nexpect AC:1 = 4030.10\n"
+                       "click Details\ngo GP\nenter .30\ngo TO\nenter 1002\nexpect GP = .30\n"),
+            "");
+}
+
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {
   const std::string to_miller = "enter MILLER\ngo ST\nenter MILLER-N\ngo QO:1\nenter 2 | SHOVEL\n" + filed;
   ASSERT_EQ(
