@@ -6,7 +6,7 @@
 #include "alerts/alerts.h"
 #include "get/journals.h"
 #include "journal.h"
-#include "parted.h"
+#include "postings/parted.h"
 #include "postings/postings.h"
 #include "records.h"
 #include "rightskit/rightskit.h"

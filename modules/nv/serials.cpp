@@ -5,7 +5,7 @@
 #include "get/row_list.h"
 #include "keyin/keyin.h"
 #include "lines.h"
-#include "modules/document/parted.h"
+#include "postings/parted.h"
 #include "printers/printers.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"

@@ -3,9 +3,9 @@
 #include <utility>
 
 #include "get/get.h"
-#include "modules/document/parted.h"
 #include "modules/document/records.h"
 #include "modules/selling/credits.h"
+#include "postings/parted.h"
 #include "tables/nv.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"

@@ -3,7 +3,9 @@
 // that comes to. So each invoice still adds up to 0, and what nobody owes any longer leaves no balance. A
 // purchase that was paid from a bank account, and what a customer puts down, are cash on their own day. So is
 // what the till has taken later for what was on account, by journal records behind the invoice's own.
+#include <map>
 #include "journal.h"
+#include "postings/parted.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
 #include "tables/nv.h"
@@ -42,11 +44,14 @@ bool is_flagged(int db, mlDMA account, std::int64_t flag) {
   return fixed_int(record_ptr(rcred(db, account)).get(), gl::fixed::flags) & flag;
 }
 
-// What cards have paid of a sale is moved on from the drawer, by its last two lines: that is cash as well.
-bool moves_cards(const ledger_entry& e, int cash) {
-  const int last = static_cast<int>(e.postings.size()) - 1;
-  return cash >= 0 && last - 1 > cash && e.postings[last].account == e.postings[cash].account &&
-         e.postings[last].cents == -e.postings[last - 1].cents;
+// What cards have paid of a sale is moved on from the drawer, by the two lines behind it: that is cash as
+// well. -1: there is nothing.
+int place_of_cards(const ledger_entry& e, int cash) {
+  if (cash < 0 || cash + 2 >= std::ssize(e.postings)) return -1;
+  const posting &drawer = e.postings[cash], &card = e.postings[cash + 1], &back = e.postings[cash + 2];
+  const bool moves =
+      back.account == drawer.account && card.account != drawer.account && back.cents == -card.cents;
+  return moves ? cash + 1 : -1;
 }
 
 // What was paid for a layaway, or a sale that is voided or cut to nothing, can't be shared among its lines.
@@ -134,19 +139,31 @@ std::vector<amount> cash_basis::paid_until(const ledger_entry& e, int last) cons
       part[owed] -= posted_by(db, occ_value(invoice.get(), payments, n), e.document, last);
   const taken_later later = sale ? taken_after(invoice.get(), last) : taken_later{};
   if (cash >= 0 && in_days) part[cash] = e.postings[cash].cents - later.all;
-  const int shared_lines = static_cast<int>(part.size()) - 2 * moves_cards(e, cash);
-  if (in_days && shared_lines < std::ssize(part)) {
-    part[shared_lines] = e.postings[shared_lines].cents - later.by_cards;
-    part[shared_lines + 1] = -part[shared_lines];
+  const int cards = place_of_cards(e, cash);
+  if (in_days && cards >= 0) {
+    part[cards] = e.postings[cards].cents - later.by_cards;
+    part[cards + 1] = -part[cards];
   }
   const amount paid = (owed < 0 ? 0 : part[owed]) + (cash < 0 ? 0 : part[cash]);
-  amount before = 0, shared = 0;
-  for (int n = 0; n < shared_lines; ++n) {
-    if (n == owed || n == cash) continue;
-    before += e.postings[n].cents;
-    const amount now = rounded_product(before, paid, total);
-    part[n] = now - shared;
-    shared = now;
+  const int own[] = {owed, cash, cards, cards < 0 ? -1 : cards + 1}, foot = std::ranges::max(own);
+
+  // Behind the foot departments may get their parts of what is owed and was paid, taken from those lines.
+  std::map<mlDMA, parted> wholes;  // by account
+  std::map<mlDMA, amount> moved;
+  for (const int n : own) {
+    if (n < 0) continue;
+    parted& whole = wholes[e.postings[n].account];
+    whole.sum += part[n];
+    whole.whole += e.postings[n].cents;
+  }
+  for (int n = foot + 1; n < std::ssize(part); ++n) moved[e.postings[n].account] += e.postings[n].cents;
+  std::erase_if(wholes, [&](const auto& w) { return moved[w.first] || !w.second.whole; });
+
+  parted others{paid, total};
+  for (int n = 0; n < std::ssize(part); ++n) {
+    if (std::ranges::count(own, n)) continue;
+    const auto whole = n > foot ? wholes.find(e.postings[n].account) : wholes.end();
+    part[n] = (whole == wholes.end() ? others : whole->second).next(e.postings[n].cents);
   }
   return part;
 }
