@@ -30,18 +30,19 @@ struct schedule_reader {
 
   bool is_balance() const { return column.type & column_letter::balance; }
 
-  // In cents.
+  // In cents. What several columns have of a period adds up to the whole of it.
   amount planned(const record_buffer* schedule, int first) const {
-    const int last = column.days.last;
     amount sum = 0;
     for (int n = 1, count = occ_count(schedule, schedule::text::first_day); n <= count; ++n) {
       const int from = day_in(schedule, schedule::text::first_day, n),
                 to = day_in(schedule, schedule::text::last_day, n);
-      if (!from || to < from || from > last || to < first) continue;
-      const int days = std::min(to, last) - std::max(from, first) + 1;
+      if (!from || to < from) continue;
       const amount period = number_in(schedule, schedule::text::amount_after, n) -
                             number_in(schedule, schedule::text::amount_before, n);
-      sum += rounded_product(period * money_one, days, to - from + 1);
+      const auto until = [&](int day) {
+        return rounded_product(period * money_one, std::clamp(day, from - 1, to) - from + 1, to - from + 1);
+      };
+      sum += until(std::max<int>(column.days.last, first - 1)) - until(first - 1);
     }
     return sum;
   }

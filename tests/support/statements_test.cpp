@@ -404,6 +404,47 @@ TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
   EXPECT_EQ(words(rows_of(month, day("07312026"))), "1010 3000\n4010 -3000\n");
   EXPECT_EQ(words(rows_of(month, day("08312026"))), "1010 5000\n1510 2000\n4010 -7000\n");
 
+  // Two departments have sold it. 20.00 were paid in cash and 10.00 by card; a third of the rest comes later.
+  const mlDMA ten = centres[".10"], twenty = centres[".20"],
+              shared = file(nv::table, tj::kind::sales_invoice, "11052025",
+                            {{-4000, accounts["4010"], {ten}},
+                             {-8000, accounts["4020"], {twenty}},
+                             {9000, accounts["1100"]},
+                             {3000, accounts["1010"]},
+                             {1000, accounts["1510"]},
+                             {-1000, accounts["1010"]},
+                             {667, accounts["1010"], {ten}},
+                             {333, accounts["1510"], {ten}},
+                             {3000, accounts["1100"], {ten}},
+                             {1333, accounts["1010"], {twenty}},
+                             {667, accounts["1510"], {twenty}},
+                             {6000, accounts["1100"], {twenty}},
+                             {-2000, accounts["1010"]},
+                             {-1000, accounts["1510"]},
+                             {-9000, accounts["1100"]}},
+                            {{nv::text::account_posting, "3"}, {nv::text::cash_posting, "4"}});
+  const std::string paid_at_once = "1010 2000\n1510 1000\n4010 -1000\n4020 -2000\n",
+                    of_ten = "1010 667\n1510 333\n4010 -1000\n";
+  EXPECT_EQ(words(rows_of(month, day("11302025"))), paid_at_once);
+  EXPECT_EQ(words(rows_of(month, day("11302025"), "10")), of_ten);
+  const mlDMA third = file(cr::table, tj::kind::receipt, "12052025",
+                           {{3000, accounts["1010"]},
+                            {-3000, accounts["1100"]},
+                            {1000, accounts["1010"], {ten}},
+                            {-1000, accounts["1100"], {ten}},
+                            {2000, accounts["1010"], {twenty}},
+                            {-2000, accounts["1100"], {twenty}},
+                            {-3000, accounts["1010"]},
+                            {3000, accounts["1100"]}},
+                           {});
+  edit(shared, [&](record_buffer* r) { occ_put_value(r, nv::value::receipts, 1, third); });
+  edit(third, [&](record_buffer* r) {
+    occ_put_value(r, cr::value::paid, 1, shared);
+    occ_put_text2(r, cr::text::line_posting, 1, "2");
+  });
+  EXPECT_EQ(words(rows_of(month, day("12312025"))), "1010 3000\n4010 -1000\n4020 -2000\n");
+  EXPECT_EQ(words(rows_of(month, day("12312025"), "10")), "1010 1000\n4010 -1000\n");
+
   // All goods of a paid sale came back in the next month.
   const mlDMA returned = file(nv::table, tj::kind::sales_invoice, "09052026", {{0, accounts["4010"]}}, {});
   move_money(returned, "09052026", 1);
@@ -443,6 +484,18 @@ TEST_F(statements, take_of_a_budget_what_lies_in_their_days) {
   const mlDMA form = make_form("I", {"6*|Expenses|2"}, {"Name|1", "Month|5|M", "Year|5|Y"});
   EXPECT_EQ(words(rows_of(form, day("04102026"))), "Expenses 30000 30000\n");  // a third of 900.00
   EXPECT_EQ(words(rows_of(form, day("05312026"))), "Expenses 0 90000\n");
+
+  // 100.00 for a whole year: the months add up to that.
+  const mlDMA yearly = add(schedule::table, {"PLAN", "01012025", "12312025", "0", "100"});
+  edit(accounts["6020"], [&](record_buffer* r) {
+    occ_put_text2(r, gl::text::schedule_from, 1, "01012025");
+    occ_put_text2(r, gl::text::schedule_to, 1, "12312025");
+    occ_put_value(r, gl::value::schedule, 1, yearly);
+  });
+  amount months = 0;
+  for (std::uint16_t first = day("01012025"); first < day("01012026"); first = months_later(first, 1))
+    months += std::llround(rows_of(form, months_later(first, 1) - 1).at(0).amounts.at(0) * 100);
+  EXPECT_EQ(months, 100'00);
 
   // What is planned for a balance goes on from the one that it begins with.
   post(day("03012026"), {{5000, accounts["6010"]}, {-5000, accounts["1020"]}});
