@@ -4,6 +4,7 @@
 #include "bookkit/company.h"
 #include "get/boxes.h"
 #include "grnv.h"
+#include "modules/document/centres.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/credits.h"
@@ -503,6 +504,24 @@ std::vector<int> lines_taxed_as_usual(const invoice_block& m) {
 }
 
 // The invoice that is credited. It takes back what it has charged: this one becomes a memo.
+// What comes back goes to the department that has sold it, unless another one was typed.
+static void follow_department(const invoice_block& m, const record_buffer* former,
+                              const record_buffer* credited) {
+  const auto centres_of = [](const record_buffer* sale) {
+    composite_account a;
+    for (int n = 1; sale && n < a.parts; ++n) a[n] = occ_value(sale, seed_invoice::value::centres, n);
+    return a;
+  };
+  const mlDMA now = m.own.centres.link();
+  const bool is_usual = !now || now == get::global.default_centre || now == m.customers_account.centres[0] ||
+                        now == salesmans_account(m).centres[0] || now == centres_of(former).centres[0];
+  const composite_account to = centres_of(credited);
+  if (!is_usual || !to.centres[0]) return;
+  if (m.doc_address) move_centres(m, to);
+  take_centres(m.own.centres, to);
+  m.own.centres.put(account_text(to));
+}
+
 int credited_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
@@ -515,6 +534,7 @@ int credited_field() {
   const charged_lines of_former = lines_as_charged(m);
   const bool has_usual_rate = std::abs(m.at.tax_rate.number() - usual_tax_rate(m)) < per_stored_rate;
   const std::vector<int> taxed_as_usual = lines_taxed_as_usual(m);
+  const record_ptr former = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
   m.at.credited.put_link(0);
   for (int line = m.at.credited_lines.lines(); line; --line) m.at.credited_lines.put("", line);
   const bool is_his = credited && owner == m.at.customer.link();
@@ -525,6 +545,7 @@ int credited_field() {
       m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));
     m.at.credited.put_link(address);
     m.credited = state_of_credited(m, m.at.credited);
+    follow_department(m, former.get(), credited.get());
   } else if (typed.empty() && !is_memo(m.working_record)) {
     m.own.flags.put(flags_to_text(letters & ~invoice_flag::credit_memo, text));
   }

@@ -113,6 +113,20 @@ TEST_F(seed_seller, credits_what_comes_back) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_seller, credits_the_department_that_has_sold) {
+  const auto sold = [](const char* department) {
+    return std::string("enter RUSK\nclick Details\ngo DP\nenter ") + department +
+           "\nclick Sale\ngo QO:1\nenter 100 | ALF301.A26\n" + filed;
+  };
+  EXPECT_EQ(play("pass has been paid | Y\nopen NV\n" + sold(".10") + sold(".20") +
+                 "press F9\nopen ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nexpect DP = .10\n"
+                 "go TO\nenter 1002\nexpect DP = .20\nclick Sale\ngo QO:1\nenter -100 | ALF301.A26\n" +
+                 filed +
+                 "press F2\nexpect TN = 1100.20\nclick Details\ngo TO\nenter 1001\nexpect DP = .10\n"
+                 "expect TN = 1100.10\n"),
+            "");
+}
+
 TEST_F(seed_seller, is_told_when_an_invoice_was_changed_while_its_credit_was_typed) {
   EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\ngo UP:1\nenter 3.50\n" + filed +
                  "open ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
