@@ -48,6 +48,29 @@ static void mark_typed_cost(const sheet_block& m, int typed) {
     if (n != typed) m.at.own_cost.put("", n);
 }
 
+// As the lines will be posted: what came out costs to the cent what went in.
+static void extend_spread(const sheet_block& m) {
+  const column taken(0, m.from.worth), given(0, m.to.worth);
+  const auto only_commits = [](const sheet_fields& at, int n) {
+    return list_shares_item(at.classes.text(n).c_str(), sheet_class::only_commits) != 0;
+  };
+  amount all = 0, rounding = 0;
+  for (int n = taken.lines(); n; --n) {
+    if (!only_commits(m.from, n)) all += taken.number(n);
+    rounding += rounding_of_cost(m.from.quantity.quantity(n));
+  }
+  std::vector<amount> cents;
+  std::vector<bool> told;
+  for (int n = 1; n <= given.lines(); ++n) {
+    cents.push_back(only_commits(m.to, n) ? 0 : given.number(n));
+    told.push_back(has_told_cost(m, n));
+    rounding += rounding_of_cost(m.to.quantity.quantity(n));
+  }
+  spread_to_the_cent(all, cents, told, rounding);
+  for (int n = given.lines(); n; --n)
+    if (cents[n - 1] && cents[n - 1] != given.number(n)) m.to.worth.put_amount(cents[n - 1], n);
+}
+
 static void spread(const sheet_block& m) {
   const bool over_all = spreads_over_all(m);
   const std::vector<int> lines = lines_to_cost(m, over_all);
@@ -67,6 +90,7 @@ static void spread(const sheet_block& m) {
     if (!keeps(n) && to_uomf(nullptr, counted_in, m.to.in_unit(n), m.to.goods(n), &cost))
       m.to.put_cost(cost, n);
   }
+  if (over_all) extend_spread(m);
 }
 
 void spread_costs(sheet_block& m) {

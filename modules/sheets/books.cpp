@@ -21,6 +21,27 @@ bool is_inventory(int db, mlDMA account) {
   return fixed_int(read_of(db, T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
 
+void spread_to_the_cent(amount taken, std::vector<amount>& cents, const std::vector<bool>& told,
+                        amount rounding) {
+  amount given = 0;
+  for (std::size_t n = 0; n < cents.size(); ++n) {
+    if (told[n])
+      taken -= cents[n];
+    else
+      given += cents[n];
+  }
+  if (!given || std::abs(taken - given) > rounding) return;  // somebody has told another cost
+  amount rest = taken;
+  std::size_t largest = cents.size();
+  for (std::size_t n = 0; n < cents.size(); ++n) {
+    if (told[n]) continue;
+    cents[n] = rounded_product(taken, cents[n], given);
+    rest -= cents[n];
+    if (largest == cents.size() || cents[n] > cents[largest]) largest = n;
+  }
+  cents[largest] += rest;
+}
+
 namespace {
 
 bool has_value(const record_buffer* sheet, const sheet_line& l) {
@@ -188,7 +209,6 @@ bool working::spreads_costs() const {
                         std::ranges::all_of(lines[0], is_posted) && std::ranges::all_of(lines[1], is_posted));
 }
 
-// As long as what comes out costs what went in, it gets just that, to the cent.
 std::vector<amount> working::find_spread_cents() const {
   const auto& [from, to] = lines;
   const auto is_kept = [](const worked_line& w, const sheet_line& before) {
@@ -205,32 +225,18 @@ std::vector<amount> working::find_spread_cents() const {
     for (const sheet_line& l : stored[1]) cents.push_back(posted_by(stored_move(0, 0, l.moved)));
     return cents;
   }
-  const auto is_told = [&](std::size_t n) {  // a cost that somebody has told for one line
-    return !p.is_blend && !text_in(p.now, text::to_own_cost, static_cast<int>(n) + 1).empty();
-  };
-  amount taken = 0, given = 0, rounding = 0;
+  std::vector<bool> told;  // costs that somebody has told for one line
+  amount taken = 0, rounding = 0;
   for (const worked_line& w : from) taken += w.cents;
   for (const worked_line& w : to) {
     const bool only_commits = is_in_class(p.now, w.line, sheet_class::only_commits);
-    const amount own = only_commits ? 0 : sheet_amount(w.line, p.is_blend);
-    if (is_told(cents.size()))
-      taken -= own;
-    else
-      given += own;
-    cents.push_back(own);
+    cents.push_back(only_commits ? 0 : sheet_amount(w.line, p.is_blend));
+    told.push_back(!p.is_blend &&
+                   !text_in(p.now, text::to_own_cost, static_cast<int>(told.size()) + 1).empty());
   }
   for (const auto& side : lines)
     for (const worked_line& w : side) rounding += rounding_of_cost(w.line.quantity);
-  if (!given || std::abs(taken - given) > rounding) return cents;  // somebody has told another cost
-  amount rest = taken;
-  std::size_t largest = cents.size();
-  for (std::size_t n = 0; n < cents.size(); ++n) {
-    if (is_told(n)) continue;
-    cents[n] = rounded_product(taken, cents[n], given);
-    rest -= cents[n];
-    if (largest == cents.size() || cents[n] > cents[largest]) largest = n;
-  }
-  cents[largest] += rest;
+  spread_to_the_cent(taken, cents, told, rounding);
   return cents;
 }
 

@@ -64,6 +64,11 @@ amount sheet_amount(const sheet_line&, bool is_blend = false);
 inline amount cents_for(amount quantity, double exact_cost) {
   return std::llround(static_cast<double>(quantity) * exact_cost * money_one / quantity_one);
 }
+// What went in is spread over what comes out: `cents`, each line's quantity times its rounded cost. As long
+// as they come to that but for `rounding` (rounding_of_cost of all lines), they get just that, to the cent.
+// Lines whose cost was `told` keep theirs.
+void spread_to_the_cent(amount taken, std::vector<amount>& cents, const std::vector<bool>& told,
+                        amount rounding);
 
 // What a line is to the lots, by its own codes and those of the sheet (process::text::types)
 namespace sheet_class {

@@ -1283,6 +1283,15 @@ TEST_F(seed_plant, values_seed_that_comes_out_of_another_species_by_the_pound) {
             "");
 }
 
+// 900 and 40 pounds at 2.1809 would be 2050.05.
+TEST_F(seed_plant, shows_what_comes_out_to_the_cent_as_it_is_posted) {
+  const std::string all = "expect XF:1 = 2050.00\nexpect XT:1 = 1962.76\nexpect XT:2 = 87.24\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.A26 | 1000\n"
+                         "go IT:1\nenter ALF301.K1 | 900 | ALF301.SCR | 40\n" +
+                         all + filed + "go PN\nenter P501\nexpect @ = Select:\n" + all),
+            "");
+}
+
 // Screenings are worth what they bring; the clean seed bears the rest of the 1600.00.
 TEST_F(seed_plant, spreads_only_what_a_told_cost_leaves) {
   EXPECT_EQ(
