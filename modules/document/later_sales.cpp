@@ -1,5 +1,6 @@
 #include "later_sales.h"
 
+#include <cstring>
 #include <set>
 
 #include "get/taken_goods.h"
@@ -52,6 +53,11 @@ shortages ended_by(const record_buffer* item, const std::set<amount>& came) {
   return all;
 }
 
+// A year has many thousands of payments and paychecks, too.
+bool moves_goods(std::uint64_t kind) {
+  return kind == tj::kind::sales_invoice || kind == tj::kind::purchase_invoice || kind == tj::kind::entry;
+}
+
 // Which shortages a document's lines were, and of how much.
 void find_shortages(const record_buffer* document, mlDMA item,
                     const std::function<void(amount number, amount quantity)>& tell) {
@@ -59,6 +65,8 @@ void find_shortages(const record_buffer* document, mlDMA item,
       {T_INVOICE, nv::text::taken}, {T_JN, jn::text::taken}, {T_VB, vb::text::taken}};
   const auto kept = std::ranges::find_if(kept_in, [&](auto& of) { return belongs_to(document, of.first); });
   if (kept == std::end(kept_in)) return;
+  const std::string name = std::to_string(item);
+  if (!std::strstr(occ_text(document, kept->second, 0), name.c_str())) return;  // nearly always
   for (const std::string& text : column(document, kept->second).texts)
     for (const get::taken_goods& goods : get::removal_in(text))
       for (const get::stock_entry& part : goods.parts)
@@ -75,8 +83,13 @@ std::map<std::uint16_t, amount> cost_of_later_sales(const filing& f, const recor
   const mlDMA address = head_of(item)->address;
   std::map<std::uint16_t, get::value> worth;
   shortages all = ended_by(item, arrivals(f, address, taken));
-  index_cursor by_date(db, get::index_in(T_TJ, tj::index::date));
-  for (mlDMA at = all.empty() ? 0 : by_date.all().last(); at; at = by_date.previous()) {
+  amount waiting = 0;  // for the sales that the ended shortages were
+  for (const auto& [number, s] : all) waiting += s.ended;
+  const index_handle index = get::index_in(T_TJ, tj::index::date);
+  index_cursor by_date(db, index);
+  for (mlDMA at = waiting ? by_date.all().last() : 0; at && waiting; at = by_date.previous()) {
+    constexpr int kind_segment = 2;
+    if (!moves_goods(get::number_in_key(index, by_date.key, kind_segment))) continue;
     const record_ptr journal(rcred(db, at));
     const std::uint16_t day = day_in(journal.get(), tj::fixed::date);
     if (day <= date) break;
@@ -91,6 +104,7 @@ std::map<std::uint16_t, amount> cost_of_later_sales(const filing& f, const recor
       if (!ended) return;
       const get::value share = s.dearer * ended / s.ended;
       s.ended -= ended;
+      waiting -= ended;
       s.dearer -= share;
       worth[day] += share;
     });
