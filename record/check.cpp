@@ -37,8 +37,9 @@ struct surveyor {
 
   // That of the record just read
   void note_room() {
-    const DMA end = r.header.stored_position + r.head().length;
-    if (const int room = room_behind(v, end)) note(end, room, area::free_space);
+    const DMA data = r.header.stored_position;
+    const int size = r.head().length;
+    if (const int room = room_behind(v, data, size)) note(data + size, room, area::free_space);
   }
 
   // Tables -------------------------------------------------------------------------------------------------

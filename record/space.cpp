@@ -7,13 +7,15 @@ constexpr int most_bytes = 10'000'000, block_class = 7;
 
 // An item lists its open orders, a customer his invoices: such a record changes its length all the time. If
 // it moved each time, its former places would soon take more than all records do. So it moves to a place with
-// room to grow, which hangs in no chain: the record that ends where the room begins has it.
+// room to grow, which hangs in no chain and belongs to the record that ends there. Marks outlive their rooms:
+// in places that were left without being freed and collected later, and in what the journal has held. So a
+// mark names its record and its own place, and counts for nothing else.
 constexpr int least_growing = 256, most_growing = 1'000'000;
 struct room_to_grow {
-  std::uint64_t marker;  // nothing else in the file begins like this
+  mlDMA record;
+  DMA here;
   std::int32_t size, inverse;
 };
-constexpr std::uint64_t room_marker = 0xFEFEFEFE'FEFEFEFE;
 constexpr int least_room = sizeof(room_to_grow);
 
 constexpr DMA chain_at(int n) { return offsetof(file_header, free_chain) + 8 * static_cast<DMA>(n); }
@@ -71,7 +73,12 @@ DMA take_free(view& v, int size) {
     if (area.size < size) continue;
     v.put(chain_at(n), area.next);
     const int surplus = area.size - size;
-    if (surplus < least_area) return at;
+    if (surplus < least_area) {
+      // The record that moves here may have lain here before, and its old room have begun behind it.
+      static const std::uint8_t zeros[least_area] = {};
+      if (surplus) v.write(at + size, surplus, zeros);
+      return at;
+    }
     file_area(v, at, surplus, 0);
     return at + surplus;
   }
@@ -96,8 +103,8 @@ DMA take_free_block(view& v) {
   return 0;
 }
 
-void leave_room(view& v, DMA end, int size) {
-  if (size) v.put(end, room_to_grow{room_marker, size, ~size});
+void leave_room(view& v, mlDMA record, DMA end, int size) {
+  if (size) v.put(end, room_to_grow{record, end, size, ~size});
 }
 
 // Then an older header has been put in the place of the true one, and what it calls unused is not.
@@ -154,35 +161,39 @@ DMA allocate(view& v, int size, bool fresh) {
   return at ? at : cut_new(v, size, 2);
 }
 
-int room_behind(view& v, DMA end) {
+int room_behind(view& v, DMA data, int size) {
   const std::uint64_t high_water = v.header()->high_water;
+  const DMA end = data + size;
+  record_head head;
   room_to_grow room;
-  if (end + sizeof room > high_water || !v.read(end, sizeof room, &room)) return 0;
-  const bool sound = room.marker == room_marker && room.inverse == ~room.size && room.size >= least_room &&
-                     end + room.size <= high_water;
+  if (end <= data || end > high_water - sizeof room) return 0;
+  if (!v.read(data, sizeof head, &head) || !v.read(end, sizeof room, &room)) return 0;
+  const bool sound = room.record == head.address && room.here == end && room.inverse == ~room.size &&
+                     room.size >= least_room && end + room.size <= high_water;
   return sound ? room.size : 0;
 }
 
-// A mark left standing would give room to whatever record ends there later.
-int take_room(view& v, DMA end) {
-  const int room = room_behind(v, end);
-  if (room) v.put(end, room_to_grow{});
+int take_room(view& v, DMA data, int size) {
+  const int room = room_behind(v, data, size);
+  if (room) v.put(data + size, room_to_grow{});
   return room;
 }
 
 DMA resize(view& v, DMA data, int size, int now) {
   if (now == size) return data;
   const bool grows = now >= least_growing && now <= most_growing;
-  const int left = size + room_behind(v, data + size) - now;
+  const int left = size + room_behind(v, data, size) - now;
+  record_head head;
+  if (!v.read(data, sizeof head, &head)) return 0;
   if (grows && (left == 0 || (left >= least_room && left <= now))) {
-    take_room(v, data + size);
-    leave_room(v, data + now, left);
+    take_room(v, data, size);
+    leave_room(v, head.address, data + now, left);
     return data;
   }
   const int room = grows ? now / 16 * 2 : 0;
   const DMA moved = allocate(v, now + room);
   if (!moved) return 0;
-  leave_room(v, moved + now, room);
+  leave_room(v, head.address, moved + now, room);
   release(v, data, size);
   return moved;
 }
@@ -206,7 +217,7 @@ void release(view& v, DMA data, int size) {
   // What isn't the size that its owner knows is damaged, and better left alone than given to others.
   if (head.length == -1 || head.length != size || data + size > v.header()->high_water) return;
   size &= ~1;
-  size += take_room(v, data + size);
+  size += take_room(v, data, size);
   file_area(v, data, size, head.address);
 }
 

@@ -150,26 +150,58 @@ TEST_F(damaged, index_whose_place_is_wrong_gets_a_new_one) {
   kelclose(db);
 }
 
+static void lengthen(int db, mlDMA at, std::size_t to) {
+  record_ptr r(rcredl(db, at));
+  occ_put_text(r.get(), 3, 1, std::string(to, 'x').c_str());
+  ASSERT_EQ(rcwrtd(db, r), at);
+}
+
 TEST_F(damaged, room_to_grow_that_holds_other_records_is_given_up) {
   put_file(path, bytes);
   const int db = kelopen(path.c_str());
-  const auto lengthen = [&](mlDMA at, std::size_t to) {
-    record_ptr r(rcredl(db, at));
-    occ_put_text(r.get(), 3, 1, std::string(to, 'x').c_str());
-    ASSERT_EQ(rcwrtd(db, r), at);
-  };
-  lengthen(addresses[1501], 4000);
+  lengthen(db, addresses[1501], 4000);
   for (int n = count; n < count + 100; ++n) add(db, n);
   EXPECT_TRUE(change(db, [&](view& v) {
-    const DMA end = mlpdma(db, addresses[1501]) + v.at<master_element>(addresses[1501])->size;
-    EXPECT_GT(room_behind(v, end), 0);
+    const master_element e = *v.at<master_element>(addresses[1501]);
+    EXPECT_GT(room_behind(v, e.data, e.size), 0);
     const std::int32_t size[] = {5000, ~5000};
-    return v.put(end + 8, size);
+    return v.put(e.data + e.size + 16, size);
   }));
   EXPECT_GT(check_database(db, [](const char*) {}), 0);
   EXPECT_EQ(mend_database(db, [](const char*) {}), 0);
-  lengthen(addresses[1501], 8000);
+  lengthen(db, addresses[1501], 8000);
   for (int n = count; n < count + 100; ++n) EXPECT_TRUE(holds(db, find(db, n), n));
+  kelclose(db);
+}
+
+// A record that is written to fresh space leaves its former place with the room behind it. When mending has
+// collected both, another record may come to end just where that room began.
+TEST_F(damaged, room_that_a_record_has_left_is_nobodys) {
+  put_file(path, bytes);
+  const int db = kelopen(path.c_str());
+  const mlDMA leaves = addresses[1501], comes = addresses[1505];
+  lengthen(db, leaves, 4000);
+  const master_element left = peek(db, [&](view& v) { return *v.at<master_element>(leaves); });
+  const DMA end = left.data + left.size;
+  const int room = peek(db, [&](view& v) { return room_behind(v, left.data, left.size); });
+  ASSERT_GT(room, 0);
+  {
+    const flag_scope to_fresh_space(current_pws(), flag::rebuild);
+    lengthen(db, leaves, 4000);
+    EXPECT_TRUE(change(db, [&](view& v) {
+      constexpr int with_mark = 30;
+      forget_free_space(v);
+      give_free_space(v, left.data, left.size + with_mark);
+      give_free_space(v, end + with_mark, room - with_mark);
+      return true;
+    }));
+    lengthen(db, comes, 4000);
+  }
+  ASSERT_EQ(mlpdma(db, comes), left.data);
+  add(db, count);
+  lengthen(db, comes, static_cast<std::size_t>(4000 + room));
+  EXPECT_TRUE(holds(db, find(db, count), count));
+  EXPECT_EQ(check_database(db, [](const char* fault) { ADD_FAILURE() << fault; }), 0);
   kelclose(db);
 }
 
