@@ -237,10 +237,12 @@ int status_field() {
   if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
   const int line = current_pws()->curline;
   if (m.at.line_codes.is_current()) {
-    if (line != 1 || !list_shares_item(m.at.line_codes.text().c_str(), "+")) return 0;
-    show_alert(alert::error, "Can't use combine symbol on line 1");
-    m.at.line_codes.put("");
-    m.at.line_codes.go();
+    if (line == 1 && list_shares_item(m.at.line_codes.text().c_str(), "+")) {
+      show_alert(alert::error, "Can't use combine symbol on line 1");
+      m.at.line_codes.put("");
+      m.at.line_codes.go();
+    }
+    add_up_order(m);
     return 0;
   }
   char codes[64];

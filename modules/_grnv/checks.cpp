@@ -215,6 +215,7 @@ bool check_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
   follow_currency(m);
   follow_order_day(m);
+  follow_used_orders(m);
   keep_pallet_tags(m);
   if (!head_accepted(m)) return false;
   ask_about_sheet(m);

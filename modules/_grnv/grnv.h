@@ -197,6 +197,7 @@ void order_deleted(invoice_block&, int line);  // the line that was from it is a
 // also be charged in their place.
 void ask_about_sheet(invoice_block&);
 void follow_order_day(const invoice_block&);
+void follow_used_orders(invoice_block&);
 // Another customer gets what was ordered, on the terms and by the ways that its orders name.
 // Those of his own, and one that comes just now, whosever it is.
 void follow_orders(invoice_block&, bool for_wrong = false, mlDMA coming = 0);

@@ -419,10 +419,13 @@ int flag_field() {
   const int line = current_pws()->curline;
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   if (m.at.combined.is_current()) {
-    if (line != 1 || !list_shares_item(m.at.combined.text().c_str(), "+")) return 0;
-    show_alert(alert::error, "Can't use combine symbol on line 1");
-    m.at.combined.put("");
-    m.at.combined.go();
+    if (line == 1 && list_shares_item(m.at.combined.text().c_str(), "+")) {
+      show_alert(alert::error, "Can't use combine symbol on line 1");
+      m.at.combined.put("");
+      m.at.combined.go();
+    }
+    if (!m.at.amount.empty(line)) renew_line(m, line);
+    add_up_invoice(m);
     return 0;
   }
   constexpr std::pair<std::uint32_t, const char*> made_elsewhere[] = {

@@ -20,7 +20,7 @@ static amount worth_of_line(const invoice_block& m, int line) {
   if (follows_above(m, line)) {
     sold_lines lines(m);
     lines.takes_discounts = false;
-    if (lines.goes_on(line)) return lines.worths()[line - 1];
+    if (lines.goes_on(line)) return worth_of_part(m, line, lines.worths()[line - 1]);
   }
   const amount quantity =
       m.at.shipped.empty(line) && m.at.ordered.empty(line) ? quantity_one : m.at.shipped.quantity(line);

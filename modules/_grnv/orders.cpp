@@ -420,6 +420,16 @@ void follow_order_day(const invoice_block& m) {
   m.own.order_date.put_day(line ? day_of(m.at.source.link(line)) : 0);
 }
 
+// Where others have shipped some of an order since it was taken over, the parts here may be worth a cent more
+// or less: see worth_shipped.
+void follow_used_orders(invoice_block& m) {
+  const std::vector<mlDMA> used = m.doc_address ? std::vector<mlDMA>() : orders_used_since(m);
+  if (used.empty()) return;
+  for (int line = 1; line <= m.at.source.lines(); ++line)
+    if (std::ranges::count(used, m.at.source.link(line)) && !m.at.amount.empty(line)) renew_line(m, line);
+  add_up_invoice(m);
+}
+
 int order_field() {
   invoice_block& m = current_invoice();
   int line = current_pws()->curline;

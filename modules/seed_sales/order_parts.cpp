@@ -1,5 +1,6 @@
-// What the parts are worth in which an order's line is shipped: all together what was ordered. Each is
-// rounded for itself, so the last one brings the cents that are left.
+// What the parts are worth in which an order's line is shipped: all together what was ordered. Rounded one by
+// one they would miss cents, so each has what is due for all that was shipped until then, less what the
+// others have charged.
 #include <cmath>
 
 #include "credited.h"
@@ -16,14 +17,14 @@ namespace {
 struct ordered_line {
   const record_buffer* order;
   int line;
-  double open;  // in its unit: less what was counted below
-  amount left;  // of its worth, less discounts
+  double open;         // in its unit: less what was counted below
+  amount charged = 0;  // less discounts
   amount parts = 0;
 
   void ship(const seed_goods& goods, double quantity, const seed_unit& unit, amount pure_share,
-            amount charged) {
+            amount worth) {
     open -= counted_by_order(order, line, goods, quantity, unit, pure_share);
-    left -= charged;
+    charged += worth;
     ++parts;
   }
 };
@@ -87,19 +88,22 @@ amount worth_shipped(const seed_sale_block& m, int line, amount by_price) {
 
   const quiet_units quiet;
   const double ordered = num_text_to_double(occ_text(order, seed_order::text::ordered, source.line));
-  ordered_line whole{order, source.line, ordered, 0};
+  ordered_line whole{order, source.line, ordered};
   m.at.told_discount.put("", line);
   ship_on_screen(whole, m, line, 0);
   if (whole.open < rounding) return by_price;  // it ships the whole line alone
   ship_others(whole, m, line, foreign);
-  if (std::fabs(whole.open) > rounding) return by_price;
+  if (whole.parts == 1 || whole.open < -rounding) return by_price;
 
   const int lines = lines_of_mix(m, line);  // a mix costs what this much of its components does
   if (lines == 1 && std::abs(exact_price(m, line) - price_in_order(m, line)) > exact_units) return by_price;
-  const amount expected = less_discount(m, line, by_price),
-               rest = whole.left + (foreign ? number_in(order, seed_order::text::foreign_amount, source.line)
-                                            : worth_of_order(order, source.line));
-  if (rest == expected || std::abs(rest - expected) > whole.parts * lines) return by_price;
+  const bool is_last = whole.open < rounding;
+  const amount worth = foreign ? number_in(order, seed_order::text::foreign_amount, source.line)
+                               : worth_of_order(order, source.line),
+               due = is_last ? worth : std::llround(static_cast<double>(worth) * (1 - whole.open / ordered)),
+               expected = less_discount(m, line, by_price), rest = due - whole.charged,
+               cents = is_last ? whole.parts * lines : lines;  // that rounding can have cost
+  if (rest == expected || std::abs(rest - expected) > cents) return by_price;
   const amount rate = m.at.discount.number(line);
   if (!rate) return rest ? rest : by_price;  // a line that costs something has an amount
   m.at.told_discount.put(told_discount(by_price, rate, by_price - rest), line);

@@ -195,6 +195,15 @@ bool orders_are_as_noted(seed_sale_block& m) {
                                               {T_SEED_ORDER, state_of, name_of, serves}, m.at.source);
 }
 
+std::vector<mlDMA> orders_used_since(const seed_sale_block& m) {
+  std::vector<mlDMA> used;
+  for (const noted_order& noted : m.orders_noted) {
+    const record_ptr order = read_of(m.database, T_SEED_ORDER, noted.order);
+    if (order && state_of(order.get()) != noted.state) used.push_back(noted.order);
+  }
+  return used;
+}
+
 amount taken_from_open_orders(const seed_sale_block& m, amount open_orders) {
   std::map<mlDMA, amount> taken;
   sold_lines lines(m);

@@ -60,6 +60,7 @@ struct offered_line {
 // long as that has enough.
 void note_order(seed_sale_block&, const record_buffer* order);
 bool orders_are_as_noted(seed_sale_block&);
+std::vector<mlDMA> orders_used_since(const seed_sale_block&);
 
 // So much of the goods, in bulk, as the order's line counts it. 0: nobody knows.
 double counted_by_order(const record_buffer* order, int from, const seed_goods&, double quantity,

@@ -333,7 +333,8 @@ void renew_lines_below(const seed_sale_block& m, int line) {
   lines.takes_discounts = false;
   const std::vector<amount> worths = lines.worths();
   for (int n = line + 1; n <= lines.count && follows_above(m, n); ++n)
-    if (const amount worth = worths[n - 1]; std::abs(worth - lines.amounts.number(n)) == 1)
+    if (const amount worth = worth_of_part(m, n, worths[n - 1]);
+        std::abs(worth - lines.amounts.number(n)) == 1)
       put_money(m, m.at.amount, worth, n);
 }
 

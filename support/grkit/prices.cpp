@@ -200,7 +200,8 @@ bool goes_on(const record_buffer* order, int n) {
          same(text::unit_price) && same(text::di) && same(text::unit) && same(text::is_pls);
 }
 
-// `quantities` is the field that has them. `only`: that line, with the components of a mix.
+// `quantities` is the field that has them. `only`: that line, with the components of a mix, or with those
+// that go on with it.
 std::vector<priced_line> lines_in(const record_buffer* order, int quantities, goods_at_hand& known,
                                   int only = 0) {
   std::vector<priced_line> lines;
@@ -212,9 +213,9 @@ std::vector<priced_line> lines_in(const record_buffer* order, int quantities, go
     priced_line line = line_in(order, quantities, goods, n);
     const bool is_head = goods.has_class("OSM");
     in_mix = is_head || (in_mix && goods && !goods.has_class("NSD,NDP"));
-    if (only && n > only && (is_head || !in_mix)) break;
     line.role = is_head ? priced_line::mix : in_mix ? priced_line::component : priced_line::alone;
     line.goes_on = !is_head && goods && goes_on(order, n);
+    if (only && n > only && !line.goes_on && line.role != priced_line::component) break;
     lines.push_back(line);
   }
   return lines;
@@ -323,8 +324,11 @@ std::vector<amount> worths_of_order(const record_buffer* order) {
 
 amount worth_of_order(const record_buffer* order, int line) {
   goods_at_hand known;
-  const std::vector<amount> worths = worth_of_lines(lines_in(order, seed_order::text::ordered, known, line));
-  return worths.empty() ? 0 : worths[0];
+  int first = line;
+  while (goes_on(order, first)) --first;
+  const std::vector<amount> worths = worth_of_lines(lines_in(order, seed_order::text::ordered, known, first));
+  const auto at = static_cast<std::size_t>(line - first);
+  return at < worths.size() ? worths[at] : 0;
 }
 
 amount open_worth_of_lots(const record_buffer* order) {

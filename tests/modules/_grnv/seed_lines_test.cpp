@@ -621,7 +621,6 @@ TEST_F(seed_counter, charges_for_an_order_to_the_cent_in_either_currency) {
       "");
 }
 
-// The marked test of the lot isn't the newest.
 // 10 pounds at 3.4875, less 10 %, are 31.39, and the mix 38.99. Rounded one by one, the parts of each would
 // miss a cent.
 TEST_F(seed_counter, charges_for_all_parts_of_an_order_what_was_ordered) {
@@ -640,6 +639,41 @@ TEST_F(seed_counter, charges_for_all_parts_of_an_order_what_was_ordered) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 3 pounds at 3.335 are 10.01, and one is 3.34. The last two are on invoices that are open at once, and each
+// of them begins with the same cents.
+TEST_F(seed_counter, charges_for_an_order_what_is_due_whoever_ships_the_last_of_it) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n",
+                    one = take + "go QO:1\nenter 1\n";
+  for (const std::string currency : {"", "go FX\nenter CAD\n"}) {
+    SCOPED_TRACE(currency);
+    sample_company own{"seed"};
+    EXPECT_EQ(own.play("pass this season\npass Calculate a discount | N\npass Prebuy\npass has been "
+                       "used\nopen KO\nenter LINDEN\n" +
+                       currency + "go FL\nenter 3\ngo OQ:1\nenter 3 | ALF301.A26\ngo UP:1\nenter 3.335\n" +
+                       "expect GT = 10.01\n" + filed + "press F9\nopen NV\n" + one + "expect GT = 3.34\n" +
+                       filed + one + "expect GT = 3.33\nopen NV\n" + one + "expect GT = 3.33\n" + filed +
+                       "press F9\n" + filed + "go NV\nenter 1003\nexpect GT = 3.34\n"),
+              "");
+    EXPECT_EQ(own.check(), "");
+  }
+}
+
+// 21 pounds at 3.33 are 69.93, also out of two lots and in two halves.
+TEST_F(seed_counter, charges_for_parts_of_two_lots_what_one_line_would_cost) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n";
+  EXPECT_EQ(
+      play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10.5 | ALF301.A26\n"
+           "go UP:1\nenter 3.33\ngo OQ:2\nenter 10.5 | ALF301.A27\ngo UP:2\nenter 3.33\nexpect GT = 69.94\n"
+           "click Shipping\ngo LC:2\nenter +\nexpect GT = 69.93\n" +
+           filed + "press F9\nopen NV\n" + take +
+           "go QO:1\nenter 5.25\ngo QO:2\nenter 5.25\nexpect GT = 34.97\n" + filed + take +
+           "expect GT = 34.96\n" + filed + "go NV\nenter 1002\nexpect GT = 34.96\n"),
+      "");
+}
+
+// The marked test of the lot isn't the newest.
 TEST_F(seed_counter, tells_the_day_of_the_test_that_counts) {
   EXPECT_EQ(
       play("open LOT\nenter CLV12.C3\nclick Tests\ngo GDATE:2\nenter 03012025 | 80\ngo GUSED:2\ntype X\n"
