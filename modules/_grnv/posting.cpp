@@ -2,8 +2,9 @@
 //
 // The rule: a line costs what its lot gives up, unless somebody has typed another cost; then the lot gives up
 // that. Either way cost of sales and the inventory account get the same cents. Seed that a line has taken
-// before keeps its cost.
+// before keeps its cost, and what comes back on a credit memo costs what it did when it was sold.
 #include <cmath>
+#include <optional>
 #include <span>
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -63,47 +64,6 @@ bool says_the_same(const record_buffer* invoice, int n, amount cents) {
          std::abs(cost - rounded_product(-cents, per_cent, quantity)) <= 1;
 }
 
-// False: the line keeps the cost with which it was filed.
-bool put_cost(const record_buffer* stored, record_buffer* invoice, const seed_goods& goods, int n,
-              lot_move& m) {
-  const int before = former_line(stored, invoice, n);
-  const lot_move former = before ? stored_move_of(stored, before) : lot_move{};
-  if (before && former.quantity == m.quantity &&
-      number_in(stored, text::unit_cost, before) == number_in(invoice, text::unit_cost, n)) {
-    m.cents = former.cents;
-    return false;
-  }
-  m.cents = worth_of(goods, m.quantity, before ? &former : nullptr);
-  if (!says_the_same(invoice, n, total(m.cents)) &&
-      !says_the_same(invoice, n, total(worth_of(goods, m.quantity))))
-    m.cents = split_cents(at_lines_cost(invoice, n), goods);
-  if (text_in(invoice, text::unit_cost, n).empty() && shipped_quantity(invoice, n))
-    put_number_in(invoice, text::unit_cost, n,
-                  rounded_product(-total(m.cents), per_cent, shipped_quantity(invoice, n)));
-  return true;
-}
-
-// Several lines may take the last of a lot. Each is rounded, so one of them takes what that would leave
-// there.
-void take_rest(const seed_goods& goods, std::span<const lot_move> stored, std::span<const lot_move> above,
-               lot_move& last) {
-  amount stock = stock_of(goods) + last.quantity, roundings = 1;
-  cost_split worth = worth_of_stock(goods);
-  const auto count = [&](const lot_move& m, int sign) {
-    for (int c = 0; c < cost_category::count; ++c) worth[c] += sign * m.cents[c];
-  };
-  count(last, 1);
-  for (const auto& [moves, sign] : {std::pair{stored, -1}, std::pair{above, 1}})
-    for (const lot_move& m : moves) {
-      if (m.lot != last.lot || (!m.lot && m.variety != last.variety)) continue;
-      stock += sign * m.quantity;
-      count(m, sign);
-      ++roundings;
-    }
-  for (int c = 0; c < cost_category::count && last.quantity < 0 && !stock; ++c)
-    if (std::abs(worth[c]) <= roundings) last.cents[c] -= worth[c];
-}
-
 // Of the credited invoice and its other memos.
 std::vector<lot_move> moves_credited(const filing& f) {
   const invoice_block& m = invoice_of(f.notes);
@@ -131,6 +91,15 @@ struct still_out {
   void settle_quantity(lot_move& back) const {
     if (quantity > 0 && std::abs(quantity - back.quantity) <= roundings) back.quantity = quantity;
   }
+  // It costs what it did when it was sold. Nothing: the invoice hasn't sold so much, or before its cost was
+  // known.
+  std::optional<cost_split> cost_of(const lot_move& back) const {
+    if (quantity <= 0 || back.quantity > quantity || !total(cents)) return {};
+    cost_split share;
+    for (int c = 0; c < cost_category::count; ++c)
+      share[c] = rounded_product(cents[c], back.quantity, quantity);
+    return share;
+  }
   void settle_cents(lot_move& back) const {
     for (int c = 0; c < cost_category::count && quantity > 0 && back.quantity == quantity; ++c)
       if (std::abs(cents[c] - back.cents[c]) <= roundings) back.cents[c] = cents[c];
@@ -140,6 +109,55 @@ struct still_out {
   amount quantity = 0, roundings = 0;
   cost_split cents = {};
 };
+
+// False: the line keeps the cost with which it was filed.
+bool put_cost(const record_buffer* stored, record_buffer* invoice, const seed_goods& goods, int n,
+              const still_out& out, lot_move& m) {
+  const int before = former_line(stored, invoice, n);
+  const lot_move former = before ? stored_move_of(stored, before) : lot_move{};
+  if (before && former.quantity == m.quantity &&
+      number_in(stored, text::unit_cost, before) == number_in(invoice, text::unit_cost, n)) {
+    m.cents = former.cents;
+    return false;
+  }
+  m.cents = worth_of(goods, m.quantity, before ? &former : nullptr);
+  const std::optional<cost_split> when_sold = out.cost_of(m);
+  const auto stands = [&](const cost_split& cents) {
+    return says_the_same(invoice, n, total(cents)) || at_lines_cost(invoice, n) == total(cents);
+  };
+  const bool is_typed =
+      !stands(m.cents) && !stands(worth_of(goods, m.quantity)) && !(when_sold && stands(*when_sold));
+  if (is_typed)
+    m.cents = split_cents(at_lines_cost(invoice, n), goods);
+  else if (when_sold)
+    m.cents = *when_sold;
+  const bool is_told = is_typed || !when_sold || stands(m.cents);
+  if ((!is_told || text_in(invoice, text::unit_cost, n).empty()) && shipped_quantity(invoice, n))
+    put_number_in(invoice, text::unit_cost, n,
+                  rounded_product(-total(m.cents), per_cent, shipped_quantity(invoice, n)));
+  return true;
+}
+
+// Several lines may take the last of a lot. Each is rounded, so one of them takes what that would leave
+// there.
+void take_rest(const seed_goods& goods, std::span<const lot_move> stored, std::span<const lot_move> above,
+               lot_move& last) {
+  amount stock = stock_of(goods) + last.quantity, roundings = 1;
+  cost_split worth = worth_of_stock(goods);
+  const auto count = [&](const lot_move& m, int sign) {
+    for (int c = 0; c < cost_category::count; ++c) worth[c] += sign * m.cents[c];
+  };
+  count(last, 1);
+  for (const auto& [moves, sign] : {std::pair{stored, -1}, std::pair{above, 1}})
+    for (const lot_move& m : moves) {
+      if (m.lot != last.lot || (!m.lot && m.variety != last.variety)) continue;
+      stock += sign * m.quantity;
+      count(m, sign);
+      ++roundings;
+    }
+  for (int c = 0; c < cost_category::count && last.quantity < 0 && !stock; ++c)
+    if (std::abs(worth[c]) <= roundings) last.cents[c] -= worth[c];
+}
 
 moving_document document_of(const filing& f, std::uint16_t day) {
   return {f.address, text_in(f.record.get(), text::number), day};
@@ -193,7 +211,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
     if (!move.quantity) continue;
     const still_out out(move, credited, moves);
     out.settle_quantity(move);
-    if (put_cost(stored, invoice, goods, n, move)) take_rest(goods, before, moves, move);
+    if (put_cost(stored, invoice, goods, n, out, move)) take_rest(goods, before, moves, move);
     out.settle_cents(move);
     moves.push_back(move);
     lines.push_back(n);

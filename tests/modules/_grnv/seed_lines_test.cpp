@@ -673,6 +673,21 @@ TEST_F(seed_counter, charges_for_parts_of_two_lots_what_one_line_would_cost) {
       "");
 }
 
+// The lot's next seed was dearer than what was sold before.
+TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    named = "click Details\ngo TO\nenter 1001\nclick Sale\n";
+  EXPECT_EQ(
+      play("pass Prebuy\npass has been paid | Y\npass credit limit | Y\nopen NV\nenter RUSK\ngo QO:1\n"
+           "enter 100 | ALF301.A26\n" +
+           filed + "press F9\nopen VB\nenter BASIN | B-1 | 10000 | ALF301.A26\npress F10\nexpect NM empty\n" +
+           "press F9\nopen ARMEMO\nenter RUSK\n" + named + "go QO:1\nenter -0.7 | ALF301.A26\n" + filed +
+           "enter RUSK\n" + named + "go QO:1\nenter -99.3 | ALF301.A26\n" + filed +
+           "press F9\nopen GL\nenter 5020\nexpect BALANCE empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The marked test of the lot isn't the newest.
 TEST_F(seed_counter, tells_the_day_of_the_test_that_counts) {
   EXPECT_EQ(
