@@ -3,6 +3,7 @@
 #include <set>
 #include <sstream>
 
+#include "bookkit/bookkit.h"
 #include "get/taken_goods.h"
 #include "later_sales.h"
 #include "lines.h"
@@ -65,8 +66,9 @@ static bool is_sold_at_standard(const document_block& b, const record_buffer* it
          !(rules & stock_rule::average_cost);
 }
 
-// What goods cost that others have sold belongs to those sales' days. A correction later than the document's
-// date leaves on its day what was settled before. All the rest belongs to `day`.
+// What goods cost that others have sold belongs to those sales' days, unless their month is closed. A
+// correction later than the document's date leaves on its day what was settled before. All the rest belongs
+// to `day`.
 static settled_items by_day(const filing& f, const record_buffer* item, int taken,
                             const settled_items& before, std::uint16_t day, std::uint16_t date) {
   const mlDMA address = head_of(item)->address;
@@ -76,7 +78,7 @@ static settled_items by_day(const filing& f, const record_buffer* item, int take
     std::ranges::copy_if(before, std::back_inserter(all), [&](auto& of) { return of.item == address; });
   else if (cents)
     for (const auto& [sold, share] : cost_of_later_sales(f, item, taken, date))
-      all.emplace_back(address, share, sold);
+      all.emplace_back(address, share, sold < current_period() ? day_of_correction(sold) : sold);
   for (const settled_item& of : all) cents -= of.cents;
   const auto own = std::ranges::find(all, day, &settled_item::day);
   (own != all.end() ? *own : all.emplace_back(address, 0, day)).cents += cents;

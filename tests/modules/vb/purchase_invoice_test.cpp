@@ -1,4 +1,5 @@
 // Purchase invoices: what they do to stock, accounts and orders, and that undoing them restores all of it.
+#include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "get/common.h"
 #include "jobcost/charges.h"
@@ -366,6 +367,11 @@ TEST_F(purchase, typed_late_leaves_the_stock_of_its_day_whole_whatever_was_sold_
                          "expect @ = Add:"),
             "");
   EXPECT_EQ(costs_by_day(), (std::map<std::uint16_t, amount>{{december, 90'00}, {january, 126'00}}));
+  set_period(db, date_text_to_day("02012027"), 0);
+  ASSERT_EQ(company.play("today 02022027\npass outside current period | Y\n" + bill("IW-3", "5")), "");
+  EXPECT_EQ(costs_by_day(),
+            (std::map<std::uint16_t, amount>{
+                {december, 90'00}, {january, 126'00}, {date_text_to_day("02022027"), 54'00}}));
 }
 
 // The books are those of goods that came first, whatever the sale was booked at.
