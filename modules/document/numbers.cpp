@@ -38,11 +38,18 @@ std::string next_number(const document_block& b) {
   return own.empty() ? next_number_of(b, series_of(b)) : own;
 }
 
+// What the numbers of a series have in common: Q of Q401.
+static std::string stem_of(const std::string& number) {
+  return number.substr(0, number.find_last_not_of("0123456789") + 1);
+}
+
+// An empty series begins with the first number that is filed, but not with a mere word.
 void advance_series(const document_block& b, const std::string& number) {
   const document_series& s = series_of(b);
+  const bool begins = next_number_of(b, s).empty() && stem_of(number) != number;
   if (s.module)
     series_filed(b.database, s.module, s.key ? s.key : b.kind->series_key, s.kind, global.station_code,
-                 number.c_str());
+                 number.c_str(), begins);
 }
 
 // On the screen ---------------------------------------------------------------------------------------------
@@ -151,11 +158,6 @@ struct free_number {
   std::string text;
   const char* owner = nullptr;  // of the number that was typed; null: that is free
 };
-
-// What the numbers of a series have in common: Q of Q401.
-static std::string stem_of(const std::string& number) {
-  return number.substr(0, number.find_last_not_of("0123456789") + 1);
-}
 
 // "": there is none that an index tells apart.
 static free_number next_free(const document_block& b, const std::string& typed) {

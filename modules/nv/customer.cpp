@@ -297,7 +297,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const taxation former(m);
   const bool is_another = address != m.at.customer.link();
-  const std::string terms = is_another ? terms_of_sale(m) : "";
+  const std::string terms = terms_of_sale(m);
   const std::vector<line_price> prices = !is_another ? std::vector<line_price>{}
                                          : m.at_till ? typed_till_prices(m)
                                                      : typed_prices(m);

@@ -267,8 +267,8 @@ constexpr document invoice_document{
 };
 
 void keep_memo_terms(nv_block& m) {
-  if (m.screen->mode != invoice_screen::memos ||
-      m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo))
+  if (m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo) ||
+      (m.screen->mode != invoice_screen::memos && !named_sale(m)))
     return;
   m.at.terms.put(read_terms(m, m.at.terms.text() + ",CRMEMO"));
   m.credit_memo_terms = true;

@@ -19,7 +19,8 @@ inline const nv_block& invoice_of(const document_block& b) { return static_cast<
 inline bool has_memo_terms(const nv_block& m) { return m.terms.flags & terms_flag::credit_memo; }
 // A credit memo is shown as what comes back.
 inline int sign_of(const nv_block& m) { return has_memo_terms(m) ? -1 : 1; }
-void keep_memo_terms(nv_block&);  // whatever is entered on the screen of memos is one
+// Whatever is entered on the screen of memos, or names the invoice that it credits, is a memo.
+void keep_memo_terms(nv_block&);
 
 // life.cpp
 int ini();
@@ -44,6 +45,7 @@ int compare_invoice(document_block&, int prompt, record_buffer*);
 // returns.cpp. Of a credit memo: the invoice that it names, what that has charged for the goods of a line,
 // and the tax on all.
 record_ptr credited_sale(const nv_block&);
+record_ptr named_sale(const nv_block&);  // whatever the terms are
 bool credits_untaxed_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 // So much of what comes back on a line was on others of the invoice, with another price or tax.

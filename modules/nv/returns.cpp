@@ -93,10 +93,12 @@ sold_line& next_of(std::vector<sold_line>& sold) {
 
 }
 
-record_ptr credited_sale(const nv_block& m) {
-  record_ptr sale = read_of(m.database, T_INVOICE, has_memo_terms(m) ? m.own.credited.link() : 0);
+record_ptr named_sale(const nv_block& m) {
+  record_ptr sale = read_of(m.database, T_INVOICE, m.own.credited.link());
   return sale && !is_memo(sale.get()) ? std::move(sale) : nullptr;
 }
+
+record_ptr credited_sale(const nv_block& m) { return has_memo_terms(m) ? named_sale(m) : nullptr; }
 
 bool credits_untaxed_sale(const nv_block& m) {
   const record_ptr record = credited_sale(m);

@@ -88,9 +88,9 @@ int series_filed(int database, const char* module, const char* key, int kind, co
   if (!*text_copy_max(next, number, sizeof next - 1) || !next_number_text(next, sizeof next - 1)) return 0;
   record_ptr r = lock_company_record(database, series::record);
   const std::string address = wanted_entry(module, key, kind, workstation).in(r.get());
-  const std::uint32_t ahead =
-      num_docno_to_long(number) - num_docno_to_long(value_of(r.get(), address).c_str());
-  const std::uint32_t furthest = however_far ? INT32_MAX : furthest_ahead;
+  const std::string before = value_of(r.get(), address);
+  const std::uint32_t ahead = num_docno_to_long(number) - num_docno_to_long(before.c_str());
+  const std::uint32_t furthest = !however_far ? furthest_ahead : before.empty() ? UINT32_MAX : INT32_MAX;
   return ahead <= furthest && store_value(database, r, address, next);
 }
 

@@ -446,6 +446,15 @@ TEST_F(corrections, a_credit_that_names_its_invoice_first_is_for_whoever_had_tha
   EXPECT_EQ(customers(), figures{});
 }
 
+// The customer, and his terms, may be typed once more.
+TEST_F(corrections, an_invoice_that_names_what_it_credits_stays_a_memo) {
+  ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
+                       "open NV\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo NM\nenter BAKER\n" +
+                       "go TR\nenter NET 30\ngo QO:1\nenter 2 | RAKE\n" + filed),
+            "");
+  EXPECT_EQ(customers(), figures{});
+}
+
 TEST_F(corrections, a_credit_for_a_whole_line_gives_back_its_cents) {
   const std::string memo = "open ARMEMO\nenter BAKER | | 3 | RAKE\n",
                     credits = "click Details\ngo TO\nenter 1001\nclick Sale\n";

@@ -47,6 +47,16 @@ TEST_F(invoice, takes_the_next_free_number_and_moves_the_series_only_when_near) 
       << "the series has gone on while the invoice was typed";
 }
 
+TEST_F(invoice, begins_a_series_that_is_empty) {
+  for (const auto& [first, next] :
+       {std::pair{"OPENING", " empty"}, {"5001", " = 5002"}, {"R700", " = R701"}}) {
+    put_module_setting(db, "nv", "nv", 0, "", "");
+    EXPECT_EQ(company.play(std::string("open NV\ngo NV\nenter ") + first +
+                           "\ngo NM\nenter BAKER | | 1 | RAKE\n" + filed + "expect NV" + next),
+              "");
+  }
+}
+
 TEST_F(invoice, that_another_station_holds_is_left_alone_and_its_holder_named) {
   add_clerk(may::file | may::edit | may::refile | may::void_document);
   ASSERT_EQ(company.play(shovels + filed), "");
