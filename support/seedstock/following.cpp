@@ -39,10 +39,9 @@ struct follower {
     const auto at = changed.find({l.document, l.line});
     return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
   }
-  // Also in a closed period: what it can't be is a variance.
   amount due_of(const lot_line& l) const {
     const auto at = changed.find({l.document, l.line});
-    return at == changed.end() ? l.worth : at->second.worth;
+    return worth_of(l) + (at == changed.end() ? 0 : at->second.variance());
   }
   bool put(const lot_line&, amount worth, const cost_split& like = {}, amount shown = 0);
   cost_split split_of(const lot_line&) const;
@@ -409,7 +408,7 @@ void follower::settle(mlDMA lot) {
       rounding += missed;
     }
     take(l, due, is_complete && by_worth ? there_like : made_up);
-    const amount cents = (l.is_count ? worth_of(l) : due_of(l)) - total(back.cents),
+    const amount cents = due_of(l) - total(back.cents),
                  staying = beyond ? rounded_product(cents, l.stays, beyond) : 0;
     if (l.is_count) {
       counts.add({l.stays, split_like(staying, l.cents)});
@@ -438,6 +437,10 @@ void follower::run(mlDMA first) {
   }
 }
 
+}
+
+amount followed_line::variance() const {
+  return is_closed && !line.is_count && line.kind != cost_of::sheet_made ? worth - line.worth : 0;
 }
 
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_moves* filing) {
@@ -499,7 +502,7 @@ bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& li
   return posting_lot_entries(db, [&] {
     std::map<mlDMA, amount> due = {{asked, 0}};  // what can't follow stays a variance
     for (const followed_line& l : lines) {
-      if (l.line.quantity < 0 && l.line.lot) due[l.line.lot] += l.is_closed ? l.worth - l.line.worth : 0;
+      if (l.line.lot && (l.line.quantity < 0 || l.variance())) due[l.line.lot] += l.variance();
       if (!l.is_closed && !is_told(l) && !put_line_worth(db, l.line, l.worth, l.like, l.shown)) return false;
     }
     for (const auto& [lot, cents] : due) {

@@ -23,6 +23,9 @@ struct followed_line {
   bool is_closed = false;  // it stays as it is: its period isn't open
   cost_split like = {};    // what its worth is made up like; nothing in it: as before
   amount shown = 0;        // what its cost on the sheet comes to, when that is another sum
+
+  // What a closed period keeps out of it. What was counted then, or made, leaves that to the rest of the lot.
+  amount variance() const;
 };
 // `filing`: the document that is being filed, whose record still tells its last version.
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_moves* filing = nullptr);

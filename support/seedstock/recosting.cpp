@@ -637,12 +637,13 @@ bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t day, const ch
   return post_variance(db, m, is_open(day) ? day : today(), why);
 }
 
-bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day) {
+bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day, const refiled_moves* filing) {
   const seed_goods goods(lot, db);
-  const amount left = stock_of(goods) ? 0 : total(worth_of_stock(goods));
-  const auto went_on = [](const lot_line& l) { return l.kind == cost_of::sheet; };
-  return !left || std::ranges::any_of(lines_of_lot(db, lot), went_on) ||
-         posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -left, day); });
+  amount left = stock_of(goods) ? 0 : total(worth_of_stock(goods));
+  if (!left) return true;
+  for (const followed_line& l : lines_that_follow(db, lot, filing))
+    if (l.line.kind == cost_of::sheet && l.line.lot == lot && !l.is_closed) left += l.worth - l.line.worth;
+  return !left || posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -left, day); });
 }
 
 // What has moved a lot --------------------------------------------------------------------------------------
@@ -943,7 +944,7 @@ bool explain_corrections(int db, const refiled_moves& r) {
   tell_of_counts(db, r);
   return std::ranges::all_of(lots, [&](mlDMA lot) {
     return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
-           clear_empty_lot(db, lot, r.day) &&
+           clear_empty_lot(db, lot, r.day, &r) &&
            (taken_from(lot, r.now) >= taken_from(lot, r.standing) || drop_late_costs(db, lot, &r));
   });
 }

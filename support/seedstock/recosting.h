@@ -83,6 +83,6 @@ bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& lik
 // Inside a change that may post entries: the lot is worth so much more from now on, and a variance tells it.
 // Today, when that day isn't open.
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t day, const char* why = entry_of::sold);
-// An empty lot is worth nothing: what a change leaves there, the seed that was sold has cost too little. What
-// went on into other lots takes it along once that follows.
-bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day);
+// An empty lot is worth nothing: what a change leaves there, the seed that was sold has cost too little. The
+// part of seed that went on into other lots stays until that follows: it is still in stock.
+bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day, const refiled_moves* filing = nullptr);

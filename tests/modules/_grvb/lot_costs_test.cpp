@@ -57,19 +57,20 @@ struct lot_life {
   int upto(int n) { return static_cast<int>(dice() % static_cast<unsigned>(n)); }
   double price() { return (100 + upto(300)) / 100.0; }
 
-  // The rule. Gives what the lot is worth at the end.
+  // The rule, in whole cents, as the books have it. Gives what the lot is worth at the end.
   double worth(std::vector<double>* sales = nullptr) const {
-    double pounds = 0, money = 0;
+    double pounds = 0, cents = 0;
     for (const event& e : events) {
-      const double more = pounds * e.cost - money, part = pounds > 0 ? money * e.pounds / pounds : 0;
-      if (e.what == event::purchase) money += e.pounds * e.cost;
-      if (e.what == event::gift) money += part;
-      if (e.leaves()) money -= part;
-      if (e.what == event::telling && (more > 0) == e.is_more) money += more;
-      if (e.what == event::sale && sales) sales->push_back(part);
+      const double more = std::round(100 * pounds * e.cost) - cents,
+                   part = pounds > 0 ? std::round(cents * e.pounds / pounds) : 0;
+      if (e.what == event::purchase) cents += std::round(100 * e.pounds * e.cost);
+      if (e.what == event::gift) cents += part;
+      if (e.leaves()) cents -= part;
+      if (e.what == event::telling && (more > 0) == e.is_more) cents += more;
+      if (e.what == event::sale && sales) sales->push_back(part / 100);
       pounds += e.leaves() ? -e.pounds : e.pounds;
     }
-    return money;
+    return cents / 100;
   }
 
   std::string buy() {

@@ -697,6 +697,25 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
             "");
 }
 
+// Of 100 pounds 40 were sold, and 60 cleaned, before the price was mended from 2.00 to 4.00. What the sale
+// has cost too little is no stock any more.
+TEST_F(seed_buyer, has_an_empty_lot_keep_only_what_other_lots_will_take_along) {
+  EXPECT_EQ(company.play(
+                without_standard_cost + "pass Quantity on Hand\npass below cost\npass at its former cost\n" +
+                    bought("K-1", 100, 2.00) +
+                    "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 60\ngo IT:1\n"
+                    "enter ALF301.K2 | 60\npress F10\nexpect DE empty\npress F9\nopen NV\nenter RUSK\n"
+                    "go QO:1\nenter 40 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n"
+                    "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 4.00\n" +
+                    filed + "press F9\n" + cost_variance("80.00") +
+                    "open LOTCOST\nenter ALF301.K1\nexpect ALL = 120.00\npress F7\nmessage Sheet P501\n"
+                    "answer Y\nexpect ALL empty\npress F9\n" +
+                    cost_variance(""),
+                "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 0.0102 for a thousand seeds would be 2.1420 a pound.
 TEST_F(seed_buyer, sells_all_of_a_lot_at_what_it_has_cost) {
   EXPECT_EQ(
@@ -1825,6 +1844,27 @@ TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\n" + kept +
                              "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -220.00\npress F7\n" +
                              kept + "answer\npress F9\n" + cost_variance("20.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// What came back in the closed month, or for nothing, keeps its 2.00, too. The rest costs what it should, and
+// leaves nothing: 20.00 less a variance of 108.00.
+TEST_F(buyer_of_a_closed_month, leaves_an_empty_lot_worth_nothing_when_seed_had_come_back_then) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\npass below cost\n" +
+                       first_bought(1000, "2.00") + sold(100, 50) + "open ARMEMO\nenter RUSK\n" + day(45) +
+                       "go QO:1\nenter -40 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
+                       "open VB\nenter BASIN | K-2 | 500 | ALF301.K1\ngo UP:1\nenter 1.00\n" + day(44) +
+                       "click Costs\ngo LC:1\nenter V\n" + filed + "press F9\nopen VB\ngo VB\nenter 6001\n" +
+                       "expect @ = Select:\ngo UP:1\nenter 2.20\n" + filed,
+                   "IRIS"),
+      "");
+  close_month();
+  const std::string follow = "open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer";
+  EXPECT_EQ(company.play("pass below cost\n" + follow + " Y\nexpect ALL = 3168.00\npress F9\n" +
+                             sold(1440, 0) + follow + "\nexpect ALL empty\n",
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
