@@ -52,20 +52,26 @@ std::vector<order_line> pick_lines(const bill_block& m, mlDMA variety) {
                       {"Lot \\#", 120},
                       {"Price", 90, figure},
                       {"", 40}});
-  key_run orders(T_BQ, seed_purchase_order::index::vendor, m.at.vendor.link());
-  while (const mlDMA address = orders.next()) {
-    const record_ptr order = read_of(m.database, T_BQ, address);
+  // By their numbers: the index tells those of a vendor as they lie in the file.
+  std::multimap<std::pair<std::size_t, std::string>, record_ptr> orders;
+  key_run of_vendor(T_BQ, seed_purchase_order::index::vendor, m.at.vendor.link());
+  while (const mlDMA address = of_vendor.next()) {
+    record_ptr order = read_of(m.database, T_BQ, address);
     if (!order || list_shares_item(occ_text(order.get(), text::status, 1), "0,1") ||
         refuses_buyer(m, order.get(), value::buyer) ||
         (variety && !occ_locate_value(order.get(), value::variety, variety)))
       continue;
+    const std::string number = text_in(order.get(), text::number);
+    orders.emplace(std::pair(number.size(), number), std::move(order));
+  }
+  for (const auto& [number, order] : orders) {
     const bool is_contract = list_shares_item(occ_text(order.get(), text::status, 1), "5");
     bool is_first = true;
     for (int n = 1; n <= lines_in(order.get()); ++n) {
       if (!is_open_line(order.get(), n)) continue;
-      lines.push_back({address, n});
+      lines.push_back({head_of(order.get())->address, n});
       const seed_goods lot(occ_value(order.get(), value::lot, n), m.database);
-      const std::string name = text_in(order.get(), text::number) + (is_contract ? " [Cnt]" : "");
+      const std::string name = number.second + (is_contract ? " [Cnt]" : "");
       list.add(
           lines.size(),
           {"", std::exchange(is_first, false) ? name : "\"",

@@ -1863,7 +1863,7 @@ TEST_F(buyer_of_a_closed_month, leaves_an_empty_lot_worth_nothing_when_seed_had_
       "");
   close_month();
   const std::string follow = "open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer";
-  EXPECT_EQ(company.play("pass below cost\n" + follow + " Y\nexpect ALL = 3168.00\npress F9\n" +
+  EXPECT_EQ(company.play("pass Prebuy\npass below cost\n" + follow + " Y\nexpect ALL = 3168.00\npress F9\n" +
                              sold(1440, 0) + follow + "\nexpect ALL empty\n",
                          "IRIS"),
             "");
