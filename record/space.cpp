@@ -42,7 +42,12 @@ const char* fault_in(view& v, DMA at, int least, free_area& area) {
 }
 
 void file_area(view& v, DMA at, int size, mlDMA former) {
-  if (size < least_area) return;
+  if (size < least_area) {
+    // Too small for a link, but not for an old mark: the record before it would take that for its room.
+    static const std::uint8_t zeros[least_area] = {};
+    if (size > 0 && !former) v.write(at, size, zeros);
+    return;
+  }
   const int n = class_of(size);
   DMA next = v.header()->free_chain[n];
   if (next > v.header()->high_water || (next && next < first_position)) {
@@ -72,15 +77,10 @@ DMA take_free(view& v, int size) {
     }
     if (area.size < size) continue;
     v.put(chain_at(n), area.next);
-    const int surplus = area.size - size;
-    if (surplus < least_area) {
-      // The record that moves here may have lain here before, and its old room have begun behind it.
-      static const std::uint8_t zeros[least_area] = {};
-      if (surplus) v.write(at + size, surplus, zeros);
-      return at;
-    }
-    file_area(v, at, surplus, 0);
-    return at + surplus;
+    const int surplus = (area.size - size) & ~1;  // whatever its size, the place handed out is even
+    const bool is_linked = surplus >= least_area;
+    file_area(v, is_linked ? at : at + size, surplus, 0);
+    return is_linked ? at + surplus : at;
   }
   return 0;
 }
@@ -169,7 +169,7 @@ int room_behind(view& v, DMA data, int size) {
   if (end <= data || end > high_water - sizeof room) return 0;
   if (!v.read(data, sizeof head, &head) || !v.read(end, sizeof room, &room)) return 0;
   const bool sound = room.record == head.address && room.here == end && room.inverse == ~room.size &&
-                     room.size >= least_room && end + room.size <= high_water;
+                     room.size >= least_room && room.size % 2 == 0 && end + room.size <= high_water;
   return sound ? room.size : 0;
 }
 
@@ -182,7 +182,9 @@ int take_room(view& v, DMA data, int size) {
 DMA resize(view& v, DMA data, int size, int now) {
   if (now == size) return data;
   const bool grows = now >= least_growing && now <= most_growing;
-  const int left = size + room_behind(v, data, size) - now;
+  // Other programs have stored odd lengths. Their last byte is given up, as when they are freed: places are
+  // even.
+  const int left = (size & ~1) + room_behind(v, data, size) - now;
   record_head head;
   if (!v.read(data, sizeof head, &head)) return 0;
   if (grows && (left == 0 || (left >= least_room && left <= now))) {

@@ -174,6 +174,32 @@ TEST_F(damaged, room_to_grow_that_holds_other_records_is_given_up) {
   kelclose(db);
 }
 
+// While a file is mended, another station shortens a record. The amounts that this leaves in its room can
+// look like the mark of a deleted record: mending keeps that, and what lies before it is too little to be
+// linked.
+TEST_F(damaged, room_ends_when_its_space_is_collected) {
+  put_file(path, bytes);
+  const int db = kelopen(path.c_str());
+  lengthen(db, addresses[1501], 4000);
+  EXPECT_TRUE(
+      change(db, [&](view& v) { return v.put(offsetof(file_header, free_chain) + 8 * 14, addresses[1]); }));
+  const auto meanwhile = [&](const char* text) {
+    if (!std::strstr(text, "given up")) return;
+    lengthen(db, addresses[1501], 3000);
+    EXPECT_TRUE(change(db, [&](view& v) {
+      const master_element e = *v.at<master_element>(addresses[1501]);
+      EXPECT_GE(room_behind(v, e.data, e.size), 1000);
+      return v.put(e.data + e.size + 24, released_element);
+    }));
+  };
+  EXPECT_EQ(mend_database(db, meanwhile), 0);
+  for (int n = count; n < count + 100; ++n) add(db, n);
+  lengthen(db, addresses[1501], 4000);
+  for (int n = count; n < count + 100; ++n) EXPECT_TRUE(holds(db, find(db, n), n));
+  EXPECT_EQ(check_database(db, [](const char* fault) { ADD_FAILURE() << fault; }), 0);
+  kelclose(db);
+}
+
 // A record that is written to fresh space leaves its former place with the room behind it. When mending has
 // collected both, another record may come to end just where that room began.
 TEST_F(damaged, room_that_a_record_has_left_is_nobodys) {

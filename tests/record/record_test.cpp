@@ -134,6 +134,21 @@ TEST_F(a_company, needs_little_more_space_than_its_records_however_often_they_gr
   EXPECT_LT(high_water() - before, 2 * size);
 }
 
+// This record manager fills a record up to an even length, others have stored it as it was.
+TEST_F(a_company, keeps_every_place_even_where_a_record_has_an_odd_length) {
+  const mlDMA at = add(std::string(1000, 'x').c_str());
+  const std::int32_t odd = least_record + 1000;
+  ASSERT_TRUE(change(db, [&](view& v) {
+    const DMA data = v.at<master_element>(at)->data;
+    return v.put(at + offsetof(master_element, size), odd) && v.put(data, odd);
+  }));
+  record_ptr r(rcredl(db, at));
+  occ_put_text(r.get(), 1, 1, std::string(700, 'y').c_str());
+  ASSERT_EQ(rcwrt(db, r.get()), at);
+  ASSERT_TRUE(rcdel(db, r));
+  EXPECT_EQ(text_of(add("next")), "next");
+}
+
 TEST_F(a_company, moves_a_record_to_the_table_that_its_buffer_names) {
   ASSERT_TRUE(make_table(db, things + 1, "OTHERS", {"1:49160:20"}));
   const mlDMA first = add("first"), moved = add("moved"), last = add("last");
