@@ -65,8 +65,8 @@ void file_area(view& v, DMA at, int size, mlDMA former) {
   v.put(chain_at(n), at);
 }
 
-DMA take_free(view& v, int size) {
-  for (int n = class_of(size); n < free_classes; ++n) {
+DMA take_free(view& v, int size, int n) {  // n: the first chain that is asked
+  for (; n < free_classes; ++n) {
     const DMA at = v.header()->free_chain[n];
     if (!at) continue;
     free_area area;
@@ -150,15 +150,26 @@ void note_high_water(view& v) {
   if (v.header()) highest = std::max(highest, v.header()->high_water);
 }
 
-DMA allocate(view& v, int size, bool fresh) {
+static DMA allocate_from(view& v, int size, int chain) {
   if (size < 1 || size > most_bytes || !v.header()) {
     report(alert::failure, "Invalid allocation request size");
     return 0;
   }
   size += size & 1;
   if (mark_has_sunk(v, 1)) return 0;
-  const DMA at = fresh ? 0 : take_free(v, size);
+  const DMA at = take_free(v, size, chain);
   return at ? at : cut_new(v, size, 2);
+}
+
+DMA allocate(view& v, int size, bool fresh) {
+  return allocate_from(v, size, fresh ? free_classes : class_of(size));
+}
+
+// An index tells equal keys as their records lie in the file. So places of about its size are left to records
+// that move.
+DMA allocate_for_new(view& v, int size) {
+  const int own = class_of(size);
+  return allocate_from(v, size, own + (least_area << own < size));
 }
 
 int room_behind(view& v, DMA data, int size) {

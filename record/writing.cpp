@@ -58,7 +58,7 @@ bool make_even(record_buffer* r) {
 bool write_new(view& v, record_buffer* r) {
   record_head* head = head_of(r);
   // The master element and the first data lie side by side: one page to read.
-  const mlDMA address = allocate(v, static_cast<int>(sizeof(master_element)) + head->length);
+  const mlDMA address = allocate_for_new(v, static_cast<int>(sizeof(master_element)) + head->length);
   if (!address) return false;
   const DMA data = address + sizeof(master_element);
   head->address = address;

@@ -297,7 +297,9 @@ bool enter_customer(nv_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const taxation former(m);
   const bool is_another = address != m.at.customer.link();
-  const std::string terms = terms_of_sale(m);
+  // Filed on his own screen just now, he stands in the field before anything of him is shown.
+  const bool is_from_file = !is_another && m.at.address.empty();
+  const std::string terms = is_from_file ? "" : terms_of_sale(m);
   const std::vector<line_price> prices = !is_another ? std::vector<line_price>{}
                                          : m.at_till ? typed_till_prices(m)
                                                      : typed_prices(m);
