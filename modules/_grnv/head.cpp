@@ -506,7 +506,6 @@ std::vector<int> lines_taxed_as_usual(const invoice_block& m) {
   return lines;
 }
 
-// The invoice that is credited. It takes back what it has charged: this one becomes a memo.
 // What comes back goes to the department that has sold it, unless another one was typed.
 static void follow_department(const invoice_block& m, const record_buffer* former,
                               const record_buffer* credited) {
@@ -525,6 +524,7 @@ static void follow_department(const invoice_block& m, const record_buffer* forme
   m.own.centres.put(account_text(to));
 }
 
+// The invoice that is credited. It takes back what it has charged: this one becomes a memo.
 int credited_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;

@@ -223,41 +223,49 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   return linked;
 }
 
-// The centres in the head of an invoice; of none: the usual one.
-static composite_account department_of(const record_buffer* invoice) {
+composite_account department_of(const record_buffer* invoice) {
   composite_account a{0, {invoice ? 0 : get::global.default_centre}};
   for (int n = 1; invoice && n < a.parts; ++n) a[n] = occ_value(invoice, nv::value::centres, n);
   return a;
 }
 
-static void put_department(const nv_block& m, const composite_account& a) {
-  if (m.doc_address) move_centres(m, a);
-  take_centres(m.own.centres, a);
-  m.own.centres.put(account_text(a));
+// What comes back goes to the department that has sold it, unless another one was typed.
+void put_credited(const nv_block& m, mlDMA address) {
+  const record_ptr former = read_of(m.database, T_INVOICE, m.own.credited.link()),
+                   now = read_of(m.database, T_INVOICE, address);
+  m.own.credited.put_link(address);
+  if (!m.own.centres || !(centres_in(m.own.centres) == department_of(former.get()))) return;
+  const composite_account department = department_of(now.get());
+  move_centres(m, department);
+  take_centres(m.own.centres, department);
+  m.own.centres.put(account_text(department));
 }
 
-// What comes back goes to the department that has sold it, unless another one was typed.
-static int name_credited(nv_block& m) {
-  const PWS* task = current_pws();
-  const record_ptr former = read_of(m.database, T_INVOICE, m.own.credited.link());
-  const bool is_usual_department = m.own.centres && centres_in(m.own.centres) == department_of(former.get());
-  m.own.credited.put_link(0);
-  if (!*task->edit_text) return 0;
-  const mlDMA address = invoice_numbered(m, task->edit_text);
+// The one whose number was typed. 0, after a message: it can't be credited here.
+static mlDMA invoice_to_credit(const nv_block& m) {
+  const char* typed = current_pws()->edit_text;
+  if (!*typed) return 0;
+  const mlDMA address = invoice_numbered(m, typed);
+  const record_ptr invoice = read_of(m.database, T_INVOICE, address);
+  if (invoice && customer_of(invoice.get()) == m.at.customer.link()) return address;
+  if (invoice)
+    show_alert(alert::plain, not_his_invoice);
+  else
+    show_alert(alert::refusal, "Invoice not found");
+  return 0;
+}
+
+static void name_credited(nv_block& m) {
+  const mlDMA address = invoice_to_credit(m);
+  put_credited(m, address);
+  if (!address) return;
   const record_ptr credited = read_of(m.database, T_INVOICE, address);
-  if (!credited) return show_alert(alert::refusal, "Invoice not found");
-  const record_ptr journal = journal_of(credited.get());
-  if (!journal || occ_value(journal.get(), tj::value::name, 1) != m.at.customer.link())
-    return show_alert(alert::plain, not_his_invoice);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
-  m.own.credited.put_link(address);
   m.credited = state_of_credited(m, m.own.credited);
-  if (is_usual_department) put_department(m, department_of(credited.get()));
   composite_account owed;  // what is taken off the invoice is taken off its account
   if (const auto n = static_cast<int>(number_in(credited.get(), nv::text::account_posting)))
-    trnaccount(journal.get(), n, &owed, nullptr, 0);
+    trnaccount(journal_of(credited.get()).get(), n, &owed, nullptr, 0);
   if (owed.account) m.at.receivable_account.put_account(owed);
-  return 0;
 }
 
 // A memo to nobody yet is for whoever had the invoice. False: he is on hold, the memo is gone.
@@ -273,11 +281,11 @@ static bool take_customer_of_credited(nv_block& m) {
 
 // A filed memo shows the jobs of the invoice that it has named until now.
 static void leave_jobs_of(const nv_block& m, const record_buffer* sale) {
-  const credited_jobs jobs(sale);
+  const credited_parts sold_for(sale);
   for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
     for (int line = last_line(m); line; --line) {
       composite_account a = at.account(line);
-      if (!a.job || a.job != jobs.of(m.at.item.link(line))) continue;
+      if (!a.job || a.job != sold_for.job_of(m.at.item.link(line))) continue;
       a.job = 0;
       at.put_account(a, line);
     }

@@ -267,9 +267,9 @@ constexpr document invoice_document{
 };
 
 void keep_memo_terms(nv_block& m) {
-  if (m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo) ||
-      (m.screen->mode != invoice_screen::memos && !named_sale(m)))
-    return;
+  const bool is_one = m.screen->mode == invoice_screen::memos || named_sale(m) ||
+                      (m.at_till && is_credit_memo(m.working_record));
+  if (!is_one || m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo)) return;
   m.at.terms.put(read_terms(m, m.at.terms.text() + ",CRMEMO"));
   m.credit_memo_terms = true;
 }

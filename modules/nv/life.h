@@ -19,7 +19,8 @@ inline const nv_block& invoice_of(const document_block& b) { return static_cast<
 inline bool has_memo_terms(const nv_block& m) { return m.terms.flags & terms_flag::credit_memo; }
 // A credit memo is shown as what comes back.
 inline int sign_of(const nv_block& m) { return has_memo_terms(m) ? -1 : 1; }
-// Whatever is entered on the screen of memos, or names the invoice that it credits, is a memo.
+// Whatever is entered on the screen of memos, or names the invoice that it credits, is a memo. So is one that
+// is corrected at the till, which has no field for terms.
 void keep_memo_terms(nv_block&);
 
 // life.cpp
@@ -33,6 +34,9 @@ bool check_invoice(document_block&);
 bool may_undo_invoice(document_block&);
 std::vector<mlDMA> linked_documents(const document_block&);
 int credit_invoice();
+// The centres in the head of an invoice; of none: the usual one.
+composite_account department_of(const record_buffer* invoice);
+void put_credited(const nv_block&, mlDMA invoice);  // 0: none, or none yet
 int flag_field();
 
 // showing.cpp
@@ -56,14 +60,15 @@ void put_costs_of_credited(const nv_block&);  // the unit costs of what comes ba
 bool may_credit(const nv_block&);
 void give_back_at_home(const filing&);
 
-// The jobs that an invoice was charged to: goods go back to the one that they were sold for, all else to that
-// of the whole invoice.
-struct credited_jobs {
-  explicit credited_jobs(const record_buffer* sale);  // null: no job
-  mlDMA of(mlDMA item) const;                         // 0: a line without goods
+// The jobs and departments that an invoice was charged to: goods go back to those that they were sold for,
+// all else to the job of the whole invoice.
+struct credited_parts {
+  explicit credited_parts(const record_buffer* sale);  // null: none
+  mlDMA job_of(mlDMA item) const;                      // 0: a line without goods
 
-  std::map<mlDMA, mlDMA> of_goods;
-  mlDMA of_all = 0;
+  std::map<mlDMA, mlDMA> job_of_goods;
+  mlDMA job_of_all = 0;
+  std::map<std::pair<mlDMA, mlDMA>, composite_account> posted;  // by item and account
 };
 
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.

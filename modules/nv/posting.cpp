@@ -292,18 +292,23 @@ struct entry : journal_entry {
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));
   }
-  // What a memo gives back is taken off the job that was charged for it.
-  composite_account with_job(composite_account a, int line) const {
-    if (!a.job) a.job = jobs.of(occ_value(f.record.get(), nv::value::item, line));
+  // What a memo gives back is taken off the job that was charged for it, and off the department of its line.
+  composite_account as_sold(composite_account a, int line) const {
+    const mlDMA item = occ_value(f.record.get(), nv::value::item, line);
+    const auto sold = sold_for.posted.find({item, a.account});
+    if (follows_departments && sold != sold_for.posted.end() && sold->second.centres[0] &&
+        std::ranges::equal(a.centres, usual.centres))
+      std::ranges::copy(sold->second.centres, a.centres);
+    if (!a.job) a.job = sold_for.job_of(item);
     return a;
   }
 
   const filing& f;
   const nv_block& m;
-  const credited_jobs jobs{
-      has_memo_terms(m)
-          ? read_of(m.database, T_INVOICE, occ_value(f.record.get(), nv::value::credited, 1)).get()
-          : nullptr};
+  const record_ptr credited = read_of(
+      m.database, T_INVOICE, has_memo_terms(m) ? occ_value(f.record.get(), nv::value::credited, 1) : 0);
+  const credited_parts sold_for{credited.get()};
+  const bool follows_departments = usual.centres[0] == department_of(credited.get()).centres[0];
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
   column last_cost_lines;                       // behind those of a kit's components
 };
@@ -348,8 +353,8 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, const std::
   if (!cost_account.account) return;
   if (!stock.account) stock = e.completed(m.default_inventory_account);
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
-  cost_account = e.with_job(cost_account, line);
-  stock = e.with_job(stock, line);
+  cost_account = e.as_sold(cost_account, line);
+  stock = e.as_sold(stock, line);
   post_cost(e, line, cost_account, stock, scaled_product(quantity, unit_cost, per_cent));
   post_components(e.f, e, taken, occ_value(e.f.record.get(), nv::value::item, line), stock);
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
@@ -384,7 +389,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
   amount sum = 0;
   for (int line = 1; line <= last; ++line) {
     if (const amount sold = amounts.number(line)) {
-      e.sales_lines.put_number(line, e.add(e.with_job(e.account(m.at.sales_account, line), line), -sold));
+      e.sales_lines.put_number(line, e.add(e.as_sold(e.account(m.at.sales_account, line), line), -sold));
       sum += sold;
     }
     const bool typed_cost = stock.has_typed_cost(line);
@@ -432,7 +437,7 @@ std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const c
                                                          const column& taxable) {
   std::vector<std::pair<mlDMA, department>> all;
   for (int line = 1; line <= std::max(amounts.lines(), e.cost_lines.lines()); ++line) {
-    const mlDMA centre = e.m.at.sales_account.behind(1).in(e.f.screen.get()).link(line);
+    const mlDMA centre = e.as_sold(e.account(e.m.at.sales_account, line), line).centres[0];
     if (!centre) continue;
     auto own = std::ranges::find(all, centre, &std::pair<mlDMA, department>::first);
     department& d = (own != all.end() ? *own : all.emplace_back(centre, department{})).second;

@@ -301,21 +301,27 @@ void give_back_at_home(const filing& f) {
     give_back_at_home(f, sale.get(), figures, {m.at.item, m.at.line_amount, {}, m.at.tax});
 }
 
-credited_jobs::credited_jobs(const record_buffer* sale) {
+credited_parts::credited_parts(const record_buffer* sale) {
   const record_ptr journal = journal_of(sale);
-  const column postings(sale, nv::text::sales_posting);
   std::optional<mlDMA> common;
-  for (int line = 1; line <= postings.lines(); ++line) {
-    const auto posting = static_cast<int>(postings.number(line));
-    if (!posting) continue;
-    const mlDMA job = occ_value(journal.get(), tj::value::job, posting);
-    if (const mlDMA item = occ_value(sale, nv::value::item, line)) of_goods.emplace(item, job);
-    common = common.value_or(job) == job ? job : occ_value(sale, nv::value::job, 1);
+  for (const int field : {nv::text::sales_posting, nv::text::cost_posting, nv::text::stock_posting}) {
+    const column postings(sale, field);
+    for (int line = 1; line <= postings.lines(); ++line) {
+      const auto posting = static_cast<int>(postings.number(line));
+      if (!posting) continue;
+      const mlDMA item = occ_value(sale, nv::value::item, line);
+      composite_account a;
+      trnaccount(journal.get(), posting, &a, nullptr, 0);
+      posted.emplace(std::pair{item, a.account}, a);
+      if (field != nv::text::sales_posting) continue;
+      if (item) job_of_goods.emplace(item, a.job);
+      common = common.value_or(a.job) == a.job ? a.job : occ_value(sale, nv::value::job, 1);
+    }
   }
-  of_all = common.value_or(0);
+  job_of_all = common.value_or(0);
 }
 
-mlDMA credited_jobs::of(mlDMA item) const {
-  const auto sold = of_goods.find(item);
-  return sold == of_goods.end() ? of_all : sold->second;
+mlDMA credited_parts::job_of(mlDMA item) const {
+  const auto sold = job_of_goods.find(item);
+  return sold == job_of_goods.end() ? job_of_all : sold->second;
 }

@@ -276,12 +276,24 @@ TEST_F(corrections, goods_come_back_to_the_department_that_has_sold_them_unless_
   EXPECT_EQ(on_invoice(sold + ".10\nclick Sale\ngo QO:1\nenter 2 | MULCH\n" + filed + sold +
                        ".20\nclick Sale\ngo QO:1\nenter 2 | MULCH\n" + filed +
                        "press F9\nopen ARMEMO\nenter BAKER | | 1 | MULCH\nclick Details\ngo TO\nenter 1001\n"
-                       "expect GP = .10\ngo TO\nenter 1002\nexpect GP = .20\n" +
+                       "expect GP = .10\nclick Sale\ngo NM\nenter MILLER\nclick Details\nexpect GP empty\n"
+                       "click Sale\ngo NM\nenter BAKER\nclick Details\ngo TO\nenter 1001\ngo TO\n"
+                       "press Ctrl+A Delete Enter\nexpect GP empty\nexpect TN = 1100\ngo TO\nenter 1002\n"
+                       "expect GP = .20\n" +
                        filed + recall("1003") +
                        "expect AC:1 = 4030.20\nexpect TN = 1100.20\nclick Details\ngo TO\nenter 1001\n"
                        "expect GP = .10\nexpect TN = 1100.10\nclick Sale\nexpect AC:1 = 4030.10\n"
                        "click Details\ngo GP\nenter .30\ngo TO\nenter 1002\nexpect GP = .30\n"),
             "");
+}
+
+TEST_F(corrections, goods_come_back_to_the_departments_of_their_lines) {
+  EXPECT_EQ(
+      on_invoice("enter BAKER | | 2 | MULCH | 3 | RAKE\ngo AC:1\nenter 4030.20\ngo AC:2\nenter 4040.10\n" +
+                 filed + "press F9\nopen ARMEMO\nenter BAKER | | 1 | RAKE | 1 | MULCH\nclick Details\n" +
+                 "go TO\nenter 1001\n" + filed + recall("1002") +
+                 "expect AC:1 = 4040.10\nexpect HC:1 = 5040.10\nexpect AC:2 = 4030.20\n"),
+      "");
 }
 
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {
@@ -452,6 +464,15 @@ TEST_F(corrections, an_invoice_that_names_what_it_credits_stays_a_memo) {
                        "open NV\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo NM\nenter BAKER\n" +
                        "go TR\nenter NET 30\ngo QO:1\nenter 2 | RAKE\n" + filed),
             "");
+  EXPECT_EQ(customers(), figures{});
+}
+
+TEST_F(corrections, a_memo_whose_customer_is_typed_again_at_the_till_stays_one) {
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 2 | RAKE\n" + filed + "press F9\nopen ARMEMO\nenter BAKER | | 1 | RAKE\n" +
+                 filed + "press F9\nopen POS\ngo NV\nenter 1002\ngo NM\nenter BAKER\ngo QS:1\nenter 2\n" +
+                 "press F10\nexpect NV = 1003\n"),
+      "");
   EXPECT_EQ(customers(), figures{});
 }
 
