@@ -506,6 +506,14 @@ std::vector<int> lines_taxed_as_usual(const invoice_block& m) {
   return lines;
 }
 
+static composite_account usual_department(const invoice_block& m) {
+  composite_account a{0, {get::global.default_centre}};
+  if (!a.centres[0]) a = m.customers_account;
+  if (!a.centres[0]) a = salesmans_account(m);
+  a.account = a.job = 0;
+  return a;
+}
+
 // What comes back goes to the department that has sold it, unless another one was typed.
 static void follow_department(const invoice_block& m, const record_buffer* former,
                               const record_buffer* credited) {
@@ -517,8 +525,9 @@ static void follow_department(const invoice_block& m, const record_buffer* forme
   const mlDMA now = m.own.centres.link();
   const bool is_usual = !now || now == get::global.default_centre || now == m.customers_account.centres[0] ||
                         now == salesmans_account(m).centres[0] || now == centres_of(former).centres[0];
-  const composite_account to = centres_of(credited);
-  if (!is_usual || !to.centres[0]) return;
+  if (!is_usual) return;
+  composite_account to = centres_of(credited);
+  if (!to.centres[0]) to = usual_department(m);
   if (m.doc_address) move_centres(m, to);
   take_centres(m.own.centres, to);
   m.own.centres.put(account_text(to));
@@ -548,10 +557,10 @@ int credited_field() {
       m.own.flags.put(flags_to_text(letters | invoice_flag::credit_memo, text));
     m.at.credited.put_link(address);
     m.credited = state_of_credited(m, m.at.credited);
-    follow_department(m, former.get(), credited.get());
   } else if (typed.empty() && !is_memo(m.working_record)) {
     m.own.flags.put(flags_to_text(letters & ~invoice_flag::credit_memo, text));
   }
+  follow_department(m, former.get(), is_his ? credited.get() : nullptr);
   if (has_usual_rate) {
     m.tax_rate = 0;
     take_tax(m, m.is_exempt);

@@ -120,7 +120,8 @@ TEST_F(seed_seller, credits_the_department_that_has_sold) {
   };
   EXPECT_EQ(play("pass has been paid | Y\nopen NV\n" + sold(".10") + sold(".20") +
                  "press F9\nopen ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nexpect DP = .10\n"
-                 "go TO\nenter 1002\nexpect DP = .20\nclick Sale\ngo QO:1\nenter -100 | ALF301.A26\n" +
+                 "go TO\npress Ctrl+A Delete Enter\nexpect DP empty\ngo TO\nenter 1002\nexpect DP = "
+                 ".20\nclick Sale\ngo QO:1\nenter -100 | ALF301.A26\n" +
                  filed +
                  "press F2\nexpect TN = 1100.20\nclick Details\ngo TO\nenter 1001\nexpect DP = .10\n"
                  "expect TN = 1100.10\n"),
