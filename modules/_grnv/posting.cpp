@@ -64,6 +64,14 @@ bool says_the_same(const record_buffer* invoice, int n, amount cents) {
          std::abs(cost - rounded_product(-cents, per_cent, quantity)) <= 1;
 }
 
+// As the screen offers it. Cents don't show that for a few pounds: each category of the lot's costs is
+// rounded.
+bool is_lots_cost(const record_buffer* invoice, int n, const seed_goods& goods, amount moved) {
+  const double of_unit =
+      unit_cost_of(goods) * static_cast<double>(moved) / -static_cast<double>(shipped_quantity(invoice, n));
+  return std::abs(number_in(invoice, text::unit_cost, n) - std::llround(of_unit * quantity_one)) <= 1;
+}
+
 // Of the credited invoice and its other memos.
 std::vector<lot_move> moves_credited(const filing& f) {
   const invoice_block& m = invoice_of(f.notes);
@@ -125,8 +133,8 @@ bool put_cost(const record_buffer* stored, record_buffer* invoice, const seed_go
   const auto stands = [&](const cost_split& cents) {
     return says_the_same(invoice, n, total(cents)) || at_lines_cost(invoice, n) == total(cents);
   };
-  const bool is_typed =
-      !stands(m.cents) && !stands(worth_of(goods, m.quantity)) && !(when_sold && stands(*when_sold));
+  const bool is_typed = !stands(m.cents) && !stands(worth_of(goods, m.quantity)) &&
+                        !(when_sold && (stands(*when_sold) || is_lots_cost(invoice, n, goods, m.quantity)));
   if (is_typed)
     m.cents = split_cents(at_lines_cost(invoice, n), goods);
   else if (when_sold)

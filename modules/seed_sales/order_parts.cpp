@@ -49,9 +49,13 @@ void ship_on_file(ordered_line& whole, const record_buffer* invoice, bool foreig
   }
 }
 
+// A line that goes on with those above has what it adds to their discount.
 amount less_discount(const seed_sale_block& m, int line, amount worth) {
   const amount rate = m.at.discount.number(line);
-  return worth - discount_as_told(m.at.told_discount.text(line), worth, rate, discount_on(worth, rate));
+  amount above = 0;
+  for (int n = line; n > 1 && follows_above(m, n); --n) above += m.at.amount.number(n - 1);
+  return worth - discount_as_told(m.at.told_discount.text(line), worth, rate,
+                                  discount_on_part(above, true, worth, rate));
 }
 
 // On lines above, and by other invoices.
@@ -80,7 +84,8 @@ int lines_of_mix(const seed_sale_block& m, int line) {  // 1: it is none
 
 amount worth_shipped(const seed_sale_block& m, int line, amount by_price) {
   constexpr double rounding = 0.001;
-  const line_source source = m.at.credited && !m.at.shipped.empty(line) ? source_of(m, line) : line_source{};
+  const line_source source =
+      m.at.credited && m.at.shipped.quantity(line) ? source_of(m, line) : line_source{};
   if (!source.line) return by_price;
   const record_buffer* const order = source.order.get();
   const bool foreign = in_its_currency(order, {.currency = seed_order::text::currency});
@@ -91,21 +96,24 @@ amount worth_shipped(const seed_sale_block& m, int line, amount by_price) {
   ordered_line whole{order, source.line, ordered};
   m.at.told_discount.put("", line);
   ship_on_screen(whole, m, line, 0);
-  if (whole.open < rounding) return by_price;  // it ships the whole line alone
+  const bool goes_on = follows_above(m, line);  // then it costs what it adds to those above it
+  if (!goes_on && whole.open < rounding) return by_price;
   ship_others(whole, m, line, foreign);
-  if (whole.parts == 1 || whole.open < -rounding) return by_price;
+  if ((whole.parts == 1 && !goes_on) || whole.open < -rounding) return by_price;
 
   const int lines = lines_of_mix(m, line);  // a mix costs what this much of its components does
   if (lines == 1 && std::abs(exact_price(m, line) - price_in_order(m, line)) > exact_units) return by_price;
-  const bool is_last = whole.open < rounding;
+  const bool is_last = whole.open < rounding, is_first = whole.parts == 1 && !is_last;
   const amount worth = foreign ? number_in(order, seed_order::text::foreign_amount, source.line)
                                : worth_of_order(order, source.line),
                due = is_last ? worth : std::llround(static_cast<double>(worth) * (1 - whole.open / ordered)),
-               expected = less_discount(m, line, by_price), rest = due - whole.charged,
-               cents = is_last ? whole.parts * lines : lines;  // that rounding can have cost
-  if (rest == expected || std::abs(rest - expected) > cents) return by_price;
+               expected = less_discount(m, line, by_price), rest = is_first ? expected : due - whole.charged;
+  // What rounding can have cost: of a line that goes on, amount and discount here and in the order.
+  const amount cents = (is_last ? whole.parts * lines : lines) * (goes_on ? 4 : 1);
+  if (std::abs(rest - expected) > cents) return by_price;
   const amount rate = m.at.discount.number(line);
   if (!rate) return rest ? rest : by_price;  // a line that costs something has an amount
-  m.at.told_discount.put(told_discount(by_price, rate, by_price - rest), line);
+  if (rest != expected || goes_on)
+    m.at.told_discount.put(told_discount(by_price, rate, by_price - rest), line);
   return by_price;
 }

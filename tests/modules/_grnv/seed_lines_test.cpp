@@ -673,16 +673,43 @@ TEST_F(seed_counter, charges_for_parts_of_two_lots_what_one_line_would_cost) {
       "");
 }
 
+// 20 pounds at 3.33, less 10 %, are 59.94. A half of each lot is 14.985.
+TEST_F(seed_counter, charges_for_parts_of_two_lots_with_a_discount_what_was_ordered) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n";
+  EXPECT_EQ(
+      play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | ALF301.A26\n"
+           "go UP:1\nenter 3.33\ngo OQ:2\nenter 10 | ALF301.A27\ngo UP:2\nenter 3.33\n"
+           "click Shipping\ngo LC:2\nenter +\nclick Fees\ngo DI:1\nenter 10\ngo DI:2\nenter 10\n"
+           "expect GT = 59.94\n" +
+           filed + "press F9\nopen NV\n" + take + "go QO:1\nenter 5\ngo QO:2\nenter 5\nexpect GT = 29.97\n" +
+           filed + take + "expect GT = 29.97\n" + filed),
+      "");
+}
+
+// Of 2.9 pounds 1.7 have cost a cent more than their share.
+TEST_F(seed_counter, charges_nothing_for_a_lot_that_stays_out_of_a_part) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n";
+  EXPECT_EQ(play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 1.2 | ALF301.A26\n"
+                 "go UP:1\nenter 3.4331\ngo OQ:2\nenter 2.9 | ALF301.A27\ngo UP:2\nenter 3.4331\n"
+                 "click Shipping\ngo LC:2\nenter +\n" +
+                 filed + "press F9\nopen NV\n" + take + "go QO:1\nenter 0.5\ngo QO:2\nenter 1.7\n" + filed +
+                 take + "go QO:1\nenter 0.2\ngo QO:2\nenter 0\nexpect AM:2 empty\n" + filed),
+            "");
+}
+
 // The lot's next seed was dearer than what was sold before.
 TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost) {
   const std::string filed = "press F10\nexpect NA empty\n",
                     named = "click Details\ngo TO\nenter 1001\nclick Sale\n";
   EXPECT_EQ(
       play("pass Prebuy\npass has been paid | Y\npass credit limit | Y\nopen NV\nenter RUSK\ngo QO:1\n"
-           "enter 100 | ALF301.A26\n" +
+           "enter 25.2 | ALF301.A26\n" +
            filed + "press F9\nopen VB\nenter BASIN | B-1 | 10000 | ALF301.A26\npress F10\nexpect NM empty\n" +
-           "press F9\nopen ARMEMO\nenter RUSK\n" + named + "go QO:1\nenter -0.7 | ALF301.A26\n" + filed +
-           "enter RUSK\n" + named + "go QO:1\nenter -99.3 | ALF301.A26\n" + filed +
+           "press F9\nopen ARMEMO\nenter RUSK\n" + named + "go QO:1\nenter -10 | ALF301.A26\n" + filed +
+           "enter RUSK\n" + named + "go QO:1\nenter -0.7 | ALF301.A26\n" + filed + "enter RUSK\n" + named +
+           "go QO:1\nenter -14.5 | ALF301.A26\n" + filed +
            "press F9\nopen GL\nenter 5020\nexpect BALANCE empty\n"),
       "");
   EXPECT_EQ(company.check(), "");
