@@ -279,15 +279,21 @@ static bool take_customer_of_credited(nv_block& m) {
   return true;
 }
 
-// A filed memo shows the jobs of the invoice that it has named until now.
-static void leave_jobs_of(const nv_block& m, const record_buffer* sale) {
+// A filed memo shows the jobs and the departments of the invoice that it has named until now.
+static void leave_parts_of(const nv_block& m, const record_buffer* sale) {
   const credited_parts sold_for(sale);
+  const composite_account usual = centres_in(m.own.centres);
   for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
     for (int line = last_line(m); line; --line) {
-      composite_account a = at.account(line);
-      if (!a.job || a.job != sold_for.job_of(m.at.item.link(line))) continue;
-      a.job = 0;
-      at.put_account(a, line);
+      const composite_account shown = at.account(line);
+      composite_account a = shown;
+      const mlDMA item = m.at.item.link(line);
+      const auto sold = sold_for.posted.find({item, a.account});
+      if (sold != sold_for.posted.end() && sold->second.centres[0] &&
+          std::ranges::equal(a.centres, sold->second.centres))
+        std::ranges::copy(usual.centres, a.centres);
+      if (a.job == sold_for.job_of(item)) a.job = 0;
+      if (!(a == shown)) at.put_account(a, line);
     }
 }
 
@@ -297,7 +303,7 @@ int credit_invoice() {
   if (!current_pws()->has(flag::changed) || !document_edited(m) || !take_customer_of_credited(m)) return 0;
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
   const bool usual_tax = has_usual_tax(m);
-  leave_jobs_of(m, credited_sale(m).get());
+  leave_parts_of(m, credited_sale(m).get());
   std::vector<int> as_listed, as_taxed;
   for (int line = last_line(m); line; --line) {
     if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);

@@ -296,6 +296,16 @@ TEST_F(corrections, goods_come_back_to_the_departments_of_their_lines) {
       "");
 }
 
+TEST_F(corrections, a_filed_memo_leaves_the_departments_of_the_invoice_that_it_was_not_for) {
+  const std::string sale = "enter BAKER | | 2 | MULCH\ngo AC:1\nenter 4030.";
+  EXPECT_EQ(
+      on_invoice(sale + "20\n" + filed + sale + "10\n" + filed +
+                 "press F9\nopen ARMEMO\nenter BAKER | | 2 | MULCH\nclick Details\ngo TO\nenter 1001\n" +
+                 filed + recall("1003") + "expect AC:1 = 4030.20\nclick Details\ngo TO\nenter 1002\n" +
+                 filed + recall("1003") + "expect AC:1 = 4030.10\nexpect HC:1 = 5030.10\n"),
+      "");
+}
+
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {
   const std::string to_miller = "enter MILLER\ngo ST\nenter MILLER-N\ngo QO:1\nenter 2 | SHOVEL\n" + filed;
   ASSERT_EQ(
