@@ -134,11 +134,20 @@ bool was_taxed(const record_buffer* sale, const sold_line& s) {
   return text_in(sale, nv::text::taxable, s.line).starts_with('Y');
 }
 
+// A new invoice that names a credit memo charges again what that has given back.
+record_ptr memo_charged_again(const nv_block& m) {
+  if (m.doc_address || has_memo_terms(m)) return nullptr;
+  record_ptr memo = read_of(m.database, T_INVOICE, m.own.credited.link());
+  const bool gives_back =
+      memo && is_credit_memo(memo.get()) && !(fixed_int(memo.get(), nv::fixed::flags) & nv::flags::voided);
+  return gives_back && customer_of(memo.get()) == m.at.customer.link() ? std::move(memo) : nullptr;
+}
 }
 
 std::optional<former_charge> charged_on_credited(const sale_block& s, int line) {
   const nv_block& m = invoice_of(s);
-  const record_ptr record = m.at.item.link(line) ? credited_sale(m) : nullptr;
+  record_ptr record = m.at.item.link(line) ? credited_sale(m) : nullptr;
+  if (!record && m.at.item.link(line)) record = memo_charged_again(m);
   std::vector<sold_line> sold = record ? lines_left(m, record.get(), line) : std::vector<sold_line>();
   if (sold.empty()) return {};
   const sold_line& own = next_of(sold);
@@ -147,7 +156,8 @@ std::optional<former_charge> charged_on_credited(const sale_block& s, int line) 
   return former_charge{.price = price_on_screen(m, here(own.price)),
                        .taxed = was_taxed(record.get(), own),
                        .quantity = own.quantity,
-                       .total = here(own.left)};
+                       .total = here(own.left),
+                       .for_more = has_memo_terms(m)};
 }
 
 // Prices that come from amounts in whole cents may differ by as much as half a cent on each line makes.

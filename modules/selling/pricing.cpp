@@ -100,8 +100,9 @@ bool is_taxed(const item_price& p) {
          !has_flag(p.item, inventory::flags::never_taxed);
 }
 
-std::optional<former_charge> charged_before(const sale_block& m, int line) {
-  return m.sale->charged_before ? m.sale->charged_before(m, line) : std::nullopt;
+std::optional<former_charge> charged_before(const sale_block& m, int line, amount quantity) {
+  const auto charged = m.sale->charged_before ? m.sale->charged_before(m, line) : std::nullopt;
+  return charged && (charged->for_more || quantity <= charged->quantity) ? charged : std::nullopt;
 }
 
 void price_for(sale_block& m, const record_ptr& item, amount quantity, int line) {
@@ -112,7 +113,7 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
   m.special_price = rule.price || !rule.price_code.empty();
   const item_price p = price_of(his.terms, item, price_code_of(m, rule, line), quantity, rule);
   write_price(m, p, p.price ? p.price : price_of_sharpening(m, line), line);
-  const auto charged = charged_before(m, line);
+  const auto charged = charged_before(m, line, quantity);
   if (charged && !at.price.empty(line)) put_money_or_none(m, at.price, charged->price, line);
   const bool is_same_item = current_pws()->has(flag::keep_description);
   if (!is_same_item) describe_line(m, item, line);
@@ -138,7 +139,7 @@ static item_price price_on_line(const sale_block& m, const record_ptr& item, int
 amount list_price(const sale_block& m, int line, amount quantity) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   if (!item) return 0;
-  if (const auto charged = charged_before(m, line)) return charged->price;
+  if (const auto charged = charged_before(m, line, quantity)) return charged->price;
   return price_on_screen(m, in_document_currency(m, price_on_line(m, item, line, quantity).price));
 }
 
@@ -149,7 +150,7 @@ bool is_taxed(const sale_block& m, int line) {
 }
 
 static const char* usual_taxable(const sale_block& m, int line) {
-  const auto charged = charged_before(m, line);
+  const auto charged = charged_before(m, line, ordered_quantity(m, line));
   const bool taxed = charged ? charged->taxed : m.default_taxable != 'N' && is_taxed(m, line);
   return taxed ? "Y" : "N";
 }
@@ -264,7 +265,7 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
     const price_rule rule = rule_for(his.terms, item);
     if (!own_code) m.at.price_code.put("", line);
     const std::string code = own_code ? m.at.price_code.text(line) : price_code_of(m, rule, line);
-    if (own_price || charged_before(m, line)) continue;
+    if (own_price || charged_before(m, line, ordered_quantity(m, line))) continue;
     const item_price p = price_of(his.terms, item, code, ordered_quantity(m, line), rule);
     const auto charged = [&] {  // with its kit, or by itself
       return std::pair{m.at.component_price.number(line), m.at.line_amount.number(line)};

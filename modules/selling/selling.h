@@ -42,6 +42,7 @@ struct former_charge {
   amount price;  // as the screen shows prices
   bool taxed;
   amount quantity, total;  // all that is left of the line: it may miss the price times the quantity by a cent
+  bool for_more = true;    // also where more than that is on the line
 };
 
 // What differs between an invoice, an order and a quotation.

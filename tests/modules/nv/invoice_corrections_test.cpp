@@ -306,6 +306,20 @@ TEST_F(corrections, a_filed_memo_leaves_the_departments_of_the_invoice_that_it_w
       "");
 }
 
+TEST_F(corrections, an_invoice_that_names_a_memo_charges_what_that_gave_back) {
+  const std::string names_memo = "click Details\ngo TO\nenter 1002\nclick Sale\n";
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 3 | MULCH\ngo UP:1\nenter 5.00\n" + filed +
+                 "press F9\nopen ARMEMO\nenter BAKER | | 3 | MULCH\nclick Details\ngo TO\nenter 1001\n" +
+                 filed + "press F9\nopen NV\nenter BAKER\n" + names_memo +
+                 "go QO:1\nenter 3 | MULCH | 1 | MULCH\nexpect AM:1 = 15.00\nexpect AM:2 = 6.00\n"
+                 "go QO:1\nenter 4\nexpect AM:1 = 24.00\ngo QO:1\nenter 3\nexpect AM:1 = 15.00\n" +
+                 "click Details\ngo TO\npress Ctrl+A Delete Enter\nclick Sale\nexpect AM:1 = 18.00\n" +
+                 names_memo + "expect AM:1 = 15.00\n" + filed),
+      "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 2247}}));
+}
+
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {
   const std::string to_miller = "enter MILLER\ngo ST\nenter MILLER-N\ngo QO:1\nenter 2 | SHOVEL\n" + filed;
   ASSERT_EQ(
