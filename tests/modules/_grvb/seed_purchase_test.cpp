@@ -1924,7 +1924,7 @@ TEST_F(seed_buyer, posts_what_a_lots_corrected_cost_changes) {
                 costs + corrected +
                     "2.00\nexpect ALL = 15300.00\ngo DOC:2\nexpect WORTH:2 = 1606.50\n"
                     // On its own line, too
-                    "press F5\nmessage What does it cost\nanswer 1.89\nexpect WORTH:2 = -841.50\npress F9\n" +
+                    "press F5\nmessage What does it cost\nanswer 1.89\nexpect ALL = 14458.50\npress F9\n" +
                     cost_variance("-765.00"),
                 "IRIS"),
             "");

@@ -91,7 +91,8 @@ TEST_F(invoice_entry, a_customer_brings_his_prepayments_and_location_and_the_hea
     expect AC = 4040.20
     expect TN = 1100.20)"),
             "");
-  EXPECT_EQ(fixed_int(get::read(T_AUX, yard).get(), inventoryaux::fixed::quantity), -2 * quantity_one);
+  // None lay there: two without a place serve.
+  EXPECT_EQ(fixed_int(get::read(T_AUX, yard).get(), inventoryaux::fixed::quantity), 0);
 }
 
 TEST_F(invoice_entry, a_kit_may_leave_a_component_to_be_chosen) {
