@@ -1113,7 +1113,8 @@ expect NV = 1004)"),
        {"411111111111", "555555555555", "37828224631", "601111111111", "DOE/JO^", "4912101"})
     EXPECT_EQ(left.find(secret), std::string::npos) << secret;
   s.each(nv::table, [](record_buffer* r) {
-    occ_put_text(r, nv::text::taken, 0, "");  // its long numbers may have any four digits
+    // Long numbers may have any four digits.
+    for (const int numbers : {nv::text::taken, nv::text::arrived}) occ_put_text(r, numbers, 0, "");
     EXPECT_FALSE(record_holds_text(r, "1249", 0));
   });
 }
