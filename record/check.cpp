@@ -35,13 +35,6 @@ struct surveyor {
     found.areas.push_back({from, from + size, what});
   }
 
-  // That of the record just read
-  void note_room() {
-    const DMA data = r.header.stored_position;
-    const int size = r.head().length;
-    if (const int room = room_behind(v, data, size)) note(data + size, room, area::free_space);
-  }
-
   // Tables -------------------------------------------------------------------------------------------------
 
   // The records of a table by its chain.
@@ -124,7 +117,6 @@ struct surveyor {
         found.unreadable = true;
         continue;
       }
-      note_room();
       for (state& s : states) {
         if (!s.sound) continue;
         keys.clear();
@@ -174,7 +166,6 @@ struct surveyor {
       if (!data) continue;
       if (v.read(data, sizeof head, &head) && r.read(v, data, head.length)) {
         note(data, static_cast<std::uint64_t>(head.length), area::single_record);
-        note_room();
         continue;
       }
       fault("the one-of-a-kind record %d is damaged", n);

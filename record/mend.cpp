@@ -153,9 +153,6 @@ bool mend_chains(view& v, const survey& before, deeds& done) {
 bool give_up_free_space(view& v, const survey& before, deeds& done) {
   if (!before.free_space_broken) return true;
   forget_free_space(v);
-  for (const area& a : before.areas)
-    if (a.what == area::record || a.what == area::single_record)
-      take_room(v, a.from, static_cast<int>(a.to - a.from));
   done.push_back("the damaged chains of free space are given up");
   return true;
 }

@@ -1,22 +1,9 @@
-// Where things go: free chains by size, new space at the high-water mark, and room for records that grow.
+// Where things go: free chains by size, and new space at the high-water mark.
 #include "databases.h"
 #include "store.h"
 
 namespace {
 constexpr int most_bytes = 10'000'000, block_class = 7;
-
-// An item lists its open orders, a customer his invoices: such a record changes its length all the time. If
-// it moved each time, its former places would soon take more than all records do. So it moves to a place with
-// room to grow, which hangs in no chain and belongs to the record that ends there. Marks outlive their rooms:
-// in places that were left without being freed and collected later, and in what the journal has held. So a
-// mark names its record and its own place, and counts for nothing else.
-constexpr int least_growing = 256, most_growing = 1'000'000;
-struct room_to_grow {
-  mlDMA record;
-  DMA here;
-  std::int32_t size, inverse;
-};
-constexpr int least_room = sizeof(room_to_grow);
 
 constexpr DMA chain_at(int n) { return offsetof(file_header, free_chain) + 8 * static_cast<DMA>(n); }
 
@@ -42,12 +29,7 @@ const char* fault_in(view& v, DMA at, int least, free_area& area) {
 }
 
 void file_area(view& v, DMA at, int size, mlDMA former) {
-  if (size < least_area) {
-    // Too small for a link, but not for an old mark: the record before it would take that for its room.
-    static const std::uint8_t zeros[least_area] = {};
-    if (size > 0 && !former) v.write(at, size, zeros);
-    return;
-  }
+  if (size < least_area) return;
   const int n = class_of(size);
   DMA next = v.header()->free_chain[n];
   if (next > v.header()->high_water || (next && next < first_position)) {
@@ -65,22 +47,23 @@ void file_area(view& v, DMA at, int size, mlDMA former) {
   v.put(chain_at(n), at);
 }
 
-DMA take_free(view& v, int size, int n) {  // n: the first chain that is asked
+DMA take_free(view& v, int size) {
+  int n = class_of(size);
+  if (least_area << n < size) ++n;
   for (; n < free_classes; ++n) {
     const DMA at = v.header()->free_chain[n];
     if (!at) continue;
     free_area area;
-    if (const char* fault = fault_in(v, at, least_area << n, area)) {
+    if (const char* fault = fault_in(v, at, size, area)) {
       if (*fault) report(alert::in_log, "%s", fault);
       v.put(chain_at(n), DMA{0});
       continue;
     }
-    if (area.size < size) continue;
     v.put(chain_at(n), area.next);
-    const int surplus = (area.size - size) & ~1;  // whatever its size, the place handed out is even
-    const bool is_linked = surplus >= least_area;
-    file_area(v, is_linked ? at : at + size, surplus, 0);
-    return is_linked ? at + surplus : at;
+    const int surplus = area.size - size;
+    if (surplus < least_area) return at;
+    file_area(v, at, surplus, 0);
+    return at + surplus;
   }
   return 0;
 }
@@ -101,10 +84,6 @@ DMA take_free_block(view& v) {
     at = area.next;
   }
   return 0;
-}
-
-void leave_room(view& v, mlDMA record, DMA end, int size) {
-  if (size) v.put(end, room_to_grow{record, end, size, ~size});
 }
 
 // Then an older header has been put in the place of the true one, and what it calls unused is not.
@@ -150,65 +129,15 @@ void note_high_water(view& v) {
   if (v.header()) highest = std::max(highest, v.header()->high_water);
 }
 
-static DMA allocate_from(view& v, int size, int chain) {
+DMA allocate(view& v, int size, bool fresh) {
   if (size < 1 || size > most_bytes || !v.header()) {
     report(alert::failure, "Invalid allocation request size");
     return 0;
   }
   size += size & 1;
   if (mark_has_sunk(v, 1)) return 0;
-  const DMA at = take_free(v, size, chain);
+  const DMA at = fresh ? 0 : take_free(v, size);
   return at ? at : cut_new(v, size, 2);
-}
-
-DMA allocate(view& v, int size, bool fresh) {
-  return allocate_from(v, size, fresh ? free_classes : class_of(size));
-}
-
-// An index tells equal keys as their records lie in the file. So places of about its size are left to records
-// that move.
-DMA allocate_for_new(view& v, int size) {
-  const int own = class_of(size);
-  return allocate_from(v, size, own + (least_area << own < size));
-}
-
-int room_behind(view& v, DMA data, int size) {
-  const std::uint64_t high_water = v.header()->high_water;
-  const DMA end = data + size;
-  record_head head;
-  room_to_grow room;
-  if (end <= data || end > high_water - sizeof room) return 0;
-  if (!v.read(data, sizeof head, &head) || !v.read(end, sizeof room, &room)) return 0;
-  const bool sound = room.record == head.address && room.here == end && room.inverse == ~room.size &&
-                     room.size >= least_room && room.size % 2 == 0 && end + room.size <= high_water;
-  return sound ? room.size : 0;
-}
-
-int take_room(view& v, DMA data, int size) {
-  const int room = room_behind(v, data, size);
-  if (room) v.put(data + size, room_to_grow{});
-  return room;
-}
-
-DMA resize(view& v, DMA data, int size, int now) {
-  if (now == size) return data;
-  const bool grows = now >= least_growing && now <= most_growing;
-  // Other programs have stored odd lengths. Their last byte is given up, as when they are freed: places are
-  // even.
-  const int left = (size & ~1) + room_behind(v, data, size) - now;
-  record_head head;
-  if (!v.read(data, sizeof head, &head)) return 0;
-  if (grows && (left == 0 || (left >= least_room && left <= now))) {
-    take_room(v, data, size);
-    leave_room(v, head.address, data + now, left);
-    return data;
-  }
-  const int room = grows ? now / 16 * 2 : 0;
-  const DMA moved = allocate(v, now + room);
-  if (!moved) return 0;
-  leave_room(v, head.address, moved + now, room);
-  release(v, data, size);
-  return moved;
 }
 
 DMA allocate_block(view& v, bool fresh) {
@@ -230,7 +159,6 @@ void release(view& v, DMA data, int size) {
   // What isn't the size that its owner knows is damaged, and better left alone than given to others.
   if (head.length == -1 || head.length != size || data + size > v.header()->high_water) return;
   size &= ~1;
-  size += take_room(v, data, size);
   file_area(v, data, size, head.address);
 }
 

@@ -146,11 +146,7 @@ struct view {
 
 // Space, within a change. 0 when there is none; the reason has been reported.
 DMA allocate(view&, int size, bool fresh = false);  // fresh: never from the free chains
-DMA allocate_for_new(view&, int size);              // a record, mostly behind those that were filed before
 void release(view&, DMA data, int size);            // a record's data
-DMA resize(view&, DMA data, int size, int now);     // its place from now on; the caller writes it anew
-int room_behind(view&, DMA data, int size);         // into which this record may grow
-int take_room(view&, DMA data, int size);           // the same, and it is the caller's
 DMA allocate_block(view&, bool fresh = false);      // zeroed, for an index
 void release_block(view&, DMA block);
 void forget_free_space(view&);  // for mending

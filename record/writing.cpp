@@ -55,10 +55,18 @@ bool make_even(record_buffer* r) {
   return true;
 }
 
+// Space for data that has changed its length; what lay there before is free.
+DMA place(view& v, DMA old, int old_size, int size) {
+  if (old && old_size == size) return old;
+  const DMA data = allocate(v, size);
+  if (data && old) release(v, old, old_size);
+  return data;
+}
+
 bool write_new(view& v, record_buffer* r) {
   record_head* head = head_of(r);
   // The master element and the first data lie side by side: one page to read.
-  const mlDMA address = allocate_for_new(v, static_cast<int>(sizeof(master_element)) + head->length);
+  const mlDMA address = allocate(v, static_cast<int>(sizeof(master_element)) + head->length);
   if (!address) return false;
   const DMA data = address + sizeof(master_element);
   head->address = address;
@@ -80,7 +88,7 @@ bool write_existing(view& v, record_buffer* r, bool rebuild) {
     report(alert::in_log, "Can't read original record");
     rebuild = true;  // what lies there isn't this record: it stays, and nobody's keys are deleted
   }
-  const DMA data = rebuild ? allocate(v, head.length) : resize(v, element.data, element.size, head.length);
+  const DMA data = place(v, rebuild ? 0 : element.data, element.size, head.length);
   if (!data || !v.write(data, head.length, r->record)) return false;
   if (data != element.data || head.length != element.size) {
     v.put(head.address + offsetof(master_element, data), data);
@@ -117,9 +125,7 @@ bool write_single(view& v, record_buffer* r) {
   record_head before{};
   if (old && !v.read(old, sizeof before, &before)) return false;
   head.address = n;
-  stored_record stored;
-  const bool sound = old && stored.read(v, old, before.length);
-  const DMA data = sound ? resize(v, old, before.length, head.length) : allocate(v, head.length);
+  const DMA data = place(v, old, before.length, head.length);
   if (!data || !v.write(data, head.length, r->record)) return false;
   if (data != old) v.put(single_record_slot(n), data);
   r->header->stored_position = data | (r->header->stored_position & 1);

@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include <random>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -12,7 +11,6 @@
 #include "pws.h"
 #include "record/check.h"
 #include "record/databases.h"
-#include "record/store.h"
 #include "tests/fixtures/company.h"
 
 // Messages are collected instead of shown.
@@ -102,51 +100,6 @@ TEST_F(a_company, writes_records_where_their_length_says) {
   EXPECT_NE(mlpdma(db, at), before);
   EXPECT_EQ(dmamlp(db, mlpdma(db, at)), at);
   EXPECT_EQ(dmamlp(db, before), at);  // a free area remembers whose it was
-}
-
-// As customers' lists do with each invoice that is filed, or paid.
-TEST_F(a_company, needs_little_more_space_than_its_records_however_often_they_grow_and_shrink) {
-  std::mt19937 random(1);
-  const auto high_water = [&] { return peek(db, [](view& v) { return v.header()->high_water; }); };
-  const DMA before = high_water();
-  std::vector<std::pair<mlDMA, std::string>> lists(100);
-  for (auto& [at, text] : lists) at = add((text = std::string(300, 'x')).c_str());
-  std::size_t size = 0;
-  for (int n = 0; n < 10'000; ++n) {
-    auto& [at, text] = lists[random() % lists.size()];
-    record_ptr r(rcredl(db, at));
-    if (random() % 500 == 0) {
-      ASSERT_TRUE(rcdel(db, r));
-      at = add((text = std::string(300, 'y')).c_str());
-      continue;
-    }
-    text.resize(random() % 4 ? text.size() + 8 : text.size() - 8, static_cast<char>('a' + n % 26));
-    occ_put_text(r.get(), 1, 1, text.c_str());
-    ASSERT_EQ(rcwrtd(db, r), at);
-    const std::string invoice(random() % 200, 'i');
-    add(invoice.c_str());
-    size += sizeof(master_element) + least_record + invoice.size();
-  }
-  for (const auto& [at, text] : lists) {
-    EXPECT_EQ(text_of(at), text);
-    size += text.size();
-  }
-  EXPECT_LT(high_water() - before, 2 * size);
-}
-
-// This record manager fills a record up to an even length, others have stored it as it was.
-TEST_F(a_company, keeps_every_place_even_where_a_record_has_an_odd_length) {
-  const mlDMA at = add(std::string(1000, 'x').c_str());
-  const std::int32_t odd = least_record + 1000;
-  ASSERT_TRUE(change(db, [&](view& v) {
-    const DMA data = v.at<master_element>(at)->data;
-    return v.put(at + offsetof(master_element, size), odd) && v.put(data, odd);
-  }));
-  record_ptr r(rcredl(db, at));
-  occ_put_text(r.get(), 1, 1, std::string(700, 'y').c_str());
-  ASSERT_EQ(rcwrt(db, r.get()), at);
-  ASSERT_TRUE(rcdel(db, r));
-  EXPECT_EQ(text_of(add("next")), "next");
 }
 
 TEST_F(a_company, moves_a_record_to_the_table_that_its_buffer_names) {

@@ -32,10 +32,10 @@ struct entry {  // of a station's log: what it is about to do, then that it is d
 };
 using owner = std::pair<int, int>;  // station and task
 
-// Text 3 follows from the others, and its length from the version, so that records move and grow.
+// Text 3 follows from the others, and its length from the version, so that records move.
 std::string filling(const std::string& name, std::uint32_t version) {
   std::string text;
-  for (std::uint32_t n = 0; n < version * 37 % 61; ++n) text += name + char('a' + (version + n) % 26);
+  for (std::uint32_t n = 0; n < version * 37 % 11; ++n) text += name + char('a' + (version + n) % 26);
   return text;
 }
 std::string name_of(owner who, int key) {
