@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "databases.h"
+#include "slotio/filling.h"
 #include "slotio/slotio.h"
 #include "stored_record.h"
 
@@ -55,6 +56,18 @@ bool make_even(record_buffer* r) {
   return true;
 }
 
+// A variety lists its open orders and grows with each. If such a record moved every time, the places that it
+// leaves would soon take more than all others do. So a long one has filling, and keeps its length in the file
+// while it can.
+void keep_length(record_buffer* r, int stored) {
+  constexpr int least_filled = 2048;
+  const int length = head_of(r)->length;
+  if (length == stored || std::max(length, stored) < least_filled) return;
+  const int filling = count_filling(r), used = length - filling, most = used + used / 4;
+  const int wanted = used <= stored && stored <= most ? stored : used < least_filled ? used : used + used / 8;
+  put_filling(r, wanted + (wanted & 1) - used);
+}
+
 // Space for data that has changed its length; what lay there before is free.
 DMA place(view& v, DMA old, int old_size, int size) {
   if (old && old_size == size) return old;
@@ -79,10 +92,11 @@ bool write_new(view& v, record_buffer* r) {
 }
 
 bool write_existing(view& v, record_buffer* r, bool rebuild) {
-  const record_head& head = *head_of(r);
-  const auto* found = v.at<master_element>(head.address);
+  const auto* found = v.at<master_element>(head_of(r)->address);
   if (!found || is_released(*found) || !found->data || found->data & 1 || found->size == -1) return false;
   const master_element element = *found;
+  keep_length(r, element.size);
+  const record_head& head = *head_of(r);
   stored_record old;
   if (!rebuild && (!old.read(v, element.data, element.size) || head_of(old.get())->address != head.address)) {
     report(alert::in_log, "Can't read original record");

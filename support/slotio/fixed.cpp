@@ -1,5 +1,6 @@
 // Bytes of fixed place. They end where the texts begin and are counted from there, so the part grows at its
 // front and every number keeps its place.
+#include "filling.h"
 #include "image.h"
 
 namespace fields {
@@ -48,4 +49,17 @@ void put_fixed_int(record_handle h, int field, int width, std::int64_t v) {
   if (field >= 0 || width < 1 || width > 8) return;
   if (record_buffer* const r = writable(h))
     put_fixed_bytes(r, -field, width, reinterpret_cast<const char*>(&v));
+}
+
+int count_filling(const record_buffer* r) {
+  if (!is_sound(r)) return 0;
+  const std::uint8_t *const start = r->record + fixed_start(r), *const texts = r->record + head_of(r)->texts;
+  return static_cast<int>(std::find_if(start, texts, [](int byte) { return byte != 0; }) - start);
+}
+
+void put_filling(record_buffer* r, int count) {
+  if (!is_sound(r)) return;
+  const int add = count - count_filling(r);
+  std::uint8_t* const gap = add ? make_room(r, before_texts, r->record + fixed_start(r), add) : nullptr;
+  if (gap && add > 0) std::memset(gap, 0, add);
 }

@@ -11,6 +11,7 @@
 #include "pws.h"
 #include "record/check.h"
 #include "record/databases.h"
+#include "record/store.h"
 #include "tests/fixtures/company.h"
 
 // Messages are collected instead of shown.
@@ -100,6 +101,39 @@ TEST_F(a_company, writes_records_where_their_length_says) {
   EXPECT_NE(mlpdma(db, at), before);
   EXPECT_EQ(dmamlp(db, mlpdma(db, at)), at);
   EXPECT_EQ(dmamlp(db, before), at);  // a free area remembers whose it was
+}
+
+// As an item's list of open orders does.
+TEST_F(a_company, needs_little_space_for_long_lists_that_grow_and_shrink_all_the_time) {
+  const auto high_water = [&] { return peek(db, [](view& v) { return v.header()->high_water; }); };
+  const mlDMA at = add("item");
+  const DMA before = high_water();
+  std::vector<std::uint64_t> orders;
+  const auto file = [&](std::uint64_t order, bool opens) {
+    record_ptr r(rcredl(db, at));
+    put_fixed_int(r.get(), -4, 4, static_cast<std::int64_t>(order));
+    if (opens) {
+      occ_insert_value(r.get(), 1, 1, order);
+      orders.insert(orders.begin(), order);
+    } else {
+      occ_delete_value(r.get(), 1, occ_locate_value(r.get(), 1, order));
+      std::erase(orders, order);
+    }
+    ASSERT_EQ(rcwrtd(db, r), at);
+  };
+  for (std::uint64_t n = 1; n <= 2000; ++n) {
+    file(n, true);
+    if (n % 4 == 0) file(n / 2, false);
+  }
+  EXPECT_LT(high_water() - before, 1'000'000u);
+  for (std::uint64_t n = 1001; n <= 2000; ++n) file(n, false);
+  const record_ptr r(rcred(db, at));
+  EXPECT_EQ(text_of(at), "item");
+  EXPECT_EQ(fixed_int(r.get(), -4, 4), 2000);
+  ASSERT_EQ(occ_count_values(r.get(), 1), static_cast<int>(orders.size()));
+  for (std::size_t n = 0; n < orders.size(); ++n)
+    EXPECT_EQ(occ_value(r.get(), 1, static_cast<int>(n) + 1), orders[n]);
+  EXPECT_LT(head_of(r.get())->length, 1.25 * sizeof orders[0] * orders.size() + 2048);
 }
 
 TEST_F(a_company, moves_a_record_to_the_table_that_its_buffer_names) {

@@ -1,0 +1,6 @@
+// Zeros in front of a record's bytes of fixed place make its image longer; whatever is read stays as it was.
+#pragma once
+#include "mem_block.h"
+
+int count_filling(const record_buffer*);
+void put_filling(record_buffer*, int count);
