@@ -44,6 +44,13 @@ static std::string text_of(const settled_items& all, std::uint16_t date) {
   return text.str();
 }
 
+amount settled_for(const record_buffer* document, int settled, mlDMA item) {
+  amount cents = 0;
+  for (const settled_item& of : settled_in(document, settled))
+    if (of.item == item) cents += of.cents;
+  return cents;
+}
+
 // With the components of kits, and what the stored version has settled: that was just taken back.
 static std::set<mlDMA> moved_items(const filing& f, int taken, int settled) {
   const int goods = f.notes.kind->lines.goods[0];

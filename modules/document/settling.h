@@ -14,6 +14,7 @@ constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post 
 // `taken`: the text of each line that tells what it has moved (get/taken_goods.h); `settled`: the one that
 // keeps what was posted. After the goods are moved. False: it can't be posted.
 bool settle_stock(const filing&, journal_entry&, int taken, int settled);
+amount settled_for(const record_buffer* document, int settled, mlDMA item);  // what it has posted
 // What the stored version has posted. Before its goods are taken back.
 void take_back_settled(const filing&, int settled);
 // A kit is posted to its own inventory account. Components that lie in others leave those, or come there, in

@@ -281,18 +281,20 @@ static bool take_customer_of_credited(nv_block& m) {
 
 // A filed memo shows the jobs and the departments of the invoice that it has named until now.
 static void leave_parts_of(const nv_block& m, const record_buffer* sale) {
-  const credited_parts sold_for(sale);
+  const credited_parts sold_for(m, sale);
   const composite_account usual = centres_in(m.own.centres);
   for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
     for (int line = last_line(m); line; --line) {
       const composite_account shown = at.account(line);
       composite_account a = shown;
       const mlDMA item = m.at.item.link(line);
-      const auto sold = sold_for.posted.find({item, a.account});
-      if (sold != sold_for.posted.end() && sold->second.centres[0] &&
-          std::ranges::equal(a.centres, sold->second.centres))
-        std::ranges::copy(usual.centres, a.centres);
-      if (a.job == sold_for.job_of(item)) a.job = 0;
+      for (const credited_parts::posting& p : sold_for.posted) {
+        if (p.item != item || p.to.account != shown.account) continue;
+        if (p.to.centres[0] && std::ranges::equal(shown.centres, p.to.centres))
+          std::ranges::copy(usual.centres, a.centres);
+        if (a.job == p.to.job) a.job = 0;
+      }
+      if (a.job == sold_for.job_of_all) a.job = 0;
       if (!(a == shown)) at.put_account(a, line);
     }
 }

@@ -60,15 +60,28 @@ void put_costs_of_credited(const nv_block&);  // the unit costs of what comes ba
 bool may_credit(const nv_block&);
 void give_back_at_home(const filing&);
 
-// The jobs and departments that an invoice was charged to: goods go back to those that they were sold for,
-// all else to the job of the whole invoice.
+// The jobs and departments that an invoice was charged to: goods go back to those of the line that has sold
+// them, all else to the job of the whole invoice.
 struct credited_parts {
-  explicit credited_parts(const record_buffer* sale);  // null: none
-  mlDMA job_of(mlDMA item) const;                      // 0: a line without goods
+  struct posting {
+    int line;
+    mlDMA item;
+    composite_account to;
+  };
 
-  std::map<mlDMA, mlDMA> job_of_goods;
+  credited_parts(const nv_block&, const record_buffer* sale);  // null: none
+  // For each line of a memo, that of the invoice whose goods it brings: of the `department` that it names,
+  // with as many left and at its price, where there is one. The next memo finds them gone.
+  std::vector<int> lines_back(const nv_block&, const record_buffer* memo,
+                              const std::function<mlDMA(int line)>& department);
+  // Account 0: that of its sale. Null: none.
+  const composite_account* posted_for(mlDMA item, mlDMA account, int line) const;
+  mlDMA job_of(mlDMA item, int line) const;  // item 0: a line without goods
+
+  const record_buffer* sold;
+  std::vector<posting> posted;
+  std::map<int, amount> left;  // by line
   mlDMA job_of_all = 0;
-  std::map<std::pair<mlDMA, mlDMA>, composite_account> posted;  // by item and account
 };
 
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.

@@ -287,6 +287,12 @@ struct entry : journal_entry {
   explicit entry(const filing& of) : f(of), m(invoice_of(of.notes)) {
     for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
     if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
+    if (!credited) return;
+    follows_departments = usual.centres[0] == department_of(credited.get()).centres[0];
+    lines_sold = sold_for.lines_back(m, f.record.get(), [&](int line) {
+      const mlDMA named = account(m.at.sales_account, line).centres[0];
+      return named == usual.centres[0] ? 0 : named;
+    });
   }
 
   composite_account account(field at, int line = 1) const {
@@ -295,11 +301,11 @@ struct entry : journal_entry {
   // What a memo gives back is taken off the job that was charged for it, and off the department of its line.
   composite_account as_sold(composite_account a, int line) const {
     const mlDMA item = occ_value(f.record.get(), nv::value::item, line);
-    const auto sold = sold_for.posted.find({item, a.account});
-    if (follows_departments && sold != sold_for.posted.end() && sold->second.centres[0] &&
-        std::ranges::equal(a.centres, usual.centres))
-      std::ranges::copy(sold->second.centres, a.centres);
-    if (!a.job) a.job = sold_for.job_of(item);
+    const int sold_on = line < std::ssize(lines_sold) ? lines_sold[line] : 0;
+    const composite_account* sold = sold_for.posted_for(item, a.account, sold_on);
+    if (follows_departments && sold && sold->centres[0] && std::ranges::equal(a.centres, usual.centres))
+      std::ranges::copy(sold->centres, a.centres);
+    if (!a.job) a.job = sold_for.job_of(item, sold_on);
     return a;
   }
 
@@ -307,8 +313,9 @@ struct entry : journal_entry {
   const nv_block& m;
   const record_ptr credited = read_of(
       m.database, T_INVOICE, has_memo_terms(m) ? occ_value(f.record.get(), nv::value::credited, 1) : 0);
-  const credited_parts sold_for{credited.get()};
-  const bool follows_departments = usual.centres[0] == department_of(credited.get()).centres[0];
+  credited_parts sold_for{m, credited.get()};
+  bool follows_departments = false;
+  std::vector<int> lines_sold;                  // of the invoice that is credited, for each of the memo's
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
   column last_cost_lines;                       // behind those of a kit's components
 };

@@ -9,6 +9,8 @@
 #include "get/taken_goods.h"
 #include "jobcost/charges.h"
 #include "life.h"
+#include "modules/document/settling.h"
+#include "tables/inventory.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
 
@@ -218,7 +220,7 @@ namespace {
 // What an invoice has posted as the cost of some goods, and what its memos have left of that.
 struct cost_of_sold {
   amount quantity = 0, cents = 0, quantity_left = 0, cents_left = 0;
-  amount sold_early = 0;  // a quantity that came later: only what there is now tells its cost
+  amount sold_early = 0;  // a quantity that came so long ago that only what there is now tells its cost
   int parts = 0;          // each may have lost a cent
 
   void sell(amount more, amount cost) {
@@ -226,6 +228,10 @@ struct cost_of_sold {
     cents += cost;
     quantity_left += more;
     cents_left += cost;
+  }
+  // What unit costs couldn't tell of the last goods there were. More is other sales' cost.
+  void add_rest(amount cents) {
+    if (std::abs(cents) <= 1 + quantity / units_in_cent) sell(0, cents);
   }
   void give_back(amount back, amount cost) {
     quantity_left -= back;
@@ -252,6 +258,28 @@ void for_each_cost(const stored_sale& s, const use& each) {
   }
 }
 
+// What a unit has cost that was sold before it came. What is still to come costs what was booked for it.
+std::optional<amount> cost_of_early(const record_buffer* item, const get::stock_entry& shortage) {
+  const amount number = -shortage.number;
+  amount count = 0;
+  get::value worth = 0;
+  const auto add = [&](amount quantity, amount cost) {
+    count += quantity;
+    worth += get::value{cost} * quantity;
+  };
+  for (const get::taken_goods& came : get::removal_in(text_in(item, inventory::text::stock_made_up)))
+    for (const get::stock_entry& part : came.parts)
+      if (static_cast<amount>(came.item) == number) add(part.quantity, part.cost);
+  get::stock lying = get::stock_of(item);
+  get::net_shortages(lying, [&](const get::stock_entry& missing, const get::stock& used) {
+    for (const get::stock_entry& part : used)
+      if (missing.number == number) add(part.quantity, part.cost);
+  });
+  for (const get::stock_entry& missing : lying)
+    if (missing.number == number && missing.quantity < 0) add(-missing.quantity, missing.cost);
+  return count ? std::optional(rounded_quotient(worth, count)) : std::nullopt;
+}
+
 std::map<goods, cost_of_sold> costs_left(const nv_block& m, const record_buffer* record) {
   std::map<goods, cost_of_sold> found;
   const stored_sale sale(record, false);
@@ -261,10 +289,13 @@ std::map<goods, cost_of_sold> costs_left(const nv_block& m, const record_buffer*
     for (const get::taken_goods& taken : get::removal_in(text_in(record, nv::text::taken, line)))
       for (const get::stock_entry& part : taken.parts) {
         if (!get::is_shortage(part)) continue;
-        own.sold_early += part.quantity;
-        own.sell(0, -rounded_product(part.quantity, part.cost, units_in_cent));
+        const auto since = cost_of_early(read_of(m.database, T_ITEM, taken.item).get(), part);
+        if (!since) own.sold_early += part.quantity;
+        own.sell(0, rounded_product(part.quantity, since.value_or(0) - part.cost, units_in_cent));
       }
   });
+  for (mlDMA former = 0; auto& [g, own] : found)
+    if (std::exchange(former, g[0]) != g[0]) own.add_rest(settled_for(record, nv::text::settled, g[0]));
   for (const record_ptr& r : other_memos(m, record)) {
     const stored_sale memo(r.get(), false);
     for_each_cost(
@@ -311,27 +342,76 @@ void give_back_at_home(const filing& f) {
     give_back_at_home(f, sale.get(), figures, {m.at.item, m.at.line_amount, {}, m.at.tax});
 }
 
-credited_parts::credited_parts(const record_buffer* sale) {
+credited_parts::credited_parts(const nv_block& m, const record_buffer* sale) : sold(sale) {
   const record_ptr journal = journal_of(sale);
   std::optional<mlDMA> common;
   for (const int field : {nv::text::sales_posting, nv::text::cost_posting, nv::text::stock_posting}) {
     const column postings(sale, field);
     for (int line = 1; line <= postings.lines(); ++line) {
-      const auto posting = static_cast<int>(postings.number(line));
-      if (!posting) continue;
-      const mlDMA item = occ_value(sale, nv::value::item, line);
-      composite_account a;
-      trnaccount(journal.get(), posting, &a, nullptr, 0);
-      posted.emplace(std::pair{item, a.account}, a);
+      const auto n = static_cast<int>(postings.number(line));
+      if (!n) continue;
+      posting p{line, occ_value(sale, nv::value::item, line), {}};
+      trnaccount(journal.get(), n, &p.to, nullptr, 0);
+      posted.push_back(p);
       if (field != nv::text::sales_posting) continue;
-      if (item) job_of_goods.emplace(item, a.job);
-      common = common.value_or(a.job) == a.job ? a.job : occ_value(sale, nv::value::job, 1);
+      common = common.value_or(p.to.job) == p.to.job ? p.to.job : occ_value(sale, nv::value::job, 1);
     }
   }
   job_of_all = common.value_or(0);
+  if (!sale) return;
+  const stored_sale lines(sale, false);
+  for (int line = 1; line <= lines.lines(); ++line) left[line] = lines.quantity(line);
+  for (const record_ptr& memo : other_memos(m, sale)) {
+    const record_ptr its_journal = journal_of(memo.get());
+    const column postings(memo.get(), nv::text::sales_posting);
+    lines_back(m, memo.get(), [&](int line) {
+      composite_account a;
+      if (const auto n = static_cast<int>(postings.number(line)))
+        trnaccount(its_journal.get(), n, &a, nullptr, 0);
+      return a.centres[0];
+    });
+  }
 }
 
-mlDMA credited_parts::job_of(mlDMA item) const {
-  const auto sold = job_of_goods.find(item);
-  return sold == job_of_goods.end() ? job_of_all : sold->second;
+std::vector<int> credited_parts::lines_back(const nv_block& m, const record_buffer* record,
+                                            const std::function<mlDMA(int line)>& department) {
+  const stored_sale memo(record, false), sale(sold, false);
+  std::vector<int> found(memo.lines() + 1);
+  for (int line = 1; line <= memo.lines(); ++line) {
+    const auto in_memo = [&](int field) { return occ_value(record, field, line); };
+    const amount back = memo.quantity(line), price = price_on_screen(m, memo.price(line));
+    const mlDMA to = department(line);
+    const auto likely = [&](int n) {
+      const auto in_sale = [&](int field) { return occ_value(sold, field, n); };
+      const composite_account* sales = posted_for(in_sale(nv::value::item), 0, n);
+      return 8 * (in_sale(nv::value::serial) == in_memo(nv::value::serial) &&
+                  in_sale(nv::value::lot) == in_memo(nv::value::lot)) +
+             4 * (to && sales && sales->centres[0] == to) + 2 * (left[n] >= back) +
+             (price_on_screen(m, sale.price(n)) == price);
+    };
+    int best = 0;
+    for (int most = -1; const auto& [n, quantity] : left) {
+      const mlDMA item = in_memo(nv::value::item);
+      if (!item || occ_value(sold, nv::value::item, n) != item) continue;
+      if (const int fits = likely(n); fits > most) most = fits, best = n;
+    }
+    if (best) left[best] -= back;
+    found[line] = best;
+  }
+  return found;
+}
+
+const composite_account* credited_parts::posted_for(mlDMA item, mlDMA account, int line) const {
+  const composite_account* found = nullptr;
+  for (const posting& p : posted) {
+    if (p.item != item || (account && p.to.account != account)) continue;
+    if (p.line == line) return &p.to;
+    if (!found) found = &p.to;
+  }
+  return found;
+}
+
+mlDMA credited_parts::job_of(mlDMA item, int line) const {
+  const composite_account* sales = item ? posted_for(item, 0, line) : nullptr;
+  return sales ? sales->job : job_of_all;
 }

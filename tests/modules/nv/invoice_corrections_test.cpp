@@ -296,6 +296,16 @@ TEST_F(corrections, goods_come_back_to_the_departments_of_their_lines) {
       "");
 }
 
+TEST_F(corrections, goods_of_one_item_come_back_to_the_department_of_each_line) {
+  const std::string memo = "open ARMEMO\nenter BAKER | | 2 | MULCH\nclick Details\ngo TO\nenter 1001\n";
+  EXPECT_EQ(on_invoice("enter BAKER | | 2 | MULCH | 2 | MULCH\ngo AC:1\nenter 4030.20\ngo AC:2\n"
+                       "enter 4030.10\n" +
+                       filed + "press F9\n" + memo + filed + recall("1002") + "expect AC:1 = 4030.20\n" +
+                       "press F9\npress F9\n" + memo + filed + recall("1003") +
+                       "expect AC:1 = 4030.10\nexpect HC:1 = 5030.10\n"),
+            "");
+}
+
 TEST_F(corrections, a_filed_memo_leaves_the_departments_of_the_invoice_that_it_was_not_for) {
   const std::string sale = "enter BAKER | | 2 | MULCH\ngo AC:1\nenter 4030.";
   EXPECT_EQ(
@@ -572,29 +582,37 @@ TEST_F(corrections, credits_for_parts_of_a_line_give_back_all_of_it) {
   EXPECT_EQ(customers(), figures{});
 }
 
+static std::string hoses_bought(const std::string& count, const std::string& price) {
+  return "press F9\nopen VB\ngo NM\nenter OLDMILL | X7\ngo QO:1\nenter " + count +
+         " | HOSE\ngo UP:1\nenter " + price + "\n" + filed + "press F9\n";
+}
+static std::string hoses_credited(const std::string& count) {
+  return "open ARMEMO\nenter BAKER | | " + count + " | HOSE\nclick Details\ngo TO\nenter 1001\n" + filed +
+         "press F9\n";
+}
+
 // Ten hoses have cost 22.00 each. Those that are there when they come back have cost 24.00.
 TEST_F(corrections, goods_that_are_credited_cost_what_they_did_when_they_were_sold) {
-  const auto memo = [](const std::string& hoses) {
-    return "open ARMEMO\nenter BAKER | | " + hoses + " | HOSE\nclick Details\ngo TO\nenter 1001\n" + filed +
-           "press F9\n";
-  };
-  ASSERT_EQ(
-      on_invoice("enter BAKER | | 11 | HOSE\n" + filed + "press F9\n" + memo("3") + memo("1") + memo("7")),
-      "");
+  ASSERT_EQ(on_invoice("enter BAKER | | 11 | HOSE\n" + filed + "press F9\n" + hoses_credited("3") +
+                       hoses_credited("1") + hoses_credited("7")),
+            "");
   EXPECT_EQ(accounts(), figures{});
 }
 
 // Fourteen of 64 hoses came after they were sold, and have cost 30.00 each.
 TEST_F(corrections, goods_that_were_sold_before_they_came_are_credited_at_what_they_cost_then) {
   ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\nenter BAKER | | 64 | HOSE\n" + filed +
-                       "press F9\nopen VB\ngo NM\nenter OLDMILL | X7\ngo QO:1\nenter 20 | HOSE\ngo UP:1\n"
-                       "enter 30\n" +
-                       filed +
-                       "press F9\nopen ARMEMO\nenter BAKER | | 64 | HOSE\nclick Details\ngo TO\n"
-                       "enter 1001\n" +
-                       filed),
+                       hoses_bought("20", "30.00") + hoses_credited("20") + hoses_credited("44")),
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", 600'00}, {"2010", -600'00}}));
+}
+
+// All 51 have cost 1202.01, one by one 23.5688.
+TEST_F(corrections, all_there_was_of_an_item_comes_back_at_the_cent) {
+  ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\n" + hoses_bought("1", "22.01") +
+                       "open NV\nenter BAKER | | 51 | HOSE\n" + filed + "press F9\n" + hoses_credited("51")),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 22'01}, {"2010", -22'01}}));
 }
 
 // Three pounds are 12.39 there and 9.29 in the books, one is 4.13 and 3.10.
