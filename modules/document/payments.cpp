@@ -98,9 +98,11 @@ std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<po
 }
 
 // Who has paid all has paid each department's whole part; what is paid beyond that belongs to none.
+bool pays_all(amount paid, amount total) {
+  return paid && (!total || ((paid < 0) == (total < 0) && std::abs(paid) >= std::abs(total)));
+}
 amount part_of(amount paid, amount part, amount total) {
-  const bool all = paid && (!total || ((paid < 0) == (total < 0) && std::abs(paid) >= std::abs(total)));
-  return all ? part : rounded_product(paid, part, total);
+  return pays_all(paid, total) ? part : rounded_product(paid, part, total);
 }
 
 // Without the credit memos that are taken off the invoice.
@@ -227,8 +229,9 @@ std::vector<share> shares_of_line(const record_buffer* payment, int line, const 
     if (applied && pays_by_department()) shares.push_back({line, own, applied});
     return shares;
   }
+  parted by_now = pays_all(d.paid, d.total) ? parted{1, 1} : parted{d.paid, d.total};
   for (const auto& [centre, part] : d.parts) {
-    const amount now = part_of(d.paid, part, d.total), paid = now - std::exchange(d.given[centre], now);
+    const amount now = by_now.next(part), paid = now - std::exchange(d.given[centre], now);
     if (paid) shares.push_back({line, centre, paid});
   }
   return shares;

@@ -15,7 +15,9 @@
 namespace {
 
 static_assert(cr::fixed::flags.field == cd::fixed::flags.field && cr::flags::voided == cd::flags::voided &&
-              cr::value::paid == cd::value::paid && cr::text::line_posting == cd::text::line_posting);
+              cr::value::paid == cd::value::paid && cr::text::line_posting == cd::text::line_posting &&
+              cr::text::share == cd::text::share && cr::text::share_line == cd::text::share_line &&
+              cr::value::share_centre == cd::value::share_centre && cr::text::applied == cd::text::applied);
 
 bool is_payment(const ledger_entry& e) {
   return e.kind == tj::kind::disbursement || e.kind == tj::kind::receipt;
@@ -24,20 +26,31 @@ bool is_invoice(const ledger_entry& e) {
   return e.kind == tj::kind::sales_invoice || e.kind == tj::kind::purchase_invoice;
 }
 
-// What a payment that counts has posted for this invoice, 0 after the last day.
-amount posted_by(int db, mlDMA payment, mlDMA invoice, int last) {
+// What payments have taken off an invoice, and what each department has paid of that.
+struct paid_off {
+  amount all = 0;
+  std::map<mlDMA, amount> by_centre = {};
+};
+
+// With what a payment has posted for this invoice, if it counts by the last day.
+void add_payment(int db, mlDMA payment, mlDMA invoice, int last, paid_off& paid) {
   const record_ptr r(rcred(db, payment));
-  if (!r || fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided) return 0;
+  if (!r || fixed_int(r.get(), cr::fixed::flags) & cr::flags::voided) return;
   const record_ptr journal(rcred(db, occ_value(r.get(), cr::value::journal, 1)));
   const auto day = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
-  if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided || day > last) return 0;
-  amount sum = 0;  // several lines may pay the same invoice
+  if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided || day > last) return;
+  // Several lines may pay the same invoice.
   for (int line = occ_count_values(r.get(), cr::value::paid); line > 0; --line) {
     if (occ_value(r.get(), cr::value::paid, line) != invoice) continue;
     const auto posting = static_cast<int>(number_in(r.get(), cr::text::line_posting, line));
-    if (posting > 0) sum += number_in(journal.get(), tj::text::amount, posting);
+    const amount posted = posting > 0 ? number_in(journal.get(), tj::text::amount, posting) : 0;
+    paid.all -= posted;
+    const int sign = posted == number_in(r.get(), cr::text::applied, line) ? -1 : 1;
+    for (int n = occ_count_values(r.get(), cr::value::share_centre); n > 0; --n)
+      if (number_in(r.get(), cr::text::share_line, n) == line)
+        paid.by_centre[occ_value(r.get(), cr::value::share_centre, n)] +=
+            sign * number_in(r.get(), cr::text::share, n);
   }
-  return sum;
 }
 
 bool is_flagged(int db, mlDMA account, std::int64_t flag) {
@@ -134,9 +147,10 @@ std::vector<amount> cash_basis::paid_until(const ledger_entry& e, int last) cons
     return part;
   }
   const int payments = sale ? nv::value::receipts : vb::value::checks;
-  if (owed >= 0)
-    for (int n = occ_count_values(invoice.get(), payments); n > 0; --n)
-      part[owed] -= posted_by(db, occ_value(invoice.get(), payments, n), e.document, last);
+  paid_off by_payments;
+  for (int n = owed < 0 ? 0 : occ_count_values(invoice.get(), payments); n > 0; --n)
+    add_payment(db, occ_value(invoice.get(), payments, n), e.document, last, by_payments);
+  if (owed >= 0) part[owed] = by_payments.all;
   const taken_later later = sale ? taken_after(invoice.get(), last) : taken_later{};
   if (cash >= 0 && in_days) part[cash] = e.postings[cash].cents - later.all;
   const int cards = place_of_cards(e, cash);
@@ -159,11 +173,32 @@ std::vector<amount> cash_basis::paid_until(const ledger_entry& e, int last) cons
   for (int n = foot + 1; n < std::ssize(part); ++n) moved[e.postings[n].account] += e.postings[n].cents;
   std::erase_if(wholes, [&](const auto& w) { return moved[w.first] || !w.second.whole; });
 
+  // What departments have paid is told by the payments, but for older ones.
+  amount told = 0;
+  for (const auto& [centre, cents] : by_payments.by_centre) told += cents;
+  const bool is_told = owed >= 0 && told && told == by_payments.all;
+
+  std::map<mlDMA, parted> departments;  // whose lines share what each has paid
+  for (int n = foot + 1; n < std::ssize(part); ++n) {
+    const posting& p = e.postings[n];
+    const auto whole = wholes.find(p.account);
+    if (whole == wholes.end()) continue;
+    const bool of_owed = is_told && p.account == e.postings[owed].account;
+    part[n] = !of_owed       ? whole->second.next(p.cents)
+              : p.centres[0] ? by_payments.by_centre[p.centres[0]]
+                             : -by_payments.all;
+    if (!p.centres[0]) continue;
+    parted& department = departments[p.centres[0]];
+    department.sum += part[n];
+    department.whole += p.cents;
+  }
   parted others{paid, total};
   for (int n = 0; n < std::ssize(part); ++n) {
-    if (std::ranges::count(own, n)) continue;
-    const auto whole = n > foot ? wholes.find(e.postings[n].account) : wholes.end();
-    part[n] = (whole == wholes.end() ? others : whole->second).next(e.postings[n].cents);
+    const posting& p = e.postings[n];
+    if (std::ranges::count(own, n) || (n > foot && wholes.contains(p.account))) continue;
+    const auto department = departments.find(p.centres[0]);
+    part[n] = (department != departments.end() && department->second.whole ? department->second : others)
+                  .next(p.cents);
   }
   return part;
 }

@@ -445,6 +445,30 @@ TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
   EXPECT_EQ(words(rows_of(month, day("12312025"))), "1010 3000\n4010 -1000\n4020 -2000\n");
   EXPECT_EQ(words(rows_of(month, day("12312025"), "10")), "1010 1000\n4010 -1000\n");
 
+  // A memo has credited what the second one sold: the receipt tells that it pays for the first.
+  const mlDMA credited = file(nv::table, tj::kind::sales_invoice, "10052025",
+                              {{-4000, accounts["4010"], {ten}},
+                               {-8000, accounts["4020"], {twenty}},
+                               {12000, accounts["1100"]},
+                               {4000, accounts["1100"], {ten}},
+                               {8000, accounts["1100"], {twenty}},
+                               {-12000, accounts["1100"]}},
+                              {{nv::text::account_posting, "3"}}),
+              rest = file(cr::table, tj::kind::receipt, "10062025",
+                          {{4000, accounts["1010"], {ten}}, {-4000, accounts["1100"], {ten}}}, {});
+  edit(credited, [&](record_buffer* r) { occ_put_value(r, nv::value::receipts, 1, rest); });
+  edit(rest, [&](record_buffer* r) {
+    occ_put_value(r, cr::value::paid, 1, credited);
+    occ_put_value(r, cr::value::share_centre, 1, ten);
+    for (const auto& [field, text] : {std::pair(cr::text::line_posting, "2"),
+                                      {cr::text::applied, "4000"},
+                                      {cr::text::share, "4000"},
+                                      {cr::text::share_line, "1"}})
+      occ_put_text2(r, field, 1, text);
+  });
+  for (const char* centre : {"", "10"})
+    EXPECT_EQ(words(rows_of(month, day("10312025"), centre)), "1010 4000\n4010 -4000\n");
+
   // All goods of a paid sale came back in the next month.
   const mlDMA returned = file(nv::table, tj::kind::sales_invoice, "09052026", {{0, accounts["4010"]}}, {});
   move_money(returned, "09052026", 1);

@@ -479,6 +479,17 @@ TEST_F(payment, of_several_departments_pays_for_each) {
   EXPECT_EQ(owed(), figures());
 }
 
+// Rounded one by one, 6.12, 0.06 and 3.26 miss a cent.
+TEST_F(payment, of_a_part_comes_whole_from_the_departments) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1\ngo TR\nenter NET 30\ngo DS:1\nenter Ads | 10.00\n"
+                         "go AC:1\nenter 6300.10\ngo DS:2\nenter Ads | 0.10\ngo AC:2\nenter 6300.20\n"
+                         "go DS:3\nenter Ads | 5.33\ngo AC:3\nenter 6300.30\n" +
+                         filed + "open CD\nenter IRONWOOD | IW1 | 9.45\n" + filed),
+            "");
+  EXPECT_EQ(of_centres({"1020"}), (figures{{"1020.10", -6'12}, {"1020.20", -7}, {"1020.30", -3'26}}));
+}
+
 TEST_F(payment, of_several_departments_leaves_no_cent_of_its_discount_to_none) {
   ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));
   ASSERT_EQ(company.play(shared_bill("IW1", "10.00", "10.10") +
