@@ -4,6 +4,7 @@
 // purchase that was paid from a bank account, and what a customer puts down, are cash on their own day. So is
 // what the till has taken later for what was on account, by journal records behind the invoice's own.
 #include <map>
+#include <span>
 #include "journal.h"
 #include "postings/parted.h"
 #include "tables/cd.h"
@@ -93,6 +94,59 @@ taken_later taken_after(const record_buffer* sale, int last) {
   }
   return taken;
 }
+
+// Behind the foot, the last of the invoice's `own` lines for money, departments may get their parts of those.
+// What each has paid its own lines share; where payments don't tell, as older ones, it goes by what it owed.
+void share_among_lines(const ledger_entry& e, std::span<const int> own, const paid_off& by_payments,
+                       parted others, std::vector<amount>& part) {
+  const int foot = std::ranges::max(own), owed = own[0];
+  std::map<mlDMA, parted> wholes;  // by account
+  for (const int n : own) {
+    if (n < 0) continue;
+    parted& whole = wholes[e.postings[n].account];
+    whole.sum += part[n];
+    whole.whole += e.postings[n].cents;
+  }
+  const auto paid_by = [&](mlDMA centre) {
+    const auto own_part = by_payments.by_centre.find(centre);
+    return own_part == by_payments.by_centre.end() ? 0 : own_part->second;
+  };
+  std::map<mlDMA, amount> moved;
+  amount told = 0;
+  for (int n = foot + 1; n < std::ssize(part); ++n) {
+    const posting& p = e.postings[n];
+    moved[p.account] += p.cents;
+    if (owed >= 0 && p.account == e.postings[owed].account) told += paid_by(p.centres[0]);
+  }
+  std::erase_if(wholes, [&](const auto& w) { return moved[w.first] || !w.second.whole; });
+  const bool is_told = told && told == by_payments.all;
+
+  std::map<mlDMA, parted> departments;
+  for (int n = foot + 1; n < std::ssize(part); ++n) {
+    const posting& p = e.postings[n];
+    const mlDMA centre = p.centres[0];
+    const auto whole = wholes.find(p.account);
+    if (whole == wholes.end()) continue;
+    const bool of_owed = is_told && p.account == e.postings[owed].account;
+    part[n] = !of_owed ? whole->second.next(p.cents) : centre ? paid_by(centre) : -told;
+    if (!centre) continue;
+    departments[centre].sum += part[n];
+    departments[centre].whole += p.cents;
+  }
+  std::erase_if(departments, [](const auto& d) { return !d.second.whole; });
+  parted rest = others;
+  for (const auto& [centre, d] : departments) {
+    rest.sum -= d.sum;
+    rest.whole -= d.whole;
+  }
+  if (rest.whole) others = rest;  // else the lines of no department come to 0
+  for (int n = 0; n < std::ssize(part); ++n) {
+    const posting& p = e.postings[n];
+    if (std::ranges::count(own, n) || (n > foot && wholes.contains(p.account))) continue;
+    const auto department = departments.find(p.centres[0]);
+    part[n] = (department == departments.end() ? others : department->second).next(p.cents);
+  }
+}
 }
 
 bool cash_basis::counts_itself(const ledger_entry& e) const {
@@ -159,46 +213,7 @@ std::vector<amount> cash_basis::paid_until(const ledger_entry& e, int last) cons
     part[cards + 1] = -part[cards];
   }
   const amount paid = (owed < 0 ? 0 : part[owed]) + (cash < 0 ? 0 : part[cash]);
-  const int own[] = {owed, cash, cards, cards < 0 ? -1 : cards + 1}, foot = std::ranges::max(own);
-
-  // Behind the foot departments may get their parts of what is owed and was paid, taken from those lines.
-  std::map<mlDMA, parted> wholes;  // by account
-  std::map<mlDMA, amount> moved;
-  for (const int n : own) {
-    if (n < 0) continue;
-    parted& whole = wholes[e.postings[n].account];
-    whole.sum += part[n];
-    whole.whole += e.postings[n].cents;
-  }
-  for (int n = foot + 1; n < std::ssize(part); ++n) moved[e.postings[n].account] += e.postings[n].cents;
-  std::erase_if(wholes, [&](const auto& w) { return moved[w.first] || !w.second.whole; });
-
-  // What departments have paid is told by the payments, but for older ones.
-  amount told = 0;
-  for (const auto& [centre, cents] : by_payments.by_centre) told += cents;
-  const bool is_told = owed >= 0 && told && told == by_payments.all;
-
-  std::map<mlDMA, parted> departments;  // whose lines share what each has paid
-  for (int n = foot + 1; n < std::ssize(part); ++n) {
-    const posting& p = e.postings[n];
-    const auto whole = wholes.find(p.account);
-    if (whole == wholes.end()) continue;
-    const bool of_owed = is_told && p.account == e.postings[owed].account;
-    part[n] = !of_owed       ? whole->second.next(p.cents)
-              : p.centres[0] ? by_payments.by_centre[p.centres[0]]
-                             : -by_payments.all;
-    if (!p.centres[0]) continue;
-    parted& department = departments[p.centres[0]];
-    department.sum += part[n];
-    department.whole += p.cents;
-  }
-  parted others{paid, total};
-  for (int n = 0; n < std::ssize(part); ++n) {
-    const posting& p = e.postings[n];
-    if (std::ranges::count(own, n) || (n > foot && wholes.contains(p.account))) continue;
-    const auto department = departments.find(p.centres[0]);
-    part[n] = (department != departments.end() && department->second.whole ? department->second : others)
-                  .next(p.cents);
-  }
+  const int own[] = {owed, cash, cards, cards < 0 ? -1 : cards + 1};
+  share_among_lines(e, own, by_payments, parted{paid, total}, part);
   return part;
 }
