@@ -497,22 +497,27 @@ amount worth_when_followed(int db, mlDMA lot) {
 }
 
 // Another station may have corrected the same lots meanwhile: what they were told is worked out anew.
-bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& lines) {
+bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& lines,
+                       const refiled_moves* filing) {
   const auto is_told = [](const followed_line& l) { return l.line.kind == cost_of::lot; };
+  const auto is_filed = [&](const followed_line& l) { return filing && l.line.document == filing->document; };
   return posting_lot_entries(db, [&] {
     std::map<mlDMA, amount> due = {{asked, 0}};  // what can't follow stays a variance
     for (const followed_line& l : lines) {
       if (l.line.lot && (l.line.quantity < 0 || l.variance())) due[l.line.lot] += l.variance();
-      if (!l.is_closed && !is_told(l) && !put_line_worth(db, l.line, l.worth, l.like, l.shown)) return false;
+      if (!l.is_closed && !is_told(l) && !is_filed(l) &&
+          !put_line_worth(db, l.line, l.worth, l.like, l.shown))
+        return false;
     }
     for (const auto& [lot, cents] : due) {
-      const std::vector<lot_line> now = lines_of_lot(db, lot);
+      std::vector<lot_line> now = lines_of_lot(db, lot);
+      if (filing) follower{db, filing}.put_filed(now, lot);
       const auto last = std::ranges::find(now.rbegin(), now.rend(), cost_of::lot, &lot_line::kind);
       if (!correct_lot_by(db, lot, cents - unexplained(now), last == now.rend() ? today() : last->day))
         return false;
     }
     return std::ranges::all_of(lines, [&](const followed_line& l) {
-      return !is_told(l) || keep_told_cost(db, l.line.lot, today());
+      return !is_told(l) || keep_told_cost(db, l.line.lot, today(), filing);
     });
   });
 }

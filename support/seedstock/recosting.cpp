@@ -638,12 +638,26 @@ bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t day, const ch
 }
 
 bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day, const refiled_moves* filing) {
-  const seed_goods goods(lot, db);
-  amount left = stock_of(goods) ? 0 : total(worth_of_stock(goods));
-  if (!left) return true;
-  for (const followed_line& l : lines_that_follow(db, lot, filing))
-    if (l.line.kind == cost_of::sheet && l.line.lot == lot && !l.is_closed) left += l.worth - l.line.worth;
-  return !left || posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -left, day); });
+  const auto left_in_it = [&] {
+    const seed_goods goods(lot, db);
+    return stock_of(goods) ? 0 : total(worth_of_stock(goods));
+  };
+  if (!left_in_it()) return true;
+  const auto is_filed = [&](const followed_line& l) { return filing && l.line.document == filing->document; };
+  const auto is_edited = [&](const followed_line& l) {
+    return !l.is_closed && !is_filed(l) && TestLock(db, l.line.document, 0, nullptr, 0, nullptr);
+  };
+  const std::vector<followed_line> lines = lines_that_follow(db, lot, filing);
+  amount of_filed = 0, of_others = 0;
+  for (const followed_line& l : lines)
+    if (l.line.kind == cost_of::sheet && l.line.lot == lot && !l.is_closed)
+      (is_filed(l) ? of_filed : of_others) += l.line.worth - l.worth;
+  if (of_others && std::ranges::none_of(lines, is_edited)) {
+    if (!correct_followers(db, lot, lines, filing)) return false;
+    of_others = 0;
+  }
+  const amount sold = left_in_it() - of_filed - of_others;
+  return !sold || posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -sold, day); });
 }
 
 // What has moved a lot --------------------------------------------------------------------------------------

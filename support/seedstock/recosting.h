@@ -5,10 +5,10 @@
 //   correct_cost(db, {l.kind, l.document, l.line, 21500});   asks; changes the line, its postings and lot
 //   correct_cost(db, {cost_of::lot, lot, 0, 21500});         what the lot costs from now on
 //
-// The lot is worth what has been posted, before and after. Other documents don't follow by themselves: what
-// was sold of the seed leaves its lot at the cost that it had, until that line is corrected, too
-// (following.h). A lot whose cost is corrected itself posts the difference as a variance. The lines may come
-// first or afterwards: what they explain of it is taken back then.
+// The lot is worth what has been posted, before and after. Other documents don't follow by themselves, but
+// for those of an empty lot: what was sold of the seed leaves its lot at the cost that it had, until that
+// line is corrected, too (following.h). A lot whose cost is corrected itself posts the difference as a
+// variance. The lines may come first or afterwards: what they explain of it is taken back then.
 #pragma once
 #include <map>
 #include <optional>
@@ -83,6 +83,7 @@ bool put_line_worth(int db, const lot_line&, amount worth, const cost_split& lik
 // Inside a change that may post entries: the lot is worth so much more from now on, and a variance tells it.
 // Today, when that day isn't open.
 bool correct_lot_by(int db, mlDMA lot, amount cents, std::uint16_t day, const char* why = entry_of::sold);
-// An empty lot is worth nothing: what a change leaves there, the seed that was sold has cost too little. The
-// part of seed that went on into other lots stays until that follows: it is still in stock.
+// An empty lot is worth nothing: what a change leaves there, the seed that was sold has cost too little.
+// Where some of it went on into other lots, all that followed is corrected. While one of these documents is
+// being edited, their part stays: it is still in stock.
 bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day, const refiled_moves* filing = nullptr);

@@ -679,14 +679,8 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
               "press F10\nexpect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 300 | ALF301.K2\n"
               "press F10\nexpect NA empty\npress F9\nopen LOT\nenter ALF301.K2\nclick Stock\ngo COUNTED\n"
               "enter 50\npress F11\nexpect @ = Found less:\npress F9\n"
-              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\ngo UP:2\nenter "
-              "2.20\npress F10\n"
-              "message ALF301.K1, ALF301.K3 was used at its former cost\nanswer\nexpect NM empty\npress "
-              "F9\nopen "
-              "LOTCOST\nenter ALF301.K1\nexpect ALL = 200.00\npress F7\n"
-              "message Sheet P501\nanswer Y\ngo LOT\nenter ALF301.K3\npress F7\nmessage Sheet P502\nanswer "
-              "Y\n" +
-              all_follow,
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\ngo UP:2\nenter 2.20\n" +
+              filed + "press F9\nopen LOTCOST\n" + all_follow,
           "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
@@ -697,22 +691,41 @@ TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
             "");
 }
 
-// Of 100 pounds 40 were sold, and 60 cleaned, before the price was mended from 2.00 to 4.00. What the sale
-// has cost too little is no stock any more.
-TEST_F(seed_buyer, has_an_empty_lot_keep_only_what_other_lots_will_take_along) {
-  EXPECT_EQ(company.play(
-                without_standard_cost + "pass Quantity on Hand\npass below cost\npass at its former cost\n" +
-                    bought("K-1", 100, 2.00) +
-                    "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 60\ngo IT:1\n"
-                    "enter ALF301.K2 | 60\npress F10\nexpect DE empty\npress F9\nopen NV\nenter RUSK\n"
-                    "go QO:1\nenter 40 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n"
-                    "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 4.00\n" +
-                    filed + "press F9\n" + cost_variance("80.00") +
-                    "open LOTCOST\nenter ALF301.K1\nexpect ALL = 120.00\npress F7\nmessage Sheet P501\n"
-                    "answer Y\nexpect ALL empty\npress F9\n" +
-                    cost_variance(""),
-                "IRIS"),
-            "");
+// Of 100 pounds 40 were sold, and 60 cleaned, before the price was mended from 2.00 to 4.00.
+struct buyer_of_used_up_seed : seed_buyer {
+  const std::string used_up =
+      without_standard_cost + "pass Quantity on Hand\npass below cost\n" + bought("K-1", 100, 2.00) +
+      "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 60\ngo IT:1\nenter ALF301.K2 | 60\n"
+      "press F10\nexpect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 40 | ALF301.K1\n"
+      "press F10\nexpect NA empty\npress F9\n";
+  const std::string mended = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 4.00\n";
+};
+
+// What comes into the lot afterwards costs its own price.
+TEST_F(buyer_of_used_up_seed, leaves_nothing_in_its_lot_for_seed_that_comes_afterwards) {
+  EXPECT_EQ(
+      company.play(used_up + mended + filed + "press F9\n" + cost_variance("") +
+                       "open LOTCOST\nenter ALF301.K2\nexpect ALL = 240.00\ngo LOT\nenter ALF301.K1\n"
+                       "expect ALL empty\nexpect WORTH:2 = -160.00\npress F9\n" +
+                       bought("K-2", 100, 2.00) + "open LOTCOST\nenter ALF301.K1\nexpect ALL = 200.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// What the sale has cost too little is no stock any more.
+TEST_F(buyer_of_used_up_seed, has_its_lot_keep_only_what_a_sheet_that_is_being_edited_will_take_along) {
+  EXPECT_EQ(
+      company.play(used_up + "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\ngo DE\nenter Mine\n" +
+                       mended +
+                       "press F10\nmessage ALF301.K1 was used at its former cost\nanswer\n"
+                       "expect NM empty\npress F9\npress F10\nexpect DE empty\npress F9\n" +
+                       cost_variance("80.00") +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 120.00\npress F7\n"
+                       "message Sheet P501\nanswer Y\nexpect ALL empty\npress F9\n" +
+                       cost_variance(""),
+                   "IRIS"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -813,17 +826,14 @@ TEST_F(seed_buyer, has_a_corrected_sheet_follow_its_own_seed) {
            std::to_string(pounds) + "\ngo IT:1\nenter ALF301.K2 | " + std::to_string(clean) +
            "\npress F10\nexpect DE empty\n";
   };
-  EXPECT_EQ(
-      company.play(without_standard_cost + "pass Quantity on Hand\npass at its former cost\n" +
-                       bought("K-1", 100, 2.00) + cleaned("K1", 100, 90) + cleaned("A26", 50, 50) +
-                       "go PN\nenter P501\nexpect @ = Select:\ngo QT:1\nenter 80\npress F10\n"
-                       "expect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
-                       "go UP:1\nenter 2.20\n" +
-                       filed +
-                       "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Sheet P50\nanswer Y\n"
-                       "go LOT\nenter ALF301.K2\nexpect ALL = 286.00\n",
-                   "IRIS"),
-      "");
+  EXPECT_EQ(company.play(without_standard_cost + "pass Quantity on Hand\npass at its former cost\n" +
+                             bought("K-1", 100, 2.00) + cleaned("K1", 100, 90) + cleaned("A26", 50, 50) +
+                             "go PN\nenter P501\nexpect @ = Select:\ngo QT:1\nenter 80\npress F10\n"
+                             "expect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "go UP:1\nenter 2.20\n" +
+                             filed + "press F9\nopen LOTCOST\nenter ALF301.K2\nexpect ALL = 286.00\n",
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -853,10 +863,8 @@ TEST_F(seed_buyer, has_an_unvoided_sheet_follow_its_own_seed) {
 
 // Two lots are cleaned on one sheet. The price of the first is mended, and that of the second comes last.
 TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
-  const auto follows = [](const char* lot, const char* made, const char* worth) {
-    return std::string("open LOTCOST\nenter ") + lot +
-           "\npress F7\nmessage Sheet P501\nanswer Y\ngo LOT\nenter " + made + "\nexpect ALL = " + worth +
-           "\npress F9\n";
+  const auto follows = [](const char* made, const char* worth) {
+    return std::string("open LOTCOST\nenter ") + made + "\nexpect ALL = " + worth + "\npress F9\n";
   };
   const std::string bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
   EXPECT_EQ(company.play(without_standard_cost + "pass Quantity on Hand\npass at its former cost\n" +
@@ -867,8 +875,8 @@ TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
                              "100\ngo IT:1\nenter ALF301.K3\ngo QT:1\nenter 1000\ngo IT:2\nenter ALF301.K4\n"
                              "go QT:2\nenter 90\npress F10\nexpect DE empty\npress F9\n" +
                              bill + "go UP:1\nenter 2.20\n" + filed + "press F9\n" +
-                             follows("ALF301.K1", "ALF301.K3", "2200.00") + bill + "go UP:2\nenter 3.00\n" +
-                             filed + "press F9\n" + follows("ALF301.K2", "ALF301.K4", "270.00") +
+                             follows("ALF301.K3", "2200.00") + bill + "go UP:2\nenter 3.00\n" + filed +
+                             "press F9\n" + follows("ALF301.K4", "270.00") +
                              "open LOTCOST\nenter ALF301.K3\nexpect ALL = 2200.00\n",
                          "IRIS"),
             "");
@@ -893,18 +901,15 @@ TEST_F(seed_buyer, has_moved_seed_share_its_cost_by_the_corrected_price_of_its_l
 
 // The last 6 pounds of the lot bear what the 330 before them have rounded.
 TEST_F(seed_buyer, has_seed_of_one_lot_on_two_lines_of_a_sheet_pass_on_one_cost) {
-  EXPECT_EQ(
-      company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 335, 2.78) +
-                       "open VB\nenter BASIN | K-2 | 1 | ALF301.K1\ngo UP:1\nenter 1.48\n" + filed +
-                       "press F9\nopen PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 330 | "
-                       "ALF301.K1 | 6\ngo IT:1\nenter ALF301.K2 | 98 | ALF301.K3 | 197\npress F10\n"
-                       "expect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
-                       "go UP:1\nenter 2.38\n" +
-                       filed +
-                       "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Sheet P501\nanswer Y\n"
-                       "go LOT\nenter ALF301.K3\nexpect ALL = 468.33\n",
-                   "IRIS"),
-      "");
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 335, 2.78) +
+                             "open VB\nenter BASIN | K-2 | 1 | ALF301.K1\ngo UP:1\nenter 1.48\n" + filed +
+                             "press F9\nopen PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 330 | "
+                             "ALF301.K1 | 6\ngo IT:1\nenter ALF301.K2 | 98 | ALF301.K3 | 197\npress F10\n"
+                             "expect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "go UP:1\nenter 2.38\n" +
+                             filed + "press F9\nopen LOTCOST\nenter ALF301.K3\nexpect ALL = 468.33\n",
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -1009,9 +1014,9 @@ TEST_F(seed_buyer, has_all_that_cost_nothing_follow_the_first_price) {
               "expect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K2\npress F10\n"
               "expect NA empty\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\n"
               "enter ALF301.K2\ngo QO:1\nenter -40\npress F10\nexpect NA empty\npress F9\n"
-              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.00\npress F10\n"
-              "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\n"
-              "open LOTCOST\nenter ALF301.K1\npress F7\nmessage Sheet P501\nanswer Y\nexpect ALL empty\n"
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.00\n" +
+              filed +
+              "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\n"
               "go LOT\nenter ALF301.K2\nexpect ALL = 880.00\ngo LOT\nenter ALF301.K3\nexpect ALL = 750.00\n"
               "go LOT\nenter ALF301.K4\nexpect ALL = 250.00\n",
           "IRIS"),
@@ -1034,9 +1039,8 @@ TEST_F(seed_buyer, has_seed_that_goes_round_follow_to_the_cent) {
                        "enter ALF301.K2 | 850\npress F10\nexpect DE empty\npress F9\nopen NV\n"
                        "enter RUSK\ngo QO:1\nenter 850 | ALF301.K2\npress F10\nexpect NA empty\n"
                        "press F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n"
-                       "press F10\nmessage ALF301.K1 was used at its former cost\nanswer\n"
-                       "expect NM empty\npress F9\nopen LOTCOST\nenter ALF301.K1\npress F7\n"
-                       "message Sheet P501\nanswer Y\nexpect ALL empty\n" +
+                       "press F10\n"
+                       "expect NM empty\npress F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\n" +
                        all_right + "go LOT\nenter ALF301.K2\nexpect ALL empty\n" + all_right,
                    "IRIS"),
       "");
