@@ -39,9 +39,9 @@ struct follower {
     const auto at = changed.find({l.document, l.line});
     return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
   }
-  amount due_of(const lot_line& l) const {
+  amount variance_of(const lot_line& l) const {
     const auto at = changed.find({l.document, l.line});
-    return worth_of(l) + (at == changed.end() ? 0 : at->second.variance());
+    return at == changed.end() ? 0 : at->second.variance();
   }
   bool put(const lot_line&, amount worth, const cost_split& like = {}, amount shown = 0);
   cost_split split_of(const lot_line&) const;
@@ -408,11 +408,11 @@ void follower::settle(mlDMA lot) {
       rounding += missed;
     }
     take(l, due, is_complete && by_worth ? there_like : made_up);
-    const amount cents = due_of(l) - total(back.cents),
-                 staying = beyond ? rounded_product(cents, l.stays, beyond) : 0;
+    const amount cents = worth_of(l) - total(back.cents),
+                 part = beyond ? rounded_product(cents, l.stays, beyond) : 0, staying = part + variance_of(l);
     if (l.is_count) {
       counts.add({l.stays, split_like(staying, l.cents)});
-      counts.add({beyond - l.stays, split_like(cents - staying, l.cents)});
+      counts.add({beyond - l.stays, split_like(cents - part, l.cents)});
     }
     add(there_like, split_like(staying, split_of(l)));
     worth += staying;
@@ -440,7 +440,8 @@ void follower::run(mlDMA first) {
 }
 
 amount followed_line::variance() const {
-  return is_closed && !line.is_count && line.kind != cost_of::sheet_made ? worth - line.worth : 0;
+  if (!is_closed || !line.quantity || line.kind == cost_of::sheet_made) return 0;
+  return rounded_product(worth - line.worth, line.stays, line.quantity);
 }
 
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_moves* filing) {

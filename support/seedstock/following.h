@@ -24,7 +24,8 @@ struct followed_line {
   cost_split like = {};    // what its worth is made up like; nothing in it: as before
   amount shown = 0;        // what its cost on the sheet comes to, when that is another sum
 
-  // What a closed period keeps out of it. What was counted then, or made, leaves that to the rest of the lot.
+  // What a closed period keeps out of it. What was made then leaves that to the rest of the lot, and what one
+  // count has missed and another one found costs nothing.
   amount variance() const;
 };
 // `filing`: the document that is being filed, whose record still tells its last version.

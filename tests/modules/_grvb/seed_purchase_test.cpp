@@ -1,6 +1,7 @@
 // Seed that is ordered, received and paid, on a sample company.
 #include "tables/seed_purchase.h"
 #include <gtest/gtest.h>
+#include <cstring>
 #include <set>
 #include <thread>
 #include "bookkit/bookkit.h"
@@ -1848,6 +1849,31 @@ TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
   EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\n" + kept +
                              "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -220.00\npress F7\n" +
                              kept + "answer\npress F9\n" + cost_variance("20.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 70 of 1000 pounds were missing then. They have cost 14.00 more by now, and the others 2.20, until the next
+// count finds them.
+TEST_F(buyer_of_a_closed_month, makes_nothing_dearer_by_seed_that_was_missing_then) {
+  const auto counted = [](const char* pounds, const std::string& on = "") {
+    return std::string("open LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter ") + pounds + "\n" + on +
+           "press F11\npress F9\n";
+  };
+  const auto followed = [](const char* worth) {
+    return std::string("open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer\n") +
+           "expect ALL = " + worth + "\npress F9\n";
+  };
+  const std::string then = "go COUNTDAY\n" + day(40).substr(std::strlen("go DT\n"));
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\npass counted on\n" +
+                             first_bought(1000, "2.00") + counted("930", then) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n" + filed,
+                         "IRIS"),
+            "");
+  close_month();
+  EXPECT_EQ(company.play(followed("2046.00") + followed("2046.00") + cost_variance("14.00") +
+                             counted("1000") + followed("2200.00") + cost_variance(""),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
