@@ -53,7 +53,7 @@ struct payment_survey {
       const std::int64_t flags = fixed_int(r, nv::fixed::flags);
       if (flags & memo && !(flags & nv::flags::voided))
         if (const mlDMA credited = occ_value(r, nv::value::credited, 1))
-          paid[credited] -= posted(r, nv::text::account_posting) + posted(r, nv::text::cash_posting);
+          paid[credited] -= posted(r, nv::text::account_posting);  // cash was given back
     });
   }
 
