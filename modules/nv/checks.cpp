@@ -133,6 +133,18 @@ bool comes_back_as_charged(const nv_block& m) {
   return true;
 }
 
+bool is_charged_again_as_given_back(const nv_block& m) {
+  for (int line = last_line(m); line; --line) {
+    const amount others = m.at.line_amount.number(line) ? charged_again_otherwise(m, line) : 0;
+    if (!others) continue;
+    const std::string question = "Of the " + quantity_text(m.at.shipped.quantity(line, quantity_one)) +
+                                 " on line " + std::to_string(line) + ", " + quantity_text(others) +
+                                 " came back at\xFE" + "another price or tax - file anyway";
+    if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.ordered, line);
+  }
+  return true;
+}
+
 // Whoever corrects what a job has taken puts the goods back into stock, and may name them here once more.
 bool comes_back_once(const nv_block& m) {
   for (int line = last_line(m); line; --line) {
@@ -149,7 +161,7 @@ bool comes_back_once(const nv_block& m) {
 bool credited_is_his(nv_block& m) {
   if (!credited_is_on_file(m, m.own.credited)) return false;
   take_rate_of_credited(m, credited_sale(m).get(), nv::text::currency, m.at.cost);
-  if (!credited_sale(m)) return true;
+  if (!credited_sale(m)) return is_charged_again_as_given_back(m);
   if (occ_value(m.working_record, nv::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
   if (customer_of(credited_sale(m).get()) != m.at.customer.link())

@@ -54,6 +54,8 @@ bool credits_untaxed_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 // So much of what comes back on a line was on others of the invoice, with another price or tax.
 amount charged_otherwise(const nv_block&, int line);
+// So much of what a credit memo gave back is charged again on a line with another price or tax.
+amount charged_again_otherwise(const nv_block&, int line);
 amount put_back_already(const nv_block&, int line);  // where a job had taken the goods
 amount tax_given_back(const nv_block&, const coming_back&, amount by_rate);
 void put_costs_of_credited(const nv_block&);  // the unit costs of what comes back; typed ones stay

@@ -136,13 +136,15 @@ bool was_taxed(const record_buffer* sale, const sold_line& s) {
   return text_in(sale, nv::text::taxable, s.line).starts_with('Y');
 }
 
-// A new invoice that names a credit memo charges again what that has given back.
+// An invoice that names a credit memo charges again what that has given back. One that is credited shows its
+// own memo there.
 record_ptr memo_charged_again(const nv_block& m) {
-  if (m.doc_address || has_memo_terms(m)) return nullptr;
+  if (has_memo_terms(m)) return nullptr;
   record_ptr memo = read_of(m.database, T_INVOICE, m.own.credited.link());
   const bool gives_back =
       memo && is_credit_memo(memo.get()) && !(fixed_int(memo.get(), nv::fixed::flags) & nv::flags::voided);
-  return gives_back && customer_of(memo.get()) == m.at.customer.link() ? std::move(memo) : nullptr;
+  const bool is_own = m.doc_address && occ_value(memo.get(), nv::value::credited, 1) == m.doc_address;
+  return gives_back && !is_own && customer_of(memo.get()) == m.at.customer.link() ? std::move(memo) : nullptr;
 }
 }
 
@@ -199,6 +201,23 @@ amount charged_otherwise(const nv_block& m, int line) {
     if (!is_same) others += part;
     from.quantity -= part;
     back -= part;
+  }
+  return others;
+}
+
+amount charged_again_otherwise(const nv_block& m, int line) {
+  const record_ptr memo = m.at.item.link(line) && !is_as_filed(m, line) ? memo_charged_again(m) : nullptr;
+  if (!memo) return 0;
+  const bool foreign = in_its_currency(memo.get(), figures), taxed = m.at.taxable.text(line) == "Y",
+             has_its_rate = std::abs(m.tax_rate - stored_tax_rate(memo.get())) < per_stored_rate;
+  amount others = 0, again = m.at.shipped.quantity(line, quantity_one);
+  for (const sold_line& back : lines_left(m, memo.get(), line)) {
+    const amount part = std::max<amount>(std::min(again, back.quantity), 0),
+                 price = price_on_screen(m, foreign ? back.price : in_document_currency(m, back.price));
+    const bool same_price = has_typed_price(m, line) || m.at.price.number(line) == price,
+               same_tax = taxed == was_taxed(memo.get(), back) && (!taxed || has_its_rate);
+    if (!same_price || !same_tax) others += part;
+    again -= part;
   }
   return others;
 }

@@ -323,11 +323,19 @@ TEST_F(corrections, an_invoice_that_names_a_memo_charges_what_that_gave_back) {
                  "press F9\nopen ARMEMO\nenter BAKER | | 3 | MULCH\nclick Details\ngo TO\nenter 1001\n" +
                  filed + "press F9\nopen NV\nenter BAKER\n" + names_memo +
                  "go QO:1\nenter 3 | MULCH | 1 | MULCH\nexpect AM:1 = 15.00\nexpect AM:2 = 6.00\n"
-                 "go QO:1\nenter 4\nexpect AM:1 = 24.00\ngo QO:1\nenter 3\nexpect AM:1 = 15.00\n" +
+                 "go QO:1\nenter 4\nexpect AM:1 = 24.00\npress F10\n" +
+                 told("Of the 4 on line 1, 3 came back at", "N") + "go QO:1\nenter 3\nexpect AM:1 = 15.00\n" +
                  "click Details\ngo TO\npress Ctrl+A Delete Enter\nclick Sale\nexpect AM:1 = 18.00\n" +
                  names_memo + "expect AM:1 = 15.00\n" + filed),
       "");
   EXPECT_EQ(customers(), (figures{{"BAKER", 2247}}));
+
+  ASSERT_EQ(on_invoice("enter BAKER | | 3 | MULCH\n" + filed + recall("1004") + names_memo +
+                       "expect AM:1 = 15.00\ngo XR\nenter 8\npress F10\n" +
+                       told("Of the 3 on line 1, 3 came back at", "Y") + "expect NM empty\n" +
+                       recall("1001") + "go QO:1\nenter 4\nexpect AM:1 = 20.00\n" + filed),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 2247 + 1620 + 535}}));
 }
 
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {
