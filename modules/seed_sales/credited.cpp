@@ -387,9 +387,7 @@ amount charged_above(const seed_sale_block& m, int line, int item, const returne
   for (int n = item, last = last_discount(m, item); n <= std::min(last, line - 1); ++n) {
     const bool belongs = n == item ? what.discount.empty()
                                    : how == told::with_discounts || m.at.description.text(n) == what.discount;
-    if (!belongs) continue;
-    const amount worth = m.at.amount.number(n), rate = m.at.discount.number(n);
-    sum += worth - discount_as_told(m.at.told_discount.text(n), worth, rate, discount_on(worth, rate));
+    if (belongs) sum += less_discount(m, n, m.at.amount.number(n));
   }
   return sum;
 }
@@ -421,8 +419,9 @@ static amount worth_coming_back(const seed_sale_block& m, int line, amount by_pr
   if (!costs_as_charged(m, line, what, charged)) return by_price;
   const told how = charged.discounts.empty() ? told::with_discounts : told::alone;
   const auto tell = [&](amount worth, amount off) {
-    m.at.told_discount.put(off == discount_on(worth, discount) ? "" : told_discount(worth, discount, off),
-                           line);
+    m.at.told_discount.put("", line);
+    if (less_discount(m, line, worth) != worth - off)
+      m.at.told_discount.put(told_discount(worth, discount, off), line);
     return worth;
   };
   const bool was_on_several = charged.off && what.discount.empty();
@@ -651,12 +650,17 @@ void give_discounts_back_at_home(const filing& f, const record_buffer* sale) {
   for (const record_ptr& memo : other_memos(m, sale)) count_filed(memo.get());
 
   const field amounts = m.at.amount.in(home), discounts = m.at.told_discount.in(home);
+  sold_lines lines(m, told);
+  amount above = 0, foreign_above = 0;
   for (int line = 1; line <= amounts.lines(); ++line) {
+    const bool goes_on = lines.goes_on(line);
     const amount worth = amounts.number(line), foreign = m.at.amount.in(told).number(line),
-                 rate = m.at.discount.in(home).number(line), by_rate = discount_on(foreign, rate),
+                 rate = m.at.discount.in(home).number(line),
+                 home_by_rate = discount_on_part(above, goes_on, worth, rate),
+                 by_rate = discount_on_part(foreign_above, goes_on, foreign, rate),
                  foreign_off = discount_as_told(discounts.text(line), foreign, rate, by_rate),
                  off = foreign_off == by_rate
-                           ? discount_as_told(discounts.text(line), worth, rate, discount_on(worth, rate))
+                           ? discount_as_told(discounts.text(line), worth, rate, home_by_rate)
                            : rounded_product(worth, foreign_off, foreign);
     open_worth& left = of_goods[m.at.item.in(home).link(line)];
     left.told += foreign - foreign_off;

@@ -8,6 +8,7 @@ constexpr filed_figures seed_figures{.currency = seed_invoice::text::currency,
                                      .discount = seed_invoice::text::discount,
                                      .discount_posting = seed_invoice::text::discount_posting,
                                      .told_discount = seed_invoice::text::told_discount,
+                                     .goes_on = seed_invoice::text::mix_mark,
                                      .line_tax_posting = seed_invoice::text::line_tax_posting,
                                      .credits_below_0 = true};
 

@@ -12,6 +12,14 @@
 using text = seed_invoice::text;
 using value = seed_invoice::value;
 
+amount less_discount(const seed_sale_block& m, int line, amount worth) {
+  const amount rate = m.at.discount.number(line);
+  amount above = 0;
+  for (int n = line; n > 1 && follows_above(m, n); --n) above += m.at.amount.number(n - 1);
+  return worth - discount_as_told(m.at.told_discount.text(line), worth, rate,
+                                  discount_on_part(above, true, worth, rate));
+}
+
 namespace {
 
 struct ordered_line {
@@ -47,15 +55,6 @@ void ship_on_file(ordered_line& whole, const record_buffer* invoice, bool foreig
                {text_in(invoice, text::unit, n), SeparateHowpak(text_in(invoice, text::package, n)).package},
                number_in(invoice, text::pls_share, n), filed.sign * filed.less_discount(n));
   }
-}
-
-// A line that goes on with those above has what it adds to their discount.
-amount less_discount(const seed_sale_block& m, int line, amount worth) {
-  const amount rate = m.at.discount.number(line);
-  amount above = 0;
-  for (int n = line; n > 1 && follows_above(m, n); --n) above += m.at.amount.number(n - 1);
-  return worth - discount_as_told(m.at.told_discount.text(line), worth, rate,
-                                  discount_on_part(above, true, worth, rate));
 }
 
 // On lines above, and by other invoices.

@@ -67,6 +67,8 @@ double counted_by_order(const record_buffer* order, int from, const seed_goods&,
                         const seed_unit&, amount pure_share);
 // What is shipped on the line for that. Without an order, or with something left there, it is `by_price`.
 amount worth_shipped(const seed_sale_block&, int line, amount by_price);
+// A line that goes on with those above has what it adds to their discount.
+amount less_discount(const seed_sale_block&, int line, amount worth);
 
 // By how much a new document lowers what his open orders come to, when it is filed. An order of somebody
 // else, or a quotation, isn't among them.

@@ -1,5 +1,6 @@
 #include "credits.h"
 
+#include <algorithm>
 #include <map>
 #include "alerts/alerts.h"
 #include "forex/forex.h"
@@ -67,9 +68,17 @@ filed_sale::filed_sale(const record_buffer* r, const filed_figures& figures, boo
     : record(r),
       journal(journal_of(r)),
       sign(is_credit_memo(r) ? -1 : 1),
-      foreign(in_foreign),
+      foreign(false),
       of_kind(figures),
-      takes_discounts(figures.discount && posted_amount(r, journal.get(), figures.discount_posting)) {}
+      takes_discounts(figures.discount && posted_amount(r, journal.get(), figures.discount_posting)) {
+  if (takes_discounts && std::ranges::count(column(r, figures.goes_on).texts, "+")) {
+    amount in_full = 0;
+    for (int line = column(r, nv::text::sales_posting).lines(); line; --line) in_full += charged(line);
+    const amount posted = sign * posted_amount(r, journal.get(), figures.discount_posting);
+    rounds_each_discount = in_full - untaxed_total() != posted;
+  }
+  foreign = in_foreign;
+}
 
 amount filed_sale::charged(int line) const {
   constexpr int amounts = nv::text::foreign_amount - nv::text::currency;
@@ -79,10 +88,24 @@ amount filed_sale::charged(int line) const {
                  : -sign * number_in(journal.get(), tj::text::amount, posting);
 }
 
+bool filed_sale::goes_on(int line) const {
+  const auto same = [&](int field) {
+    return text_in(record, field, line) == text_in(record, field, line - 1);
+  };
+  return of_kind.goes_on && !rounds_each_discount && line > 1 &&
+         list_shares_item(occ_text(record, of_kind.goes_on, line), "+") &&
+         occ_value(record, nv::value::item, line) == occ_value(record, nv::value::item, line - 1) &&
+         same(nv::text::unit_price) && same(of_kind.discount) && same(seed_invoice::text::unit) &&
+         same(seed_invoice::text::is_pls);
+}
+
 amount filed_sale::less_discount(int line) const {
   const amount worth = charged(line);
   if (!takes_discounts) return worth;
-  const amount rate = number_in(record, of_kind.discount, line), by_rate = discount_on(worth, rate);
+  amount above = 0;
+  for (int n = line; goes_on(n); --n) above += charged(n - 1);
+  const amount rate = number_in(record, of_kind.discount, line),
+               by_rate = discount_on_part(above, true, worth, rate);
   if (!of_kind.told_discount) return worth - by_rate;
   return worth - sign * discount_as_told(text_in(record, of_kind.told_discount, line), sign * worth, rate,
                                          sign * by_rate);

@@ -25,7 +25,7 @@ amount stored_tax_rate(const record_buffer* invoice);
 struct filed_figures {
   int currency;                            // the text; the foreign figures stand behind it
   int discount = 0, discount_posting = 0;  // of lines whose amounts are without it
-  int told_discount = 0;                   // see grkit/line_worth.h
+  int told_discount = 0, goes_on = 0;      // see grkit/line_worth.h; "+" where a line goes on
   int line_tax_posting = 0;                // of the tax that lines have for themselves
   bool credits_below_0 = false;            // in a foreign currency, as on their screen
 };
@@ -50,8 +50,10 @@ struct filed_sale {
   bool foreign;
 
  private:
+  bool goes_on(int line) const;  // with the one above, which has its discount, too
   const filed_figures& of_kind;
   bool takes_discounts;
+  bool rounds_each_discount = false;  // an old invoice did, also where lines go on with the one above
 };
 // The credit memos of that invoice, without the one on the screen.
 std::vector<record_ptr> other_memos(const document_block&, const record_buffer* sale);

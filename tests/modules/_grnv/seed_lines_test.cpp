@@ -1182,6 +1182,23 @@ TEST_F(seed_counter, charges_for_two_lots_what_one_would_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 30.3 pounds at 33.33, less 5 %, are 959.40. Line by line they would be 959.41.
+TEST_F(seed_counter, gives_back_for_three_lots_what_one_would_have_cost) {
+  const auto sell_and_credit = [](const std::string& currency, const std::string& number) {
+    const std::string filed = "press F10\nexpect NA empty\npress F9\n";
+    return "open NV\n" + currency +
+           "go NA\nenter LINDEN\ngo QO:1\nenter 10.1 | ALF301.A26 | 10.1 | ALF301.A27 | 10.1 | ALF301.A27\n"
+           "go UP:1\nenter 33.33\ngo UP:2\nenter 33.33\ngo UP:3\nenter 33.33\nclick Fees\n"
+           "go DS:1\nenter 5\ngo DS:2\nenter 5\ngo DS:3\nenter 5\n"
+           "click Shipping\ngo +-:2\nenter +\ngo +-:3\nenter +\nexpect GT = 959.40\n" +
+           filed + "open ARMEMO\n" + currency + "go NA\nenter LINDEN\nclick Details\ngo TO\nenter " + number +
+           "\nclick Sale\ngo QO:1\nenter -10.1 | ALF301.A26 | -10.1 | ALF301.A27 | -10.1 | ALF301.A27\n"
+           "expect GT = -959.40\n" +
+           filed + "open GL\nenter 4900\nexpect BALANCE empty\npress F9\n";
+  };
+  EXPECT_EQ(play(sell_and_credit("", "1001") + sell_and_credit("go FX\nenter CAD\n", "1003")), "");
+}
+
 // Twice 34.97 less 3.50 was 62.94, though one line would be a cent dearer. What was filed so stays.
 TEST_F(seed_counter, keeps_what_an_old_invoice_took_off_its_lines) {
   const std::string line = "10.5 | ALF301.A26\ngo UP:", priced = "\nenter 3.33\n";
