@@ -132,28 +132,33 @@ std::vector<department_part> departments_in(const record_buffer* invoice, record
   return all;
 }
 
-// Of all that was paid, when that rises from one sum to another, each department gets its part.
-struct change_of_paid {
-  amount from, to;
+// All that was paid until then, and what of it didn't come by card. Departments have their parts of both
+// sums, so these don't depend on the order of the payments.
+struct money_so_far {
+  amount paid = 0, in_drawer = 0;
 };
 
 // On account of what he owes, or has paid in advance.
-bool post_money(const filing& f, const money_of_sale& s, const composite_account& other, change_of_paid paid,
-                std::uint16_t day, bool by_card) {
+bool post_money(const filing& f, const money_of_sale& s, const composite_account& other, money_so_far from,
+                money_so_far to, std::uint16_t day) {
   journal_entry e{.usual = s.usual, .lines = {}};
   const int links = occ_count_values(f.record.get(), journal_links);
-  const auto add = [&](amount part) {
-    e.add(e.completed(by_card && s.cards.account ? s.cards : s.drawer), part);
-    e.add(e.completed(other), -part);
+  const auto add = [&](amount paid, amount in_drawer) {
+    if (in_drawer) e.add(e.completed(s.drawer), in_drawer);
+    if (paid != in_drawer) e.add(e.completed(s.cards), paid - in_drawer);
+    if (paid) e.add(e.completed(other), -paid);
   };
   amount whole = 0;
   for (const department_part& d : s.departments) whole += d.charged;
-  parted before{paid.from, whole}, after{paid.to, whole};
+  parted paid_before{from.paid, whole}, paid_after{to.paid, whole}, drawer_before{from.in_drawer, whole},
+      drawer_after{to.in_drawer, whole};
   for (const department_part& d : s.departments) {
     e.usual = d.department;
-    if (whole) add(after.next(d.charged) - before.next(d.charged));
+    if (whole)
+      add(paid_after.next(d.charged) - paid_before.next(d.charged),
+          drawer_after.next(d.charged) - drawer_before.next(d.charged));
   }
-  if (!whole) add(paid.to - paid.from);
+  if (!whole) add(to.paid - from.paid, to.in_drawer - from.in_drawer);
   posting_head head = s.head;
   head.kind |= tj::flags::second;
   head.day = day;
@@ -162,16 +167,23 @@ bool post_money(const filing& f, const money_of_sale& s, const composite_account
   return journal;
 }
 
-// From the invoice's own day to that of each payment. `paid`: what there is after the last one.
+bool has_cards_apart(const money_of_sale& s) {
+  return s.cards.account && s.cards.account != s.drawer.account;
+}
+
+// From the invoice's own day to that of each payment. `all`: what there is after the last one.
 bool post_payments(const filing& f, const money_of_sale& s, const std::vector<later_payment>& payments,
-                   amount paid) {
+                   money_so_far all) {
   const std::uint16_t day = s.head.day;
-  for (const later_payment& p : payments) paid -= p.paid;
+  const auto in_drawer = [&](const later_payment& p) { return p.by_card && has_cards_apart(s) ? 0 : p.paid; };
+  for (const later_payment& p : payments) {
+    all.paid -= p.paid;
+    all.in_drawer -= in_drawer(p);
+  }
   return std::ranges::all_of(payments, [&](const later_payment& p) {
     const composite_account& other = s.is_layaway || p.day < day ? s.in_advance : s.owed;
-    const amount before = std::exchange(paid, paid + p.paid);
-    return post_money(f, s, other, {paid, before}, day, p.by_card) &&
-           post_money(f, s, other, {before, paid}, p.day, p.by_card);
+    const money_so_far before = std::exchange(all, {all.paid + p.paid, all.in_drawer + in_drawer(p)});
+    return post_money(f, s, other, all, before, day) && post_money(f, s, other, before, all, p.day);
   });
 }
 }
@@ -185,8 +197,10 @@ void note_later_payments(const filing& f, money_of_sale& s) {
 // advance.
 bool post_later_payments(const filing& f, money_of_sale s) {
   if (s.cash) s.departments = departments_in(f.record.get(), journal_of(f.record.get()).get(), s);
-  if (s.is_layaway && !post_money(f, s, s.in_advance, {0, s.cash}, s.head.day, false)) return false;
-  return post_payments(f, s, payments_in(f.record.get()), s.cash);
+  const amount by_cards = s.cash && has_cards_apart(s) ? paid_by_cards(f.record.get(), s.payment_result) : 0;
+  const money_so_far all{s.cash, s.cash - by_cards};
+  if (s.is_layaway && !post_money(f, s, s.in_advance, {}, all, s.head.day)) return false;
+  return post_payments(f, s, payments_in(f.record.get()), all);
 }
 
 // The invoice's own journal record no longer has the money, so what comes back today is moved there as well.
@@ -206,5 +220,5 @@ bool post_refund_of_voided(const filing& f, money_of_sale s) {
   const amount by_cards = paid_by_cards(f.old_record.get(), s.payment_result);
   add_payment(payments, {today(), -by_cards, true});
   add_payment(payments, {today(), by_cards - s.cash, false});
-  return post_payments(f, s, payments, 0);
+  return post_payments(f, s, payments, {});
 }

@@ -711,8 +711,8 @@ TEST(till, books_what_is_paid_later_on_the_day_it_is_paid) {
   EXPECT_EQ(s.check(), "");
 }
 
-// December is closed, and 79.00 of 160.50 are paid. What comes in January, 1.00 and the rest by card, changes
-// nothing of December, in no department; another rake would.
+// December is closed, and 79.00 of 160.50 are paid. What comes in January, 20.00 by card, 1.00 and the rest by
+// card, changes nothing of December, in no department; another rake would.
 TEST(till, takes_the_rest_of_a_sale_whose_period_is_closed) {
   shop s;
   const int db = s.open();
@@ -737,8 +737,9 @@ TEST(till, takes_the_rest_of_a_sale_whose_period_is_closed) {
   const std::string sale = "today 01052027\nopen POS\ngo NV\nenter 1001\n";
   ASSERT_EQ(s.play(sale + "go QS:1\nenter 6\npress F5\npress F10\nmessage outside current period\nanswer\n" +
                        "press F9\nmessage Abandon\nanswer Y\n" + sale +
-                       "go TEN:2\nenter 1.00\npress F10\nexpect NM empty\n" + sale +
-                       "go TEN:3\nenter 80.50\ngo BY:3\nenter 2\npress F10\nexpect NM empty",
+                       "go TEN:2\nenter 20.00\ngo BY:2\nenter 2\npress F10\nexpect NM empty\n" + sale +
+                       "go TEN:3\nenter 1.00\npress F10\nexpect NM empty\n" + sale +
+                       "go TEN:4\nenter 60.50\ngo BY:4\nenter 2\npress F10\nexpect NM empty",
                    "DANA"),
             "");
   EXPECT_EQ(s.posted_to_departments("12312026"), before);
