@@ -120,7 +120,8 @@ static std::string continuation_mask(const masked_line& line) {
   return mask.substr(0, mask.find_last_not_of(' ') + 1);
 }
 
-// `first_section` is the one in front of the first print statement.
+// `first_section` is the one in front of the first print statement. Beside a wide figure a text has less
+// room, and goes on below.
 void generator::print_body(const masked_line& body, bool only_lines, int first_section) {
   const std::string place = page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "";
   std::vector<std::string> values;
@@ -129,8 +130,11 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
     print_line(*this, place, body, values);
     return;
   }
-  masked_line whole = body;  // its texts go on below, and lose nothing to a wide figure
-  for (masked_line::value_place& f : whole.fields) f.most_digits = 0;
+  const bool may_be_wide = !body.text_for_wide.empty();
+  if (may_be_wide) emit({"word lb_wide", "lb_wide = 0"});
+  for (std::size_t n = 0; n < body.fields.size(); ++n)
+    if (const int most = body.fields[n].most_digits)
+      emit("if len(" + values[n] + ") > " + number(most) + " lb_wide = 1");
   std::vector<std::string> breaks, rest;
   for (std::size_t n = 0; n < body.fields.size(); ++n) {
     const masked_line::value_place& f = body.fields[n];
@@ -138,14 +142,16 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
     const std::string name = "lb" + number(n + 1), width = number(f.width);
     emit("string " + name + "_str1[" + width + "0]," + name + "_str2[" + width + "]");
     emit(name + "_str1 = " + values[n]);
-    breaks.push_back("linebreakxc(device," + name + "_str1," + width + "," + name + "_str2," + name +
+    const std::string taken = f.room_beside ? " - lb_wide * " + number(f.width - f.room_beside) : "";
+    breaks.push_back("linebreakxc(device," + name + "_str1," + width + taken + "," + name + "_str2," + name +
                      "_str1)");
     values[n] = name + "_str2";
     rest.push_back(values[n]);
   }
   for (const std::string& statement : breaks) emit(statement);
   write_freeform_section(first_section);
-  print_line(*this, place, whole, values);
+  print_line(*this, place, body, values);
+  if (may_be_wide) emit("lb_wide = 0");
   write_freeform_section(first_section + 1);
   emit("while 1 # 0");
   for (std::size_t n = 0; n < breaks.size(); ++n)

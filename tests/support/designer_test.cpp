@@ -838,6 +838,13 @@ TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
                            "Sales          1,235,929.96\n             Sales 1235929.96\n"
                            "Sales          1,235,929.96\nSales of all   1,235,929.96\n"))
       << printed(d);
+  report_definition wrapped;
+  add_column(wrapped, 1, "\"Asters and other annuals\"", "~");
+  add_column(wrapped, 18, "TOTAL OF NV", "#,###^##");
+  EXPECT_TRUE(
+      printed(wrapped).ends_with("Asters and other     7.01\nannuals\n"
+                                 "Asters and   1,234,567.89\nother annuals\n"))
+      << printed(wrapped);
 }
 
 TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
