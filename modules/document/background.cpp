@@ -144,7 +144,8 @@ void begin(document_block& b, background_filing& w) {
 }
 
 void tell_outcome(background_filing& w) {
-  for (const auto& [flags, text] : std::exchange(w.told, {})) show_alert(flags, text.c_str());
+  held_alerts told;
+  told.texts = std::exchange(w.told, {});
 }
 
 bool end_in_time(document_block& b, background_filing& w) {

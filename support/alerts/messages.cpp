@@ -171,9 +171,20 @@ static thread_local held_alerts* holding = nullptr;
 
 held_alerts::held_alerts() : outer(std::exchange(holding, this)) {}
 
+// What is told in the same manner comes in one box, a line for each.
 held_alerts::~held_alerts() {
   holding = outer;
-  for (const auto& [flags, text] : texts) show_alert(flags, text.c_str());
+  constexpr std::size_t longest = 1000;  // a window has room for that
+  std::vector<std::pair<std::uint32_t, std::string>> boxes;
+  for (const auto& [flags, text] : texts) {
+    const bool goes_on = !holding && !boxes.empty() && boxes.back().first == flags &&
+                         boxes.back().second.size() + text.size() < longest && !text.starts_with('?');
+    if (goes_on)
+      boxes.back().second += '\n' + text;
+    else
+      boxes.emplace_back(flags, text);
+  }
+  for (const auto& [flags, text] : boxes) show_alert(flags, text.c_str());
 }
 
 // The field's text tells which record is meant.

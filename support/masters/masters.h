@@ -60,8 +60,8 @@ struct master_field {
   bool in_part = false;  // lies in the customer's, vendor's or employee's record, not in the name
   bool caption = false;  // `read` looks at no record, so it stands on a new card, too
   int list = 0;          // columns of one list are written together, so that its lines stay whole
-  bool names_line =
-      false;  // no two lines of its list are meant to have the same here, or in all such columns
+  // No two lines of its list are meant to have the same here, or in all such columns.
+  bool names_line = false;
 };
 
 struct card;

@@ -1136,6 +1136,16 @@ TEST_F(seed_counter, credits_nothing_when_more_was_shipped_than_ordered) {
       "");
 }
 
+TEST_F(seed_counter, tells_of_all_lines_at_once) {
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210 | 10 | SOY24\npress F10\n"
+           "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n"
+           "click Sale\ngo IN:1\nenter CRN4210.4210-F\ngo QS:1\nenter 12\ngo IN:2\n"
+           "enter SOY24.24-01\ngo QS:2\nenter 12\npress F10\nmessage SOY24.24-01 on invoice greater "
+           "than order\nanswer\nexpect NA empty\n"),
+      "");
+}
+
 // Rye is for licensed growers.
 TEST_F(seed_counter, keeps_nothing_of_a_variety_that_is_refused) {
   EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CLV12.C3\ngo QO:2\nenter 10 | RYE7.R9\n"
