@@ -78,9 +78,8 @@ void matching::take(matched_line& l) {
   const seed_unit theirs = unit_of(l), ours = unit_of(wanted);
   const double factor = units_in(ours, theirs, goods).value_or(1) * pure_factor(wanted, l);
   double needed = rounded(wanted.quantity * factor);
-  constexpr double roundings =
-      2.5 / quantity_one;  // of both documents: nothing is left of what was pure live seed
-  if ((l.is_pure || l.is_for_pure) && std::fabs(needed - l.quantity) < roundings) needed = l.quantity;
+  constexpr double roundings = 2.5 / quantity_one;  // three loads of 20000 pounds are 1000 bushels
+  if (std::fabs(needed - l.quantity) < roundings) needed = l.quantity;
   const bool gives_back = needed < 0;  // also on a line that waits for that, or has got too much
   const double served = below_zero || gives_back ? needed : std::min(needed, l.quantity);
   l.quantity = rounded(l.quantity - served);
