@@ -77,7 +77,9 @@ void matching::take(matched_line& l) {
   const seed_goods goods(wanted.lot ? wanted.lot : wanted.variety, db);
   const seed_unit theirs = unit_of(l), ours = unit_of(wanted);
   const double factor = units_in(ours, theirs, goods).value_or(1) * pure_factor(wanted, l);
-  double needed = rounded(wanted.quantity * factor);
+  const double exact = wanted.quantity * factor + l.rounding;
+  double needed = rounded(exact);
+  l.rounding = exact - needed;
   constexpr double roundings = 2.5 / quantity_one;  // three loads of 20000 pounds are 1000 bushels
   if (std::fabs(needed - l.quantity) < roundings) needed = l.quantity;
   const bool gives_back = needed < 0;  // also on a line that waits for that, or has got too much

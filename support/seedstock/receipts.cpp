@@ -86,6 +86,7 @@ struct receiving {
   const order_receipt& head;
   bool is_trial;
   std::map<mlDMA, named_order> orders = {};
+  std::map<std::pair<mlDMA, int>, double> roundings = {};  // of each line of an order, by its number
 
   named_order& order(mlDMA);
   bool is_still_served(const receipt_line&);
@@ -199,10 +200,14 @@ void receiving::take(receipt_line& l) {
   if (!r || l.wanted.quantity == 0 || (!l.wanted.variety && l.wanted.description.empty())) return;
   std::vector<matched_line> lines;
   const int count = std::max(occ_count_values(r, value::variety), occ_count(r, text::description));
-  for (int n = 1; n <= count; ++n) lines.push_back(line_in(r, n));
+  for (int n = 1; n <= count; ++n) {
+    lines.push_back(line_in(r, n));
+    lines.back().rounding = roundings[{l.order, lines.back().number}];
+  }
   bool is_short = false;
   std::vector<serving> parts =
       match_line(head.db, lines, l.wanted, {head.accepts ? head.accepts : same_name}, &is_short);
+  for (const matched_line& line : lines) roundings[{l.order, line.number}] = line.rounding;
   for (const serving& part : parts)
     if (const int n = line_numbered(r, part.number)) add_to_open(r, n, -part.quantity);
   if (is_trial) return;
