@@ -32,14 +32,22 @@ amount mark_count(const record_buffer* mark) {
 
 namespace get {
 
-void net_shortages(stock& entries, const std::function<void(const stock_entry&, const stock&)>& tell) {
+bool lies_elsewhere(const stock_entry& e, const marks& place) {
+  const auto differs = [&](mlDMA marks::*kind) {
+    return place.*kind && e.of.*kind && e.of.*kind != place.*kind;
+  };
+  return differs(&marks::lot) || differs(&marks::location);
+}
+
+void net_shortages(stock& entries, const std::function<void(const stock_entry&, const stock&)>& tell,
+                   bool in_place) {
   for (std::size_t n = 0; n < entries.size(); ++n) {
     const stock_entry shortage = entries[n];
     if (shortage.quantity >= 0) continue;
     std::vector<stock_entry*> others;
     for (stock_entry& e : entries)
-      if (e.quantity > 0) others.push_back(&e);
-    if (others.empty()) break;
+      if (e.quantity > 0 && !(in_place && lies_elsewhere(e, shortage.of))) others.push_back(&e);
+    if (others.empty()) continue;
     std::ranges::stable_sort(others, {}, [&](const stock_entry* e) {
       return e->of != shortage.of ? 2 : e->document != shortage.document;
     });
@@ -67,6 +75,11 @@ void change_worth(record_buffer* item, amount cents) {
   const amount before = text_to_int64(occ_text(item, inventory::text::stock_left_over, 1));
   const value now = before + cents * cent;
   occ_put_text(item, inventory::text::stock_left_over, 1, std::to_string(static_cast<amount>(now)).c_str());
+}
+
+void settle(record_buffer* item) {
+  change_worth(item, -unsettled(item));
+  occ_delete(item, inventory::text::stock_left_over, 2);
 }
 
 amount unsettled(const record_buffer* item) {

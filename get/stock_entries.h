@@ -32,9 +32,11 @@ using value = wide_amount;
 constexpr value cent = quantity_one * quantity_one / money_one;
 
 // Goods make up for a shortage at what they have cost: what the same document brought, what has the same
-// marks, and then any. `tell` hears which.
+// marks, and then any, or with `in_place` none of another lot or place. `tell` hears which.
 void net_shortages(stock&,
-                   const std::function<void(const stock_entry& shortage, const stock& used)>& tell = {});
+                   const std::function<void(const stock_entry& shortage, const stock& used)>& tell = {},
+                   bool in_place = false);
+bool lies_elsewhere(const stock_entry&, const marks& place);
 
 value cut_from_cents(const stock&);  // at most, of what can't be expressed as quantity times unit cost
 
@@ -43,6 +45,7 @@ value cut_from_cents(const stock&);  // at most, of what can't be expressed as q
 // waits for the last unit.
 amount unsettled(const record_buffer* item);
 void change_worth(record_buffer* item, amount cents);
+void settle(record_buffer* item);  // once they are posted
 
 stock stock_of(const record_buffer* item);
 void put_stock(record_buffer* item, const stock&);

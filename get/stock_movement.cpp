@@ -67,13 +67,20 @@ amount movement::add_goods(const marks& place) {
   return number;
 }
 
-value movement::worth() const {
-  value sum = left_over;
-  for (const stock_entry& e : entries) sum += value{e.cost} * e.quantity;
+static value worth_of(const stock& parts) {
+  value sum = 0;
+  for (const stock_entry& part : parts) sum += value{part.cost} * part.quantity;
   return sum;
 }
 
-// Only what is there counts, no shortage, and as much of what is left over as it can bear.
+value movement::worth() const { return left_over + worth_of(entries); }
+
+void movement::agree_with_books(value agreed) {
+  for_average += agreed - worth();
+  leave_to_sales(agreed);
+}
+
+// Only what is there counts, no shortage, and as much as it can bear of what is left over for it.
 void movement::average() {
   const value before = worth();
   value sum = 0, total = 0;
@@ -82,7 +89,7 @@ void movement::average() {
       sum += value{e.cost} * e.quantity;
       total += e.quantity;
     }
-  if (const value all = sum + whole_cents(left_over); all >= sum / 2 && all <= sum * 2) sum = all;
+  if (const value all = sum + whole_cents(for_average); all >= sum / 2 && all <= sum * 2) sum = all;
   const amount cost_of_all = total ? static_cast<amount>(sum / total) : 0;
   averaged = cost_of_all > 0;
   for (stock_entry& e : entries)
@@ -273,17 +280,11 @@ amount movement::return_what_made_up(amount shortage, std::optional<amount> cost
   return returned;
 }
 
-static bool lies_elsewhere(const stock_entry& e, const marks& place) {
-  const auto differs = [&](mlDMA marks::*kind) {
-    return place.*kind && e.of.*kind && e.of.*kind != place.*kind;
-  };
-  return differs(&marks::lot) || differs(&marks::location);
-}
-
-// Goods of another lot or place have stood in for what was short in this one. Now that it gets some, those
-// lie there again, and what has come makes up for the shortage.
+// In older books, goods of another lot or place have stood in for what was short in this one. Now that it
+// gets some, those lie there again, and what has come makes up for the shortage.
 void movement::relieve_other_places(const marks& place) {
   if (!place.any() || !*occ_text(item, inventory::text::stock_made_up, 0)) return;
+  const value before = worth();
   amount come = quantity;
   stock relieved;
   for (taken_goods& goods : what_made_up()) {
@@ -302,6 +303,7 @@ void movement::relieve_other_places(const marks& place) {
   }
   std::erase_if(what_made_up(), are_all_returned);
   for (const stock_entry& part : relieved) put_in_place(part);
+  leave_to_sales(before);
   if (!relieved.empty()) net_own_shortages();
 }
 
@@ -331,15 +333,16 @@ void movement::end_shortage(stock_entry part) {
 // Into the very entries that they came from, and the stock is worth what it was.
 void movement::take_in_again(const taken_goods& goods) {
   const value before = worth();
-  for (const stock_entry& part : goods.parts) {
-    if (is_shortage(part)) {
-      end_shortage(part);
-      continue;
-    }
+  stock lying, missing;
+  std::ranges::partition_copy(goods.parts, std::back_inserter(missing), std::back_inserter(lying),
+                              is_shortage);
+  for (const stock_entry& part : lying) {
     put_in_place(part);
     find_at(of, part, part.quantity);
   }
-  agree_with_books(before + goods.cents * cent);
+  agree_with_books(before + worth_of(lying));
+  for (const stock_entry& part : missing) end_shortage(part);
+  leave_to_sales(before + goods.cents * cent);
   if (averages()) average();
 }
 
@@ -396,14 +399,15 @@ void movement::take_from(stock_entry& e, amount most, amount told_cost, taking& 
   t.told += value{moved} * told_cost;
   t.moved += value{moved} * e.cost;
   t.empties_an_entry |= moved && !e.quantity;
-  t.parts.push_back({e.cost, -moved, e.of, e.document, e.number});
+  // An average may differ from what goods go at: they come back at that.
+  t.parts.push_back({averages() ? told_cost : e.cost, -moved, e.of, e.document, e.number});
   find_at(of, e, moved);
 }
 
-// A sale that is filed again costs what was standard when it was filed first.
+// A sale that is filed again costs what was standard, or the average, when it was filed first.
 amount movement::told_cost_of(const stock_entry& e) {
-  if (!cost_is_given) cost = !at_standard_cost() ? e.cost : kept_cost ? kept_cost : standard_cost();
-  return cost;
+  if (cost_is_given || goes_at_former_average()) return cost;
+  return cost = !at_standard_cost() ? e.cost : kept_cost ? kept_cost : standard_cost();
 }
 
 // Whatever has come in since. There was nothing more to take: what is sold beyond that was short too.
@@ -431,7 +435,7 @@ void movement::take_again(taking& t) {
       if (is_shortage(part) && part.quantity > 0 && t.remaining < 0) be_short_again(part, t);
       for (stock_entry& e : entries)
         if (t.remaining && e.number == part.number && e.of == part.of && e.quantity > 0)
-          take_from(e, part.quantity, told_cost_of(e), t);
+          take_from(e, part.quantity, goes_at_former_average() ? part.cost : told_cost_of(e), t);
     }
   }
 }
@@ -454,11 +458,12 @@ void movement::return_again(taking& t) {
   take_from(*own, 0, told_cost_of(*own), t);
 }
 
-// The newest first: what has just come in is what is taken back.
+// The newest first: what has just come in is what is taken back. With an average, any goods are as good.
 void movement::take_at_cost(taking& t, amount wanted) {
   for (const mlDMA from : {document, mlDMA{0}})
     for (auto e = entries.rbegin(); e != entries.rend() && t.remaining < 0; ++e) {
-      if (e->cost != wanted || e->of != of || e->quantity <= 0 || (from && e->document != from)) continue;
+      if (e->cost != wanted && !averages()) continue;
+      if (e->of != of || e->quantity <= 0 || (from && e->document != from)) continue;
       take_from(*e, e->quantity, wanted, t);
     }
 }
@@ -578,19 +583,22 @@ void movement::net_own_shortages() {
 }
 
 // What is taken back goes at its own cost. What is no longer there at that cost is short at it, so that the
-// same goods, received again, make up for it. Only an average takes it in at once, and has given the goods
-// another cost since they came.
+// same goods, received again, make up for it. Only an average has given the goods another cost since they
+// came: those that are left bear the difference, before they make up for sales that were short.
 movement::taking movement::take_out_of(amount entry) {
+  const value before = worth();
   taking t{quantity};
+  if (goes_at_former_average()) take_again(t);
   for (stock_entry& e : entries)
     if (entry && e.number == entry && (averages() || e.cost == cost) && e.of == of && e.quantity > 0)
       take_from(e, e.quantity, cost, t);
-  if (!entry) take_at_cost(t, cost);
   if (entry) open_former_shortages(t, entry);
+  if (!entry || averages()) take_at_cost(t, cost);
   if (t.remaining) add_shortage(t, entry);
   if (averages()) {
-    net_shortages();
+    agree_with_books(before - worth_of(t.parts));
     average();
+    net_shortages();
   } else {
     if (!entry && of.serial) net_own_shortages();  // one piece: it is gone, whatever its vendor gives for it
     std::erase_if(entries, [](auto& e) { return !e.quantity; });
@@ -615,9 +623,9 @@ value movement::take_back() {
     cost = cost_of_posted();
   else if (kept_cost)
     cost = kept_cost;
-  const value before = worth();
+  const value before = worth(), lost = posted.value_or(booked(quantity, cost));
   const taking t = take_out_of(has_place() ? taken->entry : 0);
-  const value lost = posted.value_or(booked(quantity, cost));
+  leave_to_sales(before + lost);
   lose(before, lost, t);
   return lost;
 }
@@ -703,12 +711,13 @@ void movement::net_shortages(stock* parts) {
   std::erase_if(entries, [&](auto& e) { return !e.quantity || (e.quantity < 0 && is_kit()); });
   if (!has_shortages()) return;
   const value before = worth();
-  get::net_shortages(entries, [&](const stock_entry& shortage, const stock& used) {
+  const auto tell = [&](const stock_entry& shortage, const stock& used) {
     keep_what_made_up(shortage, used);
     for (const stock_entry& goods : used) find_at(shortage.of, goods, -goods.quantity);
     if (parts) move_parts(*parts, shortage, used);
-  });
-  agree_with_books(before);
+  };
+  get::net_shortages(entries, tell, true);
+  leave_to_sales(before);
 }
 
 // What was sold before came out of the first goods. Those with other marks wait until the sale has had its
@@ -784,6 +793,8 @@ void movement::store() const {
   put_stock(item, lying);
   if (left_over != number_in(item, inventory::text::stock_left_over))
     put_number_in(item, inventory::text::stock_left_over, 1, static_cast<amount>(left_over));
+  if (averages() && for_average != number_in(item, inventory::text::stock_left_over, 2))
+    put_number_in(item, inventory::text::stock_left_over, 2, static_cast<amount>(for_average));
   if (made_up) occ_put_text(item, inventory::text::stock_made_up, 0, text_of(*made_up).c_str());
   if (numbers != occ_text(item, inventory::text::stock_numbers, 0))
     occ_put_text(item, inventory::text::stock_numbers, 0, numbers.c_str());

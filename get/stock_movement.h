@@ -8,6 +8,10 @@
 // that are sold at standard cost have cost beside that, and what quantity times unit cost can't express; its
 // whole cents go out with the last unit of an entry.
 //
+// At average cost the goods that are left bear what bills that are corrected, and sales that come back, have
+// cost beside today's average. That part of the left-over is kept apart: none of it is what a sale that was
+// short has cost beside what was booked for it.
+//
 // Whatever is taken back undoes just what it did: sold goods return to the entries that they came from, or
 // end the shortage that they were; received goods leave theirs, and sales that they had made up for are short
 // again.
@@ -66,7 +70,8 @@ struct movement {
   amount last_number = number_in(item, inventory::text::stock_numbers);
   std::set<amount> taken_back;  // numbers of what is short since goods were taken back
   stock entries = numbered_entries();
-  value left_over = number_in(item, inventory::text::stock_left_over);
+  value left_over = number_in(item, inventory::text::stock_left_over),
+        for_average = number_in(item, inventory::text::stock_left_over, 2);  // what goods bear of that
   std::optional<removal> made_up;  // read when what_made_up is asked for first
   bool averaged = false;           // the entries cost their average now
   std::map<mlDMA, amount> found;   // what lots and places that nobody has named have lost, or got back
@@ -101,7 +106,9 @@ struct movement {
   void stands_in(amount entry) const;    // what has come in
   amount add_goods(const marks& place);  // gives the number of their entry
   value worth() const;
-  void agree_with_books(value agreed) { left_over += agreed - worth(); }
+  void leave_to_sales(value agreed) { left_over += agreed - worth(); }
+  void agree_with_books(value agreed);
+  bool goes_at_former_average() const { return averages() && kept_cost && quantity < 0; }
   void average();
   void keep_former_average(const stock& now) const;
   bool at_standard_cost() const;

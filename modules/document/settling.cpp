@@ -137,7 +137,7 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     if (!item) continue;
     const composite_account of_variances =
         at_standard ? standard_cost_account(b.database) : composite_account{};
-    get::change_worth(item.get(), -get::unsettled(item.get()));
+    get::settle(item.get());
     for (const settled_item& of : parts) {
       journal_entry& entry = of.day == date ? e : later.try_emplace(of.day, e.usual).first->second;
       entry.add(of_variances.account ? e.completed(of_variances) : cost, of.cents);

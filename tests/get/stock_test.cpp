@@ -203,9 +203,9 @@ TEST_F(stock, marks_count_and_a_check_tells_when_they_leave_the_entries) {
   EXPECT_TRUE(figure(serial, inventoryaux::fixed::flags) & mark::dormant);
   EXPECT_EQ(checked(), "0");
   move_stock(item, -2 * one, 0, 0, {.lot = bare});
-  EXPECT_EQ(held(item), "3@1");
-  EXPECT_EQ(checked(),
-            "Lot L2 counts -2, the stock entries hold 0Lot L1 counts 5, the stock entries hold 30");
+  EXPECT_EQ(held(item) + " " + checked(), "5@1 -2@0 0") << "another lot's goods stay where they lie";
+  set(bare, inventoryaux::fixed::quantity, -3 * one);
+  EXPECT_EQ(checked(), "Lot L2 counts -3, the stock entries hold -20");
   EXPECT_FALSE(figure(bare, inventoryaux::fixed::flags) & mark::dormant);
   put_setting(db, "ZERO LOT DORMANT", "Y");
   move_stock(item, -5 * one, 0, 0, {.lot = lot});

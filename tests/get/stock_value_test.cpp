@@ -60,7 +60,7 @@ struct stock_value : stocked_books {
     for (const mlDMA item : items)
       edit(item, [this](record_buffer* r) {
         const amount cents = get::unsettled(r);
-        get::change_worth(r, -cents);
+        if (cents) get::settle(r);
         account -= cents;
       });
   }
@@ -400,7 +400,7 @@ TEST_F(stock_value, keeps_nothing_of_a_voided_return_whose_goods_were_sold) {
   EXPECT_EQ(held(item), "7@21");
 }
 
-// Who names a place takes nothing from another, though the goods of that make up for what is short meanwhile.
+// Who names a place takes nothing from another.
 TEST_F(stock_value, of_a_place_that_was_short_is_that_of_its_next_goods) {
   const mlDMA item = item_at_10(), bill = add_partner("V1"),
               hall = add_mark("HALL", inventoryaux::flags::location, item),
@@ -416,8 +416,10 @@ TEST_F(stock_value, of_a_place_that_was_short_is_that_of_its_next_goods) {
     account = 0;
     const line in_hall = receive({item, {.location = hall}, 10 * one, 100'00, bill}),
                in_yard = receive({item, {.location = yard}, 20 * one, 240'00, bill}),
-               sale = sell({item, {.location = hall}, 16 * one}),
-               more = receive({item, {.location = hall}, 8 * one, 88'00, bill});
+               sale = sell({item, {.location = hall}, 16 * one});
+    lies_in(hall, -6);
+    lies_in(yard, 20);
+    const line more = receive({item, {.location = hall}, 8 * one, 88'00, bill});
     lies_in(hall, 2);
     lies_in(yard, 20);
     settle();
@@ -536,6 +538,69 @@ TEST_F(any_movement, leaves_the_stock_worth_what_is_posted) {
         ASSERT_EQ(worth(), account) << "costing " << rule << ", run " << run << ": " << done;
       }
     }
+}
+
+// All that has ever come has cost 35.00. So has what is left, whatever was short, corrected and voided since.
+TEST_F(any_movement, at_average_cost_leaves_goods_at_the_price_that_all_have_cost) {
+  struct document {
+    bool is_bill;
+    std::vector<line> lines = {};
+    amount settled = 0;
+  };
+  constexpr int runs = 150, deeds = 15;
+  bill = add_partner("V1");
+  costing = average_cost;
+  for (int run = 0; run < runs; ++run) {
+    set_up(run);
+    const mlDMA item = item_at_10();
+    const get::marks places[] = {{},
+                                 {.location = add_mark("HALL", inventoryaux::flags::location, item)},
+                                 {.location = add_mark("YARD", inventoryaux::flags::location, item)}};
+    std::vector<document> filed;
+    std::string done;
+    for (int n = 0; n < deeds; ++n) {
+      document d{.is_bill = roll(5) < 2};
+      const bool again = !filed.empty() && roll(2);
+      if (again) {
+        std::swap(filed[roll(std::ssize(filed))], filed.back());
+        d = filed.back();
+        filed.pop_back();
+        edit(item, [&](record_buffer* r) { get::change_worth(r, d.settled); });
+        account += d.settled;
+        for (const line& l : d.lines) d.is_bill ? take_back_receipt(l) : take_back_sale(l);
+        done += "corrected ";
+      }
+      done += d.is_bill ? "bill" : "sale";
+      if (again && !roll(4)) {
+        done += " voided, ";
+        continue;
+      }
+      const std::size_t former = d.lines.size();
+      d.lines.resize(std::max<std::size_t>(former, 1 + roll(3)), {item, places[run % 2 ? roll(3) : 0], 0, 0});
+      for (line& l : d.lines) {
+        const bool is_new = !l.quantity;
+        const amount cost_then = is_new ? 0 : unit_cost_of(l.cents, l.quantity);
+        if (is_new || roll(2)) l.quantity = (1 + roll(9)) * one;
+        if (d.is_bill) {
+          l.cents = l.quantity / one * 35'00;
+          l.document = bill;
+          l = receive(l);
+        } else {
+          l = sell(l, cost_then);
+        }
+        done += ' ' + std::to_string(l.quantity / one);
+      }
+      done += ", ";
+      d.settled = get::unsettled(record_ptr(rcred(0, item)).get());
+      settle();
+      filed.push_back(d);
+      const amount there = on_hand(record_ptr(rcred(0, item)).get()) / one;
+      ASSERT_EQ(worth(), account) << "run " << run << ": " << done;
+      if (there <= 0) continue;
+      ASSERT_NEAR(worth(), there * 35'00, 5) << "run " << run << ": " << done << held(item);
+    }
+  }
+  costing = oldest_first;
 }
 
 // No two bills' goods cost the same, so goods on hand tell whose they are. When no sale stands, all do lie
