@@ -1,4 +1,5 @@
 #include <string.h>
+#include <algorithm>
 #include <deque>
 #include <utility>
 #include "alerts.h"
@@ -171,20 +172,42 @@ static thread_local held_alerts* holding = nullptr;
 
 held_alerts::held_alerts() : outer(std::exchange(holding, this)) {}
 
-// What is told in the same manner comes in one box, a line for each.
+// Faults are told one by one, so that nobody reads over them. A '?' or '!' colours the whole box.
+static bool shares_box(std::uint32_t flags, const std::string& text) {
+  return (flags & 7) != alert::error && !(flags & alert::in_log) && !text.starts_with('?') &&
+         !text.starts_with('!');
+}
+
+static std::size_t lines_in_box(const std::string& text) {
+  constexpr std::size_t usual_line = 80;
+  return 1 + text.size() / usual_line + std::ranges::count(text, '\r');
+}
+
+// What else is told in the same manner comes in one box, a line for each. Whoever overhears a quiet task gets
+// each text.
 held_alerts::~held_alerts() {
   holding = outer;
-  constexpr std::size_t longest = 1000;  // a window has room for that
-  std::vector<std::pair<std::uint32_t, std::string>> boxes;
+  constexpr std::size_t most_lines = 12;  // what a small window has no room for would be cut
+  struct common_box {
+    std::uint32_t flags;
+    std::string text;
+    std::size_t lines;
+  };
+  std::vector<common_box> boxes;
+  const bool in_boxes = !holding && !quiet();
   for (const auto& [flags, text] : texts) {
-    const bool goes_on = !holding && !boxes.empty() && boxes.back().first == flags &&
-                         boxes.back().second.size() + text.size() < longest && !text.starts_with('?');
-    if (goes_on)
-      boxes.back().second += '\n' + text;
-    else
-      boxes.emplace_back(flags, text);
+    const std::size_t lines = lines_in_box(text);
+    const bool goes_on = in_boxes && !boxes.empty() && boxes.back().flags == flags &&
+                         shares_box(flags, boxes.back().text) && shares_box(flags, text) &&
+                         boxes.back().lines + lines <= most_lines;
+    if (!goes_on) {
+      boxes.push_back({flags, text, lines});
+      continue;
+    }
+    boxes.back().text += '\n' + text;
+    boxes.back().lines += lines;
   }
-  for (const auto& [flags, text] : boxes) show_alert(flags, text.c_str());
+  for (const common_box& b : boxes) show_alert(b.flags, b.text.c_str());
 }
 
 // The field's text tells which record is meant.

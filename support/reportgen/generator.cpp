@@ -126,6 +126,15 @@ void print_masked(generator& g, const std::string& place, const std::string& mas
   g.emit(line);
 }
 
+// Ends a statement that begins with the condition for wide figures.
+void print_either(generator& g, const std::string& place, const masked_line& line,
+                  const std::vector<std::string>& values) {
+  print_masked(g, place, line.text_for_wide, values);
+  g.lines.back() += " &";
+  g.emit("else &");
+  print_masked(g, place, line.text, values);
+}
+
 void print_line(generator& g, const std::string& place, const masked_line& line,
                 const std::vector<std::string>& values) {
   if (line.text_for_wide.empty()) return print_masked(g, place, line.text, values);
@@ -138,10 +147,7 @@ void print_line(generator& g, const std::string& place, const masked_line& line,
   for (std::size_t n = 0; n < values.size(); ++n)
     if (line.fields[n].most_digits)
       g.emit("or len(" + values[n] + ") > " + std::to_string(line.fields[n].most_digits) + " &");
-  print_masked(g, place, line.text_for_wide, values);
-  g.lines.back() += " &";
-  g.emit("else &");
-  print_masked(g, place, line.text, values);
+  print_either(g, place, line, values);
 }
 
 // Conditions -----------------------------------------------------------------------------------------------

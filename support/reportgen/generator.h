@@ -175,5 +175,7 @@ struct generator {
 // Print statements: `place` stands behind "??".
 void print_masked(generator&, const std::string& place, const std::string& mask,
                   const std::vector<std::string>& values);
+void print_either(generator&, const std::string& place, const masked_line&,
+                  const std::vector<std::string>& values);
 void print_line(generator&, const std::string& place, const masked_line&,
                 const std::vector<std::string>& values);

@@ -121,7 +121,7 @@ static std::string continuation_mask(const masked_line& line) {
 }
 
 // `first_section` is the one in front of the first print statement. Beside a wide figure a text has less
-// room, and goes on below.
+// room, and goes on below. Where its first word would be cut for that, the figure loses its commas instead.
 void generator::print_body(const masked_line& body, bool only_lines, int first_section) {
   const std::string place = page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "";
   std::vector<std::string> values;
@@ -142,6 +142,8 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
     const std::string name = "lb" + number(n + 1), width = number(f.width);
     emit("string " + name + "_str1[" + width + "0]," + name + "_str2[" + width + "]");
     emit(name + "_str1 = " + values[n]);
+    if (f.room_beside)
+      emit("if instr(" + name + "_str1 + \" \",\" \") > " + number(f.room_beside + 1) + " lb_wide = 0");
     const std::string taken = f.room_beside ? " - lb_wide * " + number(f.width - f.room_beside) : "";
     breaks.push_back("linebreakxc(device," + name + "_str1," + width + taken + "," + name + "_str2," + name +
                      "_str1)");
@@ -150,8 +152,13 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
   }
   for (const std::string& statement : breaks) emit(statement);
   write_freeform_section(first_section);
-  print_line(*this, place, body, values);
-  if (may_be_wide) emit("lb_wide = 0");
+  if (may_be_wide) {
+    emit("if lb_wide = 1 &");
+    print_either(*this, place, body, values);
+    emit("lb_wide = 0");
+  } else {
+    print_line(*this, place, body, values);
+  }
   write_freeform_section(first_section + 1);
   emit("while 1 # 0");
   for (std::size_t n = 0; n < breaks.size(); ++n)

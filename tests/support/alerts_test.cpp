@@ -58,6 +58,21 @@ TEST_F(alerts, texts_are_recorded_as_they_are_read) {
   }
 }
 
+TEST_F(alerts, notes_that_were_held_share_a_box_but_trouble_stands_for_itself) {
+  {
+    held_alerts held;
+    for (const char* note : {"Note 1", "Note 2", "?Cost is negative", "Note 3"})
+      show_alert(alert::plain, note);
+    for (const char* fault : {"Disk full", "Can't write"}) show_alert(alert::error, fault);
+    for (int line = 1; line <= 14; ++line)
+      show_alert(alert::plain, ("Line " + std::to_string(line) + " is short").c_str());
+  }
+  std::vector<std::string> first;
+  for (const shown_text& s : take_shown()) first.push_back(s.text.substr(0, s.text.find(" is short")));
+  EXPECT_EQ(first, (std::vector<std::string>{"Note 1\nNote 2", "?Cost is negative", "Note 3", "Disk full",
+                                             "Can't write", "Line 1", "Line 13"}));
+}
+
 TEST_F(alerts, a_quiet_task_shows_nothing_and_logs_what_is_serious) {
   flag_scope quiet(current_pws(), flag::quiet);
   show_alert(alert::error, "refused");

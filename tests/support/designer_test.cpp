@@ -845,6 +845,10 @@ TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
       printed(wrapped).ends_with("Asters and other     7.01\nannuals\n"
                                  "Asters and   1,234,567.89\nother annuals\n"))
       << printed(wrapped);
+  report_definition narrow;
+  add_column(narrow, 1, "\"Anna Ash\"", "~");
+  add_column(narrow, 10, "TOTAL OF NV", "#,###^##");
+  EXPECT_TRUE(printed(narrow).ends_with("Anna Ash     7.01\nAnna Ash 1234567.89\n")) << printed(narrow);
 }
 
 TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
