@@ -174,8 +174,8 @@ held_alerts::held_alerts() : outer(std::exchange(holding, this)) {}
 
 // Faults are told one by one, so that nobody reads over them. A '?' or '!' colours the whole box.
 static bool shares_box(std::uint32_t flags, const std::string& text) {
-  return (flags & 7) != alert::error && !(flags & alert::in_log) && !text.starts_with('?') &&
-         !text.starts_with('!');
+  constexpr std::uint32_t kinds = 7;
+  return !(flags & (kinds | alert::in_log)) && !text.starts_with('?') && !text.starts_with('!');
 }
 
 static std::size_t lines_in_box(const std::string& text) {
@@ -192,6 +192,7 @@ held_alerts::~held_alerts() {
     std::uint32_t flags;
     std::string text;
     std::size_t lines;
+    bool is_shared = false;
   };
   std::vector<common_box> boxes;
   const bool in_boxes = !holding && !quiet();
@@ -206,8 +207,11 @@ held_alerts::~held_alerts() {
     }
     boxes.back().text += '\n' + text;
     boxes.back().lines += lines;
+    boxes.back().is_shared = true;
   }
-  for (const common_box& b : boxes) show_alert(b.flags, b.text.c_str());
+  // Nobody has read several notes before they appear: an Enter that was typed ahead leaves them there.
+  for (const common_box& b : boxes)
+    show_alert(b.is_shared ? b.flags | message::loses_work : b.flags, b.text.c_str());
 }
 
 // The field's text tells which record is meant.
@@ -222,7 +226,7 @@ static box_text in_alert_box(std::uint32_t flags, const std::string& lines) {
   const std::uint32_t look = (flags & 7) == alert::error ? message::error
                              : flags & alert::warning    ? message::caution
                                                          : 0;
-  return in_box(look | (look ? message::loses_work : 0), lines);
+  return in_box(look | (look ? message::loses_work : flags & message::loses_work), lines);
 }
 
 int show_alert(std::uint32_t flags, const char* text) {
