@@ -1,5 +1,4 @@
 // Pages as plain text, as csv and as a web page for word processors.
-#include <ranges>
 #include "outputs.h"
 #include "report_area.h"
 #include "textops/textops.h"
@@ -128,14 +127,20 @@ int distance(const column_span& column, int at) {
 
 bool overlap(const column_span& a, const column_span& b) { return a.from < b.to && b.from < a.to; }
 
-// The line with the most cells gives the columns, rather a record than the heading, whose words may begin in
-// front of the figures below. Other lines of the body widen them, and add those that it leaves empty.
+// The line with the most cells gives the columns: rather a record than the heading, whose words may begin in
+// front of the figures below, or than what stands at the foot. Other lines of the body widen them, and add
+// those that it leaves empty.
 std::vector<column_span> learn_columns(const report_page& page, bool cuts) {
   std::vector<std::vector<cell>> lines;
   for (const std::string& line : page.lines) lines.push_back(cells_of(line, page.look, cuts));
   std::vector<column_span> columns;
   if (lines.empty()) return columns;
-  const auto fullest = std::ranges::max_element(lines | std::views::reverse, {}, &std::vector<cell>::size);
+  const auto has_fewer = [](const auto& a, const auto& b) { return a.size() < b.size(); };
+  const auto records = lines.begin() + std::min<std::ptrdiff_t>(page.look.heading_lines, std::ssize(lines));
+  const auto in_heading = std::max_element(lines.begin(), records, has_fewer);
+  auto fullest = std::max_element(records, lines.end(), has_fewer);
+  if (fullest == lines.end() || (in_heading != records && has_fewer(*fullest, *in_heading)))
+    fullest = in_heading;
   for (const cell& c : *fullest) {
     const int from = columns.empty() ? c.span.from : std::max(c.span.from, columns.back().from + 1);
     if (!columns.empty()) columns.back().to = std::min(columns.back().to, from);

@@ -319,6 +319,18 @@ TEST_F(reports, a_heading_of_two_lines_stands_in_the_column_of_its_figures) {
   EXPECT_TRUE(file.starts_with("\"\",\"Beginning\"\r\n")) << file;
 }
 
+TEST_F(reports, records_give_a_csv_file_its_columns) {
+  run([&](report_area& area) {
+    begin(area, "X;" + folder.file("b.csv"));
+    print("Name{{x31}}Balance");
+    area.run->heading_lines = 1;
+    for (const char* line : {"Rose{{x39}}7.00", "Aster{{x35}}1,234.56", "Printed by{{x34}}Iris"}) print(line);
+  });
+  const std::string file = contents(folder.file("b.csv"));
+  EXPECT_TRUE(file.starts_with("\"Name\",\"Balance\"\r\n\"Rose\",\"7.00\"\r\n\"Aster\",\"1,234.56\"\r\n"))
+      << file.substr(0, 200);
+}
+
 // Programs of the desktop -----------------------------------------------------------------------------------
 
 // The only programs on the path note their arguments, and end as they are told.
