@@ -1,7 +1,9 @@
 // Tests, weeds and components in the record of a lot.
 #include "analysis.h"
 #include <cmath>
+#include <cstring>
 #include "dataset/dataset.h"
+#include "grkit/pure_seed.h"
 #include "tables/lot.h"
 
 namespace {
@@ -14,16 +16,16 @@ constexpr int germinations[] = {
     l::germination_55,   l::germination_56,  l::germination_57,   l::germination_58,    l::germination_59,
     l::germination_22,   l::germination_23,  l::germination_24,   l::germination_25,    l::germination_83,
     l::germination_84,   l::germination_107, l::germination_112,  l::germination_134,   l::germination_136,
-    l::germination_used, l::germination_88,  l::germination_141};
-constexpr int purities[] = {l::purity_date, l::purity,     l::weed_seed,  l::other_crop, l::inert,
-                            l::hard_inert,  l::purity_85,  l::purity_89,  l::purity_90,  l::purity_93,
-                            l::purity_94,   l::purity_129, l::purity_130, l::purity_131, l::purity_132,
-                            l::purity_133,  l::purity_137, l::purity_used};
+    l::germination_used, l::germination_88,  l::germination_141,  l::germination_exact};
+constexpr int purities[] = {l::purity_date, l::purity,     l::weed_seed,   l::other_crop,  l::inert,
+                            l::hard_inert,  l::purity_85,  l::purity_89,   l::purity_90,   l::purity_93,
+                            l::purity_94,   l::purity_129, l::purity_130,  l::purity_131,  l::purity_132,
+                            l::purity_133,  l::purity_137, l::purity_used, l::purity_exact};
 
-constexpr found_list lists[] = {{l::weed, l::weed_amount, {l::weed_state, l::weed_limit}},
-                                {l::crop, l::crop_amount, {}},
-                                {l::found_2, l::found_2_amount, {}},
-                                {l::found_3, l::found_3_amount, {}}};
+constexpr found_list lists[] = {{l::weed, l::weed_amount, l::weed_exact, {l::weed_state, l::weed_limit}},
+                                {l::crop, l::crop_amount, l::crop_exact, {}},
+                                {l::found_2, l::found_2_amount, l::found_2_exact, {}},
+                                {l::found_3, l::found_3_amount, l::found_3_exact, {}}};
 constexpr char between_columns = '\x1e', between_lines = '\x1f';
 constexpr int told_columns[] = {l::weed,
                                 l::weed_amount,
@@ -58,6 +60,43 @@ void remove_test(record_buffer* r, std::span<const int> columns, int line) {
 void put_part(record_buffer* r, int column, int line, double part) {
   const amount number = std::llround(part * whole);
   occ_put_text2(r, column, line, number ? std::to_string(number).c_str() : "");
+}
+
+// What a lot tells is rounded. What a blend has found exactly stands beside it, and the next blend starts
+// from that: many small ones would lose what each of them brings. Where somebody has typed another figure,
+// his counts.
+constexpr double exactly = 10000;  // ten-thousandths of what is told
+
+static double exact_in(const record_buffer* r, int column, int line, int exact_column, int place = 0) {
+  const auto told = static_cast<double>(number_in(r, column, line));
+  const double exact = static_cast<double>(figure_in(text_in(r, exact_column, line), place)) / exactly;
+  return std::abs(exact - told) <= 0.5 ? exact : told;
+}
+
+void put_exact(record_buffer* r, int column, int line, std::initializer_list<double> parts) {
+  std::string all;
+  for (const double part : parts) all += std::to_string(std::llround(part * whole * exactly)) + ";";
+  occ_put_text2(r, column, line, all.c_str());
+}
+
+seed_tests exact_tests_of(const seed_goods& lot) {
+  seed_tests tests = tests_of(lot);
+  const seed_test pure = purity_test(lot), grown = germination_of(lot).test;
+  if (pure.lot) {
+    const auto part = [&](int column, int place) {
+      return exact_in(pure.lot, column, pure.line, l::purity_exact, place) / whole;
+    };
+    tests.purity = part(l::purity, 0);
+    tests.weed = part(l::weed_seed, 1);
+    tests.other = part(l::other_crop, 2);
+    tests.hard_inert = part(l::hard_inert, 3);
+  }
+  if (grown.lot && number_in(grown.lot, l::germination, grown.line)) {
+    tests.hard = exact_in(grown.lot, l::hard_seed, grown.line, l::germination_exact, 1) / whole;
+    tests.germination =
+        tests.hard + exact_in(grown.lot, l::germination, grown.line, l::germination_exact) / whole;
+  }
+  return tests;
 }
 
 // A test that the user has marked counts before newer ones: the new one gets a mark, too.
@@ -164,7 +203,7 @@ void find_place_again(const record_buffer* r, given_tests& g) {
 
 void add_found(std::vector<found_seed>& all, const record_buffer* r, const found_list& list, double share) {
   for (int n = 1; n <= occ_count(r, list.name); ++n) {
-    found_seed one{text_in(r, list.name, n), {}, static_cast<double>(number_in(r, list.amount, n)) * share};
+    found_seed one{text_in(r, list.name, n), {}, exact_in(r, list.amount, n, list.exact) * share};
     for (int k = 0; k < 2; ++k)
       if (list.further[k]) one.further[k] = text_in(r, list.further[k], n);
     const auto same = std::ranges::find_if(all, [&](const found_seed& f) {
@@ -179,14 +218,16 @@ void add_found(std::vector<found_seed>& all, const record_buffer* r, const found
 }
 
 void put_found(record_buffer* r, const std::vector<found_seed>& all, const found_list& list) {
-  column names, amounts, further[2];
+  column names, amounts, exact, further[2];
   for (int n = 1; n <= std::ssize(all); ++n) {
     names.put(n, all[n - 1].name);
     amounts.put_number(n, std::llround(all[n - 1].amount));
+    exact.put_number(n, std::llround(all[n - 1].amount * exactly));
     for (int k = 0; k < 2; ++k) further[k].put(n, all[n - 1].further[k]);
   }
   names.put_into(r, list.name);
   amounts.put_into(r, list.amount);
+  exact.put_into(r, list.exact);
   for (int k = 0; k < 2; ++k)
     if (list.further[k]) further[k].put_into(r, list.further[k]);
 }
@@ -194,17 +235,23 @@ void put_found(record_buffer* r, const std::vector<found_seed>& all, const found
 std::string told_by(const record_buffer* lot) {
   std::string all;
   for (const int column : told_columns) all += std::string(occ_text(lot, column, 0)) + between_columns;
+  std::string exact;
+  for (const found_list& list : lists) exact += std::string(occ_text(lot, list.exact, 0)) + between_columns;
+  if (exact.size() > std::size(lists)) all += exact;  // older blends have told none
   std::ranges::replace(all, '\xFF', between_lines);
   return all + (list_shares_item(occ_text(lot, l::status, 1), is_blended) ? is_blended : "");
 }
 
 void put_told(record_buffer* lot, std::string all) {
-  if (!all.ends_with(is_blended))
+  if (all.ends_with(is_blended))
+    all.resize(all.size() - std::strlen(is_blended));
+  else
     occ_put_text2(lot, l::status, 1, without_codes(text_in(lot, l::status), is_blended).c_str());
   std::ranges::replace(all, between_lines, '\xFF');
-  for (const int column : told_columns) {
-    const std::size_t end = all.find(between_columns);
-    occ_put_text(lot, column, 0, all.substr(0, end).c_str());
-    all.erase(0, end + 1);
-  }
+  const auto put_next = [&](int column) {
+    occ_put_text(lot, column, 0, get::before(all, between_columns).c_str());
+    all = get::behind(all, between_columns);
+  };
+  for (const int column : told_columns) put_next(column);
+  for (const found_list& list : lists) put_next(list.exact);
 }

@@ -10,6 +10,8 @@ extern const std::span<const int> germination_columns, purity_columns;
 void insert_test(record_buffer* lot, std::span<const int> columns, int line);
 void remove_test(record_buffer* lot, std::span<const int> columns, int line);
 void put_part(record_buffer*, int column, int line, double part);  // 0.9 as "9000"
+void put_exact(record_buffer*, int column, int line, std::initializer_list<double> parts);
+seed_tests exact_tests_of(const seed_goods& lot);  // as blends have found them, before they were rounded
 void put_mark(record_buffer* lot, int column);
 
 // A test as it is recognized again: day, and its first figures
@@ -44,7 +46,7 @@ void find_place_again(const record_buffer* lot, given_tests&);
 
 // Those of another lot come in with a share of their amounts; the same weed is told once.
 struct found_list {
-  int name, amount;
+  int name, amount, exact;
   int further[2];  // weeds have the state and its rule
 };
 extern const std::span<const found_list> found_lists;

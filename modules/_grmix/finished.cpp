@@ -112,6 +112,7 @@ void give_tests(record_buffer* r, const seed_tests& tests, std::uint16_t day, co
     insert_test(r, germination_columns, line);
     put_part(r, l::germination, line, tests.germination - tests.hard);
     put_part(r, l::hard_seed, line, tests.hard);
+    put_exact(r, l::germination_exact, line, {tests.germination - tests.hard, tests.hard});
     put_day_in(r, l::germination_date, line, day);
     if (line == 1) put_mark(r, l::germination_used);
     given.germination = germination_as_text(r, line);
@@ -122,8 +123,11 @@ void give_tests(record_buffer* r, const seed_tests& tests, std::uint16_t day, co
     put_part(r, l::purity, line, tests.purity);
     put_part(r, l::weed_seed, line, tests.weed);
     put_part(r, l::other_crop, line, tests.other);
-    put_part(r, l::inert, line, std::max(1 - tests.purity - tests.weed - tests.other, 0.0));
+    amount rest = quantity_one;  // of what is told: all four come to 100 %
+    for (const int column : {l::purity, l::weed_seed, l::other_crop}) rest -= number_in(r, column, line);
+    put_part(r, l::inert, line, static_cast<double>(std::max<amount>(rest, 0)) / whole);
     put_part(r, l::hard_inert, line, tests.hard_inert);
+    put_exact(r, l::purity_exact, line, {tests.purity, tests.weed, tests.other, tests.hard_inert});
     put_day_in(r, l::purity_date, line, day);
     if (line == 1) put_mark(r, l::purity_used);
     given.purity = purity_as_text(r, line);
@@ -246,7 +250,7 @@ void tell(record_buffer* r, const stored_blend& b, int n, double old_share, tell
   rccpy(r, then.get());
   for (int k = 0; k < newer.germinations; ++k) remove_test(then.get(), germination_columns, 1);
   for (int k = 0; k < newer.purities; ++k) remove_test(then.get(), purity_columns, 1);
-  seed_tests tests = mixed(b.tests(n), tests_of(seed_goods(then.get())), old_share);
+  seed_tests tests = mixed(b.tests(n), exact_tests_of(seed_goods(then.get())), old_share);
   const given_tests before_that = t.tests;
   const bool has_other_germination = before_that.over_germination == typed_over,
              has_other_purity = before_that.over_purity == typed_over;

@@ -169,8 +169,8 @@ fields variety_fields() {
 
 card_lines value_of_lot(int, const record_buffer* r) { return amount_text(total(worth_of_stock(r))); }
 
-// A laboratory tells more of a test than the screen has room for. Those columns are hidden beside the others, so
-// that they keep to their lines when one is inserted or deleted.
+// A laboratory tells more of a test than the screen has room for, and blends keep more decimals. Those
+// columns are hidden beside the others, so that they keep to their lines when one is inserted or deleted.
 void add_hidden(fields& all, int list, std::initializer_list<std::pair<const char*, int>> columns) {
   for (const auto& [label, number] : columns) all.push_back(lines(text(label, number), list));
 }
@@ -261,6 +261,11 @@ fields lot_fields() {
               {"P90", columns::purity_90},   {"P93", columns::purity_93},   {"P94", columns::purity_94},
               {"P129", columns::purity_129}, {"P130", columns::purity_130}, {"P131", columns::purity_131},
               {"P132", columns::purity_132}, {"P133", columns::purity_133}, {"P137", columns::purity_137}});
+  for (const auto& [list, label, exact] : {std::tuple{germination, "G166", columns::germination_exact},
+                                           {purity, "P167", columns::purity_exact},
+                                           {weeds, "W168", columns::weed_exact},
+                                           {crops, "C169", columns::crop_exact}})
+    add_hidden(all, list, {{label, exact}});
   return all;
 }
 

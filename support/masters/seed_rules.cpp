@@ -40,15 +40,15 @@ bool differs(const record_buffer* stored, const record_buffer* now, int text) {
   return text_in(stored, text) != text_in(now, text);
 }
 
-// Of the lines of a test, the first that can't be. Parts of 100 %, as records keep them.
+// Of the lines of a test, the first that can't be. Parts of 100 %, as records keep them: each is rounded.
 int impossible_test(const record_buffer* r, std::initializer_list<int> parts) {
-  constexpr amount whole = quantity_one;
+  const amount most = quantity_one + std::ssize(parts) / 2;
   int lines = 0;
   for (const int part : parts) lines = std::max(lines, occ_count(r, part));
   for (int n = 1; n <= lines; ++n) {
     amount sum = 0;
     for (const int part : parts) sum += number_in(r, part, n);
-    if (sum > whole) return n;
+    if (sum > most) return n;
   }
   return 0;
 }

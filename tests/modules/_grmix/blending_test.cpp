@@ -248,6 +248,29 @@ TEST_F(blender, takes_back_from_a_lot_what_a_changed_or_voided_blend_has_told_of
   EXPECT_FALSE(is_blended("PLOT1.W1"));
 }
 
+// A thousand pounds of alfalfa get twelve times twenty of brome, with less than half a seed to a pound each:
+// 12.48 of dock, and 3.48 of the other weed, in the end. Then the laboratory counts nine of that.
+TEST_F(blender, keeps_the_weeds_of_many_small_blends) {
+  const auto blend = [](const char* component) {
+    return "go IF:1\nenter " + std::string(component) +
+           "\ngo IT:1\nenter PLOT1.W1\npress F10\nexpect IF:1 empty\n";
+  };
+  const std::string begin = "pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\n";
+  std::string all = begin + blend("ALF301.A26 | 1000");
+  for (int n = 0; n < 12; ++n) all += blend("BRM40.B7 | 20");
+  const auto weeds = [&] {
+    const std::vector<std::string> read = read_lot("PLOT1.W1");
+    return read[6] + " " + read[7];
+  };
+  ASSERT_EQ(company.play(all), "");
+  EXPECT_EQ(weeds(), "12 3");
+  ASSERT_EQ(company.play("open LOT\nenter PLOT1.W1\nclick Tests\ngo WEEDQTY:2\npress Backspace\nenter "
+                         "9\npress F10\npress F9\n" +
+                         begin + blend("BRM40.B7 | 20")),
+            "");
+  EXPECT_EQ(weeds(), "13 9");
+}
+
 // Alfalfa, and brome later. Only the first blend's description is corrected.
 TEST_F(blender, leaves_what_later_blends_have_told_when_no_seed_is_corrected) {
   const std::string blend =
