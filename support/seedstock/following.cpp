@@ -408,6 +408,8 @@ void follower::settle(mlDMA lot) {
       rounding += missed;
     }
     take(l, due, is_complete && by_worth ? there_like : made_up);
+    if (const auto at = changed.find({l.document, l.line}); at != changed.end())
+      at->second.taken_back = back.quantity;
     const amount cents = worth_of(l) - total(back.cents),
                  part = beyond ? rounded_product(cents, l.stays, beyond) : 0, staying = part + variance_of(l);
     if (l.is_count) {
@@ -440,8 +442,9 @@ void follower::run(mlDMA first) {
 }
 
 amount followed_line::variance() const {
-  if (!is_closed || !line.quantity || line.kind == cost_of::sheet_made) return 0;
-  return rounded_product(worth - line.worth, line.stays, line.quantity);
+  const amount beyond = line.quantity - taken_back;
+  if (!is_closed || !beyond || line.kind == cost_of::sheet_made) return 0;
+  return rounded_product(worth - line.worth, line.stays, beyond);
 }
 
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_moves* filing) {

@@ -23,6 +23,7 @@ struct followed_line {
   bool is_closed = false;  // it stays as it is: its period isn't open
   cost_split like = {};    // what its worth is made up like; nothing in it: as before
   amount shown = 0;        // what its cost on the sheet comes to, when that is another sum
+  amount taken_back = 0;   // of a count's quantity: that costs what the earlier count had posted
 
   // What a closed period keeps out of it. What was made then leaves that to the rest of the lot, and what one
   // count has missed and another one found costs nothing.

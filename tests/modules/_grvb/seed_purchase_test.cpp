@@ -1854,8 +1854,8 @@ TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 70 of 1000 pounds were missing then. They have cost 14.00 more by now, and the others 2.20, until the next
-// count finds them.
+// 70 of 1000 pounds were missing then, after somebody had counted 50 too many. They have cost 14.00 more by
+// now, and the others 2.20, until the next count finds them.
 TEST_F(buyer_of_a_closed_month, makes_nothing_dearer_by_seed_that_was_missing_then) {
   const auto counted = [](const char* pounds, const std::string& on = "") {
     return std::string("open LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter ") + pounds + "\n" + on +
@@ -1865,12 +1865,13 @@ TEST_F(buyer_of_a_closed_month, makes_nothing_dearer_by_seed_that_was_missing_th
     return std::string("open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer\n") +
            "expect ALL = " + worth + "\npress F9\n";
   };
-  const std::string then = "go COUNTDAY\n" + day(40).substr(std::strlen("go DT\n"));
-  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\npass counted on\n" +
-                             first_bought(1000, "2.00") + counted("930", then) +
-                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n" + filed,
-                         "IRIS"),
-            "");
+  const auto then = [](int ago) { return "go COUNTDAY\n" + day(ago).substr(std::strlen("go DT\n")); };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\npass counted on\n" +
+                       first_bought(1000, "2.00") + counted("1050", then(45)) + counted("930", then(40)) +
+                       "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n" + filed,
+                   "IRIS"),
+      "");
   close_month();
   EXPECT_EQ(company.play(followed("2046.00") + followed("2046.00") + cost_variance("14.00") +
                              counted("1000") + followed("2200.00") + cost_variance(""),
