@@ -1,6 +1,7 @@
 // What everybody is due of an order as it stands now.
 #include "get/common.h"
 #include "get/get.h"
+#include "modules/document/payments.h"
 #include "modules/selling/orders.h"
 #include "orders.h"
 #include "partners.h"
@@ -357,9 +358,8 @@ void take_credit(payment_plan& p, const record_buffer* memo) {
 }
 
 void take_credits(payment_plan& p, const record_buffer* invoice) {
-  for (int n = occ_count_values(invoice, nv::value::credited); n > 0; --n)
-    if (const record_ptr memo = standing_invoice(occ_value(invoice, nv::value::credited, n)); memo)
-      take_credit(p, memo.get());
+  for (const record_ptr& memo : memos_on(invoice))
+    if (!(fixed_int(memo.get(), nv::fixed::flags) & nv::flags::voided)) take_credit(p, memo.get());
 }
 
 // What everybody is due of the order.

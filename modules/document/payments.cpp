@@ -176,11 +176,25 @@ void put_shares(record_buffer* payment, const std::vector<share>& shares) {
   lines.put_into(payment, cr::text::share_line);
 }
 
-// What credit memos have taken off the invoice, nobody pays.
-void take_memos_off(int db, const record_buffer* invoice, departments& d) {
+}
+
+std::vector<record_ptr> memos_on(const record_buffer* invoice) {
+  std::vector<record_ptr> memos;
   for (int n = occ_count_values(invoice, nv::value::credited); n; --n) {
-    const record_ptr memo = read_of(db, T_INVOICE, occ_value(invoice, nv::value::credited, n)),
-                     journal = journal_of(memo.get());
+    record_ptr memo = read_of(invoice->database, T_INVOICE, occ_value(invoice, nv::value::credited, n));
+    if (fixed_int(memo.get(), nv::fixed::flags) & nv::flags::credit_memo &&
+        occ_value(memo.get(), nv::value::credited, 1) == head_of(invoice)->address)
+      memos.push_back(std::move(memo));
+  }
+  return memos;
+}
+
+namespace {
+
+// What credit memos have taken off the invoice, nobody pays.
+void take_memos_off(const record_buffer* invoice, departments& d) {
+  for (const record_ptr& memo : memos_on(invoice)) {
+    const record_ptr journal = journal_of(memo.get());
     if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) continue;
     const departments taken =
         departments_in(lines_of(journal.get(), number_in(memo.get(), nv::text::account_posting)), T_CR);
@@ -207,7 +221,7 @@ departments departments_of(const record_buffer* payment, mlDMA address) {
   const record_ptr invoice = read_of(db, bill ? T_VB : T_INVOICE, address);
   departments d = departments_on(invoice.get(), payments);
   if (d.parts.empty()) return d;
-  if (!bill) take_memos_off(db, invoice.get(), d);
+  if (!bill) take_memos_off(invoice.get(), d);
   const int list = bill ? vb::value::checks : nv::value::receipts;
   for (int n = occ_count_values(invoice.get(), list); n; --n)
     if (const mlDMA other = occ_value(invoice.get(), list, n); other != head_of(payment)->address)
@@ -400,25 +414,24 @@ static void share_out_memo(const record_buffer* memo, mlDMA receivable, journal_
 
 // What a credit memo takes off the invoice is taken off the same account: of one department alone, or of all
 // that have sold when the invoice is `shared` too.
-static bool move_memo(const filing& f, mlDMA address, const posting_line& from, const posting_line& to,
-                      bool shared) {
+static bool move_memo(const filing& f, const record_buffer* memo, const posting_line& from,
+                      const posting_line& to, bool shared) {
   const int db = f.notes.database;
-  const record_ptr memo = read_of(db, T_INVOICE, address);
-  const auto n = static_cast<std::size_t>(number_in(memo.get(), nv::text::account_posting));
-  record_ptr journal = lock_of(db, T_TJ, occ_value(memo.get(), nv::value::journal, 1));
+  const auto n = static_cast<std::size_t>(number_in(memo, nv::text::account_posting));
+  record_ptr journal = lock_of(db, T_TJ, occ_value(memo, nv::value::journal, 1));
   journal_entry e{.lines = lines_of(journal.get())};
   if (!n || n > e.lines.size() || !stands_there(e.lines[n - 1], from)) return true;
   const posting_head head = head_of_entry(journal.get());
-  if (!may_move(f, memo.get(), head)) return false;
-  const auto shares = e.lines.begin() + static_cast<std::ptrdiff_t>(last_own_line(memo.get()));
+  if (!may_move(f, memo, head)) return false;
+  const auto shares = e.lines.begin() + static_cast<std::ptrdiff_t>(last_own_line(memo));
   e.lines.erase(std::remove_if(shares, e.lines.end(),
                                [&](const posting_line& line) { return line.account == from.account; }),
                 e.lines.end());
   const amount credited = e.lines[n - 1].amount;
   e.lines[n - 1] = to;
   e.lines[n - 1].amount = credited;
-  if (shared) share_out_memo(memo.get(), to.account, e);
-  return post_entry(db, address, e, head, journal.release());
+  if (shared) share_out_memo(memo, to.account, e);
+  return post_entry(db, head_of(memo)->address, e, head, journal.release());
 }
 
 bool may_leave_payments(const document_block& b, int payments, mlDMA name) {
@@ -461,7 +474,6 @@ amount release_payments(const filing& f) {
 }
 
 void move_payments(const filing& f, int posting, const journal_entry& now) {
-  const int db = f.notes.database;
   const amount owed = number_in(f.record.get(), posting);
   if (!f.old_record || owed < 1 || owed > std::ssize(now.lines)) return;
   const std::vector<posting_line> before =
@@ -472,12 +484,12 @@ void move_payments(const filing& f, int posting, const journal_entry& now) {
   if (before.empty() || !before[0].account || !after[0].account ||
       (stands_there(before[0], after[0]) && departments_in(before, payments).owe_the_same(owing)))
     return;
-  const int memos = payments == T_CR ? occ_count_values(f.record.get(), nv::value::credited) : 0;
-  for (int n = 1; n <= memos && !stands_there(before[0], after[0]); ++n)
-    if (!move_memo(f, occ_value(f.record.get(), nv::value::credited, n), before[0], after[0],
-                   !owing.parts.empty()))
-      return;
-  if (memos) take_memos_off(db, f.record.get(), owing);
+  if (payments == T_CR) {
+    if (!stands_there(before[0], after[0]))
+      for (const record_ptr& memo : memos_on(f.record.get()))
+        if (!move_memo(f, memo.get(), before[0], after[0], !owing.parts.empty())) return;
+    take_memos_off(f.record.get(), owing);
+  }
   for (const mlDMA address : payments_of(f))
     if (!move_payment(f, address, before[0], after[0], owing)) return;
 }

@@ -17,6 +17,9 @@ amount release_payments(const filing&);
 // booked there too. `now` is the invoice's entry, complete but not posted yet; `posting`: the text that names its line for
 // what is owed.
 void move_payments(const filing&, int posting, const journal_entry& now);
+// The credit memos that take something off the invoice. Its record may also name one that doesn't: that of
+// another invoice, whose goods this one charges again.
+std::vector<record_ptr> memos_on(const record_buffer* invoice);
 // For the payment itself, when its record tells what it pays and which lines it has posted: where an invoice
 // was shared out among departments (centre_shares), each of them has paid its own part.
 void share_out_payment(record_buffer* payment, journal_entry&);

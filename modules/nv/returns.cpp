@@ -208,14 +208,19 @@ amount charged_otherwise(const nv_block& m, int line) {
 amount charged_again_otherwise(const nv_block& m, int line) {
   const record_ptr memo = m.at.item.link(line) && !is_as_filed(m, line) ? memo_charged_again(m) : nullptr;
   if (!memo) return 0;
-  const bool foreign = in_its_currency(memo.get(), figures), taxed = m.at.taxable.text(line) == "Y",
-             has_its_rate = std::abs(m.tax_rate - stored_tax_rate(memo.get())) < per_stored_rate;
-  amount others = 0, again = m.at.shipped.quantity(line, quantity_one);
-  for (const sold_line& back : lines_left(m, memo.get(), line)) {
+  const bool foreign = in_its_currency(memo.get(), figures);
+  const amount rate = m.at.taxable.text(line) == "Y" ? m.tax_rate : 0;
+  const sold_line now{.line = line,
+                      .price = price_in_record(m, m.at.price.number(line)),
+                      .quantity = m.at.shipped.quantity(line, quantity_one),
+                      .left = 0};
+  amount others = 0, again = now.quantity;
+  for (sold_line& back : lines_left(m, memo.get(), line)) {
     const amount part = std::max<amount>(std::min(again, back.quantity), 0),
-                 price = price_on_screen(m, foreign ? back.price : in_document_currency(m, back.price));
-    const bool same_price = has_typed_price(m, line) || m.at.price.number(line) == price,
-               same_tax = taxed == was_taxed(memo.get(), back) && (!taxed || has_its_rate);
+                 former_rate = was_taxed(memo.get(), back) ? stored_tax_rate(memo.get()) : 0;
+    if (!foreign) back.price = in_document_currency(m, back.price);
+    const bool same_price = has_typed_price(m, line) || have_same_price(m, now, back),
+               same_tax = std::abs(rate - former_rate) < per_stored_rate;
     if (!same_price || !same_tax) others += part;
     again -= part;
   }

@@ -8,6 +8,7 @@
 #include "grkit/line_worth.h"
 #include "modules/document/lines.h"
 #include "modules/document/open_orders.h"
+#include "modules/document/payments.h"
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/seed_invoice.h"
@@ -141,12 +142,8 @@ amount filed_sale::total() const {
 }
 
 std::vector<record_ptr> other_memos(const document_block& b, const record_buffer* sale) {
-  std::vector<record_ptr> memos;
-  for (int n = occ_count_values(sale, nv::value::credited); n; --n) {
-    const mlDMA address = occ_value(sale, nv::value::credited, n);
-    record_ptr memo = read_of(b.database, T_INVOICE, address == b.doc_address ? 0 : address);
-    if (memo && is_credit_memo(memo.get())) memos.push_back(std::move(memo));
-  }
+  std::vector<record_ptr> memos = memos_on(sale);
+  std::erase_if(memos, [&](const record_ptr& memo) { return head_of(memo.get())->address == b.doc_address; });
   return memos;
 }
 
@@ -358,9 +355,10 @@ amount keep_memos(const filing& f, mlDMA customer) {
     if (!(flags & memo_flags) || flags & nv::flags::voided || occ_value(memo.get(), nv::value::receipts, 1))
       continue;
     const mlDMA its_invoice = occ_value(memo.get(), links, 1);
-    if ((its_invoice && its_invoice != f.address) || customer_of(memo.get()) != customer) continue;
+    const bool is_own = its_invoice == f.address, is_free = f.unvoiding && !its_invoice;
+    if ((!is_own && !is_free) || customer_of(memo.get()) != customer) continue;
     add_link(f.record.get(), links, address);
-    if (its_invoice || !f.unvoiding) continue;
+    if (is_own) continue;
     add_link(memo.get(), links, f.address);
     regained += credit_of(memo.get(), journal_of(memo.get()).get());
     rcwrtd(f.notes.database, memo);
@@ -368,18 +366,23 @@ amount keep_memos(const filing& f, mlDMA customer) {
   return regained;
 }
 
+// The field also shows the first of an invoice's own memos. One that is void had to let go of them.
+bool shows_own_memo(const filing& f, mlDMA named) {
+  const record_ptr memo = read_of(f.notes.database, T_INVOICE, named);
+  return occ_locate_value(f.old_record.get(), links, named) &&
+         (f.unvoiding || occ_value(memo.get(), links, 1) == f.address);
+}
 }
 
 void store_credits(const filing& f, const crediting& c, amount& paid) {
   const record_buffer* before = f.old_record.get();
-  const bool was_invoice = before && !is_memo(before);
+  const bool was_invoice = before && !is_memo(before), shows_own = was_invoice && shows_own_memo(f, c.named);
   if (was_invoice && !c.is_memo && customer_of(before) == c.customer)
     paid += keep_memos(f, c.customer);
   else if (was_invoice)
     paid -= release_memos(f);
 
-  // The field also shows the first of an invoice's own memos.
-  if (!c.named || c.named == f.address || (was_invoice && occ_locate_value(before, links, c.named))) return;
+  if (!c.named || c.named == f.address || shows_own) return;
   if (c.is_credit)
     apply_credit(f, c);
   else if (c.is_memo || is_memo(read_of(f.notes.database, T_INVOICE, c.named).get()))

@@ -338,6 +338,19 @@ TEST_F(corrections, an_invoice_that_names_a_memo_charges_what_that_gave_back) {
   EXPECT_EQ(customers(), (figures{{"BAKER", 2247 + 1620 + 535}}));
 }
 
+TEST_F(corrections, goods_that_are_charged_again_may_come_back_again) {
+  const auto credit = [](const std::string& number) {
+    return "press F9\nopen ARMEMO\nenter BAKER | | 3 | MULCH\nclick Details\ngo TO\nenter " + number + "\n" +
+           filed + "press F9\nopen NV\n";
+  };
+  const std::string shows_memo = recall("1003") + "click Details\nexpect TO = 1002\nclick Sale\n";
+  EXPECT_EQ(on_invoice("enter BAKER | | 3 | MULCH\n" + filed + credit("1001") +
+                       "enter BAKER | | 3 | MULCH\nclick Details\ngo TO\nenter 1002\n" + filed + shows_memo +
+                       "go SM\nenter ELI\n" + filed + shows_memo + "press F9\nopen NV\n" + credit("1003")),
+            "");
+  EXPECT_EQ(customers(), (figures{}));
+}
+
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {
   const std::string to_miller = "enter MILLER\ngo ST\nenter MILLER-N\ngo QO:1\nenter 2 | SHOVEL\n" + filed;
   ASSERT_EQ(
