@@ -15,7 +15,10 @@ using value = seed_invoice::value;
 amount less_discount(const seed_sale_block& m, int line, amount worth) {
   const amount rate = m.at.discount.number(line);
   amount above = 0;
-  for (int n = line; n > 1 && follows_above(m, n); --n) above += m.at.amount.number(n - 1);
+  if (follows_above(m, line)) {
+    sold_lines lines(m);
+    for (int n = line; lines.goes_on(n); --n) above += m.at.amount.number(n - 1);
+  }
   return worth - discount_as_told(m.at.told_discount.text(line), worth, rate,
                                   discount_on_part(above, true, worth, rate));
 }

@@ -383,10 +383,13 @@ void store_credits(const filing& f, const crediting& c, amount& paid) {
     paid -= release_memos(f);
 
   if (!c.named || c.named == f.address || shows_own) return;
-  if (c.is_credit)
+  if (c.is_credit) {
     apply_credit(f, c);
-  else if (c.is_memo || is_memo(read_of(f.notes.database, T_INVOICE, c.named).get()))
-    add_link(f.record.get(), links, c.named, true);
+    return;
+  }
+  const record_ptr named = read_of(f.notes.database, T_INVOICE, c.named);
+  const bool is_charged_again = is_memo(named.get()) && customer_of(named.get()) == c.customer;
+  if (c.is_memo || is_charged_again) add_link(f.record.get(), links, c.named, true);
 }
 
 void take_credits_back(const filing& f, undo why) {
