@@ -116,14 +116,29 @@ void movement::keep_former_average(const stock& now) const {
   if (count >= most) occ_delete(item, field, 1);
 }
 
-void movement::sell_at_former_average() {
-  if (!taken || !taken->sold_at || quantity >= 0) return;
+// 0: it hasn't changed since.
+static amount average_at(const record_buffer* item, amount time) {
   for (const char* text = occ_text(item, inventory::text::former_averages, 1); text; text = list_next(text))
-    if (text_to_int64(text) > taken->sold_at) {
-      kept_cost = text_to_int64(std::strchr(text, ' ') + 1);
-      rules |= stock_rule::average_cost;  // a kit's component doesn't say so itself
-      return;
-    }
+    if (text_to_int64(text) > time) return text_to_int64(std::strchr(text, ' ') + 1);
+  return 0;
+}
+
+static amount average_cost_of(const removal& goods_then, mlDMA item) {
+  const auto goods = std::ranges::find(goods_then, item, &taken_goods::item);
+  if (goods == goods_then.end() || goods->came_in()) return 0;
+  amount count = 0;
+  for (const stock_entry& part : goods->parts) count += part.quantity;
+  return count ? static_cast<amount>(worth_of(goods->parts) / count) : 0;
+}
+
+// A journal entry doesn't tell when it was filed first, but what its goods had cost.
+void movement::sell_at_former_average() {
+  if (!taken || quantity >= 0) return;
+  const amount cost_then = taken->sold_at ? average_at(item, taken->sold_at)
+                                          : average_cost_of(taken->before, head_of(item)->address);
+  if (!cost_then) return;
+  kept_cost = cost_then;
+  rules |= stock_rule::average_cost;  // a kit's component doesn't say so itself
 }
 
 bool movement::at_standard_cost() const {

@@ -150,6 +150,23 @@ TEST_F(stock_value, returns_to_the_entries_that_it_came_from) {
   costing = oldest_first;
 }
 
+// 108 of 100 went to a job, and 20 dearer ones came. A journal entry that is corrected names no cost.
+TEST_F(stock_value, at_average_cost_goods_that_are_taken_anew_go_at_what_they_had_cost) {
+  costing = average_cost;
+  const mlDMA item = item_at_10();
+  receive({item, {}, 100 * one, 1500'00});
+  line job = sell({item, {}, 108 * one});
+  receive({item, {}, 20 * one, 440'00});
+  settle();
+  take_back_sale(job);
+  job.quantity = 104 * one;
+  job = sell(job);
+  settle();
+  EXPECT_EQ(job.cents, 1560'00);
+  EXPECT_EQ(worth(), account);
+  EXPECT_NEAR(worth(), 16 * 22'00, 1);
+}
+
 // As if the sale had been right at once, also for the next one.
 TEST_F(stock_value, is_right_when_an_oversold_sale_is_corrected_after_goods_have_come) {
   for (const bool sold_since : {false, true})
