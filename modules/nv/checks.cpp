@@ -241,10 +241,31 @@ composite_account department_of(const record_buffer* invoice) {
   return a;
 }
 
+// A filed memo shows the jobs and the departments of the invoice that it has named until now.
+static void leave_parts_of(const nv_block& m, const record_buffer* sale) {
+  const credited_parts sold_for(m, sale);
+  const composite_account usual = centres_in(m.own.centres);
+  for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
+    for (int line = last_line(m); line; --line) {
+      const composite_account shown = at.account(line);
+      composite_account a = shown;
+      const mlDMA item = m.at.item.link(line);
+      for (const credited_parts::posting& p : sold_for.posted) {
+        if (p.item != item || p.to.account != shown.account) continue;
+        if (p.to.centres[0] && std::ranges::equal(shown.centres, p.to.centres))
+          std::ranges::copy(usual.centres, a.centres);
+        if (a.job == p.to.job) a.job = 0;
+      }
+      if (a.job == sold_for.job_of_all) a.job = 0;
+      if (!(a == shown)) at.put_account(a, line);
+    }
+}
+
 // What comes back goes to the department that has sold it, unless another one was typed.
 void put_credited(const nv_block& m, mlDMA address) {
   const record_ptr former = read_of(m.database, T_INVOICE, m.own.credited.link()),
                    now = read_of(m.database, T_INVOICE, address);
+  leave_parts_of(m, credited_sale(m).get());
   m.own.credited.put_link(address);
   if (!m.own.centres || !(centres_in(m.own.centres) == department_of(former.get()))) return;
   const composite_account department = department_of(now.get());
@@ -291,33 +312,12 @@ static bool take_customer_of_credited(nv_block& m) {
   return true;
 }
 
-// A filed memo shows the jobs and the departments of the invoice that it has named until now.
-static void leave_parts_of(const nv_block& m, const record_buffer* sale) {
-  const credited_parts sold_for(m, sale);
-  const composite_account usual = centres_in(m.own.centres);
-  for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
-    for (int line = last_line(m); line; --line) {
-      const composite_account shown = at.account(line);
-      composite_account a = shown;
-      const mlDMA item = m.at.item.link(line);
-      for (const credited_parts::posting& p : sold_for.posted) {
-        if (p.item != item || p.to.account != shown.account) continue;
-        if (p.to.centres[0] && std::ranges::equal(shown.centres, p.to.centres))
-          std::ranges::copy(usual.centres, a.centres);
-        if (a.job == p.to.job) a.job = 0;
-      }
-      if (a.job == sold_for.job_of_all) a.job = 0;
-      if (!(a == shown)) at.put_account(a, line);
-    }
-}
-
 // Prices and marks that were typed stay. The tax is given back at the rate of the invoice, too.
 int credit_invoice() {
   nv_block& m = invoice_block();
   if (!current_pws()->has(flag::changed) || !document_edited(m) || !take_customer_of_credited(m)) return 0;
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
   const bool usual_tax = has_usual_tax(m);
-  leave_parts_of(m, credited_sale(m).get());
   std::vector<int> as_listed, as_taxed;
   for (int line = last_line(m); line; --line) {
     if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);

@@ -303,12 +303,12 @@ bool enter_customer(nv_block& m, mlDMA address) {
   const std::vector<line_price> prices = !is_another ? std::vector<line_price>{}
                                          : m.at_till ? typed_till_prices(m)
                                                      : typed_prices(m);
-  const std::vector<typed_account> typed =
-      is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};
   if (m.credit_memo_terms && is_another) {  // he has had another invoice
     put_credited(m, 0);
     m.own.credited.clear();
   }
+  const std::vector<typed_account> typed =
+      is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};
   const head his = head_for(m, occ_value(m.stored_tj, tj::value::name, 1), address);
   const bool takes_discount = m.at_till && his != head::stays;
   if (his == head::is_new && take_head_back(m) && !m.at.salesman.link())

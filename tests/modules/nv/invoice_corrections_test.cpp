@@ -312,7 +312,11 @@ TEST_F(corrections, a_filed_memo_leaves_the_departments_of_the_invoice_that_it_w
       on_invoice(sale + "20\n" + filed + sale + "10\n" + filed +
                  "press F9\nopen ARMEMO\nenter BAKER | | 2 | MULCH\nclick Details\ngo TO\nenter 1001\n" +
                  filed + recall("1003") + "expect AC:1 = 4030.20\nclick Details\ngo TO\nenter 1002\n" +
-                 filed + recall("1003") + "expect AC:1 = 4030.10\nexpect HC:1 = 5030.10\n"),
+                 filed + recall("1003") + "expect AC:1 = 4030.10\nexpect HC:1 = 5030.10\n" +
+                 "press F9\npress F9\nopen NV\nenter MILLER | | 2 | MULCH\ngo AC:1\nenter 4030.30\n" + filed +
+                 "press F9\nopen ARMEMO\n" + recall("1003") +
+                 "go NM\nenter MILLER\nexpect AC:1 = 4030\nclick Details\ngo TO\nenter 1004\n" + filed +
+                 recall("1003") + "expect AC:1 = 4030.30\nexpect HC:1 = 5030.30\n"),
       "");
 }
 
