@@ -59,6 +59,24 @@ amount charged_again_otherwise(const nv_block&, int line);
 amount put_back_already(const nv_block&, int line);  // where a job had taken the goods
 amount tax_given_back(const nv_block&, const coming_back&, amount by_rate);
 void put_costs_of_credited(const nv_block&);  // the unit costs of what comes back; typed ones stay
+
+// What an invoice has posted as the cost of some goods, and what its memos have left of that.
+struct cost_of_sold {
+  amount quantity = 0, cents = 0, quantity_left = 0, cents_left = 0;
+  amount sold_early = 0;  // a quantity that came so long ago that only what there is now tells its cost
+  int parts = 0;          // each may have lost a cent
+
+  void sell(amount more, amount cost);
+  void add_rest(amount cents);  // that unit costs couldn't tell of the last goods there were
+  void give_back(amount back, amount cost);
+  amount cost_of(amount back) const;
+  // Gives the cents, which a unit cost can't tell of many pieces. One that was typed makes its own.
+  amount give_back_at(amount unit_cost, amount back);
+};
+using sold_goods = std::array<mlDMA, 3>;  // item, serial number, lot
+using costs_of_sold = std::map<sold_goods, cost_of_sold>;
+costs_of_sold costs_left(const nv_block&, const record_buffer* sale);
+
 bool may_credit(const nv_block&);
 void give_back_at_home(const filing&);
 

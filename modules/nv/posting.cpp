@@ -243,11 +243,15 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   return staying;
 }
 
+std::optional<amount> posted_cost(const filing& f, const stock_lines& stored, int line) {
+  const auto posting = static_cast<int>(number_in(stored.invoice, nv::text::cost_posting, line));
+  return posting ? std::optional(number_in(f.journal.get(), tj::text::amount, posting)) : std::nullopt;
+}
+
 // A line that keeps its goods keeps what they have cost, whatever they would cost today.
 amount kept_cost(const filing& f, const stock_lines& stored, int line, amount shown) {
-  const auto posting = static_cast<int>(number_in(stored.invoice, nv::text::cost_posting, line));
-  if (!posting) return shown;
-  return unit_cost_of(number_in(f.journal.get(), tj::text::amount, posting), stored.of(line).taken);
+  const auto posted = posted_cost(f, stored, line);
+  return posted ? unit_cost_of(*posted, stored.of(line).taken) : shown;
 }
 
 bool serial_is_there(const stock_lines& stock, int line) {
@@ -288,6 +292,7 @@ struct entry : journal_entry {
     for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
     if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
     if (!credited) return;
+    costs_sold = costs_left(m, credited.get());
     follows_departments = usual.centres[0] == department_of(credited.get()).centres[0];
     lines_sold = sold_for.lines_back(m, f.record.get(), [&](int line) {
       const mlDMA named = account(m.at.sales_account, line).centres[0];
@@ -309,11 +314,22 @@ struct entry : journal_entry {
     return a;
   }
 
+  // What goods that a memo brings have cost on the invoice that it credits.
+  std::optional<amount> cost_credited(const stock_lines& lines, int line, amount quantity, amount unit_cost) {
+    const get::marks of = marks_of(lines, line);
+    const mlDMA item = occ_value(lines.invoice, nv::value::item, line);
+    const auto own = costs_sold.find({item, of.serial, of.lot});
+    if (own == costs_sold.end() || own->second.quantity <= 0 || quantity >= 0) return std::nullopt;
+    const amount cents = own->second.give_back_at(unit_cost, -quantity);
+    return sells_at_own_cost(m, item) && !lines.has_typed_cost(line) ? std::optional(-cents) : std::nullopt;
+  }
+
   const filing& f;
   const nv_block& m;
   const record_ptr credited = read_of(
       m.database, T_INVOICE, has_memo_terms(m) ? occ_value(f.record.get(), nv::value::credited, 1) : 0);
   credited_parts sold_for{m, credited.get()};
+  costs_of_sold costs_sold;
   bool follows_departments = false;
   std::vector<int> lines_sold;                  // of the invoice that is credited, for each of the memo's
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
@@ -345,7 +361,8 @@ void post_cost(entry& e, int line, const composite_account& cost_account, const 
 }
 
 // Goods that have cost nothing are posted too: whoever takes them back must know it.
-void add_cost(entry& e, int line, amount quantity, amount unit_cost, const std::string& taken) {
+void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::optional<amount> cents,
+              const std::string& taken) {
   const nv_block& m = e.m;
   composite_account cost_account = e.account(m.at.cost_account, line),
                     stock = e.account(m.at.stock_account, line);
@@ -362,7 +379,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, const std::
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
   cost_account = e.as_sold(cost_account, line);
   stock = e.as_sold(stock, line);
-  post_cost(e, line, cost_account, stock, scaled_product(quantity, unit_cost, per_cent));
+  post_cost(e, line, cost_account, stock, cents.value_or(scaled_product(quantity, unit_cost, per_cent)));
   post_components(e.f, e, taken, occ_value(e.f.record.get(), nv::value::item, line), stock);
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }
@@ -422,12 +439,18 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     if (!may_cost && !typed_cost && !staying[line]) cost = 0;
     const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
                                typed_cost || (e.f.refiling() && (cost_then || (had_them && !turned))));
-    const amount unit_cost = stock.move(rule, line, staying[line] ? movement{} : moved, cost, from);
+    // Of many pieces a unit cost can't tell the cents.
+    std::optional<amount> cents = e.cost_credited(stock, line, moved.taken, cost);
+    if (staying[line] && !typed_cost) cents = posted_cost(e.f, *stored, line);
+    if (cents == scaled_product(moved.taken, cost, per_cent)) cents.reset();
+    amount worth = -cents.value_or(0);
+    const amount unit_cost = stock.move(rule | (cents ? stock_rule::posted_value : 0), line,
+                                        staying[line] ? movement{} : moved, cost, from, &worth);
     taken.put(line, from);
     if (!staying[line]) former.take(from);
     // The cost of a kit whose components are listed is on their lines.
     const bool is_opened_kit = role_of(stock.kits, stock.prices, line) == kit_role::kit;
-    if (!is_opened_kit || costs.number(line)) add_cost(e, line, moved.taken, unit_cost, from);
+    if (!is_opened_kit || costs.number(line)) add_cost(e, line, moved.taken, unit_cost, cents, from);
   }
   taken.put_into(e.f.record.get(), nv::text::taken);
   return sum;

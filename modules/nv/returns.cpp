@@ -239,36 +239,37 @@ amount tax_given_back(const nv_block& m, const coming_back& back, amount by_rate
   return record ? tax_given_back(m, record.get(), figures, m.tax_rate, back, by_rate) : by_rate;
 }
 
+void cost_of_sold::sell(amount more, amount cost) {
+  quantity += more;
+  cents += cost;
+  quantity_left += more;
+  cents_left += cost;
+}
+
+// More is other sales' cost.
+void cost_of_sold::add_rest(amount rest) {
+  if (std::abs(rest) <= 1 + quantity / units_in_cent) sell(0, rest);
+}
+
+void cost_of_sold::give_back(amount back, amount cost) {
+  quantity_left -= back;
+  cents_left -= cost;
+  ++parts;
+}
+
+amount cost_of_sold::cost_of(amount back) const {
+  const amount share = rounded_product(cents, back, quantity);
+  return back == quantity_left && std::abs(cents_left - share) <= parts ? cents_left : share;
+}
+
+amount cost_of_sold::give_back_at(amount unit_cost, amount back) {
+  amount cost = cost_of(back);
+  if (unit_cost_of(cost, back) != unit_cost) cost = scaled_product(back, unit_cost, units_in_cent);
+  give_back(back, cost);
+  return cost;
+}
+
 namespace {
-
-// What an invoice has posted as the cost of some goods, and what its memos have left of that.
-struct cost_of_sold {
-  amount quantity = 0, cents = 0, quantity_left = 0, cents_left = 0;
-  amount sold_early = 0;  // a quantity that came so long ago that only what there is now tells its cost
-  int parts = 0;          // each may have lost a cent
-
-  void sell(amount more, amount cost) {
-    quantity += more;
-    cents += cost;
-    quantity_left += more;
-    cents_left += cost;
-  }
-  // What unit costs couldn't tell of the last goods there were. More is other sales' cost.
-  void add_rest(amount cents) {
-    if (std::abs(cents) <= 1 + quantity / units_in_cent) sell(0, cents);
-  }
-  void give_back(amount back, amount cost) {
-    quantity_left -= back;
-    cents_left -= cost;
-    ++parts;
-  }
-  amount cost_of(amount back) const {
-    const amount share = rounded_product(cents, back, quantity);
-    return back == quantity_left && std::abs(cents_left - share) <= parts ? cents_left : share;
-  }
-};
-
-using goods = std::array<mlDMA, 3>;  // item, serial number, lot
 
 // What a job has billed was no cost of the stock's.
 template <typename use>
@@ -277,7 +278,7 @@ void for_each_cost(const stored_sale& s, const use& each) {
     const auto value = [&](int field) { return occ_value(s.record, field, line); };
     const auto posting = static_cast<int>(number_in(s.record, nv::text::cost_posting, line));
     if (posting && !value(nv::value::billed))
-      each(goods{value(nv::value::item), value(nv::value::serial), value(nv::value::lot)}, line,
+      each(sold_goods{value(nv::value::item), value(nv::value::serial), value(nv::value::lot)}, line,
            s.sign * number_in(s.journal.get(), tj::text::amount, posting));
   }
 }
@@ -303,11 +304,12 @@ std::optional<amount> cost_of_early(const record_buffer* item, const get::stock_
     if (missing.number == number && missing.quantity < 0) add(-missing.quantity, missing.cost);
   return count ? std::optional(rounded_quotient(worth, count)) : std::nullopt;
 }
+}
 
-std::map<goods, cost_of_sold> costs_left(const nv_block& m, const record_buffer* record) {
-  std::map<goods, cost_of_sold> found;
+costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
+  costs_of_sold found;
   const stored_sale sale(record, false);
-  for_each_cost(sale, [&](const goods& g, int line, amount cost) {
+  for_each_cost(sale, [&](const sold_goods& g, int line, amount cost) {
     cost_of_sold& own = found[g];
     own.sell(sale.quantity(line), cost);
     for (const get::taken_goods& taken : get::removal_in(text_in(record, nv::text::taken, line)))
@@ -322,20 +324,18 @@ std::map<goods, cost_of_sold> costs_left(const nv_block& m, const record_buffer*
     if (std::exchange(former, g[0]) != g[0]) own.add_rest(settled_for(record, nv::text::settled, g[0]));
   for (const record_ptr& r : other_memos(m, record)) {
     const stored_sale memo(r.get(), false);
-    for_each_cost(
-        memo, [&](const goods& g, int line, amount cost) { found[g].give_back(memo.quantity(line), cost); });
+    for_each_cost(memo, [&](const sold_goods& g, int line, amount cost) {
+      found[g].give_back(memo.quantity(line), cost);
+    });
   }
   return found;
-}
 }
 
 void put_costs_of_credited(const nv_block& m) {
   const record_ptr sale = credited_sale(m);
   if (!sale) return;
-  std::map<goods, cost_of_sold> sold = costs_left(m, sale.get());
-  const auto at_cost_shown = [&](amount quantity, int line) {
-    return rounded_product(quantity, in_home_currency(m, m.at.cost.number(line)), units_in_cent);
-  };
+  costs_of_sold sold = costs_left(m, sale.get());
+  const auto cost_shown = [&](int line) { return in_home_currency(m, m.at.cost.number(line)); };
   for (int line = 1; line <= last_line(m); ++line) {
     const marks of = marks_of(m, line);
     const auto found = sold.find({m.at.item.link(line), of.serial, of.lot});
@@ -345,11 +345,11 @@ void put_costs_of_credited(const nv_block& m) {
     if (!has_typed_cost(m, line) && !is_as_filed(m, line) && sells_at_own_cost(m, m.at.item.link(line))) {
       if (own.sold_early) {
         put_issue_cost(m, line);
-        own.sell(0, at_cost_shown(std::exchange(own.sold_early, 0), line));
+        own.sell(0, rounded_product(std::exchange(own.sold_early, 0), cost_shown(line), units_in_cent));
       }
       put_home_money(m, m.at.cost, unit_cost_of(own.cost_of(back), back), line);
     }
-    own.give_back(back, at_cost_shown(back, line));
+    own.give_back_at(cost_shown(line), back);
   }
 }
 

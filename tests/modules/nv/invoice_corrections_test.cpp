@@ -640,6 +640,18 @@ TEST_F(corrections, all_there_was_of_an_item_comes_back_at_the_cent) {
   EXPECT_EQ(accounts(), (figures{{"1230", 22'01}, {"2010", -22'01}}));
 }
 
+// Four decimals of a unit cost can't tell the cents of 5,051 hoses, which have cost 4180.60.
+TEST_F(corrections, many_pieces_come_back_at_the_cent) {
+  ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\n" + hoses_bought("5001", "0.60") +
+                       "open NV\nenter BAKER | | 5051 | HOSE\n" + filed + "press F9\n" +
+                       hoses_credited("2000") + hoses_credited("3051") + "open ARMEMO\n" + recall("1002") +
+                       "go QO:1\nenter 1999\npress F10\nexpect @ = Add:\n" + recall("1002") +
+                       "go QO:1\nenter 2000\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 3000'60}, {"2010", -3000'60}}));
+  EXPECT_EQ(company.check(), "");
+}
+
 // Three pounds are 12.39 there and 9.29 in the books, one is 4.13 and 3.10.
 TEST_F(corrections, credits_in_another_currency_leave_nothing_in_the_books) {
   const std::string memo =
