@@ -3,7 +3,7 @@
 #include "store.h"
 
 namespace {
-constexpr int most_bytes = 10'000'000, block_class = 7;
+constexpr int block_class = 7;
 
 constexpr DMA chain_at(int n) { return offsetof(file_header, free_chain) + 8 * static_cast<DMA>(n); }
 
@@ -130,7 +130,7 @@ void note_high_water(view& v) {
 }
 
 DMA allocate(view& v, int size, bool fresh) {
-  if (size < 1 || size > most_bytes || !v.header()) {
+  if (size < 1 || size > most_allocated || !v.header()) {
     report(alert::failure, "Invalid allocation request size");
     return 0;
   }

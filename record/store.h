@@ -28,6 +28,7 @@ constexpr DMA first_position = 4096, last_position = 16'000'000'000;
 constexpr int most_tables = 128, most_single_records = 127, free_classes = 15;
 constexpr int single_record_base = 1000;  // table number of one-of-a-kind record n: 1000 + n
 constexpr int least_record = 25, most_record = 25'000'000;
+constexpr int most_allocated = 10'000'000;  // bytes in one piece
 
 struct stored_segment {
   std::uint16_t field, type, length, unused;

@@ -64,7 +64,9 @@ void keep_length(record_buffer* r, int stored) {
   const int length = head_of(r)->length;
   if (length == stored || std::max(length, stored) < least_filled) return;
   const int filling = count_filling(r), used = length - filling, most = used + used / 4;
-  const int wanted = used <= stored && stored <= most ? stored : used < least_filled ? used : used + used / 8;
+  int wanted = used + used / 8;
+  if (used < least_filled || wanted > most_allocated) wanted = used;
+  if (used <= stored && stored <= most) wanted = stored;
   put_filling(r, wanted + (wanted & 1) - used);
 }
 

@@ -51,14 +51,20 @@ void put_fixed_int(record_handle h, int field, int width, std::int64_t v) {
     put_fixed_bytes(r, -field, width, reinterpret_cast<const char*>(&v));
 }
 
+// Behind a damaged value part nobody can tell where the bytes of fixed place begin: such a record stays as it
+// is.
+static bool may_have_filling(const record_buffer* r) {
+  return is_sound(r) && (!head_of(r)->values || fixed_start(r) > std::int32_t{sizeof(record_head)});
+}
+
 int count_filling(const record_buffer* r) {
-  if (!is_sound(r)) return 0;
+  if (!may_have_filling(r)) return 0;
   const std::uint8_t *const start = r->record + fixed_start(r), *const texts = r->record + head_of(r)->texts;
   return static_cast<int>(std::find_if(start, texts, [](int byte) { return byte != 0; }) - start);
 }
 
 void put_filling(record_buffer* r, int count) {
-  if (!is_sound(r)) return;
+  if (!may_have_filling(r)) return;
   const int add = count - count_filling(r);
   std::uint8_t* const gap = add ? make_room(r, before_texts, r->record + fixed_start(r), add) : nullptr;
   if (gap && add > 0) std::memset(gap, 0, add);

@@ -136,6 +136,17 @@ TEST_F(a_company, needs_little_space_for_long_lists_that_grow_and_shrink_all_the
   EXPECT_LT(head_of(r.get())->length, 1.25 * sizeof orders[0] * orders.size() + 2048);
 }
 
+TEST_F(a_company, lets_the_longest_records_grow) {
+  const mlDMA at = add("scan");
+  for (const int length : {8'950'000, 9'900'000}) {
+    const std::string bytes(length, 'x');
+    record_ptr r(rcredl(db, at));
+    occ_put_text(r.get(), 3, 1, bytes.c_str());
+    ASSERT_EQ(rcwrtd(db, r), at);
+    EXPECT_EQ(occ_text(record_ptr(rcred(db, at)).get(), 3, 1), bytes);
+  }
+}
+
 TEST_F(a_company, moves_a_record_to_the_table_that_its_buffer_names) {
   ASSERT_TRUE(make_table(db, things + 1, "OTHERS", {"1:49160:20"}));
   const mlDMA first = add("first"), moved = add("moved"), last = add("last");

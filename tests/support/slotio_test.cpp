@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "slotio/filling.h"
 #include "tests/fuzz/slotio.cpp"
 
 // The messages shown.
@@ -332,6 +333,24 @@ TEST_F(slotio, a_copy_keeps_its_own_address) {
   EXPECT_EQ(rccmp(from.get(), to.get()), 0);
   occ_put_text(to.get(), 2, 40, "texT");
   EXPECT_NE(rccmp(from.get(), to.get()), 0);
+}
+
+// The fixed bytes behind a damaged value part would seem to be a sound one if they lay 2 bytes further ahead.
+TEST_F(slotio, reads_the_same_from_a_record_with_filling) {
+  for (const bool damaged : {false, true}) {
+    const record r = new_record();
+    occ_put_text(r.get(), 2, 1, "text");
+    put_fixed_int(r.get(), -4, 4, 77);
+    put_fixed_int(r.get(), -12, 4, 0x80000);
+    if (damaged) head_of(r.get())->values = sizeof(record_head);
+    for (const int filling : {50, 7, 0}) {
+      put_filling(r.get(), filling);
+      EXPECT_EQ(count_filling(r.get()), damaged ? 0 : filling);
+      EXPECT_EQ(fixed_int(r.get(), -4, 4), 77);
+      EXPECT_EQ(fixed_int(r.get(), -12, 4), 0x80000);
+      EXPECT_STREQ(occ_text(r.get(), 2, 1), "text");
+    }
+  }
 }
 
 TEST_F(slotio, survives_any_image) {
