@@ -80,7 +80,8 @@ void matching::take(matched_line& l) {
   const double exact = wanted.quantity * factor + l.rounding;
   double needed = rounded(exact);
   l.rounding = exact - needed;
-  constexpr double roundings = 2.5 / quantity_one;  // three loads of 20000 pounds are 1000 bushels
+  // Nine loads of 20000 pounds are 3000 bushels, though each was rounded.
+  const double roundings = (2.5 + (factor == 1 ? 0 : l.documents / 2.0)) / quantity_one;
   if (std::fabs(needed - l.quantity) < roundings) needed = l.quantity;
   const bool gives_back = needed < 0;  // also on a line that waits for that, or has got too much
   const double served = below_zero || gives_back ? needed : std::min(needed, l.quantity);

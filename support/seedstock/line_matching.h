@@ -19,6 +19,7 @@ struct matched_line {
   bool is_pure = false;   // the quantity is for pure live seed, and no lot tells yet how much that is in bulk
   double pure_share = 0;  // of its lot; 0: unknown
   bool is_for_pure = false;  // in bulk of its lot, but another one serves with as much pure live seed
+  int documents = 0;         // that have served its order
   double rounding = 0;       // what it still has to give, as earlier takes were rounded to 4 decimals
 };
 

@@ -225,6 +225,7 @@ void round_at_once(int db, const match_rules& rules, const served& before, const
   whole.quantity += before.quantity;
   std::vector<matched_line> alone{source};
   alone[0].quantity = std::max(0.0, source.quantity) + drawn + 1;
+  alone[0].rounding = 0;
   bool is_short = false;
   const std::vector<serving> at_once = match_line(db, alone, whole, rules, &is_short);
   const double lacks = at_once.size() == 1 ? at_once[0].quantity - drawn : 0;

@@ -202,6 +202,7 @@ void receiving::take(receipt_line& l) {
   const int count = std::max(occ_count_values(r, value::variety), occ_count(r, text::description));
   for (int n = 1; n <= count; ++n) {
     lines.push_back(line_in(r, n));
+    lines.back().documents = occ_count_values(r, value::purchases);
     lines.back().rounding = roundings[{l.order, lines.back().number}];
   }
   bool is_short = false;

@@ -153,6 +153,15 @@ TEST_F(seed_documents, take_all_that_they_are_for_from_the_right_contract) {
   EXPECT_EQ(open_of(right), "34   3");
 }
 
+// 50000 pounds are 833.3333 bags, also when 30000 were delivered before the others were ordered.
+TEST_F(seed_documents, take_as_much_when_they_grow_as_if_they_had_been_typed_at_once) {
+  const mlDMA contract = file_order(0, "3", {{corn, 0, "1000", "U", "60LB BAG"}}),
+              order = file_order(0, "", {{corn, 0, "30000", "L", "", "", contract}});
+  edit(order, [](record_buffer* r) { occ_put_text2(r, text::open, 1, "0"); });
+  file_order(order, "", {{corn, 0, "20000", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "166.6667   3");
+}
+
 // 5 of 10 were delivered. Half of each part would be 0.0001 too much together.
 TEST_F(seed_documents, give_back_first_what_they_took_last) {
   const mlDMA contract = file_order(0, "3", {{soy, 0, "3.3333"}, {soy, 0, "10"}}),

@@ -98,17 +98,15 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
   EXPECT_EQ(company.check(), "");
 }
 
-// Each of the three loads is 333.3333 bushels.
+// Each of the nine loads is 333.3333 bushels.
 TEST_F(seed_plant, leaves_nothing_to_come_on_a_contract_when_all_its_pounds_are_there) {
-  const std::string load =
-      "\nenter 3001\npress Esc\ngo IT:1\nenter WHT88.W2 | 28000 | 8000\npress F10\n"
-      "expect GC empty";
-  EXPECT_EQ(
-      company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\npress F10\n"
-                   "expect NM empty\npress F9\nopen RECEIVER\nenter 3001 | WHT88.W2 | 28000 | 8000\n"
-                   "press F10\nexpect GC empty" +
-                   load + load + "\npress F9\nopen GROWERCONTRACT\ngo BQ\nenter 3001\nexpect FL = 1,5\n"),
-      "");
+  const std::string load = "WHT88.W2 | 28000 | 8000\npress F10\nexpect GC empty\n";
+  std::string loads = "enter 3001 | " + load;
+  for (int n = 2; n <= 9; ++n) loads += "enter 3001\npress Esc\ngo IT:1\nenter " + load;
+  EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 3000 | WHT88\npress F10\n"
+                         "expect NM empty\npress F9\nopen RECEIVER\n" +
+                         loads + "press F9\nopen GROWERCONTRACT\ngo BQ\nenter 3001\nexpect FL = 1,5\n"),
+            "");
 }
 
 // 12000 pounds with 10 % of dirt are 180 bushels when they are clean.
