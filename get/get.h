@@ -119,7 +119,7 @@ amount on_hand(const record_buffer* item);           // the total of its stock e
 amount stock_value(const record_buffer* item);       // in cents, as the books have it
 amount mark_count(const record_buffer* mark);        // of a serial number, lot or location
 // Names stock entries that can't be read, which are faults, and serial numbers and lots whose count isn't
-// what the entries hold. That also comes of selling more of a lot than there is: it's told, and not counted.
+// what the entries hold. Older books that sold more of a lot than there was are named, and not counted.
 int check_stock(int db, const std::function<void(const char*)>& tell);
 // Parts of invmod, on an item that the caller has read locked and writes. Occurrence 0: every component.
 void invadd(int db, std::uint32_t flags, amount* quantity, amount* unit_cost, amount* added_cost,
