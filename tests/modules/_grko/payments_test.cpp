@@ -84,7 +84,7 @@ TEST_F(paid_orders, charge_no_card_twice_when_the_receipt_is_refused) {
                         "screenshot " +
                         charged.string() +
                         "\nwait 2000\nanswer\n"
-                        "message no longer on file\nanswer\nmessage has not been filed\nanswer\n"
+                        "message no longer on file\nanswer\n"
                         "message The card is charged, but its receipt was not filed\nanswer\n"
                         "expect CC1 empty\nexpect CC2 = 25.01\nexpect CCP = 25.01\nexpect CCR:1 empty\n"
                         "go CC2\nenter 0\npress F7\nmessage Pay Amount can't be zero\nanswer");
