@@ -211,9 +211,11 @@ served drawing::give_back(mlDMA from, const matched_line& line, served s) {
   return s;
 }
 
-// What a line draws in several steps is as much as if it drew that at once: each step was rounded.
+// What a line draws in several steps is as much as if it drew that at once: each step was rounded. A source
+// that is used up stays so.
 void round_at_once(int db, const match_rules& rules, const served& before, const matched_line& wanted,
                    serving& part, matched_line& source) {
+  if (source.quantity == 0) return;
   double drawn = part.quantity;
   for (const serving& earlier : before.by) {
     const bool is_same = earlier.number == part.number && earlier.is_pure == part.is_pure &&
@@ -243,7 +245,10 @@ void drawing::draw(record_buffer* now, int n, served all, double shipped_before)
   if (!r || wanted.quantity == 0 || (!wanted.variety && wanted.description.empty())) return;
   wanted.number = std::atoi(occ_text(now, text::source_line, n));
   std::vector<matched_line> lines;
-  for (int at = 1; at <= lines_in(r); ++at) lines.push_back(line_in(r, at));
+  for (int at = 1; at <= lines_in(r); ++at) {
+    lines.push_back(line_in(r, at));
+    lines.back().documents = occ_count_values(r, value::followers) + n - 1;  // earlier lines count like those
+  }
   bool is_short = false;
   std::vector<serving> parts = match_line(db, lines, wanted, rules, &is_short);
   if (const auto from =

@@ -153,6 +153,16 @@ TEST_F(seed_documents, take_all_that_they_are_for_from_the_right_contract) {
   EXPECT_EQ(open_of(right), "34   3");
 }
 
+// Each of the nine orders is 333.3333 bags.
+TEST_F(seed_documents, leave_nothing_of_a_contract_in_bags_when_all_its_pounds_are_ordered) {
+  const mlDMA contract = file_order(0, "3", {{corn, 0, "3000", "U", "60LB BAG"}});
+  for (int n = 0; n < 9; ++n) file_order(0, "", {{corn, 0, "20000", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "0   3,1");
+  const mlDMA other = file_order(0, "3", {{corn, 0, "3000", "U", "60LB BAG"}});
+  file_order(0, "", std::vector<order_line>(9, {corn, 0, "20000", "L", "", "", other}));
+  EXPECT_EQ(open_of(other), "0   3,1") << "nine lines of one order";
+}
+
 // 50000 pounds are 833.3333 bags, also when 30000 were delivered before the others were ordered.
 TEST_F(seed_documents, take_as_much_when_they_grow_as_if_they_had_been_typed_at_once) {
   const mlDMA contract = file_order(0, "3", {{corn, 0, "1000", "U", "60LB BAG"}}),
@@ -160,6 +170,11 @@ TEST_F(seed_documents, take_as_much_when_they_grow_as_if_they_had_been_typed_at_
   edit(order, [](record_buffer* r) { occ_put_text2(r, text::open, 1, "0"); });
   file_order(order, "", {{corn, 0, "20000", "L", "", "", contract}});
   EXPECT_EQ(open_of(contract), "166.6667   3");
+  file_order(0, "", {{corn, 0, "5000", "L", "", "", contract}});
+  const mlDMA last = file_order(0, "", {{corn, 0, "2500", "L", "", "", contract}});
+  edit(last, [](record_buffer* r) { occ_put_text2(r, text::open, 1, "0"); });
+  file_order(last, "", {{corn, 0, "2500", "L", "", "", contract}});
+  EXPECT_EQ(open_of(contract), "0   3,1");
 }
 
 // 5 of 10 were delivered. Half of each part would be 0.0001 too much together.
