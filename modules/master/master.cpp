@@ -8,6 +8,7 @@
 #include "pws.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "seedstock/recosting.h"
 #include "textops/textops.h"
 
 namespace {
@@ -71,6 +72,8 @@ int count() {
   show_card(m.address);
   tell_card_state(!posted.more ? "As in the books." : posted.more > 0 ? "Found more:" : "Found less:");
   go_to(find_label("COUNTED"));
+  if (posted.found_at_former_cost)
+    tell_former_cost(seed_goods(m.address, current_database()).number(), "found");
   return 0;
 }
 

@@ -6,6 +6,7 @@
 #include "grkit/packages.h"
 #include "links.h"
 #include "seedstock/counted.h"
+#include "seedstock/following.h"
 #include "seedstock/lot_entries.h"
 #include "seedstock/recosting.h"
 #include "tables/defaults.h"
@@ -114,6 +115,11 @@ std::map<std::uint16_t, lot_move> by_day(const std::vector<lot_line>& lines, con
   return parts;
 }
 
+bool is_worth_its_documents(int db, mlDMA lot) {
+  const seed_goods goods(lot, db);
+  return !stock_of(goods) || worth_when_followed(db, lot) == total(worth_of_stock(goods));
+}
+
 // What was counted at the year's end may be typed in January, when some of it has been sold, or all. So it is
 // held against the lot as it lay when that day was over. Where the lot was counted again since, that tells
 // what lies there now: the next count had found so much more, or less.
@@ -138,6 +144,7 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   if (!m.quantity) return true;
   const counted_seed back = counted_so_far(then.lines).take_back(m.quantity);
   m.cents = then.worth_of_found(seed_goods(r.get()), m.quantity, back);
+  const bool was_right = back.quantity && is_worth_its_documents(db, c.lot);
 
   const record_ptr defaults(rcone(db, defaults::record));
   const mlDMA offset =
@@ -154,10 +161,13 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   for (const auto& [day, part] : by_day(then.lines, m, c.day, back))
     if (!post_on(day, part)) return false;
   const std::uint16_t next = next_count(then.later, place);
-  if (!next) return clear_empty_lot(db, c.lot, c.day);
-  m.quantity = -m.quantity;
-  for (amount& cents : m.cents) cents = -cents;
-  return post_on(next, m);
+  if (next) {
+    m.quantity = -m.quantity;
+    for (amount& cents : m.cents) cents = -cents;
+  }
+  if (next ? !post_on(next, m) : !clear_empty_lot(db, c.lot, c.day)) return false;
+  result.found_at_former_cost = was_right && !is_worth_its_documents(db, c.lot);
+  return true;
 }
 
 }

@@ -856,6 +856,12 @@ amount given_back(mlDMA lot, const std::vector<lot_move>& moves) {
 }
 }
 
+void tell_former_cost(const std::string& lots, const char* was) {
+  show_alert(alert::plain, ("Seed of " + lots + " was " + was +
+                            " at its former cost.\r\"Costs of a Lot\" corrects what followed.")
+                               .c_str());
+}
+
 void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
   constexpr std::size_t most = 6;
   const auto is_billed = [db](mlDMA lot) {
@@ -884,10 +890,7 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
     if (told.size() < most && has_others_follow(lot)) told.insert(seed_goods(lot, db).number());
   std::string names;
   for (const std::string& lot : told) names += (names.empty() ? "" : ", ") + lot;
-  if (!told.empty())
-    show_alert(alert::plain, ("Seed of " + names +
-                              " was used at its former cost.\r\"Costs of a Lot\" corrects what followed.")
-                                 .c_str());
+  if (!told.empty()) tell_former_cost(names, "used");
 }
 
 // Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where
