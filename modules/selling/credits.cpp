@@ -15,6 +15,7 @@
 #include "tables/tj.h"
 
 static_assert(seed_invoice::value::credited == nv::value::credited &&
+              seed_invoice::value::charged_again == nv::value::charged_again &&
               seed_invoice::value::variety == nv::value::item &&
               seed_invoice::value::receipts == nv::value::receipts &&
               seed_invoice::text::number == nv::text::number &&
@@ -301,6 +302,18 @@ constexpr int links = nv::value::credited;
 
 amount total_of(const record_buffer* r) { return posted_total(r, journal_of(r).get()); }
 
+// The memo whose goods an invoice charges again, though it was none of its own. Those name the invoice, and
+// are taken off it. A void invoice had to let go of them, so it notes this one.
+mlDMA charged_again(const record_buffer* invoice) {
+  if (fixed_int(invoice, nv::fixed::flags) & nv::flags::voided)
+    return occ_value(invoice, nv::value::charged_again, 1);
+  for (int n = 1; const mlDMA address = occ_value(invoice, links, n); ++n) {
+    const record_ptr memo = read_of(invoice->database, T_INVOICE, address);
+    if (is_memo(memo.get()) && occ_value(memo.get(), links, 1) != head_of(invoice)->address) return address;
+  }
+  return 0;
+}
+
 amount credit_of(const record_buffer* memo, const record_buffer* journal) {
   if (fixed_int(memo, nv::fixed::flags) & nv::flags::as_ordered) return 0;
   return -posted_amount(memo, journal, nv::text::account_posting);
@@ -319,7 +332,8 @@ void apply_credit(const filing& f, const crediting& c) {
   record_ptr invoice = lock_of(f.notes.database, T_INVOICE, c.named);
   if (!invoice || is_memo(invoice.get()) || customer_of(invoice.get()) != c.customer) return;
   occ_put_value(f.record.get(), links, 1, c.named);
-  add_link(invoice.get(), links, f.address, true);
+  const bool in_front = !charged_again(invoice.get());  // the field "Invc to CR" shows the first
+  add_link(invoice.get(), links, f.address, in_front);
   add_to_paid(invoice.get(), c.credit);
   rcwrtd(f.notes.database, invoice);
 }
@@ -348,6 +362,7 @@ amount release_memos(const filing& f) {
 
 // Un-voided, it gets back those that are still free. Gives what they credit now.
 amount keep_memos(const filing& f, mlDMA customer) {
+  const mlDMA not_its_own = charged_again(f.old_record.get());
   amount regained = 0;
   for (int n = 1; const mlDMA address = occ_value(f.old_record.get(), links, n); ++n) {
     record_ptr memo = lock_of(f.notes.database, T_INVOICE, address);
@@ -355,7 +370,8 @@ amount keep_memos(const filing& f, mlDMA customer) {
     if (!(flags & memo_flags) || flags & nv::flags::voided || occ_value(memo.get(), nv::value::receipts, 1))
       continue;
     const mlDMA its_invoice = occ_value(memo.get(), links, 1);
-    const bool is_own = its_invoice == f.address, is_free = f.unvoiding && !its_invoice;
+    const bool is_own = its_invoice == f.address,
+               is_free = f.unvoiding && !its_invoice && address != not_its_own;
     if ((!is_own && !is_free) || customer_of(memo.get()) != customer) continue;
     add_link(f.record.get(), links, address);
     if (is_own) continue;
@@ -366,17 +382,16 @@ amount keep_memos(const filing& f, mlDMA customer) {
   return regained;
 }
 
-// The field also shows the first of an invoice's own memos. One that is void had to let go of them.
-bool shows_own_memo(const filing& f, mlDMA named) {
-  const record_ptr memo = read_of(f.notes.database, T_INVOICE, named);
-  return occ_locate_value(f.old_record.get(), links, named) &&
-         (f.unvoiding || occ_value(memo.get(), links, 1) == f.address);
+// Where the invoice charges no memo's goods again, the field shows the first of its own.
+bool shows_own_memo(const record_buffer* stored, mlDMA named) {
+  return occ_locate_value(stored, links, named) && named != charged_again(stored);
 }
 }
 
 void store_credits(const filing& f, const crediting& c, amount& paid) {
   const record_buffer* before = f.old_record.get();
-  const bool was_invoice = before && !is_memo(before), shows_own = was_invoice && shows_own_memo(f, c.named);
+  const bool was_invoice = before && !is_memo(before),
+             shows_own = was_invoice && shows_own_memo(before, c.named);
   if (was_invoice && !c.is_memo && customer_of(before) == c.customer)
     paid += keep_memos(f, c.customer);
   else if (was_invoice)
@@ -393,6 +408,8 @@ void store_credits(const filing& f, const crediting& c, amount& paid) {
 }
 
 void take_credits_back(const filing& f, undo why) {
+  if (why == undo::void_it && !is_memo(f.old_record.get()))
+    occ_put_value(f.record.get(), nv::value::charged_again, 1, charged_again(f.old_record.get()));
   if (is_memo(f.old_record.get()))
     take_credit_back(f);
   else if (why != undo::refile)

@@ -350,9 +350,22 @@ TEST_F(corrections, goods_that_are_charged_again_may_come_back_again) {
   const std::string shows_memo = recall("1003") + "click Details\nexpect TO = 1002\nclick Sale\n";
   EXPECT_EQ(on_invoice("enter BAKER | | 3 | MULCH\n" + filed + credit("1001") +
                        "enter BAKER | | 3 | MULCH\nclick Details\ngo TO\nenter 1002\n" + filed + shows_memo +
-                       "go SM\nenter ELI\n" + filed + shows_memo + "press F9\nopen NV\n" + credit("1003")),
+                       "go SM\nenter ELI\n" + filed + shows_memo + "press F9\nopen NV\n" + credit("1003") +
+                       shows_memo + "go DS:1\nenter Bark\n" + filed + shows_memo + "press F8\n" +
+                       told("Document is paid", "Y") + told("or delete", "V") + recall("1003") + undone("U") +
+                       shows_memo),
             "");
   EXPECT_EQ(customers(), (figures{}));
+}
+
+TEST_F(corrections, a_memo_that_an_invoice_charges_again_never_pays_it) {
+  const std::string is_open =
+      recall("1002") + "expect PD empty\nclick Details\nexpect TO = 1001\nclick Sale\n";
+  EXPECT_EQ(on_invoice("press F9\nopen ARMEMO\nenter BAKER | | 3 | MULCH\n" + filed +
+                       "press F9\nopen NV\nenter BAKER | | 3 | MULCH\nclick Details\ngo TO\nenter 1001\n" +
+                       filed + is_open + undone("V") + recall("1002") + undone("U") + is_open),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {
