@@ -119,15 +119,18 @@ bool gives_back(const nv_block& m) {
          refuse_filing(nullptr, m.at.ordered);
 }
 
-// A line has one price.
+// A line has one price, and one department.
 bool comes_back_as_charged(const nv_block& m) {
   for (int line = last_line(m); line; --line) {
-    const amount others = m.at.line_amount.number(line) ? charged_otherwise(m, line) : 0;
+    if (!m.at.line_amount.number(line)) continue;
+    const amount at_other_price = charged_otherwise(m, line),
+                 others = at_other_price ? at_other_price : sold_by_others(m, line);
     if (!others) continue;
-    const std::string question = "Of the " + quantity_text(m.at.shipped.quantity(line, quantity_one)) +
-                                 " on line " + std::to_string(line) + ", " + quantity_text(others) +
-                                 " had another price or tax.\xFE" +
-                                 "That part needs a line of its own - file anyway";
+    const std::string question =
+        "Of the " + quantity_text(m.at.shipped.quantity(line, quantity_one)) + " on line " +
+        std::to_string(line) + ", " + quantity_text(others) +
+        (at_other_price ? " had another price or tax.\xFE" : " came from another department.\xFE") +
+        "That part needs a line of its own - file anyway";
     if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.ordered, line);
   }
   return true;

@@ -54,6 +54,8 @@ bool credits_untaxed_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 // So much of what comes back on a line was on others of the invoice, with another price or tax.
 amount charged_otherwise(const nv_block&, int line);
+// So much of it was sold by other departments than the one that gets it all. One that was typed is meant.
+amount sold_by_others(const nv_block&, int line);
 // So much of what a credit memo gave back is charged again on a line with another price or tax.
 amount charged_again_otherwise(const nv_block&, int line);
 amount put_back_already(const nv_block&, int line);  // where a job had taken the goods

@@ -3,12 +3,14 @@
 // The rule: goods come back at the price that was charged for them, less what the till has taken off. Several
 // memos may give back a part each; the last of the goods bring the very cents that are left of their line,
 // and the last of all brings what is left of the tax. Likewise they cost what they did when they were sold.
+#include <algorithm>
 #include <map>
 #include <utility>
 
 #include "get/taken_goods.h"
 #include "jobcost/charges.h"
 #include "life.h"
+#include "modules/document/centres.h"
 #include "modules/document/settling.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
@@ -225,6 +227,29 @@ amount charged_again_otherwise(const nv_block& m, int line) {
     again -= part;
   }
   return others;
+}
+
+amount sold_by_others(const nv_block& m, int line) {
+  const mlDMA item = m.at.item.link(line);
+  const record_ptr sale = item && !is_as_filed(m, line) ? credited_sale(m) : nullptr;
+  if (!sale) return 0;
+  const mlDMA usual = centres_in(m.own.centres).centres[0],
+              shown = m.at.sales_account.account(line).centres[0];
+  const bool is_typed = (shown && shown != usual) || usual != department_of(sale.get()).centres[0];
+  const amount back = m.at.shipped.quantity(line, quantity_one);
+  std::vector<sold_line> sold = lines_left(m, sale.get(), line);
+  const auto has_all = [&](const sold_line& s) { return s.quantity >= back; };
+  if (is_typed || sold.empty() || std::ranges::any_of(sold, has_all)) return 0;
+
+  const credited_parts parts(m, sale.get());
+  const auto department = [&](const sold_line& s) {
+    const composite_account* sales = parts.posted_for(item, 0, s.line);
+    return sales ? sales->centres[0] : 0;
+  };
+  const mlDMA first = department(next_of(sold));
+  amount own = 0, others = 0;
+  for (const sold_line& s : sold) (department(s) == first ? own : others) += std::max<amount>(s.quantity, 0);
+  return std::clamp<amount>(back - own, 0, others);
 }
 
 amount put_back_already(const nv_block& m, int line) {

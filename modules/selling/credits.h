@@ -5,6 +5,9 @@
 // back in cash, nor as long as the memo is a layaway, which isn't in the books yet. Only a voided memo or
 // invoice names the other one-sidedly, to find it again when it is un-voided.
 //
+// An invoice may also name, in the same field, a memo that doesn't name it: it charges again what that gave
+// back, and isn't paid by it.
+//
 // Invoices of standard and of seed companies keep all this in the same fields.
 #pragma once
 #include <vector>

@@ -306,6 +306,17 @@ TEST_F(corrections, goods_of_one_item_come_back_to_the_department_of_each_line) 
             "");
 }
 
+TEST_F(corrections, goods_of_two_departments_come_back_on_a_line_for_each) {
+  EXPECT_EQ(
+      on_invoice("enter BAKER | | 2 | MULCH | 3 | MULCH\ngo AC:1\nenter 4030.10\ngo AC:2\nenter 4030.20\n" +
+                 filed +
+                 "press F9\nopen ARMEMO\nenter BAKER | | 5 | MULCH\nclick Details\ngo TO\nenter 1001\n" +
+                 "press F10\n" + told("Of the 5 on line 1, 3 came from another department", "N") +
+                 "click Sale\ngo QO:1\nenter 2\ngo QO:2\nenter 3 | MULCH\n" + filed + recall("1002") +
+                 "expect AC:1 = 4030.10\nexpect AC:2 = 4030.20\n"),
+      "");
+}
+
 TEST_F(corrections, a_filed_memo_leaves_the_departments_of_the_invoice_that_it_was_not_for) {
   const std::string sale = "enter BAKER | | 2 | MULCH\ngo AC:1\nenter 4030.";
   EXPECT_EQ(
