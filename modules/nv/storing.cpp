@@ -126,10 +126,12 @@ bool list_on_job(const filing& f, mlDMA address, bool listed) {
   return !changed || rcwrtd(f.notes.database, job);
 }
 
-// A credit memo is on the job whose invoice it names.
+// A credit memo is on the job whose invoice it names. What was a job's bill itself stays on that job,
+// whose charges it has.
 bool list_on_jobs(const filing& f) {
   record_buffer* invoice = f.record.get();
-  if (has_memo_terms(invoice_of(f.notes))) {
+  const bool bills_charges = std::ranges::any_of(charges_on(invoice), &charge_line::document);
+  if (has_memo_terms(invoice_of(f.notes)) && !bills_charges) {
     const record_ptr sale = read_of(f.notes.database, T_INVOICE, occ_value(invoice, nv::value::credited, 1));
     occ_put_value(invoice, nv::value::job, 1, occ_value(sale.get(), nv::value::job, 1));
   }

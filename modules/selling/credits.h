@@ -1,9 +1,9 @@
 // Credit memos and the invoices that they credit.
 //
 // The rule: a memo and its invoice name each other and are of one customer, and as long as they do, the
-// invoice shows as paid what the memo takes off the customer's account. That is nothing where he got the money
-// back in cash, nor as long as the memo is a layaway, which isn't in the books yet. Only a voided memo or
-// invoice names the other one-sidedly, to find it again when it is un-voided.
+// invoice shows as paid what the memo takes off the customer's account. That is nothing where he got the
+// money back in cash, nor as long as the memo is a layaway, which isn't in the books yet. Only a voided memo
+// or invoice names the other one-sidedly, to find it again when it is un-voided.
 //
 // An invoice may also name, in the same field, a memo that doesn't name it: it charges again what that gave
 // back, and isn't paid by it.

@@ -89,6 +89,19 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(occ_count_values(read_job("J200").get(), job::value::invoices), 0);
 }
 
+// Only voiding that gives the charges back.
+TEST_F(jobs, keep_a_bill_that_was_turned_into_a_credit_memo) {
+  ASSERT_EQ(company.play(day()), "");
+  ASSERT_EQ(company.play(on_nv("1001") + "go TR\nenter CRMEMO\npress F10\nexpect @ = Add:\n"), "");
+  EXPECT_EQ(company.check(), "");
+  ASSERT_EQ(company.play(june + "pass un-pay it first | Y\nopen ARMEMO\n" + recall("1001") + undone("V") +
+                         "expect @ = Add:"),
+            "");
+  EXPECT_EQ(accounts(), charged);
+  EXPECT_EQ(billed("J200"), 0);
+  EXPECT_EQ(company.check(), "");
+}
+
 // Pike pays cash, and has a receivable account of his own.
 TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
   ASSERT_EQ(company.play(june +

@@ -711,8 +711,8 @@ TEST(till, books_what_is_paid_later_on_the_day_it_is_paid) {
   EXPECT_EQ(s.check(), "");
 }
 
-// December is closed, and 79.00 of 160.50 are paid. What comes in January, 20.00 by card, 1.00 and the rest by
-// card, changes nothing of December, in no department; another rake would.
+// December is closed, and 79.00 of 160.50 are paid. What comes in January, 20.00 by card, 1.00 and the rest
+// by card, changes nothing of December, in no department; another rake would.
 TEST(till, takes_the_rest_of_a_sale_whose_period_is_closed) {
   shop s;
   const int db = s.open();
