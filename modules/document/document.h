@@ -38,6 +38,7 @@ struct document_block {
   record_buffer *working_record, *stored_entry, *stored_tj;  // the stored version; null for a new one
   mlDMA memorized_source;                                    // the template that it was made from
   bool stored_loaded, changed;
+  bool as_memorized;  // `changed`, but only by the template that was picked
   bool number_typed;  // the number isn't the series' offer
   bool void_stamp;
   bool memorize_key, stay_key, copy_key;  // what is wanted after the next filing

@@ -30,12 +30,12 @@ void forget_stored(document_block& b) {
   rcdmp(std::exchange(b.working_record, nullptr));
   rcdmp(std::exchange(b.stored_entry, nullptr));
   rcdmp(std::exchange(b.stored_tj, nullptr));
-  b.stored_loaded = b.changed = false;
+  b.stored_loaded = b.changed = b.as_memorized = false;
   b.edited_prompt = 0;
 }
 
 bool may_abandon(const document_block& b, const char* question) {
-  if (!b.stored_loaded && !b.changed) return true;
+  if (!b.stored_loaded && (!b.changed || b.as_memorized)) return true;
   return ask_yes_no(message::caution | message::loses_work, question ? question : "Abandon your changes");
 }
 
@@ -176,7 +176,7 @@ bool begin_from(document_block& b, mlDMA original) {
 static void begin_from_template(document_block& b, mlDMA address) {
   const record_ptr memorized(rcred(b.database, address));
   const mlDMA original = occ_value(memorized.get(), memorize::value::document, 1);
-  if (record_is_kind(original, nullptr, b.kind->code)) begin_as_copy(b, original, address);
+  if (record_is_kind(original, nullptr, b.kind->code)) b.as_memorized = begin_as_copy(b, original, address);
 }
 
 static void take_handed_over(document_block& b) {
@@ -291,6 +291,7 @@ bool document_edited(document_block& b) {
   if (b.doc_address && !b.stored_loaded && !begin_change(b)) return false;
   b.edited_prompt = !b.edited_prompt || b.edited_prompt == task->curprompt ? task->curprompt : -1;
   b.changed = true;
+  b.as_memorized = false;
   return true;
 }
 

@@ -109,6 +109,18 @@ TEST_F(journal_entry, tells_that_a_job_is_not_charged_when_it_is_memorized_and_n
         "");
 }
 
+// Its rent is due as it stands; once something is typed, leaving it is asked about.
+TEST_F(journal_entry, made_from_a_template_is_filed_as_it_stands_or_left_without_a_question) {
+  const std::string again = "open MEMORIZED\npress F10\nexpect screen JN\nexpect CR:2 = 50.00\n";
+  EXPECT_EQ(company.play("open JN\nenter 6100\ngo DR:1\nenter 50.00\ngo AC:2\nenter 1020\npress Ctrl+F10\n"
+                         "expect screen MEMDOCSAVE\ntype Rent\npress F10\nexpect screen JN\nclose\n" +
+                         again + "press F9\nexpect screen MEMORIZED\nclose\n" + again +
+                         "press F10\nexpect CR:2 empty\nclose\nclose\n" + again +
+                         "go DS:1\nenter June\npress F9\n" + told("Abandon your changes", "Y") +
+                         "expect screen MEMORIZED"),
+            "");
+}
+
 TEST_F(journal_entry, refuses_what_is_wrong) {
   const std::string bill_reversed =
       bill + "go RE\nenter 01152020\n" + told("Reversing date must be after date") + "press F10\n";
