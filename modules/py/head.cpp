@@ -233,6 +233,7 @@ int series_number() {
              {"Enter Checking G/L No.: ~                ", "na", "cc", 1},
              {"Enter Direct Deposit G/L No.: ~                ", "na", "cc", 2},
              {"Enter Cash Pay G/L No.: ~                ", "na", "cc", 3}};
+  constexpr int first_account = 4;
   const int chosen = static_cast<int>(current_pws()->call_argument);
   if (chosen < 1 || chosen > static_cast<int>(std::size(all))) return 0;
   const auto& wanted = all[chosen - 1];
@@ -242,6 +243,9 @@ int series_number() {
     get_module_setting(db, "cd", wanted.shared_key, wanted.kind, nullptr, answer);
   const bool shared = wanted.kind == 1 && setting_is_on("SAM");
   if (!ask_text(message::proposal_selected, wanted.question, 0, 0, answer, nullptr, 16)) return 0;
+  // Without one, checks are paid from the company's.
+  if (chosen >= first_account && *answer && !defaccount(answer, nullptr))
+    return show_alert(alert::refusal, ("There is no account " + std::string(answer)).c_str());
   // One of payroll's own would count before the shared one.
   if (shared) put_module_setting(db, "cd", wanted.shared_key, wanted.kind, nullptr, answer);
   put_module_setting(db, "py", wanted.key, wanted.kind, nullptr, shared ? "" : answer);

@@ -442,6 +442,11 @@ open PY
 click Details
 click Checking account
 message Enter Checking G/L
+answer 1O20
+message There is no account 1O20
+answer
+click Checking account
+message Enter Checking G/L
 answer 1020
 click Checks
 message Enter Check No.
