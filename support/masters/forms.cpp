@@ -53,6 +53,9 @@ card_result check_targets(const record_buffer* form) {
 card_result settle_form(int, const record_buffer*, record_buffer* form, record_buffer*) {
   if (!columns_of(form))
     return refusal("A statement needs a column. The first one has no heading.", "HEADING");
+  constexpr int beyond = statement_columns + 1;  // these have no letters, and wouldn't be printed
+  if (columns_of(form) == statement_columns && !text_in(form, text::heading, beyond).empty())
+    return refusal("A statement can't have more columns than A to Z.", "HEADING", beyond);
   if (card_result r = check_formulas(form, text::line_formula, "FORMULA", "line"); !r.why.empty()) return r;
   if (card_result r = check_formulas(form, text::column_formula, "CFORMULA", "column"); !r.why.empty())
     return r;

@@ -93,6 +93,15 @@ press F9
                             "Gross profit", "Net income", "page 1"});
 }
 
+TEST_F(statement_screens, a_form_has_no_columns_behind_z) {
+  std::string further;
+  for (int column = 7; column <= 27; ++column) further += "type More\npress Down\n";
+  EXPECT_EQ(company.play("open FORMS\nenter TRIAL BALANCE\nclick Columns\ngo HEADING:7\n" + further +
+                         "press F10\n" + told("more columns than A to Z") +
+                         "expect at HEADING:27\npress Delete x4\npress F10\nexpect CODE empty"),
+            "");
+}
+
 TEST_F(statement_screens, a_budget_is_entered_by_account_and_month) {
   ASSERT_EQ(company.play(R"(
 open BUDGETS
