@@ -127,9 +127,22 @@ int distance(const column_span& column, int at) {
 
 bool overlap(const column_span& a, const column_span& b) { return a.from < b.to && b.from < a.to; }
 
-// The line with the most cells gives the columns: rather a record than the heading, whose words may begin in
-// front of the figures below, or than what stands at the foot. Other lines of the body widen them, and add
-// those that it leaves empty.
+// Each column has the heading that is nearest to it. What is left over stands above records that are empty
+// there, and gets a column of its own.
+void add_empty_columns(std::vector<column_span>& columns, std::vector<cell> headings) {
+  for (const column_span& column : columns) {
+    const auto away = [&](const cell& c) { return distance(column, anchor_of(c)); };
+    if (!headings.empty()) headings.erase(std::ranges::min_element(headings, {}, away));
+  }
+  for (const cell& c : headings) {
+    const auto at = std::ranges::upper_bound(columns, c.span.from, {}, &column_span::from);
+    if (at != columns.begin()) (at - 1)->to = std::min((at - 1)->to, c.span.from);
+    columns.insert(at, c.span);
+  }
+}
+
+// The record with the most cells gives the columns, since the words of a heading may begin in front of the
+// figures below. Other lines of the body widen them, and add those that it leaves empty; so does the heading.
 std::vector<column_span> learn_columns(const report_page& page, bool cuts) {
   std::vector<std::vector<cell>> lines;
   for (const std::string& line : page.lines) lines.push_back(cells_of(line, page.look, cuts));
@@ -137,17 +150,14 @@ std::vector<column_span> learn_columns(const report_page& page, bool cuts) {
   if (lines.empty()) return columns;
   const auto has_fewer = [](const auto& a, const auto& b) { return a.size() < b.size(); };
   const auto records = lines.begin() + std::min<std::ptrdiff_t>(page.look.heading_lines, std::ssize(lines));
-  const auto in_heading = std::max_element(lines.begin(), records, has_fewer);
-  auto fullest = std::max_element(records, lines.end(), has_fewer);
-  if (fullest == lines.end() || (in_heading != records && has_fewer(*fullest, *in_heading)))
-    fullest = in_heading;
-  for (const cell& c : *fullest) {
-    const int from = columns.empty() ? c.span.from : std::max(c.span.from, columns.back().from + 1);
-    if (!columns.empty()) columns.back().to = std::min(columns.back().to, from);
-    columns.push_back({from, std::max(c.span.to, from + 1)});
-  }
-  for (std::size_t n = page.look.heading_lines; n < lines.size(); ++n)
-    for (const cell& c : lines[n]) {
+  if (const auto fullest = std::max_element(records, lines.end(), has_fewer); fullest != lines.end())
+    for (const cell& c : *fullest) {
+      const int from = columns.empty() ? c.span.from : std::max(c.span.from, columns.back().from + 1);
+      if (!columns.empty()) columns.back().to = std::min(columns.back().to, from);
+      columns.push_back({from, std::max(c.span.to, from + 1)});
+    }
+  for (auto line = records; line != lines.end(); ++line)
+    for (const cell& c : *line) {
       const auto met = [&](const column_span& column) { return overlap(column, c.span); };
       const auto count = std::ranges::count_if(columns, met);
       if (const auto at = std::ranges::find_if(columns, met); count == 1)
@@ -155,6 +165,9 @@ std::vector<column_span> learn_columns(const report_page& page, bool cuts) {
       else if (!count)
         columns.insert(std::ranges::upper_bound(columns, c.span.from, {}, &column_span::from), c.span);
     }
+  // Titles stand above the headings of the columns.
+  const auto headings = std::max_element(std::reverse_iterator(records), lines.rend(), has_fewer);
+  if (headings != lines.rend()) add_empty_columns(columns, *headings);
   return columns;
 }
 

@@ -112,24 +112,26 @@ void add_formats(workbook& w) {
   w.formats.dollars = add(right, "\"$\"0.00");
 }
 
-// What only headings have stands over the nearest column that is free there, and makes none of its own. Gives
-// that column for each; -1: it stays one.
+// What only headings have stands over a column that is free there, the nearest ones first, and makes none of
+// its own. Gives that column for each; -1: it stays one.
 std::vector<int> columns_under_headings(sheet& s) {
+  struct way {
+    int length, heading, column;
+  };
+  std::vector<way> ways;
+  for (int n = 0; n < std::ssize(s.columns); ++n)
+    for (int k = 0; k < std::ssize(s.columns); ++k)
+      if (!s.columns[n].in_body && s.columns[k].in_body)
+        ways.push_back({s.columns[k].distance(s.columns[n].position), n, k});
+  std::ranges::stable_sort(ways, {}, &way::length);
   std::vector<int> over(s.columns.size(), -1);
-  for (std::size_t n = 0; n < over.size(); ++n) {
-    const column& heading = s.columns[n];
-    if (heading.in_body) continue;
-    int nearest = -1;
-    for (std::size_t k = 0; k < over.size(); ++k) {
-      const column& c = s.columns[k];
-      const bool nearer =
-          nearest < 0 || c.distance(heading.position) < s.columns[nearest].distance(heading.position);
-      if (c.in_body && !c.beside[n] && nearer) nearest = static_cast<int>(k);
-    }
-    if (nearest < 0) continue;
-    over[n] = nearest;
-    s.columns[nearest].beside |= heading.beside;
-    s.columns[nearest].width = std::max(s.columns[nearest].width, heading.width);
+  for (const way& w : ways) {
+    const column& heading = s.columns[w.heading];
+    column& below = s.columns[w.column];
+    if (over[w.heading] >= 0 || below.beside[w.heading]) continue;
+    over[w.heading] = w.column;
+    below.beside |= heading.beside;
+    below.width = std::max(below.width, heading.width);
   }
   return over;
 }

@@ -331,6 +331,26 @@ TEST_F(reports, records_give_a_csv_file_its_columns) {
       << file.substr(0, 200);
 }
 
+TEST_F(reports, figures_stand_below_their_heading_beside_a_column_without_any) {
+  for (const char* name : {"a.xlsx", "a.csv"})
+    run([&](report_area& area) {
+      begin(area, "X;" + folder.file(name));
+      print("Name{{x20}}Number{{x30}}Balance");
+      area.run->heading_lines = 1;
+      for (const char* line : {"Rose{{r50}}125.50", "Aster{{r50}}7.25"}) print(line);
+    });
+  ASSERT_EQ(
+      std::system(("cd " + folder.path + " && soffice -env:UserInstallation=file://" + folder.file("office") +
+                   " --headless --convert-to csv:\"Text - txt - csv (StarCalc)\":44,34,76,1,,0,false,true "
+                   "--outdir book a.xlsx >/dev/null 2>&1")
+                      .c_str()),
+      0);
+  EXPECT_EQ(contents(folder.file("book/a.csv")), "Name,Number,Balance\nRose,,125.50\nAster,,7.25\n");
+  EXPECT_TRUE(contents(folder.file("a.csv"))
+                  .starts_with("\"Name\",\"Number\",\"Balance\"\r\n\"Rose\",\"\",\"125.50\"\r\n"))
+      << contents(folder.file("a.csv"));
+}
+
 // Programs of the desktop -----------------------------------------------------------------------------------
 
 // The only programs on the path note their arguments, and end as they are told.
