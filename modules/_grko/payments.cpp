@@ -121,7 +121,7 @@ class receipt_screen {
   explicit operator bool() const { return is_open; }
 
   // What can be refused, and every question, comes before a card is charged. `fill` types the receipt.
-  bool may_file(const std::function<void()>& fill) const {
+  bool may_file(const std::function<void()>& fill) {
     const document_block& m = current_order();
     if (outside_period(m.today_day) &&
         !period_allows(m, "Document date is outside current period", "file", alert::plain))
@@ -129,6 +129,7 @@ class receipt_screen {
     const held_alerts over_the_order;
     const pws_scope as(receipt);
     if (!as.task || !typed(fill)) return false;
+    told = over_the_order.texts;
     as.task->script_mode = 1;  // its day was asked about above, where the user can answer
     const bool may = check_filing(own_block<document_block>(M_PAYMENT));
     as.task->script_mode = 0;
@@ -136,9 +137,10 @@ class receipt_screen {
   }
   // Gives the receipt; 0: it wasn't filed, after a message.
   mlDMA file(const std::function<void()>& fill) const {
-    const held_alerts over_the_order;
+    held_alerts over_the_order;
     const pws_scope as(receipt);
     if (!as.task || !typed(fill)) return 0;
+    std::erase_if(over_the_order.texts, [&](const auto& text) { return std::ranges::count(told, text); });
     document_block& b = own_block<document_block>(M_PAYMENT);
     b.stay_key = true;
     return file_checked(b) ? b.doc_address : 0;
@@ -157,6 +159,7 @@ class receipt_screen {
   PWS *const order, *receipt = nullptr;
   const bool was_driven;
   bool is_open = false;
+  std::vector<std::pair<std::uint32_t, std::string>> told;  // before the cards were charged
 };
 
 // Cards
@@ -434,7 +437,7 @@ int MakeCashReceipt() {
   if (is_edited_elsewhere(m.database, order)) return 0;
   mlDMA receipt = 0;
   {
-    const receipt_screen cr;
+    receipt_screen cr;
     const auto fill = [&] { paid.fill_receipt(); };
     if (!cr || !cr.may_file(fill)) return 0;
     if (!paid.lost_bank.empty())

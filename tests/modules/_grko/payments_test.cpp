@@ -128,6 +128,16 @@ TEST_F(paid_orders, charge_no_card_without_an_account_for_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Money from cards may wait on another account until the bank has it.
+TEST_F(paid_orders, tell_once_that_a_card_goes_to_no_bank) {
+  const int db = company.open();
+  ASSERT_TRUE(put_module_setting(db, "cr", "cc", 2, nullptr, "5300"));
+  company.close();
+  EXPECT_EQ(company.play(std::string(order) + "go CC1\nenter 125.00\npress F7\nmessage not cash in bank\n"
+                                              "answer\nexpect CCT = 125.00"),
+            "");
+}
+
 // An order that an open one draws from stays, and so do those that aren't closed.
 TEST_F(paid_orders, are_put_away_when_they_are_closed) {
   ASSERT_EQ(
