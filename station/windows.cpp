@@ -133,7 +133,8 @@ bool files_unseen(PWS* task, const user_input& i) {
 }
 
 // A key that is held down too long means the screen where it was pressed, and not the one behind that: F10
-// would file that too. So one that may close a screen isn't typed ahead by itself.
+// would file that too. So one that may close a screen isn't typed ahead by itself, and closes no message that
+// has come since.
 bool comes_by_itself(PWS* task, const user_input& i) {
   static const PWS* pressed_in = nullptr;
   if (files_unseen(task, i)) return true;
@@ -144,7 +145,7 @@ bool comes_by_itself(PWS* task, const user_input& i) {
   }
   const bool may_close =
       i.code == key::enter || i.code == key::esc || (i.code >= key::f1 && i.code <= key::f16);
-  return task != pressed_in || (may_close && !waits_for_keys(task));
+  return task != pressed_in || (may_close && (!waits_for_keys(task) || task->has(flag::question_waits)));
 }
 
 // The screen that gets what the user types next: the task's own, or the one that he has opened from it, as

@@ -490,6 +490,26 @@ TEST_F(openings, a_key_that_is_held_down_closes_one_screen) {
   await([=] { return text(one, "NA") == "still open"; });
 }
 
+TEST_F(openings, a_key_that_is_held_down_closes_one_message) {
+  PWS* const one = open("ONE");
+  const std::atomic<bool>& done = begin([] {
+    for (const char* text : {"First", "Second"}) show_alert(alert::plain, text);
+  });
+  EXPECT_EQ(read_message(), "First");
+  await([] { return shown_texts() == "Second"; });
+  await([=] { return one->has(flag::question_waits); });
+  call_on_main([=] {
+    bring_to_front(one->task_window);
+    main_window_input({.code = key::enter, .repeated = true});
+    main_window_input({'a'});  // nothing for a message
+  });
+  press("Esc");
+  await([&] { return done.load(); });
+  enter("b");
+  await([=] { return !text(one, "NA").empty(); });
+  EXPECT_EQ(text(one, "NA"), "b");
+}
+
 TEST_F(openings, each_F9_typed_ahead_closes_a_screen_and_what_follows_is_for_the_one_behind) {
   for (const bool ends_by_itself : {false, true}) {
     PWS* const last = open("ONE");
