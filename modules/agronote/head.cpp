@@ -85,7 +85,7 @@ void show_people(const recommendation_block& b) {
                     supplier = name_of(b, b.at.supplier.link()),
                     applicator = name_of(b, b.at.applicator.link()),
                     adviser = name_of(b, b.at.adviser.link()), scout = name_of(b, b.at.scout.link());
-  constexpr char side_by_side[] = "{{x5,l180}}~{{x190,l215}}~{{x410,l190}}~{{x605,l185}}~{{x795,l185}}~";
+  constexpr char side_by_side[] = "{{x0,l185}}~{{x190,l215}}~{{x410,l190}}~{{x605,l185}}~{{x795,l185}}~";
   char all[400];
   b.at.people.put(
       format_picture(sizeof all - 1, side_by_side, all,
