@@ -584,19 +584,27 @@ void finish_last_step() {
   for (front f; f.task && !f.ready() && clock_ms() - start < patience; f = front()) thread_sleep(2);
 }
 
+std::atomic<std::size_t> played = 0;  // steps
+std::atomic<bool> is_told = false;    // how it went
+
+void tell_failure(const std::string& why) {
+  if (is_told.exchange(true)) return;
+  const std::size_t n = played;
+  const std::string line = n < steps.size() ? ": " + without_typed_text(trimmed(steps[n])) : "";
+  std::printf("%s:%zu%s\n  %s\n", script_name.c_str(), n + 1, line.c_str(), why.c_str());
+  std::fflush(stdout);
+}
+
 void play(void*) {
   stay_to_the_end();
-  std::size_t n = 0;
   try {
-    for (; n < steps.size(); ++n)
-      if (const std::string step = without_comment(steps[n]); !step.empty()) play_step(step);
+    for (; played < steps.size(); ++played)
+      if (const std::string step = without_comment(steps[played]); !step.empty()) play_step(step);
     finish_last_step();
     no_message_waits();
     result = 0;
   } catch (const failure& f) {
-    const std::string line = n < steps.size() ? ": " + without_typed_text(trimmed(steps[n])) : "";
-    std::printf("%s:%zu%s\n  %s\n", script_name.c_str(), n + 1, line.c_str(), f.why.c_str());
-    std::fflush(stdout);
+    tell_failure(f.why);
   }
   leave_station(true);
 }
@@ -618,4 +626,8 @@ bool start_script(const char* file) {
   return start_thread("script", play, nullptr);
 }
 
-int script_result() { return result; }
+// A step may have closed the main window, or the sign-on.
+int script_result() {
+  if (played < steps.size()) tell_failure("the program has ended");
+  return result;
+}
