@@ -124,7 +124,7 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
   print_state& state = area.state;
   const bool names_line = s.place == print_place::line_and_column || s.place == print_place::centred_on_line;
   const bool centred = s.place == print_place::centred || s.place == print_place::centred_on_line;
-  const bool in_file = area.to_file && !area.to_table && !area.to_csv;
+  const bool in_file = area.to_file && !area.to_table && (!area.to_csv || area.text_only);
   const bool marked = !in_file && (!area.text_only || area.to_file);
   const int line = names_line ? s.line : state.line;
   int column = s.place == print_place::current ? state.column : s.column;
@@ -136,7 +136,8 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
   }
 
   const int start = state.margin + column,
-            width = area.to_spreadsheet || area.to_csv ? static_cast<int>(longest_marked) : area.line_width,
+            width = !in_file && (area.to_spreadsheet || area.to_csv) ? static_cast<int>(longest_marked)
+                                                                     : area.line_width,
             room = width - std::max(start, 0);
   std::string* target = room > 0 ? line_at(area, line) : nullptr;
   if (target && std::ssize(text) > room) {

@@ -230,6 +230,7 @@ std::string web_row(const std::vector<cell>& cells, const std::vector<column_spa
 }
 
 std::string as_csv(const report_page& page, std::vector<column_span>& columns) {
+  if (page.look.flags & report_flag::plain_text) return as_text(page, 100);  // an export is separated already
   if (columns.empty()) columns = learn_columns(page, false);
   std::string all;
   for (int n = 0; n < lines_in_file(page); ++n) {
