@@ -16,6 +16,7 @@ namespace {
 
 constexpr int orders = 50'000, years = 5;
 
+// With his first order and invoice; F12 then shares out the receipt.
 constexpr char sells_and_is_paid[] = R"(
 pass were assigned
 pass processed locally
@@ -44,7 +45,6 @@ go NV:1
 enter 1001
 press F10
 expect NM empty
-press F12
 )";
 
 using texts = std::vector<std::pair<std::string, std::string>>;
@@ -113,7 +113,8 @@ void add_order(const std::vector<stored>& like, int n) {
 
 int main() {
   large_company firm("marketer");
-  if (const std::string why = firm.play(sells_and_is_paid); !why.empty()) return std::puts(why.c_str()), 1;
+  if (const std::string why = firm.play(std::string(sells_and_is_paid) + "press F12\n"); !why.empty())
+    return std::puts(why.c_str()), 1;
   const std::vector<stored> like = order_with_all();
   for (int n = 0; n < orders;)
     all_or_nothing(0, [&] {
@@ -136,6 +137,17 @@ int main() {
     else  // it has looked at last year's orders, this once: 20,000 notes are brought to their places now
       std::this_thread::sleep_for(std::chrono::seconds(3));
   }
+
+  const std::string next =
+      replaced(sells_and_is_paid, {{"PO-900", "PO-901"}, {"QX100", "QX101"}, {"1001", "1002"}});
+  if (const std::string why = firm.play(next); !why.empty()) return std::puts(why.c_str()), 1;
+  firm.go("NO");
+  firm.enter("5002");
+  const double start = now_ms();
+  firm.press("F12");
+  at_most("F12 on a receipt that brings checks", now_ms() - start, "ms", 50);
+  const std::vector<shown_text> told = take_shown();
+  if (told.empty() || told.back().text != "3 checks written") return std::puts("They aren't written."), 1;
   print_worst();
   std::fflush(stdout);
   _exit(0);

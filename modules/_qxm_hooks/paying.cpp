@@ -70,10 +70,11 @@ void fill_check(driven_screen& cd, const payment_plan& p, const check& c) {
     ++line;
     if (!l.invoice.empty()) cd.put("NV", l.invoice, line);
     cd.put("DS", l.description, line);
-    cd.put("AM", std::to_string(l.cents), line);
-    if (l.discount) cd.put("DI", std::to_string(l.discount), line);
+    // Before the amount: for a line without an account, that looks through all that the payee ever got.
     if (l.account) cd.put("AC", company_account(l.account), line);
     if (l.owed_on) cd.put("AC", account_text({l.owed_on}), line);
+    cd.put("AM", std::to_string(l.cents), line);
+    if (l.discount) cd.put("DI", std::to_string(l.discount), line);
   }
 }
 
