@@ -102,6 +102,15 @@ TEST_F(jobs, keep_a_bill_that_was_turned_into_a_credit_memo) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100.00 of the barn would be found at no job.
+TEST_F(jobs, ask_before_their_charges_are_billed_for_another_job) {
+  ASSERT_EQ(company.play(day()), "");
+  EXPECT_EQ(company.play(on_nv("1001") + "go AC:2\nenter 4040+J100\npress F10\n" +
+                         told("Job J100 won't show it", "N") +
+                         "expect at AC:2\nenter 4040+J200\npress F10\nexpect @ = Add:\n"),
+            "");
+}
+
 // Pike pays cash, and has a receivable account of his own.
 TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
   ASSERT_EQ(company.play(june +
