@@ -73,7 +73,7 @@ int count() {
   tell_card_state(!posted.more ? "As in the books." : posted.more > 0 ? "Found more:" : "Found less:");
   go_to(find_label("COUNTED"));
   if (posted.found_at_former_cost)
-    tell_former_cost(seed_goods(m.address, current_database()).number(), "found");
+    tell_other_cost(seed_goods(m.address, current_database()).number(), "found at its former cost");
   return 0;
 }
 

@@ -166,8 +166,10 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
     for (amount& cents : m.cents) cents = -cents;
   }
   if (next ? !post_on(next, m) : !clear_empty_lot(db, c.lot, c.day)) return false;
-  result.found_at_former_cost = was_right && !is_worth_its_documents(db, c.lot);
-  return true;
+  if (!was_right || is_worth_its_documents(db, c.lot)) return true;
+  const std::vector<followed_line> lines = lines_that_follow(db, c.lot);
+  result.found_at_former_cost = !may_follow_now(db, lines);
+  return result.found_at_former_cost || correct_followers(db, c.lot, lines);
 }
 
 }

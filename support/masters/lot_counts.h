@@ -15,6 +15,6 @@ struct lot_count {
 };
 struct lot_count_result : card_result {
   amount more = 0;  // than there was: what has been posted
-  bool found_at_former_cost = false;  // what was missed in a closed period: the lot's cost must follow
+  bool found_at_former_cost = false;  // what must follow is being edited
 };
 lot_count_result count_lot(int db, const lot_count&);

@@ -500,6 +500,13 @@ amount worth_when_followed(int db, mlDMA lot) {
   return f.worth_at_end[lot];
 }
 
+bool may_follow_now(int db, const std::vector<followed_line>& lines, const refiled_moves* filing) {
+  return std::ranges::none_of(lines, [&](const followed_line& l) {
+    const bool is_filed = filing && l.line.document == filing->document;
+    return !l.is_closed && !is_filed && TestLock(db, l.line.document, 0, nullptr, 0, nullptr);
+  });
+}
+
 // Another station may have corrected the same lots meanwhile: what they were told is worked out anew.
 bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& lines,
                        const refiled_moves* filing) {

@@ -38,6 +38,8 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
 // been smaller, none has to follow: the lot gets that.
 bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing = nullptr);
 amount worth_when_followed(int db, mlDMA lot);
+// Nobody is editing what they would change.
+bool may_follow_now(int db, const std::vector<followed_line>&, const refiled_moves* filing = nullptr);
 // False: one was changed meanwhile, or can't be written. Nothing is changed then. The document that is being
 // filed stays as it is.
 bool correct_followers(int db, mlDMA lot, const std::vector<followed_line>&,

@@ -644,15 +644,12 @@ bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day, const refiled_moves* 
   };
   if (!left_in_it()) return true;
   const auto is_filed = [&](const followed_line& l) { return filing && l.line.document == filing->document; };
-  const auto is_edited = [&](const followed_line& l) {
-    return !l.is_closed && !is_filed(l) && TestLock(db, l.line.document, 0, nullptr, 0, nullptr);
-  };
   const std::vector<followed_line> lines = lines_that_follow(db, lot, filing);
   amount of_filed = 0, of_others = 0;
   for (const followed_line& l : lines)
     if (l.line.kind == cost_of::sheet && l.line.lot == lot && !l.is_closed)
       (is_filed(l) ? of_filed : of_others) += l.line.worth - l.worth;
-  if (of_others && std::ranges::none_of(lines, is_edited)) {
+  if (of_others && may_follow_now(db, lines, filing)) {
     if (!correct_followers(db, lot, lines, filing)) return false;
     of_others = 0;
   }
@@ -856,10 +853,9 @@ amount given_back(mlDMA lot, const std::vector<lot_move>& moves) {
 }
 }
 
-void tell_former_cost(const std::string& lots, const char* was) {
-  show_alert(alert::plain, ("Seed of " + lots + " was " + was +
-                            " at its former cost.\r\"Costs of a Lot\" corrects what followed.")
-                               .c_str());
+void tell_other_cost(const std::string& lots, const char* was) {
+  show_alert(alert::plain,
+             ("Seed of " + lots + " was " + was + ".\r\"Costs of a Lot\" corrects what followed.").c_str());
 }
 
 void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
@@ -890,7 +886,7 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
     if (told.size() < most && has_others_follow(lot)) told.insert(seed_goods(lot, db).number());
   std::string names;
   for (const std::string& lot : told) names += (names.empty() ? "" : ", ") + lot;
-  if (!told.empty()) tell_former_cost(names, "used");
+  if (!told.empty()) tell_other_cost(names, "used at its former cost");
 }
 
 // Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where

@@ -69,8 +69,8 @@ amount unexplained(const std::vector<lot_line>&);
 // has cost something else by now. `tells_late`: also of seed that was sold before it came.
 void tell_of_followers(int db, const refiled_moves&, bool tells_late = false);
 
-// Tells the clerk that "Costs of a Lot" has something to correct. `was`: "used", or "found" by a count.
-void tell_former_cost(const std::string& lots, const char* was);
+// Tells the clerk that "Costs of a Lot" has something to correct. `was`: "used at its former cost"
+void tell_other_cost(const std::string& lots, const char* was);
 
 // Nothing of what a purchase has brought was sold before, after all: its lot gets the late cost.
 bool drop_late_cost(int db, const lot_line& late);

@@ -1857,9 +1857,9 @@ TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
 // 70 of 1000 pounds were missing then, after somebody had counted 50 too many. They have cost 14.00 more by
 // now, and the others 2.20, until the next count finds them.
 TEST_F(buyer_of_a_closed_month, makes_nothing_dearer_by_seed_that_was_missing_then) {
-  const auto counted = [](const char* pounds, const std::string& on, const std::string& told = "") {
+  const auto counted = [](const char* pounds, const std::string& on = "") {
     return std::string("open LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter ") + pounds + "\n" + on +
-           "press F11\n" + told + "press F9\n";
+           "press F11\npress F9\n";
   };
   const auto followed = [](const char* worth) {
     return std::string("open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer\n") +
@@ -1874,8 +1874,7 @@ TEST_F(buyer_of_a_closed_month, makes_nothing_dearer_by_seed_that_was_missing_th
       "");
   close_month();
   EXPECT_EQ(company.play(followed("2046.00") + followed("2046.00") + cost_variance("14.00") +
-                             counted("1000", "", "message ALF301.K1 was found at its former cost\nanswer\n") +
-                             followed("2200.00") + cost_variance(""),
+                             counted("1000") + cost_variance("") + followed("2200.00") + cost_variance(""),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
