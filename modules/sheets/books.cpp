@@ -464,7 +464,21 @@ bool leans_on_lot(const working& w, const worked_line& made) {
          }));
 }
 
+// Somebody has told what the seed costs. Or a price was mended, or other seed has come into the lot, while
+// the sheet was typed.
+std::string lots_at_another_cost(const working& w) {
+  std::string names;
+  for (const worked_line& l : w.lines[number_of(sheet_side::from)]) {
+    const bool takes_seed = l.has_moved && l.move.quantity && !l.is_unposted;
+    if (!takes_seed || !l.line.lot || w.left_for(l).quantity <= 0) continue;
+    if (std::abs(l.cents - w.own_worth(l)) > rounding_of_cost(l.line.quantity))
+      names += (names.empty() ? "" : ", ") + l.goods.number();
+  }
+  return names;
+}
+
 bool move_lots(working& w) {
+  const std::string at_another_cost = w.p.former || w.p.stored ? "" : lots_at_another_cost(w);
   const std::vector<lot_move> former = moves_of(w.p.former ? w.p.former : w.p.stored);
   settle_late_costs(w, former);
   std::vector<worked_line*> moving;
@@ -491,6 +505,7 @@ bool move_lots(working& w) {
                               day_in(w.p.now, process::fixed::date)};
   if (!explain_corrections(w.p.db, refiled)) return false;
   tell_of_followers(w.p.db, refiled);
+  if (!at_another_cost.empty()) tell_other_cost(at_another_cost, "taken at another cost than it has");
   for (std::size_t n = 0; n < moves.size(); ++n) moving[n]->move = moves[n];
   return true;
 }

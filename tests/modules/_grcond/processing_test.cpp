@@ -1103,8 +1103,8 @@ TEST_F(seed_plant, leaves_no_worth_in_a_lot_when_the_sheet_takes_the_rest) {
       "");
   // What somebody has told that it costs goes on costing that.
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo IF:1\nenter CLV12.C3 | 40\ngo AF:1\n"
-                         "enter 2.71\ngo IT:1\nenter CLV12.K5 | 40\n" +
-                         filed +
+                         "enter 2.71\ngo IT:1\nenter CLV12.K5 | 40\npress F10\n"
+                         "message CLV12.C3 was taken at another cost than it has\nanswer\nexpect DE empty\n"
                          "go PN\nenter P502\nexpect @ = Select:\ngo QF:1\nenter 53\nexpect AF:1 = 2.7100\n"
                          "press F8\nmessage or delete\nanswer D\nexpect @ = Add:\n"),
             "");
