@@ -18,6 +18,17 @@ namespace {
 
 record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
 
+// What all lines of a lot come to.
+struct lot_history {
+  amount quantity = 0;             // that is left
+  amount came = 0, brought = 0;    // but for lines that follow what the lot costs
+  cost_split made_up = {};         // what was brought
+  amount corrected = 0;            // by what its cost was corrected
+  bool by_average = false;         // seed was taken before it came, or before it was billed
+  const lot_line* last = nullptr;  // that has taken some
+  const lot_line* told = nullptr;  // somebody has told the cost
+};
+
 struct follower {
   int db;
   const refiled_moves* filing = nullptr;
@@ -51,6 +62,7 @@ struct follower {
   void settle_like_lot(std::vector<lot_line>&, mlDMA lot);
   double cost_alone(const sheet_flow&, const sheet_part&) const;
   bool comes_like_lot(const sheet_part&);
+  lot_history history_of(const std::vector<lot_line>&) const;
   void settle(mlDMA lot);
   void take(const lot_line&, amount cents, const cost_split& like);
   sheet_flow& flow_of(mlDMA sheet);
@@ -320,47 +332,49 @@ amount told_part(const lot_line& told, amount quantity, amount worth) {
   return (more > 0) == told.is_more ? more : 0;
 }
 
+lot_history follower::history_of(const std::vector<lot_line>& lines) const {
+  const lot_documents documents(lines);
+  lot_history all;
+  all.corrected = -unexplained(lines);  // the sales that follow explain late costs
+  std::uint16_t billed_on = 0;
+  for (const lot_line& l : lines) {
+    all.quantity += l.stays;
+    const bool is_bill = l.worth && documents.is_bill(l),
+               comes_after_sale = l.stays > 0 && all.last && all.last->day == l.day && billed_on == l.day;
+    all.by_average |= all.quantity < 0 || comes_after_sale || ((all.last || all.told) && is_bill);
+    if (is_bill) billed_on = l.day;
+    if (l.kind == cost_of::lot) {
+      all.corrected += l.worth;
+      if (l.is_told) all.told = &l;
+    } else if (follows(l)) {
+      if (l.stays < 0 && (!all.last || !documents.goes_round(l))) all.last = &l;
+    } else {
+      all.came += l.quantity;
+      all.brought += worth_of(l);
+      add(all.made_up, split_of(l));
+    }
+  }
+  return all;
+}
+
 void follower::settle(mlDMA lot) {
   const std::vector<lot_line>& lines = lines_of(lot);
   for (const lot_line& l : lines)
     if (left_alone.contains({l.document, l.line})) work_out(l.document, lot);
-  const lot_documents documents(lines);
-  amount quantity = 0, came = 0, brought = 0;
-  cost_split made_up = {};                 // what was brought
-  amount corrected = -unexplained(lines);  // the sales that follow explain late costs
-  bool by_average = false;                 // seed was taken before it came, or before it was billed
-  const lot_line *last = nullptr, *told = nullptr;
-  std::uint16_t billed_on = 0;
-  for (const lot_line& l : lines) {
-    quantity += l.stays;
-    const bool is_bill = l.worth && documents.is_bill(l),
-               comes_after_sale = l.stays > 0 && last && last->day == l.day && billed_on == l.day;
-    by_average |= quantity < 0 || comes_after_sale || ((last || told) && is_bill);
-    if (is_bill) billed_on = l.day;
-    if (l.kind == cost_of::lot) {
-      corrected += l.worth;
-      if (l.is_told) told = &l;
-    } else if (follows(l)) {
-      if (l.stays < 0 && (!last || !documents.goes_round(l))) last = &l;
-    } else {
-      came += l.quantity;
-      brought += worth_of(l);
-      add(made_up, split_of(l));
-    }
-  }
-  if (brought < 0) return;
+  lot_history all = history_of(lines);
+  if (all.brought < 0) return;
   std::set<mlDMA> filled_by;  // sheets
-  const bool is_empty = quantity == 0, is_complete = quantity == stock_of(seed_goods(lot, db)),
+  const bool is_empty = all.quantity == 0, is_complete = all.quantity == stock_of(seed_goods(lot, db)),
              is_known = std::ranges::any_of(lines, [](const lot_line&l) { return l.told_cost != 0; });
-  amount older = is_known ? 0 : corrected;  // nobody knows what they have told: they stay
+  amount older = is_known ? 0 : all.corrected;  // nobody knows what they have told: they stay
   amount due_to_told = 0;
-  amount worth = 0, left = brought;
-  amount priced = came, price = brought;  // what the lot cost when there was something in it
+  amount worth = 0, left = all.brought;
+  amount priced = all.came, price = all.brought;  // what the lot cost when there was something in it
   amount rounding = 0;                    // that the lines so far have left to the others
-  if (!is_complete) made_up = {};         // nobody knows
+  if (!is_complete) all.made_up = {};     // nobody knows
   cost_split there_like = {};
   counted_so_far counts;
-  quantity = 0;
+  amount quantity = 0;
   for (const lot_line& l : lines) {
     const amount there = quantity;
     quantity += l.stays;
@@ -374,21 +388,22 @@ void follower::settle(mlDMA lot) {
       continue;
     }
     if (!follows(l)) {
-      worth += by_average && came > 0 ? rounded_product(brought, l.quantity, came) : worth_of(l);
+      worth +=
+          all.by_average && all.came > 0 ? rounded_product(all.brought, l.quantity, all.came) : worth_of(l);
       add(there_like, split_of(l));
       continue;
     }
-    if (came <= 0) continue;
-    const bool by_worth = there > 0 && (!by_average || due_to_told);
+    if (all.came <= 0) continue;
+    const bool by_worth = there > 0 && (!all.by_average || due_to_told);
     if (by_worth) {
       priced = there;
       price = worth;
     }
-    if (is_empty && &l == last && !l.is_count) continue;  // it takes what is left
+    if (is_empty && &l == all.last && !l.is_count) continue;  // it takes what is left
     if (l.kind == cost_of::sheet_made) {
       if (!price) {  // nobody knew yet what the lot costs
-        priced = came;
-        price = brought;
+        priced = all.came;
+        price = all.brought;
       }
       if (filled_by.insert(l.document).second) lot_prices[{l.document, lot}] = {price, priced};
       work_out(l.document, lot);
@@ -407,7 +422,7 @@ void follower::settle(mlDMA lot) {
       due = worth_of(l);
       rounding += missed;
     }
-    take(l, due, is_complete && by_worth ? there_like : made_up);
+    take(l, due, is_complete && by_worth ? there_like : all.made_up);
     if (const auto at = changed.find({l.document, l.line}); at != changed.end())
       at->second.taken_back = back.quantity;
     const amount cents = worth_of(l) - total(back.cents),
@@ -420,11 +435,12 @@ void follower::settle(mlDMA lot) {
     worth += staying;
     left += staying;
   }
-  if (is_empty && last && came > 0 && !last->is_count) take(*last, -left, made_up);
+  if (is_empty && all.last && all.came > 0 && !all.last->is_count) take(*all.last, -left, all.made_up);
   worth_at_end[lot] = worth;
   kept.erase(lot);
-  const amount more = due_to_told - corrected;
-  if (told && is_complete && std::abs(more) > rounding + 1) kept.emplace(lot, followed_line{*told, more});
+  const amount more = due_to_told - all.corrected;
+  if (all.told && is_complete && std::abs(more) > rounding + 1)
+    kept.emplace(lot, followed_line{*all.told, more});
 }
 
 // Seed may go round between lots on one day. What is left to share out shrinks each time.
