@@ -401,7 +401,7 @@ void movement::add(amount added_cost) {
                           {{taken->entry_cost, -quantity, place, document, taken->entry}}});
   cost = told_cost;
   agree_with_books(before + posted.value_or(booked(quantity, cost)));
-  if (has_place() && !averages() && has_shortages()) net_own_shortages();
+  if (has_place() && has_shortages()) net_own_shortages();
   follow_cost_with_prices(item, cost);
 }
 

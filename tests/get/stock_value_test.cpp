@@ -167,6 +167,20 @@ TEST_F(stock_value, at_average_cost_goods_that_are_taken_anew_go_at_what_they_ha
   EXPECT_NEAR(worth(), 16 * 22'00, 1);
 }
 
+// 20 of 120 came with the first bill, at 20.00 each. The second one is dearer.
+TEST_F(stock_value, at_average_cost_a_second_bill_changes_no_sale_that_has_its_goods) {
+  costing = average_cost;
+  const mlDMA item = item_at_10();
+  receive({item, {}, 100 * one, 1000'00});
+  sell({item, {}, 120 * one});
+  for (const amount cents : {1000'00, 1500'00}) {
+    receive({item, {}, 50 * one, cents, add_partner(std::to_string(cents).c_str())});
+    settle();
+  }
+  EXPECT_EQ(account, 30 * 20'00 + 50 * 30'00);
+  EXPECT_EQ(worth(), account);
+}
+
 // As if the sale had been right at once, also for the next one.
 TEST_F(stock_value, is_right_when_an_oversold_sale_is_corrected_after_goods_have_come) {
   for (const bool sold_since : {false, true})
