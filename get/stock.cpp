@@ -96,15 +96,24 @@ amount last_cost(const record_buffer* item, int depth = 0) {
   return sum;
 }
 
-// What is taken back with a kit returns to its components as they have last cost. What can't be divided into
-// cents goes to one that is held in stock.
+// Of a kit that comes in, how a component did before: as its line has had it, or has sold it.
+const stock_entry* movement::former_part(mlDMA component) const {
+  if (!taken) return nullptr;
+  const auto goods = std::ranges::find_if(
+      taken->before, [&](const taken_goods& g) { return g.item == component && g.came_in(); });
+  return goods == taken->before.end() ? nullptr : &goods->parts[0];
+}
+
+// What is taken back with a kit returns to its components as they cost then, or have last cost. What can't be
+// divided into cents goes to one that is held in stock.
 std::vector<value> movement::shares_of_components() const {
   std::vector<value> shares;
   value total = 0, rest = *posted;
   std::size_t in_stock = 0;
   for (int n = 1; const mlDMA component = occ_value(item, inventory::value::components, n); ++n) {
     const record_ptr r = read(T_ITEM, component);
-    const amount cost_of_one = r ? last_cost(r.get()) : 0;
+    const stock_entry* const former = former_part(component);
+    const amount cost_of_one = former ? former->cost : r ? last_cost(r.get()) : 0;
     shares.push_back(value{cost_of_one} * number_in(item, inventory::text::component_quantity, n));
     total += shares.back();
     if (r && !(fixed_int(r.get(), inventory::fixed::flags) & stock_rule::kit)) in_stock = shares.size() - 1;
@@ -139,6 +148,7 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
   if (!part.cost) part.cost = part.standard_cost();
   if (averages() && !share) part.sell_at_former_average();
   value moved = share.value_or(0);
+  if (const stock_entry* former = share ? former_part(component) : nullptr) taken->entry = former->number;
   if (share && part.quantity > 0)
     part.add(0);
   else

@@ -148,6 +148,7 @@ struct movement {
   value sell();
   void add_markup();
   void net_shortages(stock* parts = nullptr);
+  const stock_entry* former_part(mlDMA component) const;
   std::vector<value> shares_of_components() const;
   void leave_with(mlDMA component, value rest) const;
   value post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const;

@@ -177,6 +177,11 @@ bool goes_by_entries(const nv_block& m, mlDMA address) {
   return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::average_cost));
 }
 
+bool is_kit(const nv_block& m, mlDMA address) {
+  const record_ptr item = read_of(m.database, T_ITEM, address);
+  return item && costing_of(m, item.get()) & stock_rule::kit;
+}
+
 // It doesn't follow from its components, its price or a markup.
 bool has_cost_of_its_own(const nv_block& m, const record_buffer* item) {
   return item && !(costing_of(m, item) & (stock_rule::kit | stock_rule::markup)) &&
@@ -185,9 +190,11 @@ bool has_cost_of_its_own(const nv_block& m, const record_buffer* item) {
 
 }
 
+// A kit goes at what its components have cost.
 bool sells_at_own_cost(const nv_block& m, mlDMA address) {
   const record_ptr item = read_of(m.database, T_ITEM, address);
-  return has_cost_of_its_own(m, item.get()) && !(costing_of(m, item.get()) & at_standard);
+  return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::markup)) &&
+         !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::cost_is_percentage);
 }
 
 namespace {
@@ -303,14 +310,15 @@ struct entry : journal_entry {
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));
   }
+  // The line of the invoice that is credited; 0: none.
+  int sold_on(int line) const { return line < std::ssize(lines_sold) ? lines_sold[line] : 0; }
   // What a memo gives back is taken off the job that was charged for it, and off the department of its line.
   composite_account as_sold(composite_account a, int line) const {
     const mlDMA item = occ_value(f.record.get(), nv::value::item, line);
-    const int sold_on = line < std::ssize(lines_sold) ? lines_sold[line] : 0;
-    const composite_account* sold = sold_for.posted_for(item, a.account, sold_on);
+    const composite_account* sold = sold_for.posted_for(item, a.account, sold_on(line));
     if (follows_departments && sold && sold->centres[0] && std::ranges::equal(a.centres, usual.centres))
       std::ranges::copy(sold->centres, a.centres);
-    if (!a.job) a.job = sold_for.job_of(item, sold_on);
+    if (!a.job) a.job = sold_for.job_of(item, sold_on(line));
     return a;
   }
 
@@ -426,6 +434,9 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
                            ? text_in(stored->invoice, nv::text::taken, line)
                            : former.for_line(m.database, item, marks_of(stock, line), moved.taken < 0);
     if (!staying[line] && moved.taken < 0 && from.empty())
+      from =
+          components_of_sold(e.credited.get(), e.sold_on(line), get::entry_in(place_in_stock(arrival, line)));
+    if (!staying[line] && moved.taken < 0 && from.empty())
       from = place_of_return(arrival, stored ? &*stored : nullptr, stock, line);
     const bool had_them = stored && (!from.empty() || sells_same(*stored, stock, line));
     if (stored && item && moved.taken > 0 && !staying[line]) from = get::text_of_corrected(from, arrival);
@@ -442,7 +453,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     // Of many pieces a unit cost can't tell the cents.
     std::optional<amount> cents = e.cost_credited(stock, line, moved.taken, cost);
     if (staying[line] && !typed_cost) cents = posted_cost(e.f, *stored, line);
-    if (cents == scaled_product(moved.taken, cost, per_cent)) cents.reset();
+    if (cents == scaled_product(moved.taken, cost, per_cent) && !is_kit(m, item)) cents.reset();
     amount worth = -cents.value_or(0);
     const amount unit_cost = stock.move(rule | (cents ? stock_rule::posted_value : 0), line,
                                         staying[line] ? movement{} : moved, cost, from, &worth);

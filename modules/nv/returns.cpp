@@ -341,6 +341,7 @@ costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
       for (const get::stock_entry& part : taken.parts) {
         if (!get::is_shortage(part)) continue;
         const auto since = cost_of_early(read_of(m.database, T_ITEM, taken.item).get(), part);
+        if (!since && taken.item != g[0]) continue;  // a kit's component that came so long ago
         if (!since) own.sold_early += part.quantity;
         own.sell(0, rounded_product(part.quantity, since.value_or(0) - part.cost, units_in_cent));
       }
@@ -354,6 +355,24 @@ costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
     });
   }
   return found;
+}
+
+std::string components_of_sold(const record_buffer* sale, int line, amount entry) {
+  const mlDMA kit = line ? occ_value(sale, nv::value::item, line) : 0;
+  get::removal back;
+  for (const get::taken_goods& sold : get::removal_in(line ? text_in(sale, nv::text::taken, line) : "")) {
+    if (sold.item == kit || sold.came_in()) return "";
+    const record_ptr item = read_of(sale->database, T_ITEM, sold.item);
+    amount count = 0;
+    get::value worth = 0;
+    for (const get::stock_entry& part : sold.parts) {
+      const auto since = get::is_shortage(part) ? cost_of_early(item.get(), part) : std::nullopt;
+      count += part.quantity;
+      worth += get::value{since.value_or(part.cost)} * part.quantity;
+    }
+    if (count) back.push_back({sold.item, 0, {{rounded_quotient(worth, count), -count, {}, 0, entry}}});
+  }
+  return get::text_of(back);
 }
 
 void put_costs_of_credited(const nv_block& m) {

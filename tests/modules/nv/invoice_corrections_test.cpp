@@ -656,6 +656,32 @@ TEST_F(corrections, goods_that_were_sold_before_they_came_are_credited_at_what_t
   EXPECT_EQ(accounts(), (figures{{"1230", 600'00}, {"2010", -600'00}}));
 }
 
+// Ten of 60 hoses had to come yet, at 24.00 each, when all came back at what the 60 had cost on average. What
+// that leaves in the cost of sales goes with the next sale: 50 have cost 1180.00, and 60 more 1800.00.
+TEST_F(corrections, goods_that_are_credited_before_they_came_cost_what_was_paid_once_they_are_sold) {
+  ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\nenter BAKER | | 60 | HOSE\n" + filed + "press F9\n" +
+                       hoses_credited("60") + hoses_bought("60", "30.00") +
+                       "open NV\nenter BAKER | | 110 | HOSE\n" + filed),
+            "");
+  EXPECT_EQ(accounts().at("5040"), 2980'00);
+}
+
+// Twenty rakes of 120 sets came later, and cost 20.00 and not 12.00.
+TEST_F(corrections, kits_that_are_credited_bring_each_component_at_what_it_has_cost) {
+  ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\nenter BAKER | | 120 | STARTER\n" + filed +
+                       "press F9\nopen VB\ngo NM\nenter OLDMILL | X7\ngo QO:1\nenter 50 | RAKE\n"
+                       "go UP:1\nenter 20.00\n" +
+                       filed +
+                       "press F9\nopen ARMEMO\nenter BAKER | | 120 | STARTER\nclick Details\ngo TO\n"
+                       "enter 1001\n" +
+                       filed + "press F9\nopen ARMEMO\n" + recall("1002") +
+                       "go QO:1\nenter 30\npress F10\nexpect @ = Add:\n" + recall("1002") +
+                       "go QO:1\nenter 120\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 1000'00}, {"2010", -1000'00}}));
+  EXPECT_EQ(stock_value(read(T_ITEM, "RAKE").get()), 100 * 12'00 + 50 * 20'00);
+}
+
 // All 51 have cost 1202.01, one by one 23.5688.
 TEST_F(corrections, all_there_was_of_an_item_comes_back_at_the_cent) {
   ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\n" + hoses_bought("1", "22.01") +
