@@ -133,7 +133,9 @@ std::vector<department_part> departments_in(const record_buffer* invoice, record
 }
 
 // All that was paid until then, and what of it didn't come by card. Departments have their parts of both
-// sums, so these don't depend on the order of the payments.
+// sums, so these don't depend on the order of the payments. The cards have the difference: of 20.00, a
+// department may have 13.34 instead of 13.33 until all is paid, since parts that are rounded one by one
+// needn't add up.
 struct money_so_far {
   amount paid = 0, in_drawer = 0;
 };
