@@ -136,33 +136,41 @@ bool gives_back(const nv_block& m) {
          refuse_filing(nullptr, m.at.ordered);
 }
 
-// A line has one price, and one department.
-bool comes_back_as_charged(const nv_block& m) {
+struct part_of_line {
+  amount quantity;
+  const char* why;  // it differs from the rest
+};
+
+bool may_differ(const nv_block& m, const std::function<part_of_line(int line)>& differing) {
   for (int line = last_line(m); line; --line) {
     if (!m.at.line_amount.number(line)) continue;
-    const amount at_other_price = charged_otherwise(m, line),
-                 others = at_other_price ? at_other_price : sold_by_others(m, line);
-    if (!others) continue;
-    const std::string question =
-        "Of the " + quantity_text(m.at.shipped.quantity(line, quantity_one)) + " on line " +
-        std::to_string(line) + ", " + quantity_text(others) +
-        (at_other_price ? " had another price or tax.\xFE" : " came from another department.\xFE") +
-        "That part needs a line of its own - file anyway";
+    const part_of_line part = differing(line);
+    if (!part.quantity) continue;
+    const std::string question = "Of the " + quantity_text(m.at.shipped.quantity(line, quantity_one)) +
+                                 " on line " + std::to_string(line) + ", " + quantity_text(part.quantity) +
+                                 part.why + " - file anyway";
     if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.ordered, line);
   }
   return true;
 }
 
+// A line has one price, and one department.
+bool comes_back_as_charged(const nv_block& m) {
+  const std::vector<amount> by_others = sold_by_others(m);
+  return may_differ(m, [&](int line) {
+    const amount at_other_price = charged_otherwise(m, line);
+    return at_other_price
+               ? part_of_line{at_other_price,
+                              " had another price or tax.\xFEThat part needs a line of its own"}
+               : part_of_line{by_others[line],
+                              " came from another department.\xFEThat part needs a line of its own"};
+  });
+}
+
 bool is_charged_again_as_given_back(const nv_block& m) {
-  for (int line = last_line(m); line; --line) {
-    const amount others = m.at.line_amount.number(line) ? charged_again_otherwise(m, line) : 0;
-    if (!others) continue;
-    const std::string question = "Of the " + quantity_text(m.at.shipped.quantity(line, quantity_one)) +
-                                 " on line " + std::to_string(line) + ", " + quantity_text(others) +
-                                 " came back at\xFE" + "another price or tax - file anyway";
-    if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.ordered, line);
-  }
-  return true;
+  return may_differ(m, [&](int line) {
+    return part_of_line{charged_again_otherwise(m, line), " came back at another\xFEprice or tax"};
+  });
 }
 
 // Whoever corrects what a job has taken puts the goods back into stock, and may name them here once more.
@@ -181,7 +189,9 @@ bool comes_back_once(const nv_block& m) {
 bool credited_is_his(nv_block& m) {
   if (!credited_is_on_file(m, m.own.credited)) return false;
   take_rate_of_credited(m, credited_sale(m).get(), nv::text::currency, m.at.cost);
-  if (!credited_sale(m)) return is_charged_again_as_given_back(m);
+  if (!m.own.credited.link()) return true;
+  if (!credited_sale(m))
+    return credited_is_as_noted(m, m.own.credited, m.credited) && is_charged_again_as_given_back(m);
   if (occ_value(m.working_record, nv::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.own.credited);
   if (customer_of(credited_sale(m).get()) != m.at.customer.link())

@@ -54,8 +54,9 @@ bool credits_untaxed_sale(const nv_block&);
 std::optional<former_charge> charged_on_credited(const sale_block&, int line);
 // So much of what comes back on a line was on others of the invoice, with another price or tax.
 amount charged_otherwise(const nv_block&, int line);
-// So much of it was sold by other departments than the one that gets it all. One that was typed is meant.
-amount sold_by_others(const nv_block&, int line);
+// Of each line: so much was sold by other departments than the one that gets it all. One that has sold none
+// of the goods was typed, and is meant.
+std::vector<amount> sold_by_others(const nv_block&);
 // So much of what a credit memo gave back is charged again on a line with another price or tax.
 amount charged_again_otherwise(const nv_block&, int line);
 amount put_back_already(const nv_block&, int line);  // where a job had taken the goods
@@ -94,18 +95,29 @@ struct credited_parts {
     composite_account to;
   };
 
+  struct sold_part {
+    amount quantity, price;
+  };
+  struct goods_back {
+    mlDMA item, serial, lot;
+    amount quantity, price;
+    mlDMA department;  // 0: any
+  };
+
   credited_parts(const nv_block&, const record_buffer* sale);  // null: none
-  // For each line of a memo, that of the invoice whose goods it brings: of the `department` that it names,
-  // with as many left and at its price, where there is one. The next memo finds them gone.
+  // The line of the invoice whose goods these are: of their department, with as many left and at their price,
+  // where there is one. The next ones find them gone.
+  int take(const nv_block&, const goods_back&);
   std::vector<int> lines_back(const nv_block&, const record_buffer* memo,
                               const std::function<mlDMA(int line)>& department);
   // Account 0: that of its sale. Null: none.
   const composite_account* posted_for(mlDMA item, mlDMA account, int line) const;
+  mlDMA department_of_line(int line) const;
   mlDMA job_of(mlDMA item, int line) const;  // item 0: a line without goods
 
   const record_buffer* sold;
   std::vector<posting> posted;
-  std::map<int, amount> left;  // by line
+  std::map<int, sold_part> left;  // by line
   mlDMA job_of_all = 0;
 };
 

@@ -229,27 +229,37 @@ amount charged_again_otherwise(const nv_block& m, int line) {
   return others;
 }
 
-amount sold_by_others(const nv_block& m, int line) {
-  const mlDMA item = m.at.item.link(line);
-  const record_ptr sale = item && !is_as_filed(m, line) ? credited_sale(m) : nullptr;
-  if (!sale) return 0;
+std::vector<amount> sold_by_others(const nv_block& m) {
+  std::vector<amount> found(last_line(m) + 1);
+  const record_ptr sale = credited_sale(m);
+  if (!sale) return found;
+  credited_parts parts(m, sale.get());
   const mlDMA usual = centres_in(m.own.centres).centres[0],
-              shown = m.at.sales_account.account(line).centres[0];
-  const bool is_typed = (shown && shown != usual) || usual != department_of(sale.get()).centres[0];
-  const amount back = m.at.shipped.quantity(line, quantity_one);
-  std::vector<sold_line> sold = lines_left(m, sale.get(), line);
-  const auto has_all = [&](const sold_line& s) { return s.quantity >= back; };
-  if (is_typed || sold.empty() || std::ranges::any_of(sold, has_all)) return 0;
-
-  const credited_parts parts(m, sale.get());
-  const auto department = [&](const sold_line& s) {
-    const composite_account* sales = parts.posted_for(item, 0, s.line);
-    return sales ? sales->centres[0] : 0;
-  };
-  const mlDMA first = department(next_of(sold));
-  amount own = 0, others = 0;
-  for (const sold_line& s : sold) (department(s) == first ? own : others) += std::max<amount>(s.quantity, 0);
-  return std::clamp<amount>(back - own, 0, others);
+              of_all = usual == department_of(sale.get()).centres[0] ? 0 : usual;
+  for (int line = 1; line < std::ssize(found); ++line) {
+    const mlDMA shown = m.at.sales_account.account(line).centres[0],
+                named = shown && shown != usual ? shown : of_all;
+    const marks of = marks_of(m, line);
+    const amount back = m.at.shipped.quantity(line, quantity_one);
+    const int from = parts.take(m, {.item = m.at.item.link(line),
+                                    .serial = of.serial,
+                                    .lot = of.lot,
+                                    .quantity = back,
+                                    .price = in_home_currency(m, m.at.price.number(line)),
+                                    .department = named});
+    if (!from || back <= 0 || is_as_filed(m, line)) continue;
+    const mlDMA department = named ? named : parts.department_of_line(from);
+    amount own = 0, others = 0;  // what is left of the same goods
+    for (const auto& [n, part] : parts.left) {
+      const auto as_from = [&](int field) {
+        return occ_value(sale.get(), field, n) == occ_value(sale.get(), field, from);
+      };
+      if (as_from(nv::value::item) && as_from(nv::value::serial) && as_from(nv::value::lot))
+        (parts.department_of_line(n) == department ? own : others) += part.quantity;
+    }
+    if (own < 0) found[line] = std::clamp<amount>(others, 0, std::min(-own, back));
+  }
+  return found;
 }
 
 amount put_back_already(const nv_block& m, int line) {
@@ -428,7 +438,7 @@ credited_parts::credited_parts(const nv_block& m, const record_buffer* sale) : s
   job_of_all = common.value_or(0);
   if (!sale) return;
   const stored_sale lines(sale, false);
-  for (int line = 1; line <= lines.lines(); ++line) left[line] = lines.quantity(line);
+  for (int line = 1; line <= lines.lines(); ++line) left[line] = {lines.quantity(line), lines.price(line)};
   for (const record_ptr& memo : other_memos(m, sale)) {
     const record_ptr its_journal = journal_of(memo.get());
     const column postings(memo.get(), nv::text::sales_posting);
@@ -441,32 +451,41 @@ credited_parts::credited_parts(const nv_block& m, const record_buffer* sale) : s
   }
 }
 
+int credited_parts::take(const nv_block& m, const goods_back& back) {
+  const auto likely = [&](int line, const sold_part& part) {
+    const bool same_marks = occ_value(sold, nv::value::serial, line) == back.serial &&
+                            occ_value(sold, nv::value::lot, line) == back.lot;
+    return 8 * same_marks + 4 * (back.department && department_of_line(line) == back.department) +
+           2 * (part.quantity >= back.quantity) + (price_on_screen(m, part.price) == back.price);
+  };
+  int best = 0;
+  for (int most = -1; const auto& [line, part] : left) {
+    if (!back.item || occ_value(sold, nv::value::item, line) != back.item) continue;
+    if (const int fits = likely(line, part); fits > most) most = fits, best = line;
+  }
+  if (best) left[best].quantity -= back.quantity;
+  return best;
+}
+
 std::vector<int> credited_parts::lines_back(const nv_block& m, const record_buffer* record,
                                             const std::function<mlDMA(int line)>& department) {
-  const stored_sale memo(record, false), sale(sold, false);
+  const stored_sale memo(record, false);
   std::vector<int> found(memo.lines() + 1);
   for (int line = 1; line <= memo.lines(); ++line) {
     const auto in_memo = [&](int field) { return occ_value(record, field, line); };
-    const amount back = memo.quantity(line), price = price_on_screen(m, memo.price(line));
-    const mlDMA to = department(line);
-    const auto likely = [&](int n) {
-      const auto in_sale = [&](int field) { return occ_value(sold, field, n); };
-      const composite_account* sales = posted_for(in_sale(nv::value::item), 0, n);
-      return 8 * (in_sale(nv::value::serial) == in_memo(nv::value::serial) &&
-                  in_sale(nv::value::lot) == in_memo(nv::value::lot)) +
-             4 * (to && sales && sales->centres[0] == to) + 2 * (left[n] >= back) +
-             (price_on_screen(m, sale.price(n)) == price);
-    };
-    int best = 0;
-    for (int most = -1; const auto& [n, quantity] : left) {
-      const mlDMA item = in_memo(nv::value::item);
-      if (!item || occ_value(sold, nv::value::item, n) != item) continue;
-      if (const int fits = likely(n); fits > most) most = fits, best = n;
-    }
-    if (best) left[best] -= back;
-    found[line] = best;
+    found[line] = take(m, {.item = in_memo(nv::value::item),
+                           .serial = in_memo(nv::value::serial),
+                           .lot = in_memo(nv::value::lot),
+                           .quantity = memo.quantity(line),
+                           .price = price_on_screen(m, memo.price(line)),
+                           .department = department(line)});
   }
   return found;
+}
+
+mlDMA credited_parts::department_of_line(int line) const {
+  const composite_account* sales = posted_for(occ_value(sold, nv::value::item, line), 0, line);
+  return sales ? sales->centres[0] : 0;
 }
 
 const composite_account* credited_parts::posted_for(mlDMA item, mlDMA account, int line) const {

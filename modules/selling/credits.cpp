@@ -206,9 +206,11 @@ bool credited_is_as_noted(const document_block& b, field credited, std::size_t& 
   const record_ptr sale = read_of(b.database, b.kind->table, credited.link());
   const bool is_named_anew = credited.link() != occ_value(b.working_record, nv::value::credited, 1),
              is_voided = fixed_int(sale.get(), nv::fixed::flags) & nv::flags::voided;
-  const std::string name = "Invoice " + credited.text();
-  if (is_named_anew && is_voided &&
-      !ask_yes_no(message::caution, (name + " is void, and charges nothing - file anyway").c_str()))
+  const std::string name = (is_memo(sale.get()) ? "Memo " : "Invoice ") + credited.text(),
+                    void_question = name + " is void, and " +
+                                    (is_memo(sale.get()) ? "gives nothing back" : "charges nothing") +
+                                    " - file anyway";
+  if (is_named_anew && is_voided && !ask_yes_no(message::caution, void_question.c_str()))
     return refuse_filing(nullptr, credited);
   return b.doc_address || order_is_as_noted(noted, state_of_credited(b, credited), name);
 }

@@ -307,13 +307,16 @@ TEST_F(corrections, goods_of_one_item_come_back_to_the_department_of_each_line) 
 }
 
 TEST_F(corrections, goods_of_two_departments_come_back_on_a_line_for_each) {
+  const std::string too_many_for_second =
+      "press F10\n" + told("Of the 5 on line 1, 2 came from another department", "N") + "go QO:1\nenter 3\n";
   EXPECT_EQ(
-      on_invoice("enter BAKER | | 2 | MULCH | 3 | MULCH\ngo AC:1\nenter 4030.10\ngo AC:2\nenter 4030.20\n" +
-                 filed +
-                 "press F9\nopen ARMEMO\nenter BAKER | | 5 | MULCH\nclick Details\ngo TO\nenter 1001\n" +
-                 "press F10\n" + told("Of the 5 on line 1, 3 came from another department", "N") +
-                 "click Sale\ngo QO:1\nenter 2\ngo QO:2\nenter 3 | MULCH\n" + filed + recall("1002") +
-                 "expect AC:1 = 4030.10\nexpect AC:2 = 4030.20\n"),
+      on_invoice(
+          "enter BAKER | | 2 | MULCH | 3 | MULCH\ngo AC:1\nenter 4030.10\ngo AC:2\nenter 4030.20\n" + filed +
+          "press F9\nopen ARMEMO\nenter BAKER | | 5 | MULCH\nclick Details\ngo TO\nenter 1001\n" +
+          "press F10\n" + told("Of the 5 on line 1, 3 came from another department", "N") +
+          "click Sale\ngo AC:1\nenter 4030.20\n" + too_many_for_second + filed + recall("1002") +
+          "go QO:1\nenter 5\n" + too_many_for_second + "go QO:2\nenter 2 | MULCH\ngo AC:2\nenter 4030.10\n" +
+          filed + recall("1002") + "expect AC:1 = 4030.20\nexpect AC:2 = 4030.10\n"),
       "");
 }
 
@@ -351,6 +354,13 @@ TEST_F(corrections, an_invoice_that_names_a_memo_charges_what_that_gave_back) {
                        recall("1001") + "go QO:1\nenter 4\nexpect AM:1 = 20.00\n" + filed),
             "");
   EXPECT_EQ(customers(), (figures{{"BAKER", 2247 + 1620 + 535}}));
+
+  // Voided, it has given back nothing.
+  ASSERT_EQ(
+      on_invoice("press F9\nopen ARMEMO\n" + recall("1002") + "press F8\n" + told("Document is paid", "Y") +
+                 told("or delete", "V") + "press F9\nopen NV\nenter BAKER | | 1 | MULCH\n" + names_memo +
+                 "press F10\n" + told("Memo 1002 is void", "N") + "expect AM:1 = 6.00\n"),
+      "");
 }
 
 TEST_F(corrections, goods_that_are_charged_again_may_come_back_again) {
