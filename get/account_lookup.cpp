@@ -39,6 +39,7 @@ struct part_search {
   }
   int count_matches(int index, const std::string& key, mlDMA& match) const;
   mlDMA pick(const std::string& text) const;
+  bool is_of_other_kind(const record_buffer*) const;
 };
 
 // Names have no dot in front.
@@ -102,6 +103,15 @@ mlDMA part_search::pick(const std::string& text) const {
                               runs_for);
 }
 
+// What the user adds for a center may have become an account, or the other way round. Tells him.
+bool part_search::is_of_other_kind(const record_buffer* r) const {
+  const bool is_centre = flags_of(r) & gl::flags::centre;
+  if (is_centre == centre || (is_centre && flags & account_look_up::centre_alone)) return false;
+  show_alert(alert::plain,
+             centre ? "GL can't be used as a profit center." : "Profit center may not be used alone");
+  return true;
+}
+
 // The number of what is found takes the place of the text.
 mlDMA part_search::find(std::string& text) const {
   mlDMA at = 0;
@@ -118,6 +128,10 @@ mlDMA part_search::find(std::string& text) const {
   }
   const record_ptr r = read(T_GL, at);
   if (!r) return 0;
+  if (is_of_other_kind(r.get())) {
+    text.clear();
+    return 0;
+  }
   text = text_in(r, gl::text::number);
   if (!centre) block().account_flags = flags_of(r.get());
   return at;

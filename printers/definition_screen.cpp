@@ -270,7 +270,11 @@ void press_button(const std::string& name) {
       {"OTHER", driver_properties},
       {"SETSTATION", set_station},
       {"ALL", show_all},
-      {"PORTRAIT", [] { show_check("LANDSCAPE", !is_checked("PORTRAIT")); }},
+      {"PORTRAIT",
+       [] {
+         show_check("PORTRAIT", true);  // it's left by choosing the other
+         show_check("LANDSCAPE", false);
+       }},
       {"LANDSCAPE", [] { show_check("PORTRAIT", !is_checked("LANDSCAPE")); }},
       {"SIZE", show_paper_name}};
   if (const auto button = buttons.find(name); button != buttons.end()) button->second();

@@ -4,6 +4,7 @@
 #include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "dataset/dataset.h"
+#include "get/common.h"
 #include "grkit/packages.h"
 #include "keyin/keyin.h"
 #include "masters/masters.h"
@@ -84,9 +85,10 @@ bool variety_selection::has(const record_buffer* r) const {
                   [&](const std::string& code) { return list_shares_item(its_classes, code.c_str()) != 0; });
 }
 
-// With its category.
+// With its category, unless the company leaves that out.
 static std::string specie_of(const record_buffer* r) {
-  const std::string category = text_in(r, variety::text::category),
+  const bool left_out = get::setting_begins("SHOWCATEGORY", 'N');
+  const std::string category = left_out ? "" : text_in(r, variety::text::category),
                     specie = text_in(r, variety::text::specie);
   if (category.empty()) return specie;
   return setting_is_on("CATEGORYLAST") ? specie + ", " + category : category + " " + specie;

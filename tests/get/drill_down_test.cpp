@@ -193,6 +193,32 @@ TEST(look_ups, list_serial_numbers_lots_and_places_wherever_goods_are_entered) {
   EXPECT_EQ(sample_company().play(steps), "");
 }
 
+// A posting to a center alone would be missing from the trial balance.
+TEST(look_ups, take_no_account_for_a_center_nor_a_center_for_an_account) {
+  EXPECT_EQ(sample_company().play(R"(open JN
+go AC:1
+enter 5010.77
+press Esc
+message Account not found - add it now
+answer Y
+enter 6160 | Truck shop
+press F10
+message GL can't be used as a profit center
+answer
+expect at AC:1
+enter 7777
+message Account not found - add it now
+answer Y
+enter .88 | Truck shop
+press F10
+message Profit center may not be used alone
+answer
+expect at AC:1
+enter 5010.88
+expect AC:1 = 5010.88)"),
+            "");
+}
+
 TEST(look_ups, list_tell_and_add_what_is_missing) {
   EXPECT_EQ(sample_company().play(R"(open NV
 go NM
