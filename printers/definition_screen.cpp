@@ -135,7 +135,22 @@ void reset() {
   task->raise(flag::jump);
 }
 
+// Else every page would come out blank.
+bool margins_fit(const printer_row& row) {
+  const bool across = row.flags & print_flag::landscape;
+  const int depth = across ? row.paper_width : row.paper_length,
+            width = across ? row.paper_length : row.paper_width;  // 0: as the printer is set
+  const bool too_deep = depth && row.top + row.bottom >= depth;
+  if (!too_deep && (!width || row.left + row.right < width)) return true;
+  show_alert(alert::plain, "These margins leave no room on the paper.");
+  PWS* const task = current_pws();
+  task->curprompt = static_cast<std::uint16_t>(pmtlbl(too_deep ? "TOP" : "LEFT"));
+  task->raise(flag::jump);
+  return false;
+}
+
 void apply() {
+  if (!margins_fit(row_on_screen())) return;
   current_printer() = task_printer_block().task_printer =
       static_cast<std::uint16_t>(apply_printer(row_on_screen()));
   popscreen();
@@ -169,7 +184,7 @@ void save() {
     show_notice("Printer Settings Did Not Change", 0, 0, 1);
     return;
   }
-  const int key = may_save() ? save_printer(row, is_checked("HIDE")) : 0;
+  const int key = margins_fit(row) && may_save() ? save_printer(row, is_checked("HIDE")) : 0;
   if (!key) return;
   show_check("ALL", shows_all_printers());
   show_printer(key);
