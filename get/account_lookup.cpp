@@ -24,6 +24,10 @@ std::string description_of(const record_buffer* r) {
   return (flags_of(r) & gl::flags::dormant ? "[DORMANT] " : "") + text_in(r, gl::text::name);
 }
 
+bool takes_only_centres(std::uint32_t flags) {
+  return (flags & account_look_up::only_centres) == account_look_up::only_centres;
+}
+
 // One account or centre -------------------------------------------------------------------------------------
 
 struct part_search {
@@ -75,8 +79,7 @@ std::string balance_of(const record_buffer* r) {
 }
 
 mlDMA part_search::pick(const std::string& text) const {
-  constexpr std::uint32_t both = account_look_up::centre_alone | account_look_up::class_jobs;
-  const bool only_centres = centre || (flags & both) == both, balances = sees_balances(task);
+  const bool only_centres = centre || takes_only_centres(flags), balances = sees_balances(task);
   set_status(lookup_bit::list_shown);
   task->raise(flag::picked);
   std::vector<row_list::column> columns{{"Account", 140}, {"Description", 260}};
@@ -154,6 +157,7 @@ struct account_search {
 
  private:
   void find_open_job();
+  void take_for_centre();  // what stands in the account's place
   void miss() { failed |= !takes_any_text(flags); }
 };
 
@@ -163,6 +167,14 @@ void account_search::split_text() {
   account_text = parts[0];
   for (std::size_t n = 1; n < parts.size() && n <= most_centres; ++n) centre_texts[n - 1] = '.' + parts[n];
   job_text = behind(text, '+');
+  if (takes_only_centres(flags) && !account_text.empty()) take_for_centre();
+}
+
+void account_search::take_for_centre() {
+  std::shift_right(std::begin(centre_texts), std::end(centre_texts), 1);
+  centre_texts[0] = (account_text.starts_with('.') ? "" : ".") + account_text;
+  account_text.clear();
+  found.account = 0;
 }
 
 void account_search::find_open_job() {
@@ -182,6 +194,7 @@ void account_search::find_open_job() {
 
 void account_search::find_parts() {
   if (!account_text.empty() && !(found.account = part_search{task, flags, false}.find(account_text))) miss();
+  if (account_text.starts_with('.')) take_for_centre();  // from a list of both
   for (int n = 0; n < most_centres; ++n) {
     if (centre_texts[n].empty() || (found.centres[n] = part_search{task, flags, true}.find(centre_texts[n])))
       continue;

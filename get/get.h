@@ -50,7 +50,8 @@ mlDMA getemp();
 namespace account_look_up {
 constexpr std::uint32_t centre_alone = 8, closed_jobs = 0x200000, no_job_centres = 0x20000000,
                         every_job = 0x40000000;
-constexpr std::uint32_t class_jobs = 0x80000000;  // only these; with centre_alone the list has only centres
+constexpr std::uint32_t class_jobs = 0x80000000;                   // only these
+constexpr std::uint32_t only_centres = centre_alone | class_jobs;  // and any job. "10" is .10
 }
 mlDMA getgl(std::uint32_t flags, composite_account* out);
 

@@ -57,8 +57,8 @@ bool is_class(const record_buffer* r) { return fixed_int(r, job::fixed::flags) &
 
 bool counts(const record_buffer* r, std::uint32_t flags) {
   if (!r) return false;
-  return flags & account_look_up::class_jobs ? is_class(r)
-                                             : flags & account_look_up::every_job || !is_class(r);
+  if ((flags & account_look_up::only_centres) == account_look_up::class_jobs) return is_class(r);
+  return flags & account_look_up::every_job || !is_class(r);
 }
 
 bool has_one_of(const record_buffer* job, const std::vector<std::string>& words) {

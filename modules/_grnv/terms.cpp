@@ -32,7 +32,7 @@ int account_field() {
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
   const std::uint32_t how = f == m.at.receivable_account ? 0
-                            : f == m.own.centres         ? look_up::empty_ok | account_look_up::centre_alone
+                            : f == m.own.centres         ? look_up::empty_ok | account_look_up::only_centres
                                                          : look_up::empty_ok;
   composite_account a;
   if (!m.screen || !look_up_account(m, m.account_refused, how, a)) return 0;

@@ -317,9 +317,10 @@ int account_field() {
   const int line = current_pws()->curline;
   const bool in_line = f == b.at.account;
   composite_account a;
-  if (!look_up_account(b, b.account_refused,
-                       look_up::empty_ok | (in_line ? 0 : account_look_up::centre_alone), a))
-    return 0;
+  const std::uint32_t parts = in_line            ? 0
+                              : f == b.at.centre ? account_look_up::only_centres
+                                                 : account_look_up::centre_alone;
+  if (!look_up_account(b, b.account_refused, look_up::empty_ok | parts, a)) return 0;
   if (!in_line) {
     const mlDMA chosen = f == b.at.centre ? a.centres[0] : a.account;
     if (f == b.at.centre) remember_centre(chosen);

@@ -207,7 +207,7 @@ int account_field() {
   composite_account a;
   if (!may_edit(b) ||
       !look_up_account(b, b.account_refused,
-                       look_up::empty_ok | (is_centre ? account_look_up::centre_alone : 0), a))
+                       look_up::empty_ok | (is_centre ? account_look_up::only_centres : 0), a))
     return 0;
   if (is_centre)
     put_centres(at, a);

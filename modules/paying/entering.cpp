@@ -256,7 +256,7 @@ static int centre_field() {
   const pay_fields& at = b.at;
   const composite_account before = centres_in(at.centre);
   composite_account now;
-  if (!look_up_account(b, b.refused, look_up::empty_ok | account_look_up::centre_alone, now)) return 0;
+  if (!look_up_account(b, b.refused, look_up::empty_ok | account_look_up::only_centres, now)) return 0;
   put_usual_parts(b, now);
   if (!b.shows_posted) return 0;
   const std::vector<composite_account> own = accounts_with_centre(b);

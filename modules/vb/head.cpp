@@ -33,7 +33,7 @@ int account_field() {
   vb_block& m = bill();
   if (!m.own.centres.is_current()) return purchase_account_field(m);
   composite_account a;
-  if (!look_up_account(m, m.account_refused, look_up::empty_ok | account_look_up::centre_alone, a)) return 0;
+  if (!look_up_account(m, m.account_refused, look_up::empty_ok | account_look_up::only_centres, a)) return 0;
   if (m.doc_address) move_centres(m, a);
   take_centres(m.own.centres, a);
   return 0;

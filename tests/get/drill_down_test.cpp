@@ -219,6 +219,22 @@ expect AC:1 = 5010.88)"),
             "");
 }
 
+TEST(look_ups, find_centers_with_or_without_their_dot) {
+  constexpr struct {
+    const char *screen, *page, *field;
+  } cases[] = {
+      {"JN", nullptr, "PC"}, {"JOB", nullptr, "GP"}, {"NV", "Details", "GP"}, {"VB", "Details", "PC"}};
+  std::string steps;
+  for (const auto& [screen, page, field] : cases) {
+    steps += std::string("open ") + screen + "\n" + (page ? std::string("click ") + page + "\n" : "");
+    for (const auto& [typed, found] :
+         {std::pair{"enter 10", ".10"}, {"type *\ntype .20\npress Enter", ".20"}, {"enter repair", ".30"}})
+      steps += std::string("go ") + field + "\n" + typed + "\nexpect " + field + " = " + found + "\n";
+    steps += "press F9\nmessage Abandon your changes\nanswer Y\n";
+  }
+  EXPECT_EQ(sample_company().play(steps), "");
+}
+
 TEST(look_ups, list_tell_and_add_what_is_missing) {
   EXPECT_EQ(sample_company().play(R"(open NV
 go NM
