@@ -19,12 +19,14 @@ const order_kind sales_orders{
               ko::text::open,
               ko::text::description,
               ko::text::unit_price,
-              {ko::value::item, ko::value::serial, ko::value::lot, ko::value::location}},
+              {ko::value::item, ko::value::serial, ko::value::lot, ko::value::location},
+              ko::text::kit_mark},
     .invoice = {nv::text::ordered,
                 nv::text::shipped,
                 nv::text::description,
                 nv::text::unit_price,
-                {nv::value::item, nv::value::serial, nv::value::lot, nv::value::location}},
+                {nv::value::item, nv::value::serial, nv::value::lot, nv::value::location},
+                nv::text::kit_mark},
     .left = ko::text::invoices_left,
     .untracked = ko::text::standing,
     .accounts = ko::value::line_account,
@@ -92,13 +94,19 @@ struct goods {
   mlDMA item, marks[3];  // serial number, lot, location
   std::string description;
   amount price;
+  bool is_summary;  // of hidden lines, or its reversal
 };
 
+bool has_code(const column& codes, const char* code, int line) {
+  return list_shares_item(codes[line].c_str(), code);
+}
+
 std::vector<goods> goods_of(const record_buffer* r, const goods_fields& at, int lines) {
-  const column texts(r, at.description), prices(r, at.price);
+  const column texts(r, at.description), prices(r, at.price), codes(r, at.codes);
   std::vector<goods> all(lines + 1);
   for (int line = 1; line <= lines; ++line) {
-    all[line] = {occ_value(r, at.goods[0], line), {}, texts[line], prices.number(line)};
+    all[line] = {
+        occ_value(r, at.goods[0], line), {}, texts[line], prices.number(line), has_code(codes, "S,R", line)};
     for (int n = 0; n < 3 && all[line].item; ++n) all[line].marks[n] = occ_value(r, at.goods[n + 1], line);
   }
   return all;
@@ -122,7 +130,10 @@ amount still_awaited(amount rest, amount ordered) {
 // What an order waits for, by line from 1.
 struct open_lines {
   open_lines(const order_kind& kind, const record_buffer* order)
-      : ordered(order, kind.order.ordered), open(order, kind.order.delivered), excess(order, kind.excess) {}
+      : ordered(order, kind.order.ordered),
+        open(order, kind.order.delivered),
+        excess(order, kind.excess),
+        codes(order, kind.order.codes) {}
 
   int lines() const { return open.lines(); }
   amount rest(int line) const { return open.quantity(line) - excess.quantity(line); }
@@ -135,12 +146,24 @@ struct open_lines {
   void take(int line, amount quantity) {
     if (quantity) put_rest(line, rest(line) - quantity);
   }
-  void put_into(const order_kind& kind, record_buffer* order) const {
+  bool is_summary(int line) const { return has_code(codes, "S,R", line); }
+  void settle_summaries() {
+    bool waits = false;  // of the hidden lines above
+    for (int line = 1; line <= codes.lines(); ++line) {
+      const bool goes_on = line > 1 && has_code(codes, "H", line - 1);
+      if (!is_summary(line))
+        waits = has_code(codes, "H", line) && ((goes_on && waits) || open.quantity(line));
+      else if (const amount rest = waits ? ordered.quantity(line) : 0; rest != this->rest(line))
+        put_rest(line, rest);
+    }
+  }
+  void put_into(const order_kind& kind, record_buffer* order) {
+    settle_summaries();
     open.put_into(order, kind.order.delivered);
     excess.put_into(order, kind.excess);
   }
 
-  column ordered, open, excess;
+  column ordered, open, excess, codes;
 };
 
 // The lines of an invoice beside those of its order, both from 1.
@@ -156,6 +179,7 @@ struct delivery {
 
   // An item without any quantity is one piece, as it is for the stock.
   amount quantity(int line) const {
+    if (sent[line].is_summary) return 0;
     return delivered.quantity(line, sent[line].item && ordered[line].empty() ? quantity_one : 0);
   }
 
@@ -172,7 +196,7 @@ struct delivery {
       const goods& w = wanted[n];
       const bool fits = g.item ? w.item == g.item && (!w.marks[0] || w.marks[0] == g.marks[0])
                                : names(g, w) || (!w.item && g.price && w.price == g.price);
-      if (!fits) continue;
+      if (!fits || w.is_summary) continue;
       const bool has_own = std::any_of(sent.begin() + 1, sent.end(),
                                        [&](const goods& s) { return s.item == g.item && names(s, w); });
       (names(g, w) ? named : has_own ? taken : others).push_back(n);
@@ -443,7 +467,7 @@ bool had_it_on_backorder(const order_kind& kind, const record_buffer* invoice, c
                          const std::vector<amount>& got) {
   if (!invoice) return false;
   for (int line = 1; line <= lines.lines(); ++line)
-    if (lines.rest(line) + got[line] != lines.ordered.quantity(line)) return false;
+    if (!lines.is_summary(line) && lines.rest(line) + got[line] != lines.ordered.quantity(line)) return false;
   return leaves_a_rest(kind, invoice);
 }
 
@@ -700,6 +724,10 @@ void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* 
   keep_delivery(kind, invoice, before);
   if (tells && has_open_quantities(kind, order) && !is_closed_by_hand(kind, order))
     show_alert(alert::plain, kind.contains_backorders);
+}
+
+void settle_summaries(const order_kind& kind, record_buffer* order) {
+  open_lines(kind, order).put_into(kind, order);
 }
 
 static void show_rest(field ordered, field open, amount rest, int line) {

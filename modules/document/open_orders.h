@@ -19,6 +19,7 @@ struct goods_fields {
   int delivered;  // of an order: still open
   int description, price;
   int goods[4];  // values: item, serial number, lot, location
+  int codes = 0;  // texts, where lines can be folded (modules/selling/line_codes.cpp)
 };
 
 struct order_kind {
@@ -84,6 +85,9 @@ bool may_deliver_again(const order_kind&, const record_buffer* order, const reco
 bool delivers_too_much_again(const std::string& name);  // the question alone, for orders of another kind
 // An order that was deleted may have left its place in the file to another one, which its invoices then name.
 bool has_another_order(const order_kind&, const record_buffer* order, const record_buffer* invoice);
+// The rule for folded lines, in a record that was read: a summary and its reversal are no goods, and wait as
+// long as one of the lines does that they hide.
+void settle_summaries(const order_kind&, record_buffer* order);
 // The order is gone. Another one, which may come into its place, has had nothing from the invoice.
 void keep_delivery(const order_kind&, record_buffer* invoice, const record_buffer* before);
 

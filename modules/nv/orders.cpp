@@ -244,6 +244,7 @@ void copy_lines(nv_block& m, const record_buffer* order) {
     mark_boxes(m);
     share_out_categories(m);
   }
+  sum_up_hidden_lines(m);  // of which only a part may come
   m.line_busy = false;
   m.brought = goods_on_lines(m);
   mark_all_agreed(m);
@@ -316,6 +317,7 @@ void take_order(nv_block& m, mlDMA address) {
   if (is_his) copy_head(m, order);
   if (!has_changed || !last_line(m)) note_order(m, order);
   if (!last_line(m)) {
+    settle_summaries(sales_orders, held.get());
     copy_lines(m, order);
     m.brought_by = is_his ? address : 0;
     if (!is_his) adopt_lines(m, its_customer);

@@ -182,6 +182,7 @@ int keep_to_stock(nv_block& m) {
     cut = line;
   }
   if (!cut) return 0;
+  sum_up_hidden_lines(m);
   if (!m.at_till) calculate_totals(m, totals::tax_from_rate);
   redisplay();
   tell_of_adjusting();

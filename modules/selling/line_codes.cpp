@@ -74,6 +74,11 @@ std::string lower(std::string text) {
   return text;
 }
 
+// Of an order all that was ordered counts, also when a part of it has been shipped: so do its sums.
+amount folded_quantity(const sale_block& m, int line, amount if_empty = 0) {
+  return (m.at.*m.sale->charged).quantity(line, if_empty);
+}
+
 // "2 ea BOLT": what one of the assembled items holds of the line.
 std::string share_of(const sale_block& m, int line, amount count, bool by_description) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
@@ -81,17 +86,8 @@ std::string share_of(const sale_block& m, int line, amount count, bool by_descri
   std::string text =
       text_in(item.get(), by_description ? inventory::text::description : inventory::text::number);
   if (text.empty()) text = get::trimmed(m.at.description.text(line));
-  return quantity_text(rounded_product(m.at.shipped.quantity(line), quantity_one, count)) + " " +
+  return quantity_text(rounded_product(folded_quantity(m, line), quantity_one, count)) + " " +
          (unit.empty() ? "ea" : unit) + " " + text;
-}
-
-// Of an order only what is still to be shipped counts.
-amount shipped_amount(const sale_block& m, int line) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
-  const amount shipped = m.at.shipped.quantity(line, quantity_one);
-  const bool whole = shipped && shipped == m.at.ordered.quantity(line, quantity_one);
-  if (whole || m.sale->charged == &sale_fields::shipped) return m.at.line_amount.number(line);
-  return rounded_product(price_in_record(m, m.at.price.number(line)), shipped, units_in_cent);
 }
 
 // What one of the assembled items holds. A line that is being deleted is none of it.
@@ -122,7 +118,7 @@ int fold_group(sale_block& m, int first, amount count) {
   amount total = 0;
   int line = first;
   for (; is_in_group(m, line); ++line) {
-    total += shipped_amount(m, line);
+    total += m.at.line_amount.number(line);
     change_codes(m, "", "H,-", line);
   }
   const std::string contents = contents_of(m, first, line, count);
@@ -163,9 +159,9 @@ void sum_up_hidden_lines(sale_block& m) {
     if (!has_code(m, "S", line)) continue;
     int first = line;
     amount total = 0;
-    while (has_code(m, "H", first - 1)) total += shipped_amount(m, --first);
+    while (has_code(m, "H", first - 1)) total += m.at.line_amount.number(--first);
     if (first == line || total == m.at.line_amount.number(line)) continue;
-    m.at.description.put(contents_of(m, first, line, m.at.shipped.quantity(line, quantity_one)), line);
+    m.at.description.put(contents_of(m, first, line, folded_quantity(m, line, quantity_one)), line);
     for (const auto& [n, sum] : {std::pair{line, total}, {line + 1, -total}}) {
       if (n > line && !has_code(m, "R", n)) continue;
       put_money_or_none(m, m.at.line_amount, sum, n);
