@@ -7,6 +7,7 @@
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "inside.h"
+#include "lines.h"
 #include "screen/screen.h"
 #include "seriesdefs/seriesdefs.h"
 
@@ -69,22 +70,42 @@ static bool has_kept_number(const document_block& b, const std::string& typed) {
   return b.working_record && typed == text_in(b.working_record, b.number_text);
 }
 
+// Besides the field in which he looks for another document.
+static bool has_typed_more(const document_block& b) {
+  return b.edited_prompt != current_pws()->curprompt && (b.stored_loaded || b.changed);
+}
+
+// Nobody loses his work for a document that this screen doesn't show after all.
+static bool is_refused_beside_work(const document_block& b, mlDMA found) {
+  if (!has_typed_more(b) || !b.kind->refuses) return false;
+  const record_ptr r = read_of(b.database, b.kind->table, found);
+  const char* why = r ? b.kind->refuses(b, r.get(), false) : nullptr;
+  if (why) show_alert(alert::plain, why);
+  return why;
+}
+
 void number_entered(document_block& b) {
   PWS* task = current_pws();
   if (!task->has(flag::changed)) return;
-  b.number_typed = *task->edit_text;
+  const bool was_typed = std::exchange(b.number_typed, *task->edit_text != 0);
   if (!b.number_typed) return;
   char number[30];
   text_trim(text_copy_max(number, task->edit_text, sizeof number - 1));
   if (is_filing(b, b.common.number, number)) await_filing(b, "The record is still filing...");
   browse_from_number(b, number);  // whether there is such a document or not
-  if (const mlDMA found = find_number(b, number); found && found != b.doc_address) show_found(b, found);
+  const mlDMA shown = b.doc_address, found = find_number(b, number);
+  const bool is_other = found && found != shown, is_refused = is_other && is_refused_beside_work(b, found);
+  const bool goes_on = is_other && !is_refused && !show_found(b, found) && shown && b.doc_address == shown;
+  // A stored document that is edited further would get a new number for one that was only looked for.
+  if (is_refused || goes_on) {
+    take_star_back();
+    b.number_typed = was_typed;
+  }
   if (has_kept_number(b, task->edit_text)) task->lower(flag::changed);  // the number that is shown
 }
 
 bool show_found(document_block& b, mlDMA found) {
-  const bool only_searched = b.edited_prompt == current_pws()->curprompt;
-  return (only_searched || may_abandon(b)) && show_document(b, found);
+  return (!has_typed_more(b) || may_abandon(b)) && show_document(b, found);
 }
 
 // The screen may have been open since yesterday. A blank document gets the new day.

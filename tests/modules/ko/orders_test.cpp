@@ -679,6 +679,35 @@ TEST_F(orders, are_folded_by_groups_that_blank_lines_part) {
             "");
 }
 
+// Four of the six hoses come first. The summary of the rest tells two of them.
+TEST_F(orders, that_are_folded_charge_each_part_once) {
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  ASSERT_TRUE(put_setting(db, "ALLOW ORDER SUMMARY", "Y"));
+  const std::string from_order = "pass contains backordered\nopen NV\ngo KO\nenter 2001\n",
+                    shown = "press F9\nopen KO\ngo KO\nenter 2001\n";
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 6 | HOSE | 4 | GLOVES\nclick Code\n"
+                         "message Hide order detail\nanswer Y\nmessage represent\nanswer 2\n" +
+                         filed + "press F9\n" + from_order + "go QS:1\nenter 4\nexpect GT = 192.60\n" +
+                         filed + shown + "expect ND:3 = 2\nexpect XP:3 = 260.00\ngo QO:2\nenter 6\n" +
+                         "expect XP:3 = 270.00\ngo QO:2\nenter 4\npress F10\npress F9\n" + from_order +
+                         "expect DS:2 = 1 ea HOSE\nexpect GT = 85.60\n" + filed + shown +
+                         "expect ND:3 = 0\nexpect FL = 1,2\n"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 278'20}}));
+}
+
+// He looks for a document that this screen doesn't show, or goes on with his own.
+TEST_F(orders, and_quotations_are_not_lost_to_the_number_of_another) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | PO-1 | 1 | HOSE\n" + filed +
+                         "enter BAKER | PO-2 | 1 | RAKE\n" + filed +
+                         "go KO\nenter 2001\ngo QO:1\nenter 3\ngo KO\nenter 2002\n"
+                         "message Abandon\nanswer N\nexpect KO = 2001\n" +
+                         filed +
+                         "open QUOTE\nenter BAKER\ngo QO:1\nenter 2 | SHOVEL\ngo QN\nenter 2001\n"
+                         "message That is a Sales Order number\nanswer\nexpect QN = Q301\nexpect QO:1 = 2\n"),
+            "");
+}
+
 TEST_F(orders, and_quotations_charge_a_margin_on_a_component_with_its_kit) {
   record_ptr kit = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
   occ_put_text(kit.get(), inventory::text::price, 0, "");
