@@ -29,6 +29,7 @@ commission_rate read_rate(const std::string& typed) {
     defaccount(key.c_str(), &r.account);
   r.text.erase(0, std::ranges::find_if_not(r.text, is_letter) - r.text.begin());
   r.text = get::trimmed(r.text);
+  if (r.text.ends_with('%')) r.text.pop_back();  // the line's description adds its own
   return r;
 }
 

@@ -149,7 +149,8 @@ bool with_lock(document_block& b, const std::function<bool()>& action) {
 }
 
 void void_or_delete(document_block& b) {
-  const std::uint32_t to_begin = may::void_document | (is_voidable(b) ? 0 : b.kind->delete_right);
+  const bool asks_void_first = is_voidable(b) && !seed_mode();
+  const std::uint32_t to_begin = may::void_document | (asks_void_first ? 0 : b.kind->delete_right);
   if ((!is_scripted() && !has_right(b, to_begin)) || !b.working_record) return;
   if (b.kind->may_undo && !b.kind->may_undo(b)) return;
   with_lock(b, [&] {
