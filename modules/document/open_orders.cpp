@@ -148,11 +148,11 @@ struct open_lines {
   }
   bool is_summary(int line) const { return has_code(codes, "S,R", line); }
   void settle_summaries() {
-    bool waits = false;  // of the hidden lines above
+    bool waits = false;  // a hidden line above
     for (int line = 1; line <= codes.lines(); ++line) {
-      const bool goes_on = line > 1 && has_code(codes, "H", line - 1);
+      const bool begins_group = line > 1 && is_summary(line - 1);
       if (!is_summary(line))
-        waits = has_code(codes, "H", line) && ((goes_on && waits) || open.quantity(line));
+        waits = (waits && !begins_group) || (has_code(codes, "H", line) && open.quantity(line));
       else if (const amount rest = waits ? ordered.quantity(line) : 0; rest != this->rest(line))
         put_rest(line, rest);
     }

@@ -154,12 +154,20 @@ void unfold_around_deleted(const sale_block& m, int line) {
   empty_line(m, sum == line ? line + 1 : sum);
 }
 
+// Or one that was put there since.
+static bool is_among_hidden(const sale_block& m, int line) {
+  return has_code(m, "H", line) || (has_code(m, "H", line - 1) && !has_code(m, "S,R", line));
+}
+
 void sum_up_hidden_lines(sale_block& m) {
   for (int line = m.allow_order_summary ? last_line(m) : 0; line > 0; --line) {
     if (!has_code(m, "S", line)) continue;
     int first = line;
     amount total = 0;
-    while (has_code(m, "H", first - 1)) total += m.at.line_amount.number(--first);
+    while (is_among_hidden(m, first - 1)) {
+      total += m.at.line_amount.number(--first);
+      if (is_in_group(m, first)) change_codes(m, "", "H,-", first);
+    }
     if (first == line || total == m.at.line_amount.number(line)) continue;
     m.at.description.put(contents_of(m, first, line, folded_quantity(m, line, quantity_one)), line);
     for (const auto& [n, sum] : {std::pair{line, total}, {line + 1, -total}}) {

@@ -154,6 +154,7 @@ bool follow_line_command(sale_block& m) {
   if (is_in_lines(m) && is_blank(m, current)) join_kit(m, current);
   if (copied && role_of(m, copied) == kit_role::kit) open_copied_kit(m, copied);
   if (copied && role_of(m, copied) == kit_role::rolled_up) roll_up_from(m, copied);
+  if (copied) sum_up_hidden_lines(m);
   wide_amount sum = 0;
   for (int line = 1, lines = m.at.line_amount.lines(); line <= lines; ++line)
     sum += m.at.line_amount.number(line);

@@ -679,6 +679,24 @@ TEST_F(orders, are_folded_by_groups_that_blank_lines_part) {
             "");
 }
 
+TEST_F(orders, that_are_folded_hide_what_is_put_among_their_lines) {
+  ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
+  ASSERT_TRUE(put_setting(db, "ALLOW ORDER SUMMARY", "Y"));
+  for (const auto& [screen, amounts, onto_lines] :
+       {std::tuple{"KO", "XP:", "\ngo QO:1\nenter "}, {"NV", "AM:", " | | "}})
+    EXPECT_EQ(company.play("open "s + screen + "\nenter BAKER" + onto_lines +
+                           "6 | HOSE | 4 | GLOVES\nclick Code\nmessage Hide\nanswer Y\nmessage represent\n"
+                           "answer 2\ngo QO:1\npress Ctrl+G\nexpect " +
+                           amounts +
+                           "4 = 500.00\ngo QO:2\n"
+                           "press Ctrl+B\ngo QO:2\nenter 1 | RAKE\nexpect " +
+                           amounts +
+                           "5 = 520.00\n"
+                           "expect +-:2 = H,-\n"),
+              "")
+        << screen;
+}
+
 // Four of the six hoses come first. The summary of the rest tells two of them.
 TEST_F(orders, that_are_folded_charge_each_part_once) {
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
