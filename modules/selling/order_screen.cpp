@@ -115,14 +115,12 @@ void show_head_again(const sale_block& m) {
   show_receivable_account(m);
 }
 
-// A quotation's price may have more decimals than the order shows: it stays worth what was offered. The price
-// of a kit follows its components.
+// A quotation's price may have more decimals than the order shows: it stays worth what was offered.
 static void show_amounts(const sale_block& m) {
   const order_lines lines = lines_of(m.working_record);
   column amounts = lines.amounts;
   for (int line = 1; line <= lines.prices.lines(); ++line)
-    if (lines.prices.number(line) % units_in_shown_price(m) && role_of(m, line) == kit_role::none)
-      amounts.put_number(line, worth_of(lines, line));
+    if (lines.prices.number(line) % units_in_shown_price(m)) amounts.put_number(line, worth_of(lines, line));
   amounts.put_into(0, m.at.line_amount);
 }
 
