@@ -169,11 +169,17 @@ void put_components(record_buffer* r, const stored_blend& b) {
   shares.put_into(r, l::component_share);
 }
 
-// What lies there by the acre would become more or less by another rate.
+// The acres are for all that the blend makes, whatever lots it fills. What lies there by the acre would
+// become more or less by another rate.
 void put_rate(record_buffer* r, const stored_blend& b, const sheet_line& line) {
   const amount acres = quantity_of(occ_text(b.sheet, text::acres, 1));
   if (!acres || is_by_area(line.unit) || is_by_area(seed_goods(r).unit())) return;
-  const std::string rate = quantity_text(rounded_product(line.quantity, quantity_one, acres));
+  double pounds = 0;
+  for (const sheet_line& l : b.to) pounds += b.pounds_of(l);
+  const double own = b.pounds_of(line);
+  const amount all =
+      own != 0 ? std::llround(static_cast<double>(line.quantity) * pounds / own) : line.quantity;
+  const std::string rate = quantity_text(rounded_product(all, quantity_one, acres));
   occ_put_text2(r, l::seeding_rate, 1, (rate + " " + line.unit).c_str());
 }
 

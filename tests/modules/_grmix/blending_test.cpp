@@ -110,6 +110,17 @@ TEST_F(blender, gives_finished_lots_the_tests_and_costs_of_their_components) {
   EXPECT_EQ(read_lot("ALF301.A25")[4], "16000");
 }
 
+// 1000 pounds for 20 acres.
+TEST_F(blender, tells_each_lot_how_much_of_the_whole_blend_an_acre_takes) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 600 | CLV12.C3 | 400\n"
+                         "go AC\nenter 20\nmessage Multiply\nanswer N\ngo IT:1\n"
+                         "enter ALF301.X1 | 700 | ALF301.X2 | 300\n" +
+                         filed +
+                         "press F9\nopen LOT\nenter ALF301.X1\nexpect RATE = 50 L\n"
+                         "go CODE\nenter ALF301.X2\nexpect RATE = 50 L\n"),
+            "");
+}
+
 // Three components of 500, 300 and 200 pounds.
 TEST_F(blender, lets_the_rest_of_a_blend_follow_what_is_typed) {
   EXPECT_EQ(company.play(R"(open BLEND

@@ -404,6 +404,12 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
             "");
 }
 
+TEST_F(orders, of_a_quoted_kit_cost_what_was_offered) {
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER\ngo QO:1\nenter 14 | BEDKIT\ngo UP:1\nenter 73.2819\n" +
+                         filed + "open KO\ngo QT\nenter Q301\nexpect XP:1 = 1,025.95\n"),
+            "");
+}
+
 // Their prices have more decimals than an invoice shows, or were cut off where an amount was typed. Parts add
 // up to the whole, however often a quantity is corrected.
 TEST_F(orders, and_quotations_cost_to_the_cent_what_was_agreed_on) {
