@@ -837,9 +837,7 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     expect KO = 2002
     expect SD empty
     expect GT = 1,392.81
-    press F9
-    message Abandon
-    answer Y)"),
+    press F9)"),
             "");
   EXPECT_EQ(files_in(printed).size(), 4u);
   const std::string printed_forms = forms();
