@@ -1,7 +1,6 @@
 // What an invoice must be to be filed, and the two fields that guard its flags.
 #include "alerts/alerts.h"
 #include "forex/forex.h"
-#include "jobcost/charges.h"
 #include "life.h"
 #include "lines.h"
 #include "modules/document/centres.h"
@@ -91,22 +90,6 @@ bool within_credit_limit(const nv_block& m) {
   if (!may_exceed) return refuse_filing("Customer exceeds credit limit. Redo as {CASH} sale");
   return ask_yes_no(message::caution, "Customer exceeds credit limit - file anyway") ||
          refuse_filing(nullptr);
-}
-
-// A job counts the invoices that were made from it, and there only what is sold for it or its sub-jobs.
-bool bills_jobs_as_charged(const nv_block& m) {
-  const field billed = labelled("JBL");
-  for (int line = billed && m.changed ? billed.lines() : 0; line > 0; --line) {
-    const charge_line charge{billed.link(line), static_cast<int>(billed.number(line))};
-    const mlDMA job = m.at.sales_account.account(line).job;
-    const mlDMA charged = job && charge.document ? cost_of_charge(m.database, charge).account.job : 0;
-    if (!charged || charged == job) continue;
-    const auto number = [](mlDMA at) { return get::number_of(T_JOB, at); };
-    const std::string question = "Line " + std::to_string(line) + " bills what job " + number(charged) +
-                                 " was charged.\xFE" + "Job " + number(job) + " won't show it - file anyway";
-    return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, m.at.sales_account, line);
-  }
-  return true;
 }
 
 bool order_is_his(const nv_block& m) {
@@ -237,8 +220,8 @@ bool check_invoice(document_block& b) {
     return refuse_filing(void_by_key, m.at.flags);
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
-  if (!sells_something(m) || !accounts_given(m) || !bills_jobs_as_charged(m) || !marks_are_named(m) ||
-      !serials_are_single(m) || !goods_are_there(m) || !certificates_suffice(m) ||
+  if (!sells_something(m) || !accounts_given(m) || !marks_are_named(m) || !serials_are_single(m) ||
+      !goods_are_there(m) || !certificates_suffice(m) ||
       !may_leave_payments(m, nv::value::receipts, m.at.customer.link()) ||
       !may_leave_memos(m, m.at.customer.link()))
     return false;

@@ -179,6 +179,28 @@ int line_that_bills(int db, const record_buffer* invoice, const charge_line& cha
   return found == billed.end() ? 0 : static_cast<int>(found - billed.begin()) + 1;
 }
 
+// Those whose charges the invoice has billed, and of a credit memo those of its sale.
+std::set<mlDMA> jobs_charged_on(int db, const record_buffer* invoice) {
+  std::set<mlDMA> jobs;
+  const auto add = [&](const record_buffer* bill) {
+    std::set<mlDMA> documents;
+    for (const charge_line& charge : charges_on(bill)) documents.insert(charge.document);
+    for (const mlDMA address : documents) {
+      const record_ptr document(address ? rcred(db, address) : nullptr);
+      if (!document) continue;
+      const billing_fields fields = fields_of(document.get());
+      const record_ptr journal = fields.journal ? journal_of(db, document.get(), fields.journal) : nullptr;
+      const charged_lines lines{document.get(), fields, nullptr, journal.get()};
+      for (const int line : lines_billed_by(document.get(), fields.invoice, head_of(bill)->address))
+        jobs.insert(lines.job(line));
+    }
+  };
+  add(invoice);
+  for (int n = occ_count_values(invoice, nv::value::credited); n; --n)
+    if (const record_ptr sale(rcred(db, occ_value(invoice, nv::value::credited, n))); sale) add(sale.get());
+  return jobs;
+}
+
 // An invoice and its entry, in which costs of lines change. A line's cost and its work in progress are posted
 // alike, so that the entry balances whatever they are.
 struct billing_invoice {
@@ -295,6 +317,7 @@ void charge_totals::add(const charging_document& d) {
   for (const job_charge& line : d.lines) {
     cost += line.cost;
     worth += line.worth;
+    billed += line.billed;
     invoices.insert(line.invoice);
   }
 }
@@ -310,17 +333,20 @@ void charge_totals::add_invoices(int db) {
     const record_ptr invoice(address ? rcred(db, address) : nullptr);
     if (!invoice || fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided) continue;
     const record_ptr journal = journal_of(db, invoice.get(), nv::value::journal);
+    const mlDMA made_from = occ_value(invoice.get(), nv::value::job, 1);
+    std::optional<std::set<mlDMA>> charged;  // seldom asked for
     const auto posted = [&](int postings, int line) {
       const int posting = posting_of(invoice.get(), postings, line);
-      const mlDMA own = posting ? occ_value(journal.get(), tj::value::job, posting) : 0;
-      const bool is_theirs =
-          posting && jobs.contains(own ? own : occ_value(invoice.get(), nv::value::job, 1));
-      return is_theirs ? number_in(journal.get(), tj::text::amount, posting) : 0;
+      if (!posting || occ_value(invoice.get(), nv::value::billed, line)) return amount{0};
+      mlDMA job = occ_value(journal.get(), tj::value::job, posting);
+      if (job && job != made_from && !charged) charged = jobs_charged_on(db, invoice.get());
+      if (!job || (job != made_from && !charged->contains(job))) job = made_from;
+      return jobs.contains(job) ? number_in(journal.get(), tj::text::amount, posting) : 0;
     };
     for (int line = occ_count(invoice.get(), nv::text::sales_posting); line; --line)
       billed -= posted(nv::text::sales_posting, line);
     for (int line = occ_count(invoice.get(), nv::text::cost_posting); line; --line)
-      if (!occ_value(invoice.get(), nv::value::billed, line)) cost += posted(nv::text::cost_posting, line);
+      cost += posted(nv::text::cost_posting, line);
   }
 }
 

@@ -52,6 +52,10 @@ void for_each_charging(int db, const record_buffer* job,
 // Of one job or several. Billed is what customers were charged for them: invoices may ask for more or less
 // than the charges are worth, credit memos give some of it back. Goods that come back with those cost the job
 // nothing, while what is sold with its invoices beside the charges does.
+//
+// The rule: each line of a bill counts for one job, whatever account it is posted to. What bills a charge
+// counts for the job that was charged. Anything else counts for the job of its account if the invoice bills
+// charges of that one, too, or else for the job that the invoice was made from.
 struct charge_totals {
   amount cost = 0, worth = 0, billed = 0;
   void add(const record_buffer* job);

@@ -102,13 +102,15 @@ TEST_F(jobs, keep_a_bill_that_was_turned_into_a_credit_memo) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 100.00 of the barn would be found at no job.
-TEST_F(jobs, ask_before_their_charges_are_billed_for_another_job) {
+// Rakes for 100.00, and the 100.00 beyond what was charged.
+TEST_F(jobs, are_billed_for_what_they_were_charged_whatever_account_has_it) {
   ASSERT_EQ(company.play(day()), "");
-  EXPECT_EQ(company.play(on_nv("1001") + "go AC:2\nenter 4040+J100\npress F10\n" +
-                         told("Job J100 won't show it", "N") +
-                         "expect at AC:2\nenter 4040+J200\npress F10\nexpect @ = Add:\n"),
+  EXPECT_EQ(company.play(on_nv("1001") +
+                         "expect DS:5 = Contract amount\ngo AC:2\nenter 4040+J100\ngo AC:5\nenter 4040+J100\n"
+                         "press F10\nexpect @ = Add:\n" +
+                         open_job + job("J200") + "expect AP = 850.00\n" + job("J100") + "expect AP empty\n"),
             "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // Pike pays cash, and has a receivable account of his own.
