@@ -168,8 +168,7 @@ void inherit_costs(const sheet_block& m) {
 void renew_costs(sheet_block& m) {
   for (const sheet_fields* at : {&m.from, &m.to})
     for (int n = at->lines(); n; --n)
-      if (at->item.link(n) && (at == &m.from || !has_told_cost(m, n)))
-        at->put_cost(cost_of_goods(m, *at, n), n);
+      if (at->item.link(n) && (at == &m.from || !has_told_cost(m, n))) offer_cost(m, *at, n);
   inherit_costs(m);
   spread(m);
   keep_spread(m);
@@ -196,7 +195,7 @@ void take_spread_back(const sheet_block& m, const std::vector<int>& lines) {
   const seed_on_lines seed(m);
   for (const int n : lines) {
     const std::string before = m.to.cost.text(n);
-    m.to.put_cost(cost_of_goods(m, m.to, n), n);
+    offer_cost(m, m.to, n);
     inherit_cost(m, n, seed);
     if (m.to.cost.number(n)) continue;
     m.to.cost.put(before, n);
@@ -229,7 +228,9 @@ void propose_costs(const sheet_block& m, const std::vector<int>& lines) {
   const quiet_units quiet;
   const seed_on_lines seed(m);
   for (const int n : lines) {
-    m.to.cost.put_amount(proposed_cost(m, n, seed), n);
+    const amount proposed = proposed_cost(m, n, seed);
+    offer_cost(m, m.to, n);
+    m.to.cost.put_amount(proposed, n);
     m.to.extend(n);
   }
 }

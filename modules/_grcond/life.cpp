@@ -29,6 +29,7 @@ constexpr known_label<sheet_fields> of_to[] = {
     {"AT",  &s::cost},
     {"XT",  &s::worth,    optional},
     {"CT",  &s::classes},
+    {"OFFER", &s::offered, optional},
 };
 using h = head_fields;
 constexpr known_label<head_fields> of_head[] = {

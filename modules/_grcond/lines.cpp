@@ -119,9 +119,10 @@ void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place,
   const bool is_load = m.screen->mode == receiving && &at == &m.to;
   put_if_empty(at.unit, is_load ? "L" : goods.unit(), line);
   offer_package(at.package, at.location, goods, place, line);
-  if (at.cost.empty(line))
-    at.put_cost(is_load ? cost_from_grower(m, at, line, m.at.contract.link()) : cost_of_goods(m, at, line),
-                line);
+  if (at.cost.empty(line)) {
+    offer_cost(m, at, line);
+    if (is_load) at.put_cost(cost_from_grower(m, at, line, m.at.contract.link()), line);
+  }
   put_accounts(m, at, line);
 }
 

@@ -352,6 +352,13 @@ std::vector<double> contract_costs(const filing& f) {
   }
   return costs;
 }
+
+std::vector<amount> offered_costs(const filing& f) {
+  const column offered(f.screen.get(), sheet_of(f.notes).to.offered);
+  std::vector<amount> costs;
+  for (int n = 1; n <= offered.lines(); ++n) costs.push_back(offered.number(n));
+  return costs;
+}
 }
 
 bool store_sheet(filing& f) {
@@ -369,7 +376,8 @@ bool store_sheet(filing& f) {
       .name = m.at.name.in(f.screen.get()).link(),
       .no_averaging = list_shares_item(m.at.flags.in(f.screen.get()).text().c_str(), "NOAVG") != 0,
       .contract_answers = m.answers,
-      .exact_costs = contract_costs(f)};
+      .exact_costs = contract_costs(f),
+      .offered_costs = offered_costs(f)};
   return post_sheet(p) && charge_growers(p, f) && (m.screen->mode != composing || keep_composition(p)) &&
          describe_lot(p);
 }

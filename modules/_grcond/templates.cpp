@@ -26,7 +26,7 @@ void take_line(const sheet_block& m, const sheet_fields& at, sheet_side side, co
   at.classes.put(l.classes, n);
   if (side == sheet_side::from) put_units(at.quantity, l.quantity, n);
   take_accounts(m, at, side, l, n);
-  at.put_cost(cost_of_goods(m, at, n), n);
+  offer_cost(m, at, n);
 }
 
 void take_template(const sheet_block& m, const record_buffer* sheet) {

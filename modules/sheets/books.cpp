@@ -72,6 +72,9 @@ struct working {
   void begin(worked_line&, sheet_side, int n);
   bool find_quantity(worked_line&, sheet_side) const;
   void take_rounding_along(worked_line&) const;
+  bool comes_back(const worked_line&) const;
+  double cost_in_lot(const worked_line&) const;
+  void follow_offered_cost(worked_line&, int n) const;
   amount find_cents(const worked_line&, sheet_side) const;
   amount cents_before_void(const worked_line&) const;
   struct stock {
@@ -252,6 +255,44 @@ cost_split working::worth_before(const worked_line& w) const {
   return worth;
 }
 
+// The sheet has taken seed out of the same lot.
+bool working::comes_back(const worked_line& made) const {
+  return std::ranges::any_of(lines[0], [&](const worked_line& w) { return w.line.lot == made.line.lot; });
+}
+
+// Cents for a ten-thousandth of the lot's unit, without what the stored version has brought. 0: it has cost
+// nothing.
+double working::cost_in_lot(const worked_line& w) const {
+  amount there = stock_of(w.goods);
+  for (const sheet_line& l : stored[1])
+    if (l.lot == w.line.lot) there -= stored_move(0, 0, l.moved).quantity;
+  return there > 0 ? static_cast<double>(total(worth_before(w))) / static_cast<double>(there)
+                   : unit_cost_of(w.goods) * money_one / quantity_one;
+}
+
+// The line's cost is that, but for its rounding.
+bool comes_to(const worked_line& w, double cost_in_lot) {
+  return std::abs(cost_in_lot * static_cast<double>(w.move.quantity) -
+                  static_cast<double>(sheet_amount(w.line))) <=
+         static_cast<double>(rounding_of_cost(w.line.quantity));
+}
+
+// The cost on the screen is what the lot cost when its number was typed. Somebody may have mended a price
+// since.
+void working::follow_offered_cost(worked_line& w, int n) const {
+  const amount offered = n < std::ssize(p.offered_costs) ? p.offered_costs[n] : 0;
+  if (!offered || w.exact_cost != 0 || w.before || !w.line.lot || w.move.quantity <= 0 || comes_back(w) ||
+      is_in_class(p.now, w.line, sheet_class::from_all))
+    return;
+  const double now = cost_in_lot(w);
+  const bool is_told = !comes_to(w, static_cast<double>(offered) / offered_one * money_one / quantity_one);
+  if (is_told || now <= 0 || comes_to(w, now)) return;
+  constexpr double per_cent = static_cast<double>(quantity_one * quantity_one / money_one);
+  w.line.cost = std::llround(now * static_cast<double>(w.move.quantity) * per_cent /
+                             static_cast<double>(w.line.quantity));
+  put_number_in(p.now, text::to_cost, n + 1, w.line.cost);
+}
+
 // As the lot's own cost is made up, or was when the line was filed first. Of a few pounds the cents tell that
 // only roughly: as long as the lot agrees with them, a larger quantity goes by the lot.
 cost_split working::like_own(const worked_line& w, amount cents) const {
@@ -368,6 +409,7 @@ bool working::work_out(sheet_side side) {
     if (side == sheet_side::to && w.line.quantity) settle_class(w);
     if (!w.posts || w.line.is_blank()) continue;
     if (!find_quantity(w, side)) return false;
+    if (side == sheet_side::to && !is_spread) follow_offered_cost(w, n);
     const bool is_posted = has_value(p.now, w.line);
     w.is_unposted = !is_posted && w.has_moved;
     w.cents = is_spread                                   ? spread[n]
@@ -442,24 +484,17 @@ double cost_of_pound(const worked_line& w) {
 // A TO line costs what its lot does, or what went in where that has cost nothing: nobody has told another
 // cost. One that was filed before does if it did so then, whatever lies there by now.
 bool leans_on_lot(const working& w, const worked_line& made) {
-  const auto is_same_lot = [&](const auto& l) { return l.line.lot == made.line.lot; };
-  if (!made.line.lot || made.move.quantity <= 0 || std::ranges::any_of(w.lines[0], is_same_lot)) return false;
+  if (!made.line.lot || made.move.quantity <= 0 || w.comes_back(made)) return false;
   const record_buffer* const former = w.p.former ? w.p.former : w.p.stored;
   for (const sheet_line& l : sheet_lines(former, sheet_side::to))
     if (l.lot == made.line.lot && l.cost == made.line.cost && !l.moved.empty())
       return stored_move(0, 0, l.moved).like_lot;
-  amount there = stock_of(made.goods);
-  for (const sheet_line& l : w.stored[1])
-    if (l.lot == made.line.lot) there -= stored_move(0, 0, l.moved).quantity;
-  const amount worth = total(w.worth_before(made)), shown = sheet_amount(made.line);
-  const double due = there > 0 ? static_cast<double>(worth) / static_cast<double>(there)
-                               : unit_cost_of(made.goods) * money_one / quantity_one;
-  if (due > 0)
-    return std::abs(due * static_cast<double>(made.move.quantity) - static_cast<double>(shown)) <=
-           static_cast<double>(rounding_of_cost(made.line.quantity));
+  const double due = w.cost_in_lot(made);
+  if (due > 0) return comes_to(made, due);
   constexpr double last_digit = 0.00011;
   const bool was_filled = occ_count(made.goods.record(), lot::text::worth) > 0;
-  return was_filled && (!shown || std::ranges::any_of(w.lines[0], [&](const worked_line& from) {
+  return was_filled &&
+         (!sheet_amount(made.line) || std::ranges::any_of(w.lines[0], [&](const worked_line& from) {
            return std::abs(cost_of_pound(from) - cost_of_pound(made)) <= last_digit;
          }));
 }

@@ -73,6 +73,13 @@ double cost_of_goods(const any_sheet& sheet, const sheet_fields& at, int line) {
              : 0;
 }
 
+void offer_cost(const any_sheet& m, const sheet_fields& at, int line) {
+  at.put_cost(cost_of_goods(m, at, line), line);
+  if (!at.offered) return;
+  const double of_lot = at.lot().link(line) ? cost_without(m.working_record, at.goods(line)) : 0;
+  at.offered.put_amount(std::llround(of_lot * offered_one), line);
+}
+
 // By the lot's documents the filed FROM line would have cost something else.
 static bool was_told_cost(const any_sheet& m, const sheet_line& filed, std::ptrdiff_t line) {
   return filed.lot && std::ranges::any_of(lines_that_follow(m.database, filed.lot), [&](const auto& f) {

@@ -88,6 +88,8 @@ const record_buffer* standing_version(const filing&);  // the stored one; null w
 
 // The screen ------------------------------------------------------------------------------------------------
 
+constexpr double offered_one = 100000000;
+
 // What the screens of all sheets keep; their blocks begin with it.
 struct any_sheet : document_block {
   composite_account stock_account, cost_account, adjustment_account;  // the company's
@@ -107,6 +109,7 @@ struct sheet_fields {
   field quantity, cost, unit, package, location, classes;
   field worth;            // quantity times cost, in cents
   field account, offset;  // each with its centres and job behind it
+  field offered;          // what a unit of the lot cost then, 8 decimals: see offer_cost
   field lot() const { return item.behind(1); }
 
   int lines() const;  // up to the last with a variety
@@ -130,6 +133,9 @@ void split_off(const sheet_fields&, int line, amount part);
 void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
 // In the line's unit. What the filed sheet has put there doesn't count: it is being corrected.
 double cost_of_goods(const any_sheet&, const sheet_fields&, int line);
+// Puts that in. A TO line gets what its lot costs when the sheet is filed, unless somebody tells another
+// cost.
+void offer_cost(const any_sheet&, const sheet_fields&, int line);
 // The quantity of a FROM line was corrected. What it takes more than the filed sheet costs what the lot does
 // now: it may be the last of it. A cost that somebody has told stays. Gives whether it is another one.
 bool renew_cost_of_more(const any_sheet&, const sheet_fields&, int line, amount before);
@@ -206,6 +212,7 @@ struct sheet_posting {
   const source_answers* contract_answers = nullptr;
   // Of TO lines whose cost rounds a price per other unit: 8.50 a bushel is 0.1417 a pound. 0: it is exact.
   std::vector<double> exact_costs = {};
+  std::vector<amount> offered_costs = {};  // of TO lines: sheet_fields::offered
 };
 // Lots, lists of open documents, the entry and its journal record, value 1 there. The caller writes sheet and
 // entry. False, after a message: the filing must fail.

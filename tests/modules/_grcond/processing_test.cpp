@@ -1120,6 +1120,31 @@ TEST_F(seed_plant, leaves_no_worth_in_a_lot_when_the_sheet_takes_the_rest) {
   EXPECT_EQ(company.check(), "");
 }
 
+// While the sheet is typed, somebody mends the price of what lies in the lot that it fills: from 3.00
+// to 4.00, and then to 5.00.
+TEST_F(seed_plant, fills_a_lot_at_the_cost_that_it_has_when_the_sheet_is_filed) {
+  const auto bought = [](const char* line, const char* price) {
+    return "enter BASIN | " + std::string(line) + "\ngo UP:1\nenter " + price +
+           "\npress F10\nexpect NM empty\n";
+  };
+  const auto mended = [](const char* price) {
+    return "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo UP:1\nenter " + std::string(price) +
+           "\npress F10\nexpect NM empty\npress F9\nexpect screen PROCESS\n";
+  };
+  const std::string cleaned =
+      "go PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 20\ngo IT:1\nenter ALF301.K2 | 20\n";
+  EXPECT_EQ(company.play("pass add it now | Y\npass used at its former cost\nopen INVENTORY\nenter ALF301\n"
+                         "click Details\ngo STDCOST\npress Delete Enter F10\npress F9\nopen VB\n" +
+                         bought("K-1 | 100 | ALF301.K1", "2.00") + bought("K-2 | 40 | ALF301.K2", "3.00") +
+                         "press F9\nopen PROCESS\n" + cleaned + "expect AT:1 = 3.0000\n" + mended("4.00") +
+                         filed + "go PN\nenter P501\nexpect AT:1 = 4.0000\npress F6\n" +
+                         // What somebody has told stays
+                         cleaned + "go AT:1\nenter 2.50\n" + mended("5.00") + filed +
+                         "press F9\nopen LOTCOST\nenter ALF301.K2\nexpect ALL = 330.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // What is owed for cleaning is owed by somebody.
 TEST_F(seed_plant, charges_and_hours_follow_deleted_lines) {
   EXPECT_EQ(
