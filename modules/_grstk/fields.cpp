@@ -10,16 +10,14 @@ static void take_lists(card& from, std::initializer_list<const char*> labels) {
   for (const char* label : labels) put_lines(0, find_label(label), from[label]);
 }
 
-// Of the variety whose number was typed, but not its accounts, its lots, nor what it costs.
+// Of the variety that was typed or chosen, but not its accounts, its lots, nor what it costs.
 int CopyDiscounts() {
-  PWS* task = current_pws();
-  const std::string number = trimmed(task->edit_text);
-  const master_kind& kind = *current_cards().kind;
-  const int db = current_database();
-  const mlDMA found = number.empty() ? 0 : find_master(db, kind, number);
-  occ_put_text2(0, task->curprompt, 1, "");
+  const field from{current_pws()->curprompt};
+  seed_choice chosen;
+  const mlDMA found = pick_seed_item({}, chosen);
+  from.put("");
   if (!found) return 0;
-  card other = read_card(db, kind, found);
+  card other = read_card(current_database(), *current_cards().kind, found);
   if (ask_yes_no(message::plain, "Copy discount structure") == 1)
     take_lists(other, {"DISCOUNT", "DISCRATE", "DISCSUM", "DISCACCT"});
   if (ask_yes_no(message::plain, "Copy price array") == 1)
