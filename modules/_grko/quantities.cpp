@@ -223,7 +223,7 @@ int pls_field() {
   if (m.at.is_pls.is_current()) {
     change_measure(m, line);
     change_measure_of_extra(m, line);
-  } else {
+  } else if (!m.at.pls_share.is_current()) {
     const auto share = [&](field f) { return f.number(line) ? f.number(line) : quantity_one; };
     m.at.pls_share.put_number(rounded_product(share(m.at.germination), share(m.at.purity), quantity_one),
                               line);

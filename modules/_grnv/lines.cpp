@@ -292,11 +292,12 @@ int unit_field() {
   return 0;
 }
 
-// The amount stays: the same seed is sold for the same money.
+// The amount stays: the same seed is sold for the same money. With another share of live seed it weighs more
+// or less.
 int pls_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
-  change_measure(m, current_pws()->curline);
+  if (m.at.is_pls.is_current()) change_measure(m, current_pws()->curline);
   add_up_invoice(m);
   return 0;
 }

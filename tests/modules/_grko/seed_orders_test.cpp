@@ -238,6 +238,13 @@ TEST_F(seed_desk, has_all_open_when_another_seed_was_meant_than_pure_live_seed) 
             "");
 }
 
+// The less of it lives, the more it weighs.
+TEST_F(seed_desk, weighs_pure_live_seed_anew_when_its_share_is_corrected) {
+  EXPECT_EQ(company.play("open KO\nenter LINDEN\ngo OQ:1\nenter 90 | ALF301.A26\nclick Seed\ngo PL:1\n"
+                         "expect TP = 90\ngo PS:1\nenter 90\nexpect OQ:1 = 83.277\nexpect TP = 92.53\n"),
+            "");
+}
+
 // 15 pounds an acre. Whoever empties the field means others, and so does another order that gets the mix.
 // What he calls it changes nothing.
 TEST_F(seed_desk, sows_a_mix_anew_that_is_for_other_acres_already) {
