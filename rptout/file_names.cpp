@@ -141,6 +141,11 @@ void take_name(report_area& area, std::string name) {
   text_copy_max(area.out_file, name.c_str(), longest_name);
 }
 
+// An export file's lines are separated already, as its report says: a spreadsheet of it is a csv file.
+bool prints_data(const report_area* area) {
+  return area && area->state.state_flags & report_flag::plain_text;
+}
+
 // Asking ----------------------------------------------------------------------------------------------------
 
 bool ask_for_file(report_area& area) {
@@ -171,11 +176,12 @@ bool ask_for_file(report_area& area) {
 }
 
 bool choose_output_file(report_area& area, const std::string& named) {
-  area.to_csv = area.to_spreadsheet && has_extension(named, ".csv");
-  take_name(area, !named.empty()        ? in_working_folder(named)
-                  : area.to_spreadsheet ? first_free(area, "EXCEL FOLDER", "varnex_excel_", ".xlsx")
-                  : area.to_word        ? first_free(area, "WORD FOLDER", "varnex_word_", ".htm")
-                                        : proposed_text_file(area));
+  area.to_csv = area.to_spreadsheet && (prints_data(&area) || has_extension(named, ".csv"));
+  take_name(area, !named.empty() ? in_working_folder(named)
+                  : area.to_spreadsheet
+                      ? first_free(area, "EXCEL FOLDER", "varnex_excel_", area.to_csv ? ".csv" : ".xlsx")
+                  : area.to_word ? first_free(area, "WORD FOLDER", "varnex_word_", ".htm")
+                                 : proposed_text_file(area));
   for (bool asks = named.empty();; asks = true) {
     if (asks && !ask_for_file(area)) {
       release_name(area);
@@ -255,25 +261,23 @@ void load_disk_report() {
   process_altkeys();
 }
 
-// An export file's lines are separated already, as its report says.
-static bool prints_data(const PWS* task) {
-  const report_area* area = task ? task->report_area : nullptr;
-  return area && area->state.state_flags & report_flag::plain_text;
-}
-
 // A spreadsheet's name ends as its kind wants it, so that what is told is told of the file that will be
 // written.
 void check_dup_filename() {
   PWS* const task = current_pws();
   const bool text = !text_compare_nocase(task->screen_name, "PRINTTOFILE"),
              sheet = !text_compare_nocase(task->screen_name, "PRINTTOEXCEL");
+  const PWS* const parent = task->parent_pws;
+  const bool is_export = parent && prints_data(parent->report_area);
   const std::string typed = text_of(0, field::name);
   std::string name = typed;
   if (name.empty()) return;
   const bool names_kind = has_extension(typed, ".csv") || has_extension(typed, ".xlsx");
-  if (sheet && names_kind && task->curprompt == field::name)
+  if (sheet && is_export)
+    occ_put_text2(0, field::as_csv, 1, "Y");
+  else if (sheet && names_kind && task->curprompt == field::name)
     occ_put_text2(0, field::as_csv, 1, has_extension(typed, ".csv") ? "Y" : "N");
-  if (text && task->curprompt == field::name && !prints_data(task->parent_pws)) {
+  if (text && task->curprompt == field::name && !is_export) {
     if (has_extension(typed, ".csv"))
       occ_put_text2(0, field::as_csv, 1, "Y");
     else if (has_extension(task->before_text, ".csv"))

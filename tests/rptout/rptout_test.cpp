@@ -354,7 +354,7 @@ TEST_F(reports, figures_stand_below_their_heading_beside_a_column_without_any) {
 TEST_F(reports, an_export_is_separated_already) {
   run([&](report_area& area) {
     area.state.state_flags |= report_flag::plain_text;
-    begin(area, "X;" + folder.file("b.csv"));
+    begin(area, "X;" + folder.file("b.xlsx"));
     print("\"Rose\",\"1,250.00\"");
   });
   EXPECT_TRUE(contents(folder.file("b.csv")).starts_with("\"Rose\",\"1,250.00\"\r\n"))
