@@ -1,5 +1,5 @@
 // Composite accounts as texts, and in records.
-#include "common.h"
+#include "named_accounts.h"
 #include "tables/gl.h"
 #include "tables/tj.h"
 
@@ -88,6 +88,14 @@ mlDMA defaccount(const char* text, composite_account* out) {
     if ((*free = find_exact(T_GL, gl::index::number, '.' + parts[n]))) ++free;
   if (out) *out = found;
   return found.account;
+}
+
+std::string get::why_not_postable(const std::string& account, composite_account* out) {
+  char found[100] = "";
+  if (defaccount(account.c_str(), out)) dspaccount(out, found, sizeof found);
+  if (!*found || !same_text(found, account)) return "There is no account " + account + ".";
+  const int flags = fixed_int(read(T_GL, out->account).get(), gl::fixed::flags);
+  return flags & gl::flags::not_postable ? "This account is non-postable" : "";
 }
 
 char* GetRelGL(int mode, record_ref r, int field, int occurrence, composite_account* out, char* text) {

@@ -4,6 +4,7 @@
 #include "dataset/dataset.h"
 #include "get/common.h"
 #include "get/get.h"
+#include "get/named_accounts.h"
 #include "keyin/keyin.h"
 #include "modules/document/centres.h"
 #include "modules/document/journal.h"
@@ -244,8 +245,9 @@ int series_number() {
   const bool shared = wanted.kind == 1 && setting_is_on("SAM");
   if (!ask_text(message::proposal_selected, wanted.question, 0, 0, answer, nullptr, 16)) return 0;
   // Without one, checks are paid from the company's.
-  if (chosen >= first_account && *answer && !defaccount(answer, nullptr))
-    return show_alert(alert::refusal, ("There is no account " + std::string(answer)).c_str());
+  composite_account account;
+  const std::string why = chosen >= first_account && *answer ? get::why_not_postable(answer, &account) : "";
+  if (!why.empty()) return show_alert(alert::refusal, why.c_str());
   // One of payroll's own would count before the shared one.
   if (shared) put_module_setting(db, "cd", wanted.shared_key, wanted.kind, nullptr, answer);
   put_module_setting(db, "py", wanted.key, wanted.kind, nullptr, shared ? "" : answer);

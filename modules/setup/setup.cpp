@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
 #include "exports.h"
+#include "get/named_accounts.h"
 #include "global_record.h"
 #include "platform/heaps.h"
 #include "record/record.h"
@@ -160,10 +161,8 @@ bool typed_account(field f, int line, composite_account* out) {
   *out = {};
   const std::string text = trimmed_text(f, line);
   if (text.empty()) return true;
-  if (!defaccount(text.c_str(), out) || text_compare_nocase(account_text(*out).c_str(), text.c_str()))
-    return refuse("There is no account " + text + ".", f, line);
-  return !is_account_with(out->account, gl::flags::not_postable) ||
-         refuse("This account is non-postable", f, line);
+  const std::string why = get::why_not_postable(text, out);
+  return why.empty() || refuse(why, f, line);
 }
 
 bool is_account_with(mlDMA account, std::uint32_t flag) {

@@ -442,8 +442,13 @@ open PY
 click Details
 click Checking account
 message Enter Checking G/L
-answer 1O20
-message There is no account 1O20
+answer 1020.SHP
+message There is no account 1020.SHP
+answer
+click Checking account
+message Enter Checking G/L
+answer 1000
+message non-postable
 answer
 click Checking account
 message Enter Checking G/L
