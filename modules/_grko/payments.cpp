@@ -12,6 +12,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/journal.h"
 #include "modules/document/labels.h"
+#include "modules/document/stock_accounts.h"
 #include "modules/document/unseen_form.h"
 #include "modules/selling/selling.h"
 #include "platform/plugins.h"
@@ -19,6 +20,7 @@
 #include "station/start.h"
 #include "storing.h"
 #include "tables/cr.h"
+#include "tables/defaults.h"
 #include "tables/name.h"
 #include "tables/tj.h"
 
@@ -341,7 +343,9 @@ bool may_pay(const order_block& m) {
         "here.");
   for (const char* label : paid_by)
     if (labelled(label).number() < 0) return tell("Nothing is paid back here.");
-  return true;
+  // The receipt has no window in which it could ask about its account.
+  const mlDMA prepaid = company_account(m, defaults::accounts::receipts).account;
+  return !prepaid || !is_account_of_stock(m, nullptr, prepaid) || wants_to_miss_stock(0, prepaid);
 }
 
 }

@@ -30,13 +30,17 @@ bool misses_stock(const document_block& b, mlDMA item, field account, int line, 
          !is_posted_so(b, item, posted, line, posting);
 }
 
-bool may_miss_stock(mlDMA item, field account, int line) {
+bool wants_to_miss_stock(mlDMA item, mlDMA account) {
   const record_ptr goods = get::read(T_ITEM, item);
-  const std::string number = get::number_of(T_GL, account.link(line)),
+  const std::string number = get::number_of(T_GL, account),
                     why = is_goods(goods)
                               ? get::text_in(goods, inventory::text::number) + " lies in the stock, and " +
                                     number + " isn't an account of that."
                               : number + " is worth what the stock is, and here no goods come or go.",
                     question = why + "\xFE" + "File anyway";
-  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, account, line);
+  return ask_yes_no(message::caution, question.c_str());
+}
+
+bool may_miss_stock(mlDMA item, field account, int line) {
+  return wants_to_miss_stock(item, account.link(line)) || refuse_filing(nullptr, account, line);
 }

@@ -8,5 +8,6 @@ bool is_account_of_stock(const document_block&, const record_ptr& item, mlDMA ac
 // Whether a line books goods elsewhere, or something else there. `item`: what comes or goes; `posting`: the
 // text that names each line's posting. What the stored version has posted so was asked about then.
 bool misses_stock(const document_block&, mlDMA item, field account, int line, int posting);
-// Asks about the first such line. False: the clerk doesn't want that, and is there.
+bool wants_to_miss_stock(mlDMA item, mlDMA account);  // asks
+// The same about the first such line. False: the clerk doesn't want that, and is there.
 bool may_miss_stock(mlDMA item, field account, int line);

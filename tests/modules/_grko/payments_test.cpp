@@ -138,6 +138,16 @@ TEST_F(paid_orders, tell_once_that_a_card_goes_to_no_bank) {
             "");
 }
 
+TEST_F(paid_orders, ask_before_money_goes_to_an_account_of_the_stock) {
+  EXPECT_EQ(company.play("open DEFAULTS\ngo AC:7\nexpect PURPOSE:7 = Customers' prepayments\nenter 1210\n"
+                         "press F10\n" +
+                         std::string(order) +
+                         "go CC4\nenter 50.00\npress F7\n"
+                         "message 1210 is worth what the stock is\nanswer N\n"
+                         "expect CC4 = 50.00\nexpect CCT empty\nexpect @ = Add:"),
+            "");
+}
+
 // An order that an open one draws from stays, and so do those that aren't closed.
 TEST_F(paid_orders, are_put_away_when_they_are_closed) {
   ASSERT_EQ(
