@@ -27,7 +27,6 @@ constexpr std::uint32_t patience = 60'000;  // also on a machine that does much 
 
 std::string script_name;
 std::vector<std::string> steps;
-std::atomic<int> result{1};
 
 // Texts of the script are UTF-8, those of the system Windows-1252.
 struct failure {
@@ -585,10 +584,10 @@ void finish_last_step() {
 }
 
 std::atomic<std::size_t> played = 0;  // steps
-std::atomic<bool> is_told = false;    // how it went
+std::atomic<bool> has_failed = false;
 
 void tell_failure(const std::string& why) {
-  if (is_told.exchange(true)) return;
+  if (has_failed.exchange(true)) return;
   const std::size_t n = played;
   const std::string line = n < steps.size() ? ": " + without_typed_text(trimmed(steps[n])) : "";
   std::printf("%s:%zu%s\n  %s\n", script_name.c_str(), n + 1, line.c_str(), why.c_str());
@@ -602,7 +601,6 @@ void play(void*) {
       if (const std::string step = without_comment(steps[played]); !step.empty()) play_step(step);
     finish_last_step();
     no_message_waits();
-    result = 0;
   } catch (const failure& f) {
     tell_failure(f.why);
   }
@@ -629,5 +627,5 @@ bool start_script(const char* file) {
 // A step may have closed the main window, or the sign-on.
 int script_result() {
   if (played < steps.size()) tell_failure("the program has ended");
-  return result;
+  return has_failed;
 }
