@@ -2,6 +2,7 @@
 // dates go into their cells as such.
 #include <xlsxwriter.h>
 #include <bitset>
+#include <utility>
 
 #include "outputs.h"
 #include "platform/braces.h"
@@ -112,6 +113,22 @@ void add_formats(workbook& w) {
   w.formats.dollars = add(right, "\"$\"0.00");
 }
 
+// The nearest columns of two texts may stand the other way round: of a period the last day came first.
+void keep_in_order(const sheet& s, std::vector<int>& over) {
+  const auto is_turned = [&](int left, int right) {
+    return over[left] >= 0 && over[right] >= 0 && s.columns[left].beside[right] &&
+           s.columns[left].position < s.columns[right].position &&
+           s.columns[over[left]].position > s.columns[over[right]].position;
+  };
+  for (bool again = true; std::exchange(again, false);)
+    for (int left = 0; left < std::ssize(over); ++left)
+      for (int right = 0; right < std::ssize(over); ++right)
+        if (is_turned(left, right)) {
+          std::swap(over[left], over[right]);
+          again = true;
+        }
+}
+
 // What only headings have stands over a column that is free there, the nearest ones first, and makes none of
 // its own. Gives that column for each; -1: it stays one.
 std::vector<int> columns_under_headings(sheet& s) {
@@ -126,13 +143,14 @@ std::vector<int> columns_under_headings(sheet& s) {
   std::ranges::stable_sort(ways, {}, &way::length);
   std::vector<int> over(s.columns.size(), -1);
   for (const way& w : ways) {
-    const column& heading = s.columns[w.heading];
     column& below = s.columns[w.column];
     if (over[w.heading] >= 0 || below.beside[w.heading]) continue;
     over[w.heading] = w.column;
-    below.beside |= heading.beside;
-    below.width = std::max(below.width, heading.width);
+    below.beside |= s.columns[w.heading].beside;
   }
+  keep_in_order(s, over);
+  for (std::size_t n = 0; n < over.size(); ++n)
+    if (over[n] >= 0) s.columns[over[n]].width = std::max(s.columns[over[n]].width, s.columns[n].width);
   return over;
 }
 

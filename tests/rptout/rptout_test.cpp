@@ -296,15 +296,17 @@ TEST_F(reports, headings_make_no_columns_of_a_spreadsheet) {
     for (const char* title : {"Anna's shop", "January 1 to January 31"})
       rm_rprint({.text = title, .place = print_place::centred});
     print("Sales{{x20}}of all{{r70}}Page 1");
-    area.run->heading_lines = 3;
+    print("Period{{x27}}May 1{{x38}}May 31");
+    area.run->heading_lines = 4;
     print("Rose{{r40}}3{{r55}}1.25");
   });
   ASSERT_EQ(std::system(("cd " + folder.path + " && soffice -env:UserInstallation=file://" +
                          folder.file("office") + " --headless --convert-to csv a.xlsx >/dev/null 2>&1")
                             .c_str()),
             0);
-  EXPECT_EQ(contents(folder.file("a.csv")),
-            "Anna's shop,,\nJanuary 1 to January 31,,\nSales,of all,Page 1\nRose,3,1.25\n");
+  EXPECT_EQ(
+      contents(folder.file("a.csv")),
+      "Anna's shop,,\nJanuary 1 to January 31,,\nSales,of all,Page 1\nPeriod,May 1,May 31\nRose,3,1.25\n");
 }
 
 TEST_F(reports, a_heading_of_two_lines_stands_in_the_column_of_its_figures) {
