@@ -149,8 +149,10 @@ std::string left_out_of_list() {
 shown_totals totals_of(const seed_goods& variety, const open_lines& committing, double booked,
                        double coming) {
   variety_figures stock = stock_on_hand(variety, "", left_out_of_list().c_str());
-  stock.consigned_committed =
-      committed_of_consigned(committing, {variety.unit(), own_package(variety)}, current_database());
+  // What isn't among the bookings isn't taken off, so there is nothing to give back for it.
+  if (!setting_is_on("NOLOTSONBOOKINGLIST"))
+    stock.consigned_committed =
+        committed_of_consigned(committing, {variety.unit(), own_package(variety)}, current_database());
   const bool counts_expected = setting_is_on("SHOWEXPECTED") && coming != 0;
   return {stock.on_hand,
           booked,

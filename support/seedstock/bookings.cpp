@@ -128,7 +128,7 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
   std::vector<sourced_row> sheets;
   list.rows.reserve(all.size());
   for (const open_line& l : all) {
-    if (!l.is_told) continue;
+    if (!l.is_told || (l.lot && loose_only)) continue;
     if (!document || head.document != l.document) {
       document.reset(rcred(variety->database, l.document));
       if (!document) continue;
@@ -148,7 +148,6 @@ booking_list bookings_of(const seed_goods& of, stock_role role, const open_lines
       list.total += b.quantity;
       expected[l.document] += b.quantity;
     }
-    if (l.lot && loose_only) continue;
     const auto same =
         std::find_if(list.rows.begin() + static_cast<std::ptrdiff_t>(first), list.rows.end(),
                      [&](const booking& r) { return r.date == b.date && r.is_apart == b.is_apart; });

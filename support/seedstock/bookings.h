@@ -16,6 +16,6 @@ struct booking_list {
   std::vector<booking> rows;  // by date
   double total = 0;
 };
-// With the setting NOLOTSONBOOKINGLIST lines that name a lot have no row. They count all the same.
+// With the setting NOLOTSONBOOKINGLIST lines that name a lot are left out, and don't count.
 booking_list bookings_of(const seed_goods& variety, stock_role);
 booking_list bookings_of(const seed_goods& variety, stock_role, const open_lines& of_variety);  // lines_for

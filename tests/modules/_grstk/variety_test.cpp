@@ -291,16 +291,17 @@ TEST_F(varieties, show_what_is_free_without_the_lots_that_arent_listed) {
             "");
 }
 
-// An order that names its lot isn't among the bookings then. What it wants isn't free all the same.
-TEST_F(varieties, commit_also_what_isnt_listed) {
+// An order that names its lot isn't among the bookings then, and takes nothing off what is available.
+TEST_F(varieties, commit_only_what_is_listed) {
   for (const char* keyword : {"NOLOTSONBOOKINGLIST", "SHOWEXPECTED"}) ASSERT_TRUE(put_setting(db, keyword, "Y"));
   const card clover = of("CLV12");
   file_order(0, "", {{clover.address, of_kind("LOT", "CLV12.C3").address, "40"}});
   file_order(0, "", {{clover.address, 0, "5"}});
-  EXPECT_EQ(company.play("open INVENTORY\nenter CLV12\nexpect CM = 45.0000\n"
-                         "expect OH = 7,605.0000\npress F6\nclick OH\npress F4\nmessage Search for\nanswer 7605\n"
-                         "press F3\nexpect CODE = CLV12"),
-            "");
+  EXPECT_EQ(
+      company.play("open INVENTORY\nenter CLV12\nexpect CM = 5.0000\n"
+                   "expect OH = 7,645.0000\npress F6\nclick OH\npress F4\nmessage Search for\nanswer 7645\n"
+                   "press F3\nexpect CODE = CLV12"),
+      "");
 }
 
 // 200 bushels have been weighed on a sheet that isn't finished, and a third of a blend is being made.
