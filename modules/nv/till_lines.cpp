@@ -37,16 +37,29 @@ amount off_amount(const nv_block& m, int line, amount percent) {
   return rounded_product(gross_amount(m, line), percent, whole_percent);
 }
 
+// What the list says for a customer with this discount.
+amount listed_less(nv_block& m, int line, amount percent) {
+  m.name_rate = percent * (rate_one / whole_percent);
+  const amount price = list_price(m, line, ordered_quantity(m, line));
+  m.name_rate = 0;
+  return price;
+}
+
 // A promotion holds where it is lower than what the customer's own discount leaves, and isn't lowered again.
 amount own_percent(nv_block& m, int line, amount percent) {
-  const auto listed = [&] { return list_price(m, line, ordered_quantity(m, line)); };
   const amount price = m.at.price.number(line);
-  if (!price || price != listed()) return percent;
-  m.name_rate = percent * (rate_one / whole_percent);
-  const amount his = listed();
-  m.name_rate = 0;
+  if (!price || price != listed_less(m, line, 0)) return percent;
+  const amount his = listed_less(m, line, percent);
   const bool is_promoted = his > rounded_product(price, whole_percent - percent, whole_percent) + 1;
   return is_promoted ? rounded_product(price - his, whole_percent, price) : percent;
+}
+
+// The screen of invoices has the customer's discount in the prices. Here it would come off once more.
+void take_discount_out_of_price(nv_block& m, int line) {
+  const amount price = m.at.price.number(line);
+  if (m.doc_address && !m.own.line_discount.number(line) &&
+      price == listed_less(m, line, m.customers_discount))
+    m.at.price.put_amount(listed_less(m, line, 0), line);
 }
 
 void amount_from_percent(const nv_block& m, int line) {
@@ -100,6 +113,7 @@ void take_sale_discount(nv_block& m, int line) {
 
 void discount_line(nv_block& m, int line) {
   if (!takes_discounts(m, line)) return;
+  take_discount_out_of_price(m, line);
   m.own.line_percent.put_amount(sale_percent(m, line), line);
   mark_agreed(m.own.line_percent, line, agreed::no);
   amount_from_percent(m, line);

@@ -324,6 +324,17 @@ TEST(till, takes_the_discount_of_a_stored_sale_off_what_is_added_to_it) {
             "");
 }
 
+// The screen of invoices has his 10 percent in the price.
+TEST(till, takes_a_discount_once_off_what_was_sold_on_an_invoice) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n";
+  EXPECT_EQ(
+      shop().play("pass Cash Amount | N\nopen NV\nenter OAKS\ngo QO:1\nenter 2 | HOSE\nexpect UP:1 = 36.00\n"
+                  "press F10\nexpect NM empty\nopen POS\npress F2\nexpect AM:1 = 72.00\ngo DI\nenter 15\n" +
+                  by_supervisor + "expect AM:1 = 68.00\ngo DI\nenter 10\n" + by_supervisor +
+                  "expect AM:1 = 72.00"),
+      "");
+}
+
 TEST(till, charges_whoever_is_named_after_the_goods_his_own_prices) {
   shop s;
   ASSERT_EQ(s.play("open POS\npass Cash Amount | N\ngo NM\nenter BAKER\ngo IN:1\nenter SHOVEL\ngo NM\n"
