@@ -131,7 +131,9 @@ bool has_discount_in_money(const nv_block& m, int line) {
 void complete_line(const nv_block& m, int line) {
   const sale_fields& at = m.at;
   if (at.shipped.empty(line) && !at.price.empty(line)) at.shipped.put("1", line);
-  at.ordered.put(at.shipped.text(line), line);  // nothing is left to deliver
+  // Nothing is left to deliver, but for what an invoice from the other screen still owes.
+  const bool owes_more = m.doc_address && at.ordered.quantity(line) > at.shipped.quantity(line);
+  if (!owes_more || at.shipped.is_current()) at.ordered.put(at.shipped.text(line), line);
   if (!at.line_amount.number(line)) return;
   if (at.taxable.empty(line)) at.taxable.put(std::string(1, m.default_taxable), line);
   put_default_account(m, line);

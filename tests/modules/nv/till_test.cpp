@@ -335,6 +335,17 @@ TEST(till, takes_a_discount_once_off_what_was_sold_on_an_invoice) {
       "");
 }
 
+TEST(till, leaves_to_be_delivered_what_an_invoice_still_owes) {
+  const std::string filed = "press F10\nexpect NM empty\n";
+  EXPECT_EQ(
+      shop().play(
+          "pass backordered\npass Cash Amount | N\nopen NV\nenter OAKS\ngo QO:1\nenter 5 | HOSE\ngo QS:1\n"
+          "enter 3\n" +
+          filed + "open POS\npress F2\ngo DS:1\nenter , green\n" + filed +
+          "open NV\npress F2\nexpect DS:1 = Rubber hose, 75 ft, green\nexpect QO:1 = 5\nexpect QS:1 = 3"),
+      "");
+}
+
 TEST(till, charges_whoever_is_named_after_the_goods_his_own_prices) {
   shop s;
   ASSERT_EQ(s.play("open POS\npass Cash Amount | N\ngo NM\nenter BAKER\ngo IN:1\nenter SHOVEL\ngo NM\n"
