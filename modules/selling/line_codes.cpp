@@ -147,26 +147,30 @@ void fold(sale_block& m) {
 
 }
 
+// The first of the lines that a summary hides. Others, and blank ones, may have been put among them since.
+static int first_hidden_above(const sale_block& m, int sum) {
+  int first = sum;
+  for (int line = sum - 1; line > 0 && !has_code(m, "S,R", line); --line)
+    if (has_code(m, "H", line)) first = line;
+  return first;
+}
+
 void unfold_around_deleted(const sale_block& m, int line) {
   const int sum = has_code(m, "R", line) ? line - 1 : line;
   if (!has_code(m, "S", sum) || !has_code(m, "R", sum + 1)) return;
-  for (int hidden = sum - 1; has_code(m, "H", hidden); --hidden) change_codes(m, "H,-", "", hidden);
+  for (int hidden = first_hidden_above(m, sum); hidden < sum; ++hidden)
+    if (has_code(m, "H", hidden)) change_codes(m, "H,-", "", hidden);
   empty_line(m, sum == line ? line + 1 : sum);
-}
-
-// Or one that was put there since.
-static bool is_among_hidden(const sale_block& m, int line) {
-  return has_code(m, "H", line) || (has_code(m, "H", line - 1) && !has_code(m, "S,R", line));
 }
 
 void sum_up_hidden_lines(sale_block& m) {
   for (int line = m.allow_order_summary ? last_line(m) : 0; line > 0; --line) {
     if (!has_code(m, "S", line)) continue;
-    int first = line;
+    const int first = first_hidden_above(m, line);
     amount total = 0;
-    while (is_among_hidden(m, first - 1)) {
-      total += m.at.line_amount.number(--first);
-      if (is_in_group(m, first)) change_codes(m, "", "H,-", first);
+    for (int n = first; n < line; ++n) {
+      total += m.at.line_amount.number(n);
+      if (!has_code(m, "H", n) && is_in_group(m, n)) change_codes(m, "", "H,-", n);
     }
     if (first == line || total == m.at.line_amount.number(line)) continue;
     m.at.description.put(contents_of(m, first, line, folded_quantity(m, line, quantity_one)), line);

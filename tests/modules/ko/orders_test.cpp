@@ -698,7 +698,9 @@ TEST_F(orders, that_are_folded_hide_what_is_put_among_their_lines) {
                            "press Ctrl+B\ngo QO:2\nenter 1 | RAKE\nexpect " +
                            amounts +
                            "5 = 520.00\n"
-                           "expect +-:2 = H,-\n"),
+                           "expect +-:2 = H,-\ngo QO:2\npress Ctrl+B Ctrl+B\ngo QO:3\nenter 1 | RAKE\nexpect " +
+                           amounts +
+                           "7 = 540.00\ngo QO:7\npress Ctrl+Delete\nexpect +-:1 empty\n"),
               "")
         << screen;
 }
