@@ -317,9 +317,7 @@ int account_field() {
   const int line = current_pws()->curline;
   const bool in_line = f == b.at.account;
   composite_account a;
-  const std::uint32_t parts = in_line            ? 0
-                              : f == b.at.centre ? account_look_up::only_centres
-                                                 : account_look_up::centre_alone;
+  const std::uint32_t parts = f == b.at.centre ? account_look_up::only_centres : 0;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok | parts, a)) return 0;
   if (!in_line) {
     const mlDMA chosen = f == b.at.centre ? a.centres[0] : a.account;

@@ -215,7 +215,16 @@ message Profit center may not be used alone
 answer
 expect at AC:1
 enter 5010.88
-expect AC:1 = 5010.88)"),
+expect AC:1 = 5010.88
+open INVJOB
+go IN:1
+enter SHOVEL
+click Billing
+go JCS:1
+enter .20
+message Profit center may not be used alone
+answer
+expect at JCS:1)"),
             "");
 }
 
