@@ -1,4 +1,5 @@
 // The screen PLANNED: what is to be sold of each variety in a year, and the entries that it is made up of.
+#include <functional>
 #include "alerts/alerts.h"
 #include "grstk.h"
 #include "rightskit/rightskit.h"
@@ -89,16 +90,16 @@ std::array<std::string, 4> listed_parts(int line) {
   return parts;
 }
 
-// Lists of which the lines belong together, rebuilt without those of the year.
+// Lists of which the lines belong together, rebuilt without those whose first text `goes`.
 struct parallel_lists {
   std::vector<card_lines> columns;
-  parallel_lists(const record_buffer* r, std::initializer_list<int> fields, const std::string& without) {
+  parallel_lists(const record_buffer* r, std::initializer_list<int> fields,
+                 const std::function<bool(const std::string&)>& goes) {
     const int lines = occ_count(r, *fields.begin());
     for (const int field : fields) {
       columns.emplace_back();
       for (int n = 1; n <= lines; ++n)
-        if (text_in(r, *fields.begin(), n).substr(0, 4) != without)
-          columns.back().push_back(text_in(r, field, n));
+        if (!goes(text_in(r, *fields.begin(), n))) columns.back().push_back(text_in(r, field, n));
     }
   }
 };
@@ -121,7 +122,7 @@ bool put_plan(record_buffer* r, const std::string& year, int line) {
       now[n + 1] = stored ? text_in(r, plan_fields[n], stored) : "";
   }
   if (!changed) return false;
-  parallel_lists all(r, fields, year);
+  parallel_lists all(r, fields, [&](const std::string& of) { return of.substr(0, 4) == year; });
   const bool is_planned = !(now[1] + now[2] + now[3]).empty();
   std::size_t n = 0;
   for (const int field : fields) {
@@ -141,7 +142,7 @@ bool put_entries(record_buffer* r, const std::string& year, int line) {
   for (int n = 1, entries = occ_count(r, columns::entry_year); n <= entries; ++n)
     if (text_in(r, columns::entry_year, n) != year)
       amounts.push_back(occ_value(r, variety::value::entry_amount, n));
-  parallel_lists all(r, fields, year);
+  parallel_lists all(r, fields, [&](const std::string& of) { return of == year; });
   for (int n = 1; !token(packed, next_entry, n).empty(); ++n) {
     const std::string entry = token(packed, next_entry, n);
     amounts.push_back(static_cast<mlDMA>(text_to_int64(token(entry, next_part, 1).c_str())));

@@ -332,6 +332,23 @@ TEST_F(varieties, keep_what_two_people_plan_of_them_at_once) {
             "");
 }
 
+// Older books name more than the year of an entry.
+TEST_F(varieties, keep_planned_entries_beside_their_amounts) {
+  const mlDMA at = of("ALF301").address;
+  record_ptr r(rcredl(db, at));
+  occ_put_text(r.get(), variety::text::entry_year, 0, "2027 fall\xFFlater");
+  occ_put_text(r.get(), variety::text::entry_text_1, 0, "Rusk\xFFOtto");
+  for (const int n : {1, 2}) occ_put_value(r.get(), variety::value::entry_amount, n, n * 100);
+  rcwrtd(db, r);
+  EXPECT_EQ(company.play("open PLANNED\nenter 2027\nexpect NUMBER:1 = ALF301\ngo PLAN1:1\nenter 300\n"
+                         "go AMOUNT\nenter 300 | Linden\npress F10\n"),
+            "");
+  r.reset(rcred(db, at));
+  EXPECT_STREQ(occ_text(r.get(), variety::text::entry_text_1, 0), "Rusk\xFFOtto\xFFLinden");
+  EXPECT_EQ(occ_value(r.get(), variety::value::entry_amount, 2), 200u);
+  EXPECT_EQ(occ_value(r.get(), variety::value::entry_amount, 3), 300u * quantity_one);
+}
+
 // 600 pounds more than ordered have come on an order that waits for alfalfa.
 TEST_F(varieties, expect_no_less_when_more_than_ordered_has_come) {
   const std::string filed = "press F10\nexpect NM empty\n";

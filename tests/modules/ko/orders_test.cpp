@@ -690,18 +690,18 @@ TEST_F(orders, that_are_folded_hide_what_is_put_among_their_lines) {
   ASSERT_TRUE(put_setting(db, "ALLOW ORDER SUMMARY", "Y"));
   for (const auto& [screen, amounts, onto_lines] :
        {std::tuple{"KO", "XP:", "\ngo QO:1\nenter "}, {"NV", "AM:", " | | "}})
-    EXPECT_EQ(company.play("open "s + screen + "\nenter BAKER" + onto_lines +
-                           "6 | HOSE | 4 | GLOVES\nclick Code\nmessage Hide\nanswer Y\nmessage represent\n"
-                           "answer 2\ngo QO:1\npress Ctrl+G\nexpect " +
-                           amounts +
-                           "4 = 500.00\ngo QO:2\n"
-                           "press Ctrl+B\ngo QO:2\nenter 1 | RAKE\nexpect " +
-                           amounts +
-                           "5 = 520.00\n"
-                           "expect +-:2 = H,-\ngo QO:2\npress Ctrl+B Ctrl+B\ngo QO:3\nenter 1 | RAKE\nexpect " +
-                           amounts +
-                           "7 = 540.00\ngo QO:7\npress Ctrl+Delete\nexpect +-:1 empty\n"),
-              "")
+    EXPECT_EQ(
+        company.play("open "s + screen + "\nenter BAKER" + onto_lines +
+                     "6 | HOSE | 4 | GLOVES\nclick Code\nmessage Hide\nanswer Y\nmessage represent\n"
+                     "answer 2\ngo QO:1\npress Ctrl+G\nexpect " +
+                     amounts +
+                     "4 = 500.00\ngo QO:2\n"
+                     "press Ctrl+B\ngo QO:2\nenter 1 | RAKE\nexpect " +
+                     amounts +
+                     "5 = 520.00\n"
+                     "expect +-:2 = H,-\ngo QO:2\npress Ctrl+B Ctrl+B\ngo QO:3\nenter 1 | RAKE\nexpect " +
+                     amounts + "7 = 540.00\ngo QO:7\npress Ctrl+Delete\nexpect +-:1 empty\n"),
+        "")
         << screen;
 }
 
