@@ -48,8 +48,9 @@ void net_shortages(stock& entries, const std::function<void(const stock_entry&, 
     for (stock_entry& e : entries)
       if (e.quantity > 0 && !(in_place && lies_elsewhere(e, shortage.of))) others.push_back(&e);
     if (others.empty()) continue;
+    // Sales name no document, nor do goods that have come back: that doesn't bring those nearer.
     std::ranges::stable_sort(others, {}, [&](const stock_entry* e) {
-      return e->of != shortage.of ? 2 : e->document != shortage.document;
+      return e->of != shortage.of ? 2 : shortage.document && e->document != shortage.document;
     });
     stock used;
     for (stock_entry* e : others) {

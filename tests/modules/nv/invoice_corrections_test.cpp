@@ -676,6 +676,17 @@ TEST_F(corrections, goods_that_are_credited_before_they_came_cost_what_was_paid_
   EXPECT_EQ(accounts().at("5040"), 2980'00);
 }
 
+// Ten of 60 hoses came later, and cost 32.00: all cost 25.00 each when they come back.
+TEST_F(corrections, a_bill_that_is_unvoided_brings_the_goods_of_the_same_sale_again) {
+  const auto bill = [](const char* letter) {
+    return "open VB\npress F2\npress F8\n" + told("or delete", letter) + "expect @ = Add:\npress F9\n";
+  };
+  ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\nenter BAKER | | 60 | HOSE\n" + filed +
+                       hoses_bought("20", "32.00") + hoses_credited("60") + bill("V") + bill("U")),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 640'00}, {"2010", -640'00}}));
+}
+
 // Twenty rakes of 120 sets came later, and cost 20.00 and not 12.00.
 TEST_F(corrections, kits_that_are_credited_bring_each_component_at_what_it_has_cost) {
   ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\nenter BAKER | | 120 | STARTER\n" + filed +
