@@ -81,27 +81,30 @@ void movement::leave_with(mlDMA component, value rest) const {
   if (goods != taken->now.end()) goods->cents -= static_cast<amount>(rest / cent);
 }
 
-// A kit that was never posted costs what its components do.
-amount last_cost(const record_buffer* item, int depth = 0) {
-  constexpr int deepest = 20;  // one that holds itself would never end
-  for (const fixed_place known : {inventory::fixed::component_cost, inventory::fixed::standard_cost})
-    if (const amount cost = fixed_int(item, known)) return cost;
-  amount sum = 0;
-  for (int n = 1; depth < deepest; ++n) {
-    const record_ptr component = read(T_ITEM, occ_value(item, inventory::value::components, n));
-    if (!component) break;
-    const amount each = number_in(item, inventory::text::component_quantity, n);
-    sum += scaled_product(last_cost(component.get(), depth + 1), each, quantity_one);
-  }
-  return sum;
-}
-
 // Of a kit that comes in, how a component did before: as its line has had it, or has sold it.
 const stock_entry* movement::former_part(mlDMA component) const {
   if (!taken) return nullptr;
   const auto goods = std::ranges::find_if(
       taken->before, [&](const taken_goods& g) { return g.item == component && g.came_in(); });
   return goods == taken->before.end() ? nullptr : &goods->parts[0];
+}
+
+// Then, or last. A kit that was never posted costs what its components do, as does one that comes back.
+amount movement::cost_of_component(const record_buffer* component, int depth) const {
+  constexpr int deepest = 20;  // one that holds itself would never end
+  if (const stock_entry* former = former_part(head_of(component)->address)) return former->cost;
+  const bool comes_back =
+      taken && !taken->before.empty() && occ_value(component, inventory::value::components, 1);
+  for (const fixed_place known : {inventory::fixed::component_cost, inventory::fixed::standard_cost})
+    if (const amount cost = fixed_int(component, known); cost && !comes_back) return cost;
+  amount sum = 0;
+  for (int n = 1; depth < deepest; ++n) {
+    const record_ptr part = read(T_ITEM, occ_value(component, inventory::value::components, n));
+    if (!part) break;
+    const amount each = number_in(component, inventory::text::component_quantity, n);
+    sum += scaled_product(cost_of_component(part.get(), depth + 1), each, quantity_one);
+  }
+  return sum;
 }
 
 // What is taken back with a kit returns to its components as they cost then, or have last cost. What can't be
@@ -112,8 +115,7 @@ std::vector<value> movement::shares_of_components() const {
   std::size_t in_stock = 0;
   for (int n = 1; const mlDMA component = occ_value(item, inventory::value::components, n); ++n) {
     const record_ptr r = read(T_ITEM, component);
-    const stock_entry* const former = former_part(component);
-    const amount cost_of_one = former ? former->cost : r ? last_cost(r.get()) : 0;
+    const amount cost_of_one = r ? cost_of_component(r.get()) : 0;
     shares.push_back(value{cost_of_one} * number_in(item, inventory::text::component_quantity, n));
     total += shares.back();
     if (r && !(fixed_int(r.get(), inventory::fixed::flags) & stock_rule::kit)) in_stock = shares.size() - 1;

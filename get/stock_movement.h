@@ -149,6 +149,7 @@ struct movement {
   void add_markup();
   void net_shortages(stock* parts = nullptr);
   const stock_entry* former_part(mlDMA component) const;
+  amount cost_of_component(const record_buffer* component, int depth = 0) const;
   std::vector<value> shares_of_components() const;
   void leave_with(mlDMA component, value rest) const;
   value post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const;

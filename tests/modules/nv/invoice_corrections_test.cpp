@@ -703,6 +703,15 @@ TEST_F(corrections, kits_that_are_credited_bring_each_component_at_what_it_has_c
   EXPECT_EQ(stock_value(read(T_ITEM, "RAKE").get()), 100 * 12'00 + 50 * 20'00);
 }
 
+// The sets hold starter sets. Ten of their hoses came later, and cost 48.00.
+TEST_F(corrections, kits_within_kits_that_are_credited_bring_what_their_components_have_cost) {
+  ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\nenter BAKER | | 60 | YARDKIT\n" + filed +
+                       hoses_bought("10", "48.00") + "open ARMEMO\nenter BAKER | | 60 | YARDKIT\n" +
+                       "click Details\ngo TO\nenter 1001\n" + filed),
+            "");
+  EXPECT_EQ(stock_value(read(T_ITEM, "RAKE").get()), 100 * 12'00);
+}
+
 // All 51 have cost 1202.01, one by one 23.5688.
 TEST_F(corrections, all_there_was_of_an_item_comes_back_at_the_cent) {
   ASSERT_EQ(on_invoice("pass exceeds credit limit | Y\n" + hoses_bought("1", "22.01") +
