@@ -268,6 +268,14 @@ package_size read_package(const std::string& typed) {
   return p;
 }
 
+package_size read_rate(std::string text) {
+  const std::string number = trimmed(take_while(text, "0123456789.,/ "));
+  if (number.find('/') == std::string::npos) return read_package(number + text);
+  const std::size_t blank = number.rfind(' ');  // of "2 1/2LB"
+  const double whole = blank == std::string::npos ? 0 : number_of(number.substr(0, blank));
+  return read_package(without_zeros(whole + number_of(number.substr(blank + 1))) + text);
+}
+
 package_count to_packages(double quantity, const seed_unit& unit, const seed_goods& of,
                           const std::string& second, double pls) {
   if (quantity < 0) return taken_back(to_packages(-quantity, unit, of, second, pls));

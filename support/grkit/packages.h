@@ -33,6 +33,8 @@ struct package_size {
   bool is_pls = false;
 };
 package_size read_package(const std::string&);
+// What an acre or a bushel takes: "30LB", "1/2LB". Such a slash is that of a fraction.
+package_size read_rate(std::string);
 // A "BAG" of a lot that comes in "50LB BAG" is such a bag. Anything else is what it says.
 std::string package_meant(const std::string& typed, const seed_goods&);
 

@@ -71,7 +71,7 @@ struct conversion {
 
   // "30LB" an acre, "60LB" a bushel. Without such a text an acre or bushel counts as a pound.
   void take_rate(side& s, const std::string& text) const {
-    const package_size rate = read_package(text);
+    const package_size rate = read_rate(text);
     s.letter = rate.unit.empty() ? 'L' : letter_of(rate.unit);
     if (text.empty() || rate.quantity == 0) return;
     s.size *= rate.is_pls ? bulk(rate.quantity) : rate.quantity;

@@ -34,7 +34,9 @@ struct units : seed_books {
 };
 
 TEST_F(units, convert_as_worked_out_by_hand_and_back) {
-  const mlDMA by_bag = add_variety("RYE", {{variety::text::unit, "U"}, {variety::text::package, "80M BAG"}});
+  const mlDMA by_bag = add_variety("RYE", {{variety::text::unit, "U"}, {variety::text::package, "80M BAG"}}),
+              clover = add_variety("CLOVER", {{variety::text::seeding_rate, "1/2LB"}}),
+              timothy = add_variety("TIMOTHY", {{variety::text::seeding_rate, "2 1/2 LB"}});
   const struct {
     double quantity;
     seed_unit from, to;
@@ -58,6 +60,8 @@ TEST_F(units, convert_as_worked_out_by_hand_and_back) {
       {10, {"U", "50LB"}, {"U", "25LB"}, 20, soy},
       {1, {"U"}, {"M"}, 125, tested},  // 100,000 that will grow, of 80 %
       {1, {"A"}, {"L"}, 60, soy},
+      {10, {"A"}, {"L"}, 5, clover},
+      {10, {"A"}, {"L"}, 25, timothy},
       {1, {"H"}, {"L"}, 148.26, soy},
       {1, {"H"}, {"A"}, 2.471},
       {2, {"B"}, {"U"}, 2.4, soy},
