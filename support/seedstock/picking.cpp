@@ -27,6 +27,7 @@ struct lot_row {
   mlDMA lot;
   std::string number, place, status;
   double on_hand, available;
+  std::string unit;
 };
 
 std::map<mlDMA, double> committed_by_lot(const seed_goods& variety) {
@@ -46,9 +47,9 @@ void add_rows_of(std::vector<lot_row>& rows, const seed_goods& lot, double commi
   const std::string number = text_in(r, lot::text::number), status = text_in(r, lot::text::status);
   const auto add = [&](const std::string& place, double quantity) {
     double available = quantity - std::exchange(committed, 0);
-    FromLotUOMf(&quantity, unit, lot);
-    FromLotUOMf(&available, unit, lot);
-    rows.push_back({head_of(r)->address, number, place, status, quantity, available});
+    const bool fits = FromLotUOMf(&quantity, unit, lot) && FromLotUOMf(&available, unit, lot);
+    rows.push_back(
+        {head_of(r)->address, number, place, status, quantity, available, fits ? unit.unit : lot.unit()});
   };
   double rest = decimal(stock_of(lot));
   const std::size_t first = rows.size();
@@ -62,7 +63,9 @@ void add_rows_of(std::vector<lot_row>& rows, const seed_goods& lot, double commi
     add(CombineHowpak(own_package(lot), text_in(r, lot::text::location)), rest);
 }
 
+// Lots that lack a seed count are listed in their own unit. The clerk hears of it when he takes one.
 std::vector<lot_row> rows_of(const seed_goods& variety, const std::string& unit, const char* left_out) {
+  const quiet_units quiet;
   std::vector<lot_row> rows;
   const record_buffer* const r = variety.variety();
   if (!r) return rows;
@@ -244,7 +247,6 @@ mlDMA pick_seed_item(const seed_pick& asked, seed_choice& choice) {
 mlDMA pick_lot(const seed_goods& variety, const seed_pick& asked, std::string* place) {
   const std::vector<lot_row> rows = rows_of(variety, asked.unit, asked.selling ? no_sale : "DRM");
   if (rows.empty()) return 0;
-  const std::string unit = asked.unit.empty() ? variety.unit() : asked.unit;
   row_list list(("Lots of " + variety.variety_text(variety::text::number)).c_str(), "lot",
                 {{"Lot", 110},
                  {"Package", 110},
@@ -255,8 +257,8 @@ mlDMA pick_lot(const seed_goods& variety, const seed_pick& asked, std::string* p
   for (std::size_t n = 0; n < rows.size(); ++n) {
     const lot_row& r = rows[n];
     const packing p = SeparateHowpak(r.place);
-    list.add(n + 1, {r.number, p.package, p.location, quantity_in_list(r.on_hand, unit),
-                     quantity_in_list(r.available, unit), r.status});
+    list.add(n + 1, {r.number, p.package, p.location, quantity_in_list(r.on_hand, r.unit),
+                     quantity_in_list(r.available, r.unit), r.status});
   }
   const std::uint64_t chosen = list.choose();
   if (!chosen) return 0;
@@ -309,12 +311,11 @@ std::vector<std::string> variety_row(const record_buffer* r) {
 static std::string lines_about_lots(const seed_goods& variety, const std::string& unit,
                                     const std::string& place) {
   std::string text;
-  const std::string in = unit.empty() ? variety.unit() : unit;
-  for (const lot_row& r : rows_of(variety, in, "DRM")) {
+  for (const lot_row& r : rows_of(variety, unit, "DRM")) {
     if (!place.empty() && !same_package(SeparateHowpak(r.place).package, SeparateHowpak(place).package))
       continue;
-    text += line_break + r.number + "  " + r.place + "  " + quantity_in_list(r.on_hand, in) + ", free " +
-            quantity_in_list(r.available, in) + (r.status.empty() ? "" : "  " + r.status);
+    text += line_break + r.number + "  " + r.place + "  " + quantity_in_list(r.on_hand, r.unit) + ", free " +
+            quantity_in_list(r.available, r.unit) + (r.status.empty() ? "" : "  " + r.status);
   }
   return text;
 }
