@@ -63,8 +63,18 @@ bool add_lines(const std::initializer_list<const char*>& columns, std::string& l
   return true;
 }
 
+// Orders enter what stands before the semicolon, and charge for the treatment by its code.
+void begin_with_codes() {
+  for (int line = 1, count = lines_of(treatment_columns); line <= count; ++line) {
+    const std::string code = trimmed_text(at("CODE"), line), meaning = trimmed_text(at("MEANING"), line);
+    if (code.empty() || meaning.find(';') != meaning.npos) continue;
+    at("MEANING").put(meaning.empty() ? code : code + "; - " + meaning, line);
+  }
+}
+
 bool file_treatments() {
   std::string list;
+  begin_with_codes();
   if (!add_lines(rule_columns, list)) return false;
   list += std::string(end_of_rules) + next_line;
   if (!add_lines(treatment_columns, list)) return false;
