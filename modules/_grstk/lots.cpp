@@ -164,7 +164,8 @@ class lot_lines {
 
   void finish(const shown_units& units, std::vector<lot_of_variety>& all) {
     for (lot_of_variety& l : lines) {
-      const seed_unit shown = units.of(lot, l.package);
+      seed_unit shown = units.of(lot, l.package);
+      if (!units_in({lot.unit(), own_package(lot)}, shown, lot)) shown.unit = lot.unit();  // no seed count
       l.unit = shown.unit;
       if (units.less_committed) l.on_hand -= l.committed;
       for (double* q : {&l.on_hand, &l.committed, &l.expected}) FromLotUOMf(q, shown, lot);
