@@ -54,14 +54,6 @@ amount own_percent(nv_block& m, int line, amount percent) {
   return is_promoted ? rounded_product(price - his, whole_percent, price) : percent;
 }
 
-// The screen of invoices has the customer's discount in the prices. Here it would come off once more.
-void take_discount_out_of_price(nv_block& m, int line) {
-  const amount price = m.at.price.number(line);
-  if (m.doc_address && !m.own.line_discount.number(line) &&
-      price == listed_less(m, line, m.customers_discount))
-    m.at.price.put_amount(listed_less(m, line, 0), line);
-}
-
 void amount_from_percent(const nv_block& m, int line) {
   const amount percent = m.own.line_percent.number(line);
   m.own.line_percent.put_amount(percent, line);
@@ -113,7 +105,6 @@ void take_sale_discount(nv_block& m, int line) {
 
 void discount_line(nv_block& m, int line) {
   if (!takes_discounts(m, line)) return;
-  take_discount_out_of_price(m, line);
   m.own.line_percent.put_amount(sale_percent(m, line), line);
   mark_agreed(m.own.line_percent, line, agreed::no);
   amount_from_percent(m, line);
@@ -357,9 +348,18 @@ void store_typed_discounts(const filing& f, const nv_block& m) {
   typed.put_into(f.record.get(), nv::text::typed_discount);
 }
 
+// The screen of invoices has the customer's discount in the prices. Here it would come off once more.
+static void take_discount_out_of_price(nv_block& m, int line) {
+  const field price = m.at.price;
+  if (!price.number(line) || gross_amount(m, line) != m.at.line_amount.number(line)) return;
+  if (price.number(line) == listed_less(m, line, m.customers_discount))
+    price.put_amount(listed_less(m, line, 0), line);
+}
+
 // What comes off a line is what its amount lacks of price times quantity. That tells a percentage only
 // roughly: 3.11 of 31.08 are 10.01.
 static void show_discount(nv_block& m, int line, const std::string& typed) {
+  if (typed.empty() && m.customers_discount) take_discount_out_of_price(m, line);
   const amount discount = gross_amount(m, line) - m.at.line_amount.number(line);
   if (m.at.price.empty(line) || (!discount && typed.empty())) return;
   m.own.line_discount.put_amount(discount, line);

@@ -327,12 +327,13 @@ TEST(till, takes_the_discount_of_a_stored_sale_off_what_is_added_to_it) {
 // The screen of invoices has his 10 percent in the price.
 TEST(till, takes_a_discount_once_off_what_was_sold_on_an_invoice) {
   const std::string by_supervisor = "message supervisor password\nanswer boss\n";
-  EXPECT_EQ(
-      shop().play("pass Cash Amount | N\nopen NV\nenter OAKS\ngo QO:1\nenter 2 | HOSE\nexpect UP:1 = 36.00\n"
-                  "press F10\nexpect NM empty\nopen POS\npress F2\nexpect AM:1 = 72.00\ngo DI\nenter 15\n" +
-                  by_supervisor + "expect AM:1 = 68.00\ngo DI\nenter 10\n" + by_supervisor +
-                  "expect AM:1 = 72.00"),
-      "");
+  EXPECT_EQ(shop().play("pass Cash Amount | N\nopen NV\nenter OAKS\ngo QO:1\nenter 2 | HOSE | 3 | MULCH\n"
+                        "expect UP:1 = 36.00\npress F10\nexpect NM empty\nopen POS\npress F2\n"
+                        "expect UP:1 = 40.00\nexpect AM:1 = 72.00\ngo QS:2\nenter 12\nexpect AM:2 = 54.00\n"
+                        "go DI\nenter 15\n" +
+                        by_supervisor + "expect AM:1 = 68.00\ngo DI\nenter 10\n" + by_supervisor +
+                        "expect AM:1 = 72.00"),
+            "");
 }
 
 TEST(till, leaves_to_be_delivered_what_an_invoice_still_owes) {
