@@ -57,10 +57,10 @@ struct ledger_survey {
     for_each_posting(r, [&](mlDMA address, amount a) {
       sum += a;
       const auto at = accounts.find(address);
-      if (at == accounts.end()) {
-        homeless += std::abs(a);
-        return;
-      }
+      const bool is_there = at != accounts.end();
+      // A center by itself is in no trial balance.
+      if (!is_there || at->second.flags & gl::flags::centre) homeless += std::abs(a);
+      if (!is_there) return;
       at->second.posted += a;
       for (std::size_t kind = 0; kind < std::size(partner_kinds); ++kind)
         if (at->second.flags & partner_kinds[kind].account_flag)

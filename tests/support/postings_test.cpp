@@ -174,6 +174,8 @@ TEST_F(ledger, check_names_what_is_out_of_step_and_mend_sets_it_by_the_journal) 
   post({{100, receivable}, {-70, sales}}, anna);
   EXPECT_NE(kelmar("--mend").find("of 12/09/2025: debits and credits differ by 0.30\n1 faults remain."),
             std::string::npos);
+  post({{500, receivable}, {-500, add_account(".88", gl::flags::centre)}}, anna);
+  EXPECT_NE(kelmar("--check").find(": 5.00 are posted to no account"), std::string::npos);
 }
 
 // Stations
