@@ -384,6 +384,9 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::option
     cost_account = e.completed(m.default_cogs_account);
   if (!cost_account.account) return;
   if (!stock.account) stock = e.completed(m.default_inventory_account);
+  if (const record_ptr item = read_of(m.database, T_ITEM, occ_value(e.f.record.get(), nv::value::item, line));
+      item && !is_kept_in_stock(item.get()) && stock.account == m.default_inventory_account.account)
+    return;  // a service: what it costs was no stock's when it was bought
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
   cost_account = e.as_sold(cost_account, line);
   stock = e.as_sold(stock, line);

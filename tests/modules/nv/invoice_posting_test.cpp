@@ -348,6 +348,20 @@ TEST_F(invoice, of_a_kit_takes_each_component_off_its_own_inventory_account) {
   EXPECT_EQ(gloves_of, (figures{{".10", -12'00}}));
 }
 
+// The bill has booked them as a cost.
+TEST_F(invoice, of_bought_services_takes_nothing_out_of_the_stock) {
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 10 | REPAIR\ngo UP:1\nenter 30.00\n" + filed), "");
+  count_from_now();
+  ASSERT_EQ(
+      company.play("open NV\nenter BAKER | | 3 | REPAIR\n" + filed +
+                   "open ARMEMO\nenter BAKER | | 1 | REPAIR\nclick Details\ngo TO\nenter 1001\n" + filed),
+      "");
+  const figures changes = accounts();
+  EXPECT_EQ(changes.contains("1230"), false);
+  EXPECT_EQ(changes.contains("5060"), false);
+  EXPECT_EQ(changes.at("4060"), -150'00);
+}
+
 // Others have cost the same.
 TEST_F(invoice, that_brings_back_a_kit_and_is_corrected_leaves_its_components_in_their_place) {
   record_ptr hose = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));
