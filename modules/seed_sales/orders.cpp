@@ -102,6 +102,12 @@ bool is_customers_own(const seed_sale_block& m, const record_buffer* order) {
   return !owner || owner == m.at.customer.link();
 }
 
+// What is sold to this customer may go to accounts of its own, also from somebody else's order.
+static composite_account account_taken(const seed_sale_block& m, const record_buffer* order, int line) {
+  const composite_account a = account_on(order, line);
+  return is_customers_own(m, order) ? a : masked_account(a, m.account_mask);
+}
+
 std::vector<record_ptr> orders_on(const seed_sale_block& m) {
   std::set<mlDMA> seen{0};
   std::vector<record_ptr> orders;
@@ -252,7 +258,7 @@ constexpr copied_column copied_columns[] = {{&seed_sale_fields::ordered, text::o
                                             {&seed_sale_fields::vat_rate, text::vr}};
 
 void copy_account(const seed_sale_block& m, const record_buffer* source, int from, int to) {
-  const composite_account a = account_on(source, from);
+  const composite_account a = account_taken(m, source, from);
   if (a.account)
     m.at.account.put_account(a, to);
   else
@@ -433,7 +439,7 @@ static record_ptr leave_with_line(seed_sale_block& m, int line) {
   drop_discounts_from(m, m.at.source.link(line), line);
   record_ptr left = untie_order(m, line);
   if (from && m.at.item.link(line)) {
-    if (m.at.account.account(line) == account_on(order.get(), from)) {
+    if (m.at.account.account(line) == account_taken(m, order.get(), from)) {
       m.at.account.put_account({}, line);
       put_usual_account(m, line);
     }

@@ -866,13 +866,14 @@ TEST_F(seed_counter, follows_its_order_to_the_right_customer) {
             "");
 }
 
-// Otto pays tax, Linden doesn't.
-TEST_F(seed_counter, taxes_an_order_as_whoever_gets_the_seed) {
+// Otto pays tax, Linden doesn't. What Otto gets is booked as supplies.
+TEST_F(seed_counter, taxes_and_books_an_order_as_whoever_gets_the_seed) {
   const std::string filed = "press F10\nexpect NA empty\n", corn = "\ngo OQ:1\nenter 10 | CRN4210.4210-F\n",
                     ship = "\nclick Shipping\ngo KO:1\nenter 2600";
   EXPECT_EQ(play("open KO\nenter OTTO" + corn + filed + "enter LINDEN" + corn + filed +
                  "press F9\npass belongs to | Y\npass doesn't belong\nopen NV\nenter LINDEN" + ship +
-                 "1\nexpect GT = 2,410.00\n" + filed + "enter OTTO" + ship + "2\nexpect GT = 2,542.55\n"),
+                 "1\nexpect GT = 2,410.00\n" + filed + "enter OTTO" + ship +
+                 "2\nexpect GT = 2,542.55\nexpect LG:1 = 4030\n"),
             "");
 }
 
