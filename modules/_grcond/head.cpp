@@ -165,6 +165,11 @@ int name_field() {
   const int line = current_pws()->curline;
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
   const bool listed = star_typed();
+  if (m.screen->mode == receiving && current == m.at.name && line > 1) {  // no receiver keeps them
+    current.put(current_pws()->before_text, line);
+    show_alert(alert::refusal, "Further growers and their shares come from the contract");
+    return 0;
+  }
   const mlDMA found = getnam(look_up::empty_ok, 0);
   if (!found && listed) {
     take_star_back();

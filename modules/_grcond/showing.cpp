@@ -100,7 +100,9 @@ void show_contracts(const sheet_block& m) {
     const mlDMA link = occ_value(m.working_record, value::contract, n);
     const record_ptr contract = read_of(m.database, T_BQ, link);
     if (!contract) continue;
-    if (n == 1 && m.screen->mode == receiving) show_growers(m, contract.get());
+    const mlDMA grower = m.at.name.link();
+    const bool is_his = !grower || grower == occ_value(contract.get(), seed_purchase_order::value::vendor, 1);
+    if (n == 1 && m.screen->mode == receiving && is_his) show_growers(m, contract.get());
     m.at.contract.put_linked(text_in(contract.get(), seed_purchase_order::text::number), link, n);
   }
 }
@@ -141,10 +143,10 @@ std::string show_sheet(document_block& b) {
   const int from_lines = static_cast<int>(sheet_lines(m.working_record, sheet_side::from).size());
   show_posted_accounts(m, m.from, 1);
   show_posted_accounts(m, m.to, 1 + 2 * from_lines);
+  show_name(m);
   show_contracts(m);
   m.last_contract = m.at.contract.link();
   m.last_order = m.at.order.link();
-  show_name(m);
   show_loads(m);
   show_charges(m);
   show_percentage_of(m);

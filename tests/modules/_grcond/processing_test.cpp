@@ -75,6 +75,25 @@ TEST_F(seed_plant, credits_the_growers_who_share_that_by_their_shares) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A receiver has one grower of its own. Others, and their shares, are those of his contract.
+TEST_F(seed_plant, shows_the_growers_of_a_contract_with_the_loads_of_the_first) {
+  const std::string receive = "WHT88.W2 | 10000 | 4000\nclick Growers\n",
+                    file_and_show = "press F10\nexpect GC empty\npress F2\nclick Growers\n";
+  EXPECT_EQ(
+      company.play(
+          "open GROWERCONTRACT\nenter HOLM\ngo GS:1\nenter 60\ngo NM:2\nenter MERCER\n"
+          "go QO:1\nenter 5000 | WHT88\npress F10\nexpect NM empty\npress F9\n"
+          "open RECEIVER\nenter 3001 | " +
+          receive + "expect PA:2 = 40.00\n" + file_and_show +
+          "expect NA:2 = MERCER\nexpect PA:1 = 60.00\ngo NA:1\nenter VOLK\n" + file_and_show +
+          "expect NA:1 = VOLK\nexpect PA:1 empty\nexpect NA:2 empty\npress F6\nclick Loads\ngo IT:1\nenter " +
+          receive +
+          "go NA:1\nenter HOLM\ngo NA:2\nenter MERCER\n"
+          "message Further growers\nanswer\nexpect NA:2 empty\n" +
+          file_and_show + "expect NA:1 = HOLM\n"),
+      "");
+}
+
 // 6000 pounds of wheat at 8.50 a bushel are 100 bushels of the contract. The rest of it waits, and waits for
 // all again when the receiver is voided.
 TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_back) {
