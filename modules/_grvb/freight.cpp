@@ -9,6 +9,7 @@
 #include <ranges>
 #include <set>
 #include "alerts/alerts.h"
+#include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "seedstock/varieties.h"
 
@@ -18,9 +19,13 @@ bool is_seed(const bill_block& m, int line) {
   return m.lot().link(line) && m.own.classes.empty(line) && !goods_of(m, line).has_class("NSD");
 }
 
-// What goes back on the same bill bears nothing.
+// What goes back on the same bill bears nothing. Seed that is bought by pure live seed is carried with its
+// chaff.
 double pounds(const bill_block& m, int line) {
   double weight = static_cast<double>(line_quantity(m, line)) / quantity_one;
+  if (!m.seed.is_pls.empty(line) && !is_by_area(m.seed.unit.text(line)))
+    pls_to_bulk_f(goods_of(m, line), &weight, nullptr,
+                  static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
   return weight > 0 && to_uomf(&weight, unit_of(m, line), {"L"}, goods_of(m, line)) ? weight : 0;
 }
 bool bears_costs(const bill_block& m, int line) { return is_seed(m, line) && pounds(m, line) > 0; }

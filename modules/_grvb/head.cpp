@@ -107,9 +107,13 @@ int invoice_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return 0;
-  const std::string typed = m.own.invoice.text(line);
+  const std::string typed = get::trimmed(get::before(m.own.invoice.text(line), ','));  // behind it: his name
   const mlDMA found = typed.empty() ? 0 : get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, typed);
-  m.own.invoice.put_link(found, line);
+  m.own.invoice.put_linked(found ? typed : "", found, line);
+  if (!found && !typed.empty()) {
+    show_alert(alert::refusal, "Invoice not found");
+    m.own.invoice.go(line);
+  }
   const record_ptr invoice = read_of(m.database, T_SEED_INVOICE, found);
   const record_ptr journal =
       read_of(m.database, T_TJ, occ_value(invoice.get(), seed_invoice::value::journal, 1));

@@ -70,7 +70,8 @@ void amount_typed(bill_block& m, int line) {
 void tax_typed(bill_block& m, int line) {
   keep_twin(m, m.own.tax, line);
   const amount net = m.at.amount.number(line);
-  if (net) m.own.tax_rate.put_amount(rounded_product(m.own.tax.number(line), rate_one_6, net), line);
+  // A rate of 0 stays in its field: an empty one would be filled again with the next quantity.
+  if (net) m.own.tax_rate.put_number(rounded_product(m.own.tax.number(line), rate_one_6, net), line);
 }
 
 void freight_typed(bill_block& m, int) {
@@ -94,7 +95,7 @@ bool follow(bill_block& m, int line) {
       {m.bill.freight, freight_typed}, {m.bill.paid, paid_typed}};
   for (const auto& [column, settle] : columns)
     if (column.is_current()) settle(m, line);
-  const field unrelated[] = {m.own.tax, m.own.tax_rate, m.at.description, m.own.classes};
+  const field unrelated[] = {m.own.tax, m.own.tax_rate, m.at.description, m.own.classes, m.seed.pls_share};
   return is_in_lines(m) && std::ranges::none_of(unrelated, [](field f) { return f.is_current(); });
 }
 
@@ -162,7 +163,11 @@ void renew_variance(const bill_block& m, int line) {
     }
   per_unit.put_amount(more, line);
   sum.put_amount(in_all, line);
-  m.own.variance_account.put_account(more || in_all ? m.variance_account : composite_account{}, line);
+  const field account = m.own.variance_account;  // another one that somebody has told stays
+  if (!more && !in_all)
+    account.put_account({}, line);
+  else if (!account.link(line))
+    account.put_account(m.variance_account, line);
 }
 
 void renew_variances(const bill_block& m) {
@@ -211,6 +216,9 @@ int quantity_field() {
     } else if (m.own.classes.is_current()) {
       keep_share_as_typed(m, line);
       renew_variance(m, line);
+    } else if (m.seed.pls_share.is_current()) {  // as much pure live seed is another weight now
+      renew_variance(m, line);
+      renew_shares(m);
     }
     calculate_totals(m);
     if (is_in_lines(m) && !m.at.ordered.is_current()) spread_cost_line(m, line);

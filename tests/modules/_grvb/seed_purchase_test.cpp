@@ -346,7 +346,8 @@ TEST_F(seed_buyer, keeps_to_the_vendors_own_accounts) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 100.00 of freight for three lots of the same weight. The rate of a tax changes no cost.
+// 100.00 of freight for three lots of the same weight. The rate of a tax changes no cost, and a bill without
+// tax stays so when its quantity is corrected.
 TEST_F(seed_buyer, comes_to_what_the_vendor_has_billed) {
   const int db = company.open();
   for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
@@ -355,7 +356,8 @@ TEST_F(seed_buyer, comes_to_what_the_vendor_has_billed) {
       company.play("open VB\nenter BASIN | T-1 | 7 | CLV12.C3 | 7 | ALF301.A26 | 7 | BRM40.B7 | 1 | FRT\n"
                    "go UP:1\nenter 0.1250\nexpect AM:1 = 0.88\nclick Costs\ngo RA:1\nenter 5\n"
                    "click Invoice\nexpect UP:1 = 0.1250\ngo UP:4\nenter 100.00\nmessage Apportion\n"
-                   "answer Y\nexpect AM:2 = 33.33\nexpect AM:4 = 33.34\nexpect AM:6 = 33.33\n",
+                   "answer Y\nexpect AM:2 = 33.33\nexpect AM:4 = 33.34\nexpect AM:6 = 33.33\n"
+                   "click Costs\ngo TX:1\nenter 0\ngo QO:1\nenter 8\nexpect TX:1 empty\n",
                    "IRIS"),
       "");
 }
@@ -382,6 +384,9 @@ message Consider adjusting
 answer
 click Receiving
 go NV:1
+enter 1010
+message Invoice not found
+answer
 enter 1001
 expect NV:1 = 1001, Rusk Farms
 click Details
@@ -2108,6 +2113,24 @@ TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
               "enter BRM40.B7\ngo PL:1\ngo QR:1\nenter 100\n" +
               filed + "press F9\nopen BQ\ngo BQ\nenter 3002\nclick Receiving\nexpect ND:1 = 918.42\n",
           "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 200 pounds of pure live seed at 8.1685 are 255.26 pounds at 6.40, as they should cost. A freight bill is
+// shared by what the truck has carried. Of a better lot 222.22 pounds are enough: they should cost 211.48
+// less.
+TEST_F(seed_buyer, weighs_pure_live_seed_with_its_chaff) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | P-1 | 100 | SWG5.S1 | 200 | ALF301.A26 | 1 | FRT\n"
+                   "click Receiving\ngo PL:1\ngo QO:1\nenter 200\nclick Invoice\ngo UP:3\nenter 100.00\n"
+                   "message Apportion\nanswer Y\nexpect AM:1 = 1633.70\nexpect AM:2 = 56.07\n"
+                   "expect AM:4 = 43.93\nclick Receiving\ngo PS:1\nenter 90\nclick Costs\n"
+                   "expect SCT:1 = 211.48\ngo VG:1\nenter 5100\n"
+                   "go QO:1\nenter 190\nexpect SCT:1 = 200.91\nexpect VG:1 = 5100\n"
+                   "click Invoice\nexpect AM:2 = 51.35\n" +
+                       filed,
+                   "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
 }
