@@ -32,8 +32,9 @@ void fill_tax_rate(const bill_block& m, int line) {
   m.own.tax_rate.put_amount(own ? own : usual, line);
 }
 
+// Commission that is kept back bears no tax unless somebody tells a rate for it.
 void renew_tax(const bill_block& m, int line) {
-  if (!m.has_tax) return;
+  if (!m.has_tax || (m.own.tax_rate.empty(line) && has_commission(m, line - 1))) return;
   if (m.own.tax_rate.empty(line) && !m.at.price.empty(line)) fill_tax_rate(m, line);
   put_money_or_none(m, m.own.tax,
                     rounded_product(m.at.amount.number(line), m.own.tax_rate.number(line), rate_one_6), line);

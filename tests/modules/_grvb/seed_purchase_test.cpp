@@ -572,14 +572,16 @@ TEST_F(seed_buyer, awaits_as_much_pure_live_seed_as_was_ordered_before_its_lot_w
   EXPECT_EQ(company.check(), "");
 }
 
-// 2.5 % of the amount are kept back, and 6 % come on top.
+// 2.5 % of the amount are kept back, and 6 % come on top: of the seed alone, also when the vendor tells
+// another commission.
 TEST_F(seed_buyer, owes_the_taxes_of_a_corrected_price) {
   const int db = company.open();
   for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
     ASSERT_TRUE(put_setting(db, keyword, value));
   EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
                          "pass add it now | Y\nopen VB\nenter BASIN | X-1 | 1000 | ALF301.K1\n"
-                         "expect WG = 2225.25\n" +
+                         "expect WG = 2225.25\ngo AM:2\nenter -60.00\nexpect WG = 2219.00\ngo AM:2\nenter "
+                         "-53.75\nexpect TO = 129.00\n" +
                              filed +
                              "press F9\nopen LOTCOST\nenter ALF301.K1\ngo DOC:1\npress F5\n"
                              "message What does it cost\nanswer 2.00\nmessage Change\nanswer Y\npress F9\n"
