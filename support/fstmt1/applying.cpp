@@ -1,4 +1,6 @@
 // The formulas of a form: of its lines, then of its columns, then of single cells.
+#include <cmath>
+
 #include "batchrun/batchrun.h"
 #include "bookkit/bookkit.h"
 #include "inside.h"
@@ -49,7 +51,7 @@ struct calculator {
     if (const std::string& centres = s.columns[column].centres; value.empty() && !centres.empty()) {
       const selection wanted = read_selection(centres);
       for (const centre_entry& c : s.centres)
-        if (selects_centre(wanted, c.key)) {
+        if (c.company == std::max(e.company, 1) && takes_centre(s, wanted, c)) {
           value = of(&c);
           break;
         }
@@ -76,15 +78,19 @@ struct calculator {
   double range_total(const cell_name& from, const cell_name& to) const {
     const auto line_of = [&](const cell_name& c) { return c.row == here ? s.lines[row].form_line : c.row; };
     const auto [first, last] = std::minmax({line_of(from), line_of(to)});
-    double total = 0;
+    double total = 0, size = 0;
+    const auto add = [&](double value) {
+      total += value;
+      size += std::fabs(value);
+    };
     if (from.kind == cell_name::in_register) {
-      for (int n = first; n <= last; ++n) total += s.z[n];
-      return total;
+      for (int n = first; n <= last; ++n) add(s.z[n]);
+      return without_rest(total, size);
     }
     const auto [left, right] = std::minmax({amounts_of(from.column), amounts_of(to.column)});
     for (auto at = last_entry.lower_bound(first); at != last_entry.end() && at->first <= last; ++at)
-      for (int c = left; c <= right && c < std::ssize(s.amounts); ++c) total += s.amounts[c][at->second];
-    return total;
+      for (int c = left; c <= right && c < std::ssize(s.amounts); ++c) add(s.amounts[c][at->second]);
+    return without_rest(total, size);
   }
 
   double work_out(const formula& f) const {

@@ -89,8 +89,10 @@ bool is_own_key(const record_buffer* r, index_handle by_name, const std::uint8_t
 }
 
 void take_centre(statement& s, const record_buffer* r, const std::string& key, int company) {
-  centre_entry c{key,
-                 text_in(r, gl::text::number),
+  const std::string code = text_in(r, gl::text::number);
+  centre_entry c{as_key(code),
+                 code,
+                 s.by_name ? key : "",
                  head_of(r)->address,
                  occ_value(r, gl::value::parent, 0),
                  {},
@@ -167,11 +169,18 @@ static bool belongs_to(const statement& s, const centre_entry& c,
          });
 }
 
+bool takes_centre(const statement& s, const selection& items, const centre_entry& c) {
+  if (selects_centre(items, c.key)) return true;
+  selection names = items;
+  cut_codes(names, s.key_length);
+  return !c.name.empty() && selects_key(names, c.name);
+}
+
 std::set<std::pair<int, mlDMA>> centres_of(const statement& s, const std::string& text) {
   const selection items = read_selection(text);
   std::set<std::pair<int, mlDMA>> chosen;
   for (const centre_entry& c : s.centres)
-    if (selects_centre(items, c.key)) chosen.insert({c.company, c.address});
+    if (takes_centre(s, items, c)) chosen.insert({c.company, c.address});
   const auto by_selection = chosen;
   for (const centre_entry& c : s.centres)
     if (belongs_to(s, c, by_selection)) chosen.insert({c.company, c.address});
@@ -186,7 +195,7 @@ bool select_centres(statement& s) {
   s.selected = centres_of(s, wanted);
   const selection items = read_selection(wanted);
   for (const centre_entry& c : s.centres) {
-    if (!selects_centre(items, c.key)) continue;
+    if (!takes_centre(s, items, c)) continue;
     for (std::size_t n = 0; n < c.unit_values.size(); ++n) {
       char value[40];
       text_copy_max(value, c.unit_values[n].c_str(), sizeof value - 1);

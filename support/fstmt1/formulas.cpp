@@ -198,6 +198,11 @@ formula_fault read_formula(const std::string& text, int columns, formula& out) {
   }
 }
 
+double without_rest(double sum, double size) {
+  constexpr double most = 1e-6, most_of_size = 1e-8;
+  return std::fabs(sum) < std::min(size * most_of_size, most) ? 0 : sum;
+}
+
 double formula::value(const sources& from) const {
   std::vector<double> open;
   const auto pop = [&] {
@@ -222,8 +227,8 @@ double formula::value(const sources& from) const {
       switch (s.what) {
         case '*': result = left * right; break;
         case '/': result = right == 0 ? 0 : left / right; break;
-        case '+': result = left + right; break;
-        case '-': result = left - right; break;
+        case '+': result = without_rest(left + right, std::fabs(left) + std::fabs(right)); break;
+        case '-': result = without_rest(left - right, std::fabs(left) + std::fabs(right)); break;
         case 'm': result = std::max(left, right); break;
         case 'M': result = std::min(left, right); break;
       }

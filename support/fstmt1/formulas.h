@@ -50,5 +50,9 @@ class formula {
   std::vector<cell_name> names;
 };
 
+// Binary fractions leave a rest where cents cancel out: 0.1 + 0.2 - 0.3. Formulas divide by such sums and ask
+// whether they are 0, so that they must be. `size`: of all that was added up, without signs.
+double without_rest(double sum, double size);
+
 // `columns`: as many as the form has; 0: they aren't known.
 formula_fault read_formula(const std::string& text, int columns, formula& out);

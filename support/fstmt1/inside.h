@@ -21,6 +21,7 @@ struct account_entry {
 };
 struct centre_entry {
   std::string key, code;  // the code with its dot
+  std::string name;       // as a key, where accounts go by their names
   mlDMA address, parent;
   std::vector<mlDMA> groups;
   std::vector<std::string> unit_values, unit_labels;
@@ -126,4 +127,6 @@ void begin_rows(statement&);
 
 // Centres that a selection takes, with those that belong to them.
 std::set<std::pair<int, mlDMA>> centres_of(const statement&, const std::string& text);
+// By its code, or by its name where accounts go by theirs.
+bool takes_centre(const statement&, const selection&, const centre_entry&);
 std::uint32_t document_kinds(const std::string& digits, bool* restricted);

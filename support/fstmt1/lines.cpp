@@ -213,7 +213,7 @@ struct arranger {
     const std::string told = s.text(form_text::line_centres, line);
     const selection items = read_selection(told);
     for (const centre_entry& c : s.centres)
-      if (c.company == company && selects_centre(items, c.key)) found.push_back(&c);
+      if (c.company == company && takes_centre(s, items, c)) found.push_back(&c);
     std::stable_sort(found.begin(), found.end(), [](const auto* a, const auto* b) {
       return a->code.substr(0, 9) < b->code.substr(0, 9);
     });

@@ -3,7 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "textops/textops.h"
 
-static std::string as_key(std::string_view text) {
+std::string as_key(std::string_view text) {
   std::string key;
   for (const char c : text)
     if (c != ' ') key += key_char(c);
@@ -93,6 +93,12 @@ static bool matches(const selected_item& item, const std::string& key) {
 bool is_excluded(const selected_item& from, const std::string& key) {
   return std::any_of(from.excluded.begin(), from.excluded.end(),
                      [&](const selected_item& e) { return matches(e, key); });
+}
+
+bool selects_key(const selection& items, const std::string& key) {
+  return std::any_of(items.begin(), items.end(), [&](const selected_item& item) {
+    return matches(item, key) && !is_excluded(item, key);
+  });
 }
 
 // Centres ---------------------------------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 // what stands in its angle brackets is left out again.
 #pragma once
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct selected_item {
@@ -14,12 +15,14 @@ struct selected_item {
 using selection = std::vector<selected_item>;
 
 selection read_selection(const std::string& text);
+std::string as_key(std::string_view text);
 void cut_codes(selection&, std::size_t length);  // as an index does that keeps only so much of each
 
 bool matches_pattern(const std::string& pattern,
                      const std::string& key);                 // the pattern's end is the key's end
 bool in_range(const selected_item&, const std::string& key);  // compared only as far as each bound is long
 bool is_excluded(const selected_item& from, const std::string& key);
+bool selects_key(const selection&, const std::string& key);
 
 // Whether a centre is selected. A code without its dot will do.
 bool selects_centre(const selection&, const std::string& key);

@@ -239,11 +239,14 @@ TEST(formulas_of_statements, keep_their_order_and_tell_where_they_are_wrong) {
               {"@FORMFEED(1)", 0},
               {"", 0},
               {"@NEG(A1)/(2*(1+1))", -2.75},
-              {"1.5*A2", 18}};
+              {"1.5*A2", 18},
+              {"10/(0.1+0.2-0.3)", 0},
+              {"10/(1000000.11-1000000.01-0.1)", 0},
+              {"(0.0001-0.00009)*100000", 1}};
   formula f;
   for (const auto& g : good) {
     EXPECT_FALSE(read_formula(g.text, 5, f)) << g.text;
-    EXPECT_EQ(f.value(cells), g.value) << g.text;
+    EXPECT_NEAR(f.value(cells), g.value, 1e-9) << g.text;
   }
   const struct {
     const char* text;
@@ -312,6 +315,13 @@ TEST_F(statements, show_what_their_form_asks_for) {
   EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2"}, {"Name|1", "Sum|U"}), day("12312026"), "20")),
             "Wages 7000\n");
 
+  // Where accounts go by their names, centers have their codes all the same.
+  edit(centres[".10"], [](record_buffer* r) { occ_put_text2(r, gl::text::name, 1, "Store"); });
+  EXPECT_EQ(words(rows_of(make_form("I,&", {"Wages and salaries|Wages|2||.10", "Wages and salaries|All"},
+                                    {"Name|1", "Store|U|||.10", "By name|U|||Store", "Sum|U"}),
+                          day("12312026"))),
+            "Store 5000 5000 5000\nWages 5000 5000 5000\nAll 5000 5000 12000\n");
+
   // A center that nobody has isn't an empty statement, nor the whole company's.
   EXPECT_TRUE(rows_of(make_form("", {"6*|Wages|2"}, {"Name|1", "Sum|U"}), day("12312026"), "99").empty());
   EXPECT_NE(shown_texts().find("No Profit Centers Selected."), std::string::npos);
@@ -320,7 +330,7 @@ TEST_F(statements, show_what_their_form_asks_for) {
   post(day("02012025"),
        {{900, accounts["6010"], {centres[".10"], centres[".20"]}}, {-900, accounts["1020"]}});
   EXPECT_EQ(words(rows_of(make_form("I", {"6*|Wages|2||*"}, {"Name|1", "Sum|U"}), day("12312025"))),
-            ".10 900\n.20 900\nWages 900\n");
+            "Store 900\n.20 900\nWages 900\n");
 }
 
 TEST_F(statements, count_invoices_on_the_cash_basis_as_far_as_they_were_paid) {
