@@ -23,13 +23,20 @@ static void compute_again(pybatch_block& b, int line) {
   write_line(b, line, check, fault, (*b.list)[line].seen);
 }
 
+static void tell_typed_is_gone(const std::vector<std::string>& names) {
+  tell_names("Taxes and deductions that were typed have been computed anew:", names);
+}
+
 // Limits of an employee's later checks go by his earlier ones.
 static void compute_later_checks(pybatch_block& b, mlDMA employee, int from) {
+  bool had_typed = false;
   for (int line = std::max(from, 1); employee && line <= b.list->count(); ++line) {
     if ((*b.list)[line].employee != employee) continue;
+    had_typed |= (*b.list)[line].has_typed;
     compute_again(b, line);
     show_row(b, line);
   }
+  if (had_typed) tell_typed_is_gone({name_of_employee(b.database, employee) + ", on his further check"});
 }
 
 void compute_check(pay_block&, typed stays) {
@@ -42,7 +49,7 @@ void compute_check(pay_block&, typed stays) {
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);
-  b.has_typed = false;
+  b.has_typed = stays != typed::nothing;
   keep_line(b, check);
   compute_later_checks(b, b.employee, b.current + 1);
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
@@ -179,7 +186,7 @@ static void compute_all(pybatch_block& b, std::uint16_t before) {
   }
   show_rows(b);
   show_line(b, b.current);
-  tell_names("Taxes and deductions that were typed have been computed anew:", typed);
+  tell_typed_is_gone(typed);
 }
 
 int check_date() {

@@ -260,6 +260,19 @@ enter 45.00
 press F5 Down
 expect NM = MARCO
 expect OD:1 = 15.00
+click Taxes
+go FI:1
+press Home Delete x9
+enter 77.00
+press F5 Up
+click Deductions
+go OD:1
+press Delete x9
+enter 44.00
+message Taxes and deductions that were typed
+answer
+press F5 Down
+expect OD:1 = 16.00
 )" + filed + "press F4\nmessage Nobody is due\nanswer"),
             "");
   EXPECT_EQ(company.check(), "");
