@@ -49,15 +49,19 @@ struct calculator {
     const line_entry& e = s.lines[row];
     std::string value = e.centre == all_centres ? "" : of(s.centre(std::max(e.company, 1), e.centre));
     if (const std::string& centres = s.columns[column].centres; value.empty() && !centres.empty()) {
+      // The first one. A combined line has that of each company.
       const selection wanted = read_selection(centres);
+      std::set<int> companies;
+      double sum = 0;
       for (const centre_entry& c : s.centres)
-        if (c.company == std::max(e.company, 1) && takes_centre(s, wanted, c)) {
-          value = of(&c);
-          break;
-        }
+        if ((!e.company || c.company == e.company) && takes_centre(s, wanted, c) &&
+            companies.insert(c.company).second)
+          sum += num_text_to_double(of(&c).c_str());
+      if (sum != 0) return sum;
     }
-    if (value.empty() && s.unit_totals[n - 1])
-      return static_cast<double>(s.unit_totals[n - 1]) / quantity_one;
+    const std::int64_t selected =
+        s.several && e.company ? s.company_units[{e.company, n}] : s.unit_totals[n - 1];
+    if (value.empty() && selected) return static_cast<double>(selected) / quantity_one;
     if (value.empty() && e.account) {
       const int db = s.companies[std::max(e.company, 1)].db;
       value = text_in(record_ptr(rcred(db, e.account)).get(), gl::text::unit_value, n);

@@ -199,7 +199,10 @@ bool select_centres(statement& s) {
     for (std::size_t n = 0; n < c.unit_values.size(); ++n) {
       char value[40];
       text_copy_max(value, c.unit_values[n].c_str(), sizeof value - 1);
-      s.unit_totals[n] += num_text_to_long(num_text_scale_up(value, quantity_decimals, sizeof value - 1));
+      const std::int64_t units =
+          num_text_to_long(num_text_scale_up(value, quantity_decimals, sizeof value - 1));
+      s.unit_totals[n] += units;
+      s.company_units[{c.company, static_cast<int>(n) + 1}] += units;
       if (s.unit_labels[n].empty()) s.unit_labels[n] = c.unit_labels[n].substr(0, 19);
     }
   }

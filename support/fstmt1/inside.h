@@ -77,6 +77,7 @@ struct statement {
   std::set<std::pair<int, mlDMA>> key_accounts;
   std::string unit_labels[20];
   std::int64_t unit_totals[20] = {};
+  std::map<std::pair<int, int>, std::int64_t> company_units;  // the same by company, and by column from 1
 
   int form_lines = 0;
   std::string stand_in;  // told to the user: a line shows another account than it asks for

@@ -611,10 +611,17 @@ TEST_F(statements, add_several_companies_up) {
           put_fixed_int(r, tj::fixed::date, day("03012026"));
           put_fixed_int(r, tj::fixed::kind, tj::kind::entry);
         });
+  write(gl::table, {".10", "Their store"}, [](record_buffer* r) {
+    put_fixed_int(r, gl::fixed::flags, gl::flags::centre);
+    occ_put_text2(r, gl::text::unit_value, 1, "5");
+  });
+  edit(centres[".10"], [](record_buffer* r) { occ_put_text2(r, gl::text::unit_value, 1, "20"); });
   post(day("03012026"), {{30000, accounts["1010"]}, {-30000, accounts["4010"]}});
-  const mlDMA form = make_form("I", {"4*|Sales|2", "1000 TO 1999|Cash|2"}, {"Name|1", "Sum|U"});
-  const auto rows = [&] {
-    ask_statement(form, day("12312026"), "");
+  const mlDMA accounts_of_both = make_form("I", {"4*|Sales|2", "1000 TO 1999|Cash|2"}, {"Name|1", "Sum|U"}),
+              by_acre = make_form("I", {"4*|Sales|2"}, {"Name|1", "Sum|U", "An acre|||B$/@UNITS(1)|.10"}),
+              by_acre_of_store = make_form("", {"4010|Sales|2"}, {"Name|1", "An acre|||1000/@UNITS(1)"});
+  const auto rows = [&](mlDMA form, const char* of_centres = "") {
+    ask_statement(form, day("12312026"), of_centres);
     statement_asked().companies = {{.name = "(THIS COMPANY)"}, {.name = other}};
     std::vector<statement_row> all;
     if (fin_1(db, record_ptr(rcred(db, form)).get()))
@@ -631,10 +638,13 @@ TEST_F(statements, add_several_companies_up) {
   };
   text_copy_max(get_global_record()->user_name, "ANNA", 30);
   add_user("BEN");
-  EXPECT_EQ(rows(), "");
+  EXPECT_EQ(rows(accounts_of_both), "");
   EXPECT_NE(shown_texts().find("You don't have the right"), std::string::npos);
   add_user("ANNA");
-  EXPECT_EQ(rows(),
+  EXPECT_EQ(rows(by_acre),
+            "4010, Test -30000 -1500\nTheir sales, Other -500 -100\nTotal sales -30500 -1220\n");
+  EXPECT_EQ(rows(by_acre_of_store, ".10"), "4010, Test 5000\nTheir sales, Other 20000\nTotal sales 4000\n");
+  EXPECT_EQ(rows(accounts_of_both),
             "4010, Test -30000\nTheir sales, Other -500\nTotal sales -30500\n"
             "1010, Test 30000\nTheir cash, Other 500\nTotal cash 30500\n");
   kelclose(second);
