@@ -66,6 +66,14 @@ struct calculator {
       const int db = s.companies[std::max(e.company, 1)].db;
       value = text_in(record_ptr(rcred(db, e.account)).get(), gl::text::unit_value, n);
     }
+    if (const std::string listed = s.text(form_text::line_centres, e.form_line);
+        value.empty() && !listed.empty()) {  // the sum of several centres has the units of all of them
+      double sum = 0;
+      for (const centre_entry& c : s.centres)
+        if ((!e.company || c.company == e.company) && takes_centre(s, read_selection(listed), c))
+          sum += num_text_to_double(of(&c).c_str());
+      return sum;
+    }
     return num_text_to_double(value.c_str());
   }
 

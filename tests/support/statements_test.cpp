@@ -586,6 +586,10 @@ TEST_F(statements, work_out_single_cells_with_units_and_the_parameters_of_the_pr
             "Revenue 30000\nBy acre 4615\nGoal 33000\nLeft out 0\n");
   occ_put_text2(0, print_level, 1, "2");
   EXPECT_EQ(words(rows_of(form, day("12312026"), ".10,.20")), "Revenue 30000\nBy acre 4615\nGoal 33000\n");
+  EXPECT_EQ(
+      words(rows_of(make_form("I", {"4*|Revenue|4,W||*"}, {"Name|1", "Sum|U", "An acre|||B$/@UNITS(1)"}),
+                    day("12312026"))),
+      ".10 -10000 -2500\n.20 -20000 -8000\nRevenue -30000 -4615\n");
 }
 
 TEST_F(statements, add_several_companies_up) {
