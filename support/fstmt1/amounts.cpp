@@ -337,23 +337,22 @@ static void add_up_totals(statement& s) {
     }
 }
 
-// A line with the letters 4 and W shows what each centre has in all its accounts, and no single account.
 static void add_up_centres(statement& s) {
   for (const form_column& c : s.columns) {
     if (c.amounts < 0 || c.type & column_letter::no_centre_totals) continue;
     std::vector<amount>& sums = s.sums[c.amounts];
-    std::map<std::pair<int, mlDMA>, amount> totals;
+    std::map<std::string, amount> totals;  // by code, of all companies
     int line = 0;
     for (std::size_t n = 0; n < s.lines.size(); ++n) {
       const line_entry& e = s.lines[n];
       if (e.form_line != line) totals.clear();
       line = e.form_line;
-      if (!e.centre || e.centre == all_centres || !(e.type & line_letter::only_sum)) continue;
-      if (!s.has_letter(line, 'W')) continue;
-      amount& total = totals[{e.company, e.centre}];
-      if (e.account)
+      if (!e.centre || e.centre == all_centres || !s.sums_centres(line)) continue;
+      const centre_entry* const centre = s.centre(e.company, e.centre);
+      amount& total = totals[centre ? centre->code : ""];
+      if (s.is_in_sum(e))
         total += std::exchange(sums[n], 0);
-      else
+      else if (!e.account)
         sums[n] = total;
     }
   }

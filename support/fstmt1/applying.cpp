@@ -40,41 +40,47 @@ struct calculator {
 
   double parameter(int n) const { return num_text_to_double(occ_text(0, 40, n)); }
 
-  // Of the line's own centre, else of the column's, of all that are selected, or of the account.
+  // Company 0: all those of the line.
+  double units(int n, int company, const line_entry& e, const auto& takes) const {
+    const std::string companies = s.text(form_text::line_companies, e.form_line);
+    double sum = 0;
+    for (const centre_entry& c : s.centres)
+      if ((company ? c.company == company : s.lists_company(companies, c.company)) &&
+          n <= std::ssize(c.unit_values) && takes(c))
+        sum += num_text_to_double(c.unit_values[n - 1].c_str());
+    return sum;
+  }
+
+  double units_selected(int n, const line_entry& e) const {
+    const std::int64_t sum = s.several && e.company ? s.company_units[{e.company, n}] : s.unit_totals[n - 1];
+    return static_cast<double>(sum) / quantity_one;
+  }
+
+  // Of the line's own centre, else of the column's first one, of all that are selected, of the account, or of
+  // the centres that the line adds up.
   double unit_value(int n) const {
-    const auto of = [n](const centre_entry* c) {
-      return c && n <= std::ssize(c->unit_values) ? c->unit_values[n - 1] : std::string();
-    };
     if (n < 1 || n > 20) return 0;
     const line_entry& e = s.lines[row];
-    std::string value = e.centre == all_centres ? "" : of(s.centre(std::max(e.company, 1), e.centre));
-    if (const std::string& centres = s.columns[column].centres; value.empty() && !centres.empty()) {
-      // The first one. A combined line has that of each company.
-      const selection wanted = read_selection(centres);
+    if (const centre_entry* const own = s.centre(std::max(e.company, 1), e.centre)) {
+      const auto has_code = [own](const centre_entry& c) { return c.code == own->code; };
+      if (const double found = units(n, e.account ? e.company : 0, e, has_code); found != 0) return found;
+    }
+    if (const selection of_column = read_selection(s.columns[column].centres); !of_column.empty()) {
       std::set<int> companies;
-      double sum = 0;
-      for (const centre_entry& c : s.centres)
-        if ((!e.company || c.company == e.company) && takes_centre(s, wanted, c) &&
-            companies.insert(c.company).second)
-          sum += num_text_to_double(of(&c).c_str());
-      if (sum != 0) return sum;
+      const auto is_first = [&](const centre_entry& c) {
+        return takes_centre(s, of_column, c) && companies.insert(c.company).second;
+      };
+      if (const double found = units(n, e.company, e, is_first); found != 0) return found;
     }
-    const std::int64_t selected =
-        s.several && e.company ? s.company_units[{e.company, n}] : s.unit_totals[n - 1];
-    if (value.empty() && selected) return static_cast<double>(selected) / quantity_one;
-    if (value.empty() && e.account) {
-      const int db = s.companies[std::max(e.company, 1)].db;
-      value = text_in(record_ptr(rcred(db, e.account)).get(), gl::text::unit_value, n);
+    if (const double found = units_selected(n, e); found != 0) return found;
+    if (e.account) {
+      const record_ptr account(rcred(s.companies[std::max(e.company, 1)].db, e.account));
+      const std::string own = text_in(account.get(), gl::text::unit_value, n);
+      if (!own.empty()) return num_text_to_double(own.c_str());
     }
-    if (const std::string listed = s.text(form_text::line_centres, e.form_line);
-        value.empty() && !listed.empty()) {  // the sum of several centres has the units of all of them
-      double sum = 0;
-      for (const centre_entry& c : s.centres)
-        if ((!e.company || c.company == e.company) && takes_centre(s, read_selection(listed), c))
-          sum += num_text_to_double(of(&c).c_str());
-      return sum;
-    }
-    return num_text_to_double(value.c_str());
+    if (e.centre && e.centre != all_centres) return 0;
+    const selection of_line = read_selection(s.text(form_text::line_centres, e.form_line));
+    return units(n, e.company, e, [&](const centre_entry& c) { return takes_centre(s, of_line, c); });
   }
 
   double value(const cell_name& c) const {

@@ -102,6 +102,12 @@ struct statement {
   bool has_letter(int line, char letter) const {
     return letters_now(text(form_text::line_letters, line)).find(letter) != std::string::npos;
   }
+  // With the letters 4 and W a line shows what each centre has in all its accounts, and no single account.
+  bool sums_centres(int line) const {
+    return flags_of_line(line) & line_letter::only_sum && has_letter(line, 'W');
+  }
+  // A line of one account has no sum.
+  bool is_in_sum(const line_entry& e) const { return e.account && e.total && !lines[e.total].account; }
   const account_entry* account(int company, mlDMA address) const {
     const auto found = account_at.find({company, address});
     return found == account_at.end() ? nullptr : &accounts[found->second];

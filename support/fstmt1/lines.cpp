@@ -207,19 +207,21 @@ struct arranger {
 
   // Centres -------------------------------------------------------------------------------------------------
 
+  // With their companies. Of the same code in several ones, company 0 takes the first.
   // Where all are asked for, what was posted to none is shown too: else the line's sum would lack it.
-  std::vector<mlDMA> centres_of_line(int line, int company) const {
+  std::vector<std::pair<int, mlDMA>> centres_of_line(int line, int company) const {
     std::vector<const centre_entry*> found;
     const std::string told = s.text(form_text::line_centres, line);
     const selection items = read_selection(told);
     for (const centre_entry& c : s.centres)
-      if (c.company == company && takes_centre(s, items, c)) found.push_back(&c);
-    std::stable_sort(found.begin(), found.end(), [](const auto* a, const auto* b) {
-      return a->code.substr(0, 9) < b->code.substr(0, 9);
-    });
-    std::vector<mlDMA> centres;
-    for (const centre_entry* c : found) centres.push_back(c->address);
-    if (told == "*") centres.push_back(no_centre);
+      if ((!company || c.company == company) && takes_centre(s, items, c)) found.push_back(&c);
+    std::stable_sort(found.begin(), found.end(),
+                     [](const auto* a, const auto* b) { return a->code < b->code; });
+    const auto same = std::ranges::unique(found, {}, &centre_entry::code);
+    found.erase(same.begin(), same.end());
+    std::vector<std::pair<int, mlDMA>> centres;
+    for (const centre_entry* c : found) centres.emplace_back(c->company, c->address);
+    if (told == "*") centres.emplace_back(std::max(company, 1), no_centre);
     return centres;
   }
 
@@ -229,21 +231,21 @@ struct arranger {
     std::vector<line_entry> parted;
     std::vector<int> place(lines.size() + 1);
     std::pair<int, int> read;  // line and company of `centres`
-    std::vector<mlDMA> centres;
+    std::vector<std::pair<int, mlDMA>> centres;
     for (std::size_t n = 0; n < lines.size(); ++n) {
       line_entry e = lines[n];
       const bool by_centre =
           !s.text(form_text::line_centres, e.form_line).empty() &&
           (e.account || (e.type & line_letter::only_sum && s.has_letter(e.form_line, 'W')));
-      if (const std::pair wanted(e.form_line, std::max(e.company, 1)); by_centre && read != wanted) {
+      if (const std::pair wanted(e.form_line, e.company); by_centre && read != wanted) {
         read = wanted;
         centres = centres_of_line(e.form_line, wanted.second);
       }
-      for (const mlDMA centre : centres) {
+      for (const auto& [company, centre] : centres) {
         if (!by_centre) break;
         line_entry part = e;
         part.centre = centre;
-        part.company = read.second;
+        part.company = company;
         part.parent = part.total = 0;
         parted.push_back(part);
       }

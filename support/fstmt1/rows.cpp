@@ -184,7 +184,8 @@ struct row_giver {
     if (!filler)
       for (int c = 0; c < s.amount_columns; ++c) row.amounts[c] = s.amounts[c][n];
     const bool may_hide = !filler && !(s.line_flags & told) && hides_empty(s.line_flags) && is_empty(n);
-    const bool alone = !filler && stands_alone(e);
+    const bool by_centre = !filler && e.centre && s.sums_centres(e.form_line);
+    const bool alone = !filler && !by_centre && stands_alone(e);
     if (alone) s.line_flags |= line_letter::grouped;
     const int next = next_shown(n, e.level, s.line_flags);
     const bool ends =
@@ -199,7 +200,7 @@ struct row_giver {
       return !std::exchange(s.closed, true) && row.after && s.first_given;
     }
     const bool is_centre = e.centre && e.centre != all_centres;
-    if (may_hide ||
+    if (may_hide || (by_centre && is_centre && s.is_in_sum(e) && is_empty(n)) ||
         (s.line_flags & line_letter::only_sum && !ends && !(is_centre && s.has_letter(e.form_line, 'W'))))
       return false;
 

@@ -297,6 +297,10 @@ TEST_F(statements, show_what_their_form_asks_for) {
        "-20000\n.10 -10000\nSome -10000\n"},
       {"", {"6010|Wages|2||.99"}, {"Name|1", "Sum|U"}, "Wages 0\n"},  // a center that nobody has
       {"I", {"4*,6*|By center|4,W||*"}, {"Name|1", "Sum|U"}, ".10 -5000\n.20 -13000\nBy center -18000\n"},
+      {"",  // also of a single account, and without rows for each account
+       {"6010|Wages|4,W||.10,.20", "6*<6020>|Same|4,W||.10,.20", "6*|All|4,W||.10"},
+       {"Name|1", "Sum|U"},
+       ".10 5000\n.20 7000\nWages 12000\n.10 5000\n.20 7000\nSame 12000\n.10 5000\nAll 5000\n"},
       {"I",
        {"4*|Revenue|4"},
        {"Name|1", "Store|U||| .10", "All|U", "Share|||B$/C$*100"},
@@ -606,19 +610,20 @@ TEST_F(statements, add_several_companies_up) {
   };
   const mlDMA sales = write(gl::table, {"4010", "Their sales"}, [](record_buffer*) {}),
               cash = write(gl::table, {"1005", "Their cash"}, [](record_buffer*) {});
+  const mlDMA store = write(gl::table, {".10", "Their store"}, [](record_buffer* r) {
+    put_fixed_int(r, gl::fixed::flags, gl::flags::centre);
+    occ_put_text2(r, gl::text::unit_value, 1, "5");
+  });
   write(tj::table,
         {"-500\xFF"
          "500"},
         [&](record_buffer* r) {
           occ_put_value(r, tj::value::account, 1, sales);
           occ_put_value(r, tj::value::account, 2, cash);
+          occ_put_value(r, tj::value::centre_1, 1, store);
           put_fixed_int(r, tj::fixed::date, day("03012026"));
           put_fixed_int(r, tj::fixed::kind, tj::kind::entry);
         });
-  write(gl::table, {".10", "Their store"}, [](record_buffer* r) {
-    put_fixed_int(r, gl::fixed::flags, gl::flags::centre);
-    occ_put_text2(r, gl::text::unit_value, 1, "5");
-  });
   edit(centres[".10"], [](record_buffer* r) { occ_put_text2(r, gl::text::unit_value, 1, "20"); });
   post(day("03012026"), {{30000, accounts["1010"]}, {-30000, accounts["4010"]}});
   const mlDMA accounts_of_both = make_form("I", {"4*|Sales|2", "1000 TO 1999|Cash|2"}, {"Name|1", "Sum|U"}),
@@ -651,6 +656,8 @@ TEST_F(statements, add_several_companies_up) {
   EXPECT_EQ(rows(accounts_of_both),
             "4010, Test -30000\nTheir sales, Other -500\nTotal sales -30500\n"
             "1010, Test 30000\nTheir cash, Other 500\nTotal cash 30500\n");
+  EXPECT_EQ(rows(make_form("I", {"4*|Sales|4,W||*"}, {"Name|1", "Sum|U", "An acre|||B$/@UNITS(1)"})),
+            ".10 -500 -20\nNo profit center -30000 0\nSales -30500 -1220\n");
   kelclose(second);
   disk_remove(other.c_str());
 }
