@@ -321,7 +321,7 @@ bool add_balances(statement& s, int company, const form_column& c, int last, jou
 lines_by_account lines_of_accounts(const statement& s, int company) {
   lines_by_account found;
   for (int n = 0; n < std::ssize(s.lines); ++n)
-    if (const line_entry& e = s.lines[n]; e.account && (!s.several || e.company == company))
+    if (const line_entry& e = s.lines[n]; e.account && !e.only_heads && (!s.several || e.company == company))
       found[e.account].push_back(n);
   return found;
 }

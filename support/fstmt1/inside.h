@@ -38,6 +38,7 @@ struct line_entry {
   int total = 0;    // index of the entry that this one is a part of, 0 none: a total stands behind its parts
   int company = 0;  // 0: combined
   bool headed = false;
+  bool only_heads = false;  // its form line doesn't select it: it sums up those that are a part of it
   int rows = 0;  // accounts that will be seen in it
 };
 

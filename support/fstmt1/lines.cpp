@@ -166,9 +166,21 @@ struct arranger {
     lines.erase(lines.begin() + at);
   }
 
-  int find_below(int n, mlDMA account, int company) const {
+  bool is_alone_in_line(int n) const {
+    const auto other_line = [&](int k) {
+      return k < 0 || k >= std::ssize(lines) || lines[k].form_line != lines[n].form_line;
+    };
+    return other_line(n - 1) && other_line(n + 1);
+  }
+
+  // The account that line n is a part of. A form line of that account alone sums up the lines before it, too:
+  // one that has others would count what they show already.
+  int find_below(int n) const {
+    const line_entry& part = lines[n];
     for (int k = n + 1; k < std::ssize(lines); ++k)
-      if (holds(lines[k], account, company)) return k;
+      if (holds(lines[k], part.parent, part.company) &&
+          (lines[k].form_line == part.form_line || is_alone_in_line(k)))
+        return k;
     return 0;
   }
 
@@ -181,10 +193,12 @@ struct arranger {
                    .parent = parent.parent,
                    .form_line = e.form_line,
                    .type = e.type | line_letter::accounts,
-                   .company = e.company});
+                   .company = e.company,
+                   .only_heads = true});
     lines[n].total = place;
     for (int k = n - 1; k >= 0; --k)
-      if (holds(lines[k], parent.address, e.company)) {
+      if (lines[k].form_line == e.form_line && holds(lines[k], parent.address, e.company)) {
+        lines[place].only_heads = lines[k].only_heads;
         remove(k, place--);
         break;
       }
@@ -198,9 +212,9 @@ struct arranger {
       const line_entry e = lines[n];
       if (!e.parent || e.total) continue;
       const account_entry* const parent = s.account(e.company, e.parent);
-      if (const int found = find_below(n, e.parent, e.company))
+      if (const int found = find_below(n))
         lines[n].total = found;
-      else if (parent && !(parent->flags & gl::flags::letter_y_only) && left-- > 0)
+      else if (parent && !is_alone_in_line(n) && !(parent->flags & gl::flags::letter_y_only) && left-- > 0)
         n = put_parent_behind(n, *parent) + 1;
     }
   }

@@ -278,6 +278,14 @@ TEST_F(statements, show_what_their_form_asks_for) {
        {"1*<1020>|Assets|2"},
        {"Name|1", "Sum|U"},
        "1010 30000\nTotal current assets 30000\nTotal assets 30000\n"},
+      {"I,L",  // two lines have accounts that are a part of the same one: each keeps its own
+       {"1010*|Drawer|4", "10*|Cash|4", "1020|Bank|2", "|All|1|$1+$3"},
+       {"Name|1", "Sum|U"},
+       "Drawer 30000\nCash 18000\nBank -12000\nAll 18000\n"},
+      {"I,L",  // unless a further line is there for their sum
+       {"1010|Drawer|2", "1020|Bank|2", "1000|Cash|2"},
+       {"Name|1", "Sum|U"},
+       "1010 30000\n1020 -12000\nCash 18000\n"},
       {"I", {"4*|Revenue|4"}, {"Name|1", "Sum|U"}, "Revenue -30000\n"},
       {"I", {"4010 TO 4019,4015,4*|Revenue|4"}, {"Name|1", "Sum|U"}, "Revenue -30000\n"},  // each once
       {"I", {"4*|Revenue|5", "|Half|1|$1/2"}, {"Name|1", "Sum|U"}, "Half -15000\n"},
