@@ -97,7 +97,7 @@ int flag_field() {
   const bool edited = was_edited();
   const std::uint32_t before = flags_from_text(current_pws()->before_text);
   bill_flag_field(m);
-  constexpr std::uint32_t for_all_lines = bill_flag::no_value | bill_flag::value_only;
+  constexpr std::uint32_t for_all_lines = bill_flag::no_value | bill_flag::without_quantity;
   if (edited && (before ^ flags_from_text(m.bill.flags.text().c_str())) & for_all_lines) renew_variances(m);
   return 0;
 }

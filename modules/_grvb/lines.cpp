@@ -147,8 +147,8 @@ void renew_variance(const bill_block& m, int line) {
   // money that comes back.
   const bool is_value = (classes | letters) & bill_flag::value_only,
              is_sum = is_value && (line_quantity(m, line) == quantity_one || m.at.amount.number(line) < 0);
-  const bool is_cost = is_sum || classes & (bill_flag::part_of_cost | bill_flag::freight) ||
-                       (classes | letters) & bill_flag::no_value;
+  const bool is_cost = is_sum || classes & bill_flag::part_of_cost ||
+                       (classes | letters) & (bill_flag::freight | bill_flag::no_value);
   const bool can_vary = m.has_standard_costs && goods && !is_cost && keeps_stock(goods);
   double cost = can_vary ? lot_cost(goods).value_or(0) : 0;
   cost = cost_in_line_unit(m, line, cost);

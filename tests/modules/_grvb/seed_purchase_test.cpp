@@ -1274,6 +1274,17 @@ TEST_F(seed_buyer, adds_all_of_a_growers_bill_to_his_lot) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 7650 pounds lie there at 1.79. A freight bill is no dearer clover.
+TEST_F(seed_buyer, adds_all_of_a_freight_bill_to_the_lot) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | F-1 | 100 | CLV12.C3\ngo UP:1\nenter 2.50\nclick Details\ngo FL\n"
+                   "enter F\n" +
+                       filed + "press F9\n" + lot_costs("CLV12.C3", "1.8227"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 pounds came at 1.60. By now they should cost 2.15, and 40 of them go back; then the rest, for 1.50.
 // Both follow when the first price was wrong: nothing is left of that in the empty lot.
 TEST_F(seed_buyer, gives_seed_back_at_what_its_lot_has_cost) {
