@@ -151,16 +151,11 @@ int employee_field() {
 
 // The head --------------------------------------------------------------------------------------------------
 
-bool number_is_used(const pybatch_block& b) {
-  const std::string number = b.at.number.text();
-  return !number.empty() && index_cursor(b.database, py::table, py::index::number).is(number.c_str()).first();
-}
-
 int check_number() {
   pybatch_block& b = batch_screen();
   if (is_abandoned() || !was_edited()) return 0;
   b.number_typed = true;
-  if (number_is_used(b)) show_alert(alert::plain, "Check number has been used");
+  if (number_is_used(b.database, b.at.number.text().c_str())) show_alert(alert::plain, "Check number has been used");
   return 0;
 }
 

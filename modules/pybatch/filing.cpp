@@ -43,18 +43,12 @@ number_series series_for(int db, int way) {
   return next_of(db, paychecks).empty() ? all_checks : paychecks;
 }
 
-bool is_used(int db, const char* number) {
-  const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
-  return index_cursor(db, py::table, py::index::number).is(number).first() ||
-         (shared && get::find_exact(T_CD, cd::index::number, number));
-}
-
 // The first from there on. "": there is none.
 std::string free_from(int db, const std::string& number, bool behind_it) {
   char next[longest_number + 1];
   text_copy_max(next, number.c_str(), longest_number);
   if (!*next || (behind_it && !next_number_text(next, longest_number))) return "";
-  while (is_used(db, next))
+  while (number_is_used(db, next))
     if (!next_number_text(next, longest_number)) return "";
   return next;
 }
@@ -189,7 +183,7 @@ bool batch_filing::is_sound() {
   if (!b.list->checks) return refuse_batch("There is no paycheck to file.");
   if (!b.number_typed) include_deposits();  // others have filed meanwhile
   if (at.number.empty()) return refuse_batch("Blank check number is not allowed", at.number);
-  if (b.number_typed && number_is_used(b)) return refuse_batch("Check number has been used", at.number);
+  if (b.number_typed && number_is_used(db, at.number.text().c_str())) return refuse_batch("Check number has been used", at.number);
   if (!day || !period_end || period_end > day) return refuse_batch("Date error", at.check_date);
   for (int line = 1; line <= b.list->count(); ++line) {
     const std::string why = fault_of(line);
@@ -426,6 +420,12 @@ void note_numbers(const given_numbers& given) {
   task->filed_state = !given.first.empty();
 }
 
+}
+
+bool number_is_used(int db, const char* number) {
+  const bool shared = get::global.company_flags & company_bit::shared_check_numbers;
+  return *number && (index_cursor(db, py::table, py::index::number).is(number).first() ||
+                     (shared && get::find_exact(T_CD, cd::index::number, number)));
 }
 
 int include_deposits() {

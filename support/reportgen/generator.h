@@ -117,6 +117,7 @@ struct generator {
   void plan_lines();
   void plan_filters();
   std::vector<std::pair<std::string, std::string>> data_of_filter(int n) const;
+  std::string comparison(std::string a, const std::string& sign, std::string b) const;
   std::string test_of_filter(int n, const std::string& sign) const;
   std::string opposite_test(int filter) const;
   void test_unlike_lines();

@@ -43,22 +43,18 @@ static std::string filter_test(const std::string& a, const std::string& sign, co
   return a + " " + (sign == "=" ? "==" : sign) + " " + b;
 }
 
-static std::string page_test(const std::string& a, const std::string& sign, const std::string& b,
-                             bool heading) {
-  if (heading || b.empty()) return filter_test(a, sign, b);
-  if (sign.starts_with('$')) return part_test(a, b, "#");
-  return sign.empty() ? a + " # 0" : a + " " + sign + " " + b;
-}
-
 // A code is BAKER, and a city Marlow: whoever types "baker" or "marlow" means them.
-std::string generator::test_of_filter(int n, const std::string& sign) const {
-  std::string a = rewrite_multi_refs(d.text(filter_translation, n)),
-              b = rewrite_multi_refs(d.text(filter_target_translation, n));
+std::string generator::comparison(std::string a, const std::string& sign, std::string b) const {
   if (!b.empty() && type_of(database, a) == a_text && type_of(database, b) == a_text) {
     a = "capitals(" + a + ")";
     b = "capitals(" + b + ")";
   }
   return filter_test(a, sign, b);
+}
+
+std::string generator::test_of_filter(int n, const std::string& sign) const {
+  return comparison(rewrite_multi_refs(d.text(filter_translation, n)), sign,
+                    rewrite_multi_refs(d.text(filter_target_translation, n)));
 }
 
 // Of "a # b" and of "a lacks b"; empty for all others.
@@ -250,7 +246,7 @@ void generator::write_page_tests(bool headings) {
       };
       if (read(break_translation).empty()) continue;
       const std::string link = known_link(tested.text(break_link, n));
-      tests.push_back({page_test(read(break_translation), sign, read(target_translation), headings),
+      tests.push_back({comparison(read(break_translation), sign, read(target_translation)),
                        link.empty() ? "AND" : link});
     }
     if (tests.empty()) continue;
