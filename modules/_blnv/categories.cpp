@@ -2,6 +2,7 @@
 // category has its name as its number. What was ordered of it is shared out over the goods of the category,
 // in proportion to what is there of each.
 #include <numeric>
+#include <optional>
 
 #include "modules/document/records.h"
 #include "modules/nv/lines.h"
@@ -62,12 +63,14 @@ void note_available(const nv_block& m, mlDMA master, amount available) {
   rcwrtd(m.database, item);
 }
 
-// `worth`: 0 is what the price makes. Where fewer are there than that, they cost their part of it.
-void sell_share(nv_block& m, mlDMA address, amount quantity, amount price, amount worth, int line) {
+// `price`: none leaves them their own. `worth`: 0 is what the price makes. Where fewer are there than that,
+// they cost their part of it.
+void sell_share(nv_block& m, mlDMA address, amount quantity, std::optional<amount> price, amount worth,
+                int line) {
   put_quantities(m, quantity, line);
   put_item(m, address, {}, line);
   price_item(m, get::read(T_ITEM, address), line);
-  put_money(m, m.at.price, price, line);
+  if (price) put_money(m, m.at.price, *price, line);
   settle_line(m, line);
   worth = rounded_product(worth, m.at.shipped.quantity(line), quantity);
   if (!worth || worth == m.at.line_amount.number(line)) return;
@@ -89,7 +92,7 @@ bool is_complete(const nv_block& m, int line) {
 
 // Gives the last line that it has filled; 0: the line stays as it is.
 int share_out(nv_block& m, int line) {
-  const amount ordered = m.at.ordered.quantity(line), price = m.at.price.number(line);
+  const amount ordered = m.at.ordered.quantity(line);
   const mlDMA address = m.at.item.link(line);
   const record_ptr master = get::read(T_ITEM, address);
   if (!master || !stands_for_category(master)) return 0;
@@ -102,6 +105,8 @@ int share_out(nv_block& m, int line) {
   // Where an amount was agreed on, its price may have been rounded: the goods cost that amount together.
   const bool typed = has_typed_price(m, line),
              by_amount = !m.at_till && m.at.shipped.quantity(line) == ordered;
+  std::optional<amount> price = m.at.price.number(line);
+  if (!*price && !typed) price.reset();
   amount unshared = by_amount ? m.at.line_amount.number(line) : 0, left = ordered;
   const std::vector<amount> shares = shares_of(ordered, all, available);
   const auto filled = static_cast<int>(shares.size() - std::ranges::count(shares, 0));
@@ -137,7 +142,8 @@ bool share_out_category(nv_block& m, int line) {
 
 // What the order says of account and tax holds for all of them. What another firm grows for the order comes
 // from there, and is bought as it was ordered.
-void share_out_categories(nv_block& m) {
+bool share_out_categories(nv_block& m) {
+  bool shared = false;
   const field grower = m.at.columns[0];
   const std::string own = default_text(m.database, defaults::settings::own_name);
   for (int line = last_line(m); line > 0; --line) {
@@ -146,10 +152,12 @@ void share_out_categories(nv_block& m) {
     const std::string taxable = m.at.taxable.text(line);
     int last = m.at.ordered.quantity(line) > 0 ? share_out(m, line) : 0;
     if (!last) continue;
+    shared = true;
     for (int n = line; n <= last; ++n) {
       m.at.sales_account.put_account(account, n);
       m.at.taxable.put(taxable, n);
     }
     settle_marks(m, line, last);
   }
+  return shared;
 }

@@ -208,9 +208,19 @@ void make_credit_memo(nv_block& m) {
 
 }
 
+// F10 from the quantity of a category: its price was never left. What is filed already stays as it is.
+static void share_out_untold(nv_block& m) {
+  if (m.doc_address) return;
+  m.line_busy = true;
+  const bool shared = share_out_categories(m);
+  m.line_busy = false;
+  if (shared) calculate_totals(m, totals::tax_from_rate);
+}
+
 bool check_invoice(document_block& b) {
   nv_block& m = invoice_of(b);
   keep_memo_terms(m);
+  if constexpr (build.by_box) share_out_untold(m);
   if (!check_payments(m) || !fields_accepted(m)) return false;
   if (stored_flags(m) & nv::flags::voided) return refuse_filing("Can't alter voided document");
   if (!within_credit_limit(m) || !order_is_his(m) || !goods_are_worth_something(m) || !gives_back(m) ||

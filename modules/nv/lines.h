@@ -46,5 +46,5 @@ std::string goods_in_boxes(
     const record_buffer* invoice);             // what lists say of it: its first line that is no box
 void number_boxes(nv_block&);                  // each line gets the number of its box, and the totals follow
 bool share_out_category(nv_block&, int line);  // one that is sold as such becomes lines of the goods in it
-void share_out_categories(nv_block&);          // likewise, of an order: its prices are there already
+bool share_out_categories(nv_block&);          // likewise, all that stand there with their prices
 extern const std::span<const module_export> box_exports;

@@ -208,6 +208,18 @@ expect at IN:3)"),
             "");
 }
 
+// A category without a price of its own is sold at those of its flowers, also when F10 comes at once.
+TEST_F(florist, shares_a_category_out_that_is_filed_before_its_price_was_seen) {
+  record_ptr carnations = lock_of(db, T_ITEM, address_of(T_ITEM, "CARNS"));
+  occ_put_text(carnations.get(), inventory::text::price, 0, "");
+  ASSERT_TRUE(rcwrtd(db, carnations));
+  EXPECT_EQ(company.play("open NV\nenter POSY\ngo IN:1\nenter CARNS\ntype 35\npress F10\nexpect NM empty\n"
+                         "open NV\nenter POSY\ngo IN:1\nenter CARNS | 35 |\nexpect UP:2 = 6.00\n"),
+            "");
+  EXPECT_EQ(stock(), (figures{{"CARN-RED", -20'0000}, {"CARN-WHT", -15'0000}, {"CARNS", 315'0000}}));
+  EXPECT_EQ(accounts().at("1100"), 210'00);
+}
+
 // The order has one of the category's flowers besides. What has been delivered stays so when the item that
 // stood for the category gets another number.
 TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
