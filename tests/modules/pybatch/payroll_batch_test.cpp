@@ -6,9 +6,11 @@
 #include <map>
 #include <set>
 
+#include "bookkit/bookkit.h"
 #include "payroll/paycheck.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
+#include "tables/cd.h"
 #include "tables/timeticket.h"
 #include "tables/tj.h"
 #include "tests/fixtures/print_service.h"
@@ -158,6 +160,17 @@ expect NM = JUNE)"),
   const int db = company.open();
   const record_ptr gus(rcred(db, employee(db, "GUS")));
   EXPECT_EQ(fixed_int(gus.get(), emp::fixed::terminated), date_text_to_day("06152026"));
+}
+
+TEST_F(payroll_batch, begins_with_no_number_that_a_vendors_check_has) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "SHARED CHECK NUMBERS", "Y"));
+  record_ptr check(rcalc(db, dadfil(db, cd::table)));
+  occ_put_text(check.get(), cd::text::number, 1, "9500");
+  ASSERT_TRUE(rcwrtd(db, check));
+  company.close();
+  const std::string used = "message Check number has been used\nanswer\n";
+  EXPECT_EQ(company.play(batch + "go NO\npress Ctrl+A\nenter 9500\n" + used + "press F10\n" + used), "");
 }
 
 TEST_F(payroll_batch, is_listed_on_as_many_pages_as_it_needs) {
