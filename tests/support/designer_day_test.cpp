@@ -559,6 +559,41 @@ message Saved)"),
             "");
 }
 
+// Each record shows its total alone, so that the names are those of subtotals.
+TEST(designer_day, only_the_groups_whose_name_has_a_word_get_a_subtotal) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+open RG REPORT
+enter Bakers | bakers
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter TOTAL OF NV | SUM
+click Subtotals
+go SBREAK:1
+enter NAME OF NAME
+go SBREAK:2
+enter OLD(NAME OF NAME)
+go SOPER:2
+enter $
+go STARGET:2
+enter baker
+go SDATA:1
+enter OLD(NAME OF NAME)
+go SDATA:2
+enter SUM
+click Select
+go SORT:1
+enter NAME OF NAME
+press Shift+F10
+)" + to_file),
+            "");
+  const std::string report = report_in(company);
+  EXPECT_NE(report.find("Ruth Baker "), report.npos) << report;
+  EXPECT_EQ(report.find("Miller"), report.npos) << report;
+}
+
 // A new report on the lines of the ledger.
 const std::string ledger = std::string(some_invoices) + R"(
 open RG REPORT
