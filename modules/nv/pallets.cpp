@@ -48,16 +48,24 @@ std::string tag_meant(field tags, int line) {
   return above.substr(0, above.size() - typed.size()) + typed;
 }
 
+// What isn't shipped stays on backorder.
+void put_shipped(const nv_block& m, amount quantity, amount backordered, int line) {
+  put_quantities(m, quantity, line);
+  if (backordered > 0) m.at.ordered.put_quantity(quantity + backordered, line);
+}
+
 // The line takes what the lot has. What it lacks then goes onto a copy below, without tag: true.
 bool take_from_lot(nv_block& m, amount in_lot, int line) {
-  const amount wanted = m.at.shipped.quantity(line, in_lot);
-  put_quantities(m, std::min(wanted, in_lot), line);
+  const amount wanted = m.at.shipped.quantity(line, in_lot),
+               backordered = m.at.ordered.quantity(line, wanted) - wanted;
+  const bool suffices = wanted <= in_lot;
+  put_shipped(m, std::min(wanted, in_lot), suffices ? backordered : 0, line);
   settle_line(m, line);
-  if (wanted <= in_lot) return false;
+  if (suffices) return false;
   if (line < last_line(m) && is_blank(m, line + 1)) remove_line(m, line + 1);
   copy_line(m, line);
   m.at.columns[0].put("", line + 1);
-  put_quantities(m, wanted - in_lot, line + 1);
+  put_shipped(m, wanted - in_lot, backordered, line + 1);
   settle_line(m, line + 1);
   return true;
 }

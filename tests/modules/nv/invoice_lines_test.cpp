@@ -580,7 +580,16 @@ TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
     expect #0:4 = PAL100
     expect QS:4 = 6
     expect IN:5 = CORN.L101
-    expect QS:5 = 2)"),
+    expect QS:5 = 2
+    go QO:6                       # of 15 ordered, 5 stay on backorder
+    enter 15 | CORN.L101
+    go QS:6
+    enter 10
+    click #0:6
+    enter PAL100
+    expect QO:6 = 6
+    expect QS:7 = 4
+    expect QO:7 = 9)"),
             "");
 }
 
