@@ -386,6 +386,7 @@ static bool is_agreed(const std::string& question) {
 int ask_yes_no2(std::uint32_t flags, const char* question, int row, int column) {
   if (!may_ask(flags, question)) return is_agreed(question);
   std::string lines = with_lines(question);
+  if (lines.ends_with('.')) lines.pop_back();
   if (!lines.ends_with('?')) lines += '?';
   const bool boxed = !has_answer() && can_show();
   note(flags, lines, boxed ? answer_kind::choice : answer_kind::none);
