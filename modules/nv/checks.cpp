@@ -200,6 +200,8 @@ void make_credit_memo(nv_block& m) {
   m.credit_memo_terms = true;
   m.debit_memo_terms = false;
   if (has_memo_terms(m)) return;
+  text_copy_max(m.terms_of_sale, m.at.terms.text().c_str(), sizeof m.terms_of_sale - 1);
+  m.receivable_of_sale = m.at.receivable_account.account();
   m.terms.flags = (m.terms.flags | terms_flag::credit_memo) & ~terms_flag::debit_memo;
   char description[100];
   terms_text(terms_mode::describe, "", &m.terms, description, sizeof description);
@@ -311,9 +313,18 @@ static mlDMA invoice_to_credit(const nv_block& m) {
   return 0;
 }
 
+// A new document that names no invoice any more, and is a memo only by having named one.
+static void make_sale_again(nv_block& m) {
+  if (m.doc_address || !*m.terms_of_sale || !has_memo_terms(m)) return;
+  take_terms(m, std::string(m.terms_of_sale));
+  m.at.receivable_account.put_account(m.receivable_of_sale);
+  *m.terms_of_sale = 0;
+}
+
 static void name_credited(nv_block& m) {
   const mlDMA address = invoice_to_credit(m);
   put_credited(m, address);
+  if (!*current_pws()->edit_text) make_sale_again(m);
   if (!address) return;
   const record_ptr credited = read_of(m.database, T_INVOICE, address);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);

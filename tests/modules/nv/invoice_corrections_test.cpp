@@ -491,6 +491,16 @@ TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
   EXPECT_EQ(invoice_figure("1001", nv::fixed::paid), 0);
 }
 
+TEST_F(corrections, an_invoice_that_names_another_by_mistake_is_one_again) {
+  EXPECT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
+                       "enter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n"
+                       "expect TR = NET 30,CRMEMO\ngo TO\npress Delete Tab\nexpect TR = NET 30\n"
+                       "expect FL empty\n" +
+                       filed),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 6420}}));
+}
+
 TEST_F(corrections, goods_are_not_sold_for_less_than_0_unasked) {
   EXPECT_EQ(on_invoice("enter BAKER | | 5 | RAKE\ngo UP:1\nenter -20.00\npress F10\n" +
                        told("goods for less than 0", "N") + "expect at QO\nenter -5\ngo UP:1\nenter 20.00\n" +
