@@ -243,6 +243,7 @@ void look_up_tax(nv_block& m) {
   const bool stays = is_taxed_as_stored(m);
   m.tax_rate_override = stored_tax_rate(stays ? m.working_record : credited_sale(m).get());
   const composite_account of_place = take_tax_rate(m);
+  m.own.vat_code.put(m.tax_name_text);
   look_up_exemption(m);
   if (stays && m.shows_place_tax_account) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
   if (stays) m.shows_place_tax_account = false;

@@ -89,6 +89,7 @@ void show_head(nv_block& m) {
   }
   if (const char* tax_name = occ_text(invoice, nv::text::tax_name, 1); *tax_name)
     text_copy_max(m.tax_name_text, tax_name, sizeof m.tax_name_text - 1);
+  m.own.vat_code.put(m.tax_name_text);
 }
 
 // The lines -------------------------------------------------------------------------------------------------
