@@ -445,7 +445,7 @@ TEST_F(invoice, voided_is_to_be_billed_again_by_its_job) {
   record_ptr r = lock_of(db, T_INVOICE, address),
              journal = lock_of(db, T_TJ, occ_value(r.get(), nv::value::journal, 1));
   occ_put_value(r.get(), nv::value::billed, 1, ticket);
-  occ_put_value(r.get(), nv::value::job, 1, its_job);
+  occ_put_value(journal.get(), tj::value::job, 1, its_job);  // as older invoices tell it
   rcwrtd(db, r);
   rcwrtd(db, journal);
 
