@@ -126,17 +126,6 @@ bool list_on_job(const filing& f, mlDMA address, bool listed) {
   return !changed || rcwrtd(f.notes.database, job);
 }
 
-// The job whose bill the stored version is. Older ones name it in their journal record alone, as does whatever
-// else is booked to a job.
-mlDMA billing_job(const filing& f) {
-  if (const mlDMA own = occ_value(f.old_record.get(), nv::value::job, 1)) return own;
-  for (int n = occ_count_values(f.journal.get(), tj::value::job); n; --n) {
-    const record_ptr job = read_of(f.notes.database, T_JOB, occ_value(f.journal.get(), tj::value::job, n));
-    if (occ_locate_value(job.get(), job::value::invoices, f.address)) return head_of(job.get())->address;
-  }
-  return 0;
-}
-
 // A credit memo is on the job whose invoice it names. What was a job's bill itself stays on that job,
 // whose charges it has.
 bool list_on_jobs(const filing& f) {
@@ -267,7 +256,7 @@ bool unpost_invoice(filing& f, undo why) {
   if (f.journal && why != undo::refile) give_stock_back(f);
   if (why == undo::void_it) note_charges(f);
   release_billed(f);
-  const mlDMA job = why == undo::refile ? 0 : billing_job(f);
+  const mlDMA job = why == undo::refile ? 0 : job_billed_with(f.old_record.get());
   if (job && !list_on_job(f, job, false)) return false;
   if (job && why == undo::void_it) occ_put_value(f.record.get(), nv::value::job, 1, job);
   take_credits_back(f, why);

@@ -418,6 +418,20 @@ void release_charges(int db, mlDMA address, mlDMA invoice) {
   if (changed) rcwrt(db, document.get());
 }
 
+// Older invoices name it in their journal record alone, as does whatever else is booked to a job.
+mlDMA job_billed_with(const record_buffer* invoice) {
+  if (const mlDMA own = occ_value(invoice, nv::value::job, 1)) return own;
+  if (!invoice) return 0;
+  const int db = invoice->database;
+  const record_ptr journal(rcred(db, occ_value(invoice, nv::value::journal, 1)));
+  for (int n = occ_count_values(journal.get(), tj::value::job); n; --n) {
+    const mlDMA address = occ_value(journal.get(), tj::value::job, n);
+    const record_ptr job(address ? rcred(db, address) : nullptr);
+    if (occ_locate_value(job.get(), job::value::invoices, head_of(invoice)->address)) return address;
+  }
+  return 0;
+}
+
 // The invoice forgets the line, too, and so doesn't take it back when it is filed again.
 bool release_charge(int db, const charge_line& charge) {
   const record_ptr document(rcredl(db, charge.document));

@@ -85,6 +85,7 @@ std::vector<charge_line> charges_on(const record_buffer* invoice);  // line by l
 void follow_charges(int db, mlDMA invoice, std::vector<charge_line>&);
 bool bill_charges(int db, std::vector<charge_line>, mlDMA invoice, const char* date, bool again = false);
 void release_charges(int db, mlDMA document, mlDMA invoice);  // all lines that it has billed
+mlDMA job_billed_with(const record_buffer* invoice);          // 0: none
 
 // By hand: its invoice stands, and charges the customer as before. What the line has cost goes back from
 // there into the work in progress, for whoever bills it next.

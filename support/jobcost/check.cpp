@@ -80,7 +80,9 @@ struct job_check {
     add_charges(vb::table, vb::value::billing_invoice, by_charges);
     pairs listed, made;
     for_each_record(db, nv::table, [&](const record_buffer* r) {
-      const mlDMA job = occ_value(r, nv::value::job, 1), address = head_of(r)->address;
+      const mlDMA job = occ_count_values(r, nv::value::billed) ? job_billed_with(r)
+                                                               : occ_value(r, nv::value::job, 1),
+                  address = head_of(r)->address;
       if (!job || fixed_int(r, nv::fixed::flags) & nv::flags::voided) return;
       if (record_ptr(rcred(db, job))) made.emplace(job, address);
       for (int n = occ_count_values(r, nv::value::billed); n; --n)
