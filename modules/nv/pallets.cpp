@@ -54,19 +54,26 @@ void put_shipped(const nv_block& m, amount quantity, amount backordered, int lin
   if (backordered > 0) m.at.ordered.put_quantity(quantity + backordered, line);
 }
 
-// The line takes what the lot has. What it lacks then goes onto a copy below, without tag: true.
+// The line takes what the lot has. What it lacks then goes onto a copy below, without tag: true. An amount that
+// was typed stays what both are charged.
 bool take_from_lot(nv_block& m, amount in_lot, int line) {
+  const amount charged = m.at.line_amount.number(line);
+  const bool is_typed = charged && charged != amount_by_price(m, line);
   const amount wanted = m.at.shipped.quantity(line, in_lot),
                backordered = m.at.ordered.quantity(line, wanted) - wanted;
   const bool suffices = wanted <= in_lot;
   put_shipped(m, std::min(wanted, in_lot), suffices ? backordered : 0, line);
-  settle_line(m, line);
+  if (!suffices || !is_typed) settle_line(m, line);
   if (suffices) return false;
   if (line < last_line(m) && is_blank(m, line + 1)) remove_line(m, line + 1);
   copy_line(m, line);
   m.at.columns[0].put("", line + 1);
   put_shipped(m, wanted - in_lot, backordered, line + 1);
   settle_line(m, line + 1);
+  if (!is_typed) return true;
+  put_money(m, m.at.line_amount, charged - m.at.line_amount.number(line), line + 1);
+  calculate_line(m, line + 1);
+  calculate_totals(m, totals::tax_from_rate);
   return true;
 }
 

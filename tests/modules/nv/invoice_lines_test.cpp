@@ -585,11 +585,17 @@ TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
     enter 15 | CORN.L101
     go QS:6
     enter 10
+    click Sale
+    go AM:6
+    enter 1,000.05                # as agreed, whatever its price is rounded to
+    click Costs
     click #0:6
     enter PAL100
     expect QO:6 = 6
     expect QS:7 = 4
-    expect QO:7 = 9)"),
+    expect QO:7 = 9
+    expect AM:6 = 600.06
+    expect AM:7 = 399.99)"),
             "");
 }
 
