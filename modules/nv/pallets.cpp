@@ -54,8 +54,8 @@ void put_shipped(const nv_block& m, amount quantity, amount backordered, int lin
   if (backordered > 0) m.at.ordered.put_quantity(quantity + backordered, line);
 }
 
-// The line takes what the lot has. What it lacks then goes onto a copy below, without tag: true. An amount that
-// was typed stays what both are charged.
+// The line takes what the lot has. What it lacks then goes onto a copy below, without tag: true. An amount
+// that was typed stays what both are charged.
 bool take_from_lot(nv_block& m, amount in_lot, int line) {
   const amount charged = m.at.line_amount.number(line);
   const bool is_typed = charged && charged != amount_by_price(m, line);
