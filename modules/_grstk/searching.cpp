@@ -41,6 +41,12 @@ bool is_searchable(int prompt) {
   return field_at(current_cards(), prompt) || total_at(prompt) || list_at(prompt);
 }
 
+// Any of its classes will do: "NSD,PAK" is found by PAK.
+std::string one_by_one(std::string codes) {
+  std::ranges::replace(codes, ',', '\xFF');
+  return codes;
+}
+
 int compare(seek_block& seek, int prompt, const record_buffer* r) {
   if (const auto total = total_at(prompt))
     return compare_amounts(seek, {std::llround(totals_of(r).*total * quantity_one)});
@@ -56,6 +62,7 @@ int compare(seek_block& seek, int prompt, const record_buffer* r) {
   }
   std::string all;
   for (const std::string& line : lines) all += (&line == lines.data() ? "" : "\xFF") + line;
+  if (find_label("CLASSES") == prompt) all += "\xFF" + one_by_one(all);
   seek.candidate_text = all.c_str();
   seek.text_kind = whole_field;
   return keys_compare(&seek, seek_mode::text);

@@ -259,7 +259,13 @@ press F4
 message Search for
 answer 24-C
 press F3
-expect CODE = SOY24)"),
+expect CODE = SOY24
+press F6
+click Details
+go CLASSES
+type PAK
+press F4 F3
+expect CODE = BAG50)"),
             "");
 }
 
