@@ -19,6 +19,12 @@
 namespace {
 constexpr double one = quantity_one;
 
+// By the share that documents show, with two decimals of a percent: there 4.00 for pure live seed is 4.00
+// again.
+void to_bulk(const seed_goods& of, double* price_of_pure) {
+  pls_to_bulk_f(of, nullptr, price_of_pure, std::round(lot_pls_pct(of) * one) / one);
+}
+
 // A line of a price list.
 struct list_price {
   double price = 0, minimum = 0;
@@ -67,7 +73,7 @@ struct pricing {
   }
   double bulk(const list_price& p) const {
     double price = p.price;
-    if (p.is_pls && !by_area()) pls_to_bulk_f(of, nullptr, &price);
+    if (p.is_pls && !by_area()) to_bulk(of, &price);
     return price;
   }
 
@@ -264,8 +270,7 @@ customers_price agreed_price(const record_buffer* customer, const seed_goods& of
       text_in(customer, seed_customer::text::rule_unit, line),
       static_cast<double>(number_in(customer, seed_customer::text::rule_price, line)) / one};
   if (agreed.price_class.empty()) agreed.price_class = text_in(customer, seed_customer::text::price_code);
-  if (text_in(customer, seed_customer::text::price_is_pls, line).starts_with('Y'))
-    pls_to_bulk_f(of, nullptr, &agreed.price);
+  if (text_in(customer, seed_customer::text::price_is_pls, line).starts_with('Y')) to_bulk(of, &agreed.price);
   return agreed;
 }
 
