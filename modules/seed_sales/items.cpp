@@ -46,6 +46,17 @@ void add_line_code(const seed_sale_block& m, const char* code, int line) {
   if (list_add_item(codes, sizeof codes - 1, code)) m.at.line_codes.put(codes, line);
 }
 
+bool is_without_return(const seed_goods& goods) {
+  return goods.has_class("NOR") || list_shares_item(goods.text(lot::text::classes).c_str(), "NOR");
+}
+
+void drop_line_code(const seed_sale_block& m, const char* code, int line) {
+  char codes[200];
+  text_copy_max(codes, m.at.line_codes.text(line).c_str(), sizeof codes - 1);
+  list_remove_items(codes, code);
+  m.at.line_codes.put(codes, line);
+}
+
 // The lot's tests and state ---------------------------------------------------------------------------------
 
 void fill_analysis(const seed_sale_block& m, const seed_goods& goods, int line) {
@@ -119,9 +130,10 @@ void forget_item(const seed_sale_block& m, bool another_variety, int line) {
 // What the list says of its lot, or the credited invoice has charged for that. Another lot may cost something
 // else.
 bool costs_as_lot(const seed_sale_block& m, int line) {
-  if (m.doc_address || !m.prices_follow || m.at.price.empty(line)) return false;
-  return std::ranges::count(lines_at_list(m), line) ||
-         was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
+  const bool is_order = !m.at.credited;
+  if (m.doc_address || m.at.price.empty(line) || !(m.prices_follow || is_order)) return false;
+  if (std::ranges::count(lines_at_list(m), line)) return true;
+  return !is_order && was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
 }
 
 void refuse_item(seed_sale_block& m, int line) {
@@ -178,8 +190,7 @@ void fill_line(seed_sale_block& m, const std::string& place, int line) {
   const seed_goods goods = goods_of(m, line);
   if (!sold || !goods) return;
   if (goods.has_class("NDS")) m.at.discount.put("", line);
-  if (goods.has_class("NOR") || list_shares_item(goods.text(lot::text::classes).c_str(), "NOR"))
-    add_line_code(m, "N", line);
+  if (m.at.line_codes && is_without_return(goods)) add_line_code(m, "N", line);
   fill_packing(m, goods, place, line);
   fill_tax(m, goods, line);  // by the quantity in its unit, if it comes back
   put_cost(m, line);
@@ -270,6 +281,8 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   const bool is_priced_anew =
       before == choice.variety && lot_before != choice.lot && !keeps_price && costs_as_lot(m, line);
   std::vector<int> others;
+  const int mix = before != choice.variety ? sold_lines(m).mix_above(line) : 0;
+  if (m.at.line_codes && is_without_return(goods_of(m, line))) drop_line_code(m, "N", line);
   if (before != choice.variety) drop_discounts(m, line);
   if (before != choice.variety || is_priced_anew) others = others_at_list(m, line);
   m.at.item.put_link(choice.variety, line);
@@ -279,12 +292,17 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
       m.at.unit.text(line) == seed_goods(lot_before ? lot_before : before, m.database).unit())
     m.at.unit.put("", line);  // it came with the former variety or lot
   const amount price = keeps_price ? m.at.price.number(line) : 0;
+  const std::string package = before ? "" : m.at.package.text(line);  // typed before there was a variety
   if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
+  put_if_empty(m.at.package, package, line);
   if (is_priced_anew) clear_money(m, m.at.price, line);
   if (price) put_money(m, m.at.price, price, line);
   if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
-  if (!may_buy(m, line)) return false;  // it leaves nothing behind
-  fill_line(m, choice.place, line);
-  put_usual_account(m, line);
-  return true;
+  const bool is_sold = may_buy(m, line);  // else it leaves nothing behind
+  if (is_sold) {
+    fill_line(m, choice.place, line);
+    put_usual_account(m, line);
+  }
+  if (mix && !sold_lines(m).is_component(mix + 1)) settle_mixes(m, {mix});  // that was its only component
+  return is_sold;
 }

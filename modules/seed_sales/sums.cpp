@@ -360,6 +360,7 @@ void line_deleted(seed_sale_block& m, int line) {
   const std::vector<int> others = others_at_list(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
   m.at.shipped.put("0", line);
+  if (!m.at.ordered.empty(line)) m.at.ordered.put("0", line);
   follow_list(m, others);
 }
 

@@ -67,6 +67,44 @@ TEST_F(seed_desk, prices_lines_by_the_code_on_the_order) {
             "");
 }
 
+// What is left of its lines is no seed: 20 pounds of a mix were charged for nothing, or stood there as
+// delivered.
+TEST_F(seed_desk, sells_nothing_of_a_mix_whose_last_component_has_gone) {
+  const std::string
+      mix =
+          "pass below cost\nopen KO\nenter LINDEN | | 1 | PASTMIX\ngo OQ:2\nenter 20 | BRM40.B7\n"
+          "go UP:2\nenter 1.00\nexpect GT = 20.00\n",
+      is_empty = "expect OQ:1 = 0\nexpect AM:1 empty\n";
+  EXPECT_EQ(company.play(mix + "go IN:2\nenter INOC4.2026\n" + is_empty + "expect GT = 150.00"), "");
+  EXPECT_EQ(company.play(mix + "go OQ:2\npress Ctrl+Delete\n" + is_empty + "expect GT = 0.00"), "");
+}
+
+// 81.58 % of the lot are pure live seed: his 4.00 for a pound of that were 3.9998 on the order.
+TEST_F(seed_desk, charges_what_was_agreed_for_pure_live_seed) {
+  EXPECT_EQ(
+      company.play("pass below cost\nopen AR\nenter OTTO\nclick Varieties\ngo ITEM\nenter BRM40\n"
+                   "go RULEPRICE\nenter 4.00\ngo RULEPLS\nenter Y\npress F10\nexpect CODE empty\npress F9\n"
+                   "open KO\nenter OTTO | | 1000 | BRM40.B7\nclick Seed\ngo PL:1\nclick Order\n"
+                   "expect UP:1 = 4.0000\ngo OQ:1\nenter 1000\nexpect AM:1 = 4,000.00"),
+      "");
+}
+
+// As bags of 50 they would be twice as much.
+TEST_F(seed_desk, sells_the_package_that_was_typed_before_the_variety) {
+  EXPECT_EQ(company.play("open KO\nenter OTTO\ngo OQ:1\nenter 10\ngo UM:1\nenter U\ngo PA:1\nenter 25LB BAG\n"
+                         "go IN:1\nenter BRM40.B7\nexpect PA:1 = 25LB BAG\nexpect AM:1 = 895.00\n"
+                         "go IN:1\nenter CLV12.C3\nexpect PA:1 = 50LB BAG"),
+            "");
+}
+
+// The coated one costs 3.16 a pound, and the dealer's price for the variety is 3.48.
+TEST_F(seed_desk, prices_a_new_order_by_the_lot_that_was_meant) {
+  EXPECT_EQ(company.play("open KO\nenter LINDEN | | 100 | ALF301.A27\nexpect AM:1 = 316.00\ngo IN:1\n"
+                         "enter ALF301.A26\nexpect AM:1 = 348.00\ngo UP:1\nenter 3.30\ngo IN:1\n"
+                         "enter ALF301.A27\nexpect AM:1 = 330.00"),
+            "");
+}
+
 // Ten bags were ordered, and all are on an invoice. Of a copied line none are.
 TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_changed) {
   EXPECT_EQ(
