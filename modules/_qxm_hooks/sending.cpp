@@ -170,8 +170,12 @@ void put_changed(driven_screen& s, const char* label, const std::string& text, i
   if (s.text(label, line) != text) s.put(label, text, line);
 }
 
+// Of the purchase order, for what the sales order named: without that, a line costs what is usual.
+constexpr char named_price[] = "#7";
+
 void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
   const int before = bq.lines("IN"), count = static_cast<int>(lines.from.size());
+  std::vector<std::string> prices;
   const auto empty = [&](int line) {
     for (const char* label : {"IN", "DS", "QO", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
   };
@@ -179,17 +183,22 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
     const int from = lines.from[line - 1];
     const mlDMA item = o.link(ko::value::item, from);
     const bool own = lines.shares[line - 1] == share::own;
-    const std::string number = get::number_of(T_ITEM, item);
-    if (bq.text("IN", line) != number || !item) empty(line);  // what another item has cost goes with it
+    const std::string number = get::number_of(T_ITEM, item),
+                      gross = item && (own || o.is_chain) ? o.text(ko::text::column_5, from) : "";
+    const bool lacks_price = gross.empty() && !bq.text(named_price, line).empty();
+    if (bq.text("IN", line) != number || !item || lacks_price) empty(line);  // with what that has cost
     if (item) {
       put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);
       put_changed(bq, "IN", number, line);
     }
     put_changed(bq, "DS", o.text(ko::text::description, from), line);
-    const std::string gross = item && (own || o.is_chain) ? o.text(ko::text::column_5, from) : "";
     if (!gross.empty()) put_changed(bq, "UC", std::to_string(price_of(gross)), line);
+    prices.push_back(gross);
   }
   for (int line = count + 1; line <= before; ++line) empty(line);
+  prices.resize(std::max(count, before));
+  for (int line = 1; line <= std::ssize(prices); ++line)  // last: the first change reads the order anew
+    bq.put_quietly(named_price, prices[line - 1], line);
 }
 
 void fill_order(driven_screen& bq, const sales_order& o, const std::string& number, const partner& nursery,

@@ -221,6 +221,19 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
+TEST(purchases, cost_what_is_usual_when_the_order_names_no_price_any_more) {
+  marketer_books changed, always;
+  ASSERT_EQ(changed.buy("enter GROVE | PO-1 | 10 | CARN-RED | 5 | CARN-RED | 3 | CARN-RED\nclick Nurseries\n"
+                        "go #5:1\nenter 9.00\ngo #5:3\nenter 8.00"),
+            "");
+  ASSERT_EQ(changed.buy("go KO\nenter QX100\ngo IN:1\npress Ctrl+Delete\nclick Nurseries\ngo #5:2\n"
+                        "press Home Shift+End Delete Enter"),
+            "");
+  ASSERT_EQ(always.buy("enter GROVE | PO-1 | 5 | CARN-RED | 3 | CARN-RED"), "");
+  EXPECT_EQ(changed.accounts(), always.accounts());
+  EXPECT_EQ(changed.company.check(), "");
+}
+
 // The components of what is sold as a kit stand on lines of their own, and come in the nursery's case. One
 // that the marketer packs himself is bought in parts.
 TEST(purchases, of_a_kit_are_the_kit_or_its_components) {
