@@ -84,7 +84,8 @@ bool check_recommendation(document_block& base) {
   if (!b.at.scout.link()) return refuse_filing("?A field scout must be specified", b.at.scout);
   if (!b.at.adviser.link()) return refuse_filing("?A pc advisor must be specified", b.at.adviser);
   if (b.at.number.empty()) return refuse_filing("?Recommendation number is required", b.at.number);
-  if (b.at.net_acres.empty()) return refuse_filing("?Acreage is required", b.at.net_acres);
+  if (b.at.net_acres.empty() || b.at.net_acres.number() < 0)
+    return refuse_filing("?Acreage is required", b.at.net_acres);
   close_gaps(b);
   if (b.to_be_tested && !test_lines_again(b))
     return refuse_filing(nullptr, b.at.label, current_pws()->curline);

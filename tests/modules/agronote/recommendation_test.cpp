@@ -163,6 +163,13 @@ expect CC = 5.31
 go TQ:1
 enter 9.999
 message Days to harvest
+go NA
+enter -40
+press F10
+message Acreage is required
+answer
+expect at NA
+enter 40
 go CV
 enter 700
 press F10
