@@ -140,6 +140,13 @@ bool share_out_category(nv_block& m, int line) {
   return last;
 }
 
+// There were none of its goods then, or its price was never seen. What is filed already stays as it is.
+static bool was_filed_as_such(const nv_block& m, int line) {
+  for (int n = m.doc_address ? occ_count_values(m.working_record, nv::value::item) : 0; n; --n)
+    if (occ_value(m.working_record, nv::value::item, n) == m.at.item.link(line)) return true;
+  return false;
+}
+
 // What the order says of account and tax holds for all of them. What another firm grows for the order comes
 // from there, and is bought as it was ordered.
 bool share_out_categories(nv_block& m) {
@@ -148,6 +155,7 @@ bool share_out_categories(nv_block& m) {
   const std::string own = default_text(m.database, defaults::settings::own_name);
   for (int line = last_line(m); line > 0; --line) {
     if (grower && !grower.empty(line) && grower.text(line) != own) continue;
+    if (was_filed_as_such(m, line)) continue;
     const composite_account account = m.at.sales_account.account(line);
     const std::string taxable = m.at.taxable.text(line);
     int last = m.at.ordered.quantity(line) > 0 ? share_out(m, line) : 0;

@@ -210,9 +210,8 @@ void make_credit_memo(nv_block& m) {
 
 }
 
-// F10 from the quantity of a category: its price was never left. What is filed already stays as it is.
+// F10 from the quantity of a category: its price was never left.
 static void share_out_untold(nv_block& m) {
-  if (m.doc_address) return;
   m.line_busy = true;
   const bool shared = share_out_categories(m);
   m.line_busy = false;
