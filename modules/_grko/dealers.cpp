@@ -6,6 +6,7 @@
 #include "get/common.h"
 #include "hidden.h"
 #include "modules/document/finding.h"
+#include "modules/seed_sales/sums.h"
 #include "rightskit/rightskit.h"
 #include "tables/lot.h"
 #include "tables/name.h"
@@ -147,9 +148,17 @@ bool take_line(const hidden_order& order, const dealer_request& request, int fro
   return true;
 }
 
-bool take_lines(const hidden_order& order, const dealer_request& request, int behind) {
-  for (int n = 1; n <= request.lines(); ++n)
-    if (!take_line(order, request, n, behind + n)) return false;
+// Tells where each of them stands: a line may have brought another one, as a deposit. What comes right below
+// a mix would become a part of that, so an empty line comes between.
+bool take_lines(const hidden_order& order, const dealer_request& request, std::vector<int>& taken) {
+  const order_block& m = order.block();
+  const int behind = last_line(m);
+  sold_lines before(m);
+  const bool is_below_mix = behind && (before.is_mix(behind) || before.mix_above(behind));
+  for (int n = 1; n <= request.lines(); ++n) {
+    taken.push_back(last_line(m) + 1 + (n == 1 && is_below_mix));
+    if (!take_line(order, request, n, taken.back())) return false;
+  }
   return true;
 }
 
@@ -183,10 +192,10 @@ void answer_item(record_buffer* answer, int line, mlDMA variety) {
 constexpr std::pair<int, const char*> whole_columns[] = {{12, "QO"}, {13, "UM"}, {15, "PA"}, {16, "DE"},
                                                          {18, "RS"}, {19, "TR"}, {27, "PRG"}};
 
-void answer_lines(record_buffer* answer, int lines, int behind) {
-  for (int n = 1; n <= lines; ++n) {
-    answer_item(answer, n, labelled("IN").link(behind + n));
-    if (const mlDMA user = labelled("EU").link(behind + n)) occ_put_value(answer, 11, n, user);
+void answer_lines(record_buffer* answer, const std::vector<int>& lines) {
+  for (int n = 1; n <= std::ssize(lines); ++n) {
+    answer_item(answer, n, labelled("IN").link(lines[n - 1]));
+    if (const mlDMA user = labelled("EU").link(lines[n - 1])) occ_put_value(answer, 11, n, user);
   }
   for (const auto& [field, label] : whole_columns)
     if (const ::field from = labelled(label)) column(0, from).put_into(answer, field);
@@ -263,7 +272,7 @@ int dealer_create_salesorder() {
   for (const auto& [label, field] : {std::pair{"SV", 5}, {"OB", 6}, {"CO", 8}})
     occ_put_text2(answer, field, 1, labelled(label).text().c_str());
   answer_name(answer, 11, labelled("EU").link(), 1, name::text::code);
-  answer_lines(answer, 1, 0);
+  answer_lines(answer, {1});
   column(0, labelled("UP")).put_into(answer, 17);
   fill_up_lines(answer);
   return 1;
@@ -278,9 +287,10 @@ int dealer_create_salesorder2() {
     labelled("ON").put(number);
     order.block().number_typed = true;
   }
-  if (!take_head(order, request) || !take_lines(order, request, 0) || !order.file()) return 0;
+  std::vector<int> lines;
+  if (!take_head(order, request) || !take_lines(order, request, lines) || !order.file()) return 0;
   answer_head(answer, order.block());
-  answer_lines(answer, request.lines(), 0);
+  answer_lines(answer, lines);
   return 1;
 }
 
@@ -299,12 +309,13 @@ int dealer_update_salesorder() {
   const column programs(0, program);
   const std::vector<drawing_line> drawn = drawing_lines(m);
   for (int line = last_line(m); line; --line) remove_line(m, line);
-  if (!take_lines(order, request, 0)) return 0;
-  for (int line = 1; line <= request.lines(); ++line)
+  std::vector<int> lines;
+  if (!take_lines(order, request, lines)) return 0;
+  for (const int line : lines)
     if (program.empty(line)) program.put(programs[line], line);  // told once, when the order was made
   if (m.at.customer.link() == customer) draw_as_before(m, drawn);
   if (!order.file()) return 0;
-  answer_lines(answer, request.lines(), 0);
+  answer_lines(answer, lines);
   return 1;
 }
 
@@ -314,9 +325,9 @@ int dealer_add_line_items() {
   const mlDMA address = request.order();
   hidden_order order;
   if (!address || !order || !order.show(address, change::yes)) return 0;
-  const int behind = last_line(order.block());
-  if (!take_lines(order, request, behind) || !order.file()) return 0;
-  answer_lines(answer, request.lines(), behind);
+  std::vector<int> lines;
+  if (!take_lines(order, request, lines) || !order.file()) return 0;
+  answer_lines(answer, lines);
   return 1;
 }
 

@@ -136,6 +136,24 @@ TEST_F(dealers, leave_an_order_tied_to_its_contract) {
   EXPECT_EQ(open_on_contract(), "100");
 }
 
+// 300 pounds of alfalfa and 200 of clover are sold as a mix. What a program adds is no part of that.
+TEST_F(dealers, add_seed_beside_a_mix) {
+  const std::string steps = home->file("mix.script");
+  std::ofstream(steps)
+      << "sign on ANNA secret\npass file anyway | Y\npass Redo as CASH\npass this season\n"
+         "pass Calculate | N\nopen KO\nenter LINDEN\ngo ON\nenter M1\ngo IN:1\nenter PASTMIX\n"
+         "go OQ:2\nenter 300 | ALF301.A26 | 200 | CLV12.C3\nexpect OQ:1 = 500\n"
+         "expect GT = 1,614.00\npress F10\nexpect NA empty\n";
+  create_administrator("ANNA", "secret");
+  ASSERT_TRUE(sign_on("ANNA", "secret"));
+  ASSERT_EQ(std::system((built("kelmar") + " --script " + steps + " " + home->file("c/company.dat")).c_str()),
+            0);
+  const std::string answer =
+      answer_dealer_call("dealer_add_line_items\n1\t1\t0\tM1\n12\t1\t0\t10\n14\t1\t0\tBRM40");
+  EXPECT_NE(answer.find("\n24\t1\t0\t164980"), answer.npos) << answer;
+  EXPECT_NE(answer.find("\n12\t1\t0\t500\n"), answer.npos) << answer;
+}
+
 // Until 2020 Fremont Bay has taken 5.5 %: 1.97 of 35.80.
 TEST_F(dealers, pay_taxes_of_the_day_of_their_order) {
   const std::string steps = home->file("taxes.script");
