@@ -32,11 +32,10 @@ void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::
 void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
   m.at.taxable.put(usual_tax_mark(m, goods, line), line);
   if (!m.at.vat_rate) return;
-  const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate), rate = own ? own
-                                                                                  : goods.has_class("NSD")
-                                                                                      ? m.other_tax
-                                                                                      : m.seed_tax;
-  m.at.vat_rate.put_amount(rate * rate_per_setting, line);
+  constexpr amount of_variety_rate = rate_one / quantity_one;  // it has 4 decimals, the line's 6
+  const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate) * of_variety_rate,
+               usual = goods.has_class("NSD") ? m.other_tax : m.seed_tax;
+  m.at.vat_rate.put_amount(own ? own : usual, line);
   take_vat_back(m, line);
 }
 

@@ -61,7 +61,7 @@ struct seed_sale_block : document_block {
 
   // The company's settings
   bool taxes_all, prices_by_table, asks_supervisor_for_holds, asks_supervisor_for_credit;
-  amount seed_tax, other_tax, service_tax;  // 4 decimals; the rate of a line has 6
+  amount seed_tax, other_tax, service_tax;  // 6 decimals
   composite_account sales_account, receivable_account, discount_account;
   char scan_lead, scan_end;  // what a scanner sends round the code of a lot, 0: nothing
   char places[200];          // from which the user may sell; "": from all
@@ -109,8 +109,6 @@ struct seed_sale_block : document_block {
 
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
-
-constexpr amount rate_per_setting = rate_one / quantity_one;
 
 void start_seed_sale(seed_sale_block&);  // its prompts are found: reads the company's settings
 

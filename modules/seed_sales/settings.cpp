@@ -6,11 +6,11 @@
 
 namespace {
 
-// A rate that the company's settings give in percent: 8.25 is 825.
+// A rate that the company's settings give in percent: 8.125 is 81250.
 amount rate_setting(const char* keyword) {
   char percent[100] = "";
   get_setting(nullptr, -1, keyword, percent);
-  return text_to_int64(num_text_scale_up(percent, 2, sizeof percent - 1));
+  return text_to_int64(num_text_scale_up(percent, 4, sizeof percent - 1));
 }
 
 // One that isn't set is as the others are.

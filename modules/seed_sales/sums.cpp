@@ -321,7 +321,7 @@ amount put_vat(const sold_lines& lines, int line, amount worth) {
   const seed_sale_block& m = lines.m;
   const bool taxed = m.at.is_vat.text(line).starts_with('Y');
   if (taxed && !m.at.vat_rate.number(line) && !lines.prices[line].empty())
-    m.at.vat_rate.put_amount(m.service_tax * rate_per_setting, line);
+    m.at.vat_rate.put_amount(m.service_tax, line);
   const amount vat = taxed ? rounded_product(worth, m.at.vat_rate.number(line), rate_one) : 0;
   if (taxed || !m.at.vat.empty(line)) put_money_or_none(m, m.at.vat, vat, line);
   return vat;

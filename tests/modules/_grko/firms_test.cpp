@@ -67,4 +67,14 @@ TEST_F(firm_desk, tells_value_added_tax_by_line) {
       "");
 }
 
+// 2,410.00 at the company's own rate, with all its decimals.
+TEST_F(firm_desk, has_a_tax_rate_of_three_decimals) {
+  const int db = company.open();
+  EXPECT_TRUE(put_setting(db, "SEEDTAXRATE", "8.125"));
+  company.close();
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | CRN4210\n"
+                   "click Figures\ngo VX:1\nenter Y\nexpect VT:1 = 195.81"),
+      "");
+}
 }
