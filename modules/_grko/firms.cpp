@@ -143,7 +143,7 @@ void store_pallets(filing& f) {
       list.put(list.lines() + 1, entry);
       tag = next_pallet_tag(tag);
     }
-    put_module_setting(f.notes.database, "ko", "pt", 1, nullptr, tag.c_str());
+    put_module_setting(f.notes.database, "ko", "pt", 0, get::global.station_code, tag.c_str());
   }
   list.put_into(order, text::pallet_tags);
 }

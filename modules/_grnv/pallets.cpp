@@ -14,8 +14,9 @@ constexpr int most_tags = 1000;  // as the screen has rows
 
 // One firm tells by the third character whether the pallet leaves on a truck of its own.
 void mark_truck(const invoice_block& m, std::string& tag) {
-  if (is_firm("KESTOVARN") && tag.size() > 2)
-    tag[2] = m.at.ship_via.text().find('[') == std::string::npos ? '0' : '1';
+  if (!is_firm("KESTOVARN") || tag.size() <= 2) return;
+  tag[2] = m.at.ship_via.text().find('[') == std::string::npos ? '0' : '1';
+  put_check_digit(tag.data());
 }
 
 // From the series, which no other station draws from meanwhile.
@@ -35,8 +36,8 @@ std::vector<std::string> draw_tags(const invoice_block& m, int count) {
 }
 
 std::vector<std::string> tags_for_packages(const invoice_block& m, int line) {
-  const package_count c = to_packagesf(static_cast<double>(m.at.shipped.quantity(line)) / quantity_one,
-                                       unit_of(m, line), goods_of(m, line));
+  const seed_goods goods = goods_of(m, line);
+  const package_count c = to_packagesf(bulk_quantity(m, goods, line), unit_of(m, line), goods);
   return draw_tags(m, std::min(static_cast<int>(std::ceil(c.packages)), most_tags));
 }
 

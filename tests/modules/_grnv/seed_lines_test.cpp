@@ -325,6 +325,20 @@ TEST_F(seed_counter, sells_no_licensed_variety_to_a_customer_who_came_later) {
             "");
 }
 
+TEST_F(seed_counter, finds_invoices_by_their_terms) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 100 | CLV12.C3\npress F10\nexpect NA empty\ngo TE\n"
+                 "press Home Shift+End\ntype NET 30\npress F4 F3\nexpect NV = 1001"),
+            "");
+}
+
+// 925.3 pounds of pure live seed are 1,000 pounds in bags.
+TEST_F(seed_counter, gives_each_bag_of_pure_live_seed_a_pallet_tag) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 1000 | ALF301.A26\nclick Seed\ngo PL:1\n"
+                 "expect QS:1 = 925.3\nclick Shipping\ndouble-click PT:1\nexpect P1:20 = 2600208\nexpect "
+                 "P1:21 empty"),
+            "");
+}
+
 // A line's value added tax is part of the tax that is charged, and stays when another line changes.
 TEST_F(seed_counter, charges_value_added_tax_by_the_line) {
   EXPECT_EQ(play(R"(pass Prebuy
