@@ -354,7 +354,6 @@ void take_contract(order_block& m, mlDMA address, mlDMA wrong, int line) {
       !terms.empty() && gives_way(m, at.terms, address))
     at.terms.put(terms_in_words(terms));
   if (!at.salesman.link()) put_name(at.salesman, occ_value(r.get(), contract::value::sold_to, 1));
-  add_up_order(m);
 }
 
 // What was typed on the line, before another document is named for it: how much, by which measure, and of
@@ -560,8 +559,10 @@ int CustContract() {
              : get::find_exact(T_SALES_CONTRACT, sales_contract::index::number, get::upper(*typed));
   if (found) {
     take_contract(m, found, wrong, line);
+    add_up_order(m);  // refused, it has left the list's price
     return 0;
   }
+  add_up_order(m);  // the former one's price has gone
   if (!listed) show_alert(alert::plain, "Contract not found");
   m.own.contract.put("", line);
   m.own.contract.go(line);

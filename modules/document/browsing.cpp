@@ -51,6 +51,14 @@ int compare_name(document_block& b, mlDMA address) {
   return status;
 }
 
+// Each line may have its own. What belongs to a single one lies behind it.
+int compare_names(document_block& b, const record_buffer* r, int source, bool is_single) {
+  int status = compare_name(b, occ_value(r, source, 1));
+  for (int n = 2; !is_single && n <= occ_count_values(r, source) && status > 0; ++n)
+    status = compare_name(b, occ_value(r, source, n));
+  return status;
+}
+
 int compare_linked(document_block& b, mlDMA address) {
   if (names_a_record(b.seek)) return compare_address(b.seek, address);
   constexpr int number_text = 1;  // of all documents that others link to
@@ -154,7 +162,7 @@ int compare_field(document_block& b, const document_field& f, int prompt, record
     case found_by::posted_credit: return compare_posted(seek, column(r, source), journal().get(), -sign);
     case found_by::posted_account: return keys_match_value(b.database, &seek, r, journal_links, source);
     case found_by::line_account: return keys_match_value(b.database, &seek, r, 0, source);
-    case found_by::name: return compare_name(b, occ_value(r, source, 1));
+    case found_by::name: return compare_names(b, r, source, f.behind != 0);
     case found_by::account: return compare_accounts(seek, r, f);
     case found_by::document: {
       int status = compare_linked(b, occ_value(r, source, 1));

@@ -131,7 +131,7 @@ enum class found_by : std::uint8_t {
   posted_account,
   account,  // in the record itself, each with its first centre behind it; `second` tells how many, 0: all
   line_account,  // likewise one a line; the centres are in the field behind the source
-  name,          // the source's value leads to a name,
+  name,          // the source's values lead to names,
   document,      // one or more documents of the table in `second`,
   item,          // items, with their marks in `second`
   function,      // the module's `compare`

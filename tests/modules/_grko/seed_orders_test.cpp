@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 #include "bookkit/bookkit.h"
 #include "rightskit/rightskit.h"
+#include "seriesdefs/seriesdefs.h"
 #include "slotio/items.h"
 #include "tables/seed_order.h"
 #include "tables/variety.h"
@@ -904,6 +905,28 @@ TEST_F(seed_desk, makes_pallet_tags_for_one_firm) {
   EXPECT_EQ(stored("26001", seed_order::text::pallet_tags),
             (std::vector<std::string>{"2610016,1,18", "2610023,1,18", "2610030,1,4,2,10"}));
   EXPECT_EQ(stored("26001", seed_order::text::label_number), std::vector<std::string>{"00841720000260011"});
+}
+
+// A station with a series of its own goes on in that.
+TEST_F(seed_desk, numbers_the_pallets_of_each_station_on) {
+  serves("KESTOVARN");
+  const int db = company.open();
+  EXPECT_TRUE(put_module_entry(db, {"ko", "pt", 1, "YARD", "3610015"}));
+  company.close();
+  const std::string order =
+      "enter LINDEN | | 18\ngo UM:1\nenter U | ALF301\ngo PA:1\nenter 50LB BAG;EP18\n"
+      "click Details\ngo PT\npress F10\nexpect @ = Add:\nexpect NA empty\n";
+  ASSERT_EQ(company.play("station YARD\nopen KO\n" + order + order), "");
+  EXPECT_EQ(stored("26001", seed_order::text::pallet_tags), std::vector<std::string>{"3610015,1,18"});
+  EXPECT_EQ(stored("26002", seed_order::text::pallet_tags), std::vector<std::string>{"3610022,1,18"});
+}
+
+// Also of a line below the first.
+TEST_F(seed_desk, finds_the_orders_that_somebody_sows) {
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen KO\n"
+                         "enter RUSK | | 10 | CRN4210 | 20 | SOY24\nclick Shipping\ngo EU:2\nenter LINDEN\n"
+                         "press F10\nexpect NA empty\ngo EU:1\ntype LINDEN\npress F4 F2\nexpect ON = 26001"),
+            "");
 }
 
 // 8,000 thousand seeds are 25 boxes of four bags.
