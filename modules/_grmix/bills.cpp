@@ -123,7 +123,9 @@ bool match_bill(int db, const record_buffer* stored, record_buffer* now) {
 
 namespace {
 
-mlDMA pick_bill(const blend_block& m, const std::string& typed) {
+// Those of the customer, unless he is there because of the bill that is being replaced.
+mlDMA pick_bill(const blend_block& m, const std::string& typed, const record_buffer* former) {
+  const mlDMA name = m.at.name.link(), wanted = name == owner_of_sheet(former) ? 0 : name;
   get::row_list list("", {{"Number", 100}, {"Customer", 250}, {"Description", 350}});
   index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::number));
   if (typed.empty())
@@ -134,7 +136,7 @@ mlDMA pick_bill(const blend_block& m, const std::string& typed) {
     const record_ptr r = read_of(m.database, T_PROCESS, at);
     if (!r || !is_bill(r.get())) continue;
     const mlDMA owner = owner_of_sheet(r.get());
-    if (m.at.name.link() && owner != m.at.name.link()) continue;
+    if (wanted && owner != wanted) continue;
     const std::string described = text_in(r.get(), text::description);
     list.add(
         at,
@@ -200,7 +202,7 @@ int bill_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
   const bool listed = star_typed();
-  const std::string typed = get::upper(get::trimmed(m.at.bill.text()));
+  const std::string typed = get::upper(get::trimmed(listed ? current_pws()->edit_text : m.at.bill.text()));
   const record_ptr former = read_of(m.database, T_PROCESS, m.begun_by);
   if (typed.empty() && !listed) {
     m.at.bill.put_link(0);
@@ -209,19 +211,22 @@ int bill_field() {
     return 0;
   }
   index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::number));
-  const mlDMA found = listed ? pick_bill(m, typed) : sheets.begins(typed.c_str()).first();
+  const mlDMA found = listed ? pick_bill(m, typed, former.get()) : sheets.begins(typed.c_str()).first();
   if (!found && listed) {
     take_star_back();
     return 0;
   }
   const record_ptr bill = read_of(m.database, T_PROCESS, found);
-  m.at.bill.put_link(0);
   if (!bill || !is_bill(bill.get())) {
-    show_alert(alert::plain,
-               bill ? "That blendsheet isn't a Bill of Materials." : "Bill of Materials record not found.");
+    m.at.bill.put_link(0);
+    show_alert(alert::plain, bill ? "That blendsheet isn't a Bill of Materials." : bill_not_found);
+    m.at.bill.go();
     return 0;
   }
-  if (!takes_owner(m, owner_of_sheet(bill.get()), former.get())) return 0;
+  if (!takes_owner(m, owner_of_sheet(bill.get()), former.get())) {
+    m.at.bill.put(get::number_of(T_PROCESS, m.at.bill.link()));  // what stood there
+    return 0;
+  }
   m.at.bill.put_linked(text_in(bill.get(), text::number), found);
   const bool is_another = found != m.begun_by;
   if (!m.doc_address && is_another && former && is_untouched(m, former.get())) drop_all_lines(m);

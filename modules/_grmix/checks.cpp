@@ -92,6 +92,9 @@ bool check_blend(document_block& b) {
   if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
     return refuse_filing("Can't alter voided document");
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
+  if (!is_found(m.at.bill, bill_not_found) || !is_found(m.at.order, order_not_found) ||
+      !is_found(m.at.name, "Name error"))
+    return false;
   if (!(letters & is::unfinished) && (!has_accounts(m.from, false) || !has_accounts(m.to, true)))
     return false;
   if (!names_all_components(m)) return false;

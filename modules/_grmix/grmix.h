@@ -85,6 +85,7 @@ int turn_page();
 // templates.cpp, bills.cpp, mixes.cpp
 int names_field();
 int bill_field();
+constexpr char bill_not_found[] = "Bill of Materials record not found.";
 void take_lines(blend_block&, const record_buffer* sheet);  // and whether their shares are kept
 // What a template or bill has brought: whether it's still as it came. Its lines go when it was the wrong one.
 bool is_untouched(const blend_block&, const record_buffer* sheet);

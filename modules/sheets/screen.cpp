@@ -242,9 +242,14 @@ record_ptr take_sales_order(any_sheet& m, field at, record_ptr& former) {
     at.put(text_in(order.get(), seed_order::text::number));
     former = read_of(m.database, T_SEED_ORDER, std::exchange(m.last_order, found));
   } else if (!typed.empty()) {
-    show_alert(alert::plain, "Sales order not found");
+    show_alert(alert::plain, order_not_found);
+    at.go();
   }
   return order;
+}
+
+bool is_found(field typed, const char* error) {
+  return typed.empty() || typed.link() || refuse_filing(error, typed);
 }
 
 mlDMA owner_of_sheet(const record_buffer* sheet) {

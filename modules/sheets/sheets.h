@@ -157,6 +157,8 @@ void sheet_number_entered(document_block&);  // Next goes on behind it, also whe
 int take_account(any_sheet&);                // the current field was changed
 // Its number was typed there; null: it is none. `former`: the one that was named before.
 record_ptr take_sales_order(any_sheet&, field, record_ptr& former);
+constexpr char order_not_found[] = "Sales order not found";
+bool is_found(field typed, const char* error);  // else the filing is refused: what was typed would be lost
 std::string add_codes(std::string list, const char* codes);  // "1,K"
 std::string without_codes(std::string list, const char* codes);
 std::uint32_t sheet_letters(const std::string& flags);  // without NOAVG, which the record keeps elsewhere

@@ -548,6 +548,33 @@ TEST_F(blender, begins_anew_with_another_template_in_place_of_the_wrong_one) {
       "");
 }
 
+// The first bill was the wrong one, and so was the customer whom it brought.
+TEST_F(blender, lists_the_bills_of_others_and_keeps_the_right_one_when_another_is_refused) {
+  const auto bill_for = [](const std::string& whom, const std::string& seed) {
+    return "go FL\nenter B\ngo NA\nenter " + whom + "\ngo IF:1\nenter " + seed +
+           " | 600\ngo IT:1\nenter PLOT1\n" + filed;
+  };
+  EXPECT_EQ(company.play("pass Blend Name\npass prohibited\npass Current balance\npass add it now | Y\n"
+                         "open BLEND\n" +
+                         bill_for("RUSK", "ALF301") + bill_for("LINDEN", "BRM40") +
+                         "go BM\nenter B801\nexpect NA = RUSK\ngo BM\ntype *\npress Down Enter\n"
+                         "expect BM = B802\nexpect NA = LINDEN\ngo NA\nenter SANDHILL\ngo BM\nenter B801\n"
+                         "message Use anyway\nanswer N\nexpect BM = B802\ngo IF:1\nenter BRM40.B7\ngo IT:1\n"
+                         "enter PLOT1.H1\n" +
+                         filed + "go PN\nenter B802\nexpect @ = Select:\nexpect QF:1 empty\n"),
+            "");
+}
+
+TEST_F(blender, files_no_blend_without_the_bill_or_order_that_was_mistyped) {
+  const std::string twice = "message not found\nanswer\nmessage not found\nanswer\n",
+                    cleared = "press Ctrl+A Delete Enter\n";
+  EXPECT_EQ(company.play("open BLEND\ngo IF:1\nenter ALF301.A26 | 60\ngo IT:1\nenter ALF301.A25\n"
+                         "message already has\nanswer\ngo BM\ntype B999\npress F10\n" +
+                         twice + "expect BM = B999\ngo BM\n" + cleared + "go KO\ntype 99999\npress F10\n" +
+                         twice + "expect KO = 99999\ngo KO\n" + cleared + filed),
+            "");
+}
+
 // The stored blend was made by no bill, after all.
 TEST_F(blender, forgets_whom_and_what_a_bill_has_brought_when_that_is_taken_off) {
   EXPECT_EQ(company.play("pass Blend Name\npass prohibited\npass add it now | Y\nopen BLEND\ngo FL\nenter B\n"
