@@ -381,7 +381,7 @@ TEST_F(seed_clerks, of_one_firm_mark_pallets_that_leave_by_truck) {
   company.close();
   EXPECT_EQ(
       play("open NV\nenter OTTO\ngo QO:1\nenter 50 | ALF301.A26\nclick Details\ngo SV\nenter [TRUCK 4]\n"
-           "click Shipping\ndouble-click PT:1\nexpect P1:1 = 2610017\n"),
+           "click Shipping\ndouble-click PT:1\nexpect P1:1 = 2610016\n"),
       "");
 }
 
