@@ -727,13 +727,12 @@ TEST_F(jobs, are_estimated_at_their_customers_prices_without_the_lines_that_were
 }
 
 TEST_F(jobs, are_for_customers_and_a_copy_begins_with_nothing_charged) {
-  ASSERT_EQ(
-      company.play(open_job + "enter J1 | Barn\ngo OW\nenter IRONWOOD\n" + told("Name is not a customer") +
-                   "expect at OW\nenter PIKE\n" + told("may not charge on account") + "go OW\nenter DUNN\n" +
-                   told("hold on all activity", "Y") + kept + day() + open_job + job("J200") +
-                   "press Alt+F10\n" + told("Copy this record", "Y") +
-                   "expect VBC:1 empty\nexpect WGC:1 empty\ngo TI\nenter Another barn\n" + kept),
-      "");
+  ASSERT_EQ(company.play(open_job + "enter J1 | Barn | IRONWOOD\n" + told("Name is not a customer") +
+                         "expect at OW\nenter PIKE\n" + told("may not charge on account") +
+                         "go OW\nenter DUNN\n" + told("hold on all activity", "Y") + kept + day() + open_job +
+                         job("J200") + "press Alt+F10\n" + told("Copy this record", "Y") +
+                         "expect VBC:1 empty\nexpect WGC:1 empty\ngo TI\nenter Another barn\n" + kept),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
