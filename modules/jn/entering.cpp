@@ -320,6 +320,13 @@ int account_field() {
   const std::uint32_t parts = f == b.at.centre ? account_look_up::only_centres : 0;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok | parts, a)) return 0;
   if (!in_line) {
+    if (f == b.at.centre && (a.centres[1] || a.job)) {
+      show_alert(alert::plain,
+                 "Only one profit center fits here, and no job. Type the others with the account.");
+      f.put_link(0);
+      refuse(b.account_refused, f, line);
+      return 0;
+    }
     const mlDMA chosen = f == b.at.centre ? a.centres[0] : a.account;
     if (f == b.at.centre) remember_centre(chosen);
     f.put_linked(get::number_of(T_GL, chosen), chosen, line);

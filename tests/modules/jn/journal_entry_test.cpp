@@ -346,6 +346,13 @@ TEST_F(journal_entry, that_closes_a_year_is_copied_as_such) {
             "");
 }
 
+TEST_F(journal_entry, has_one_profit_center_for_all_its_accounts) {
+  EXPECT_EQ(
+      company.play("open JN\ngo PC\nenter .10.20\n" + told("Only one profit center fits here") +
+                   "expect at PC\npress Ctrl+A\nenter .10\ngo AC:1\nenter 6310\nexpect AC:1 = 6310.10\n"),
+      "");
+}
+
 TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {
   ASSERT_EQ(company.play(post_1063_30_to_6310()), "");  // without a profit center
   const std::string costs =
