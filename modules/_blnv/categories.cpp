@@ -136,7 +136,8 @@ bool share_out_category(nv_block& m, int line) {
   const PWS* task = current_pws();
   if (is_abandoned() || task->reqevent == field_event::delete_line || !is_complete(m, line)) return false;
   int last = share_out(m, line);
-  if (last && settle_marks(m, line, last)) m.at.item.go(m.at_till ? last_line(m) + 1 : line);
+  // Not to the first of them: what is typed next would take its place.
+  if (last && settle_marks(m, line, last)) m.at.item.go((m.at_till ? last_line(m) : last) + 1);
   return last;
 }
 

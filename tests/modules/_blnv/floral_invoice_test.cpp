@@ -165,7 +165,7 @@ expect QS:1 = 2
 expect IN:2 = ROSE-RED
 expect QS:2 = 8
 expect AM:2 = 72.00
-go IN:3
+expect at IN:3                       # typing on replaces none of them
 enter ROSES | 10 | 8.00              # of the 8 and 22 that those leave
 expect QS:3 = 2
 expect QS:4 = 8
