@@ -39,8 +39,10 @@ enum step {
 struct made_item {
   std::string code, label;  // "": it gets none
   std::string theirs;       // the customer's code for it
-  amount count = 0;         // whole ones
+  amount quantity = 0;      // also two cases and a half
   bool has_recipe = false;
+
+  amount whole_ones() const { return quantity / quantity_one; }  // each has its label
 };
 
 struct conversion {
@@ -114,7 +116,7 @@ void add_made(conversion& c, const record_buffer* item, amount quantity, const s
                                 .theirs = theirs,
                                 .has_recipe = !is_open && has_recipe(item)});
   }
-  known->count += quantity / quantity_one;
+  known->quantity += quantity;
   if (!in_box || is_open) return;
   for (int n = occ_count_values(item, inventory::value::components); n > 0; --n)
     add_made(c, get::read(T_ITEM, occ_value(item, inventory::value::components, n)).get(),
@@ -258,7 +260,7 @@ std::string void_invoice(const conversion& c) {
 constexpr char built[] = "Built: ";  // so begins the comment of an entry that builds something
 
 // One entry takes the components out and brings the item in. `number` is that of the entry; "": the next.
-std::string build_item(const std::string& code, amount count, const std::string& reference,
+std::string build_item(const std::string& code, amount quantity, const std::string& reference,
                        const std::string& number) {
   const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
   if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
@@ -267,16 +269,16 @@ std::string build_item(const std::string& code, amount count, const std::string&
   ic.put("CM", built + code + (reference.empty() ? "" : " for " + reference));
   int line = 0;
   for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
-    const amount quantity = scaled_product(
-        count * quantity_one, number_in(item.get(), inventory::text::component_quantity, n), quantity_one);
+    const amount taken =
+        scaled_product(quantity, number_in(item.get(), inventory::text::component_quantity, n), quantity_one);
     const std::string part = get::number_of(T_ITEM, occ_value(item.get(), inventory::value::components, n));
-    if (part.empty() || quantity <= 0) continue;
-    ic.put("QO", quantity_text(quantity), ++line);
+    if (part.empty() || taken <= 0) continue;
+    ic.put("QO", quantity_text(taken), ++line);
     ic.put("IN", part, line);
   }
   amount cost = 0;
   for (int n = 1; n <= line; ++n) cost += text_to_int64(ic.text("CR", n).c_str());
-  ic.put("QU", quantity_text(count * quantity_one), ++line);
+  ic.put("QU", quantity_text(quantity), ++line);
   ic.put("IN", code, line);
   ic.put("DR", std::to_string(cost), line);
   return ic.file() ? "" : ic.why();
@@ -330,11 +332,11 @@ std::string build_all(const conversion& c) {
   int n = 0;
   for (const auto* all : {&c.items, &c.cases})
     for (const made_item& item : *all) {
-      if (!item.has_recipe || item.count <= 0) continue;
+      if (!item.has_recipe || item.quantity <= 0) continue;
       std::string number;
       do number = c.number + "-" + std::to_string(++n);
       while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
-      if (const std::string why = build_item(item.code, item.count, c.number, number); !why.empty())
+      if (const std::string why = build_item(item.code, item.quantity, c.number, number); !why.empty())
         return "The bouquets have not been built.\n" + why;
     }
   return "";
@@ -363,7 +365,7 @@ bool print_item_labels(const conversion& c) {
   if (c.items.empty()) return false;  // cut flowers alone: their boxes have labels
   bool all = true;
   for (const made_item& item : c.items)
-    if (!item.label.empty()) all &= print_labels_of(c, item, labels_for(item.count));
+    if (!item.label.empty()) all &= print_labels_of(c, item, labels_for(item.whole_ones()));
   if (std::ranges::all_of(c.items, &std::string::empty, &made_item::label))
     show_alert(alert::plain, "No label is set for items (UPCL).");
   return all;
@@ -435,8 +437,8 @@ void print_chosen_items(const conversion& c) {
   column texts, counts;
   int n = 0;
   for (const made_item& item : c.items) {
-    texts.put(++n, item.code + " (" + std::to_string(item.count) + ") " + item.theirs);
-    counts.put_number(n, labels_for(item.count));
+    texts.put(++n, item.code + " (" + std::to_string(item.whole_ones()) + ") " + item.theirs);
+    counts.put_number(n, labels_for(item.whole_ones()));
   }
   const column wanted = ask_counts(c, labels_popup::of_items, texts, counts);
   for (std::size_t i = 0; i < c.items.size(); ++i)
@@ -525,7 +527,8 @@ int build_inventory() {
   if (!lacking.empty() &&
       !ask_yes_no(message::caution, ("There isn't enough in stock.\n" + lacking + "Build anyway").c_str()))
     return 0;
-  if (const std::string why = build_item(item, count, labelled("REF").text(), ""); !why.empty()) {
+  if (const std::string why = build_item(item, count * quantity_one, labelled("REF").text(), "");
+      !why.empty()) {
     show_alert(alert::error, ("Nothing has been built.\n" + why).c_str());
     return 0;
   }

@@ -659,6 +659,15 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
+TEST(conversion, builds_as_much_of_a_case_as_it_bills) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2.5 | CASE-SUN"), "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 210'00}}));
+  const figures stock = firm.stock();
+  EXPECT_EQ(stock.count("CASE-SUN") + stock.count("SUNRISE"), 0u);
+  EXPECT_EQ(stock.at("BOX-H"), -2'5000);
+}
+
 TEST(conversion, of_a_cancelled_order_leaves_nothing_in_the_books) {
   nursery_books firm;
   ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
