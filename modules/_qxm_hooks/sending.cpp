@@ -349,20 +349,27 @@ std::vector<std::string> faxes_of(const record_buffer* who) {
   return phones;
 }
 
-// Customers who want a copy say so in their notes.
+// Customers who want a copy say so in their notes. Mails are up to the clerk.
 void offer_copies(const sales_order& o) {
   const record_ptr customer = get::read(T_NAME, o.customer);
   const column notes(customer.get(), name::text::notes);
-  const bool wanted = std::ranges::any_of(notes.texts, [](const std::string& line) {
-    return get::upper(line).starts_with("FAX ORDER") || get::upper(line).starts_with("EMAIL ORDER");
-  });
-  if (!wanted || !ask_yes_no(message::plain, (with_backslashes(text_in(customer.get(), name::text::name)) +
-                                              "\nFax and/or email this order now?")
-                                                 .c_str()))
+  const auto wants = [&](const char* way) {
+    return std::ranges::any_of(notes.texts,
+                               [&](const std::string& line) { return get::upper(line).starts_with(way); });
+  };
+  const bool by_fax = wants("FAX ORDER");
+  if (!by_fax && !wants("EMAIL ORDER")) return;
+  if (!ask_yes_no(message::plain, (with_backslashes(text_in(customer.get(), name::text::name)) +
+                                   "\nFax and/or email this order now?")
+                                      .c_str()))
     return;
+  const std::vector<std::string> phones = by_fax ? faxes_of(customer.get()) : std::vector<std::string>();
   int n = 0;
-  for (const std::string& phone : faxes_of(customer.get()))
+  for (const std::string& phone : phones)
     fax("prt185", o.number, phone, o.number + "-" + std::to_string(++n));
+  if (phones.empty())
+    show_alert(alert::plain, by_fax ? "The order has not been sent: the customer has no fax number."
+                                    : "The order has not been sent: please e-mail it yourself.");
 }
 
 std::string summary_of(const sales_order& o, const partner& nursery, const order_lines& lines) {

@@ -1403,6 +1403,19 @@ answer
             "-12290\n");
 }
 
+TEST_F(marketer_screens, an_order_is_not_faxed_to_who_wants_mails) {
+  const int db = company.open();
+  record_ptr customer(rcredl(db, get::find_exact(T_NAME, name::index::code, "PANTRY")));
+  occ_put_text(customer.get(), name::text::notes, 0, "EMAIL ORDER");
+  ASSERT_TRUE(rcwrtd(db, customer));
+  company.close();
+  EXPECT_EQ(company.play("open KO\ngo NM\nenter PANTRY | PV-12 | 2 | CASE-SUN\npress F10\n"
+                         "message Fax and/or email this order now?\nanswer Y\n"
+                         "message please e-mail it yourself\nanswer\nexpect screen QXF_POPUP_1"),
+            "");
+  EXPECT_FALSE(std::filesystem::exists(company.folder / "FAX"));
+}
+
 // It watches the same folder as the marketer's station, and leaves his files there.
 TEST_F(marketer_screens, a_fax_station_prints_the_orders_that_others_name) {
   const std::filesystem::path papers = company.folder / "papers", updates = company.folder / "ftp/updates";
