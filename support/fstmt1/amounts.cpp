@@ -326,6 +326,14 @@ lines_by_account lines_of_accounts(const statement& s, int company) {
   return found;
 }
 
+// Where the accounts of a line are a part of another line's, it has its own sum all the same. 0: it has none.
+static int own_sum(const statement& s, int n) {
+  const int line = s.lines[n].form_line;
+  if (s.lines[s.lines[n].total].form_line == line) return 0;
+  while (n + 1 < std::ssize(s.lines) && s.lines[n + 1].form_line == line) ++n;
+  return s.lines[n].account ? 0 : n;
+}
+
 // A total stands behind its parts, so one pass carries amounts up whole chains. The centres of an account are
 // in its own line already.
 static void add_up_totals(statement& s) {
@@ -333,7 +341,9 @@ static void add_up_totals(statement& s) {
     for (std::size_t n = 0; n < s.lines.size(); ++n) {
       const line_entry& e = s.lines[n];
       const bool one_centre = e.centre && e.centre != all_centres;
-      if (e.total && !one_centre) sums[e.total] += sums[n];
+      if (!e.total || one_centre) continue;
+      sums[e.total] += sums[n];
+      if (const int own = own_sum(s, static_cast<int>(n))) sums[own] += sums[n];
     }
 }
 

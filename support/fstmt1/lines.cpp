@@ -168,7 +168,8 @@ struct arranger {
 
   bool is_alone_in_line(int n) const {
     const auto other_line = [&](int k) {
-      return k < 0 || k >= std::ssize(lines) || lines[k].form_line != lines[n].form_line;
+      return k < 0 || k >= std::ssize(lines) || lines[k].form_line != lines[n].form_line ||
+             (s.several && lines[k].company != lines[n].company);
     };
     return other_line(n - 1) && other_line(n + 1);
   }

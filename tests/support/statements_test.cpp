@@ -286,6 +286,10 @@ TEST_F(statements, show_what_their_form_asks_for) {
        {"1010|Drawer|2", "1020|Bank|2", "1000|Cash|2"},
        {"Name|1", "Sum|U"},
        "1010 30000\n1020 -12000\nCash 18000\n"},
+      {"I,L",
+       {"101*|Drawers|2", "1020|Bank|2", "1000|Cash|2"},
+       {"Name|1", "Sum|U"},
+       "1010 30000\nDrawers 30000\n1020 -12000\nCash 18000\n"},
       {"I", {"4*|Revenue|4"}, {"Name|1", "Sum|U"}, "Revenue -30000\n"},
       {"I", {"4010 TO 4019,4015,4*|Revenue|4"}, {"Name|1", "Sum|U"}, "Revenue -30000\n"},  // each once
       {"I", {"4*|Revenue|5", "|Half|1|$1/2"}, {"Name|1", "Sum|U"}, "Half -15000\n"},
@@ -666,6 +670,9 @@ TEST_F(statements, add_several_companies_up) {
             "1010, Test 30000\nTheir cash, Other 500\nTotal cash 30500\n");
   EXPECT_EQ(rows(make_form("I", {"4*|Sales|4,W||*"}, {"Name|1", "Sum|U", "An acre|||B$/@UNITS(1)"})),
             ".10 -500 -20\nNo profit center -30000 0\nSales -30500 -1220\n");
+  EXPECT_EQ(rows(make_form("L", {"1010|Drawer|2", "1020|Bank|2", "1000|Cash|2"}, {"Name|1", "Sum|U"})),
+            "1010 30000\nDrawer 30000\n1020 0\nBank 0\n"
+            "Total current assets, Test 30000\nTotal cash 30000\n");
   kelclose(second);
   disk_remove(other.c_str());
 }
