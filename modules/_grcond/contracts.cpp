@@ -101,7 +101,7 @@ void take_contract(const sheet_block& m, const record_buffer* contract, int line
   const bool is_stored = m.working_record && occ_value(m.working_record, process::value::contract, line) ==
                                                  head_of(contract)->address;
   if (!is_stored) warn_about(contract);
-  if (!m.at.name.link()) show_growers(m, contract);
+  if (!m.at.name.link() || has_growers_of(m, head_of(contract)->address)) show_growers(m, contract);
   m.at.contract.put_linked(text_in(contract, text::number), head_of(contract)->address, line);
   if (m.screen->mode != receiving && !m.to.item.link(line)) {
     take_open_lines(m, contract, line);
@@ -221,6 +221,17 @@ static void forget_growers(const sheet_block& m) {
     for (const field f : {m.at.name, m.load.share, m.load.male, m.load.dirt, m.load.costs, m.load.paid,
                           m.load.grown, labelled("IP")})
       if (f) f.clear(n);
+}
+
+// Whoever isn't the contract's first grower brings his loads alone.
+void renew_growers(const sheet_block& m, mlDMA grower) {
+  const record_ptr contract = contract_record(m, m.at.contract.link());
+  if (m.screen->mode != receiving || !contract) return;
+  forget_growers(m);
+  put_name(m.at.name, grower);
+  if (has_growers_of(m, m.at.contract.link())) show_growers(m, contract.get());
+  put_missing_codes(m);
+  redisplay();
 }
 
 int contract_field() {

@@ -216,6 +216,7 @@ double exact_contract_cost(int db, mlDMA contract, const sheet_line&);
 // Gives whether any load was worth another sum.
 bool extend_at_contract_cost(const sheet_block&);
 void show_growers(const sheet_block&, const record_buffer* contract);
+void renew_growers(const sheet_block&, mlDMA grower);  // a receiver's own was corrected
 
 // templates.cpp, billing.cpp
 int template_field();

@@ -177,6 +177,7 @@ int name_field() {
   }
   const int screenings = screenings_charge(m);
   put_name(current, found, line);
+  if (current == m.at.name) renew_growers(m, found);
   move_screenings(m, screenings);
   if (current == m.at.name) m.at.address.put(address_line(read_of(m.database, T_NAME, found).get()));
   return 0;

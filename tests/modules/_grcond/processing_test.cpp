@@ -85,7 +85,10 @@ TEST_F(seed_plant, shows_the_growers_of_a_contract_with_the_loads_of_the_first) 
           "go QO:1\nenter 5000 | WHT88\npress F10\nexpect NM empty\npress F9\n"
           "open RECEIVER\nenter 3001 | " +
           receive + "expect PA:2 = 40.00\n" + file_and_show +
-          "expect NA:2 = MERCER\nexpect PA:1 = 60.00\ngo NA:1\nenter VOLK\n" + file_and_show +
+          "expect NA:2 = MERCER\nexpect PA:1 = 60.00\ngo NA:1\nenter VOLK\nexpect PA:1 empty\n"
+          "expect NA:2 empty\nexpect IP:2 empty\ngo NA:1\nenter HOLM\nexpect PA:2 = 40.00\n"
+          "go NA:1\nenter VOLK\n" +
+          file_and_show +
           "expect NA:1 = VOLK\nexpect PA:1 empty\nexpect NA:2 empty\npress F6\nclick Loads\ngo IT:1\nenter " +
           receive +
           "go NA:1\nenter HOLM\ngo NA:2\nenter MERCER\n"
