@@ -155,7 +155,8 @@ int check_number() {
   pybatch_block& b = batch_screen();
   if (is_abandoned() || !was_edited()) return 0;
   b.number_typed = true;
-  if (number_is_used(b.database, b.at.number.text().c_str())) show_alert(alert::plain, "Check number has been used");
+  if (number_is_used(b.database, b.at.number.text().c_str()))
+    show_alert(alert::plain, "Check number has been used");
   return 0;
 }
 

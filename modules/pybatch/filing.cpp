@@ -183,7 +183,8 @@ bool batch_filing::is_sound() {
   if (!b.list->checks) return refuse_batch("There is no paycheck to file.");
   if (!b.number_typed) include_deposits();  // others have filed meanwhile
   if (at.number.empty()) return refuse_batch("Blank check number is not allowed", at.number);
-  if (b.number_typed && number_is_used(db, at.number.text().c_str())) return refuse_batch("Check number has been used", at.number);
+  if (b.number_typed && number_is_used(db, at.number.text().c_str()))
+    return refuse_batch("Check number has been used", at.number);
   if (!day || !period_end || period_end > day) return refuse_batch("Date error", at.check_date);
   for (int line = 1; line <= b.list->count(); ++line) {
     const std::string why = fault_of(line);

@@ -60,7 +60,7 @@ struct unpaid_employee {
 };
 void tell_names(const char* heading, const std::vector<unpaid_employee>&);  // a line for each reason
 
-bool number_is_used(int db, const char* number);  // by a paycheck, or a check that shares their numbers
+bool number_is_used(int db, const char* number);   // by a paycheck, or a check that shares their numbers
 void settle_broken_batches(const pybatch_block&);  // check numbers that a station which died had reserved
 int quit_batch();
 void begin_batch(pybatch_block&);  // a blank list and today's head (life.cpp)
