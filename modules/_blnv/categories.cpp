@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "modules/document/records.h"
+#include "modules/nv/life.h"
 #include "modules/nv/lines.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
@@ -90,12 +91,20 @@ bool is_complete(const nv_block& m, int line) {
   return priced && m.at.ordered.quantity(line) > 0;
 }
 
-// Gives the last line that it has filled; 0: the line stays as it is.
+bool has_item(const record_buffer* invoice, mlDMA item) {
+  for (int n = occ_count_values(invoice, nv::value::item); n; --n)
+    if (occ_value(invoice, nv::value::item, n) == item) return true;
+  return false;
+}
+
+// Gives the last line that it has filled; 0: the line stays as it is. What a memo takes back of a category
+// that its invoice sold as such has never left the goods in it.
 int share_out(nv_block& m, int line) {
   const amount ordered = m.at.ordered.quantity(line);
   const mlDMA address = m.at.item.link(line);
   const record_ptr master = get::read(T_ITEM, address);
   if (!master || !stands_for_category(master)) return 0;
+  if (const record_ptr credited = credited_sale(m); credited && has_item(credited.get(), address)) return 0;
   const std::vector<goods> all = goods_of(m, master, line);
   amount available = 0;
   for (const goods& g : all) available += g.available;
@@ -143,14 +152,12 @@ bool share_out_category(nv_block& m, int line) {
 
 // There were none of its goods then, or its price was never seen. What is filed already stays as it is.
 static bool was_filed_as_such(const nv_block& m, int line) {
-  for (int n = m.doc_address ? occ_count_values(m.working_record, nv::value::item) : 0; n; --n)
-    if (occ_value(m.working_record, nv::value::item, n) == m.at.item.link(line)) return true;
-  return false;
+  return m.doc_address && has_item(m.working_record, m.at.item.link(line));
 }
 
 // What the order says of account and tax holds for all of them. What another firm grows for the order comes
 // from there, and is bought as it was ordered.
-bool share_out_categories(nv_block& m) {
+bool share_out_categories(nv_block& m, bool as_shipped) {
   bool shared = false;
   const field grower = m.at.columns[0];
   const std::string own = default_text(m.database, defaults::settings::own_name);
@@ -159,8 +166,17 @@ bool share_out_categories(nv_block& m) {
     if (was_filed_as_such(m, line)) continue;
     const composite_account account = m.at.sales_account.account(line);
     const std::string taxable = m.at.taxable.text(line);
-    int last = m.at.ordered.quantity(line) > 0 ? share_out(m, line) : 0;
-    if (!last) continue;
+    const amount ordered = m.at.ordered.quantity(line),
+                 wanted = as_shipped ? m.at.shipped.quantity(line) : ordered;
+    if (wanted <= 0) continue;
+    if (wanted != ordered) m.at.ordered.put_quantity(wanted, line);
+    int last = share_out(m, line);
+    if (!last) {
+      if (wanted != ordered) m.at.ordered.put_quantity(ordered, line);
+      continue;
+    }
+    if (ordered > wanted)  // the rest is still to come
+      m.at.ordered.put_quantity(m.at.ordered.quantity(last) + ordered - wanted, last);
     shared = true;
     for (int n = line; n <= last; ++n) {
       m.at.sales_account.put_account(account, n);

@@ -213,7 +213,7 @@ void make_credit_memo(nv_block& m) {
 // F10 from the quantity of a category: its price was never left.
 static void share_out_untold(nv_block& m) {
   m.line_busy = true;
-  const bool shared = share_out_categories(m);
+  const bool shared = share_out_categories(m, true);
   m.line_busy = false;
   if (shared) calculate_totals(m, totals::tax_from_rate);
 }

@@ -46,5 +46,6 @@ std::string goods_in_boxes(
     const record_buffer* invoice);             // what lists say of it: its first line that is no box
 void number_boxes(nv_block&);                  // each line gets the number of its box, and the totals follow
 bool share_out_category(nv_block&, int line);  // one that is sold as such becomes lines of the goods in it
-bool share_out_categories(nv_block&);          // likewise, all that stand there with their prices
+// Likewise, all that stand there with their prices: what was ordered of them, or only what is shipped now.
+bool share_out_categories(nv_block&, bool as_shipped = false);
 extern const std::span<const module_export> box_exports;

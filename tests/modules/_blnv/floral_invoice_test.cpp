@@ -220,6 +220,29 @@ TEST_F(florist, shares_a_category_out_that_is_filed_before_its_price_was_seen) {
   EXPECT_EQ(accounts().at("1100"), 210'00);
 }
 
+// The clerk goes from the item to what is shipped, and files. What is still to come stands on the last line.
+TEST_F(florist, ships_as_much_of_a_category_as_was_typed_when_it_is_filed_at_once) {
+  EXPECT_EQ(company.play("pass backordered\nopen NV\nenter POSY\ngo IN:1\nenter CARNS\ngo QS:1\ntype 7\n"
+                         "press F10\nexpect NM empty\nenter POSY\ngo IN:1\nenter CARNS\ntype 12\n"
+                         "go QS:1\ntype 7\npress F11\nexpect QO:2 = 8\nexpect QS:2 = 3\n"),
+            "");
+  EXPECT_EQ(stock(), (figures{{"CARN-RED", -8'0000}, {"CARN-WHT", -6'0000}, {"CARNS", 343'0000}}));
+  EXPECT_EQ(accounts().at("1100"), 84'00);
+}
+
+// None were there when it was sold, but are when it comes back.
+TEST_F(florist, takes_a_category_back_as_it_was_sold) {
+  EXPECT_EQ(
+      company.play("pass exceeds credit | Y\nopen NV\nenter POSY\ngo IN:1\nenter CARNS | 350 |\n" + filed +
+                   "enter POSY\ngo IN:1\nenter CARNS | 10 |\n" + filed + recall("1001") + undone("V") +
+                   "press F6\nopen ARMEMO\nenter POSY\nclick Details\ngo TO\n" +
+                   "enter 1002\nclick Sale\ngo IN:1\nenter CARNS | 10 |\nexpect IN:1 = CARNS\n" + filed),
+      "");
+  const figures left = stock();
+  EXPECT_FALSE(left.contains("CARN-RED") || left.contains("CARN-WHT"));
+  EXPECT_FALSE(accounts().contains("1100"));
+}
+
 // The order has one of the category's flowers besides. What has been delivered stays so when the item that
 // stood for the category gets another number.
 TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
