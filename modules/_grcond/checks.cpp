@@ -176,6 +176,7 @@ bool check_sheet(document_block& b) {
   if (fixed_int(m.working_record, process::fixed::flags) & is::voided)
     return refuse_filing("Can't alter voided document");
   if (letters & is::voided) return refuse_filing("You must use F8 to void a document", m.at.flags);
+  if (!is_found(m.at.name, "Name error")) return false;
   if (has_type(m, "0,B")) return refuse_filing(not_for_blends, m.at.types);
   if (!names_all_goods(m) || !has_weights_in_order(m) || !has_percentage(m)) return false;
   drop_empty_lines(m.from);

@@ -170,6 +170,7 @@ int name_field() {
     show_alert(alert::refusal, "Further growers and their shares come from the contract");
     return 0;
   }
+  const std::string typed = current.text(line);
   const mlDMA found = getnam(look_up::empty_ok, 0);
   if (!found && listed) {
     take_star_back();
@@ -178,6 +179,7 @@ int name_field() {
   const int screenings = screenings_charge(m);
   put_name(current, found, line);
   if (current == m.at.name) renew_growers(m, found);
+  if (!found && current == m.at.name && line == 1) current.put_linked(typed, 0);  // stays to be put right
   move_screenings(m, screenings);
   if (current == m.at.name) m.at.address.put(address_line(read_of(m.database, T_NAME, found).get()));
   return 0;

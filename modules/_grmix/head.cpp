@@ -44,7 +44,9 @@ std::string region_of(int db, const record_buffer* name) {
 int name_field() {
   blend_block& m = current_blend();
   const mlDMA former = m.screen ? m.at.name.link() : 0;
+  const std::string typed = m.screen ? m.at.name.text() : "";
   if (!m.screen || !look_up_name(m, name_kind::customer, was_edited() || star_typed())) return 0;
+  if (!m.at.name.link()) m.at.name.put(typed);  // stays to be put right
   const record_ptr name = read_of(m.database, T_NAME, m.at.name.link()),
                    wrong = read_of(m.database, T_NAME, former != m.at.name.link() ? former : 0);
   // What he has brought goes with him.

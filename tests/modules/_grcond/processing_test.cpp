@@ -48,6 +48,14 @@ const std::string filed = "press F10\nexpect DE empty\n";
 
 // What the growers owe for cleaning is parted by the shares of their contract, and adds up; also when the
 // sheet was voided meanwhile.
+TEST_F(seed_plant, files_no_sheet_without_the_customer_who_was_mistyped) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 1200\ngo QT:1\nenter 900\n"
+                         "go NA\ntype ZQXW\npress F10\nmessage add it now\nanswer N\nmessage Name error\n"
+                         "answer\nexpect NA = ZQXW\ngo NA\npress Ctrl+A\nenter RUSK\n" +
+                         filed),
+            "");
+}
+
 TEST_F(seed_plant, ends_a_day_with_the_costs_worked_out_beforehand) {
   std::ifstream in(source_folder() / "tests/scripts/seed_company/processing_day.script");
   ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {})), "");

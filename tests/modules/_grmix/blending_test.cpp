@@ -565,13 +565,15 @@ TEST_F(blender, lists_the_bills_of_others_and_keeps_the_right_one_when_another_i
             "");
 }
 
-TEST_F(blender, files_no_blend_without_the_bill_or_order_that_was_mistyped) {
+TEST_F(blender, files_no_blend_without_the_bill_order_or_customer_that_was_mistyped) {
   const std::string twice = "message not found\nanswer\nmessage not found\nanswer\n",
                     cleared = "press Ctrl+A Delete Enter\n";
   EXPECT_EQ(company.play("open BLEND\ngo IF:1\nenter ALF301.A26 | 60\ngo IT:1\nenter ALF301.A25\n"
                          "message already has\nanswer\ngo BM\ntype B999\npress F10\n" +
                          twice + "expect BM = B999\ngo BM\n" + cleared + "go KO\ntype 99999\npress F10\n" +
-                         twice + "expect KO = 99999\ngo KO\n" + cleared + filed),
+                         twice + "expect KO = 99999\ngo KO\n" + cleared + "go NA\ntype ZQXW\npress F10\n" +
+                         "message add it now\nanswer N\nmessage Name error\nanswer\nexpect NA = ZQXW\n" +
+                         "go NA\n" + cleared + filed),
             "");
 }
 
