@@ -85,10 +85,18 @@ void name_same_firms(const nv_block& m, int from, int line) {
     if (f && !f.empty(from)) f.put_linked(f.text(from), f.link(from), line);
 }
 
-// The price is typed last. At the till it is mostly known as soon as the item is.
+// The price is typed last. At the till it is known as soon as the item is, or the flowers have their own.
 bool is_complete(const nv_block& m, int line) {
-  const bool priced = m.at_till ? m.at.price.number(line) != 0 : m.at.price.is_current();
-  return priced && m.at.ordered.quantity(line) > 0;
+  return (m.at_till || m.at.price.is_current()) && m.at.ordered.quantity(line) > 0;
+}
+
+// At the till: a price that is still to be typed, else the next item.
+void go_on_at_till(const nv_block& m, int line, int last) {
+  while (line <= last && m.at.price.number(line)) ++line;
+  if (line <= last)
+    m.at.price.go(line);
+  else
+    m.at.item.go(last_line(m) + 1);
 }
 
 bool has_item(const record_buffer* invoice, mlDMA item) {
@@ -145,8 +153,11 @@ bool share_out_category(nv_block& m, int line) {
   const PWS* task = current_pws();
   if (is_abandoned() || task->reqevent == field_event::delete_line || !is_complete(m, line)) return false;
   int last = share_out(m, line);
-  // Not to the first of them: what is typed next would take its place.
-  if (last && settle_marks(m, line, last)) m.at.item.go((m.at_till ? last_line(m) : last) + 1);
+  if (!last || !settle_marks(m, line, last)) return last;
+  if (m.at_till)
+    go_on_at_till(m, line, last);
+  else
+    m.at.item.go(last + 1);  // not to the first: what is typed next would take its place
   return last;
 }
 

@@ -214,7 +214,8 @@ TEST_F(florist, shares_a_category_out_that_is_filed_before_its_price_was_seen) {
   occ_put_text(carnations.get(), inventory::text::price, 0, "");
   ASSERT_TRUE(rcwrtd(db, carnations));
   EXPECT_EQ(company.play("open NV\nenter POSY\ngo IN:1\nenter CARNS\ntype 35\npress F10\nexpect NM empty\n"
-                         "open NV\nenter POSY\ngo IN:1\nenter CARNS | 35 |\nexpect UP:2 = 6.00\n"),
+                         "open NV\nenter POSY\ngo IN:1\nenter CARNS | 35 |\nexpect UP:2 = 6.00\npress F6\n"
+                         "open POS\ngo QS:1\nenter 4 | CARNS\nexpect GT = 24.00\nexpect at IN:3\n"),
             "");
   EXPECT_EQ(stock(), (figures{{"CARN-RED", -20'0000}, {"CARN-WHT", -15'0000}, {"CARNS", 315'0000}}));
   EXPECT_EQ(accounts().at("1100"), 210'00);
