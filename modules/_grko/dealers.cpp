@@ -62,6 +62,11 @@ struct dealer_request {
     const bool is_known = is_in(T_ITEM, address) || is_in(T_LOT, address);
     return is_known ? seed_goods(address, current_database()).number() : "";
   }
+  bool is_blank(int line) const {
+    constexpr int of_line[] = {11, 12, 13, 14, 15, 16, 17, 18, 19, 27};
+    return std::ranges::none_of(
+        of_line, [&](int field) { return occ_value(r, field, line) || !words(field, line).empty(); });
+  }
 };
 
 // The head
@@ -149,15 +154,16 @@ bool take_line(const hidden_order& order, const dealer_request& request, int fro
 }
 
 // Tells where each of them stands: a line may have brought another one, as a deposit. What comes right below
-// a mix would become a part of that, so an empty line comes between.
+// a mix would become a part of that, so an empty line comes between. The request may have such lines, too.
 bool take_lines(const hidden_order& order, const dealer_request& request, std::vector<int>& taken) {
   const order_block& m = order.block();
   const int behind = last_line(m);
   sold_lines before(m);
-  const bool is_below_mix = behind && (before.is_mix(behind) || before.mix_above(behind));
+  bool is_parted = behind && (before.is_mix(behind) || before.mix_above(behind));
   for (int n = 1; n <= request.lines(); ++n) {
-    taken.push_back(last_line(m) + 1 + (n == 1 && is_below_mix));
-    if (!take_line(order, request, n, taken.back())) return false;
+    taken.push_back(last_line(m) + 1 + is_parted);
+    is_parted = request.is_blank(n);
+    if (!is_parted && !take_line(order, request, n, taken.back())) return false;
   }
   return true;
 }

@@ -152,6 +152,12 @@ TEST_F(dealers, add_seed_beside_a_mix) {
       answer_dealer_call("dealer_add_line_items\n1\t1\t0\tM1\n12\t1\t0\t10\n14\t1\t0\tBRM40");
   EXPECT_NE(answer.find("\n24\t1\t0\t164980"), answer.npos) << answer;
   EXPECT_NE(answer.find("\n12\t1\t0\t500\n"), answer.npos) << answer;
+  const std::string again = answer_dealer_call(
+      "dealer_update_salesorder\n1\t1\t0\tM1\n12\t1\t0\t500\n14\t1\t0\tPASTMIX\n"
+      "12\t2\t0\t300\n14\t2\t0\tALF301.A26\n12\t3\t0\t200\n14\t3\t0\tCLV12.C3\n"
+      "12\t5\t0\t10\n14\t5\t0\tBRM40");
+  EXPECT_NE(again.find("\n24\t1\t0\t164980"), again.npos) << again;
+  EXPECT_NE(again.find("\n12\t1\t0\t500\n"), again.npos) << again;
 }
 
 // Until 2020 Fremont Bay has taken 5.5 %: 1.97 of 35.80.
