@@ -62,6 +62,7 @@ struct invoice_block : seed_sale_block, till_state {
   std::optional<amount> typed_for;  // what is taxed on them; it is found with the next totals
   bool scan_pending;                // the next item comes from the scanner
   int tags_of_line;                 // whose pallet tags are being edited
+  int typed_tag;                    // the row of that list where one was typed last
 
   mlDMA order_for_variety;  // the order that was last named on a line that had a variety
   std::size_t credited;     // the invoice that a new memo names, as it was then, in short

@@ -19,8 +19,15 @@ void mark_truck(const invoice_block& m, std::string& tag) {
   put_check_digit(tag.data());
 }
 
-// From the series, which no other station draws from meanwhile.
-std::vector<std::string> draw_tags(const invoice_block& m, int count) {
+// But for their check digits. What is as long as a tag of the series may be one of its later numbers.
+bool has_reached(const std::string& typed, const std::string& next) {
+  return !typed.empty() && typed.size() == next.size() &&
+         typed.compare(0, typed.size() - 1, next, 0, next.size() - 1) >= 0;
+}
+
+// From the series, which no other station draws from meanwhile. It goes on behind a tag that was typed, but
+// never back: those numbers may be on other pallets.
+std::vector<std::string> draw_tags(const invoice_block& m, int count, const std::string& typed = "") {
   std::vector<std::string> tags;
   all_or_nothing(m.database, [&] {
     const table_lock drawing(m.database, T_SEED_INVOICE);
@@ -29,7 +36,9 @@ std::vector<std::string> draw_tags(const invoice_block& m, int count) {
     if (!drawing.held || !get_module_setting(m.database, "ko", "pt", 0, get::global.station_code, next))
       return false;
     std::string tag = next;
-    for (mark_truck(m, tag); std::ssize(tags) < count; tag = next_pallet_tag(tag)) tags.push_back(tag);
+    mark_truck(m, tag);
+    if (has_reached(typed, tag)) tag = next_pallet_tag(typed);
+    for (; std::ssize(tags) < count; tag = next_pallet_tag(tag)) tags.push_back(tag);
     return put_module_setting(m.database, "ko", "pt", 0, get::global.station_code, tag.c_str()) != 0;
   });
   return tags;
@@ -58,6 +67,7 @@ int edit_pallet_tags() {
   const int line = current_pws()->curline;
   if (!m.screen || !m.own.tag || !document_edited(m)) return 0;
   m.tags_of_line = line;
+  m.typed_tag = 0;
   std::vector<std::string> tags = get::split(m.own.pallet_tags.text(line), ',');
   if (m.own.pallet_tags.empty(line)) tags = tags_for_packages(m, line);
   column rows, numbers;
@@ -76,8 +86,11 @@ int leave_pallet_tags() {
   const int row = task->curline;
   if (!m.screen || !m.tags_of_line) return 0;
   if (m.own.tag.is_current() && task->reqevent == field_event::enter) {
+    if (*task->edit_text && was_edited()) m.typed_tag = row;
     if (row == 1 || *task->edit_text) return 0;
-    const std::vector<std::string> next = draw_tags(m, 1);
+    const bool is_below_typed = m.typed_tag == row - 1;  // others may be from another station's series
+    const std::vector<std::string> next =
+        draw_tags(m, 1, is_below_typed ? get::trimmed(m.own.tag.text(row - 1)) : "");
     m.own.tag.put(next.empty() ? "" : next[0], row);
     get::set_edit_text(task, m.own.tag.text(row));
     return 0;

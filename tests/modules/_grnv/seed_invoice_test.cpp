@@ -165,6 +165,17 @@ TEST_F(seed_seller, numbers_the_pallets_of_a_line) {
       "");
 }
 
+// The company has bought printed tags. The next invoice goes on with them; number 1 has been used.
+TEST_F(seed_seller, numbers_pallets_on_from_a_tag_that_was_typed) {
+  const std::string line = "enter OTTO\ngo QO:1\nenter 100 | ALF301.A26\nclick Shipping\ndouble-click PT:1\n";
+  EXPECT_EQ(play("open NV\n" + line +
+                 "expect P1:2 = 2600024\ngo P1:2\nenter 2700014\npress Enter\nexpect P1:3 = 2700021\n"
+                 "click Back to the line\n" +
+                 filed + line +
+                 "expect P1:2 = 2700045\ngo P1:2\nenter 2600017\npress Enter\nexpect P1:3 = 2700052\n"),
+            "");
+}
+
 TEST_F(seed_seller, charges_what_a_machine_costs) {
   EXPECT_EQ(
       play("open NV\nenter RUSK\ngo QO:1\nenter 2 | CLEAN\ngo UP:1\nenter 125000.5\nexpect GT = 250,001.00"),
