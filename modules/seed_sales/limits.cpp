@@ -35,11 +35,13 @@ bool may_still_buy(const seed_sale_block& m, int line) {
   return false;
 }
 
-bool may_buy(const seed_sale_block& m, int line) {
+bool may_buy(seed_sale_block& m, int line) {
   if (may_still_buy(m, line)) return true;
   for (const field f : {m.at.item, m.at.unit, m.at.package, m.at.location, m.at.description}) f.clear(line);
   m.at.lot().put_link(0, line);
   m.at.item.go(line);
+  const bool is_order = !m.at.credited;  // the rest of an invoice can be filed
+  if (is_order) m.item_refused = {m.at.item, line};
   return false;
 }
 

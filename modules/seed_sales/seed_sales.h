@@ -153,7 +153,7 @@ void put_usual_account(const seed_sale_block&, int line);  // where the line has
 mlDMA buyer_of(const seed_sale_block&);                    // where the seed goes
 
 // limits.cpp: who may buy a variety, how much of it, and from where
-bool may_buy(const seed_sale_block&, int line);  // one that was just typed; refused, it goes
+bool may_buy(seed_sale_block&, int line);  // one that was just typed; refused, it goes
 // When it is filed, another customer may have come, or the line is from somebody else's order. Refused, it
 // stays: he may want to correct the name instead.
 bool may_still_buy(const seed_sale_block&, int line);

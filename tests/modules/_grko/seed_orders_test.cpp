@@ -700,7 +700,8 @@ TEST_F(seed_desk, counts_no_rest_of_a_closed_order_towards_a_season) {
 // Otto may not buy rye. 5 pounds of brome are 17.90, and 5.5 % tax.
 TEST_F(seed_desk, bills_nothing_for_a_variety_that_was_refused) {
   EXPECT_EQ(company.play("open KO\nenter OTTO | | 10 | BRM40 | 5 | BRM40\ngo IN:1\nenter RYE7\n"
-                         "message NOT AUTHORIZED\nanswer\nexpect GT = 18.88"),
+                         "message NOT AUTHORIZED\nanswer\nexpect GT = 18.88\npress F10\n"
+                         "message Inventory error\nanswer\npress Ctrl+Delete\npress F10\nexpect NA empty"),
             "");
 }
 
