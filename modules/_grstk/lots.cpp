@@ -128,8 +128,11 @@ lot_of_variety describe(const seed_goods& lot) {
 // Its lines ------------------------------------------------------------------------------------------------
 
 void put_money(lot_of_variety& l, const seed_goods& lot, const seed_unit& unit) {
-  l.cost = decimal(number_in(lot.record(), lot::text::unit_cost));
-  FromLotCostf(&l.cost, unit, lot);
+  for (const record_buffer* r : {lot.record(), lot.parent()}) {
+    if (!r || l.cost != 0) continue;
+    l.cost = decimal(number_in(r, lot::text::unit_cost));
+    FromLotCostf(&l.cost, unit, seed_goods(r));
+  }
   l.price = calc_price_line(lot, {.unit = unit, .quantity = 1});
   double weight = 1;
   if (tells_size(l.package) && to_uomf(&weight, {"U", l.package}, {"L"}, lot)) l.package_weight = weight;

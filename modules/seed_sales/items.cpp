@@ -158,9 +158,11 @@ std::string usual_tax_mark(const seed_sale_block& m, const seed_goods& goods, in
 amount cost_of(const seed_sale_block& m, int line, const seed_unit& sold_by) {
   const seed_goods goods = goods_of(m, line);
   double cost = 0;
-  if (goods.is_lot()) {
-    cost = unit_cost_of(goods);  // the lot may keep it for a thousand seeds, with as many decimals
-    if (cost != 0 && !to_uomf(nullptr, {goods.unit(), own_package(goods)}, sold_by, goods, &cost)) cost = 0;
+  for (const record_buffer* lot : {goods.is_lot() ? goods.record() : nullptr, goods.parent()}) {
+    if (!lot || cost != 0) continue;
+    const seed_goods of(lot);
+    cost = unit_cost_of(of);  // the lot may keep it for a thousand seeds, with as many decimals
+    if (cost != 0 && !to_uomf(nullptr, {of.unit(), own_package(of)}, sold_by, of, &cost)) cost = 0;
   }
   if (cost == 0) {
     const std::string standard = goods.variety_text(variety::text::standard_cost);

@@ -404,6 +404,17 @@ TEST_F(varieties, have_their_lots_cost_less_for_a_smaller_bag) {
       "");
 }
 
+// Nobody has told what it cost.
+TEST_F(varieties, have_lots_that_cost_what_their_parent_does) {
+  EXPECT_EQ(company.play("open LOT\nenter K1\ngo VARIETY\nenter ALF301\ngo PARENT\nenter ALF301.A25\n"
+                         "press F10\nexpect @ = Filed. Add:\nenter ALF301.K1\ngo COST\n"
+                         "press Home Shift+End Delete Enter\npress F10\nexpect @ = Filed. Add:\npress F9\n"
+                         "open INVENTORY\nenter ALF301\nclick Tests\nexpect LO:7 = K1\nexpect UC:7 = 1.6000\n"
+                         "press F9\npass this season\nopen KO\nenter LINDEN | | 10 | ALF301.K1\n"
+                         "click Figures\nexpect UC:1 = 1.6000"),
+            "");
+}
+
 // It had orders of its own before it was sold out of another one's lots, and then again.
 TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
   const auto change = [&](const char* label, const char* text, const char* number = "SOY31") {
