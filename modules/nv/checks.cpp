@@ -200,7 +200,7 @@ void make_credit_memo(nv_block& m) {
   m.credit_memo_terms = true;
   m.debit_memo_terms = false;
   if (has_memo_terms(m)) return;
-  text_copy_max(m.terms_of_sale, m.at.terms.text().c_str(), sizeof m.terms_of_sale - 1);
+  m.is_memo_by_name = true;
   m.receivable_of_sale = m.at.receivable_account.account();
   m.terms.flags = (m.terms.flags | terms_flag::credit_memo) & ~terms_flag::debit_memo;
   char description[100];
@@ -314,10 +314,13 @@ static mlDMA invoice_to_credit(const nv_block& m) {
 
 // A new document that names no invoice any more, and is a memo only by having named one.
 static void make_sale_again(nv_block& m) {
-  if (m.doc_address || !*m.terms_of_sale || !has_memo_terms(m)) return;
-  take_terms(m, std::string(m.terms_of_sale));
+  if (m.doc_address || !m.is_memo_by_name || !has_memo_terms(m)) return;
+  char terms[100];
+  text_copy_max(terms, m.at.terms.text().c_str(), sizeof terms - 1);
+  list_remove_items(terms, "CRMEMO");
+  take_terms(m, terms);
   m.at.receivable_account.put_account(m.receivable_of_sale);
-  *m.terms_of_sale = 0;
+  m.is_memo_by_name = false;
 }
 
 static void name_credited(nv_block& m) {

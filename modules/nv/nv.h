@@ -68,8 +68,8 @@ struct nv_block : sale_block, till_state {
   mlDMA brought_by;         // the order that the lines come from, even when it is no longer named
   std::size_t brought;      // the lines as it has brought them, in short
   std::size_t credited;     // the invoice that a new memo names, as it was then, in short
-  char terms_of_sale[100];  // and what the document had as an invoice, before it named that
-  composite_account receivable_of_sale;
+  bool is_memo_by_name;     // it would be an invoice if it named none
+  composite_account receivable_of_sale;  // then
 };
 
 // labels.cpp: the calling task's block, made at the first call; its fields found on the current screen.

@@ -156,7 +156,7 @@ int terms_field() {
   nv_block& m = invoice_block();
   if (!may_change(m)) return 0;
   take_terms(m, allowed_terms(m, m.at.terms.text()));
-  *m.terms_of_sale = 0;
+  if (!named_sale(m)) m.is_memo_by_name = false;
   follow_fetching(m);
   if (m.terms.flags & terms_flag::layaway && m.cash_terms_forced != cash_terms::free) {
     show_alert(alert::refusal, "Name must be a customer");

@@ -494,7 +494,8 @@ TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
 TEST_F(corrections, an_invoice_that_names_another_by_mistake_is_one_again) {
   EXPECT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
                        "enter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n"
-                       "expect TR = NET 30,CRMEMO\ngo TO\npress Delete Tab\nexpect TR = NET 30\n"
+                       "expect TR = NET 30,CRMEMO\ngo TR\nenter NET 10\nexpect TR = NET 10,CRMEMO\n"
+                       "go TO\npress Delete Tab\nexpect TR = NET 10\n"
                        "expect FL empty\n" +
                        filed),
             "");
