@@ -509,6 +509,13 @@ int contract() {
   await_new_filings();
   const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   const bool replaces_wrong = by_mistake || former;
+  const std::vector<offered_line> chosen = orders_typed(m, *typed, line);
+  if (former && chosen.empty() && !typed->empty()) {  // it stays, with what it has brought
+    m.at.source.put_linked(text_in(former.get(), text::number), head_of(former.get())->address, line);
+    current_pws()->lower(flag::changed);
+    m.at.source.go(line);
+    return 0;
+  }
   std::vector<int> discounts = untie_discounts(m, line);
   m.at.source.put_link(0, line);
   if (typed->empty()) {
@@ -519,13 +526,7 @@ int contract() {
   if (former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     forget_head(m, former.get());
   const typed_line wanted(m, former.get(), line);
-  const bool listed = typed->ends_with('*');
   const int first = line;
-  std::vector<offered_line> chosen;
-  if (listed)
-    chosen = pick_order_lines(m, m.at.source, line);
-  else if (const mlDMA found = find_order(m, *typed))
-    chosen = {{found, 0}};
   m.at.source.put("", line);
   for (const offered_line& o : chosen)
     if (!take_lines(m, o, replaces_wrong, wanted.has_quantity(), discounts, line)) break;

@@ -380,12 +380,6 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   follow_exemption(m, order.get(), taken);
   return taken.size() == coming.size();
 }
-
-std::vector<offered_line> orders_typed(invoice_block& m, const std::string& typed, int line) {
-  if (typed.ends_with('*')) return pick_order_lines(m, m.at.source, line);
-  if (const mlDMA found = find_order(m, typed)) return {{found, 0}};
-  return {};
-}
 }
 
 void order_deleted(invoice_block& m, int line) {

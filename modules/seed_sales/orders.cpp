@@ -574,7 +574,7 @@ static std::string ship_date_of(const record_buffer* order, int line) {
   return own.empty() ? short_date(day_in(order, seed_order::fixed::ship_date_first)) : own;
 }
 
-std::vector<offered_line> pick_order_lines(const seed_sale_block& m, field taken, int line) {
+static std::vector<offered_line> pick_order_lines(const seed_sale_block& m, int line) {
   namespace shown = get::shown_as;
   get::row_list list("Open orders", "",
                      {{"", 24, shown::picture | pick_format::mark},
@@ -592,7 +592,7 @@ std::vector<offered_line> pick_order_lines(const seed_sale_block& m, field taken
   for (mlDMA at = orders.first(); at && !ctrlc(); at = orders.next()) {
     const record_ptr order(at == m.doc_address ? nullptr : rcred(m.database, at));
     if (!order || has_code(order.get(), "0,1") || has_expired(order.get())) continue;
-    const bool included = occ_locate_value(0, taken, at);
+    const bool included = occ_locate_value(0, m.at.source, at);
     bool first = true;
     for (int n = 1; n <= lines_in(order.get()); ++n) {
       if (!is_offered(order.get(), n, variety)) continue;
@@ -615,4 +615,10 @@ std::vector<offered_line> pick_order_lines(const seed_sale_block& m, field taken
   const bool any_marked = std::ranges::any_of(current_pws()->pick_list.rows, &pick_row::marked);
   if (chosen.size() == 1 && !any_marked) chosen[0].line = 0;
   return chosen;
+}
+
+std::vector<offered_line> orders_typed(seed_sale_block& m, const std::string& typed, int line) {
+  if (typed.ends_with('*')) return pick_order_lines(m, line);
+  if (const mlDMA found = typed.empty() ? 0 : find_order(m, typed)) return {{found, 0}};
+  return {};
 }

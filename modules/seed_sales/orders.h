@@ -74,10 +74,9 @@ amount less_discount(const seed_sale_block&, int line, amount worth);
 // else, or a quotation, isn't among them.
 amount taken_from_open_orders(const seed_sale_block&, amount open_orders);
 
-// What the user marks in the list of the customer's open orders; without any mark, the order that he stands on.
-// `taken`: the column of those that stand
-// already.
-std::vector<offered_line> pick_order_lines(const seed_sale_block&, field taken, int line);
+// The order with this number, or after a star what the user marks in the list of the customer's open orders;
+// without any mark, the order that he stands on.
+std::vector<offered_line> orders_typed(seed_sale_block&, const std::string& typed, int line);
 
 // Of the order, on a document that has no amounts yet, or has got that of an order which was named by mistake
 // on this line, and is on no other. Lines that have come before then cost what was agreed in its currency.

@@ -106,6 +106,17 @@ TEST_F(seed_desk, prices_a_new_order_by_the_lot_that_was_meant) {
             "");
 }
 
+// It was left with the contract's price, 310.00 for 384.00, and none of that was drawn.
+TEST_F(seed_desk, keeps_to_its_contract_when_another_is_mistyped) {
+  EXPECT_EQ(
+      company.play("pass below cost\npass this season\npass Prebuy\nopen KO\nenter RUSK\ngo FL\nenter 3\n"
+                   "go OQ:1\nenter 500 | BRM40.B7\ngo UP:1\nenter 3.10\npress F10\nexpect NA empty\n"
+                   "enter RUSK | | 100 | BRM40.B7\nclick Shipping\ngo CS:1\nenter 26001\ngo CS:1\n"
+                   "enter 2600X\nmessage Order not found\nanswer\nexpect CS:1 = 26001\nexpect GT = 310.00\n"
+                   "go CS:1\npress Delete Tab\nexpect GT = 384.00"),
+      "");
+}
+
 // Ten bags were ordered, and all are on an invoice. Of a copied line none are.
 TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_changed) {
   EXPECT_EQ(
