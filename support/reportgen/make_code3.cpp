@@ -246,8 +246,8 @@ void generator::write_page_tests(bool headings) {
       };
       if (read(break_translation).empty()) continue;
       const std::string link = known_link(tested.text(break_link, n));
-      tests.push_back({comparison(read(break_translation), sign, read(target_translation)),
-                       link.empty() ? "AND" : link});
+      tests.push_back(
+          {comparison(read(break_translation), sign, read(target_translation)), link.empty() ? "AND" : link});
     }
     if (tests.empty()) continue;
     write_condition(tests);

@@ -34,7 +34,9 @@ TEST(seed_company, sets_up_which_treatments_fit_which_seed) {
             "");
   char list[1000];
   get_module_list(company.open(), "KO", "TR", 0, nullptr, list, sizeof list - 1);
-  EXPECT_STREQ(list, "CORN|||||FS,FSI\xFE; AS OF THIS SEASON\xFE;end\xFE" "FS|FS; - Fungicide, red");
+  EXPECT_STREQ(list,
+               "CORN|||||FS,FSI\xFE; AS OF THIS SEASON\xFE;end\xFE"
+               "FS|FS; - Fungicide, red");
 }
 
 TEST(seed_company, has_tables_of_its_own_and_never_works_together_with_a_standard_one) {

@@ -487,11 +487,11 @@ TEST_F(varieties, have_lots_of_millions_of_pounds) {
 
 // Nobody knows how many bags of 80,000 seeds there are as long as no seeds were counted.
 TEST_F(varieties, show_lots_without_a_seed_count_in_their_own_unit) {
-  EXPECT_EQ(
-      company.play("pass add it now | Y\nopen INVENTORY\nenter RYE | Rye | RYE\ngo PACKAGE\nenter 80M BAG | L\n"
-                   "press F10 F9\nopen VB\nenter BASIN | X-1 | 1000 | RYE.R1\npress F10\nexpect NM empty\n"
-                   "press F9\nopen INVENTORY\nenter RYE\nexpect UN:1 = 1,000 Lb"),
-      "");
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\nopen INVENTORY\nenter RYE | Rye | RYE\ngo PACKAGE\nenter 80M BAG | L\n"
+                "press F10 F9\nopen VB\nenter BASIN | X-1 | 1000 | RYE.R1\npress F10\nexpect NM empty\n"
+                "press F9\nopen INVENTORY\nenter RYE\nexpect UN:1 = 1,000 Lb"),
+            "");
 }
 
 TEST_F(varieties, show_when_the_newest_of_a_lot_came) {
