@@ -225,7 +225,7 @@ int open_pdf();
 void blank_at_till(invoice_block&);
 void show_at_till(invoice_block&);
 void settle_till(invoice_block&);          // the total has changed, or how it is paid
-void charge_at_till(invoice_block&);       // what was typed as the amount on account
+void charge_at_till(invoice_block&);       // what was typed as paid at once or on account
 amount paid_before(const invoice_block&);  // by receipts and credits: only the rest is to be paid
 void name_cash_customer(invoice_block&);
 void begin_scan(invoice_block&);

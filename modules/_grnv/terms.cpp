@@ -137,7 +137,7 @@ int follow_end_user() {
 // In the name of whoever comes to the counter, and all on one day.
 static void begin_cash_sale(invoice_block& m) {
   name_cash_customer(m);
-  if (!m.at.customer.link()) return;
+  if (m.at.customer.empty()) return;
   get::set_edit_text(current_pws(), m.at.customer.text());
   for (const field day : {m.own.order_date, m.at.ship_date, m.own.delivery_date}) day.put(m.at.date.text());
 }
@@ -149,7 +149,8 @@ int start_cash_sale() {
   const bool is_scanned = has_ended_with(m.scan_lead) || scanner_lead_typed();
   const bool is_left_empty = !*task->edit_text && typed_letters(m) & invoice_flag::at_till && moves_on();
   if ((!is_scanned && !is_left_empty) || !may_change(m)) return 0;
-  if (!m.at.customer.link()) begin_cash_sale(m);
+  if (!m.at.customer.link() || is_left_empty) begin_cash_sale(m);
   if (is_scanned) begin_scan(m);
-  return stop_funcs();
+  // A customer who was taken out, and whom nobody replaces, still has to go.
+  return m.at.customer.empty() && !is_scanned ? 0 : stop_funcs();
 }

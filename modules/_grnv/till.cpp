@@ -95,9 +95,14 @@ void settle_till(invoice_block& m) {
   show_accounts(m);
 }
 
+// The standard screen has a field for what is paid at once, too: the rest goes on account.
 void charge_at_till(invoice_block& m) {
-  if (refuses_scan(m.own.on_account, 1, m.at.total.number())) return m.at.item.go(last_line(m) + 1);
-  charge_to_account(m.own, m.at.total.number(), account_rule(m));
+  const amount total = m.at.total.number();
+  if (m.own.cash.is_current())
+    m.own.on_account.put_amount(total - m.own.cash.number());
+  else if (refuses_scan(m.own.on_account, 1, total))
+    return m.at.item.go(last_line(m) + 1);
+  charge_to_account(m.own, total, account_rule(m));
 }
 
 void show_line_to_customer(invoice_block& m, int line) {
@@ -184,7 +189,8 @@ void show_at_till(invoice_block& m) {
 
 // A sale to somebody who isn't named is one to the customer CASHSALE.
 void name_cash_customer(invoice_block& m) {
-  if (m.at.customer.link() || !m.own.one_time_name.empty()) return;
+  const bool is_named = m.at.customer.link() && !m.at.customer.empty();
+  if (is_named || !m.own.one_time_name.empty()) return;
   if (const mlDMA customer = get::find_exact(T_NAME, name::index::code, "CASHSALE"))
     enter_customer(m, customer);
 }

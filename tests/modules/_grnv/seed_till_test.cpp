@@ -70,6 +70,32 @@ expect NV = 1004)"),
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 pounds cost Otto 367.14, and whoever has no name 399.85.
+TEST(seed_till, follows_the_foot_and_the_customer_of_a_cash_sale_on_the_invoice_screen) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play(R"(pass this season
+open NV
+enter OTTO
+go QO:1
+enter 100 | ALF301.A26
+click Details
+go FL
+enter K
+go CA
+enter 30
+expect WG = 337.14
+go NA
+press Home Shift+End Delete Enter
+expect NA = CASHSALE
+expect WG empty
+expect CA = 399.85
+press F10
+expect NV = 1002)"),
+            "");
+  EXPECT_EQ(posted(company, drawer), 39985);
+  EXPECT_EQ(company.check(), "");
+}
+
 // The owner of the trait gets 38.50 for a bag, and the sale belongs to a department, as if it were invoiced.
 TEST(seed_till, owes_for_traits_and_knows_its_department) {
   sample_company company("seed");
