@@ -83,8 +83,8 @@ void put_line(invoice_block& m, const record_buffer* sheet, const sheet_line& fr
   const std::string code = get::number_of(T_ITEM, from.variety);
   at.item.put_linked(lot ? code + "." + get::number_of(T_LOT, lot) : code, from.variety, line);
   at.lot().put_link(lot, line);
-  for (const field quantity : {at.ordered, at.shipped})
-    quantity.put(from.quantity ? quantity_text(from.quantity) : "", line);
+  // An empty quantity would be one pound, bag or service on the invoice. The sheet counts it as none.
+  for (const field quantity : {at.ordered, at.shipped}) quantity.put(quantity_text(from.quantity), line);
   at.unit.put(from.unit, line);
   const packing p = SeparateHowpak(from.place);
   at.package.put(p.package, line);
