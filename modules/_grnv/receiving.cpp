@@ -6,6 +6,9 @@
 // in an empty lot. The seed may stay in stock then.
 #include <functional>
 #include <map>
+#include <set>
+#include <string>
+#include <utility>
 #include "alerts/alerts.h"
 #include "billed.h"
 #include "dataset/dataset.h"
@@ -13,6 +16,7 @@
 #include "grkit/packages.h"
 #include "grnv.h"
 #include "modules/sheets/sheets.h"
+#include "seedstock/line_matching.h"
 #include "storing.h"
 #include "tables/lot.h"
 #include "tables/name.h"
@@ -171,15 +175,27 @@ void ask_about_receiving(invoice_block& m) {
 
 // The sheet -------------------------------------------------------------------------------------------------
 
+// Another variety of the contract gives no more than it has open.
+static bool is_covered(int db, const sheet_line& received, const std::string& taken) {
+  constexpr double rounding = 2.5 / quantity_one;
+  const served given = served_in(taken);
+  const matched_line line{
+      .variety = received.variety, .lot = received.lot, .unit = {received.unit}, .place = received.place};
+  double rest = given.quantity;
+  for (const serving& part : given.by) rest -= exact_quantity_for(db, line, part);
+  return rest < rounding;
+}
+
 // A contract takes also what it is too small for, and the user is told.
-static void tell_excess(int db, mlDMA address, const sheet_line& received) {
+static void tell_excess(int db, mlDMA address, const sheet_line& received, const std::string& taken) {
   const record_ptr order = read_of(db, T_BQ, address);
+  bool is_exceeded = !is_covered(db, received, taken);
   for (int n = occ_count_values(order.get(), contract::value::variety); n; --n)
-    if (occ_value(order.get(), contract::value::variety, n) == received.variety &&
-        quantity_of(occ_text(order.get(), contract::text::open, n)) < 0)
-      return void(show_alert(alert::plain, ("Quantity of " + get::number_of(T_ITEM, received.variety) +
-                                            " on process greater than order")
-                                               .c_str()));
+    is_exceeded |= occ_value(order.get(), contract::value::variety, n) == received.variety &&
+                   quantity_of(occ_text(order.get(), contract::text::open, n)) < 0;
+  if (!is_exceeded) return;
+  const std::string what = "Quantity of " + get::number_of(T_ITEM, received.variety);
+  show_alert(alert::plain, (what + " on process greater than order").c_str());
 }
 
 namespace {
@@ -223,16 +239,26 @@ std::map<mlDMA, amount> surplus_of(const filing& f) {
   const invoice_block& m = invoice_of(f.notes);
   const record_buffer* const invoice = f.record.get();
   std::map<mlDMA, amount> surplus;
+  std::set<std::pair<mlDMA, std::string>> came_to;
   for (int n = occ_count_values(invoice, seed_invoice::value::receipt); n; --n)
     if (const record_ptr sheet =
             read_of(m.database, T_PROCESS, occ_value(invoice, seed_invoice::value::receipt, n)))
-      for (const sheet_line& line : sheet_lines(sheet.get(), sheet_side::to))
+      for (const sheet_line& line : sheet_lines(sheet.get(), sheet_side::to)) {
         surplus[line.lot] += in_lot_units(line, m.database);
+        came_to.emplace(line.lot, SeparateHowpak(line.place).location);
+      }
   for (auto& [lot, received] : surplus) received = std::min(received, taken_of(f.old_record.get(), lot));
   const bool ships_nothing = typed_letters(m, f.screen.get()) & invoice_flag::moves_nothing;
   const shipped_lines shipped{m, f.screen.get(), [&](int line) { return shipped_quantity(invoice, line); }};
+  // The wrong place was named first: at the right one the lot has stock of its own.
+  const auto is_from_stock = [&](mlDMA lot, const std::string& location) {
+    return !location.empty() && !came_to.contains({lot, location}) && !came_to.contains({lot, ""}) &&
+           has_stock(seed_goods(lot, m.database), location);
+  };
   for (int line = ships_nothing ? 0 : occ_count_values(invoice, seed_invoice::value::lot); line; --line)
-    if (const auto of_lot = surplus.find(shipped.lot(line)); of_lot != surplus.end())
+    if (const auto of_lot = surplus.find(shipped.lot(line));
+        of_lot != surplus.end() &&
+        !is_from_stock(of_lot->first, text_in(f.screen.get(), m.at.location, line)))
       of_lot->second -=
           std::max<amount>(shipped.in_lot_units(line, seed_goods(of_lot->first, m.database)), 0);
   std::erase_if(surplus, [](const auto& of_lot) {
@@ -295,10 +321,13 @@ bool write_receipt(const filing& f, const receipt& now) {
                 ("Receive product for drop-shipment for NV #" + f.number).c_str());
   put_fixed_int(sheet.get(), process::fixed::date, invoice_of(f.notes).at.date.in(f.screen.get()).day());
   const mlDMA written = write_sheet(db, sheet.get(), vendor, &answers);
-  if (written) add_link(f.record.get(), seed_invoice::value::receipt, written);
-  for (std::size_t at = 0; written && at < now.lines.size(); ++at)
-    if (now.contracts[at]) tell_excess(db, now.contracts[at], now.lines[at]);
-  return written;
+  if (!written) return false;
+  add_link(f.record.get(), seed_invoice::value::receipt, written);
+  const record_ptr receiving = read_of(db, T_PROCESS, written);
+  const column taken(receiving.get(), process::text::taken);
+  for (std::size_t at = 0; at < now.lines.size(); ++at)
+    if (now.contracts[at]) tell_excess(db, now.contracts[at], now.lines[at], taken[static_cast<int>(at) + 1]);
+  return true;
 }
 
 }

@@ -89,6 +89,21 @@ TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Nothing lies in WH3, where the clerk looked for 100 pounds first. They came from WH1, not from a grower.
+TEST_F(seed_counter, receives_nothing_for_a_place_that_was_wrong) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
+  company.close();
+  EXPECT_EQ(
+      play("open LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,500.0000 Lb\npress F9\n"
+           "open NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\nclick Shipping\ngo LOC:1\nenter WH3\n"
+           "press F10\nmessage Do you want to receive enough\nanswer Y\nexpect NA empty\n"
+           "go NV\nenter 1001\ngo LOC:1\nenter WH1\npress F10\nexpect NA empty\npress F9\n"
+           "open LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,400.0000 Lb\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The grower has billed 10,000.00 for the 50 bags. They stay in the lot with that, or the bill goes, too.
 TEST_F(seed_counter, keeps_billed_seed_that_a_customer_did_not_take) {
   const int db = company.open();
@@ -307,6 +322,18 @@ TEST_F(seed_counter, bills_the_right_sheet) {
            "go IN:1\nenter WHT88.W2\npress F10\nmessage No line is from process P502\nanswer N\n"
            "expect NA empty\nenter OTTO\nclick Details\ngo PRO\nenter P502\npress F10\nexpect NA empty\n"),
       "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Nothing has gone into A32 yet: neither a pound of it nor the treatment is charged.
+TEST_F(seed_counter, bills_nothing_for_a_sheets_line_without_a_quantity) {
+  EXPECT_EQ(play("pass add it now | Y\npass below cost\nopen PROCESS\nenter 1,K\ngo IF:1\n"
+                 "enter ALF301.A25 | 500\ngo IT:1\nenter ALF301.SCR | 50 | ALF301.A31 | 430\n"
+                 "enter ALF301.A32\ngo IT:4\nenter TREAT\ngo NA\nenter OTTO\npress F10\nexpect DE empty\n"
+                 "press F9\nopen NV\nenter OTTO\nclick Details\ngo PRO\nenter P501\nclick Sale\n"
+                 "expect IN:2 = ALF301.A32\nexpect QS:2 = 0\nexpect AM:2 empty\nexpect IN:3 = TREAT\n"
+                 "expect AM:3 empty\npress F10\nexpect NA empty\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
