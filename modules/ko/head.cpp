@@ -118,6 +118,7 @@ mlDMA pick_quotation(const ko_block& m) {
 }
 
 // The quotation's lines and terms become a new order, under the number and dates that stand on the screen.
+// What was offered to a newcomer is ordered by the customer whom the clerk has typed.
 void take_quotation(ko_block& m, mlDMA address) {
   const std::string typed = m.own.quotation.text();
   m.own.quotation.put("");
@@ -127,17 +128,26 @@ void take_quotation(ko_block& m, mlDMA address) {
   if (m.doc_address) blank_document(m);
   const record_ptr quotation = get::read(T_ORDER, address);
   if (has_expired(m, quotation.get())) show_alert(alert::plain, "Quote has expired. You may still use it");
-  const std::string ship_date = m.own.ship_date.text();
+  const std::string ship_date = m.own.ship_date.text(), his_number = m.at.customers_order.text();
+  const mlDMA typed_customer = m.at.customer.link();
   if (!begin_from(m, address)) return;
   m.own.ship_date.put(ship_date);
+  if (m.at.customers_order.empty()) m.at.customers_order.put(his_number);
   labelled("CD").put("");  // until when the offer stood says nothing about when the customer cancels
-  for (int line = last_line(m); line; --line) keep_untaxed(m, line);
+  m.line_busy = true;
+  for (int line = last_line(m); line; --line) {
+    keep_untaxed(m, line);
+    if (current_pws()->has(flag::foreign_currency))
+      settle_order_line(m, line);  // only the price is converted
+  }
+  m.line_busy = false;
   add_up_order(m);
   m.own.quotation.put_linked(text_in(quotation.get(), ko::text::number), address);
   note_order(m, quotation.get());
   current_pws()->lower(flag::changed);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   if (customer && !passes_hold(m, customer.get())) return refuse_customer(m);
+  if (!customer && typed_customer) enter_customer(m, typed_customer);
   m.at.customers_order.go();
 }
 

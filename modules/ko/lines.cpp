@@ -1,4 +1,6 @@
 // The lines of an order, and what they add up to.
+#include <utility>
+
 #include "bookkit/bookkit.h"
 #include "ko.h"
 #include "modules/document/open_orders.h"
@@ -42,12 +44,42 @@ void show_in_its_currency(document_block& b) {
   if (was_shown_so || m.in_stored_currency) add_up_order(m);
 }
 
+static bool was_filed_as_offered(const ko_block& m, order_lines offered, int from, int line) {
+  take_part(offered, from, text_in(m.working_record, ko::text::ordered, line), 0);
+  return worth_of(lines_of(m.working_record), line) == worth_of(offered, from);
+}
+
+// The quotation's price may have more decimals than the order shows. As long as nobody types another one, any
+// quantity costs its share of what was offered.
+static void charge_as_offered(ko_block& m, int line) {
+  const auto price = static_cast<agreed>(m.at.price.link(line));
+  const bool may_stand = price == agreed::by_document || (price == agreed::no && m.doc_address);
+  if (!may_stand || current_pws()->has(flag::foreign_currency)) return;
+  const record_ptr quotation = get::read(T_ORDER, m.own.quotation.link());
+  if (!quotation) return;
+  order_lines offered = lines_of(quotation.get());
+  for (int from = 1; from <= offered.prices.lines(); ++from) {
+    if (!is_line_of(m, line, quotation.get(), offered, from)) continue;
+    if (price == agreed::no && !was_filed_as_offered(m, offered, from, line)) continue;
+    take_part(offered, from, m.at.ordered.text(line), 0);
+    return charge_as_agreed(m, offered, from, line);
+  }
+}
+
+static void settle_as_offered(sale_block& m, int line) {
+  const bool busy = std::exchange(m.line_busy, true);
+  settle_order_line(m, line);
+  charge_as_offered(order_of(m), line);
+  m.line_busy = busy;
+  if (!busy) m.sale->totals(m);
+}
+
 const sale_kind order_sale{
     .prices = order_figures,
     .column_accounts_of_item = true,
     .charged = &sale_fields::ordered,
     .none_shows_one = true,
-    .settle = settle_order_line,
+    .settle = settle_as_offered,
     .totals = [](sale_block& m) { add_up_order(m); },
 };
 

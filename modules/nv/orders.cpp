@@ -158,15 +158,6 @@ order_lines agreed_lines(const record_buffer* order) {
   return current_pws()->has(flag::foreign_currency) ? order_lines{} : lines_of(order);
 }
 
-// To the cent, also where the price on the screen doesn't make it: an amount was typed, or the price has more
-// decimals there.
-void charge_as_agreed(nv_block& m, const order_lines& told, int from, int line) {
-  const amount worth = worth_of(told, from);
-  if (!worth || worth == m.at.line_amount.number(line)) return;
-  put_money(m, m.at.line_amount, worth, line);
-  calculate_line(m, line);
-}
-
 // Gives the last line that it has filled.
 int copy_order_line(nv_block& m, const record_buffer* order, const order_lines& lines, int from, int line) {
   const sale_fields& at = m.at;
@@ -379,9 +370,7 @@ void charge_share_of_order(nv_block& m, int line) {
   if (!order || (price != agreed::by_document && (price != agreed::no || !m.doc_address))) return;
   order_lines told = agreed_lines(order.get());
   for (int from = 1; from <= told.prices.lines(); ++from) {
-    const bool is_his = occ_value(order.get(), ko::value::item, from) == at.item.link(line) &&
-                        text_in(order.get(), ko::text::description, from) == at.description.text(line) &&
-                        std::abs(price_on_screen(m, told.prices.number(from)) - at.price.number(line)) <= 1;
+    const bool is_his = is_line_of(m, line, order.get(), told, from);
     const amount own = m.doc_address ? column(m.working_record, nv::text::shipped).quantity(line) : 0,
                  before = std::max<amount>(shipped_before(order.get(), from) - own, 0);
     if (!is_his || (price == agreed::no && !was_charged_as_agreed(m, told, from, line, before))) continue;

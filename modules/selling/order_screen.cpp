@@ -33,7 +33,7 @@ static void ordered_typed(sale_block& m, int line) {
   if (now != before) follow_ordered(at.ordered, at.shipped, before, line);
   follow_quantity(m, line, before ? before : quantity_one);
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
-  settle_order_line(m, line);
+  settle_line(m, line);
 }
 
 static void open_typed(sale_block& m, int line) {
@@ -131,6 +131,20 @@ void show_order(sale_block& m) {
   show_receivable_account(m);
   show_amounts(m);
   for (int line = last_line(m); line; --line) calculate_line(m, line);
+}
+
+bool is_line_of(const sale_block& m, int line, const record_buffer* order, const order_lines& told,
+                int from) {
+  return occ_value(order, ko::value::item, from) == m.at.item.link(line) &&
+         text_in(order, ko::text::description, from) == m.at.description.text(line) &&
+         std::abs(price_on_screen(m, told.prices.number(from)) - m.at.price.number(line)) <= 1;
+}
+
+void charge_as_agreed(sale_block& m, const order_lines& told, int from, int line) {
+  const amount worth = worth_of(told, from);
+  if (!worth || worth == m.at.line_amount.number(line)) return;
+  put_money(m, m.at.line_amount, worth, line);
+  calculate_line(m, line);
 }
 
 void print_order(sale_block& m) {

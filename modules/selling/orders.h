@@ -58,6 +58,10 @@ void store_order(const filing&, const sale_block&);  // prices, and the accounts
 void show_order(sale_block&);
 void show_head_again(const sale_block&);  // as the stored order has it, but for its customer
 void print_order(sale_block&);  // the one that is shown, or was filed last
+// A line that came from an order or a quotation still stands as it was agreed on. Its price may be a cent
+// off: there it has more decimals, or was cut off where an amount was typed. The amount is right to the cent.
+bool is_line_of(const sale_block&, int line, const record_buffer* order, const order_lines& told, int from);
+void charge_as_agreed(sale_block&, const order_lines& told, int from, int line);
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list
 
 // Finding one -----------------------------------------------------------------------------------------------
