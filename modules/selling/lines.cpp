@@ -107,7 +107,11 @@ void calculate_line(sale_block& m, int line) {
     put_money_or_none(m, at.line_amount, by_price, line);
   else if (standing != by_price)
     put_money(m, at.price, figure(standing, units_in_cent / units_in_shown_price(m), quantity), line);
-  if (!at.line_amount.empty(line) && at.taxable.empty(line)) at.taxable.put({m.default_taxable}, line);
+  if (at.line_amount.empty(line) || !at.taxable.empty(line)) return;
+  if (at.item.link(line))
+    mark_taxed(m, line);
+  else
+    at.taxable.put({m.default_taxable}, line);
 }
 
 // Converted one by one, an amount may miss its price times the quantity by a cent.
@@ -140,6 +144,8 @@ void put_quantities(const sale_block& m, amount quantity, int line) {
 
 void put_default_account(const sale_block& m, int line) {
   if (m.at.sales_account.link(line)) return;
+  if (const record_ptr item = get::read(T_ITEM, m.at.item.link(line)))
+    return put_line_account(m, m.at.sales_account, column_account(m, item, line), line);
   const bool has_own = m.last_line_account.account;
   put_line_account(m, m.at.sales_account, has_own ? m.last_line_account : m.default_line_account, line);
 }

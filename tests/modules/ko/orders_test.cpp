@@ -404,9 +404,32 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
             "");
 }
 
+// However many are ordered in the end, until another price is agreed on.
 TEST_F(orders, of_a_quoted_kit_cost_what_was_offered) {
+  const std::string corrected =
+      "go QO:1\nenter 13\nexpect XP:1 = 952.66\ngo QO:1\nenter 14\nexpect XP:1 = 1,025.95\n";
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER\ngo QO:1\nenter 14 | BEDKIT\ngo UP:1\nenter 73.2819\n" +
-                         filed + "open KO\ngo QT\nenter Q301\nexpect XP:1 = 1,025.95\n"),
+                         filed + "open KO\ngo QT\nenter Q301\nexpect XP:1 = 1,025.95\n" + corrected + filed +
+                         "go KO\nenter 2001\n" + corrected + "go UP:1\nenter 73.28\n" + filed +
+                         "go KO\nenter 2001\ngo QO:1\nenter 13\nexpect XP:1 = 952.64\n"),
+            "");
+}
+
+TEST_F(orders, keep_what_was_typed_before_their_quotation) {
+  EXPECT_EQ(company.play(
+                "open QUOTE\ngo OO\nenter Jane Roe\ngo QO:1\nenter 10 | SHOVEL\ngo UP:1\nenter 22\n" + filed +
+                "open KO\nenter GREEN | PO-7\ngo FX\nenter CAD\ngo QT\nenter Q301\n"
+                "expect NM = GREEN\nexpect BQ = PO-7\nexpect UP:1 = 29.33\nexpect XP:1 = 293.30\n"),
+            "");
+}
+
+// A component that was free is charged as if it had been sold by itself.
+TEST_F(orders, book_a_price_typed_for_a_component_as_its_item_says) {
+  record_ptr gloves = lock_of(db, T_ITEM, address_of(T_ITEM, "GLOVES"));
+  put_flags(gloves.get(), inventory::fixed::flags, inventory::flags::never_taxed, true);
+  rcwrtd(db, gloves);
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 2 | BEDKIT\ngo UP:2\nenter 5.00\n"
+                         "expect AC:2 = 4030\nexpect TX:2 = Y\ngo UP:3\nenter 4.00\nexpect TX:3 = N\n"),
             "");
 }
 
