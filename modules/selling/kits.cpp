@@ -261,8 +261,12 @@ static wide_amount worth_of_components(const sale_block& m, int kit) {
   return worth;
 }
 
+// What was offered to more decimals than the screen has may show a price that is cut off. Then the amount
+// tells.
 bool is_rolled_up(const sale_block& m, int kit) {
+  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
   const wide_amount worth = worth_of_components(m, kit), kits = ordered_quantity(m, kit);
+  if (worth && m.at.line_amount.number(kit) == rounded_quotient(worth, units_in_cent)) return true;
   const amount price = current_pws()->has(flag::foreign_currency)
                            ? price_on_screen(m, in_document_currency(m, rounded_quotient(worth, kits)))
                            : rounded_quotient(worth, kits * units_in_shown_price(m));

@@ -400,7 +400,11 @@ TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
                          filed +
                          "go KO\nenter 2002\nexpect UP:4 = 6.66\nexpect XP:4 = 20.00\nexpect GT = 90.96\n"
                          "open NV\ngo KO\nenter 2002\nexpect AM:4 = 20.00\nexpect GT = 90.96\n" +
-                         filed),
+                         filed +
+                         // Offered at 21.6667, which the order shows cut off. More mulch still costs more.
+                         "open QUOTE\nenter BAKER\ngo QO:1\nenter 3 | BEDKIT\ngo QO:2\nenter 10\n" + filed +
+                         "open KO\ngo QT\nenter Q302\nexpect XP:1 = 65.00\ngo QO:2\nenter 20\n"
+                         "expect XP:1 = 114.99\n"),
             "");
 }
 
