@@ -162,8 +162,11 @@ static bool is_open_kit(const sale_block& m, int line) {
 static void price_components_too(sale_block& m, int line) {
   int first = line;
   while (role_of(m, first - 1) == kit_role::included) --first;
-  for (; role_of(m, first) == kit_role::included; ++first)
-    if (!is_open_kit(m, first)) put_role(m, kit_role::none, first);
+  for (; role_of(m, first) == kit_role::included; ++first) {
+    if (is_open_kit(m, first)) continue;
+    put_role(m, kit_role::none, first);
+    if (first != line) price_again(m, first);
+  }
   price_line(m, line);
 }
 

@@ -427,6 +427,16 @@ TEST_F(orders, keep_what_was_typed_before_their_quotation) {
             "");
 }
 
+// They would else cost nothing on the order, and 110.00 on its invoice.
+TEST_F(orders, charge_all_components_that_are_to_be_priced_too) {
+  EXPECT_EQ(company.play(
+                "open KO\nenter BAKER\ngo QO:1\nenter 2 | BEDKIT\ngo QO:2\npress Ctrl+B\nenter 3 | HOSE\n" +
+                told("Price the components too", "Y") +
+                "expect XP:2 = 120.00\nexpect XP:3 = 100.00\nexpect XP:4 = 10.00\nexpect SU = 354.00\n" +
+                filed + "open NV\ngo KO\nenter 2001\nexpect SU = 354.00\n"),
+            "");
+}
+
 // A component that was free is charged as if it had been sold by itself.
 TEST_F(orders, book_a_price_typed_for_a_component_as_its_item_says) {
   record_ptr gloves = lock_of(db, T_ITEM, address_of(T_ITEM, "GLOVES"));
