@@ -87,7 +87,8 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to, t
   at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
   constexpr std::pair<const char*, int> told[] = {{"HQ", text::hq}, {"HT", text::ht}, {"CH", text::ch}};
   for (const auto& [label, told_at] : told) labelled(label).put(text_in(order, told_at, from), to);
-  if (m.ships_nothing_from_orders) at.shipped.put("", to);
+  const bool is_paid = current_pws()->has(flag::driven);  // the order of a portal, see _grko/web_invoice.h
+  if (m.ships_nothing_from_orders && !is_paid) at.shipped.put("", to);
   const std::string number = text_in(order, text::line_number, from);
   m.at.source.put_linked(text_in(order, text::number), head_of(order)->address, to);
   m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);

@@ -178,6 +178,17 @@ TEST_F(dealers, pay_taxes_of_the_day_of_their_order) {
   EXPECT_EQ(fixed_int(record_ptr(rcred(current_database(), invoice)).get(), seed_invoice::fixed::paid), 3777);
 }
 
+// Clerks of this company type what is shipped of an order. A portal's is delivered whole: 10 pounds at 3.84.
+TEST_F(dealers, get_all_that_they_have_paid_for) {
+  create_administrator("ANNA", "secret");
+  ASSERT_TRUE(sign_on("ANNA", "secret") && put_setting(current_database(), "ZEROSHIPPEDFROMKO", "Y"));
+  answer_dealer_call("dealer_create_salesorder2\n1\t1\t0\tW1\n3\t1\t0\tRUSK\n12\t1\t0\t10\n14\t1\t0\tBRM40");
+  EXPECT_EQ(answer_dealer_call("AddLotsToWebSalesorder\n1\t1\t0\tW1")[0], '0');
+  const mlDMA invoice = get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, "W1");
+  EXPECT_EQ(fixed_int(record_ptr(rcred(current_database(), invoice)).get(), seed_invoice::fixed::paid), 3840);
+  put_setting(current_database(), "ZEROSHIPPEDFROMKO", "");
+}
+
 // Linden is Walt's customer. Nora sees only her own orders, and the trainee changes none.
 TEST_F(dealers, get_and_do_only_what_the_user_may) {
   const auto clerk = [](const char* name, std::uint32_t rights, mlDMA salesman) {
