@@ -35,6 +35,10 @@ sold_lines::sold_lines(const seed_sale_block& b, record_handle screen)
     if (shipped.quantity(line) < 0 && *occ_text(screen, m.at.ordered, line) &&
         quantity_of(occ_text(screen, m.at.ordered, line)) >= 0)
       shipped.put(line, "0");
+  if (is_order) return;
+  const column ordered(screen, m.at.ordered);  // where only that is known, nothing is shipped yet
+  for (int line = ordered.lines(); line; --line)
+    if (shipped[line].empty() && !ordered[line].empty()) shipped.put(line, "0");
 }
 
 const seed_goods& sold_lines::goods(int line) {
