@@ -92,8 +92,9 @@ pallets combined(const pallets& all, int stacked) {
   double filled = 0;
   for (const pallet& p : open)
     for (const auto& [line, cases] : p.cases) {
+      constexpr double rounding = 1e-9;  // 23 of 30, 4 of 20 and 1 of 30 fill a pallet
       const double share = static_cast<double>(cases) / (p.capacity * stacked);
-      if (!mixed.cases.empty() && filled + share > 1) {
+      if (!mixed.cases.empty() && filled + share > 1 + rounding) {
         full.push_back(std::exchange(mixed, {}));
         filled = 0;
       }

@@ -51,7 +51,9 @@ void store_accounts(const order_block& m, record_buffer* screen, record_buffer* 
 bool is_used_up(const record_buffer* order, int lines) {
   for (int line = 1; line <= lines; ++line) {
     const std::string open = text_in(order, text::open, line);
-    if (open.empty() || quantity_of(open.c_str()) > 0) return false;
+    const bool says_nothing = open.empty() && !occ_value(order, value::variety, line) &&
+                              text_in(order, text::description, line).empty();
+    if (!says_nothing && (open.empty() || quantity_of(open.c_str()) > 0)) return false;
   }
   return lines > 0;
 }
