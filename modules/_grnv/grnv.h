@@ -83,6 +83,8 @@ constexpr std::uint32_t voided = 0x1, paid_up = 0x2, refiled = 0x4, backordered 
                         not_posted = 0x80, debit_memo = 0x100, code_a = 0x400, code_b = 0x800,
                         at_till = 0x100000;
 constexpr std::uint32_t memo = credit_memo | debit_memo;
+constexpr std::uint32_t of_original =
+    voided | paid_up | refiled | backordered | 0x40;                   // a copy has none of them
 constexpr std::uint32_t moves_nothing = not_posted | code_a | code_b;  // neither lots nor their cost
 }
 std::uint32_t typed_letters(const invoice_block&, record_handle screen = 0);
@@ -177,6 +179,7 @@ void renew_line(invoice_block&,
 int item_field();
 int show_lots();
 void renew_fees(const invoice_block&, int line);  // of the trait, under the agreement of whoever sows it
+void convert_fees(const invoice_block&, const seed_unit& before, int line);  // it is sold by another unit now
 void take_fee_back(const invoice_block&, int line);  // what comes back: as the credited invoice has posted it
 amount listed_fee(const invoice_block&, int line);  // what that comes to for a unit, today
 

@@ -222,7 +222,7 @@ constexpr document_field fields[] = {
     {"CC",  0, by::posted_account, text::cash_posting,    0, parts},
     {.label = "DP", .behind = parts - 1},
     {.label = "PD", .search = by::fixed_amount, .source = fixed::paid.field, .not_copied = true},
-    {.label = "FL", .search = by::flags, .not_copied = true},
+    {.label = "FL", .search = by::flags},
     {.label = "PA", .not_copied = true},
 };
 static_assert(std::size(fields) <= most_document_fields);
@@ -320,9 +320,12 @@ void blanked(document_block& b) {
   if (m.at_till) blank_at_till(m);
 }
 
-// What was paid and shipped is the original's.
+// What was paid and shipped is the original's. One that doesn't count in the books has copies that don't
+// either.
 void copied(document_block& b) {
   invoice_block& m = invoice_of(b);
+  char letters[64];
+  m.own.flags.put(flags_to_text(typed_letters(m) & ~invoice_flag::of_original, letters));
   note_copied_head(m);
   move_centres(m, {});  // they follow the head's again
   m.prior_paid = 0;
