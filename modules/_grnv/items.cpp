@@ -52,6 +52,21 @@ void renew_fees(const invoice_block& m, int line) {
   take_fee_back(m, line);
 }
 
+// That for the trait stays what it is when it was typed.
+void convert_fees(const invoice_block& m, const seed_unit& before, int line) {
+  const seed_goods goods = goods_of(m, line);
+  const line_fee of_list = fees_of(m, line, m.at.agreement.text(line)).for_trait;
+  amount listed = of_list.charged + of_list.further;
+  const quiet_units quiet;
+  const bool is_typed = goods && (!listed || FromLotCost(&listed, before, goods)) &&
+                        std::abs(m.own.fee.number(line) - listed) > 1;
+  double fee = static_cast<double>(m.own.fee.number(line));
+  renew_fees(m, line);
+  const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
+  if (is_typed && !comes_back && to_uomf(nullptr, before, unit_of(m, line), goods, &fee))
+    m.own.fee.put_amount(std::llround(fee), line);
+}
+
 namespace {
 
 // The former variety's accounts and fees go with it.
@@ -120,7 +135,9 @@ int item_field() {
     price_lines(m, line);
     take_customers_discount(m, line);
   }
+  const std::string fee = m.own.fee.text(line);  // of the same lot, which was typed once more
   renew_fees(m, line);
+  if (!fee.empty()) m.own.fee.put(fee, line);
   put_cost_accounts(m, line);
   renew_line(m, line);
   add_up_invoice(m);

@@ -179,7 +179,14 @@ void description_typed(invoice_block& m, int line) {
   if (!m.at.description.empty(line) && !m.at.item.link(line)) put_usual_account(m, line);
 }
 
-void fee_typed(invoice_block& m, int line) { renew_fees(m, line); }
+// The fee for the trait may have been typed itself: a treatment doesn't change that.
+void fee_typed(invoice_block& m, int line) {
+  const bool is_for_trait = m.at.trait.is_current() || m.at.agreement.is_current();
+  const std::string fee = m.own.fee.text(line);
+  if (m.at.trait.is_current()) m.at.agreement.put("", line);
+  renew_fees(m, line);
+  if (!is_for_trait) m.own.fee.put(fee, line);
+}
 
 // The foot --------------------------------------------------------------------------------------------------
 
@@ -282,11 +289,12 @@ int unit_field() {
   const int line = current_pws()->curline;
   if (!m.screen) return 0;
   lines_before charged;
+  const seed_unit before = unit_before(m, line);
   if (was_edited())
     charged = lines_as_charged(m, line, {current_pws()->curprompt}, current_pws()->before_text);
   if (!unit_typed(m, line)) return 0;
   charge_back_anew(m, line, charged);
-  renew_fees(m, line);
+  convert_fees(m, before, line);
   renew_line(m, line);
   add_up_invoice(m);
   return 0;

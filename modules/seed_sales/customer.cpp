@@ -162,12 +162,19 @@ void find_exemption(seed_sale_block& m) {
   m.places_rate = std::llround(rate * rate_one);
 }
 
+// An order always has the first trait of its variety.
+static std::string typed_trait(const seed_sale_block& m, int line) {
+  const bool is_order = !m.at.credited;
+  return is_order ? "" : m.at.trait.text(line);
+}
+
 column agreements_by_names(const seed_sale_block& m) {
   column agreed;
   for (int line = last_line(m); line; --line)
     if (!m.at.trait.empty(line))
       agreed.put(line, GetTrait(goods_of(m, line).variety(),
-                                {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()})
+                                {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()}, "", "",
+                                "", typed_trait(m, line))
                            .agreement);
   return agreed;
 }
@@ -176,7 +183,7 @@ line_fees fees_of(const seed_sale_block& m, int line, const std::string& agreeme
   const seed_goods goods = goods_of(m, line);
   line_fees fees =
       GetTrait(goods.variety(), {m.at.end_user.link(line), m.at.ship_to.link(), m.at.customer.link()},
-               m.at.treatment.text(line), m.at.coating.text(line), agreement);
+               m.at.treatment.text(line), m.at.coating.text(line), agreement, typed_trait(m, line));
   fees.for_trait = fee_for_traits(goods.variety(), fees.agreement);
   return fees;
 }

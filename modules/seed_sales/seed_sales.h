@@ -193,6 +193,7 @@ void complete_line(const seed_sale_block&, int line);  // its account and tax, o
 void price_typed(seed_sale_block&, int line, const std::string& unit);
 void amount_typed(seed_sale_block&, int line);
 void vat_rate_typed(const seed_sale_block&, int line);  // whoever types one wants that tax, or none
+seed_unit unit_before(const seed_sale_block&, int line);  // its unit or package is just being typed
 // Or its package. False: it was refused, or stays.
 bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,

@@ -169,11 +169,16 @@ void follow_cost(const seed_sale_block& m, const seed_unit& before, int line) {
 
 }
 
-bool unit_typed(seed_sale_block& m, int line) {
-  if (is_abandoned() || !was_edited() || !may_change(m)) return false;
+seed_unit unit_before(const seed_sale_block& m, int line) {
   seed_unit before = unit_of(m, line);
   (m.at.unit.is_current() ? before.unit : before.package) = current_pws()->before_text;
   if (before.unit.empty()) before.unit = "L";
+  return before;
+}
+
+bool unit_typed(seed_sale_block& m, int line) {
+  if (is_abandoned() || !was_edited() || !may_change(m)) return false;
+  const seed_unit before = unit_before(m, line);
   if (m.at.unit.is_current() && !take_defined_unit(m, m.at.unit, m.at.package, line)) return false;
   if (m.at.package.is_current()) {
     take_package(m.at.package, m.at.location, line);

@@ -59,12 +59,13 @@ line_fee fee_of_code(const record_buffer* r, const std::string& code, int codes,
 }
 
 line_fees GetTrait(const record_buffer* r, std::initializer_list<mlDMA> names, const std::string& treatment,
-                   const std::string& coating, const std::string& typed_agreement) {
+                   const std::string& coating, const std::string& typed_agreement,
+                   const std::string& typed_trait) {
   line_fees fees;
   if (!r) return fees;
   using columns = variety::text;
   using links = variety::value;
-  fees.trait = text_in(r, columns::trait);
+  fees.trait = typed_trait.empty() ? text_in(r, columns::trait) : typed_trait;
   fees.agreement = typed_agreement;
   if (!fees.trait.empty())
     for (const mlDMA who : names)

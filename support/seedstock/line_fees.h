@@ -18,10 +18,10 @@ struct line_fees {
   line_fee for_trait, for_treatment, for_coating;
 };
 // `names` are asked in their order: end user, ship-to, customer; 0 is nobody. An agreement that was typed
-// holds.
+// holds, and so does one of the variety's further traits.
 line_fees GetTrait(const record_buffer* variety, std::initializer_list<mlDMA> names,
                    const std::string& treatment = "", const std::string& coating = "",
-                   const std::string& typed_agreement = "");
+                   const std::string& typed_agreement = "", const std::string& typed_trait = "");
 
 // What an invoice owes for all traits of the variety: each under that agreement, else under its first one.
 line_fee fee_for_traits(const record_buffer* variety, const std::string& agreement);

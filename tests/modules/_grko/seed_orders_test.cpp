@@ -411,6 +411,17 @@ TEST_F(seed_desk, leaves_the_measure_that_was_typed_when_its_contract_is_correct
             "");
 }
 
+// An empty line stands between the corn and the soybeans.
+TEST_F(seed_desk, closes_a_contract_that_has_nothing_open_any_more) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\npass altered this record | Y\n"
+                   "open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210\ngo OQ:3\n"
+                   "enter 10 | SOY24\npress F10\nexpect NA empty\ngo ON\nenter 26001\nclick Shipping\n"
+                   "go QO:1\nenter 0\ngo QO:3\nenter 0\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
+                   "expect FL = 1,2,3\n"),
+      "");
+}
+
 // 700 pounds are 13.825 bags, however they were ordered.
 TEST_F(seed_desk, takes_as_much_from_a_contract_in_two_steps_as_in_one) {
   EXPECT_EQ(

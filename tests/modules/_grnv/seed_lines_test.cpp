@@ -802,6 +802,39 @@ TEST_F(seed_counter, owes_for_traits_what_whoever_sows_all_lines_has_agreed_on) 
             "");
 }
 
+// Here clerks type what is shipped of an order. Until then a mix costs nothing, and half of it 807.00.
+TEST_F(seed_counter, ships_a_mix_when_its_quantity_is_typed) {
+  ASSERT_TRUE(put_setting(company.open(), "ZEROSHIPPEDFROMKO", "Y"));
+  company.close();
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo OQ:2\nenter 300 | ALF301.A26 | 200 | CLV12.C3\n"
+           "press F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
+           "enter 26001\nexpect QO:1 = 500\nexpect QS:1 empty\nexpect GT = 0.00\ngo QS:1\nenter 250\n"
+           "expect QS:2 = 150\nexpect GT = 807.00\n"),
+      "");
+}
+
+// 30.00 a bag was agreed for this sale. A bag has 80,000 seeds.
+TEST_F(seed_counter, owes_the_fee_for_a_trait_that_was_typed) {
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\nclick Fees\ngo TFP:1\nenter 30\n"
+           "click Seed\ngo TR:1\nenter FS\ngo UM:1\nenter M\nclick Fees\nexpect TFP:1 = 0.3750\n"
+           "go UM:1\nenter U\ngo IN:1\nenter CRN4210.4210-F\nexpect TFP:1 = 30.0000\n"
+           "go TRA:1\nenter BEANS3\nexpect ZO:1 = PLAINS\nexpect TRA:1 = BEANS3\nexpect TFP:1 = 38.5000\n"),
+      "");
+}
+
+// Linden owes 38,420.00 before and after.
+TEST_F(seed_counter, copies_an_invoice_outside_the_books_as_one) {
+  const std::string owes = "press F9\nopen AR\nenter LINDEN\nclick Account\nexpect BALANCE = 38,420.00\n";
+  EXPECT_EQ(
+      play("pass Copy this record | Y\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | SWG5.S1\nclick Details\n"
+           "go FL\nenter 7\npress Alt+F10\nexpect NV = 1002\nexpect FL = 7\npress F10\nexpect NA empty\n" +
+           owes),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Pine has agreed on nothing: then each trait costs what its first agreement says. Bags that replace lost
 // ones are his for nothing, but their traits are owed.
 TEST_F(seed_counter, owes_for_all_traits_also_without_an_agreement) {
@@ -1196,11 +1229,14 @@ TEST_F(seed_counter, tells_of_all_lines_at_once) {
 
 // Rye is for licensed growers.
 TEST_F(seed_counter, keeps_nothing_of_a_variety_that_is_refused) {
-  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CLV12.C3\ngo QO:2\nenter 10 | RYE7.R9\n"
-                 "message NOT AUTHORIZED\nanswer\nexpect IN:2 empty\npress F10\nexpect NA empty\n"
-                 "enter OTTO\ngo QO:1\nenter 10 | BRM40.B7 | 5 | BRM40.B7\ngo IN:1\nenter RYE7.R9\n"
-                 "message NOT AUTHORIZED\nanswer\nexpect SU = 17.90\n"),
-            "");
+  EXPECT_EQ(
+      play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CLV12.C3\ngo QO:2\nenter 10 | RYE7.R9\n"
+           "message NOT AUTHORIZED\nanswer\nexpect IN:2 empty\npress F10\nmessage Line 2 has a quantity\n"
+           "answer N\nexpect QO:2 = 10\npress F10\nmessage Line 2 has a quantity\nanswer Y\n"
+           "expect NA empty\ngo NV\nenter 1001\nexpect QO:1 = 10\nexpect QO:2 empty\npress F6\n"
+           "enter OTTO\ngo QO:1\nenter 10 | BRM40.B7 | 5 | BRM40.B7\ngo IN:1\nenter RYE7.R9\n"
+           "message NOT AUTHORIZED\nanswer\nexpect SU = 17.90\n"),
+      "");
 }
 
 // The owner of the trait gets 42.00 a bag by now, but 38.50 is what he was to have for those that come back.
