@@ -97,10 +97,12 @@ void sow_acres(const seed_sale_block& m, amount before, amount now, bool on_all_
     if (is_head) sown = before ? acres_sown(m, before, line) : one_acre;
     if (is_head || (on_all_lines && after_mix && variety)) name_acres(m, now, line);
     if (!in_mix) continue;
+    const bool waits = m.at.credited && m.at.shipped.empty(line) && !m.at.ordered.empty(line);
     for (const field column : {m.at.ordered, m.at.shipped})
-      column.put_quantity(rescaled(column.quantity(line, quantity_one), (now ? now : one_acre) * quantity_one,
-                                   std::llround(sown * quantity_one)),
-                          line);
+      if (column != m.at.shipped || !waits)
+        column.put_quantity(rescaled(column.quantity(line, quantity_one),
+                                     (now ? now : one_acre) * quantity_one, std::llround(sown * quantity_one)),
+                            line);
   }
 }
 
