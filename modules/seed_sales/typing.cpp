@@ -100,9 +100,10 @@ void sow_acres(const seed_sale_block& m, amount before, amount now, bool on_all_
     const bool waits = m.at.credited && m.at.shipped.empty(line) && !m.at.ordered.empty(line);
     for (const field column : {m.at.ordered, m.at.shipped})
       if (column != m.at.shipped || !waits)
-        column.put_quantity(rescaled(column.quantity(line, quantity_one),
-                                     (now ? now : one_acre) * quantity_one, std::llround(sown * quantity_one)),
-                            line);
+        column.put_quantity(
+            rescaled(column.quantity(line, quantity_one), (now ? now : one_acre) * quantity_one,
+                     std::llround(sown * quantity_one)),
+            line);
   }
 }
 
