@@ -113,6 +113,7 @@ int terms_field() {
   const bool is_sought = is_abandoned(),  // invoices with these terms, not this one
       must_pay_at_once = !m.at.customer.link() && !current_pws()->has(flag::card_terms) && !is_sought;
   take_terms(m, must_pay_at_once ? "CASH" : m.at.terms.text());
+  if (m.at_till && m.at.terms.is_current() && !is_sought) pay_by_terms(m);
   add_up_invoice(m);
   return 0;
 }

@@ -30,8 +30,13 @@ may_charge account_rule(const invoice_block& m) {
   };
 }
 
-// A sale that is paid in several ways has the terms of its last row.
+bool pays_at_once(const invoice_block& m) { return m.terms.flags & terms_flag::paid_at_once; }
+
+// A sale that is paid in several ways has the terms of its last row. The invoice screen has a field for them:
+// those on which the customer has got credit there stay.
 void show_terms(invoice_block& m) {
+  const bool is_agreed = m.own.on_account.number() ? !pays_at_once(m) : !m.at.total.number();
+  if (is_agreed && !m.opened_at_till) return;
   const std::string code = m.own.on_account.number()
                                ? account_terms(m)
                                : terms_of_payment(m.own.paid_by.text(std::max(tender_rows(m.own), 1)));
@@ -66,7 +71,8 @@ void begin_tender(invoice_block& m) {
   tender_anew(m.own, total, before);
   const amount open = total - tendered_in(m.own, 1, settled_rows(m.own));
   const bool has_paid = m.doc_address && in_drawer && m.own.cash.number();
-  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !has_paid && may_owe) {
+  const bool is_agreed = !m.opened_at_till && pays_at_once(m);
+  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !has_paid && may_owe && !is_agreed) {
     m.own.on_account.put_number(open);
     charge_to_account(m.own, total, [] { return true; });
   }
@@ -103,6 +109,20 @@ void charge_at_till(invoice_block& m) {
   else if (refuses_scan(m.own.on_account, 1, total))
     return m.at.item.go(last_line(m) + 1);
   charge_to_account(m.own, total, account_rule(m));
+}
+
+void pay_by_terms(invoice_block& m) {
+  const amount total = m.at.total.number(), before = paid_before(m);
+  if (!total) return;
+  if (!pays_at_once(m)) {
+    m.own.on_account.put_amount(total - m.own.cash.number());
+    return charge_to_account(m.own, total, account_rule(m));
+  }
+  tender_anew(m.own, total, before);
+  const int row = tender_rows(m.own);
+  if (row <= settled_rows(m.own)) return;
+  m.own.paid_by.put(m.at.terms.text(), row);
+  type_chosen(m.own, total, row, account_rule(m), before);
 }
 
 void show_line_to_customer(invoice_block& m, int line) {

@@ -81,9 +81,16 @@ enter 100 | ALF301.A26
 click Details
 go FL
 enter K
+go TE
+enter CASH
+expect CA = 367.14
+go TE
+enter NET 60
+expect WG = 367.14
 go CA
 enter 30
 expect WG = 337.14
+expect TE = NET 60
 go NA
 press Home Shift+End Delete Enter
 expect NA = CASHSALE
