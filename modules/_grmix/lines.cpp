@@ -83,6 +83,8 @@ void follow_component(const blend_block& m, int line) {
     parts[at].share = 0;
     share_out(parts);
     put_shares(m.from, parts);
+  } else if (at < parts.size()) {  // bags and the like only cost something
+    return renew_blend(m, finding::all_but_tests);
   }
   renew_blend(m);
 }
@@ -125,10 +127,12 @@ void follow_finished(const blend_block& m) {
   renew_blend(m, finding::all_but_tests);
 }
 
-// A further lot changes nothing but what it costs itself.
+// A further lot changes nothing but what it costs itself, nor does another first one: what somebody has
+// tested of the blend stays.
 void follow_finished_item(const blend_block& m, int line) {
   continue_first(m.to, line);
-  if (line > 1) return renew_blend(m, finding::all_but_tests);
+  const bool is_tested = !m.to.purity.empty() || !m.to.germination.empty();
+  if (line > 1 || is_tested) return renew_blend(m, finding::all_but_tests);
   if (!m.from.item.link()) fill_line(m, m.from, m.to.item.link(), 0, 1);
   renew_blend(m);
 }
@@ -177,6 +181,13 @@ void follow_test(const blend_block& m, const blend_side& at, int line) {
   renew_blend(m);
 }
 
+// Somebody has tested the blend. All of it is still all, though less of that may be pure live seed.
+void follow_finished_test(const blend_block& m, int line) {
+  const bool tells_pls = !m.to.is_pls.empty(line) && !is_by_area(m.to.unit.text(line));
+  if (tells_pls && m.to.lines() < 2 && m.to.share.number() == quantity_one) m.to.quantity.put("");
+  renew_blend(m, finding::all_but_tests);
+}
+
 // Units and packages ----------------------------------------------------------------------------------------
 
 // The quantity is as typed, only its cost follows. What comes out is counted alike, unless somebody has told
@@ -212,7 +223,7 @@ void follow_package(const blend_block& m, const blend_side& at, int line) {
   if (before.empty() || !to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
   put_units(at.quantity, std::llround(quantity * quantity_one), line);
   at.put_cost(cost, line);
-  renew_blend(m);
+  renew_blend(m, finding::all_but_tests);
 }
 
 }
@@ -248,15 +259,15 @@ int line_field() {
     follow_share(m, line);
   else if (current == at.unit)
     follow_unit(m, at, line);
-  else if (current == at.package || current == at.location)
+  else if (current == at.package)
     follow_package(m, at, line);
   else if (current == m.to.item)
     follow_finished_item(m, line);
   else if (current == m.to.quantity) {
     continue_first(m.to, line);
     follow_finished(m);
-  } else if (current == m.to.germination)
-    renew_blend(m, finding::all_but_germination);
+  } else if (current == m.to.germination || current == m.to.purity)
+    follow_finished_test(m, line);
   else if (current == m.from.item || current == m.from.quantity) {
     if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y')) forget_whole_quantity(m);
     if (current == m.from.quantity && at.is_pls.empty(line))
@@ -264,8 +275,8 @@ int line_field() {
     follow_component(m, line);
   } else if (current == m.from.purity || current == m.from.germination) {
     follow_test(m, at, line);
-  } else if (is_component) {
-    renew_blend(m);
+  } else if (is_component) {  // hard seed, a cost, a place
+    renew_blend(m, current == m.from.hard ? finding::all : finding::all_but_tests);
   }
   m.last_was_a_share = is_share;
   return 0;
@@ -334,7 +345,7 @@ int pack() {
     const double bags = pounds_to_pack(m, holds) / holds;
     put_component(m, n, static_cast<amount>(std::ceil(bags - rounding)) * quantity_one);
   }
-  renew_blend(m);
+  renew_blend(m, finding::all_but_tests);
   redisplay();
   return 0;
 }

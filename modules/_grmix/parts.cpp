@@ -92,14 +92,8 @@ void name_finished(const blend_block& m) {
   m.to.offset.put_account(m.from.account.account());
 }
 
-void test_finished(const blend_block& m, const blend_totals& all, finding what) {
-  for (int n = 1; n <= std::max(m.to.lines(), 1); ++n) {
-    const std::string germination = m.to.germination.text(n), hard = m.to.hard.text(n);
-    put_tests(m.to, all.tests, n);
-    if (what != finding::all_but_germination || n != current_pws()->curline) continue;
-    m.to.germination.put(germination, n);
-    m.to.hard.put(hard, n);
-  }
+void test_finished(const blend_block& m, const blend_totals& all) {
+  for (int n = 1; n <= std::max(m.to.lines(), 1); ++n) put_tests(m.to, all.tests, n);
 }
 
 // Each finished lot costs the same for a pound.
@@ -121,7 +115,7 @@ void renew_blend(const blend_block& m, finding what) {
   for (int n = 1; n <= std::max(m.to.lines(), 1); ++n)
     put_if_empty(m.to.unit, (n == 1 ? m.from : m.to).unit.text(), n);
   name_finished(m);
-  if (all.pounds != 0 && what != finding::all_but_tests) test_finished(m, all, what);
+  if (all.pounds != 0 && what != finding::all_but_tests) test_finished(m, all);
   if (m.to.quantity.empty() && all.pounds != 0)
     put_units(m.to.quantity, std::llround(ratio(all.pounds, pounds_in_one(m.to, 1)) * quantity_one));
   cost_finished(m, all, what);
@@ -136,5 +130,5 @@ void put_own_cost(const blend_block& m, const blend_side& at, int line) {
 void recost_blend(const blend_block& m) {
   for (int n = m.from.lines(); n; --n)
     if (m.from.item.link(n)) put_own_cost(m, m.from, n);
-  renew_blend(m);
+  renew_blend(m, finding::all_but_tests);
 }
