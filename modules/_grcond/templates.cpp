@@ -34,7 +34,7 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
   std::string names = occ_text(sheet, text::names, 0);
   std::ranges::replace(names, '\xFF', ',');
   m.at.template_name.put(names);
-  if (m.at.comments.empty()) m.at.comments.put(text_in(sheet, text::comments));
+  take_comments(sheet, m.at.comments);
   std::string description;
   for (const std::string& part : {m.at.description.text(), text_in(sheet, text::description),
                                   "from blend template " + text_in(sheet, text::number)})

@@ -164,12 +164,13 @@ bool drop_head_of(const blend_block& m, const record_buffer* former) {
   if (!former || !m.at.comments.text().ends_with("from bill of materials " + text_in(former, text::number)))
     return false;
   occ_delete(0, m.at.comments, 1);
+  drop_comments(former, m.at.comments);
   if (m.at.description.text() == text_in(former, text::description)) m.at.description.put("");
   return true;
 }
 
 void take_head(const blend_block& m, const record_buffer* bill) {
-  if (m.at.comments.empty()) m.at.comments.put(text_in(bill, text::comments));
+  take_comments(bill, m.at.comments);
   std::string note = m.at.description.text() + ", " + text_in(bill, text::description) +
                      ", from bill of materials " + text_in(bill, text::number);
   while (note.starts_with(", ")) note.erase(0, 2);

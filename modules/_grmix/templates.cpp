@@ -15,7 +15,7 @@ void take_template(blend_block& m, const record_buffer* sheet) {
   std::string names = occ_text(sheet, text::names, 0);
   std::ranges::replace(names, '\xFF', ',');
   m.at.names.put(names);
-  if (m.at.comments.empty()) m.at.comments.put(text_in(sheet, text::comments));
+  take_comments(sheet, m.at.comments);
   const std::string own = text_in(sheet, text::description), number = text_in(sheet, text::number);
   std::string described = m.at.description.text() + ", " + own;
   if (is_firm("FENLOW"))
@@ -40,6 +40,14 @@ bool adds_to_component(const blend_block& m, sheet_line l, double pure_live, amo
   return adds_to_line(m.from, l);
 }
 
+// A bill tells where its goods are booked. A template does so only for those that have no account of their
+// own: theirs may have changed since.
+sheet_line as_booked_now(const record_buffer* sheet, sheet_line l, const seed_goods& goods, sheet_side side) {
+  const bool is_bill = fixed_int(sheet, process::fixed::flags) & process::flags::bill_of_materials;
+  if (!is_bill && own_account_of(goods).account) (side == sheet_side::from ? l.offset : l.account) = {};
+  return l;
+}
+
 void take_line(const blend_block& m, const blend_side& at, const record_buffer* sheet, const sheet_line& l,
                int from) {
   const bool is_component = &at == &m.from;
@@ -53,7 +61,7 @@ void take_line(const blend_block& m, const blend_side& at, const record_buffer* 
   at.unit.put(l.unit, n);
   if (is_pls) at.is_pls.put(ticked, n);
   fill_line(m, at, l.variety, is_seed ? 0 : l.lot, n, l.place);
-  take_accounts(m, at, side, l, n);
+  take_accounts(m, at, side, as_booked_now(sheet, l, at.goods(n), side), n);
   if (!is_component) return;
   const double quantity = static_cast<double>(l.quantity) * pure_share_in(sheet, side, from);
   put_units(at.quantity, std::llround(quantity), n);

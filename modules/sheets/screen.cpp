@@ -135,11 +135,14 @@ composite_account account_on(const seed_goods& goods, int place) {
 
 constexpr char without_stock[] = "NDP,OSM";
 
+composite_account own_account_of(const seed_goods& goods) {
+  return account_on(goods,
+                    goods.has_class(without_stock) ? variety::accounts::cost : variety::accounts::inventory);
+}
+
 composite_account account_of_goods(const any_sheet& m, const seed_goods& goods) {
-  const bool is_cost = goods.has_class(without_stock);
-  const composite_account own =
-      account_on(goods, is_cost ? variety::accounts::cost : variety::accounts::inventory);
-  return own.account ? own : is_cost ? m.cost_account : m.stock_account;
+  const composite_account own = own_account_of(goods);
+  return own.account ? own : goods.has_class(without_stock) ? m.cost_account : m.stock_account;
 }
 
 void take_accounts(const any_sheet& m, const sheet_fields& at, sheet_side side, const sheet_line& like,

@@ -146,6 +146,7 @@ composite_account account_on(const seed_goods&,
 // Where a line's goods are worth what they are. What keeps no stock, as a mix that is made to order, is a
 // cost: the stock's account has what lies in lots.
 composite_account account_of_goods(const any_sheet&, const seed_goods&);
+composite_account own_account_of(const seed_goods&);  // without the company's usual one
 // As the line of a template has them, but for those that can't be.
 void take_accounts(const any_sheet&, const sheet_fields&, sheet_side, const sheet_line& like, int line);
 // Refuses those that can't be, unless the stored sheet is booked so.
@@ -184,6 +185,10 @@ bool may_change_exported(const document_block&);                     // asks
 // field, or that was picked from a list; null: none. With /F behind the name any sheet serves that has one.
 record_ptr template_in(field names, bool for_blends = false);
 bool adds_to_line(const sheet_fields&, const sheet_line&);  // that stands there with the same variety
+// All lines of its comments, where the sheet on the screen has none; and away again, as long as they are as
+// they came.
+void take_comments(const record_buffer* sheet, field comments);
+void drop_comments(const record_buffer* sheet, field comments);
 // The wrong one was taken: what it has written into the head goes before the right one is.
 void drop_template_head(const record_buffer* sheet, field description, field comments, field name);
 // No other template has one of the names in the field; `called` is it in the message.

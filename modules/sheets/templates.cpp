@@ -87,6 +87,15 @@ bool adds_to_line(const sheet_fields& at, const sheet_line& l) {
   return false;
 }
 
+void take_comments(const record_buffer* sheet, field comments) {
+  if (comments && !comments.lines()) occ_put_text(0, comments, 0, occ_text(sheet, text::comments, 0));
+}
+
+void drop_comments(const record_buffer* sheet, field comments) {
+  const std::string brought = occ_text(sheet, text::comments, 0);
+  if (comments && brought == occ_text(0, comments, 0)) occ_put_text(0, comments, 0, "");
+}
+
 void drop_template_head(const record_buffer* sheet, field description, field comments, field name) {
   std::string described = description.text();
   for (const std::string& part :
@@ -95,6 +104,6 @@ void drop_template_head(const record_buffer* sheet, field description, field com
     while (described.ends_with(", ")) described.erase(described.size() - 2);
   }
   description.put(described);
-  if (comments.text() == text_in(sheet, text::comments)) comments.put("");
+  drop_comments(sheet, comments);
   if (name.link() == owner_of_sheet(sheet)) name.clear();
 }

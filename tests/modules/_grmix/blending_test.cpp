@@ -589,6 +589,68 @@ TEST_F(blender, forgets_whom_and_what_a_bill_has_brought_when_that_is_taken_off)
             "");
 }
 
+TEST_F(blender, leaves_quantity_and_cost_alone_when_a_place_is_told) {
+  EXPECT_EQ(company.play("pass prohibited\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 60\ngo U1:1\nenter U\n"
+                         "expect UF:1 = 102.5000\ngo FLO:1\nenter WH2\ngo FLO:1\nenter WH3\n"
+                         "expect QF:1 = 60\nexpect UF:1 = 102.5000\n"),
+            "");
+}
+
+// The laboratory has found less than follows from the components: of 500 pounds 431.2 are pure and alive.
+TEST_F(blender, keeps_tests_that_were_typed_while_no_other_seed_goes_in) {
+  EXPECT_EQ(company.play(R"(pass add it now | Y
+pass prohibited
+open BLEND
+go IF:1
+enter ALF301.A26 | 300 | CLV12.C3 | 200
+go IT:1
+enter PLOT1
+click Analysis
+expect GT:1 = 92.60
+go RT:1
+enter 98
+go GT:1
+enter 88
+click Blend
+go UF:1
+enter 2.10
+go IF:3
+enter BAG50.24 | 10
+click Packaging
+go TP:1
+enter 50LB
+go IT:1
+enter PLOT1.Z1
+go FL
+enter 3
+go FL
+press Backspace Enter
+expect RT:1 = 98.00
+expect GT:1 = 88.00
+go TS:1
+type X
+expect QT:1 = 431.2
+click Analysis
+go GT:1
+enter 80
+expect QT:1 = 392
+expect PT:1 = 100.00
+)"),
+            "");
+}
+
+TEST_F(blender, takes_all_comments_of_a_template_and_books_its_goods_where_they_are_now) {
+  EXPECT_EQ(company.play("pass Blend Name\nopen BLEND\ngo FL\nenter 5\ngo BN\nenter DEER\nclick Work\ngo CO\n"
+                         "type Clover last\npress Down\ntype No dust\nclick Blend\ngo IF:1\n"
+                         "enter ALF301 | 60 | CLV12 | 40\ngo IT:1\nenter PLOT1\n" +
+                         filed +
+                         "press F9\nopen INVENTORY\nenter ALF301\nclick Details\ngo STOCKACCT\nenter 1220\n"
+                         "press F10\nexpect @ = Filed. Add:\npress F9\nopen BLEND\nenter DEER\n"
+                         "expect G2:1 = 1220\nexpect G2:2 = 1210\nexpect CO:1 = Clover last\n"
+                         "expect CO:2 = No dust\n"),
+            "");
+}
+
 // Half and half, and a blend has taken alfalfa alone off the bill.
 TEST_F(blender, begins_with_the_shares_of_what_is_left_on_a_bill) {
   EXPECT_EQ(
