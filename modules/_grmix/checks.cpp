@@ -51,9 +51,11 @@ bool name_lot(const blend_block& m, int line) {
   if (!ask_text(message::plain, "Enter the lot number or [Esc]", 0, 0, answer, nullptr, sizeof answer - 1) ||
       !*answer)
     return refuse_filing("TO line must have a lot number", m.to.item, line);
-  const std::string typed = get::upper(get::trimmed(answer)),
-                    number = typed.starts_with('.') ? typed.substr(1) : typed;
   const mlDMA variety = m.to.item.link(line);
+  std::string number = get::upper(get::trimmed(answer));
+  // ".D1", or "PLOT1.D1" as everywhere else
+  for (const std::string& before : {get::upper(get::number_of(T_ITEM, variety)) + ".", std::string(".")})
+    if (number.starts_with(before)) number.erase(0, before.size());
   const mlDMA lot = make_lot(variety, number, m.to.unit.text(line));  // or the one that has the number
   const seed_goods goods(lot, m.database);
   if (lot && stock_of(goods) && !ask_yes_no(message::plain, "Lot has a quantity on hand - use anyway"))
