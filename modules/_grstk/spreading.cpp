@@ -15,10 +15,11 @@ constexpr const char* list[] = {"NUMBER", "SPECIE", "NAME"};
 struct structure {
   const char *screen, *question;
   std::array<const char*, 4> fields;  // of the master kind, and on the screen
+  bool keeps_further_lines;           // that a variety has below those of the screen
 };
 constexpr structure structures[] = {
-    {"DISCOUNTS", "Save all discounts", {"DISCOUNT", "DISCRATE", "DISCSUM", "DISCACCT"}},
-    {"TECH FEES", "Save all tech fees", {"TRAIT", "AGREEMENT", "TRAITACCT", "TRAITACC2"}},
+    {"DISCOUNTS", "Save all discounts", {"DISCOUNT", "DISCRATE", "DISCSUM", "DISCACCT"}, true},
+    {"TECH FEES", "Save all tech fees", {"TRAIT", "AGREEMENT", "TRAITACCT", "TRAITACC2"}, false},
 };
 
 const structure& on_screen() { return structures[is_screen(0, structures[1].screen) ? 1 : 0]; }
@@ -55,6 +56,23 @@ int inventory() {
   return 0;
 }
 
+static void take_structure(const structure& s, card& now) {
+  std::array<card_lines, 4> typed;
+  std::size_t lines = 1;
+  for (std::size_t n = 0; n < typed.size(); ++n) {
+    typed[n] = lines_of(0, labelled(s.fields[n]));
+    lines = std::max(lines, typed[n].size());
+  }
+  for (std::size_t n = 0; n < typed.size(); ++n) {
+    card_lines& own = now[s.fields[n]];
+    if (s.keeps_further_lines && own.size() > lines) {
+      typed[n].resize(lines);
+      typed[n].insert(typed[n].end(), own.begin() + static_cast<std::ptrdiff_t>(lines), own.end());
+    }
+    own = typed[n];
+  }
+}
+
 // Each variety is a change of its own. The first that can't be written is told.
 static void put_structure(const structure& s) {
   const int db = current_database(), count = occ_count_values(0, labelled(list[0]));
@@ -62,7 +80,7 @@ static void put_structure(const structure& s) {
   for (int line = 1; line <= count; ++line) {
     const card before = read_card(db, *master_kind_of(T_ITEM), labelled(list[0]).link(line));
     card now = before;
-    for (const char* label : s.fields) now[label] = lines_of(0, labelled(label));
+    take_structure(s, now);
     if (!before.address || now.fields == before.fields) continue;
     const card_result filed = file_card(db, before, now);
     if (!filed.address && refused.empty()) refused = now.key() + " stays as it is. " + filed.why;

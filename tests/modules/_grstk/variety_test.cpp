@@ -170,6 +170,12 @@ press F10
 message Save all prices
 answer Y
 expect NUMBER empty
+open INVENTORY
+enter SOY24
+click Prices
+go DISCOUNT
+enter Spring | 3 | | 4010 | Volume | 2 | | 4010
+press F10
 open DISCOUNTS
 enter SOY31
 go FROM
@@ -206,8 +212,9 @@ answer)"),
   EXPECT_EQ(of("SOY31")["PRICE"], card_lines{"630000"});
   EXPECT_EQ(of("SOY31")["SUBST"], card_lines{"SOY31-B"});
   EXPECT_EQ(of("SOY31-B")["CLASSES"], card_lines{"ALI"});
-  EXPECT_EQ(of("SOY24")["DISCOUNT"], card_lines{"Early pay"});
-  EXPECT_EQ(of("SOY24")["DISCACCT"], card_lines{"4010"});
+  EXPECT_EQ(of("SOY24")["DISCOUNT"], (card_lines{"Early pay", "Volume"}));
+  EXPECT_EQ(of("SOY24")["DISCRATE"], (card_lines{"50000", "20000"}));
+  EXPECT_EQ(of("SOY24")["DISCACCT"], (card_lines{"4010", "4010"}));
   EXPECT_EQ(of("OATS9")["PRICE"], card_lines{});
   EXPECT_EQ(of("OATS9")["STDCOST"], card_lines{});
   EXPECT_EQ(of("OATS9")["STOCKACCT"], card_lines{"1210"});
