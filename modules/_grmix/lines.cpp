@@ -213,14 +213,15 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
   renew_blend(m, finding::all_but_tests);
 }
 
-// As many bags as the same seed fills.
+// As many bags as the same seed fills. Where no package stood it was the lot's own, if that has one.
 void follow_package(const blend_block& m, const blend_side& at, int line) {
   take_package(at.package, at.location, line);
-  const std::string unit = at.unit.text(line);
-  const std::string before = norm_package(current_pws()->before_text);
+  const std::string unit = at.unit.text(line), typed_before = norm_package(current_pws()->before_text),
+                    before = typed_before.empty() ? own_package(at.goods(line)) : typed_before;
   if (!unit.starts_with('U') && !unit.starts_with('E')) return;
+  if (before.empty()) return follow_unit(m, at, line);
   double quantity = at.in_units(line), cost = at.unit_cost(line);
-  if (before.empty() || !to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
+  if (!to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
   put_units(at.quantity, std::llround(quantity * quantity_one), line);
   at.put_cost(cost, line);
   renew_blend(m, finding::all_but_tests);

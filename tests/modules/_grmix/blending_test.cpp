@@ -589,10 +589,13 @@ TEST_F(blender, forgets_whom_and_what_a_bill_has_brought_when_that_is_taken_off)
             "");
 }
 
-TEST_F(blender, leaves_quantity_and_cost_alone_when_a_place_is_told) {
+TEST_F(blender, follows_another_package_and_no_other_place) {
   EXPECT_EQ(company.play("pass prohibited\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 60\ngo U1:1\nenter U\n"
                          "expect UF:1 = 102.5000\ngo FLO:1\nenter WH2\ngo FLO:1\nenter WH3\n"
-                         "expect QF:1 = 60\nexpect UF:1 = 102.5000\n"),
+                         "expect QF:1 = 60\nexpect UF:1 = 102.5000\n"
+                         // Half as large a bag, also when the wrong one was emptied before
+                         "go FP:1\npress Ctrl+A Delete Enter\ngo FP:1\nenter 25LB\nexpect QF:1 = 120\n"
+                         "expect UF:1 = 51.2500\nexpect PT:1 = 100.00\n"),
             "");
 }
 
