@@ -296,11 +296,26 @@ bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
 
 // Lots ------------------------------------------------------------------------------------------------------
 
+// A lot in packages is counted in its further one, once it has that: 640 bags would be half the seed.
+static card_result keep_count(const record_buffer* stored, const record_buffer* r) {
+  using columns = lot::text;
+  const std::string further = text_in(r, columns::second_package), counted_in = own_package(stored),
+                    unit = lot_unit(r);
+  const bool in_packages = unit.starts_with('U') || unit.starts_with('E');
+  if (!in_packages || further.empty() || !differs(stored, r, columns::second_package) ||
+      same_package(further, counted_in))
+    return {};
+  return refusal(
+      "Its stock is counted in " + counted_in + ". Another package here would make it more or less seed.",
+      "PACKAGE2");
+}
+
 // What a lot is worth stands in the books. So its cost is typed only before there is stock; and where something
 // else changes what its cost is for, the seed count or the package, the cost follows.
 static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
   using columns = lot::text;
   if (differs(stored, r, columns::unit)) return refusal("Its unit can't change while it has stock on hand.", "UNIT");
+  if (const card_result count = keep_count(stored, r); !count.why.empty()) return count;
   for (const auto& [field, label] : {std::pair{columns::unit_cost, "COST"}, {columns::cost_unit, "COSTUNIT"}})
     if (differs(stored, r, field))
       return refusal("While it has stock on hand its cost is that of its documents.", label);

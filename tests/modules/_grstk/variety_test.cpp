@@ -486,6 +486,15 @@ TEST_F(varieties, keep_a_lot_that_was_moved_and_its_unit) {
   EXPECT_EQ(change("VARIETY", "BRM40"), "It stays with its variety: there are documents that have moved it.");
 }
 
+TEST_F(varieties, keep_as_much_seed_when_a_lot_is_told_another_bag) {
+  EXPECT_EQ(
+      company.play("open LOT\nenter CRN4210.4210-F\ngo PACKAGE2\nenter 40M BAG\npress F10\n"
+                   "message Its stock is counted in 80M BAG\nanswer\ngo PACKAGE2\nenter 80M BAG\npress F10\n"
+                   "expect @ = Filed. Add:\npress F9\nopen INVENTORY\nenter CRN4210\nexpect LO:1 = 4210-F\n"
+                   "expect TO = 915.0000\n"),
+      "");
+}
+
 TEST_F(varieties, have_lots_of_millions_of_pounds) {
   EXPECT_EQ(company.play("open LOT\nenter CLV12.C3\nclick Stock\ngo COUNTED\nenter 12345678.75\npress F11\n"
                          "expect @ = Found more:\nexpect ONHAND = 12,345,678.7500"),
