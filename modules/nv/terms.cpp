@@ -111,6 +111,12 @@ static void move_cash_to_account(nv_block& m) {
   charge_to_account(m.own, m.at.total.number(), [] { return true; });
 }
 
+// Cash that is typed later doesn't lie where the card's money would have come.
+static void leave_card_account(const nv_block& m) {
+  if (!is_paid_with_sale(m.terms) && !m.own.cash.number() && m.own.cash_account.account() == m.card_account)
+    m.own.cash_account.put_account(m.cash_account);
+}
+
 // A repair is a credit memo.
 void take_terms(nv_block& m, const std::string& code) {
   const bool was_paid = is_paid_with_sale(m.terms);
@@ -125,6 +131,7 @@ void take_terms(nv_block& m, const std::string& code) {
     m.own.cash_account.put_account(m.card_account);
   else if (was_paid || m.at.terms.is_current())
     move_cash_to_account(m);
+  leave_card_account(m);
 }
 
 // Whoever must pay cash may also pay by card. For all others a card that no terminal has approved, and

@@ -173,6 +173,31 @@ TEST_F(invoice_entry, terms_that_give_way_to_another_customers_are_told) {
             "");
 }
 
+TEST_F(invoice_entry, cash_typed_after_card_terms_gave_way_lies_in_the_drawer) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | SHOVEL
+    go TR
+    enter CC
+    press F10
+    expect NM empty
+    press F2
+    go TR
+    enter NET 30
+    message Zero
+    answer N                      # the card has paid
+    expect CC = 1050
+    go TR
+    enter NET 15
+    message Zero
+    answer Y
+    expect CC = 1010
+    go CA
+    enter 20
+    press F10
+    expect NM empty)"),
+            "");
+}
+
 TEST_F(invoice_entry, a_hold_is_passed_with_authority_and_a_limit_is_told_once) {
   EXPECT_EQ(on_invoice(R"(
     enter DUNN
