@@ -361,7 +361,8 @@ int credit_invoice() {
   }
   name_credited(m);
   const amount rate = m.tax_rate;
-  if (stored_tax_rate(credited_sale(m).get()) != m.tax_rate_override) look_up_tax(m);
+  const amount rate_then = stored_tax_rate(credited_sale(m).get());
+  if (!rate_then || rate_then != m.tax_rate_override) look_up_tax(m);
   look_up_exemption(m);
   bool changed = usual_tax || m.tax_rate != rate;
   for (const int line : as_taxed) {

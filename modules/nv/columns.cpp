@@ -140,7 +140,11 @@ void paid_typed(nv_block& m, int) {
   m.prior_payment = in_home_currency(m, m.own.paid.number()) * sign_of(m);
 }
 
-void rate_typed(nv_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }
+// Emptied, it is that of the place again.
+void rate_typed(nv_block& m, int) {
+  if (m.at.tax_rate.empty()) m.at.tax_rate.put_number(m.places_rate);
+  m.tax_rate = m.at.tax_rate.number();
+}
 
 // What each field calls for, and whether a typed tax outlasts it.
 template <class Fields>

@@ -45,6 +45,13 @@ void show_posted_account(const nv_block& m, field account, int posting_field) {
   if (a.account) account.put_account(a);
 }
 
+// Where the place has a rate, somebody has typed 0 for the stored invoice.
+void keep_typed_zero(nv_block& m, const record_buffer* invoice) {
+  const column taxable(invoice, nv::text::taxable);
+  if (!stored_tax_rate(invoice) && std::ranges::count(taxable.texts, "Y"))
+    m.at.tax_rate.put_number(m.tax_rate = 0);
+}
+
 // A memo is taxed as the invoice that it names.
 bool is_taxed_as_stored(const nv_block& m) {
   return m.doc_address && m.at.customer.link() == occ_value(m.stored_tj, tj::value::name, 1) &&
@@ -241,8 +248,11 @@ void look_up_exemption(nv_block& m) {
 
 void look_up_tax(nv_block& m) {
   const bool stays = is_taxed_as_stored(m);
-  m.tax_rate_override = stored_tax_rate(stays ? m.working_record : credited_sale(m).get());
+  const record_ptr credited = credited_sale(m);
+  const record_buffer* taxed_before = stays ? m.working_record : credited.get();
+  m.tax_rate_override = stored_tax_rate(taxed_before);
   const composite_account of_place = take_tax_rate(m);
+  keep_typed_zero(m, taxed_before);
   m.own.vat_code.put(m.tax_name_text);
   look_up_exemption(m);
   if (stays && m.shows_place_tax_account) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
@@ -286,7 +296,7 @@ void forget_customer(nv_block& m) {
   m.cash_terms_forced = cash_terms::free;
   m.default_taxable = 'Y';
   m.credit_memo_terms = m.debit_memo_terms = m.shows_place_tax_account = false;
-  m.tax_rate = m.default_tax_rate;
+  m.tax_rate = m.places_rate = m.default_tax_rate;
   m.tax_rate_override = m.tax_exempt_code = *m.tax_name_text = 0;
   m.prior_payment = m.customers_discount = 0;
   m.paid_typed = m.order_repeats = m.is_memo_by_name = false;
@@ -369,6 +379,7 @@ void show_customer(nv_block& m, const record_buffer* customers_name) {
   if (!customer || fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)
     m.cash_terms_forced = cash_terms::forced;
   take_tax_rate(m);
+  keep_typed_zero(m, m.working_record);
   look_up_exemption(m);
 }
 

@@ -56,6 +56,33 @@ TEST_F(invoice_entry, the_tax_is_that_of_the_place_shipped_to) {
             "");
 }
 
+TEST_F(invoice_entry, a_tax_rate_of_0_that_is_typed_stays) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 10 | RAKE
+    go XR
+    enter 0
+    expect GT = 200.00
+    press F10
+    expect NM empty
+    enter BAKER | | 1 | RAKE      # comes back
+    click Details
+    go TO
+    enter 1001
+    expect GT = 20.00
+    press F10
+    expect NM empty
+    press F2
+    go QO:1
+    enter 6
+    go NM
+    enter BAKER
+    expect GT = 120.00
+    go XR
+    press Delete Enter            # the place's again
+    expect GT = 128.40)"),
+            "");
+}
+
 // 100.00 at 7 percent, and at 8 from 2027 on, also for a copy. The rate that somebody has typed stays.
 TEST_F(invoice_entry, the_tax_is_that_of_the_day) {
   EXPECT_EQ(company.play(R"(
