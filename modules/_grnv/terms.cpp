@@ -82,6 +82,13 @@ static void move_cash_to_account(invoice_block& m) {
   clear_money(m, m.own.cash);
 }
 
+// Cash that is typed later doesn't lie where the card's money would have come.
+static void leave_card_account(const invoice_block& m) {
+  if (!(m.terms.flags & terms_flag::paid_at_once) && !m.own.cash.number() &&
+      m.own.cash_account.account() == m.card_account)
+    m.own.cash_account.put_account(m.cash_account);
+}
+
 bool may_not_charge(const record_buffer* customer) {
   return list_shares_item(occ_text(customer, seed_customer::text::status_codes, 1), "3") &&
          !is_firm("PORVIK");
@@ -105,6 +112,7 @@ void take_terms(invoice_block& m, const std::string& code) {
     m.own.cash_account.put_account(m.card_account);
   else if (was_paid || m.at.terms.is_current())
     move_cash_to_account(m);
+  leave_card_account(m);
 }
 
 int terms_field() {

@@ -48,6 +48,13 @@ TEST_F(seed_clerks, charge_nobody_without_a_record) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_clerks, put_cash_into_the_drawer_after_card_terms_gave_way) {
+  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 100 | ALF301.A26\ngo TE\nenter CC\nexpect CC = 1050\n"
+                 "go TE\nenter NET 30\nexpect CC = 1010\ngo CA\nenter 20\n" +
+                 filed),
+            "");
+}
+
 // It was ordered for a ranch in Kansas, which gets 5 % off: 134.00. Otto in Nebraska pays 147.40 of tax.
 TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order) {
   EXPECT_EQ(play("pass belongs to | Y\npass Sales order doesn't\npass Delivery Ticket\npass Purchase Order\n"
