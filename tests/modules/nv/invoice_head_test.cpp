@@ -72,6 +72,7 @@ TEST_F(invoice_entry, a_tax_rate_of_0_that_is_typed_stays) {
     press F10
     expect NM empty
     press F2
+    click Sale
     go QO:1
     enter 6
     go NM
