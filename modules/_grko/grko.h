@@ -39,6 +39,7 @@ struct order_block : seed_sale_block {
   bool counts_at_home;      // a program works on the orders: in the company's currency
   bool may_have_others_orders;  // on its lines: the customer was corrected below them
   bool is_being_paid;           // it is filed for the receipt that follows
+  char freight_payer;           // S, C: the customer or the ship-to, whose name stands there
 };
 inline order_block& order_of(document_block& b) { return static_cast<order_block&>(b); }
 inline const order_block& order_of(const document_block& b) { return static_cast<const order_block&>(b); }
@@ -51,6 +52,7 @@ int account_field();
 int terms_field();
 int status_field();
 int freight_field();
+void note_freight(order_block&);  // whose name stands there on a stored order
 int PriceCode();
 void forget_customer(order_block&);
 bool enter_customer(order_block&, mlDMA name);                          // likewise; with all that he brings

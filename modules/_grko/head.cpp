@@ -28,6 +28,28 @@ void follow_names(const order_block& m, const column& agreed_before) {
 
 namespace {
 
+// Freight ---------------------------------------------------------------------------------------------------
+
+std::string payer_in_words(const order_block& m) {
+  const bool ships = m.freight_payer == 'S';
+  const record_ptr payer = get::read(T_NAME, (ships ? m.at.customer : m.at.ship_to).link());
+  return payer ? text_in(payer.get(), name::text::name) : ships ? "Shipper" : "Consignee";
+}
+
+// While it lives, the customer and the ship-to may be corrected: the right one pays then.
+class freight_of_names {
+ public:
+  explicit freight_of_names(const order_block& order)
+      : m(order), is_named(m.freight_payer && labelled("FT").text() == payer_in_words(m)) {}
+  ~freight_of_names() {
+    if (is_named) labelled("FT").put(payer_in_words(m));
+  }
+
+ private:
+  const order_block& m;
+  const bool is_named;
+};
+
 // What the customer brings ----------------------------------------------------------------------------------
 
 // A quotation tells where he can be reached.
@@ -91,6 +113,7 @@ void follow_day(order_block& m) {
 }
 
 bool enter_customer(order_block& m, mlDMA address) {
+  const freight_of_names freight(m);
   const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
   if (m.at.customer.link() != address) forget_what_he_brought(m);
   if (!customer) {
@@ -147,19 +170,23 @@ void customer_left(order_block& m) {
   enter_customer(m, get::status_has(lookup_bit::other_kind) ? 0 : found);
 }
 
-// What the place that the seed goes to says, where the head says nothing yet.
-void ship_to_chosen(order_block& m) {
-  const record_ptr name = get::read(T_NAME, m.at.ship_to.link()), customer = customer_record(name.get());
-  if (customer) {
-    m.at.warehouse.put(text_in(customer.get(), customer_text::warehouse));
-    if (!m.at.salesman.link())
-      put_name(m.at.salesman, occ_value(customer.get(), customer_value::salesman, 1));
-    if (m.at.terms.empty()) m.at.terms.put(terms_in_words(terms_code_of(m, customer.get())));
-  }
+// What the place that the seed goes to says, where the head says nothing yet. A wrong one that was named
+// before leaves neither its salesman nor its warehouse.
+void ship_to_chosen(order_block& m, mlDMA former) {
+  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
+  const auto salesman_of = [](const record_ptr& r) {
+    return occ_value(r.get(), customer_value::salesman, 1);
+  };
+  const record_ptr place = record_of(m.at.ship_to.link()), before = record_of(former),
+                   customer = record_of(m.at.customer.link());
+  take_warehouse(m, place.get(), before.get(), customer.get());
+  if (m.at.salesman.link() == salesman_of(before) && !typed_into(m, m.at.salesman))
+    put_name(m.at.salesman, salesman_of(customer));
+  if (!m.at.salesman.link() && salesman_of(place)) put_name(m.at.salesman, salesman_of(place));
+  if (place && m.at.terms.empty()) m.at.terms.put(terms_in_words(terms_code_of(m, place.get())));
   renew_tax(m, m.is_exempt);
   add_up_order(m);
 }
-
 }
 
 void forget_customer(order_block& m) { forget_conditions(m); }
@@ -188,9 +215,11 @@ int name_field() {
     return 0;
   }
   const column agreed = agreements_by_names(m);
+  const mlDMA former = m.at.ship_to.link();
+  const freight_of_names freight(m);
   if (!take_other_name(m)) return 0;
   follow_names(m, agreed);
-  if (chosen == m.at.ship_to) ship_to_chosen(m);
+  if (chosen == m.at.ship_to) ship_to_chosen(m, former);
   if (chosen == m.at.end_user) take_agreement(m, line);
   return 0;
 }
@@ -239,7 +268,7 @@ int status_field() {
   if (m.at.line_codes.is_current()) {
     if (line == 1 && list_shares_item(m.at.line_codes.text().c_str(), "+")) {
       show_alert(alert::error, "Can't use combine symbol on line 1");
-      m.at.line_codes.put("");
+      drop_line_code(m, "+", line);
       m.at.line_codes.go();
     }
     add_up_order(m);
@@ -267,17 +296,20 @@ int freight_field() {
   order_block& m = current_order();
   const field f{current_pws()->curprompt};
   if (!was_edited() || !may_change(m)) return 0;
-  const auto name_of = [](mlDMA address, const char* otherwise) {
-    const record_ptr r = get::read(T_NAME, address);
-    return r ? text_in(r.get(), name::text::name) : otherwise;
-  };
   std::string typed = f.text();
-  if (typed == "{S}") typed = name_of(m.at.customer.link(), "Shipper");
-  if (typed == "{C}") typed = name_of(m.at.ship_to.link(), "Consignee");
+  m.freight_payer = typed == "{S}" || typed == "{C}" ? typed[1] : 0;
+  if (m.freight_payer) typed = payer_in_words(m);
   if (typed == "{P}") typed = "PP & Add";
   std::erase_if(typed, [](char c) { return c == '{' || c == '}'; });
   f.put(typed);
   return 0;
+}
+
+void note_freight(order_block& m) {
+  for (const char payer : {'S', 'C', '\0'}) {
+    m.freight_payer = payer;
+    if (payer && labelled("FT").text() == payer_in_words(m)) return;
+  }
 }
 
 // Of lines that get their price from now on. Without one they have the customer's.

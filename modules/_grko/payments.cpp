@@ -411,9 +411,12 @@ int EditCrList() {
   const field number = labelled("CCR");
   const std::string typed = get::upper(get::trimmed(number.text(line)));
   const mlDMA found = typed.empty() ? 0 : get::find_exact(T_CR, cr::index::number, typed);
-  number.put_link(found, line);
-  if (!typed.empty() && !found) show_alert(alert::plain, "There is no such receipt.");
-  if (found) tell_other_payer(m, found);
+  const bool stands = found && read_receipt(m.database, found).stands;
+  if (typed.empty() || stands) number.put_link(found, line);  // else the one that was there stays
+  if (stands)
+    tell_other_payer(m, found);
+  else if (!typed.empty())
+    show_alert(alert::plain, found ? "This receipt is voided." : "There is no such receipt.");
   put_receipts(m, receipts_on_screen());
   return 0;
 }

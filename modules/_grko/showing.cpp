@@ -56,6 +56,7 @@ std::string show_order(document_block& b) {
   m.left_contracts->clear();
   m.typed = {};
   if (const record_ptr who = get::read(T_NAME, m.at.customer.link())) show_customer(m, who.get());
+  note_freight(m);
   find_exemption(m);
   const auto rate =
       std::bit_cast<float>(static_cast<std::int32_t>(fixed_int(order, seed_order::fixed::tax_rate)));

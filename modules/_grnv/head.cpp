@@ -259,13 +259,11 @@ static void ship_to_chosen(invoice_block& m, mlDMA former) {
   const auto salesman_of = [](const record_ptr& r) {
     return occ_value(r.get(), customer_value::salesman, 1);
   };
-  const auto warehouse_of = [](const record_ptr& r) { return text_in(r.get(), customer_text::warehouse); };
   const record_ptr place = record_of(m.at.ship_to.link()), before = record_of(former),
                    customer = record_of(m.at.customer.link());
   forget_tax(m);
   take_tax(m, m.is_exempt);
-  if (place || (before && m.at.warehouse.text() == warehouse_of(before)))
-    m.at.warehouse.put(warehouse_of(place).empty() ? warehouse_of(customer) : warehouse_of(place));
+  take_warehouse(m, place.get(), before.get(), customer.get());
   if (salesman_of(place)) {
     put_name(m.at.salesman, salesman_of(place));
     note_typed(m, m.at.salesman);

@@ -69,8 +69,11 @@ void forget_what_he_brought(const seed_sale_block& m) {
     if ((m.at.*column).text() == text_in(former.get(), his)) take_back(m, m.at.*column);
   if (m.at.ship_via.empty()) m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   if (m.at.terms.text() == terms_in_words(terms_code_of(m, former.get()))) m.at.terms.put("");
-  if (m.at.salesman.link() == occ_value(former.get(), value::salesman, 1) && !typed_into(m, m.at.salesman))
-    m.at.salesman.clear();
+  const record_ptr place = customer_record(get::read(T_NAME, m.at.ship_to.link()).get());  // it goes with him
+  if (m.at.warehouse.text() == text_in(place.get(), text::warehouse)) take_back(m, m.at.warehouse);
+  for (const record_buffer* brought_by : {former.get(), place.get()})
+    if (m.at.salesman.link() == occ_value(brought_by, value::salesman, 1) && !typed_into(m, m.at.salesman))
+      m.at.salesman.clear();
 }
 
 column joined(column comments, const column& others) {
@@ -232,6 +235,13 @@ void put_customer(seed_sale_block& m, mlDMA address) {
   if (m.at.customer.link() != address) leave_ship_to(m);
   put_name(m.at.customer, address);
   remember_customer(m);
+}
+
+void take_warehouse(const seed_sale_block& m, const record_buffer* place, const record_buffer* wrong_place,
+                    const record_buffer* buyer) {
+  const auto of = [](const record_buffer* r) { return text_in(r, text::warehouse); };
+  if (place || (wrong_place && m.at.warehouse.text() == of(wrong_place)))
+    m.at.warehouse.put(of(of(place).empty() ? buyer : place));
 }
 
 void leave_ship_to(const seed_sale_block& m) {

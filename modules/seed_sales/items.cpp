@@ -49,13 +49,6 @@ bool is_without_return(const seed_goods& goods) {
   return goods.has_class("NOR") || list_shares_item(goods.text(lot::text::classes).c_str(), "NOR");
 }
 
-void drop_line_code(const seed_sale_block& m, const char* code, int line) {
-  char codes[200];
-  text_copy_max(codes, m.at.line_codes.text(line).c_str(), sizeof codes - 1);
-  list_remove_items(codes, code);
-  m.at.line_codes.put(codes, line);
-}
-
 // The lot's tests and state ---------------------------------------------------------------------------------
 
 void fill_analysis(const seed_sale_block& m, const seed_goods& goods, int line) {
@@ -141,6 +134,13 @@ void refuse_item(seed_sale_block& m, int line) {
   refuse(m.item_refused, m.at.item, line);
 }
 
+}
+
+void drop_line_code(const seed_sale_block& m, const char* code, int line) {
+  char codes[200];
+  text_copy_max(codes, m.at.line_codes.text(line).c_str(), sizeof codes - 1);
+  list_remove_items(codes, code);
+  m.at.line_codes.put(codes, line);
 }
 
 bool is_taxed(const seed_sale_block& m, const seed_goods& goods) {

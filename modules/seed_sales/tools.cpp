@@ -74,15 +74,16 @@ void sort_by_clicked_column(seed_sale_block& m) {
   const bool is_column =
       clicked && item && clicked->group_head == item->group_head;  // no other field's label
   if (!is_column || !column.lines() || !wants_sorting(m, "Re-sort lines by this column")) return;
-  const field figures[] = {m.at.ordered,   m.at.shipped,   m.at.weight,     m.at.price_of_pound,
-                           m.at.price,     m.at.amount,    m.at.seed_count, m.at.germination,
-                           m.at.purity,    m.at.pls_share, m.at.inert,      m.at.other_crop,
-                           m.at.weed_seed, m.at.discount};
-  const bool by_size = std::ranges::count(figures, column.prompt, &field::prompt);
+  const field counted[] = {m.at.ordered, m.at.shipped, m.at.weight, m.at.seed_count, labelled("PRO")};
+  const auto flags = static_cast<std::uint32_t>(action(column));
+  const bool by_size =
+      std::ranges::count(counted, column.prompt, &field::prompt) || flags & field_flag::numeric;
   std::vector<sort_key> keys;
   for (int line = 1; line <= last_line(m); ++line) {
     const std::string text = column.text(line);
-    if (by_size)
+    if (flags & field_flag::date)
+      keys.push_back({static_cast<double>(date_text_to_day(text.c_str())), {}});
+    else if (by_size)
       keys.push_back({num_text_to_double(text.c_str()), {}});
     else
       keys.push_back({0, {get::before(text, '.'), text}});

@@ -174,6 +174,15 @@ TEST_F(paid_orders, keep_their_lines_when_a_receipt_is_taken_off_the_list) {
   EXPECT_EQ(company.check(), "");
 }
 
+// It went off the order, and 100.00 that were paid with it.
+TEST_F(paid_orders, keep_a_receipt_over_which_a_wrong_number_is_typed) {
+  EXPECT_EQ(
+      company.play(std::string(order) +
+                   "go CC4\nenter 100.00\npress F7\nexpect CCT = 100.00\ngo CCR:1\nenter 5010\n"
+                   "message There is no such receipt.\nanswer\nexpect CCR:1 = 5001\nexpect PD = 100.00"),
+      "");
+}
+
 TEST_F(paid_orders, tell_whose_receipt_they_have_when_their_customer_is_corrected) {
   EXPECT_EQ(
       company.play(std::string(order) +

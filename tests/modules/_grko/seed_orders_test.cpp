@@ -633,6 +633,32 @@ TEST_F(seed_desk, ships_to_the_place_that_was_typed_before_the_customer) {
             "");
 }
 
+// The salesman of a wrong ship-to got the commission, and its warehouse packed the seed.
+TEST_F(seed_desk, keeps_nothing_of_a_place_that_was_the_wrong_one) {
+  EXPECT_EQ(
+      company.play("pass Purchase Order\npass special\nopen AR\nenter OTTO\nclick Account\ngo WAREHOUSE\n"
+                   "enter SOUTH\npress F10\nexpect CODE empty\nenter LINDEN\nclick Account\ngo SALESMAN\n"
+                   "press Delete Tab\npress F10\nexpect CODE empty\npress F9\n"
+                   "open KO\nenter LINDEN\ngo ST\nenter OTTO\nexpect SA = WALT\nclick Details\n"
+                   "expect WA = SOUTH\ngo FT\nenter {C}\nexpect FT = Otto & Sons Turf\n"
+                   "go ST\nenter RUSK-E\nexpect SA empty\nexpect WA empty\n"
+                   "expect FT = Rusk Farms, east shop\ngo ST\nenter OTTO\nexpect WA = SOUTH\n"
+                   "go NA\nenter SANDHILL\nexpect WA empty\nexpect FT = Sand Hollow Ranch, Kansas\n"
+                   "go NA\nenter LINDEN\ngo SA\nenter WALT\ngo ST\nenter OTTO\ngo ST\nenter RUSK-E\n"
+                   "expect SA = WALT"),
+      "");
+}
+
+// Costs were sorted as texts, 116.50 before 2.05. Without its "C" a closed line commits seed.
+TEST_F(seed_desk, sorts_figures_by_size_and_refuses_no_more_than_the_wrong_code) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate | N\npass Re-sort | Y\nopen KO\nenter LINDEN | | 1 | "
+                   "CRN4210.4210-F\ngo OQ:2\nenter 1 | CLV12.C3\nclick Figures\nclick Cost\n"
+                   "expect IN:1 = CLV12.C3\nclick Shipping\ngo LC:1\nenter C,+\nmessage combine symbol\n"
+                   "answer\nexpect LC:1 = C"),
+      "");
+}
+
 TEST_F(seed_desk, keeps_agreed_terms_for_the_customer_that_it_was_filed_for) {
   EXPECT_EQ(company.play(
                 "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo TE\n"
