@@ -143,8 +143,7 @@ int item_field() {
   add_up_invoice(m);
   if (m.at_till) show_line_to_customer(m, line);
   redisplay();  // the user sees what the messages are about
-  if (!m.at.source.link(line))
-    tell_allocation(m, line, "Quantity shipped will exceed allocation", 0, m.at.source);
+  tell_invoice_allocation(m, line);
   warn_of_stock(m, line);
   if (m.at.lot().link(line) && CheckProhibited(m.at.lot().link(line), buyer_of(m)))
     task->lower(flag::jump);  // it is for him to decide

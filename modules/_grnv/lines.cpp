@@ -79,6 +79,13 @@ void warn_of_stock(const invoice_block& m, int line) {
              goods.is_lot() ? "Lot has insufficient quantity" : "Item has insufficient quantity");
 }
 
+// What comes from an order was told there.
+void tell_invoice_allocation(const invoice_block& m, int line) {
+  const bool comes_back = m.at.shipped.quantity(line) < 0;
+  if (!m.at.source.link(line) && !comes_back)
+    tell_allocation(m, line, "Quantity shipped will exceed allocation", 0, m.at.source);
+}
+
 namespace {
 
 // Quantities ------------------------------------------------------------------------------------------------
@@ -86,6 +93,7 @@ namespace {
 void quantity_changed(invoice_block& m, int line, const std::string& before) {
   follow_end_user();
   follow_with_discounts(m, line);
+  tell_invoice_allocation(m, line);
   warn_of_stock(m, line);
   name_acres_taken(m, line);
   if (m.at.price.empty(line)) price_lines(m, line);
@@ -297,6 +305,7 @@ int unit_field() {
   convert_fees(m, before, line);
   renew_line(m, line);
   add_up_invoice(m);
+  tell_invoice_allocation(m, line);
   return 0;
 }
 

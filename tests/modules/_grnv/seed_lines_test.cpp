@@ -57,6 +57,14 @@ expect UM:2 = B)"),
             "");
 }
 
+// He may have 45 bags. It was only told where the variety came last.
+TEST_F(seed_counter, tells_of_an_allocation_when_a_quantity_is_corrected) {
+  EXPECT_EQ(
+      play("pass Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 5 | CRN5518.5518-F\ngo QO:1\nenter 46\n"
+           "message Quantity shipped will exceed allocation\nanswer\ngo QO:1\nenter 45\nexpect QO:1 = 45"),
+      "");
+}
+
 // 50 bags of a lot of which nothing has come yet go straight from Basin to Linden, and then it were 80. The
 // order for 200 has 120 open then, 140 when it were only 60, and all again when the invoice is voided. The
 // seed comes on the day of the invoice.
