@@ -145,6 +145,19 @@ int clear() {
   return cards::clear();
 }
 
+// Whoever types VARIETY.LOT, as everywhere else, would describe a new variety before he is refused.
+int number() {
+  const PWS* task = current_pws();
+  const std::string typed = task->edit_text;
+  const bool goes_on = task->reqevent != field_event::esc && task->reqevent != field_event::special_key;
+  if (!goes_on || typed.find('.') == typed.npos || typed.find_first_of("*?") != typed.npos)
+    return cards::number();
+  show_alert(alert::plain, decimal_in_number);
+  labelled("CODE").put(current_cards().number);
+  labelled("CODE").go();
+  return 0;
+}
+
 // F11 files and stays, Alt+F10 files and copies.
 int savefile() {
   constexpr int copy = key::alt_f1 + 9, stay = key::f11;
@@ -207,7 +220,7 @@ int relist() {
 
 constexpr module_export exports[] = {
     {1, "ini", ini},
-    {2, "number", cards::number},
+    {2, "number", number},
     {3, "look_up", cards::look_up_link},
     {4, "list", cards::list},
     {5, "drill", cards::drill_down},

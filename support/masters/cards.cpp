@@ -322,8 +322,7 @@ card_result check_key(const card& now) {
     return refusal("At most " + std::to_string(kind.longest_key) + " characters, please.", label);
   const char* signs = kind.table == T_NAME ? "*?/" : kind.table == T_GL ? "*?.+" : "*?.";
   const std::size_t at = key.find_first_of(signs, kind.table == T_GL && key[0] == '.');
-  if (kind.table == T_ITEM && at != key.npos && key[at] == '.')
-    return refusal("Decimal is not allowed in inventory number", label);
+  if (kind.table == T_ITEM && at != key.npos && key[at] == '.') return refusal(decimal_in_number, label);
   return at == key.npos ? card_result{} : refusal("A " + called + " can't hold " + key[at], label);
 }
 

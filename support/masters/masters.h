@@ -72,6 +72,9 @@ struct card_result {
   int line = 1;            // and its line
 };
 
+// Of a variety, which is told where the number is typed, and when it is filed.
+constexpr char decimal_in_number[] = "Decimal is not allowed in inventory number";
+
 struct master_kind {
   const char *screen, *noun;  // "AR", "customer"
   table_slot table;

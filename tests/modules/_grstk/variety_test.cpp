@@ -444,6 +444,13 @@ TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
   EXPECT_EQ(committed("SOY31"), 40);
 }
 
+TEST_F(varieties, are_no_lots) {
+  EXPECT_EQ(
+      company.play("open INVENTORY\nenter ALF301\ngo CODE\nenter ALF301.A26\nmessage Decimal is not allowed\n"
+                   "answer\nexpect at CODE\nexpect CODE = ALF301"),
+      "");
+}
+
 // Nothing would move any more what lies there.
 TEST_F(varieties, keep_stock_as_long_as_they_have_some) {
   const card before = of("INOC4");
