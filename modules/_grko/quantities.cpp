@@ -213,6 +213,7 @@ int unit_field() {
   put_fees(m, line);
   settle_deposit(m, line);
   add_up_order(m);
+  tell_order_allocation(m, line);
   return 0;
 }
 

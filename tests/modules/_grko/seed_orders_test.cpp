@@ -764,6 +764,14 @@ TEST_F(seed_desk, knows_a_price_again_when_the_unit_was_a_wrong_one) {
             "");
 }
 
+// 50 pounds of corn are one bag. Rusk may have 45.
+TEST_F(seed_desk, tells_of_an_allocation_when_the_unit_makes_it_more) {
+  EXPECT_EQ(company.play("pass Prebuy\npass this season\npass Calculate | N\nopen KO\nenter RUSK\ngo OQ:1\n"
+                         "enter 50\ngo UM:1\nenter L\ngo IN:1\nenter CRN5518.5518-F\nexpect AM:1 = 285.73\n"
+                         "go UM:1\nenter U\nmessage exceed allocation\nanswer"),
+            "");
+}
+
 // Everybody may buy 60 bags of it, but for those who have an allocation of their own.
 TEST_F(seed_desk, counts_an_allocation_for_everybody_as_the_variety_is_counted) {
   EXPECT_EQ(company.play("pass this season\npass ORGANIC\npass Calculate a discount | N\npass exceeds credit\nopen KO\n"
