@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "grbq.h"
 #include "modules/document/finding.h"
+#include "modules/seed_sales/seed_units.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
 #include "seedstock/receipts.h"
@@ -96,7 +97,7 @@ bool check_order(document_block& b) {
   if (m.at.number.empty()) return refuse_filing("?Order number error", m.at.number);
   if (list_shares_item(occ_text(m.working_record, text::status, 1), "0"))
     return refuse_filing("Can't alter voided document");
-  return !m.is_contract || shares_add_up(m);
+  return can_be_alive(m.seed.pls_share) && (!m.is_contract || shares_add_up(m));
 }
 
 // Its receipts go on naming it.

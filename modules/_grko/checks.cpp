@@ -5,6 +5,7 @@
 #include "grkit/prices.h"
 #include "grko.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/selling.h"
 #include "screen/screen.h"
@@ -64,6 +65,7 @@ bool check_order(document_block& b) {
   if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
   if (m.needs_order_number && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
+  if (!can_be_alive(m.at.pls_share)) return false;
   fill_warehouse(m);
   if (!within_credit(m)) return refuse_filing(nullptr);
   for (int line = 1; line <= last_line(m); ++line) {

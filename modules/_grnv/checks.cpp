@@ -5,6 +5,7 @@
 #include "grkit/prices.h"
 #include "modules/document/payments.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
@@ -244,7 +245,7 @@ bool check_invoice(document_block& b) {
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   fill_warehouse(m);
-  if (!accounts_fit(m) || !amounts_fit(m)) return false;
+  if (!can_be_alive(m.at.pls_share) || !accounts_fit(m) || !amounts_fit(m)) return false;
   if (!m.own.centres.empty() && !m.own.centres.link())
     return refuse_filing("Default Profit Center invalid", m.own.centres);
   if (!places_allowed(m) || !buyers_licensed(m)) return false;

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "grvb.h"
 #include "modules/document/payments.h"
+#include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/tj.h"
@@ -55,7 +56,8 @@ bool lines_accepted(const bill_block& m) {
 
 bool check_bill(document_block& b) {
   bill_block& m = bill_of(b);
-  if (!head_accepted(m, "Invoice number error") || !lines_accepted(m)) return false;
+  if (!head_accepted(m, "Invoice number error") || !can_be_alive(m.seed.pls_share) || !lines_accepted(m))
+    return false;
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);

@@ -23,6 +23,13 @@ bool takes_unit(field unit, int line) {
          refuse_unit(unit, "No definition for that unit of measure", line);
 }
 
+bool can_be_alive(field live_share) {
+  for (int n = live_share.lines(); n; --n)
+    if (live_share.number(n) > quantity_one)
+      return refuse_filing("No more than 100 % can be alive.", live_share, n);
+  return true;
+}
+
 bool take_defined_unit(const document_block& b, field unit, field package, int line) {
   const std::string typed = unit.text(line);
   if (!takes_unit(unit, line)) return false;

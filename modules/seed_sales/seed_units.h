@@ -11,6 +11,8 @@ composite_account account_in_setting(const char* keyword, int scope = 0);  // no
 // "LB" is one. "ALF301", a variety, would count acres by its first letter: false, after a message, and the
 // field holds what it held before.
 bool takes_unit(field unit, int line);
+// How much of the seed is alive, on all lines: more than all of it is a slip. For the checks before filing.
+bool can_be_alive(field live_share);
 // A digit stands for a package that the company has defined: UOM3 is 50LB BAG. False, after a message: it has
 // not.
 bool take_defined_unit(const document_block&, field unit, field package, int line);

@@ -609,7 +609,8 @@ TEST_F(seed_counter, has_the_same_quantity_again_when_pure_live_seed_was_a_mista
 
 TEST_F(seed_counter, weighs_pure_live_seed_anew_when_its_share_is_corrected) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 90 | ALF301.A26\nclick Seed\ngo PL:1\ngo PS:1\n"
-                 "enter 90\nexpect QO:1 = 83.277\nexpect TP = 92.53\n"),
+                 "enter 90\nexpect QO:1 = 83.277\nexpect TP = 92.53\ngo PS:1\nenter 900\npress F10\n"
+                 "message No more than 100 % can be alive\nanswer\nexpect at PS:1\n"),
             "");
 }
 
