@@ -157,10 +157,27 @@ void follow_line_of_packets(const sheet_block& m, int line, bool deletes) {
   if (deletes) m.to.quantity.put("", line);
 }
 
+// Less was split off than it seemed: what this lot has now needn't come from another one.
+static void take_split_back(const sheet_block& m, int line, amount more) {
+  const sheet_fields& at = m.from;
+  const int split = line + 1;
+  const bool is_of_it = at.item.link(split) == at.item.link(line) && !at.lot().link(split) &&
+                        at.unit.text(split) == at.unit.text(line) &&
+                        at.package.text(split) == at.package.text(line);
+  const amount rest = at.quantity.quantity(split) - more;
+  if (!more || !quantity_of(current_pws()->before_text) || !is_of_it) return;
+  if (rest > 0)
+    put_units(at.quantity, rest, split);
+  else
+    DeleteCoupledLine(cursor_scope(at.item).task, split);
+  redisplay();
+}
+
 // Part of a component comes from another lot, which has its own cost.
 void split_component(const sheet_block& m, int line) {
   const amount before = quantity_of(current_pws()->before_text), now = m.from.quantity.quantity(line);
-  if (now >= before || !m.from.item.link(line)) return;
+  if (!m.from.item.link(line)) return;
+  if (now >= before) return take_split_back(m, line, now - before);
   split_off(m.from, line, before - now);
   for (const field column : {m.from.cost, m.from.worth, m.from.classes}) column.put("", line + 1);
 }
