@@ -73,6 +73,11 @@ bool has_percentage(const sheet_block& m) {
   return true;
 }
 
+// A customer's own seed may be cleaned for him without ever being on stock: then there are only charges.
+bool has_work(const sheet_block& m) {
+  return m.from.lines() || m.to.lines() || (m.screen->mode == processing && m.charge.total.number());
+}
+
 // What is owed for cleaning is owed by somebody.
 bool has_debtor(const sheet_block& m) {
   return !m.charge.to_grower.text().starts_with('Y') || !m.charge.total.number() || m.at.contract.link() ||
@@ -127,7 +132,7 @@ bool find_lots(sheet_block& m) {
   for (int n = 1; n <= m.from.lines(); ++n)
     if (needs_lot(m.from, n)) return refuse_lot(m.from, n);
   for (int n = 1; n <= m.to.lines(); ++n) {
-    if (!needs_lot(m.to, n) || list_shares_item(m.to.classes.text(n).c_str(), "S") || m.makes_lots) continue;
+    if (!needs_lot(m.to, n) || list_shares_item(m.to.classes.text(n).c_str(), "S")) continue;
     const std::string number = number_of_source(m);
     const std::string question =
         (m.screen->mode == composing ? "Compose with lot #" : "Move to lot #") + number;
@@ -182,7 +187,7 @@ bool check_sheet(document_block& b) {
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
   if (m.changed) renew_figures(m);  // the last field was left by F10
-  if (!m.from.lines() && !m.to.lines()) return refuse_filing("Sheet has no lines", m.to.item);
+  if (!has_work(m)) return refuse_filing("Sheet has no lines", m.to.item);
   if (!is_open && !has_type(m, "T") &&
       (!has_accounts(m.from) || !has_accounts(m.to) || !accounts_fit(m, m.from, sheet_side::from) ||
        !accounts_fit(m, m.to, sheet_side::to)))
