@@ -164,6 +164,21 @@ bool extend_at_contract_cost(const sheet_block& m) {
   return changed;
 }
 
+std::string place_in_contract(const sheet_block& m, int line, mlDMA under) {
+  const record_ptr contract = contract_record(m, under);
+  const int n = contract ? occ_locate_value(contract.get(), value::variety, m.to.item.link(line)) : 0;
+  return n ? SeparateHowpak(text_in(contract.get(), text::package, n)).location : "";
+}
+
+// Loads that go where the contract says: they follow when it is another one.
+static std::vector<int> loads_in_contracts_place(const sheet_block& m) {
+  std::vector<int> lines;
+  for (int n = m.screen->mode == receiving ? m.to.lines() : 0; n; --n)
+    if (!m.to.location.empty(n) && m.to.location.text(n) == place_in_contract(m, n, m.last_contract))
+      lines.push_back(n);
+  return lines;
+}
+
 // Grower n with his share, and what his contract says of him.
 void show_growers(const sheet_block& m, const record_buffer* contract) {
   for (int n = 1; n <= occ_count_values(contract, value::vendor); ++n) {
@@ -247,12 +262,13 @@ int contract_field() {
   const record_ptr contract = contract_record(m, found);
   if (contract && continues_receiver(m, contract.get())) return 0;
   if (contract) {
-    const std::vector<int> priced = loads_at_contract_price(m);
+    const std::vector<int> priced = loads_at_contract_price(m), placed = loads_in_contracts_place(m);
     const int screenings = screenings_charge(m);
     if (line == 1 && m.last_contract != found && has_growers_of(m, m.last_contract)) forget_growers(m);
     if (line == 1) m.last_contract = found;
     take_contract(m, contract.get(), line);
     price_loads(m, priced);
+    for (const int n : placed) m.to.location.put(place_in_contract(m, n, found), n);
     move_screenings(m, screenings);
     put_missing_codes(m);
     redisplay();

@@ -114,11 +114,19 @@ void price_loads(const sheet_block& m, const std::vector<int>& lines) {
 
 namespace {
 
+// Loads go where all of them shall, else where their lot lies, else where the contract says.
+void offer_place(const sheet_block& m, const sheet_fields& at, const std::string& place, int line) {
+  const bool is_load = m.screen->mode == receiving && &at == &m.to;
+  if (is_load) put_if_empty(at.location, m.load.place.text(), line);
+  offer_package(at.package, at.location, at.goods(line), place, line);
+  if (is_load) put_if_empty(at.location, place_in_contract(m, line, m.at.contract.link()), line);
+}
+
 void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place, int line) {
   const seed_goods goods = at.goods(line);
   const bool is_load = m.screen->mode == receiving && &at == &m.to;
   put_if_empty(at.unit, is_load ? "L" : goods.unit(), line);
-  offer_package(at.package, at.location, goods, place, line);
+  offer_place(m, at, place, line);
   if (at.cost.empty(line)) {
     offer_cost(m, at, line);
     if (is_load) at.put_cost(cost_from_grower(m, at, line, m.at.contract.link()), line);
@@ -665,6 +673,26 @@ static void pass_quantity_on(const sheet_block& m, int line, amount before) {
   m.to.extend(line);
 }
 
+// Of what is moved or bagged: in the unit of the TO line. 0: it is for another quantity, or that can't be
+// told.
+static amount all_that_went_in(const sheet_block& m, int line) {
+  const quiet_units quiet;
+  amount quantity = m.from.quantity.quantity(line);
+  return m.screen->mode == processing && copies_quantity(m) && comes_out(m, line) && m.to.item.link(line) &&
+                 to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line))
+             ? quantity
+             : 0;
+}
+
+// Before the package was typed. It may hold more now, or less: then there are more bags, or another weight.
+static bool let_all_out(const sheet_block& m, field package, int line) {
+  const std::string now = package.text(line);
+  package.put(current_pws()->before_text, line);
+  const amount all = all_that_went_in(m, line);
+  package.put(now, line);
+  return all && all == m.to.quantity.quantity(line);
+}
+
 // As much as there is of the lot, or lies in one of its places.
 static bool is_all_of_a_place(const sheet_fields& at, int line, amount quantity) {
   const seed_goods lot = at.goods(line);
@@ -697,15 +725,36 @@ static void take_from_place(const sheet_block& m, int line, amount proposed) {
   if (m.to.item.link(line)) pass_quantity_on(m, line, proposed);
 }
 
+// The bin for all loads is another one now. Loads for which somebody has told a bin of their own stay there.
+static void store_loads_elsewhere(const sheet_block& m) {
+  const std::string now = m.load.place.text(), before = current_pws()->before_text;
+  for (int n = m.to.lines(); n; --n) {
+    const field location = m.to.location;
+    const std::string own = location.text(n), of_lot = m.to.goods(n).text(lot::text::location);
+    m.load.place.put("");
+    location.put("", n);
+    offer_place(m, m.to, main_place_of(m.to.lot().link(n)), n);
+    m.load.place.put(now);
+    const bool is_told = !own.empty() && own != before && own != of_lot && own != location.text(n);
+    if (is_told || !now.empty()) location.put(is_told ? own : now, n);
+  }
+  redisplay();
+}
+
 int package_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
   sheet_fields& at = side_of(m, {current_pws()->curprompt});
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (m.load.place && m.load.place.is_current()) {
+    store_loads_elsewhere(m);
+    return 0;
+  }
   const bool is_location = at.location.is_current(),
              packs = m.screen->mode == composing && &at == &m.to && !is_location;
   const packet_lines packets = packs ? packets_before(m) : packet_lines{};
   const amount proposed = proposed_from_place(m, line, {current_pws()->curprompt});
+  const bool lets_all_out = !is_location && let_all_out(m, at.package, line);
   if (!is_location) take_package(at.package, at.location, line);
   const std::string limit = limited_places(m);
   if (at.lot().link(line) && !at.location.empty(line) && !is_within_limit(limit, at.location.text(line))) {
@@ -714,6 +763,10 @@ int package_field() {
     return 0;
   }
   if (!is_location) follow_package(m, at, line);
+  if (const amount all = lets_all_out ? all_that_went_in(m, line) : 0) {
+    put_units(m.to.quantity, all, line);
+    m.to.extend(line);
+  }
   take_from_place(m, line, proposed);
   if (packs) follow_packets(m, packets, packets_on(m));
   renew_packet(m);

@@ -157,6 +157,21 @@ TEST_F(seed_plant, counts_loads_without_their_dirt_on_a_contract_for_clean_seed)
             "");
 }
 
+// In the bin of the contract, or in that for all loads; one that was told for a load alone stays.
+TEST_F(seed_plant, stores_loads_where_they_were_told_to_go) {
+  const auto contract = [](const char* bin) {
+    return std::string("go NM\nenter HOLM\ngo QO:1\nenter 5000 | WHT88\ngo HP:1\nenter BULK:") + bin +
+           "\npress F10\nexpect NM empty\n";
+  };
+  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\n" + contract("BIN4") + contract("BIN5") +
+                         "press F9\nopen RECEIVER\nenter 3001 | WHT88.W9 | 52000 | 18000 | 48000 | 18000\n"
+                         "expect TLO:1 = BIN4\ngo TLO:2\nenter BIN9\ngo GC\nenter 3002\n"
+                         "expect TLO:1 = BIN5\ngo PL\nenter BIN7\npress F10\nexpect GC empty\ngo PN\n"
+                         "enter R701\nexpect @ = Select:\nexpect TLO:1 = BIN7\ngo PL\nenter BIN8\n"
+                         "expect TLO:1 = BIN8\nexpect TLO:2 = BIN9\n"),
+            "");
+}
+
 // The truck comes back empty when its receiver has long been filed.
 TEST_F(seed_plant, weighs_for_a_filed_receiver) {
   const steady_scale scale("ST,GS,+ 9000 lb\r\n");
@@ -381,6 +396,17 @@ TEST_F(seed_plant, bills_each_cleaning_charge_once) {
                          undone("U") + "press F9\n" + find +
                          "expect BIL:2 = B\nexpect BIL:3 empty\n"
                          "go CD:2\npress Ctrl+G\nexpect CC:3 = 100.00\nexpect BIL:3 empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// A customer's own seed is cleaned without ever being on stock.
+TEST_F(seed_plant, bills_work_on_seed_that_isnt_on_the_sheet) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo NA\nenter RUSK\nclick Charges\ngo CD:1\nenter Custom\n"
+                         "go CC:1\nenter 175.00\n" +
+                         filed +
+                         "go PN\nenter P501\nexpect @ = Select:\nclick Charges\nclick SA\nclick Invoice\n"
+                         "expect screen NV\nexpect GT = 175.00\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
@@ -738,6 +764,14 @@ TEST_F(seed_plant, makes_a_lot_like_the_one_that_went_in) {
                          "press F9\n" + lot_is("ALF301.A26", "28500.0000", "2.0500") +
                          "open LOT\nenter BRM40.A26\nexpect ONHAND empty\n"),
             "");
+  // Of each line it is asked: the second was only left without its lot.
+  EXPECT_EQ(
+      company.play(
+          "press F9\nopen PROCESS\nenter 1\ngo IF:1\nenter ALF301.A26 | 100\ngo IT:1\nenter CLV12\ngo QT:1\n"
+          "enter 60\ngo IT:2\nenter RYE7\ngo QT:2\nenter 1\npress F10\nmessage Move to lot #A26\nanswer Y\n"
+          "message Move to lot #A26\nanswer N\nmessage Lot number required\nanswer\n"
+          "expect at IT:2\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -812,6 +846,13 @@ TEST_F(seed_plant, finds_how_much_of_the_right_component_goes_into_packets) {
                          filed +
                          "go IT:1\nenter PLOT1.K2\ngo QT:1\nenter 20\nexpect QF:1 = 32.1429\ngo IF:1\n"
                          "enter WHT88.W2\nexpect QF:1 = 25\n"),
+            "");
+}
+
+TEST_F(seed_plant, splits_off_no_more_of_a_component_than_its_lot_lacks) {
+  EXPECT_EQ(company.play("open COMPOSE\nenter PLOT1.P1 | 40 | CLV12.C3 | 300\ngo QF:1\nenter 30\n"
+                         "expect QF:2 = 270\ngo QF:1\nenter 200\nexpect QF:2 = 100\ngo QF:1\nenter 300\n"
+                         "expect IF:2 empty\n"),
             "");
 }
 
@@ -1389,6 +1430,13 @@ TEST_F(seed_plant, lets_as_much_come_out_as_went_in) {
                          "expect TC = 787.50\ngo FLO:1\nenter WH2\nexpect TC = 210.00\ngo U1:1\nenter U\n"
                          "expect QF:1 = 120\ngo FH:1\nenter 25LB BAG\nexpect TC = 105.00\n"),
             "");
+  // Other packages hold as much as came out of the first ones, unless somebody has counted them.
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 500\ngo U2:1\nenter U | 25LB BAG\n"
+                   "expect QT:1 = 20\ngo QT:1\nenter 19\ngo TH:1\nenter 50LB BAG\nexpect QT:1 = 19\n"
+                   "press F6\nenter 7\ngo IF:1\nenter ALF301.A26 | 500\ngo U1:1\nenter U\ngo FH:1\n"
+                   "enter 25LB BAG\nexpect QF:1 = 10\nexpect QT:1 = 250\n"),
+      "");
   // It was moved, and not cleaned.
   EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 100\nexpect QT:1 empty\ngo PR\n"
                          "enter 7\nexpect QT:1 = 100\nexpect XT:1 = 160.00\n"),
