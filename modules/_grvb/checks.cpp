@@ -56,8 +56,10 @@ bool lines_accepted(const bill_block& m) {
 
 bool check_bill(document_block& b) {
   bill_block& m = bill_of(b);
-  if (!head_accepted(m, "Invoice number error") || !can_be_alive(m.seed.pls_share) || !lines_accepted(m))
-    return false;
+  if (!head_accepted(m, "Invoice number error")) return false;
+  for (const field day : {m.own.received_on, m.own.terms_begin})
+    if (day && !day.empty() && !day.day()) return refuse_filing("Date error", day);
+  if (!can_be_alive(m.seed.pls_share) || !lines_accepted(m)) return false;
   if (m.terms.flags & terms_flag::cash && m.changed &&
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);

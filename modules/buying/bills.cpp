@@ -235,6 +235,7 @@ bool head_accepted(const purchase_block& m, const char* without_number) {
   if (!items_accepted(m, m.item_refused)) return false;
   if (m.at.number.empty()) return refuse_filing(without_number, m.at.number);
   if (!m.at.date.day()) return refuse_filing("Date error", m.at.date);
+  if (!m.at.due_date.empty() && !m.at.due_date.day()) return refuse_filing("Date error", m.at.due_date);
   if (fixed_int(m.working_record, vb::fixed::flags) & flags::voided)
     return refuse_filing("Can't alter voided document");
   if (flags_on(m) & flags::voided) return refuse_filing("You must use F8 to void a document", m.bill.flags);

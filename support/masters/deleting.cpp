@@ -108,9 +108,10 @@ struct reference_search {
   }
 };
 
-card_result must_stay(const record_buffer* record, const std::string& because) {
+card_result must_stay(const master_kind& kind, const record_buffer* record, const std::string& because) {
+  const bool may_rest = std::ranges::count(kind.fields, std::string_view("DORMANT"), &master_field::label);
   return refusal(text_in(record, number_field) + " can't be deleted: " + because +
-                 ".\rMark it as dormant instead.");
+                 (may_rest ? ".\rMark it as dormant instead." : "."));
 }
 
 card_result delete_locked(int db, const master_kind& kind, mlDMA address, reference_search& search) {
@@ -118,9 +119,9 @@ card_result delete_locked(int db, const master_kind& kind, mlDMA address, refere
   if (!record) return {};
   record_ptr part(kind.part_link ? rcredl(db, occ_value(record.get(), kind.part_link, 1)) : nullptr);
   if (kind.part_link && !part) return {};
-  if (const char* why = kind.in_use(record.get(), part.get())) return must_stay(record.get(), why);
+  if (const char* why = kind.in_use(record.get(), part.get())) return must_stay(kind, record.get(), why);
   if (const std::string who = search.first_found(); !who.empty())
-    return must_stay(record.get(), "it is used by " + who);
+    return must_stay(kind, record.get(), "it is used by " + who);
 
   const record_ptr stored(kind.follow ? rcred(db, address) : nullptr);
   if (stored && kind.logged_as) log_change(stored.get(), nullptr, kind.logged_as, ee::action::deleted);
@@ -141,14 +142,14 @@ card_result delete_master(int db, const master_kind& kind, mlDMA address) {
   if (!record) return refusal("Somebody else has deleted it already.");
   const record_ptr part(kind.part_link ? rcred(db, occ_value(record.get(), kind.part_link, 1)) : nullptr);
   if (kind.part_link && !part) return refusal(std::string("This name is no ") + kind.noun + ".");
-  if (const char* why = kind.in_use(record.get(), part.get())) return must_stay(record.get(), why);
+  if (const char* why = kind.in_use(record.get(), part.get())) return must_stay(kind, record.get(), why);
   const std::vector<mlDMA> own = own_records(db, record.get());
   const bool name_stays = part && own.size() > 2;
   reference_search search{
       db, kind.table, name_stays ? "" : text_in(record.get(), number_field), own, {address}};
   if (part) search.targets.push_back(head_of(part.get())->address);  // paychecks name the employee's record
   if (const std::string who = search.first_found(); !who.empty())
-    return must_stay(record.get(), "it is used by " + who);
+    return must_stay(kind, record.get(), "it is used by " + who);
   card_result result;
   if (!all_or_nothing(db, [&] { return (result = delete_locked(db, kind, address, search)).address != 0; }))
     result.address = 0;
