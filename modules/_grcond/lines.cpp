@@ -323,16 +323,29 @@ bool has_told_size(const sheet_block& m, const sheet_fields& at, int line) {
   return m.doc_address || at.package.text(line) != norm_package(SeparateHowpak(brought).package);
 }
 
+// The package that stays when another lot is named. Ten totes that are moved come out as ten totes, whatever
+// the lot is packed in into which they go; and loads come as their contract says.
+std::string kept_package(const sheet_block& m, const sheet_fields& at, int line) {
+  const std::string unit = at.unit.text(line), package = at.package.text(line);
+  if (&at != &m.to) return "";
+  if (m.screen->mode == receiving)
+    return told_packing({package, at.location.text(line)}, at.goods(line), unit, false).package;
+  const bool is_counted = m.screen->mode == processing && unit.starts_with('U') && !at.quantity.empty(line);
+  return is_counted ? package : "";
+}
+
 // False: nothing was taken.
 bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* place) {
   seed_choice choice{at.item.link(line), at.lot().link(line)};
   const mlDMA variety_before = choice.variety, lot_before = choice.lot;
   const std::string unit = at.unit.text(line);
   const bool keeps_size = has_told_size(m, at, line);
+  const std::string kept = kept_package(m, at, line);
   const bool is_usual_unit = unit == at.goods(line).unit(), listed = star_typed();
   pick_seed_item({.with_lots = true,
                   .moves_stock = moves_stock(m, at, line),
                   .unit = unit_of_new_lot(m, at, line),
+                  .package = kept,
                   .package_filter = m.screen->mode == composing && &at == &m.from
                                         ? m.to.goods(1).variety_text(variety::text::second_package)
                                         : ""},
@@ -360,6 +373,8 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
       for (const field f : {at.package, at.location}) f.put("", line);
     if (&at == &m.to) m.at.own_cost.put("", line);
   }
+  if (choice.variety == variety_before && choice.lot != lot_before && !kept.empty())
+    at.package.put(kept, line);
   *place = choice.place;
   return true;
 }

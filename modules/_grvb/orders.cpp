@@ -7,6 +7,7 @@
 #include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
+#include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 #include "seedstock/receipts.h"
@@ -178,7 +179,11 @@ int copy_order_line(bill_block& m, const record_buffer* order, int n, const aske
   m.lot().put_link(in_lot, line);
   m.seed.unit.put(text_in(order, text::unit, n), line);
   packing p = SeparateHowpak(text_in(order, text::package, n));
-  if (in_lot != ordered_lot) p = asked.place;
+  if (in_lot != ordered_lot) {
+    p = told_packing(p, {bought, m.database}, text_in(order, text::unit, n), true);
+    if (p.package.empty()) p.package = asked.place.package;
+    if (p.location.empty()) p.location = asked.place.location;
+  }
   m.seed.package.put(norm_package(p.package), line);
   m.seed.location.put(p.location, line);
   const record_ptr variety = get::read(T_ITEM, bought);

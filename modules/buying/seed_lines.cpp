@@ -129,8 +129,14 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   const bool only_adds_lot =
       item.text(line).find('.') != std::string::npos && !std::strchr(current_pws()->before_text, '.');
   const bool has_usual_unit = variety_before && m.seed.unit.text(line) == goods_of(m, line).unit();
+  const packing before{m.seed.package.text(line), m.seed.location.text(line)},
+      told = told_packing(before, goods_of(m, line), m.seed.unit.text(line), keeps_price);
   seed_choice choice{variety_before, lot_before};
-  pick_seed_item({.with_lots = true, .moves_stock = m.is_invoice, .unit = m.seed.unit.text(line)}, choice);
+  pick_seed_item({.with_lots = true,
+                  .moves_stock = m.is_invoice,
+                  .unit = m.seed.unit.text(line),
+                  .package = told.package},
+                 choice);
   if (!choice.variety && listed) {
     take_star_back();
     return false;
@@ -147,12 +153,18 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   if (another_variety && (!only_adds_lot || has_usual_unit)) m.seed.unit.put("", line);
   if (another_variety || another_lot)
     for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
+  if (another_lot && !another_variety) {
+    m.seed.package.put(told.package, line);
+    m.seed.location.put(told.location, line);
+  }
   if (another_variety) {
     clear_money(m, m.at.price, line);
     m.at.account.put_account({}, line);
   }
   if (choice.variety)
     fill_line(m, choice.place, choice.lot && another_lot && is_usual_price && !keeps_price, line);
+  // A new lot lies nowhere yet: it is put where the other one would have been.
+  if (choice.lot && another_lot && !another_variety) put_if_empty(m.seed.location, before.location, line);
   return true;
 }
 

@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "get/common.h"
 #include "rightskit/rightskit.h"
+#include "seedstock/picking.h"
 
 composite_account account_in_setting(const char* keyword, int scope) {
   composite_account a;
@@ -47,6 +48,17 @@ void take_package(field package, field location, int line) {
   const packing typed = SeparateHowpak(norm_package(package.text(line)));
   package.put(typed.package, line);
   if (!typed.location.empty()) location.put(typed.location, line);
+}
+
+packing told_packing(const packing& on_line, const seed_goods& before, const std::string& unit, bool agreed) {
+  if (!before) return on_line;
+  const std::string place = before.is_lot() ? main_place_of(head_of(before.record())->address) : "";
+  const packing usual = SeparateHowpak(place.empty() ? own_package(seed_goods(before.variety())) : place);
+  packing told = on_line;
+  const bool is_counted = agreed && unit.starts_with('U');
+  if (same_package(told.package, usual.package) && !is_counted) told.package = "";
+  if (!text_compare_nocase(told.location.c_str(), usual.location.c_str())) told.location = "";
+  return told;
 }
 
 void offer_package(field package, field location, const seed_goods& goods, const std::string& place,

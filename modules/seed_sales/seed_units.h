@@ -18,5 +18,9 @@ bool can_be_alive(field live_share);
 bool take_defined_unit(const document_block&, field unit, field package, int line);
 // "50 lb bag:WH2" is a package and where it lies.
 void take_package(field package, field location, int line);
+// What an order or a clerk has told of a line's packing stays when its lot is named or corrected: ten totes
+// that were ordered aren't ten of the lot's bags. What the goods before had brought gives way to the new
+// lot's, but for `agreed` packages that are counted.
+packing told_packing(const packing&, const seed_goods& before, const std::string& unit, bool agreed);
 // Into fields that are still empty: `place`, as it was picked, or what the goods are packed in themselves.
 void offer_package(field package, field location, const seed_goods&, const std::string& place, int line);

@@ -142,9 +142,10 @@ bool seed_search::find_lot_in(const std::string& number) {
   found.lot = lot_numbered(variety, number);
   if (found.lot) return true;
   const bool may_make = asked.moves_stock && !asked.selling && may_ask_to_add(task);
+  const bool is_same = !before || before == found.variety;
   if (may_make && wants_to_add(0, "?Lot not found - add it now"))
     found.lot = make_lot(head_of(variety.variety())->address, number,
-                         asked.keeps_unit || !before || before == found.variety ? asked.unit : "");
+                         asked.keeps_unit || is_same ? asked.unit : "", is_same ? asked.package : "");
   if (found.lot) return true;
   return refuse(may_make ? "" : "Lot not found");
 }
@@ -266,7 +267,8 @@ mlDMA pick_lot(const seed_goods& variety, const seed_pick& asked, std::string* p
   return rows[chosen - 1].lot;
 }
 
-mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit) {
+mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit,
+               const std::string& package) {
   mlDMA made = 0;
   const int db = current_database();
   const seed_goods goods(variety, db);
@@ -280,7 +282,8 @@ mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit
         record_ptr r(rcalc(db, table_number(T_LOT)));
         if (!r) return false;
         occ_put_text2(r.get(), lot::text::number, 1, number.c_str());
-        occ_put_text2(r.get(), lot::text::package, 1, own_package(goods).c_str());
+        occ_put_text2(r.get(), lot::text::package, 1,
+                      (package.empty() ? own_package(goods) : package).c_str());
         occ_put_text2(r.get(), lot::text::unit, 1, (unit.empty() ? goods.unit() : unit).c_str());
         occ_put_text2(r.get(), lot::text::bushel_weight, 1,
                       goods.variety_text(variety::text::bushel_weight).c_str());

@@ -21,6 +21,7 @@ struct seed_pick {
   // Lots that are for sale. Without it, and with moves_stock, a new lot may be made here.
   bool selling = false;
   std::string unit = "";            // of the line: figures in the list, and a new lot
+  std::string package = "";         // of a new lot; "": as the variety is packed
   bool keeps_unit = false;          // the line's unit isn't that of the variety which stood there
   std::string package_filter = "";  // varieties whose package begins so, when there are any
 };
@@ -34,8 +35,9 @@ mlDMA pick_variety(const std::string& typed, const std::string& package_filter =
 mlDMA pick_lot(const seed_goods& variety, const seed_pick&, std::string* place);
 // The only place that a lot has; of several the one where most of it lies in the lot's own package.
 std::string main_place_of(mlDMA lot);
-mlDMA make_lot(mlDMA variety, const std::string& number,
-               const std::string& unit);  // 0, after a message: it can't be
+// 0, after a message: it can't be. Without a package it has the variety's.
+mlDMA make_lot(mlDMA variety, const std::string& number, const std::string& unit,
+               const std::string& package = "");
 
 // "500 Lbs", as all lists show quantities. Number, description, on hand and available: a row of varieties.
 std::string quantity_in_list(double quantity, const std::string& unit);

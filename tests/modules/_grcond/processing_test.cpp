@@ -105,6 +105,27 @@ TEST_F(seed_plant, shows_the_growers_of_a_contract_with_the_loads_of_the_first) 
       "");
 }
 
+// Loads lie where their contract says, also in a lot that is made for them; and what was packed in it comes
+// out in the same packages when it is moved into another new one.
+TEST_F(seed_plant, keeps_packages_and_place_when_a_new_lot_is_named) {
+  const auto contract = [](const char* place) {
+    return std::string("enter HOLM\ngo QO:1\nenter 9000 | ALF301\ngo HP:1\nenter BULK:") + place +
+           "\npress F10\nexpect NM empty\n";
+  };
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\nopen GROWERCONTRACT\n" + contract("BIN8") + contract("BIN7") +
+                "press F9\nopen RECEIVER\nenter 3001\nexpect TLO:1 = BIN8\ngo GC\nenter 3002\ngo IT:1\nenter "
+                "ALF301.K7 | 5000 | 3000 | 6000 | 3000\n"
+                "expect TLO:1 = BIN7\nexpect TLO:2 = BIN7\nclick Accounts\nexpect TH:2 = BULK\n"
+                "press F10\nexpect GC empty\npress F9\n"
+                "open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 4000\ngo IT:1\nenter ALF301.K8 | 2\n"
+                "go U2:1\nenter U\ngo QT:1\nenter 2\ngo TH:1\nenter 2000LB TOTE\ngo IT:1\nenter ALF301.K9\n"
+                "expect TH:1 = 2000LB TOTE\n" +
+                filed + "press F9\n" + lot_is("ALF301.K9", "2.0000", "4100.0000")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 6000 pounds of wheat at 8.50 a bushel are 100 bushels of the contract. The rest of it waits, and waits for
 // all again when the receiver is voided.
 TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_back) {

@@ -133,6 +133,27 @@ TEST_F(seed_buyer, sends_seed_back_on_an_order_part_by_part) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A ton each, though the variety comes in bags of 50 pounds: into a lot that is made for them, and into one
+// of bags that was named before the order. No date gets lost that is none.
+TEST_F(seed_buyer, receives_the_packages_that_were_ordered_whatever_their_lot_is_packed_in) {
+  EXPECT_EQ(
+      company.play(
+          "pass add it now | Y\nopen BQ\nenter BASIN | 10 | ALF301\ngo UM:1\nenter U\ngo HP:1\n"
+          "enter 2000LB TOTE:BIN7\ngo UC:1\nenter 4300\n" +
+              filed + "press F9\nopen VB\nenter BASIN | X-1\ngo RD\nenter -13\n" +
+              "click Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter ALF301.K8\ngo IN:1\nenter ALF301.K9\n"
+              "expect LOC:1 = BIN7\ngo QR:1\nenter 4\npress F10\nmessage Date error\nanswer\n"
+              "expect at RD\nenter 12302026\n" +
+              filed +
+              "enter BASIN | X-2\ngo QO:1\nenter 6 | ALF301.A26\ngo BQ:1\nenter 3001\n"
+              "expect HP:1 = 2000LB TOTE\n" +
+              filed + "press F9\n" + lot_costs("ALF301.K9", "4300.0000") +
+              "open LOT\nenter ALF301.A26\nexpect ONHAND = 40500.0000\npress F9\n" + order_awaits("1", "0"),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Its price was another one, which went into the cost of the seed or didn't: the order waits for it no
 // longer.
 TEST_F(seed_buyer, closes_an_order_whose_freight_was_billed) {
