@@ -91,6 +91,15 @@ int spread_freight() {
   return 0;
 }
 
+void share_among_pieces(const vb_block& m, int first, int last) {
+  amount left = m.own.freight_share.number(first);
+  for (int line = last; left && line >= first; --line) {
+    const amount share = rounded_quotient(left, line - first + 1);
+    put_share(m, line, share);
+    left -= share;
+  }
+}
+
 void note_change(vb_block& m) {
   if (!document_edited(m) || !is_in_lines(m)) return;
   const PWS* task = current_pws();

@@ -78,6 +78,13 @@ struct marked_line {
   std::string code, description;
 };
 
+void put_price(const vb_block& m, amount price, int line) {
+  if (m.at.price.number(line) == price) return;
+  put_money_or_none(m, m.at.price, price, line);
+  clear_money(m, m.at.amount, line);
+  renew_amount(m, line);
+}
+
 void put_mark(const vb_block& m, const mark_sheet& sheet, const marked_line& of, const std::string& number,
               int line) {
   for (const field column : {m.at.ordered, m.own.received}) column.put(sheet.goes_back ? "-1" : "1", line);
@@ -186,7 +193,7 @@ int enter_marks(vb_block& m, int line) {
   if (current_pws()->has(flag::driven)) return line;
   const marked_line of{m.at.item.link(line), get::before(m.at.item.text(line), '.'),
                        m.at.description.text(line)};
-  const amount wanted = std::abs(line_quantity(m, line) / quantity_one);
+  const amount all = std::abs(line_quantity(m, line)), wanted = all / quantity_one;
   mark_sheet sheet{of.code + " - " + of.description, quantity_text(line_quantity(m, line))};
   sheet.price = m.at.price.number(line);
   sheet.goes_back = line_quantity(m, line) < 0;
@@ -197,6 +204,9 @@ int enter_marks(vb_block& m, int line) {
     screen(opened::by_name | opened::waits, 1, 0, "vb serial");
     m.marks = nullptr;
   }
+  put_price(m, sheet.price, line);
+  const int first = line;
+  amount left = m.at.amount.number(line) - m.own.freight_share.number(line);
   int placed = 0;
   const auto place = [&](const std::string& number) {
     if (placed >= wanted) return false;
@@ -213,6 +223,11 @@ int enter_marks(vb_block& m, int line) {
   };
   for (const std::string& entry : sheet.typed)
     if (!each_number(entry, place)) break;
+  if (placed && placed * quantity_one == all) {  // three for 1000.00 don't come to 999.99
+    for (int n = first; n <= line; ++n) left -= goods_amount(m, n);
+    add_to_amount(m, line, left);
+  }
+  share_among_pieces(m, first, line);
   if (sheet.kind == serial && placed < wanted) tell_missing(placed);
   if (sheet.kind != serial)
     show_alert(alert::plain, "Carefully check invoice quantities before you continue.");

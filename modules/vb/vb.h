@@ -69,6 +69,7 @@ void calculate_totals(vb_block&);
 
 // freight.cpp. What is spread stays whole, whatever becomes of the lines.
 int spread_freight();
+void share_among_pieces(const vb_block&, int first, int last);  // of a line that has become several
 void note_change(vb_block&);
 void follow_lines(vb_block&);
 

@@ -606,6 +606,17 @@ TEST_F(purchase, gets_numbers_later_with_f5) {
   EXPECT_EQ(fixed_int(read(T_AUX, "F-2027").get(), inventoryaux::fixed::quantity), 4'0000);
 }
 
+// Three for 1000.00, and 30.00 of freight: they aren't billed at 999.99, nor does the first bear all freight.
+TEST_F(purchase, comes_to_the_same_when_its_pieces_get_numbers) {
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 3 | MOWER\nexpect screen VB SERIAL\npress F9\n" +
+                         told("You entered only 0") +
+                         "go AM:1\nenter 1000.00\ngo FA\nenter 30.00\npress F7\ngo IN:1\npress F5\n"
+                         "expect screen VB SERIAL\nenter N1 TO N3\npress F10\nexpect WG = 1030.00\n"
+                         "expect AM:1 = 343.33\nexpect AM:2 = 343.33\nexpect AM:3 = 343.34\n" +
+                         filed),
+            "");
+}
+
 TEST_F(purchase, brings_several_items_to_one_place) {
   const std::string to_bin =
       "press F5\nclick LOC\ngo NUM:1\nenter BIN7\npress F10\n" + told("Carefully check");
