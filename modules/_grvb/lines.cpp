@@ -214,6 +214,8 @@ int quantity_field() {
       keep_share_as_typed(m, line);
       renew_line(m, line);
       if (m.at.ordered.is_current() || m.seed.second.is_current()) renew_shares(m);
+    } else if (m.own.tax.is_current() || m.own.tax_rate.is_current()) {
+      keep_share_as_typed(m, line);
     } else if (m.own.classes.is_current()) {
       keep_share_as_typed(m, line);
       renew_variance(m, line);

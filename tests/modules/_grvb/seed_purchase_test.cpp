@@ -378,7 +378,8 @@ TEST_F(seed_buyer, comes_to_what_the_vendor_has_billed) {
                    "go UP:1\nenter 0.1250\nexpect AM:1 = 0.88\nclick Costs\ngo RA:1\nenter 5\n"
                    "click Invoice\nexpect UP:1 = 0.1250\ngo UP:4\nenter 100.00\nmessage Apportion\n"
                    "answer Y\nexpect AM:2 = 33.33\nexpect AM:4 = 33.34\nexpect AM:6 = 33.33\n"
-                   "click Costs\ngo TX:1\nenter 0\ngo QO:1\nenter 8\nexpect TX:1 empty\n",
+                   "click Costs\ngo TX:1\nenter 0\ngo TX:2\nenter 0\ngo QO:1\nenter 8\nexpect TX:1 empty\n"
+                   "expect TX:2 = 0.00\n",
                    "IRIS"),
       "");
 }
