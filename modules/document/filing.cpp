@@ -395,12 +395,9 @@ static bool hand_back(const document_block& b) {
 
 // A clerk who enters the documents of another day keeps that date. Today's doesn't outlast the day.
 void go_on_with_blank(document_block& b, bool keeps_date) {
-  const field date = prompt_field(b.common.date);
-  const std::string kept = date.text();
-  const bool is_other_day = date.day() != b.today_day;
+  const std::uint16_t day = prompt_field(b.common.date).day();
   text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
-  blank_document(b);
-  if (keeps_date && is_other_day && !b.changed) date.put(kept);
+  blank_document(b, keeps_date && day != b.today_day ? day : 0);
 }
 
 enum class filed { no, changed, as_new };

@@ -29,6 +29,7 @@ inline bool is_scripted() { return current_pws()->script_mode != 0; }
 // life.cpp
 bool has_right(const document_block&, std::uint32_t right);
 void show_mode(const document_block&, const char* text);
+void blank_document(document_block&, std::uint16_t day);  // 0: today
 void forget_stored(document_block&);  // with its lock; the screen stays
 bool may_abandon(const document_block&, const char* question = nullptr);
 // The document on the screen becomes the start of another; with a template, as that is used.

@@ -63,7 +63,7 @@ static void to_first_field() {
   to_first_lines();
 }
 
-void blank_document(document_block& b) {
+void blank_document(document_block& b, std::uint16_t day) {
   PWS* task = current_pws();
   unhelp();
   forget_stored(b);
@@ -73,10 +73,10 @@ void blank_document(document_block& b) {
   if (task->has(flag::foreign_currency)) fx_select("");
 
   b.today_day = today();
-  date_day_to_mmddyyyy(b.today_day, b.today_text);
+  date_day_to_mmddyyyy(day ? day : b.today_day, b.today_text);
   prompt_field(b.common.bang).put(b.bang_text);
   prompt_field(b.common.date).put(b.today_text);
-  prompt_field(b.common.begun_day).put(b.today_text);
+  prompt_field(b.common.begun_day).put_day(b.today_day);
   prompt_field(b.common.begun_time).put(time_text());
   prompt_field(b.common.page).put_number(screen_page(0));
   prompt_field(b.common.message).put(task->message_text);
@@ -92,6 +92,8 @@ void blank_document(document_block& b) {
   set_caption(b.screen->caption);
   bring_back_unfiled(b);
 }
+
+void blank_document(document_block& b) { blank_document(b, 0); }
 
 void make_new_of_it(document_block& b, mlDMA memorized) {
   forget_stored(b);
