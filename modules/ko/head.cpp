@@ -23,9 +23,19 @@ void put_receivable_account(const ko_block& m) {
     m.at.receivable_account.put_account(m.receivable_account);
 }
 
+bool pays_cash_only(const record_buffer* customer) {
+  return fixed_int(customer, ar::fixed::status) & ar::status::no_charges;
+}
+
+// Whoever pays at once needs no number to find his order by when the bill comes.
+void take_order_conditions(ko_block& m, const record_buffer* customer) {
+  take_conditions(m, customer);
+  if (pays_cash_only(customer)) m.needs_order_number = false;
+}
+
 void fill_head(ko_block& m, const record_buffer* customer) {
   const sale_fields& at = m.at;
-  const bool no_charges = fixed_int(customer, ar::fixed::status) & ar::status::no_charges;
+  const bool no_charges = pays_cash_only(customer);
   if (no_charges)
     show_alert(message::important | alert::refusal,
                "Customer may not charge on account.\nThis will be a CASH sale.");
@@ -75,7 +85,7 @@ void enter_customer(ko_block& m, mlDMA address) {
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   put_customer(m, address);
   forget_conditions(m);
-  take_conditions(m, customer.get());
+  take_order_conditions(m, customer.get());
   renew_prices(m, prices);
   if (his != head::stays) renew_accounts(m, typed);
   m.at.address.put(address_line(customers_name.get()));
@@ -156,7 +166,7 @@ void take_quotation(ko_block& m, mlDMA address) {
 void show_customer(ko_block& m, const record_buffer* customers_name) {
   const record_ptr customer = customer_record(customers_name);
   m.at.address.put(address_line(customers_name));
-  take_conditions(m, customer.get());
+  take_order_conditions(m, customer.get());
   list_names(m.at.ship_to, customer.get(), ar::value::ship_to, false);
 }
 

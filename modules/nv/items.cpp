@@ -3,6 +3,7 @@
 #include "customhooks/customhooks.h"
 #include "keyin/keyin.h"
 #include "lines.h"
+#include "modules/selling/orders.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
@@ -106,6 +107,7 @@ void item_left(nv_block& m, int line) {
   const amount wanted = at.shipped.quantity(line, quantity_one);
   amount quantity = m.credit_memo_terms ? 0 : wanted;
   const bool scanned = std::exchange(m.scan_pending, false);
+  const mlDMA former = former_item(m, line);
   const found_item found = look_up_item(m, for_sale | (m.at_till ? look_up::no_box : 0), quantity, line);
   if constexpr (build.by_box)
     if (!found.item) drop_box(m, line);
@@ -122,6 +124,10 @@ void item_left(nv_block& m, int line) {
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
   if (m.at_till) forget_typed_amount(m, line);
   int last = take_item(m, found, line);
+  if (charge_agreed_price(m, m.own.order.link(), former, line)) {
+    charge_share_of_order(m, line);
+    calculate_totals(m, totals::tax_from_rate);
+  }
   if (!settle_marks(m, line, last)) return;
   if (build.by_box && !m.at_till) return at.ordered.go(line);  // the goods are typed first, then how many
   place_cursor(m, found.item, line, last);

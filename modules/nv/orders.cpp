@@ -142,16 +142,6 @@ void copy_names(const nv_block& m, const record_buffer* order, int from, int lin
   m.at.columns[0].put(get::number_of(T_NAME, occ_value(order, ko::value::nursery, from)), line);
 }
 
-bool is_in_orders_currency(const record_buffer* order) {
-  const PWS* task = current_pws();
-  return task->has(flag::foreign_currency) && text_in(order, ko::text::currency) == task->fx_code;
-}
-
-// In the currency of the invoice, whatever the rate is today. 0: there is none.
-amount agreed_price(const record_buffer* order, int line) {
-  return is_in_orders_currency(order) ? number_in(order, ko::text::foreign_price, line) : 0;
-}
-
 // In the currency of the invoice. Of an order in another one only the prices are converted.
 order_lines agreed_lines(const record_buffer* order) {
   if (is_in_orders_currency(order)) return told_lines_of(order);
@@ -175,12 +165,7 @@ int copy_order_line(nv_block& m, const record_buffer* order, const order_lines& 
     put_item(m, value(ko::value::item),
              {value(ko::value::serial), value(ko::value::lot), value(ko::value::location)}, line);
 
-  if (const amount told = agreed_price(order, from))
-    put_money(m, at.price, price_on_screen(m, told), line);
-  else if (!text(ko::text::unit_price).empty())
-    put_price(m, number_in(order, ko::text::unit_price, from), line);
-  else if (at.kit.empty(line))
-    price_line(m, line);
+  if (!put_agreed_price(m, order, from, line) && at.kit.empty(line)) price_line(m, line);
   if (!at.sales_account.link(line)) copy_accounts(m, order, from, item, line);
   if (item)
     put_issue_cost(m, line);

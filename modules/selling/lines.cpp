@@ -236,7 +236,9 @@ void tell_special_price(const sale_block& m, int line) {
   get::set_edit_text(on_item.task, m.at.item.text(line));
   showinv();
   redisplay();
-  show_alert(alert::plain, "Using Special Price for this customer");
+  const bool on_order = m.sale->charged == &sale_fields::ordered;
+  show_alert(alert::plain,
+             on_order ? "Using Special Price for this customer." : "Using Special Price for this customer");
 }
 
 // The number of such a component has a wildcard.

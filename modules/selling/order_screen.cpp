@@ -147,6 +147,40 @@ void charge_as_agreed(sale_block& m, const order_lines& told, int from, int line
   calculate_line(m, line);
 }
 
+bool is_in_orders_currency(const record_buffer* order) {
+  const PWS* task = current_pws();
+  return task->has(flag::foreign_currency) && text_in(order, ko::text::currency) == task->fx_code;
+}
+
+// In the order's own currency it is what the customer was told, whatever the rate is today.
+bool put_agreed_price(const sale_block& m, const record_buffer* order, int from, int line) {
+  const amount told = is_in_orders_currency(order) ? number_in(order, ko::text::foreign_price, from) : 0;
+  if (told)
+    put_money(m, m.at.price, price_on_screen(m, told), line);
+  else if (!text_in(order, ko::text::unit_price, from).empty())
+    put_price(m, number_in(order, ko::text::unit_price, from), line);
+  else
+    return false;
+  return true;
+}
+
+static constexpr mlDMA refused_item = ~0ULL;
+
+mlDMA former_item(const sale_block& m, int line) {
+  return m.item_refused.where && m.item_refused.line == line ? refused_item : m.at.item.link(line);
+}
+
+bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
+  if (!former || former == m.at.item.link(line)) return false;
+  const record_ptr order = get::read(T_ORDER, address);
+  const int from = order ? occ_locate_value(order.get(), ko::value::item, m.at.item.link(line)) : 0;
+  if (!from || !m.at.kit.empty(line) || !text_in(order.get(), ko::text::kit_code, from).empty()) return false;
+  if (!put_agreed_price(m, order.get(), from, line)) return false;
+  mark_agreed(m.at.price, line, agreed::by_document);
+  settle_line(m, line);
+  return true;
+}
+
 void print_order(sale_block& m) {
   if (m.changed || !current_pws()->filed_state)
     show_alert(alert::plain, "File it first");

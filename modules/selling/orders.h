@@ -62,6 +62,12 @@ void print_order(sale_block&);  // the one that is shown, or was filed last
 // off: there it has more decimals, or was cut off where an amount was typed. The amount is right to the cent.
 bool is_line_of(const sale_block&, int line, const record_buffer* order, const order_lines& told, int from);
 void charge_as_agreed(sale_block&, const order_lines& told, int from, int line);
+bool is_in_orders_currency(const record_buffer* order);
+// False: the order has none.
+bool put_agreed_price(const sale_block&, const record_buffer* order, int from, int line);
+// For a line whose item was mistyped, and is put right: `former` stood there, or one that was refused.
+bool charge_agreed_price(sale_block&, mlDMA order, mlDMA former, int line);
+mlDMA former_item(const sale_block&, int line);
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list
 
 // Finding one -----------------------------------------------------------------------------------------------

@@ -552,12 +552,25 @@ TEST_F(orders, of_another_salesman_stay_closed_to_a_user_who_is_limited) {
       "");
 }
 
-// PIKE pays cash only, DUNN is on hold, and BAKER's orders need his number.
+// A hose is 40.00 in the list, but was offered at 13.3333.
+TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
+  const std::string put_right = "go IN:1\nenter RAKE\nexpect UP:1 = 20.00\ngo IN:1\nenter HOSE\n";
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 7 | HOSE\ngo UP:1\nenter 13.3333\n" + filed +
+                         "open KO\nenter BAKER\ngo QT\nenter Q301\n" + put_right + "expect XP:1 = 93.33\n" +
+                         filed + "go KO\nenter 2001\n" + put_right + "expect XP:1 = 93.33\n" + filed +
+                         "open NV\nenter BAKER\ngo KO\nenter 2001\n" + put_right +
+                         "expect UP:1 = 13.33\nexpect AM:1 = 93.33\n"),
+            "");
+}
+
+// PIKE pays cash only, DUNN is on hold, and BAKER's orders need his number. Those of yesterday are to go out
+// then, too.
 TEST_F(orders, keep_to_what_was_agreed_with_the_customer) {
-  record_ptr baker =
-      lock_of(db, T_CUSTOMER, occ_value(read(T_NAME, "BAKER").get(), name::value::customer, 1));
-  put_fixed_int(baker.get(), ar::fixed::status, ar::status::order_number_required);
-  ASSERT_TRUE(rcwrtd(db, baker));
+  for (const auto& [who, cash_only] : {std::pair{"BAKER", 0U}, {"PIKE", ar::status::no_charges}}) {
+    record_ptr r = lock_of(db, T_CUSTOMER, occ_value(read(T_NAME, who).get(), name::value::customer, 1));
+    put_fixed_int(r.get(), ar::fixed::status, ar::status::order_number_required | cash_only);
+    ASSERT_TRUE(rcwrtd(db, r));
+  }
   ASSERT_EQ(company.play(R"(
     open KO
     enter IRONWOOD
@@ -568,6 +581,14 @@ TEST_F(orders, keep_to_what_was_agreed_with_the_customer) {
     message may not charge on account
     answer
     expect TR = CASH
+    go DT
+    enter 05032026
+    go QO
+    enter 1 | RAKE
+    press F10
+    expect NM empty
+    expect DT = 05032026
+    expect SD = 05032026
     go NM
     enter DUNN
     message hold on all activity
@@ -595,7 +616,7 @@ TEST_F(orders, keep_to_what_was_agreed_with_the_customer) {
     press F10
     expect NM empty)"),
             "");
-  EXPECT_EQ(text_in(read(T_ORDER, "2001").get(), ko::text::customers_order), "B-17");
+  EXPECT_EQ(text_in(read(T_ORDER, "2002").get(), ko::text::customers_order), "B-17");
 }
 
 // Somebody who isn't in the files is quoted, and what he orders is found by the number he gave.
