@@ -106,13 +106,15 @@ std::int64_t rate_of(const std::string& box, const freight_rates& rates, int lin
     show_alert(alert::plain, text.c_str());
     return std::int64_t{0};
   };
-  if (box.empty()) return missing("Box dimensions missing on line " + std::to_string(line));
+  const std::string no_size = "Box dimensions missing on line " + std::to_string(line);
+  if (box.empty()) return missing(no_size);
   if (box.starts_with("BUCKET"))
     return rates.bucket ? rates.bucket : missing("No freight rate for \"BUCKET\" for this trucker.");
   if (box.starts_with("BOX"))
     return rates.box ? rates.box : missing("No freight rate for \"BOX\" for this trucker.");
-  return rates.cube ? rate_by_volume(box, rates.cube)
-                    : missing("No freight rate for \"CUBE\" for this trucker.");
+  if (!rates.cube) return missing("No freight rate for \"CUBE\" for this trucker.");
+  const std::int64_t rate = rate_by_volume(box, rates.cube);  // 0: as of "40X16", which lacks a side
+  return rate ? rate : missing(no_size);
 }
 
 // The box that a line names, else that of its item.
@@ -176,7 +178,8 @@ int calc_freight() {
   const field boxes = labelled("#2");
   for (int line = 1; line <= boxes.lines(); ++line) {
     if (boxes.empty(line)) continue;
-    const std::int64_t freight = std::atoi(boxes.text(line).c_str()) * rate_of(box_of(line), rates, line);
+    const std::int64_t freight =
+        rounded_product(in_hundredths(boxes.text(line)), rate_of(box_of(line), rates, line), money_one);
     total += freight + rounded_product(freight, rates.surcharge, 10000);
   }
   if (total) labelled("#5").put_number(total);

@@ -153,6 +153,15 @@ expect AC:1 = 5210
   EXPECT_EQ(company.check(), "");
 }
 
+// 4.444 cubic feet at 1.85 are 8.21 a box: for two and a half 20.53, and 6 % of it.
+TEST_F(marketer_screens, freight_is_asked_for_half_a_box_too_and_never_forgotten) {
+  EXPECT_EQ(company.play("open BQ\ngo NM\nenter 01\ngo SV\nenter FASTLANE\ngo #2:1\nenter 2.5\ngo IN:1\n"
+                         "enter ROSE-RED\ngo #6:1\nenter 40X16\npress F7\n"
+                         "message Box dimensions missing on line 1\nanswer\nexpect #5 empty\n"
+                         "go #6:1\nenter 40X16X12\npress F7\nexpect #5 = 21.76"),
+            "");
+}
+
 // Fastlane tells what it takes for a bucket, and nothing else.
 TEST_F(marketer_screens, boxes_that_a_trucker_has_no_rate_for_are_told) {
   const int db = company.open();
