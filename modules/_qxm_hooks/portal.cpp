@@ -1,5 +1,8 @@
 // Orders of retail customers from an order portal: a clerk copies the page, and it becomes a sales order that
 // he looks over and files. The page is a text with labels; what they lead to is looked up in the books.
+#include <functional>
+#include <set>
+
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "arriving.h"
@@ -63,9 +66,27 @@ std::string digits_of(const std::string& date) {
 
 // Parties ---------------------------------------------------------------------------------------------------
 
-// By its code, or else the first whose search name begins so. Only customers are billed.
-mlDMA party(const portal_page& page, const char* label, const char* called, bool customer, bool& faulty) {
-  constexpr std::size_t search_name_length = 10;
+// The index knows only how a name begins. Of several that begin alike, as the branches of a chain do, it is
+// the one of the whole name; 0: none of them is.
+mlDMA called(const std::string& key, const std::function<bool(mlDMA)>& fits) {
+  constexpr std::size_t known_to_index = 10;
+  mlDMA begins_so = 0;
+  std::set<mlDMA> others;
+  index_cursor names(current_database(), get::index_in(T_NAME, name::index::search_name));
+  for (mlDMA at = names.begins(key.substr(0, known_to_index).c_str()).first(); at; at = names.next()) {
+    if (!fits(at)) continue;
+    const record_ptr who = get::read(T_NAME, at);
+    for (const std::string& name : column(who.get(), name::text::search_names).texts) {
+      if (get::same_text(trimmed(name), key)) return at;
+      if (!begins_so && get::upper(name).starts_with(key)) begins_so = at;
+    }
+    others.insert(at);
+  }
+  return begins_so ? begins_so : others.size() == 1 ? *others.begin() : 0;
+}
+
+// By its code, or else by its name. Only customers are billed.
+mlDMA party(const portal_page& page, const char* label, const char* title, bool customer, bool& faulty) {
   const std::string key = get::upper(page.behind(label, {" CUSTOMER"}, 20));
   if (key.empty()) return 0;
   const auto fits = [=](mlDMA at) {
@@ -73,13 +94,11 @@ mlDMA party(const portal_page& page, const char* label, const char* called, bool
     return who && (!customer || occ_value(who.get(), name::value::customer, 1));
   };
   if (const mlDMA coded = find_name(key); fits(coded)) return coded;
-  index_cursor names(current_database(), get::index_in(T_NAME, name::index::search_name));
-  for (mlDMA at = names.begins(key.substr(0, search_name_length).c_str()).first(); at; at = names.next())
-    if (fits(at)) return at;
+  if (const mlDMA known = called(key, fits)) return known;
   faulty = true;
-  show_alert(alert::error, (std::string("Qorbiq: Can't find ") + called + ":" +
-                            with_backslashes(page.address_behind(label)))
-                               .c_str());
+  show_alert(alert::error,
+             (std::string("Qorbiq: Can't find ") + title + ":" + with_backslashes(page.address_behind(label)))
+                 .c_str());
   return 0;
 }
 
@@ -125,10 +144,15 @@ record_ptr case_with(const std::string& sku, const std::string& description, std
         get::upper(text_in(item.get(), inventory::text::category)).starts_with("CASE"))
       found.push_back(at);
   if (found.size() == 1) return get::read(T_ITEM, found[0]);
-  for (const mlDMA at : found)
-    if (record_ptr item = get::read(T_ITEM, at);
-        get::holds(description, text_in(item.get(), inventory::text::description)))
-      return item;
+  mlDMA best = 0;
+  std::size_t longest = 0;  // "Sunrise bouquets" stands in "Sunrise bouquets, large", too
+  for (const mlDMA at : found) {
+    const std::string own = text_in(get::read(T_ITEM, at).get(), inventory::text::description);
+    if (own.size() <= longest || !get::holds(description, own)) continue;
+    best = at;
+    longest = own.size();
+  }
+  if (best) return get::read(T_ITEM, best);
   error = found.empty() ? "***BAD ITEM CODE*** ITEM: " : "***DUPLICATE ITEM CODE*** ITEM: ";
   return nullptr;
 }
@@ -162,7 +186,9 @@ portal_line read_line(const portal_page& page, std::size_t from, std::size_t at,
   char cents[48];
   line.cents = text_to_int64(num_text_scale_up(text_copy_max(cents, price.c_str(), 39), money_decimals, 47));
   line.has_unclear_price = price.empty();
-  const amount quantity = quantity_of(figure_before(page, "QTY", from, at ? at - 1 : 0).c_str());
+  const std::size_t priced = page.upper.rfind("PRICE", at);  // the quantity stands before that
+  const bool has_price = priced != page.text.npos && priced >= from;
+  const amount quantity = quantity_of(figure_before(page, "QTY", from, has_price ? priced : at).c_str());
   line.quantity = quantity % quantity_one ? "0" : std::to_string(quantity / quantity_one);
   const portal_page block(page.text.substr(at, next - at));
   const std::string sku = get::before(block.behind("/SKU", {}, 20), ' ');

@@ -65,7 +65,9 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   await([] { return !front_task(); });
 
   // The customer has thought better of the second item, or the clerk has copied a part of the page.
-  const std::string shorter = page.substr(0, page.find("\n2\t") + 1);
+  std::string shorter = page.substr(0, page.find("\n2\t") + 1);
+  shorter.replace(shorter.find("GROVE-DC"), 8,
+                  "GROVE MARKETS WAREHOUSE");  // not another of the Grove Markets
   const auto is_asked = [](const char* answer) {
     await([] { return shown_texts().find("but the copied page only 1") != std::string::npos; });
     send_key(get::global.main_window, answer);
@@ -77,6 +79,7 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   PWS* const changed = front("KO");
   const pws_scope as(changed);
   EXPECT_EQ(text_in(0, find_label("KO"), 1), "QX100");
+  EXPECT_EQ(text_in(0, find_label("ST"), 1), "GROVE-DC");
   EXPECT_EQ(text_in(0, find_label("IN"), 1), "CASE-SUN");
   EXPECT_EQ(text_in(0, find_label("DS"), 2), "");
   press("F9");
@@ -121,6 +124,15 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   EXPECT_EQ(lines_of(kits.replace(kits.find("QTY 2"), 5, "QTY 3"), false),
             "3 CASE-SUN|36 SUNRISE|3 BOX-H|" + other_kit);
   EXPECT_EQ(lines_of(kits.substr(0, kits.find("\n2\t") + 1), true), "3 CASE-SUN|36 SUNRISE|3 BOX-H| | | | |");
+
+  // Two cases have the same number. The description of one stands in that of the other.
+  item = lock_of(current_database(), T_ITEM, get::find_exact(T_ITEM, inventory::index::number, "CASE-ROM"));
+  occ_put_text2(item.get(), inventory::text::part_numbers, 1, "720011");
+  occ_put_text2(item.get(), inventory::text::description, 1, "Case of 12 sunrise bouquets, large");
+  ASSERT_TRUE(rcwrtd(current_database(), item));
+  std::string large = shorter;
+  EXPECT_EQ(lines_of(large.replace(large.find(" - ALL AREAS"), 0, ", large"), false).substr(0, 13),
+            "1006 CASE-ROM");
   end_menu_task();
 }
 
