@@ -61,7 +61,7 @@ std::vector<form> forms_in(int file, const std::string& prefix) {
   constexpr std::size_t most = 200;
   std::vector<form> forms;
   bool inside = false;
-  for (char text[191]; seq_read(file, text, sizeof text - 1) >= 0;) {
+  for (char text[4000]; seq_read(file, text, sizeof text - 1) >= 0;) {
     const std::string line = before(text, ';');
     if (!line.starts_with('[')) {
       if (inside) take_line(forms.back(), line);

@@ -734,7 +734,9 @@ TEST_F(lookups, fonts_and_forms_are_offered) {
   const record_ptr definition(task->screen_record = rctmp());
   const std::string forms = std::filesystem::read_symlink("/proc/self/exe").string() + ".INI";
   std::ofstream(forms) << "[XX/Monthly] ; comment\nFORM_DESCRIPTION_RW=@|Statement|\nFORM_OWNER_RW=@ Sales\n"
-                          "[XX/Hidden]\nWHO_CANT_RW=@|bob / anna|\n[XX/Bobs]\nWHO_CAN_RW=@BOB\n"
+                          "[XX/Hidden]\nWHO_CANT_RW=@|bob / "
+                       << std::string(190, 'x')
+                       << " / anna|\n[XX/Bobs]\nWHO_CAN_RW=@BOB\n"
                           "[XX/Annual]\n[XY/Other]\nWHO_CANT_RW=@ANNA\n";
   FillStyleBox("[XX", 2);
   std::filesystem::remove(forms);
