@@ -134,6 +134,28 @@ std::string name_picked(std::string goods, const record_buffer* mark) {
   return goods + text_in(mark, inventoryaux::text::number);
 }
 
+// Other invoices name it as the company has set it.
+std::string words_for_marks(const nv_block& m, const record_ptr& item, int line) {
+  const std::string shown = m.at.description.text(line);
+  const std::size_t goods = text_in(item.get(), inventory::text::description).size();
+  if (!goods) return "";
+  describe_line(m, item, line);
+  const std::string described = m.at.description.text(line);
+  m.at.description.put(shown, line);
+  return described.substr(std::min(goods, described.size()));
+}
+
+// What the clerk or an order has called the goods stays when other marks are picked for them.
+std::string goods_on(const nv_block& m, const record_ptr& item, int line) {
+  const std::string text = m.at.description.text(line);
+  std::vector<std::string> named{words_for_marks(m, item, line)};
+  for (const mlDMA mark : marks_of(m, line).all())
+    if (const record_ptr r = get::read(T_AUX, mark); r) named.push_back(name_picked("", r.get()));
+  for (const std::string& words : named)
+    if (!words.empty() && text.ends_with(words)) return text.substr(0, text.size() - words.size());
+  return text.empty() ? text_in(item.get(), inventory::text::description) : text;
+}
+
 // Nobody sees the list where a program works the invoice: lots go in the order of their numbers, when they
 // suffice. Which piece has which serial number only people know, and whether an empty location has some.
 std::vector<offer> take_in_turn(const nv_block& m, int line, std::vector<offer> offers) {
@@ -153,8 +175,7 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   const mlDMA address = m.at.item.link(first);
   const record_ptr item = get::read(T_ITEM, address);
   const marks before = marks_of(m, first);
-  const std::string goods =
-      before.any() ? text_in(item.get(), inventory::text::description) : m.at.description.text(first);
+  const std::string goods = goods_on(m, item, first);
   amount remaining = wanted_column(m).quantity(first);
   const amount charged = m.at.line_amount.number(first);
   const bool is_typed = charged && remaining && !m.at_till && charged != amount_by_price(m, first);
@@ -177,10 +198,8 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
       clear_money(m, m.at.price, line);
       price_line(m, line);
     }
-    if (build.by_box)
-      m.at.description.put(name_picked(goods, r.get()), line);
-    else
-      describe_line(m, item, line);
+    m.at.description.put(
+        build.by_box ? name_picked(goods, r.get()) : goods + words_for_marks(m, item, line), line);
     settle_line(m, line);
     if (is_typed) {
       put_money(m, m.at.line_amount, typed.next(share), line);

@@ -142,7 +142,9 @@ expect IN:7 = CARN-RED)"),
 
 TEST_F(florist, hears_that_a_flower_has_no_lot_left) {
   const auto tulips = [](const std::string& line) { return "go IN:" + line + "\nenter TULIP\n"; };
-  EXPECT_EQ(company.play("open NV\nenter GROVE\n" + tulips("1") + "press Enter\n" + tulips("2") +
+  EXPECT_EQ(company.play("open NV\nenter GROVE\n" + tulips("1") + "press Enter\n" +
+                         "go DS:1\npress Home Shift+End\nenter For Mary\ngo IN:1\npress F5 Enter\n" +
+                         "expect DS:1 = For Mary, Cut on June 1, Lot:T0601\n" + tulips("2") +
                          "press Enter\n" + "expect IN:2 = TULIP.T0604\n" + tulips("3") +
                          told("No serial/lot/location numbers found") + told("Auxiliary record required")),
             "");

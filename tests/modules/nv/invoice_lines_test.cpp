@@ -519,6 +519,13 @@ TEST_F(invoice_entry, serial_numbers_and_lots_are_picked_onto_lines_of_their_own
     go IN:4
     press F5 Enter
     expect IN:4 = MOWER.M1002
+    go DS:4
+    press Home Shift+End
+    enter Mower for Jim
+    go IN:4
+    press F5 Down Enter
+    expect IN:4 = MOWER.M1004
+    expect DS:4 = Mower for Jim   # the clerk's words stay
     go QO:5
     enter 1 | TILLER
     press Esc
