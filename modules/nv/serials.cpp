@@ -85,11 +85,14 @@ std::string item_in_words(const sale_fields& at, record_buffer* invoice, int lin
   return (at.item.in(invoice).text(line) + " - " + at.description.in(invoice).text(line)).substr(0, 45);
 }
 
-// What has to be picked.
-field wanted_column(const nv_block& m) { return build.by_box && !m.at_till ? m.at.ordered : m.at.shipped; }
+// What has to be picked: no more than is shipped.
+amount wanted_quantity(const nv_block& m, int line) {
+  const bool is_typed_first = build.by_box && !m.at_till && m.at.shipped.empty(line);
+  return (is_typed_first ? m.at.ordered : m.at.shipped).quantity(line);
+}
 
 std::vector<offer> let_scan(nv_block& m, int line, const std::vector<offer>& offers) {
-  scan_sheet sheet{line, wanted_column(m).quantity(line), offers};
+  scan_sheet sheet{line, wanted_quantity(m, line), offers};
   PWS* task = current_pws();
   const std::uint16_t event = task->reqevent;  // by which the item's field is being left
   m.scanning = &sheet;
@@ -105,7 +108,7 @@ std::vector<offer> let_choose(nv_block& m, int line, get::row_list& list, const 
   const auto offer_of = [&](mlDMA mark) { return *std::ranges::find(offers, mark, &offer::mark); };
   const std::string item = item_in_words(m.at, nullptr, line);
   for (std::vector<offer> marked;;) {
-    amount lacking = wanted_column(m).quantity(line);
+    amount lacking = wanted_quantity(m, line);
     for (const offer& o : marked) lacking -= o.quantity;
     const std::string heading = item + "    Select " + quantity_text(std::max<amount>(lacking, 0)) +
                                 (marked.empty() ? " Items" : " More Items");
@@ -160,7 +163,7 @@ std::string goods_on(const nv_block& m, const record_ptr& item, int line) {
 // suffice. Which piece has which serial number only people know, and whether an empty location has some.
 std::vector<offer> take_in_turn(const nv_block& m, int line, std::vector<offer> offers) {
   std::erase_if(offers, [](const offer& o) { return !o.quantity; });
-  amount lacking = wanted_column(m).quantity(line);
+  amount lacking = wanted_quantity(m, line);
   for (const offer& o : offers) {
     const record_ptr mark = get::read(T_AUX, o.mark);
     if (fixed_int(mark.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial) return {};
@@ -176,7 +179,8 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   const record_ptr item = get::read(T_ITEM, address);
   const marks before = marks_of(m, first);
   const std::string goods = goods_on(m, item, first);
-  amount remaining = wanted_column(m).quantity(first);
+  amount remaining = wanted_quantity(m, first);
+  const amount left_open = m.at_till ? 0 : m.at.ordered.quantity(first) - remaining;
   const amount charged = m.at.line_amount.number(first);
   const bool is_typed = charged && remaining && !m.at_till && charged != amount_by_price(m, first);
   parted typed{charged, remaining};
@@ -206,6 +210,8 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
       calculate_line(m, line);
     }
   }
+  if (line >= first && left_open > 0)  // ordered, but not shipped
+    m.at.ordered.put_quantity(m.at.ordered.quantity(line) + left_open, line);
   if (line >= first && remaining > 0)
     show_alert(alert::refusal,
                ("Insufficient quantity\r" + quantity_text(remaining) + " more were wanted").c_str());

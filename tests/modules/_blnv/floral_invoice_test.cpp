@@ -140,6 +140,25 @@ expect IN:7 = CARN-RED)"),
             "");
 }
 
+TEST_F(florist, picks_lots_for_what_is_shipped_of_an_order) {
+  EXPECT_EQ(company.play(R"(open NV
+enter GROVE
+go IN:1
+enter TULIP
+press Enter
+enter 70
+go QS:1
+enter 50
+expect GT = 295.00
+go IN:1
+press F5 Space Down Space Enter
+expect QS:1 = 40
+expect QO:2 = 30
+expect QS:2 = 10
+expect GT = 295.00)"),
+            "");
+}
+
 TEST_F(florist, hears_that_a_flower_has_no_lot_left) {
   const auto tulips = [](const std::string& line) { return "go IN:" + line + "\nenter TULIP\n"; };
   EXPECT_EQ(company.play("open NV\nenter GROVE\n" + tulips("1") + "press Enter\n" +
