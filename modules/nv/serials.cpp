@@ -188,7 +188,7 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   int line = first - 1;
   for (const offer& pick : picks) {
     const record_ptr r = get::read(T_AUX, pick.mark);
-    if (!r || remaining <= 0) continue;
+    if (!r || (remaining <= 0 && line >= first)) continue;  // the first also when nothing is shipped yet
     if (++line > first) copy_line(m, line - 1);
     const bool is_serial = fixed_int(r.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial,
                takes_rest = m.credit_memo_terms && !is_serial && pick.mark == picks.back().mark;

@@ -543,6 +543,11 @@ TEST_F(invoice_entry, serial_numbers_and_lots_are_picked_onto_lines_of_their_own
     message 10 more were wanted
     answer
     expect QS = 30
+    press F6
+    enter MILLER | | -2 | CORN
+    press Enter                   # two bags come back, of that lot
+    expect IN = CORN.L101
+    expect AM = -520.00
     press F6 F9
     open ARMEMO
     enter MILLER | | 40 | CORN
