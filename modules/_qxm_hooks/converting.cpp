@@ -344,8 +344,10 @@ std::string build_all(const conversion& c) {
 
 // Papers ----------------------------------------------------------------------------------------------------
 
-// A few more than needed, since some are spoilt.
-amount labels_for(amount count) { return count + (count <= 12 ? 1 : count <= 48 ? 2 : count <= 96 ? 3 : 4); }
+// A few more than needed, since some are spoilt. What has been cancelled needs none.
+amount labels_for(amount count) {
+  return count > 0 ? count + (count <= 12 ? 1 : count <= 48 ? 2 : count <= 96 ? 3 : 4) : 0;
+}
 
 bool print_labels_of(const conversion& c, const made_item& item, amount count) {
   return run_print_program("prt202",
@@ -365,7 +367,8 @@ bool print_item_labels(const conversion& c) {
   if (c.items.empty()) return false;  // cut flowers alone: their boxes have labels
   bool all = true;
   for (const made_item& item : c.items)
-    if (!item.label.empty()) all &= print_labels_of(c, item, labels_for(item.whole_ones()));
+    if (const amount count = labels_for(item.whole_ones()); count && !item.label.empty())
+      all &= print_labels_of(c, item, count);
   if (std::ranges::all_of(c.items, &std::string::empty, &made_item::label))
     show_alert(alert::plain, "No label is set for items (UPCL).");
   return all;

@@ -202,8 +202,8 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
       clear_money(m, m.at.price, line);
       price_line(m, line);
     }
-    m.at.description.put(
-        build.by_box ? name_picked(goods, r.get()) : goods + words_for_marks(m, item, line), line);
+    m.at.description.put(build.by_box ? name_picked(goods, r.get()) : goods + words_for_marks(m, item, line),
+                         line);
     settle_line(m, line);
     if (is_typed) {
       put_money(m, m.at.line_amount, typed.next(share), line);
