@@ -178,10 +178,29 @@ static void clear_where_nothing_is_due(const pay_block& b) {
   if (!is_due) at.put("", line);
 }
 
-// A typed amount counts as it is, until the check is computed again.
+// A deduction of the employee's record that the user has changed, or taken off, on this check.
+static void take_over_deduction(pay_block& b, bool amount_changed) {
+  const pay_fields& at = b.at;
+  const field numbers = is_in_lines(at.before_tax)  ? at.before_line
+                        : is_in_lines(at.after_tax) ? at.after_line
+                        : is_in_lines(at.employer)  ? at.employer_line
+                                                    : field{};
+  const amount number = numbers.number(current_line());
+  auto& typed = amount_changed ? b.typed_amounts : b.typed_terms;
+  if (number > 0 && number < std::ssize(typed)) typed.set(number);
+}
+
+int deduction_field() {
+  pay_block& b = pay_screen();
+  if (check_changed(b)) take_over_deduction(b, false);
+  return 0;
+}
+
+// A typed amount counts as it is, a tax until the check is computed again.
 int tax_field() {
   pay_block& b = pay_screen();
   if (!check_changed(b)) return 0;
+  take_over_deduction(b, true);
   clear_where_nothing_is_due(b);
   total_check(b);
   return 0;
@@ -214,6 +233,7 @@ int plan_field() {
   const std::uint32_t typed = flags_from_text(at.text(line).c_str());
   const std::uint32_t flags = typed | exemptions_of(typed);
   at.put(letters(flags), line);
+  take_over_deduction(b, !at.is_current());
   const bool plan_typed = at.is_current() && typed & before_tax_flag::plans;
   if (plan_typed && !(flags & payroll_tax_table[LI].exempt)) {
     const bool retirement = typed & before_tax_flag::retirement;
@@ -335,6 +355,7 @@ int account_field() {
   composite_account a;
   if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
   at.put_account(a, line);
+  take_over_deduction(b, false);
   if (at != b.at.account || !a.account) return 0;
   if (line > 1)
     propose_share(b, line);
@@ -353,11 +374,29 @@ int share_field() {
 
 // Lines that go ---------------------------------------------------------------------------------------------
 
+// An account that was typed for the wages of one line goes with it; else the others would bear them. A stored
+// check may go on paying them.
+static void compute_without_line(pay_block& b) {
+  const amount before = b.at.gross.number();
+  compute_check(b);
+  if (!b.gone_pay || before - b.at.gross.number() != b.gone_pay) return;
+  paycheck check = check_on_screen(b);
+  std::vector<distribution_line>& shares = check.distribution;
+  const auto own = std::ranges::find_if(
+      shares, [&](const distribution_line& l) { return l.by_hand && l.value == b.gone_pay; });
+  const auto rest = std::ranges::find(shares, false, &distribution_line::by_hand);  // had to give it
+  if (own == shares.end() || rest == shares.end()) return;
+  rest->value += b.gone_pay;
+  shares.erase(own);
+  put_check(b, check);
+  total_check(b);
+}
+
 int follow_lines() {
   pay_block& b = pay_screen();
   switch (std::exchange(b.gone, gone_line::none)) {
     case gone_line::none: break;
-    case gone_line::wages: compute_check(b); break;
+    case gone_line::wages: compute_without_line(b); break;
     case gone_line::before_tax: compute_check(b, typed::before_tax); break;
     case gone_line::share: share_rest(b, 0); [[fallthrough]];
     case gone_line::deduction: total_check(b); break;
@@ -373,6 +412,8 @@ int line_deleted() {
   const pay_fields& at = b.at;
   const int line = current_line();
   if (!document_edited(b)) return 0;
+  const std::vector<wage_line> wages = check_on_screen(b).wages;
+  b.gone_pay = is_in_lines(at.hours) && line <= std::ssize(wages) ? wages[line - 1].pay() : 0;
   const auto keep_empty = [&](field value) {
     value.put("0", line);
     task->reqevent = field_event::none;
@@ -392,6 +433,7 @@ int line_deleted() {
   } else if (is_in_lines(at.share) && at.share.lines() < 2) {  // the only one bears all wages
     task->reqevent = field_event::none;
   }
+  take_over_deduction(b, true);
   b.gone = is_in_lines(at.share)        ? gone_line::share
            : is_in_lines(at.hours)      ? gone_line::wages
            : is_in_lines(at.before_tax) ? gone_line::before_tax

@@ -2,9 +2,11 @@
 // Both show its lines in the same fields, bind the same functions to them, and bring it to the calculation
 // (support/payroll/paycheck.h) and back.
 //
-// A changed line computes the check anew. A tax or deduction that is typed only changes the net pay, and
-// stays until the next time.
+// A changed line computes the check anew. A tax or deduction that is typed only changes the net pay. The tax
+// stays until the next time; a deduction on a paycheck of its own, for good.
 #pragma once
+#include <bitset>
+
 #include "modules/document/document.h"
 #include "modules/document/fields.h"
 #include "modules/document/lines.h"
@@ -45,7 +47,11 @@ struct pay_block : document_block {
   bool counts_in_month;
   bool shows_posted;  // accounts as a stored check has them, also in a copy of it
   gone_line gone;
+  amount gone_pay;  // of that wage line
   bool told_both_sources, told_made_up;
+  // By their numbers, the employee's deduction lines of which the user has typed another amount, or something
+  // else. A batch computes them anew all the same, and tells that.
+  std::bitset<100> typed_amounts, typed_terms;
   char fault[300];  // why the check can't be told
 };
 
@@ -83,6 +89,7 @@ int wages_field();
 int tax_field();
 int match_fica();
 int plan_field();
+int deduction_field();  // a code, or what the employer pays for
 int account_field();
 int share_field();
 int line_deleted();

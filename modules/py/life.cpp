@@ -122,6 +122,7 @@ void blanked(document_block& base) {
   b.shows_posted = b.shared_out = false;
   b.gone = gone_line::none;
   b.employee = b.filled_for = 0;
+  forget_typed_deductions(b);
   *b.fault = 0;
   const bool goes_on = b.paid_today == b.today_day;
   b.at.check_date.put_day(goes_on ? b.paid_on : b.today_day);
@@ -140,6 +141,7 @@ void copied(document_block& base) {
   py_block& b = py_of(base);
   b.was_asked = false;
   b.counts_in_month = true;
+  forget_typed_deductions(b);
   compute_check(b);
 }
 
@@ -273,6 +275,7 @@ constexpr module_export exports[] = {
     {30, "update_no", on_check::call<refresh_number>},
     {31, "delete_line", line_deleted},
     {32, "follow_lines", follow_lines},
+    {33, "deduction", deduction_field},
 
     {40, "start_maintenance", start_maintenance},
     {41, "repost_totals", repost_totals},

@@ -98,6 +98,7 @@ struct computation {
   void after_tax_lines(amount& net);
   void employer_lines(amount net);
   deduction_line deduction(const pay_formula&, amount value) const;
+  void keep_terms(const std::vector<deduction_line>& before, deduction_line& made) const;
 };
 
 // "Wages, Store": what a line without a name is for.
@@ -186,10 +187,24 @@ deduction_line computation::deduction(const pay_formula& of, amount value) const
           account_of_line(employee, deduction_accounts, of.number)};
 }
 
-// Lines that the employee's record makes come first, those that were typed stay behind them.
+// What was typed beside the amount, or was filed so: the loan goes to another account on this check.
+void computation::keep_terms(const std::vector<deduction_line>& before, deduction_line& made) const {
+  const auto own = std::ranges::find(before, made.deduction, &deduction_line::deduction);
+  if (own == before.end() || std::ranges::find(check.own_terms, made.deduction) == check.own_terms.end())
+    return;
+  if (own->owed.account) made.owed = own->owed;
+  if (own->cost.account) made.cost = own->cost;
+  if (!own->description.empty()) made.description = own->description;
+  made.flags = own->flags;
+  made.year_end_code = own->year_end_code;
+}
+
+// Lines that the employee's record makes come first, in its order, those that were typed stay behind them.
 void put_lines(const paycheck& check, std::vector<deduction_line>& lines, std::vector<deduction_line> made) {
   for (deduction_line& line : lines)
-    if (!line.deduction || is_kept(check, line.deduction)) made.push_back(std::move(line));
+    if (line.deduction && is_kept(check, line.deduction)) made.push_back(std::move(line));
+  std::ranges::stable_sort(made, {}, &deduction_line::deduction);
+  std::ranges::copy_if(lines, std::back_inserter(made), std::logical_not<>(), &deduction_line::deduction);
   lines = std::move(made);
 }
 
@@ -205,6 +220,7 @@ bool computation::before_tax_lines() {
     if (!value && rules.batch) continue;
     deduction_line line = deduction(of, value);
     line.flags = (of.flags ? of.flags : before_tax_flag::untaxed) | usual;
+    keep_terms(check.before_tax, line);
     made.push_back(std::move(line));
     net -= value;
     check.sums.before_tax += value;
@@ -221,6 +237,7 @@ void computation::after_tax_lines(amount& net) {
     const amount value = reckon(of, net).millionths / 1000000;
     if (!value && rules.batch) continue;
     made.push_back(deduction(of, value));
+    keep_terms(check.after_tax, made.back());
     net -= value;
   }
   put_lines(check, check.after_tax, std::move(made));
@@ -237,6 +254,7 @@ void computation::employer_lines(amount net) {
     line.is_health = of.type == 'H' || !text_compare_nocase(of.year_end_code.c_str(), "DD");
     if (line.is_health) line.description = "Health Ins";
     if (line.description.empty()) line.description = names_of(employee->database, line.owed);
+    keep_terms(check.employer, line);
     made.push_back(std::move(line));
   }
   put_lines(check, check.employer, std::move(made));
@@ -345,9 +363,12 @@ std::string taxes_due_otherwise(int db, const pay_rules& rules, const record_buf
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rules,
                                    const record_buffer* stored, const record_buffer* journal) {
   const mlDMA itself = head_of(stored)->address;
-  const paycheck filed = read_paycheck(db, stored, journal);
+  paycheck filed = read_paycheck(db, stored, journal);
   record_ptr employee = employee_for_check(db, filed.employee, filed.check_day, stored);
   if (!employee) return nullptr;
+  for (int n = 1; n <= occ_count(employee.get(), emp::text::deduction_formula); ++n)
+    filed.own_terms.push_back(n);
+  check.own_terms = filed.own_terms;
   const auto computed_by = [&](const record_buffer* totals) {
     paycheck anew = filed;
     compute_paycheck(anew, rules, totals);

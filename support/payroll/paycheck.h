@@ -133,7 +133,8 @@ struct paycheck {
   std::vector<wage_line> wages;
   std::vector<wage_line> ticket_lines;  // as the ticket has them
   std::vector<deduction_line> before_tax, after_tax, employer;
-  std::vector<int> kept;  // numbers of the employee's deduction lines that no formula touches
+  std::vector<int> kept;       // numbers of the employee's deduction lines that no formula touches
+  std::vector<int> own_terms;  // of those that keep account, code and exemptions while the amount follows
   std::vector<distribution_line> distribution;
   std::array<paycheck_tax, payroll_taxes> taxes;
   composite_account cash;         // from which the net pay goes
@@ -214,7 +215,7 @@ std::string compute_paycheck(paycheck&, const pay_rules&, const record_buffer* e
 void total_paycheck(paycheck&);  // the sums and the net pay alone
 
 // To compute a stored check anew after `check` was corrected on the screen: gives the copy of his record for
-// compute_paycheck, and fills in what is `kept`.
+// compute_paycheck, and fills in what is `kept`, and that all lines have their `own_terms`.
 //
 // A deduction line that his record makes otherwise by now stays as it was taken: the loan has ended since, or
 // somebody typed the amount. So does a tax whose formula counts the year's wages: it goes by those before it.

@@ -362,6 +362,64 @@ expect NP = 2,297.37
             "");
 }
 
+// Dana puts nothing into her 401(k) this time, and Marco's loan is paid back into another account.
+TEST_F(payday, a_deduction_that_was_typed_stays_when_the_hours_are_corrected) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter DANA
+click Taxes
+go BT:1
+press Ctrl+Delete
+click Pay
+go RT:1
+enter 2500.00
+click Taxes
+expect BT:1 = 0.00
+press F6
+enter MARCO
+click Taxes
+go OD:1
+enter 20.00 | 2240 | LOAN
+click Pay
+go UN:1
+enter 79
+click Taxes
+expect OD:1 = 20.00
+expect OA:1 = 2240
+expect W23:1 = LOAN
+press F10
+expect @ = Add:
+press F2
+expect @ = Select:
+click Pay
+go UN:1
+enter 78
+message Recompute
+answer Y
+click Taxes
+expect OD:1 = 20.00
+expect OA:1 = 2240
+press F10
+expect @ = Add:
+enter MARCO
+message already paid
+answer
+expect OD:1 = 50.00
+expect OA:1 = 1310)")),
+            "");
+}
+
+// Marco's bonus of 100.00 was charged to benefits, and was a mistake. He earns 1,720.00 without it.
+TEST_F(payday, a_wage_line_that_is_taken_off_takes_its_account_along) {
+  const std::string takes_off = "click Pay\ngo UN:4\npress Ctrl+Delete\n";
+  const std::string bonus = "enter MARCO\ngo UN:4\nenter | 100.00 | 7\ngo GA:2\nenter 6030 | 100.00\n";
+  EXPECT_EQ(checked(company.play(june + "open PY\n" + bonus + takes_off +
+                                 "expect GP:1 = 1,720.00\nexpect GA:2 empty\npress F6\n" + bonus +
+                                 "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n" + takes_off +
+                                 "message Recompute\nanswer Y\nexpect GP:1 = 1,720.00\nexpect GA:2 empty\n"
+                                 "press F10\nexpect @ = Add:")),
+            "");
+}
+
 // 5 % of a bonus would go into Dana's 401(k).
 TEST_F(payday, a_wage_line_that_is_taken_off_takes_its_deduction_along) {
   EXPECT_EQ(company.play(june + R"(open PY
