@@ -3,6 +3,7 @@
 #include "cardpay/cardpay.h"
 #include "choice.h"
 #include "global_record.h"
+#include "platform/braces.h"
 #include "platform/printers.h"
 #include "platform/programs.h"
 #include "pws.h"
@@ -95,6 +96,7 @@ void read_scanner(pos_settings& pos, const preferences& prefs, const record_buff
   read_setting(settings, -1, "BARCODE SUFFIX", pos.barcode_suffix);
   const std::string lead = prefs["WL"].value_or("") + pos.barcode_prefix + "^";
   text_copy_max(pos.scanner_lead, lead.c_str(), 1);
+  text_replace_char(pos.scanner_lead, comma_in_text, ',');
 }
 
 void read_cards(pos_settings& pos, const record_buffer* settings) {
@@ -129,9 +131,10 @@ std::string preferences_key() { return "POS PREFS " + std::string(global.station
 
 preferences station_preferences(const record_buffer* settings) {
   char own[4001];
-  if (get_station_setting(preferences_key().c_str(), own, sizeof own))
-    return {text_replace_char(text_replace_char(own, station_separator, item_separator), station_comma,
-                              comma_in_text)};
+  if (get_station_setting(preferences_key().c_str(), own, sizeof own)) {
+    for (char* c = own; *c; ++c) *c = exchanged(*c, in_station_file, in_preferences);
+    return {own};
+  }
   return {item_text(settings, defaults::text::settings, defaults::settings::point_of_sale)};
 }
 

@@ -6,8 +6,9 @@
 
 constexpr char item_separator = '\xFE';  // between the items of a value
 constexpr char comma_in_text = '\xFD';
-// The station's file is plain text, and has these in their places.
-constexpr char station_separator = '|', station_comma = '`';
+// The station's file is plain text: there both are signs that somebody may type, too, and those that were
+// typed are others.
+constexpr char in_preferences[] = "\xFE\xFD|`", in_station_file[] = "|`\xA6\xB8";
 
 struct preferences {
   std::string text;

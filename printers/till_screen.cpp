@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "choice.h"
+#include "platform/braces.h"
 #include "record/record.h"
 #include "screens.h"
 #include "tables/defaults.h"
@@ -61,8 +62,8 @@ int save_till() {
   const std::string lead = shown_text_of("WL");
   if (!lead.empty() && std::isalnum(static_cast<unsigned char>(lead[0])))
     return show_alert(alert::plain, "Scans can't begin with a letter or a digit:\nnobody could type it any more.");
-  const std::string text = replaced(replaced(preferences_on_screen(), item_separator, station_separator),
-                                    comma_in_text, station_comma);
+  std::string text = preferences_on_screen();
+  for (char& c : text) c = exchanged(c, in_preferences, in_station_file);
   if (put_station_setting(preferences_key().c_str(), text.c_str()) &&
       put_station_setting("CASH REGISTER ID", shown_text_of("REGISTER").c_str()))
     return popscreen();
