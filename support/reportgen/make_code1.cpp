@@ -46,7 +46,8 @@ void generator::declare() {
   if (exports) further += "using(),";
   if (!exports && has_hot_spots) further += "get_hotspot(),get_hotspot_ex(),";
   if (!further.empty()) emit("void " + further.substr(0, further.size() - 1));
-  emit({"word mod_ok(),priv_ok(),get_file_id(),srhs(),rpt_dest(),sel_handle,idx_handle,tmp_handle",
+  emit({"word mod_ok(),priv_ok(),get_file_id(),srhs(),rpt_dest(),to_spreadsheet()",
+        "word sel_handle,idx_handle,tmp_handle",
         "word reject_data,prompts_loaded,group_headings,data_selected,gb_row,device"});
   if (multiple || several_companies || index_file != file)
     emit("word open_database(),dadfil(),selfile_id,db_id,MULTI,MULT1");

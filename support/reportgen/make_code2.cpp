@@ -337,14 +337,15 @@ void generator::export_record() {
 
 // The sections ---------------------------------------------------------------------------------------------
 
-// What a record has several lines of goes on below it. On the next page the record is named again.
+// What a record has several lines of goes on below it. On the next page the record is named again. But a
+// spreadsheet has no pages, and its columns are added up.
 void generator::print_further_line() {
   std::vector<masked_item> items;
   for (const masked_item& i : page.columns)
     if (holds_lines(d.text(translation, i.item))) items.push_back(i);
   const masked_line line = line_of(items, page.left_margin);
   if (line.text.empty()) return;
-  emit("if _ROW < _BODYLENGTH goto further_line");
+  emit("if _ROW < _BODYLENGTH or to_spreadsheet() goto further_line");
   std::vector<std::string> values;
   for (const masked_line::value_place& f : page.body.fields) values.push_back(value_of(f));
   print_line(*this, page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "", page.body, values);

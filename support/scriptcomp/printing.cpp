@@ -196,6 +196,7 @@ static void bodylength(std::int64_t lines) { set_page_shape(0, measure(lines, lo
 static void pagewidth(std::int64_t bytes) { set_page_shape(0, 0, measure(bytes, widest_page)); }
 static int rpt_dest() { return area().dest_bits; }
 static int to_text_file() { return area().dest_letter == 'F'; }
+static int to_spreadsheet() { return state().spreadsheet_pass; }
 
 // Pages are drawn, not sent as characters: of a printer's codes only this one has a meaning.
 static void ptr_set_string(const char* codes) {
@@ -237,6 +238,7 @@ static int print_on_receipt_printer() {
     zex_bind("pagewidth", pagewidth),
     zex_bind("rpt_dest", rpt_dest),
     zex_bind("to_text_file", to_text_file),
+    zex_bind("to_spreadsheet", to_spreadsheet),
     zex_bind("ptr_set_string", ptr_set_string),
     zex_bind("put_status", show_status),
     zex_bind("lock_title", lock_title, zex_texts::report_lines),
