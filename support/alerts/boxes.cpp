@@ -505,6 +505,8 @@ static bool edit(box_field& f, std::size_t& caret, int code) {
   if (code == key::right && caret < f.text.size()) ++caret;
   if (code == key::home) caret = 0;
   if (code == key::end) caret = f.text.size();
+  // As in the screens' fields, but only the whole text.
+  f.selected = (code == key::shift_home && caret == f.text.size()) || (code == key::shift_end && !caret);
   if (!character) return false;
   if (!f.one_letter && f.text.size() >= f.longest) {
     ring_bell();

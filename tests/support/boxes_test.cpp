@@ -86,6 +86,16 @@ TEST_F(boxes, an_answer_is_as_long_as_its_mark) {
   }
 }
 
+TEST_F(boxes, a_selected_answer_is_replaced) {
+  for (const auto& [to, selecting] :
+       {std::pair{key::end, key::shift_home}, std::pair{key::home, key::shift_end}}) {
+    char answer[20] = "old";
+    type(keys{{to}, {selecting}, {'n'}, {'o'}, {key::enter}});
+    ask_text(message::proposal_selected, "Name ~         ", 0, 0, answer, "", 19);
+    EXPECT_STREQ(answer, "no");
+  }
+}
+
 TEST_F(boxes, a_click_anywhere_on_a_message_closes_it) {
   type(keys{{key::mouse_up, 0, 260, 130},
             {key::mouse_down, 0, 260, 130},

@@ -985,8 +985,7 @@ TEST_F(designer, a_record_that_goes_on_is_named_again_on_the_next_page) {
   report_desktop.open_file = [](const char*) { return true; };
   disk_remove(printed_file.c_str());
   printed_file = file + ".csv";
-  EXPECT_EQ(printed(d, "X;"),
-            "\"T1\",\"T2\"\n\"APPLE\",\"1.0000\"\n\"\",\"2.0000\"\n\"\",\"3.0000\"\n");
+  EXPECT_EQ(printed(d, "X;"), "\"T1\",\"T2\"\n\"APPLE\",\"1.0000\"\n\"\",\"2.0000\"\n\"\",\"3.0000\"\n");
 }
 
 TEST_F(designer, a_group_heading_stands_on_the_page_of_its_first_record) {
