@@ -186,8 +186,15 @@ static void take_over_deduction(pay_block& b, bool amount_changed) {
                         : is_in_lines(at.employer)  ? at.employer_line
                                                     : field{};
   const amount number = numbers.number(current_line());
-  auto& typed = amount_changed ? b.typed_amounts : b.typed_terms;
+  auto& typed = amount_changed ? b.typed_over.amounts : b.typed_over.terms;
   if (number > 0 && number < std::ssize(typed)) typed.set(number);
+}
+
+void typed_deductions::keep_in(paycheck& check) const {
+  for (int n = 1; n < std::ssize(amounts); ++n) {
+    if (amounts[n]) check.kept.push_back(n);
+    if (terms[n]) check.own_terms.push_back(n);
+  }
 }
 
 int deduction_field() {

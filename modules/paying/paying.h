@@ -3,7 +3,7 @@
 // (support/payroll/paycheck.h) and back.
 //
 // A changed line computes the check anew. A tax or deduction that is typed only changes the net pay. The tax
-// stays until the next time; a deduction on a paycheck of its own, for good.
+// stays until the next time, the deduction for good.
 #pragma once
 #include <bitset>
 
@@ -35,6 +35,15 @@ struct tax_account_set {
   amount beyond;  // paycheck_tax
 };
 
+// By their numbers, the employee's deduction lines of which the user has typed another amount, or something
+// else.
+struct typed_deductions {
+  std::bitset<100> amounts, terms;
+
+  bool any() const { return amounts.any() || terms.any(); }
+  void keep_in(paycheck&) const;  // before it is computed
+};
+
 // What follows when a line that is about to go has gone.
 enum class gone_line : std::uint8_t { none, wages, before_tax, deduction, share };
 
@@ -49,9 +58,7 @@ struct pay_block : document_block {
   gone_line gone;
   amount gone_pay;  // of that wage line
   bool told_both_sources, told_made_up;
-  // By their numbers, the employee's deduction lines of which the user has typed another amount, or something
-  // else. A batch computes them anew all the same, and tells that.
-  std::bitset<100> typed_amounts, typed_terms;
+  typed_deductions typed_over;
   char fault[300];  // why the check can't be told
 };
 

@@ -16,18 +16,6 @@ amount earned_this_year(const py_block& b) {
   return fixed_int(read_of(b.database, T_EMPLOYEE, b.employee).get(), emp::fixed::gross);
 }
 
-void forget_typed_deductions(py_block& b) {
-  b.typed_amounts.reset();
-  b.typed_terms.reset();
-}
-
-static void keep_typed_deductions(const py_block& b, paycheck& check) {
-  for (int n = 1; n < std::ssize(b.typed_amounts); ++n) {
-    if (b.typed_amounts[n]) check.kept.push_back(n);
-    if (b.typed_terms[n]) check.own_terms.push_back(n);
-  }
-}
-
 pay_block& pay_screen() { return py_screen(); }
 
 // An employee who asks why he pays more than usual gets an answer.
@@ -50,7 +38,7 @@ void compute_check(pay_block& on_screen, typed stays) {
                : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
   if (corrects && begins) take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);
-  keep_typed_deductions(b, check);
+  b.typed_over.keep_in(check);
   b.earned_before = earned_this_year(b);
   b.ticket_look = look_of_ticket(check);
   pay_rules rules = b.rules;

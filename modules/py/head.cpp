@@ -134,7 +134,7 @@ void begin_check(py_block& b) {
     keep_typed_lines(b, employee.get(), wrong_one.get(), check);
   }
   b.filled_for = b.employee;
-  forget_typed_deductions(b);
+  b.typed_over = {};
   const pay_fields& at = b.at;
   at.state.put(check.state);
   at.period.put(std::string(1, check.period));

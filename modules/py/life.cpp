@@ -122,7 +122,7 @@ void blanked(document_block& base) {
   b.shows_posted = b.shared_out = false;
   b.gone = gone_line::none;
   b.employee = b.filled_for = 0;
-  forget_typed_deductions(b);
+  b.typed_over = {};
   *b.fault = 0;
   const bool goes_on = b.paid_today == b.today_day;
   b.at.check_date.put_day(goes_on ? b.paid_on : b.today_day);
@@ -141,7 +141,7 @@ void copied(document_block& base) {
   py_block& b = py_of(base);
   b.was_asked = false;
   b.counts_in_month = true;
-  forget_typed_deductions(b);
+  b.typed_over = {};
   compute_check(b);
 }
 

@@ -34,7 +34,6 @@ std::string show_check(document_block&);
 std::vector<std::string> check_row(const document_block&, record_buffer*);
 int compare_check(document_block&, int prompt, record_buffer*);
 
-void forget_typed_deductions(py_block&);  // on another check
 bool amounts_follow(py_block&);           // asks it of a stored check, once
 amount earned_this_year(const py_block&);
 

@@ -3,6 +3,7 @@
 // of each line.
 #pragma once
 #include "image.h"
+#include "modules/paying/paying.h"
 #include "platform/files.h"
 
 constexpr int most_batch_lines = 50000;
@@ -21,7 +22,8 @@ struct batch_line {
   image_marks marks = {};
   pay_state seen = {};     // when it was computed
   std::string fault = {};  // why the check can't be told
-  bool has_typed = false;  // taxes or deductions, which the next computation replaces
+  bool has_typed = false;  // taxes or deductions, which another date or employee's record replaces
+  typed_deductions typed_over = {};
 };
 
 // Lines count from 1.

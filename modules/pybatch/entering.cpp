@@ -45,11 +45,12 @@ void compute_check(pay_block&, typed stays) {
   paycheck check = check_on_screen(b);
   const record_ptr employee = employee_for_line(b, b.employee, b.current);
   if (!employee) return;
+  b.typed_over.keep_in(check);
   const std::string fault = compute_line(b, check, employee.get(), stays);
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);
-  b.has_typed = stays != typed::nothing;
+  b.has_typed = stays != typed::nothing || b.typed_over.any();
   keep_line(b, check);
   compute_later_checks(b, b.employee, b.current + 1);
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
@@ -90,6 +91,7 @@ int line_wages() {
 // A field that changes no amount: a memo, a description, whether it is his last check.
 int line_edited() {
   pybatch_block& b = batch_screen();
+  deduction_field();
   if (check_changed(b) && b.employee) keep_amounts(b, check_on_screen(b));
   return 0;
 }

@@ -78,6 +78,7 @@ static void load_line(pybatch_block& b) {
   b.gone = gone_line::none;
   b.counts_in_month = true;
   b.has_typed = employee && (*b.list)[b.current].has_typed;
+  b.typed_over = employee ? (*b.list)[b.current].typed_over : typed_deductions{};
   text_copy_max(b.fault, employee ? (*b.list)[b.current].fault.c_str() : "", sizeof b.fault - 1);
   put_head(b, check, employee.get());
   put_check(b, check);
@@ -119,10 +120,14 @@ std::string compute_line(const pybatch_block& b, paycheck& check, const record_b
 }
 
 bool write_line(pybatch_block& b, int line, const paycheck& check, const std::string& fault,
-                const pay_state& seen, bool has_typed) {
+                const pay_state& seen, bool has_typed, const typed_deductions& typed_over) {
   paycheck_image image;
-  batch_line now{
-      .employee = check.employee, .net = check.net, .seen = seen, .fault = fault, .has_typed = has_typed};
+  batch_line now{.employee = check.employee,
+                 .net = check.net,
+                 .seen = seen,
+                 .fault = fault,
+                 .has_typed = has_typed,
+                 .typed_over = typed_over};
   const std::string too_much = put_into_image(check, b.rules, image, now.marks);
   if (!too_much.empty() && now.fault.empty()) now.fault = "His check has " + too_much;
   if (b.list->write(line, image, std::move(now))) return true;
@@ -133,7 +138,7 @@ bool write_line(pybatch_block& b, int line, const paycheck& check, const std::st
 void keep_line(pybatch_block& b, const paycheck& check) {
   if (!b.current) b.current = b.top = 1;
   const pay_state seen = b.list->has(b.current) ? (*b.list)[b.current].seen : pay_state{};
-  write_line(b, b.current, check, b.fault, seen, b.has_typed);
+  write_line(b, b.current, check, b.fault, seen, b.has_typed, b.typed_over);
   show_row(b, b.current);
 }
 

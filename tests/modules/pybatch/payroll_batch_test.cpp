@@ -408,6 +408,25 @@ expect GA:2 = 6100)"),
             "");
 }
 
+// Marco pays back 20.00 of his loan this time, whatever his hours turn out to be.
+TEST_F(payroll_batch, keeps_a_typed_deduction_when_the_hours_are_corrected) {
+  EXPECT_EQ(company.play(batch + R"(click L4:6
+expect NM = MARCO
+click Deductions
+go OD:1
+enter 20.00
+click L4:2
+expect NM = ELI
+click L4:6
+expect NM = MARCO
+click Pay
+go UN:1
+enter 79
+click Deductions
+expect OD:1 = 20.00)"),
+            "");
+}
+
 // Each for a department, under numbers of one series. Then both have everybody on their lists.
 TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   hire(company.open(), 100);
