@@ -337,18 +337,21 @@ void generator::export_record() {
 
 // The sections ---------------------------------------------------------------------------------------------
 
-// What a record has several lines of goes on below it. On the next page the record is named again. But a
-// spreadsheet has no pages, and its columns are added up.
+// What a record has several lines of goes on below it. On the next page the record is named again, but
+// without the amounts that are added up: they would stand there twice. A spreadsheet has no pages.
 void generator::print_further_line() {
-  std::vector<masked_item> items;
-  for (const masked_item& i : page.columns)
-    if (holds_lines(d.text(translation, i.item))) items.push_back(i);
-  const masked_line line = line_of(items, page.left_margin);
+  std::vector<masked_item> of_lines, named;
+  for (const masked_item& i : page.columns) {
+    const bool of_line = holds_lines(d.text(translation, i.item));
+    if (of_line) of_lines.push_back(i);
+    if (of_line || d.text(total, i.item).empty()) named.push_back(i);
+  }
+  const masked_line line = line_of(of_lines, page.left_margin), first = line_of(named, page.left_margin);
   if (line.text.empty()) return;
   emit("if _ROW < _BODYLENGTH or to_spreadsheet() goto further_line");
   std::vector<std::string> values;
-  for (const masked_line::value_place& f : page.body.fields) values.push_back(value_of(f));
-  print_line(*this, page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "", page.body, values);
+  for (const masked_line::value_place& f : first.fields) values.push_back(value_of(f));
+  print_line(*this, page.left_margin > 1 ? "[" + number(page.left_margin - 1) + "]" : "", first, values);
   emit({"goto further_line_printed", "", "further_line:"});
   print_body(line, true, 29);
   emit({"", "further_line_printed:"});

@@ -981,11 +981,15 @@ TEST_F(designer, a_record_that_goes_on_is_named_again_on_the_next_page) {
   add_column(d, 8, "STOCK OF INVENTORY", "###^####");
   d.put(footer_line, 1, "4");
   EXPECT_EQ(printed(d), "T1     T2\nAPPLE    1.0000\n         2.0000\nT1     T2\nAPPLE    3.0000\n");
+  add_column(d, 20, "1", "##", "ITEMS");
+  EXPECT_TRUE(printed(d).ends_with("T3\nAPPLE    3.0000\n")) << "what is added up stands there once:\n"
+                                                             << printed(d);
   d.put(page_length, 1, "3");  // a spreadsheet is one page, whatever that says
   report_desktop.open_file = [](const char*) { return true; };
   disk_remove(printed_file.c_str());
   printed_file = file + ".csv";
-  EXPECT_EQ(printed(d, "X;"), "\"T1\",\"T2\"\n\"APPLE\",\"1.0000\"\n\"\",\"2.0000\"\n\"\",\"3.0000\"\n");
+  EXPECT_EQ(printed(d, "X;"),
+            "\"T1\",\"T2\",\"T3\"\n\"APPLE\",\"1.0000\",\"1\"\n\"\",\"2.0000\"\n\"\",\"3.0000\"\n");
 }
 
 TEST_F(designer, a_group_heading_stands_on_the_page_of_its_first_record) {
