@@ -39,7 +39,8 @@ bool moves_on() {
 bool is_abandoned() {
   const PWS* task = current_pws();
   return get::escapes(task) || get::leaves_by_key(task) ||
-         (task->reqevent == field_event::special_key && task->input.exit_key == key::f4);
+         (task->reqevent == field_event::special_key && task->input.exit_key == key::f4 &&
+          !task->has(flag::search_on_keys));
 }
 
 bool has_ended_with(char sign) {

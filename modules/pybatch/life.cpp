@@ -87,6 +87,7 @@ int ini() {
   b.rules = read_pay_rules(b.database, b.system_defaults, true);
   show_rate_decimals(b.at.rate, b.rules.rate_decimals);
   task->date_prompt = b.at.check_date;
+  task->raise(flag::search_on_keys);  // F4 and Shift+F3 don't browse here: what was typed counts
   b.list = new batch_list;
   if (!b.list->create_file()) {
     show_alert(alert::refusal, "Can't open temp file");
