@@ -68,7 +68,8 @@ std::string called(const recommendation_block& b, int line) {
   return get::cut(b.at.label.text(line), longest_id) + (chemical.empty() ? "" : " - " + chemical);
 }
 
-// Why a label can't be used. One that is never used this way loses its rate and total, too.
+// Why a label can't be used. One that is never used this way loses its rate and total, too, but for a test
+// that is repeated: the field or the method may have been a wrong one.
 struct objection {
   std::string why;
   bool empties_dose = false;
@@ -142,7 +143,7 @@ verdict take_label(recommendation_block& b, int line, mlDMA address, bool again)
   if (!rules) return {false};
   if (!again) b.at.chemical.put(text_in(rules.chemical.get(), chem::text::name), line);
   if (const objection found = objection_to(b, rules.label.get(), line); !found.why.empty()) {
-    if (found.empties_dose) empty_dose(b, line);
+    if (found.empties_dose && !again) empty_dose(b, line);
     return {false, found.why};
   }
   if (!keeps_interval(b, rules, address) || !lies_in_exemption(b, rules.label.get())) return {false};

@@ -216,6 +216,16 @@ expect CC = 13.07)"),
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(recommendation, has_its_rates_again_when_the_field_was_a_wrong_one) {
+  const std::string retype = "go CR\npress Home Shift+End\n";
+  EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\nenter A-CORN | 2\n"
+                         "message Days to harvest\n" +
+                         retype + "enter V-ALFALFA\nmessage is not listed for Alfalfa\npress F10\n" +
+                         "message is not listed for Alfalfa\n" + retype +
+                         "enter M-CORN\nexpect RA:1 = 2.000\nexpect TQ:1 = 10.000\nexpect CC = 10.63\n"),
+            "");
+}
+
 TEST_F(recommendation, picks_from_lists_and_is_found_by_its_plant) {
   ASSERT_EQ(company.play(R"(open AGRONOTE
 type *

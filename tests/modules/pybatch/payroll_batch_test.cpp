@@ -162,13 +162,15 @@ expect NM = JUNE)"),
   EXPECT_EQ(fixed_int(gus.get(), emp::fixed::terminated), date_text_to_day("06152026"));
 }
 
-// Gus is paid 50 hours at 18.00 instead of his 40, and all of them for a period that ends with the check date.
+// Gus is paid 50 hours at 18.00 instead of his 40, and all of them for a period that ends with the check
+// date.
 TEST_F(payroll_batch, takes_what_was_typed_also_when_a_key_for_the_list_follows_at_once) {
-  EXPECT_EQ(company.play("today 06152026\nopen PYBATCH\ngo DT\npress Home Shift+End\ntype 06122026\npress F4\n"
-                         "expect ED = 06/12/2026\nclick L1:3\nexpect NM = GUS\npress F5 Home Shift+End\n"
-                         "type 50\npress Shift+F3\nexpect NM = JUNE\nexpect L2:4 = 900.00\n" +
-                         filed),
-            "");
+  EXPECT_EQ(
+      company.play("today 06152026\nopen PYBATCH\ngo DT\npress Home Shift+End\ntype 06122026\npress F4\n"
+                   "expect ED = 06/12/2026\nclick L1:3\nexpect NM = GUS\npress F5 Home Shift+End\n"
+                   "type 50\npress Shift+F3\nexpect NM = JUNE\nexpect L2:4 = 900.00\n" +
+                   filed),
+      "");
 }
 
 TEST_F(payroll_batch, begins_with_no_number_that_a_vendors_check_has) {
