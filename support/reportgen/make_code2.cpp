@@ -98,22 +98,24 @@ std::string generator::value_of(const masked_line::value_place& f) const {
 
 // Wrapped texts --------------------------------------------------------------------------------------------
 
-// The same line with nothing but the texts that go on.
+// The same line with nothing but the texts that go on. A link's mark and brackets take no room.
 static std::string continuation_mask(const masked_line& line) {
   std::string mask;
   std::size_t next = 0;
   for (std::size_t at = 0; at < line.text.size();) {
     if (next < line.fields.size() && at == line.fields[next].at) {
       const masked_line::value_place& f = line.fields[next++];
-      mask +=
-          f.width && !f.link && !f.further ? line.text.substr(f.at, f.length) : std::string(f.length, ' ');
+      const bool goes_on = f.width && !f.link && !f.further;
+      if (!f.link) mask += goes_on ? line.text.substr(f.at, f.length) : std::string(f.length, ' ');
       at += f.length;
     } else if (line.text.compare(at, 2, "{{") == 0 && line.text.find("}}", at) != std::string::npos) {
       const std::size_t end = line.text.find("}}", at) + 2;
       mask.append(line.text, at, end - at);
       at = end;
     } else {
-      mask += ' ';
+      const char c = line.text[at];
+      if (c == '\\') ++at;
+      if (c != '{' && c != '}') mask += ' ';
       ++at;
     }
   }

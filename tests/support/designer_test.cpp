@@ -356,6 +356,14 @@ TEST_F(designer, names_are_printed_as_they_were_typed) {
             "                       All                     1.00\n");
 }
 
+TEST_F(designer, a_text_that_opens_its_record_goes_on_below_itself) {
+  report_definition d;
+  add_column(d, 3, "NAME OF NAME", "/----/");
+  add_column(d, 14, "NUMBER OF NV", "~");
+  d.put(hot_spot, 1, "Y");
+  EXPECT_TRUE(printed(d).starts_with("  T1         T2\n  bert       1001\n  Birch\n")) << printed(d);
+}
+
 TEST_F(designer, what_was_asked_is_printed_as_it_was_typed) {
   report_definition d;
   for (const char* words : {"1 OF SCREEN", "2 OF SCREEN", "3 OF SCREEN"}) add_column(d, 1, words, "~");
