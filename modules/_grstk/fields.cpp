@@ -4,6 +4,7 @@
 #include "grstk.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
+#include "tables/gl.h"
 #include "tables/variety.h"
 
 static void take_lists(card& from, std::initializer_list<const char*> labels) {
@@ -65,6 +66,53 @@ int price_pc() {
     return 0;
   }
   price.put_number(price_below(price.number(), below.number(line)), line);
+  return 0;
+}
+
+// Classes and accounts --------------------------------------------------------------------------------------
+
+bool user_goes_on() {
+  const PWS* task = current_pws();
+  return task->reqevent != field_event::esc && task->reqevent != field_event::special_key;
+}
+
+static bool keeps_no_stock() { return list_shares_item(labelled("CLASSES").text().c_str(), "NDP"); }
+
+static bool is_stock_account(const field& f) {
+  composite_account named{};
+  defaccount(f.text().c_str(), &named);
+  const record_ptr account(rcred(0, named.account));
+  return fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory;
+}
+
+int account() {
+  const PWS* task = current_pws();
+  const field typed{task->curprompt};
+  cards::look_up_link();
+  if (task->has(flag::jump) || !user_goes_on() || !keeps_no_stock() || !is_stock_account(typed)) return 0;
+  show_alert(alert::plain, "Non-depleting items must not post to inventory GL");
+  typed.go();
+  return 0;
+}
+
+int status() {
+  if (!user_goes_on() || !keeps_no_stock()) return 0;
+  for (const char* label : {"STOCKACCT", "COSTACCT", "SALES"}) {
+    if (!is_stock_account(labelled(label))) continue;
+    refuse_card({.why = stock_account_without_stock, .label = label});
+    return 0;
+  }
+  return 0;
+}
+
+// Customers may only buy so much of it, which its class tells.
+int AllocationYear() {
+  const field classes = labelled("CLASSES");
+  char codes[200];
+  text_copy_max(codes, classes.text().c_str(), sizeof codes - 1);
+  if (labelled("ALLOWED").empty() || !num_text_to_double(labelled("ALLOWED").text().c_str())) return 0;
+  list_add_item(codes, sizeof codes - 1, "ALC");
+  classes.put(codes);
   return 0;
 }
 

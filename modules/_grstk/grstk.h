@@ -52,6 +52,10 @@ int GetUoM();
 int price_pc();
 amount price_below(amount first, amount percent);  // a percentage with two decimals
 int desc();
+bool user_goes_on();  // to another field: neither files, which looks at all fields, nor leaves
+int account();        // that what keeps no stock isn't booked as stock
+int status();         // likewise, when it becomes such
+int AllocationYear();
 // prices.cpp
 int SelectPrices();
 int RecalcPrices();

@@ -147,10 +147,8 @@ int clear() {
 
 // Whoever types VARIETY.LOT, as everywhere else, would describe a new variety before he is refused.
 int number() {
-  const PWS* task = current_pws();
-  const std::string typed = task->edit_text;
-  const bool goes_on = task->reqevent != field_event::esc && task->reqevent != field_event::special_key;
-  if (!goes_on || typed.find('.') == typed.npos || typed.find_first_of("*?") != typed.npos)
+  const std::string typed = current_pws()->edit_text;
+  if (!user_goes_on() || typed.find('.') == typed.npos || typed.find_first_of("*?") != typed.npos)
     return cards::number();
   show_alert(alert::plain, decimal_in_number);
   labelled("CODE").put(current_cards().number);
@@ -265,6 +263,9 @@ constexpr module_export exports[] = {
     {44, "ShrinkComments", ShrinkComments},
     {45, "desc", desc},
     {46, "refresh", refresh},
+    {47, "account", account},
+    {48, "status", status},
+    {49, "AllocationYear", AllocationYear},
 };
 constexpr module_label labels[] = {{"CODE"}, {"@"}, {"BS", 4, true}, {"RP", 4, true}};
 constexpr module_table table{"_grstk", exports, std::size(exports), labels, std::size(labels)};

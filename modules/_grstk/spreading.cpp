@@ -15,7 +15,7 @@ constexpr const char* list[] = {"NUMBER", "SPECIE", "NAME"};
 struct structure {
   const char *screen, *question;
   std::array<const char*, 4> fields;  // of the master kind, and on the screen
-  bool keeps_further_lines;           // that a variety has below those of the screen
+  bool keeps_further_lines;           // that a variety has below those of the screen, unless told otherwise
 };
 constexpr structure structures[] = {
     {"DISCOUNTS", "Save all discounts", {"DISCOUNT", "DISCRATE", "DISCSUM", "DISCACCT"}, true},
@@ -56,31 +56,52 @@ int inventory() {
   return 0;
 }
 
-static void take_structure(const structure& s, card& now) {
-  std::array<card_lines, 4> typed;
+static std::size_t lines_on_screen(const structure& s) {
   std::size_t lines = 1;
-  for (std::size_t n = 0; n < typed.size(); ++n) {
-    typed[n] = lines_of(0, labelled(s.fields[n]));
-    lines = std::max(lines, typed[n].size());
-  }
-  for (std::size_t n = 0; n < typed.size(); ++n) {
-    card_lines& own = now[s.fields[n]];
-    if (s.keeps_further_lines && own.size() > lines) {
-      typed[n].resize(lines);
-      typed[n].insert(typed[n].end(), own.begin() + static_cast<std::ptrdiff_t>(lines), own.end());
+  for (const char* label : s.fields) lines = std::max(lines, lines_of(0, labelled(label)).size());
+  return lines;
+}
+
+static void take_structure(const structure& s, card& now, bool keeps_further) {
+  const std::size_t lines = lines_on_screen(s);
+  for (const char* label : s.fields) {
+    card_lines typed = lines_of(0, labelled(label));
+    card_lines& own = now[label];
+    if (keeps_further && own.size() > lines) {
+      typed.resize(lines);
+      typed.insert(typed.end(), own.begin() + static_cast<std::ptrdiff_t>(lines), own.end());
     }
-    own = typed[n];
+    own = typed;
   }
+}
+
+static card listed_variety(int line) {
+  return read_card(current_database(), *master_kind_of(T_ITEM), labelled(list[0]).link(line));
+}
+
+// Further discounts of a variety are its own. They stay, unless somebody wants all to be alike.
+static bool keeps_further_lines(const structure& s) {
+  const std::size_t lines = lines_on_screen(s);
+  const auto has_more = [&](int line) {
+    card variety = listed_variety(line);
+    return std::ranges::any_of(s.fields, [&](const char* label) { return variety[label].size() > lines; });
+  };
+  if (!s.keeps_further_lines) return false;
+  for (int line = occ_count_values(0, labelled(list[0])); line; --line)
+    if (has_more(line))
+      return ask_yes_no(message::caution, "Some varieties have further discounts - remove these") != 1;
+  return true;
 }
 
 // Each variety is a change of its own. The first that can't be written is told.
 static void put_structure(const structure& s) {
   const int db = current_database(), count = occ_count_values(0, labelled(list[0]));
+  const bool keeps_further = keeps_further_lines(s);
   std::string refused;
   for (int line = 1; line <= count; ++line) {
-    const card before = read_card(db, *master_kind_of(T_ITEM), labelled(list[0]).link(line));
+    const card before = listed_variety(line);
     card now = before;
-    take_structure(s, now);
+    take_structure(s, now, keeps_further);
     if (!before.address || now.fields == before.fields) continue;
     const card_result filed = file_card(db, before, now);
     if (!filed.address && refused.empty()) refused = now.key() + " stays as it is. " + filed.why;

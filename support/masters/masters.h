@@ -72,8 +72,10 @@ struct card_result {
   int line = 1;            // and its line
 };
 
-// Of a variety, which is told where the number is typed, and when it is filed.
+// Of a variety, which are told where they are typed, and when it is filed.
 constexpr char decimal_in_number[] = "Decimal is not allowed in inventory number";
+constexpr char stock_account_without_stock[] =
+    "Non-depleting items must not post to inventory GL - select different account(s)";
 
 struct master_kind {
   const char *screen, *noun;  // "AR", "customer"

@@ -134,7 +134,7 @@ static card_result check_accounts(int db, const record_buffer* r) {
        {std::pair{own::inventory, "STOCKACCT"}, {own::cost, "COSTACCT"}, {own::sales, "SALES"}}) {
     const record_ptr account(rcred(db, occ_value(r, variety::value::accounts, part)));
     if (fixed_int(account.get(), gl::fixed::flags) & gl::flags::inventory)
-      return refusal("Non-depleting items must not post to inventory GL - select different account(s)", label);
+      return refusal(stock_account_without_stock, label);
   }
   return {};
 }

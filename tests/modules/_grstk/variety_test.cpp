@@ -187,6 +187,8 @@ press F3
 press F10
 message Save all discounts
 answer Y
+message further discounts
+answer N
 expect DESCR empty
 open PLANNED
 enter 2027
@@ -442,6 +444,27 @@ TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
   change("CLASSES", "NDP");
   change("CLASSES", "");
   EXPECT_EQ(committed("SOY31"), 40);
+}
+
+TEST_F(varieties, get_rid_of_discounts_that_others_lack) {
+  ASSERT_EQ(company.play(
+                "open INVENTORY\nenter SOY24\nclick Prices\ngo DISCOUNT\nenter Spring | 3 | | 4010 | Volume "
+                "| 2 | | 4010\npress F10\nexpect @ = Filed. Add:\npress F9\nopen DISCOUNTS\ngo DISCOUNT\n"
+                "enter Early | 5 | | 4010\ngo DESCR\nenter 24\npress F3 F10\nmessage Save all\nanswer Y\n"
+                "message further discounts\nanswer Y\nexpect DESCR empty"),
+            "");
+  EXPECT_EQ(of("SOY24")["DISCOUNT"], card_lines{"Early"});
+  EXPECT_EQ(of("SOY24")["DISCRATE"], card_lines{"50000"});
+}
+
+TEST_F(varieties, tell_at_once_what_their_class_forbids) {
+  EXPECT_EQ(company.play(
+                "open INVENTORY\nenter SOY31 | Soybean 31\nclick Details\ngo ALLOWED\nenter 500\n"
+                "expect CLASSES = ALC\ngo CLASSES\nenter NSD,NDP\nmessage select different account\nanswer\n"
+                "expect at STOCKACCT\nenter 5020\ngo STOCKACCT\nenter 1210\n"
+                "message must not post to inventory GL\nanswer\nexpect at STOCKACCT\nenter 5020\n"
+                "press F10\nexpect @ = Filed. Add:"),
+            "");
 }
 
 TEST_F(varieties, are_no_lots) {
