@@ -264,6 +264,7 @@ int item_field() {
   const std::string class_before = seed_class_of(goods_of(m, line));
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.lot().link(line);
   if (!take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before))) return 0;
+  if (m.at.item.link(line) && m.at.item.link(line) != variety_before) return_to_order(m, line);
   const bool moved = !variety_before && return_commission(m, line);
   if (moved) ++line;
   forget_former_commission(m, line);

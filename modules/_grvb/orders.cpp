@@ -167,6 +167,30 @@ struct asked_lines {
   packing place = {};          // of that lot
 };
 
+// As line n was ordered, for the variety and lot that stand there. `of_lot` tells what the order doesn't.
+void put_as_ordered(const bill_block& m, const record_buffer* order, int n, const packing& of_lot, int line) {
+  const seed_goods goods = goods_of(m, line);
+  m.seed.unit.put(text_in(order, text::unit, n), line);
+  packing p = SeparateHowpak(text_in(order, text::package, n));
+  if (m.lot().link(line) != occ_value(order, value::lot, n)) {
+    p = told_packing(p, {m.at.item.link(line), m.database}, text_in(order, text::unit, n), true);
+    if (p.package.empty()) p.package = of_lot.package;
+    if (p.location.empty()) p.location = of_lot.location;
+  }
+  m.seed.package.put(norm_package(p.package), line);
+  m.seed.location.put(p.location, line);
+  const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
+  const std::string description = text_in(order, text::description, n);
+  m.at.description.put(description.empty() && variety ? SeedBuildDescription(variety.get()) : description,
+                       line);
+  put_quantities(m, order, n, line);
+  if (m.lot().link(line) && m.seed.pls_share.empty(line))
+    m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
+  fill_seed_class(m, goods, line);
+  if (const composite_account a = account_of(m, order, n, goods); a.account)
+    m.at.account.put_account(a, line);
+}
+
 // Gives how many lines it has become.
 int copy_order_line(bill_block& m, const record_buffer* order, int n, const asked_lines& asked, int line) {
   const mlDMA bought = occ_value(order, value::variety, n), ordered_lot = occ_value(order, value::lot, n),
@@ -177,25 +201,7 @@ int copy_order_line(bill_block& m, const record_buffer* order, int n, const aske
   m.own.order_line.put(text_in(order, text::line_number, n), line);
   m.at.item.put_linked(goods ? goods.number() : "", bought, line);
   m.lot().put_link(in_lot, line);
-  m.seed.unit.put(text_in(order, text::unit, n), line);
-  packing p = SeparateHowpak(text_in(order, text::package, n));
-  if (in_lot != ordered_lot) {
-    p = told_packing(p, {bought, m.database}, text_in(order, text::unit, n), true);
-    if (p.package.empty()) p.package = asked.place.package;
-    if (p.location.empty()) p.location = asked.place.location;
-  }
-  m.seed.package.put(norm_package(p.package), line);
-  m.seed.location.put(p.location, line);
-  const record_ptr variety = get::read(T_ITEM, bought);
-  const std::string description = text_in(order, text::description, n);
-  m.at.description.put(description.empty() && variety ? SeedBuildDescription(variety.get()) : description,
-                       line);
-  put_quantities(m, order, n, line);
-  if (in_lot && m.seed.pls_share.empty(line))
-    m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
-  fill_seed_class(m, goods, line);
-  if (const composite_account a = account_of(m, order, n, goods); a.account)
-    m.at.account.put_account(a, line);
+  put_as_ordered(m, order, n, asked.place, line);
   clear_money(m, m.at.amount, line);
   balance_line(m, line);
   renew_variance(m, line);
@@ -362,6 +368,20 @@ void keep_orders_of_vendor(bill_block& m) {
 bool orders_are_as_taken(bill_block& m) {
   const auto name = [](const record_buffer* order) { return "Order " + text_in(order, text::number); };
   return orders_are_as_noted(m.database, m.orders_noted, {T_BQ, state_of, name}, m.own.order);
+}
+
+void return_to_order(const bill_block& m, int line) {
+  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
+  const std::string number = m.own.order_line.text(line);
+  const std::string ordered = m.at.ordered.text(line), received = m.seed.second.text(line);
+  for (int n = number.empty() ? 0 : lines_in(order.get()); n; --n) {
+    if (text_in(order.get(), text::line_number, n) != number ||
+        occ_value(order.get(), value::variety, n) != m.at.item.link(line))
+      continue;
+    put_as_ordered(m, order.get(), n, {m.seed.package.text(line), m.seed.location.text(line)}, line);
+    m.at.ordered.put(ordered, line);
+    m.seed.second.put(received, line);
+  }
 }
 
 int order_field() {

@@ -154,6 +154,22 @@ TEST_F(seed_buyer, receives_the_packages_that_were_ordered_whatever_their_lot_is
   EXPECT_EQ(company.check(), "");
 }
 
+// 1,000 pounds at 2.00. Another variety has its own price and place, and then the ordered one costs 2.15
+// usually.
+TEST_F(seed_buyer, pays_what_was_ordered_though_the_variety_was_mistyped) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter BASIN | 1000 | ALF301\ngo HP:1\nenter BULK:BIN7\ngo UC:1\nenter 2.00\n" +
+                       filed +
+                       "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                       "go QR:1\nenter 900\ngo IN:1\nenter CLV12.C3\nexpect LOC:1 = WH1\ngo IN:1\n"
+                       "enter ALF301.A26\nexpect QR:1 = 900\nexpect HP:1 = BULK\nexpect LOC:1 = BIN7\n"
+                       "click Invoice\nexpect UP:1 = 2.0000\nexpect AM:1 = 1800.00\n" +
+                       filed,
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Its price was another one, which went into the cost of the seed or didn't: the order waits for it no
 // longer.
 TEST_F(seed_buyer, closes_an_order_whose_freight_was_billed) {
