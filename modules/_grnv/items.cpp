@@ -130,6 +130,7 @@ int item_field() {
     add_up_invoice(m);
     return 0;
   }
+  if (variety_before && variety_before != m.at.item.link(line)) return_to_order(m, line);
   if (m.opened_at_till && !is_scanned && m.at.shipped.empty(line)) {
     for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);
     price_lines(m, line);

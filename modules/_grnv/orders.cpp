@@ -425,6 +425,21 @@ void follow_used_orders(invoice_block& m) {
   add_up_invoice(m);
 }
 
+void return_to_order(const invoice_block& m, int line) {
+  const auto [order, from] = source_of(m, line);
+  if (!from || m.at.credited.link() || occ_value(order.get(), value::variety, from) != m.at.item.link(line) ||
+      goods_of(m, line).has_class("OSM"))
+    return;
+  const bool is_as_ordered = !typed_line(m, line).ordered;
+  if (is_as_ordered) {  // or somebody counts it in another unit
+    m.at.unit.put(text_in(order.get(), text::unit, from), line);
+    m.at.package.put(SeparateHowpak(text_in(order.get(), text::package, from)).package, line);
+    m.at.is_pls.put(text_in(order.get(), text::is_pls, from), line);
+  }
+  put_exact_price(m, price_in_order(m, line), line);
+  put_cost(m, line);
+}
+
 int order_field() {
   invoice_block& m = current_invoice();
   int line = current_pws()->curline;

@@ -373,15 +373,22 @@ bool orders_are_as_taken(bill_block& m) {
 void return_to_order(const bill_block& m, int line) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
   const std::string number = m.own.order_line.text(line);
+  int n = number.empty() ? 0 : lines_in(order.get());
+  while (n && text_in(order.get(), text::line_number, n) != number) --n;
+  if (!n || occ_value(order.get(), value::variety, n) != m.at.item.link(line)) return;
   const std::string ordered = m.at.ordered.text(line), received = m.seed.second.text(line);
-  for (int n = number.empty() ? 0 : lines_in(order.get()); n; --n) {
-    if (text_in(order.get(), text::line_number, n) != number ||
-        occ_value(order.get(), value::variety, n) != m.at.item.link(line))
-      continue;
-    put_as_ordered(m, order.get(), n, {m.seed.package.text(line), m.seed.location.text(line)}, line);
-    m.at.ordered.put(ordered, line);
-    m.seed.second.put(received, line);
-  }
+  const seed_unit counted_in = unit_of(m, line);
+  put_as_ordered(m, order.get(), n, {m.seed.package.text(line), m.seed.location.text(line)}, line);
+  const bool is_as_ordered = m.at.ordered.text(line) == ordered;
+  m.at.ordered.put(ordered, line);
+  m.seed.second.put(received, line);
+  if (is_as_ordered) return;
+  // Somebody counts it in another unit.
+  double price = static_cast<double>(m.at.price.number(line));
+  if (!to_uomf(nullptr, unit_of(m, line), counted_in, goods_of(m, line), &price)) return;
+  m.seed.unit.put(counted_in.unit, line);
+  m.seed.package.put(counted_in.package, line);
+  put_money(m, m.at.price, std::llround(price), line);
 }
 
 int order_field() {

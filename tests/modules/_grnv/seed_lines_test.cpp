@@ -1944,6 +1944,20 @@ TEST_F(seed_counter, weighs_a_mix_by_what_its_components_contain) {
             "");
 }
 
+// 10 bags of 25 pounds at 100.00, agreed though the list has 86.25. Another variety brought its own bags, and
+// its price.
+TEST_F(seed_counter, charges_what_was_ordered_though_the_variety_was_mistyped) {
+  EXPECT_EQ(
+      play(
+          "pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter RUSK\ngo OQ:1\nenter "
+          "10 | ALF301\ngo UM:1\nenter U\ngo PA:1\nenter 25LB BAG\n"
+          "go UP:1\nenter 100.00\npress F10\nexpect NA empty\npress F9\nopen NV\nenter RUSK\nclick Shipping\n"
+          "go KO:1\nenter 26001\nexpect GT = 1,000.00\ngo IN:1\nenter CLV12.C3\ngo IN:1\n"
+          "enter ALF301.A26\nexpect UM:1 = U\nexpect PK:1 = 25LB BAG\nexpect GT = 1,000.00\n"
+          "go QS:1\nenter 4\ngo IN:1\nenter CLV12.C3\ngo IN:1\nenter ALF301.A26\nexpect GT = 400.00\n"),
+      "");
+}
+
 // It was typed, and holds until a component changes: not because the cursor stands on one when the document
 // is filed.
 TEST_F(seed_counter, keeps_the_price_that_was_typed_for_a_mix) {
