@@ -190,6 +190,7 @@ void blanked(document_block& b) {
   m.emptied_acres = 0;
   m.order_of_currency = 0;
   m.line_below_cost = 0;
+  m.line_with_unit = 0;
   m.freight_payer = 0;
   m.in_stored_currency = false;
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));

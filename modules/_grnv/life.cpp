@@ -303,6 +303,7 @@ void blanked(document_block& b) {
   m.order_for_variety = m.order_of_currency = 0;
   m.tax_typed = m.in_stored_currency = m.rounds_each_discount = false;
   m.line_below_cost = 0;
+  m.line_with_unit = 0;
   m.tax_rate = 0;
   m.at_till = m.opened_at_till = m.screen->mode == shown_as::till;
   m.tax_account = company_account(m, defaults::accounts::sales_tax);

@@ -126,8 +126,6 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return false;
   const mlDMA variety_before = item.link(line), lot_before = lot.link(line);
   const bool is_usual_price = m.at.price.number(line) == usual_price(m, line);
-  const bool only_adds_lot =
-      item.text(line).find('.') != std::string::npos && !std::strchr(current_pws()->before_text, '.');
   const bool has_usual_unit = variety_before && m.seed.unit.text(line) == goods_of(m, line).unit();
   const packing before{m.seed.package.text(line), m.seed.location.text(line)},
       told = told_packing(before, goods_of(m, line), m.seed.unit.text(line), keeps_price);
@@ -150,10 +148,10 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   }
   current_pws()->lower(flag::jump);
   const bool another_variety = choice.variety != variety_before, another_lot = choice.lot != lot_before;
-  if (another_variety && (!only_adds_lot || has_usual_unit)) m.seed.unit.put("", line);
+  if (another_variety && has_usual_unit) m.seed.unit.put("", line);  // else it was typed
   if (another_variety || another_lot)
     for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
-  if (another_lot && !another_variety) {
+  if (!variety_before || (another_lot && !another_variety)) {
     m.seed.package.put(told.package, line);
     m.seed.location.put(told.location, line);
   }

@@ -289,7 +289,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   m.at.item.put_link(choice.variety, line);
   m.at.lot().put_link(choice.lot, line);
   follow_list(m, others);
-  if (before && before != choice.variety &&
+  if (before && before != choice.variety && m.line_with_unit != line &&
       m.at.unit.text(line) == seed_goods(lot_before ? lot_before : before, m.database).unit())
     m.at.unit.put("", line);  // it came with the former variety or lot
   const amount price = keeps_price ? m.at.price.number(line) : 0;

@@ -82,6 +82,7 @@ struct seed_sale_block : document_block {
     mlDMA before;
   } unknown_end_user;   // nobody has the name that was typed there, in place of that one
   int line_below_cost;  // that the user was told of last
+  int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
 
   // A price that was converted into another unit, and what it was before: the next unit, or the first again,
   // goes by that.

@@ -182,7 +182,10 @@ seed_unit unit_before(const seed_sale_block& m, int line) {
 bool unit_typed(seed_sale_block& m, int line) {
   if (is_abandoned() || !was_edited() || !may_change(m)) return false;
   const seed_unit before = unit_before(m, line);
-  if (m.at.unit.is_current() && !take_defined_unit(m, m.at.unit, m.at.package, line)) return false;
+  if (m.at.unit.is_current()) {
+    if (!take_defined_unit(m, m.at.unit, m.at.package, line)) return false;
+    m.line_with_unit = m.at.unit.empty(line) ? 0 : line;
+  }
   if (m.at.package.is_current()) {
     take_package(m.at.package, m.at.location, line);
     if (refuses_place(m, line)) return false;

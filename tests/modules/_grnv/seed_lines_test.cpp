@@ -1944,6 +1944,17 @@ TEST_F(seed_counter, weighs_a_mix_by_what_its_components_contain) {
             "");
 }
 
+// Corn is sold in bags, too: those that were typed were 10 pounds of alfalfa for 34.50.
+TEST_F(seed_counter, sells_bags_when_their_variety_was_mistyped) {
+  EXPECT_EQ(
+      play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter RUSK\ngo "
+           "OQ:1\nenter 10\n"
+           "go UM:1\nenter U\ngo IN:1\nenter CRN4210.4210-F\ngo IN:1\nenter ALF301.A26\nexpect UM:1 = U\n"
+           "expect GT = 1,725.00\ngo OQ:2\nenter 5 | CRN4210.4210-F\ngo IN:2\nenter ALF301.A26\n"
+           "expect UM:2 = L\n"),
+      "");
+}
+
 // 10 bags of 25 pounds at 100.00, agreed though the list has 86.25. Another variety brought its own bags, and
 // its price.
 TEST_F(seed_counter, charges_what_was_ordered_though_the_variety_was_mistyped) {
