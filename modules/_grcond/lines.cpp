@@ -363,8 +363,7 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   at.item.put_link(choice.variety, line);
   at.lot().put_linked("", choice.lot, line);
   if (choice.variety != variety_before) {
-    if (&at == &m.from || (variety_before && (at.quantity.empty(line) || is_usual_unit)))
-      at.unit.put("", line);
+    if (variety_before && (at.quantity.empty(line) || is_usual_unit)) at.unit.put("", line);
     for (const field account : {at.account, at.offset}) account.put_account({}, line);
   }
   if (choice.variety != variety_before || choice.lot != lot_before) {

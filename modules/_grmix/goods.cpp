@@ -89,6 +89,8 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   const bool is_open = letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials);
   const mlDMA before = choice.variety;
   const bool listed = star_typed();
+  const seed_goods former = at.goods(line);
+  const bool is_counted = !at.quantity.empty(line) && (!former || at.unit.text(line) != former.unit());
   const std::string unit = is_component                    ? at.unit.text(line)
                            : is_mix_for_acres(m, at, line) ? "L"
                                                            : unit_of_finished(m, line);
@@ -107,7 +109,7 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
     return false;
   }
   if (choice.variety == before) return true;
-  at.unit.put(is_component ? "" : unit, line);
+  at.unit.put(is_component && !is_counted ? "" : unit, line);  // 20 bags are 20 bags of the right variety
   for (const field account : {at.account, at.offset}) account.put_account({}, line);
   return true;
 }

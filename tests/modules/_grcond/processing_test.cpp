@@ -193,6 +193,18 @@ TEST_F(seed_plant, stores_loads_where_they_were_told_to_go) {
             "");
 }
 
+// 20 bags, 1000 pounds: they were 20 pounds for 41.00 then.
+TEST_F(seed_plant, takes_as_many_bags_of_the_right_variety) {
+  const std::string
+      variety = "go IF:1\nenter CLV12.C3\ngo IF:1\nenter ALF301.A26\nexpect U1:1 = U\nexpect QF:1 = 20\n",
+      bags = "go IF:1\nenter ALF301.A26\ngo U1:1\npress Ctrl+A\nenter U\ngo QF:1\npress Ctrl+A\nenter 20\n";
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\n" + bags + variety +
+                         "expect XF:1 = 2050.00\nexpect XT:1 = 2050.00\n"),
+            "");
+  EXPECT_EQ(
+      company.play("open BLEND\n" + bags + variety + "expect UF:1 = 102.5000\nexpect UT:1 = 102.5000\n"), "");
+}
+
 // The truck comes back empty when its receiver has long been filed.
 TEST_F(seed_plant, weighs_for_a_filed_receiver) {
   const steady_scale scale("ST,GS,+ 9000 lb\r\n");
