@@ -18,13 +18,14 @@ void put_frame(std::uint8_t* frame) {
 }
 
 // Gives up a page that wasn't used lately. Pages of the running look and change stay, even if there are more
-// than there is room for.
+// than there is room for; also those that the change has written and taken back, since its end goes through
+// them.
 void make_room(store& s) {
   const std::size_t room = most_pages + s.touched.size();
   for (std::size_t tries = 0; s.kept_pages.size() >= room && tries < 2 * room; ++tries) {
     if (s.hand >= s.kept_pages.size()) s.hand = 0;
     page* p = s.kept_pages[s.hand];
-    if (p->used == s.turn || p->changed) {
+    if (p->used == s.turn || p->touched) {
       ++s.hand;
     } else if (p->recent) {
       p->recent = false;

@@ -151,6 +151,31 @@ TEST_F(joint_changes, that_were_undone_leave_no_index_behind) {
   EXPECT_TRUE(add("kept", others));
 }
 
+// More than a station keeps in memory: the page of the undone step has to make room for others.
+TEST_F(joint_changes, keep_what_they_write_after_a_step_was_undone_and_much_was_read) {
+  constexpr DMA pages = 34'000, written = 2'000;
+  DMA first_page = 0;
+  ASSERT_TRUE(change(db, [&](view& v) {
+    for (DMA bytes = 0; bytes <= pages * page_size; bytes += most_allocated) {
+      const DMA at = allocate(v, most_allocated, true);
+      if (!at) return false;
+      if (!first_page) first_page = (at / page_size + 1) * page_size;
+    }
+    return true;
+  }));
+  ASSERT_TRUE(change(db, [&](view& v) {
+    change(db, [&](view& step) { return step.put(first_page, DMA{1}) && false; });
+    for (DMA n = 1; n < pages; ++n) {
+      v.let_go();
+      v.bytes(first_page + n * page_size, 8);
+    }
+    for (DMA n = pages - written; n < pages; ++n) v.put(first_page + n * page_size, n);
+    return true;
+  }));
+  for (DMA n = pages - written; n < pages; ++n)
+    ASSERT_EQ(peek(db, [&](view& v) { return *v.at<DMA>(first_page + n * page_size); }), n);
+}
+
 TEST_F(joint_changes, fail_with_any_of_their_writes_and_with_a_crash) {
   const auto with = [&](auto step) {
     return all_or_nothing(db, [&] {
