@@ -114,6 +114,7 @@ void started(document_block& b) {
 void blanked(document_block& b) {
   order_block& m = order_of(b);
   forget_vendor(m);
+  m.line_with_unit = 0;
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   if (m.is_contract) m.own.status.put("5");
 }

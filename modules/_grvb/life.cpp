@@ -174,6 +174,7 @@ void blanked(document_block& b) {
   forget_vendor(m);
   m.orders_noted = {};
   m.brought_by = 0;
+  m.line_with_unit = 0;
   m.paid_settled = m.in_stored_currency = false;
   m.control_total = 0;
   renew_due_day(m);

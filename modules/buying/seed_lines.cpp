@@ -117,6 +117,7 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
   if (deletes_line(m)) {
     if (was_refused) m.item_refused = {};
+    m.line_with_unit = 0;
     return false;
   }
   if (is_abandoned()) {
@@ -148,7 +149,7 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   }
   current_pws()->lower(flag::jump);
   const bool another_variety = choice.variety != variety_before, another_lot = choice.lot != lot_before;
-  if (another_variety && has_usual_unit) m.seed.unit.put("", line);  // else it was typed
+  if (another_variety && has_usual_unit && m.line_with_unit != line) m.seed.unit.put("", line);
   if (another_variety || another_lot)
     for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
   if (!variety_before || (another_lot && !another_variety)) {
@@ -179,6 +180,7 @@ bool unit_typed(seed_purchase_block& m, int line) {
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return false;
   const seed_unit before = unit_before(m, line);
   if (m.seed.unit.is_current() && !take_defined_unit(m, m.seed.unit, m.seed.package, line)) return false;
+  if (m.seed.unit.is_current()) m.line_with_unit = m.seed.unit.empty(line) ? 0 : line;
   if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
   if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);
   const amount price = m.at.price.number(line);

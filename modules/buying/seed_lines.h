@@ -17,6 +17,7 @@ struct seed_line_fields {
 struct seed_purchase_block : purchase_block {
   seed_line_fields seed;
   bool own_buyer_only;  // the user sees only what he has ordered himself
+  int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
 
   field lot() const { return at.item.behind(1); }
 };

@@ -664,12 +664,14 @@ TEST_F(seed_buyer, corrects_what_freight_has_added_to_a_lot) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 10 bags of 25 pounds, told before their variety and without a lot, were 10 pounds.
+// 10 bags of 25 pounds, told before their variety and without a lot, were 10 pounds. Those of a wrong one go
+// with it, but they are bags.
 TEST_F(seed_buyer, buys_the_packages_that_were_typed_before_their_variety) {
   EXPECT_EQ(company.play(
                 "open BQ\ngo NM\nenter BASIN\ngo QO:1\nenter 10\ngo UM:1\nenter U\ngo HP:1\nenter 25LB BAG\n"
                 "go IN:1\nenter ALF301\nexpect UM:1 = U\nexpect HP:1 = 25LB BAG\nexpect UC:1 = 53.7500\n"
-                "expect XC:1 = 537.50\n",
+                "expect XC:1 = 537.50\ngo IN:1\nenter SOY24\ngo IN:1\nenter ALF301\nexpect UM:1 = U\n"
+                "expect XC:1 = 1075.00\ngo QO:2\nenter 5 | SOY24\ngo IN:2\nenter ALF301\nexpect UM:2 = L\n",
                 "IRIS"),
             "");
 }
