@@ -131,6 +131,7 @@ const char* network_text() {
 
 bool is_out_of_room() { return out_of_room; }
 bool take_out_of_room() { return std::exchange(out_of_room, false); }
+void note_out_of_room() { out_of_room = true; }
 
 disk_file get_hdl_number(int db) {
   return db < database_slots ? global.slots[database_number(db)].file : no_file;
@@ -454,6 +455,6 @@ std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed)
          "possible, press [Enter]. Consider replacing the\ndrive with a larger one soon.",
          out_of_room_text);
   if (running_change) running_change->out_of_room = true;
-  out_of_room = true;
+  note_out_of_room();
   return 0;
 }

@@ -40,9 +40,11 @@ void forget_indexes(int db);  // of table_indexes: an undone change may have mad
 // keys.
 void confirm_indexes(int db, bool look_was_good);
 
-// Whether a change of this thread failed because its file couldn't grow. The second forgets it.
+// Whether a change of this thread found no room: its file couldn't grow, or an index got no block. The second
+// forgets it.
 bool is_out_of_room();
 bool take_out_of_room();
+void note_out_of_room();
 constexpr char out_of_room_text[] = "You are almost out of room";  // and so on
 
 std::uint64_t kelexpand(int db, std::uint64_t allocated, std::uint64_t needed);

@@ -140,12 +140,17 @@ DMA allocate(view& v, int size, bool fresh) {
   return at ? at : cut_new(v, size, 2);
 }
 
+// A record whose key finds no block mustn't be written either: nobody would find it.
 DMA allocate_block(view& v, bool fresh) {
-  if (!v.header() || mark_has_sunk(v, 1)) return 0;
-  DMA at = fresh ? 0 : take_free_block(v);
-  if (!at) at = cut_new(v, page_size, page_size);
+  DMA at = 0;
+  if (v.header() && !mark_has_sunk(v, 1)) {
+    at = fresh ? 0 : take_free_block(v);
+    if (!at) at = cut_new(v, page_size, page_size);
+  }
   static const std::uint8_t zeros[page_size] = {};
-  return at && v.write(at, page_size, zeros) ? at : 0;
+  if (at && v.write(at, page_size, zeros)) return at;
+  note_out_of_room();
+  return 0;
 }
 
 void release(view& v, DMA data, int size) {

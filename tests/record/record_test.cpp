@@ -271,6 +271,25 @@ TEST_F(a_company, hands_out_no_space_while_an_older_header_stands) {
               "Can't write record"};
 }
 
+// Else the record would be there, and nobody could find it.
+TEST_F(a_company, that_has_no_room_for_a_key_keeps_the_record_as_it_was) {
+  for (int n = 100; n < 300; ++n) add(("thing " + std::to_string(n)).c_str());
+  const mlDMA last = find("thing 299");
+  std::uint64_t before = 0;
+  kelin(db, offsetof(file_header, high_water), sizeof before, &before);
+  const std::uint64_t full = last_position - 1000;
+  put_in_header(offsetof(file_header, high_water), sizeof full, &full);
+  record_ptr r(rcredl(db, last));
+  occ_put_text(r.get(), 1, 1, "thing 001");  // as long as before, but among others in a full block
+  EXPECT_EQ(rcwrtd(db, r), 0u);
+  EXPECT_EQ(text_of(last), "thing 299");
+  EXPECT_EQ(find("thing 299"), last);
+  put_in_header(offsetof(file_header, high_water), sizeof before, &before);
+  get_global_record()->slots[db].high_water = before;
+  EXPECT_EQ(messages.back(), "Can't write record");
+  expected = messages;
+}
+
 TEST_F(a_company, of_the_former_version_gets_its_indexes_built_when_it_is_opened) {
   const mlDMA at = add("kept");
   {
