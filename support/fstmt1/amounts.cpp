@@ -87,6 +87,7 @@ struct filter {
 struct open_column {
   const form_column* is;
   std::vector<amount>* sums;
+  std::vector<amount>* of_parts;
   int first, last;
   bool minus = false;
   std::vector<filter> by_line;              // by form line; empty: everything counts
@@ -100,7 +101,7 @@ struct adder {
   std::vector<open_column> columns;
   bool without_closing;
   cash_basis cash{db};
-  lines_by_account targets = lines_of_accounts(s, company);
+  lines_by_account targets = lines_of_accounts(s, company), headings = headings_with_centres(s, company);
 
   bool names_centre(const posting& p, const std::set<std::pair<int, mlDMA>>& list) const {
     if (list.empty()) return true;
@@ -142,10 +143,15 @@ struct adder {
     if (found == targets.end() || !cents) return;
     if (!names_centre(p, s.selected) || !names_centre(p, c.centres)) return;
     const auto has = [&p](mlDMA centre) { return has_centre(p, centre); };
-    for_lines_with(s, found->second, has, [&](int n) {
-      if (!c.by_line.empty() && !c.by_line[s.lines[n].form_line].takes(p, kinds)) return;
-      (*c.sums)[n] += c.minus ? -cents : cents;
-    });
+    const auto add_into = [&](std::vector<amount>& sums, const std::vector<int>& lines) {
+      for_lines_with(s, lines, has, [&](int n) {
+        if (!c.by_line.empty() && !c.by_line[s.lines[n].form_line].takes(p, kinds)) return;
+        sums[n] += c.minus ? -cents : cents;
+      });
+    };
+    add_into(*c.sums, found->second);
+    if (const auto heading = headings.find(p.account); heading != headings.end())
+      add_into(*c.of_parts, heading->second);
   }
 
   void add_paid_part(open_column& c, const ledger_entry& invoice, std::uint32_t kinds) {
@@ -233,7 +239,7 @@ std::optional<std::vector<amount>> stored_balances(adder& a, const open_column& 
   const int latest = last_day_of(a.db);
   if (latest - c.last >= c.last - first_day_of(a.db)) return {};
   std::vector<amount> sums(a.s.lines.size());
-  open_column since{c.is, &sums, c.last + 1, latest, true};
+  open_column since{c.is, &sums, nullptr, c.last + 1, latest, true};
   const bool known = all_or_nothing(a.db, [&] {
     journal_progress progress{.silent = true};
     std::fill(sums.begin(), sums.end(), 0);
@@ -269,7 +275,7 @@ adder adder_for(statement& s, int company) {
 }
 
 open_column open(statement& s, const form_column& c, int first, int last) {
-  open_column opened{&c, &s.sums[c.amounts], first, last};
+  open_column opened{&c, &s.sums[c.amounts], &s.of_parts[c.amounts], first, last};
   opened.by_line = filters_of(s, c);
   if (c.centres.empty()) return opened;
   opened.centres = centres_of(s, c.centres);
@@ -326,6 +332,28 @@ lines_by_account lines_of_accounts(const statement& s, int company) {
   return found;
 }
 
+static bool is_heading_with_centres(const statement& s, int part, int total) {
+  const line_entry& e = s.lines[total];
+  return e.account && e.centre == all_centres && e.form_line != s.lines[part].form_line;
+}
+
+lines_by_account headings_with_centres(const statement& s, int company) {
+  lines_by_account found;
+  for (const auto& [account, lines] : lines_of_accounts(s, company))
+    for (const int part : lines)
+      for (int total = s.lines[part].total; total; total = s.lines[total].total) {
+        if (!is_heading_with_centres(s, part, total)) continue;
+        std::vector<int>& headings = found[account];
+        if (std::ranges::count(headings, total)) continue;
+        int first = total;
+        while (first && s.lines[first - 1].account == s.lines[total].account &&
+               s.lines[first - 1].form_line == s.lines[total].form_line)
+          --first;
+        for (; first <= total; ++first) headings.push_back(first);
+      }
+  return found;
+}
+
 // Where the accounts of a line are a part of another line's, it has its own sum all the same. 0: it has none.
 static int own_sum(const statement& s, int n) {
   const int line = s.lines[n].form_line;
@@ -335,16 +363,22 @@ static int own_sum(const statement& s, int n) {
 }
 
 // A total stands behind its parts, so one pass carries amounts up whole chains. The centres of an account are
-// in its own line already.
+// in its own line already. A heading account with centres hands on all that its parts have, but shows what
+// they have there.
 static void add_up_totals(statement& s) {
-  for (std::vector<amount>& sums : s.sums)
-    for (std::size_t n = 0; n < s.lines.size(); ++n) {
+  for (int column = 0; column < s.amount_columns; ++column) {
+    std::vector<amount>& sums = s.sums[column];
+    std::vector<amount> handed_on(sums.size());
+    for (int n = 0; n < std::ssize(s.lines); ++n) {
       const line_entry& e = s.lines[n];
       const bool one_centre = e.centre && e.centre != all_centres;
       if (!e.total || one_centre) continue;
       sums[e.total] += sums[n];
-      if (const int own = own_sum(s, static_cast<int>(n))) sums[own] += sums[n];
+      handed_on[e.total] += is_heading_with_centres(s, n, e.total) ? sums[n] : 0;
+      if (const int own = own_sum(s, n)) sums[own] += sums[n];
     }
+    for (std::size_t n = 0; n < sums.size(); ++n) sums[n] += s.of_parts[column][n] - handed_on[n];
+  }
 }
 
 static void add_up_centres(statement& s) {
@@ -372,6 +406,7 @@ bool add_schedules(statement&, journal_progress&);
 
 bool sum_postings(statement& s) {
   s.sums.assign(s.amount_columns, std::vector<amount>(s.lines.size()));
+  s.of_parts = s.sums;
   journal_progress progress;
   for (int company = 1; company < std::ssize(s.companies); ++company)
     if (!s.companies[company].skipped && !sum_company(s, company, progress)) return false;

@@ -86,6 +86,7 @@ struct statement {
   std::vector<form_column> columns;  // [0] is unused
   int amount_columns = 0;
   std::vector<std::vector<amount>> sums;     // by amount column and line entry
+  std::vector<std::vector<amount>> of_parts;  // what heading accounts with centres have from their parts
   std::vector<std::vector<double>> amounts;  // the same, from the formulas on
   std::vector<double> z = std::vector<double>(registers);
 

@@ -43,6 +43,8 @@ struct cash_basis {
 // Line entries by account.
 using lines_by_account = std::unordered_map<mlDMA, std::vector<int>>;
 lines_by_account lines_of_accounts(const statement&, int company);
+// Other lines, of a heading account and some centres, that the account is a part of.
+lines_by_account headings_with_centres(const statement&, int company);
 
 // Gives those lines of an account in which something counts that `names` centres: the whole account's, those
 // of the centres, and the sum behind these, which has it once however many of them are named.

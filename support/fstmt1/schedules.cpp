@@ -47,7 +47,7 @@ struct schedule_reader {
     return sum;
   }
 
-  void add(const account_entry& a, const std::vector<int>& targets) {
+  void add(const account_entry& a, const std::vector<int>& targets, const std::vector<int>& headings) {
     const record_ptr account(rcred(db, a.address));
     for (int n = 1, count = occ_count_values(account.get(), gl::value::schedule); n <= count; ++n) {
       const int from = day_in(account.get(), gl::text::schedule_from, n),
@@ -67,6 +67,7 @@ struct schedule_reader {
         return one == no_centre ? centre.empty() : is_listed({{company, one}}, centre);
       };
       for_lines_with(s, targets, is_for, [&](int line) { s.sums[column.amounts][line] += cents; });
+      for_lines_with(s, headings, is_for, [&](int line) { s.of_parts[column.amounts][line] += cents; });
     }
   }
 };
@@ -79,13 +80,14 @@ bool add_schedules(statement& s, journal_progress& progress) {
     for (int company = 1; company < std::ssize(s.companies); ++company) {
       if (!c.companies[company]) continue;
       const lines_by_account targets = lines_of_accounts(s, company);
+      lines_by_account headings = headings_with_centres(s, company);
       schedule_reader r{s, c, company, s.companies[company].db, s.text(form_text::schedule, 1)};
       if (!c.centres.empty()) r.centres = centres_of(s, c.centres);
       for (const account_entry& a : s.accounts) {
         const auto lines = targets.find(a.address);
         if (a.company != company || lines == targets.end()) continue;
         if (!progress.goes_on()) return false;
-        r.add(a, lines->second);
+        r.add(a, lines->second, headings[a.address]);
       }
       // The plan of a balance goes on from what the accounts had when it began.
       if (r.is_balance() && r.begins && !add_balances(s, company, c, r.begins, progress)) return false;

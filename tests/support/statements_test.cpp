@@ -677,6 +677,25 @@ TEST_F(statements, add_several_companies_up) {
   disk_remove(other.c_str());
 }
 
+TEST_F(statements, have_in_a_heading_account_of_one_center_what_its_parts_have_there) {
+  post(day("03012026"), {{10000, accounts["1010"], {centres[".10"]}},
+                         {5000, accounts["1010"], {centres[".20"]}},
+                         {3000, accounts["1020"]},
+                         {-18000, accounts["3010"]}});
+  const mlDMA plan = add(schedule::table, {"PLAN", "04012026", "04302026", "0", "70"});
+  edit(accounts["1010"], [&](record_buffer* r) {
+    for (const int n : {1, 2}) {
+      occ_put_text2(r, gl::text::schedule_from, n, "04012026");
+      occ_put_text2(r, gl::text::schedule_to, n, "04302026");
+      occ_put_text2(r, gl::text::schedule_code, n, n == 1 ? ".10" : ".20");
+      occ_put_value(r, gl::value::schedule, n, plan);
+    }
+  });
+  const std::vector<std::string> lines = {"1010|Drawer|2", "1020|Bank|2", "1000|Cash|2||.10"};
+  EXPECT_EQ(words(rows_of(make_form("L", lines, {"Name|1", "Sum|U", "Plan|5|Y"}), day("12312026"))),
+            "1010 15000 14000\n1020 3000 0\n.10 10000 7000\nCash 10000 7000\n");
+}
+
 // What the year began with is worked out from two columns, the balance and what was posted.
 TEST_F(statements, have_what_is_filed_meanwhile_in_all_columns_or_in_none) {
   constexpr int entries = 40;
