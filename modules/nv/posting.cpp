@@ -294,6 +294,11 @@ bool is_layaway(const record_buffer* invoice) {
   return fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered;
 }
 
+charge_line charge_on(const filing& f, int line) {
+  return {occ_value(f.record.get(), nv::value::billed, line),
+          static_cast<int>(number_in(f.record.get(), nv::text::billed_line, line))};
+}
+
 struct entry : journal_entry {
   explicit entry(const filing& of) : f(of), m(invoice_of(of.notes)) {
     for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
@@ -321,6 +326,11 @@ struct entry : journal_entry {
     if (!a.job) a.job = sold_for.job_of(item, sold_on(line));
     return a;
   }
+  // What a job's bill sells stands in the journal under the job whose screen counts it.
+  composite_account as_billed(composite_account a, int line) {
+    if (occ_value(f.record.get(), nv::value::job, 1)) a.job = billed_for.of(charge_on(f, line), a.job);
+    return a;
+  }
 
   // What goods that a memo brings have cost on the invoice that it credits.
   std::optional<amount> cost_credited(const stock_lines& lines, int line, amount quantity, amount unit_cost) {
@@ -339,6 +349,7 @@ struct entry : journal_entry {
   credited_parts sold_for{m, credited.get()};
   costs_of_sold costs_sold;
   bool follows_departments = false;
+  jobs_of_bill billed_for{m.database, f.record.get()};
   std::vector<int> lines_sold;                  // of the invoice that is credited, for each of the memo's
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
   column last_cost_lines;                       // behind those of a kit's components
@@ -355,15 +366,14 @@ bool was_shipped_before(const filing& f, int line) {
 // A line that a job has billed takes out of the work in progress what lies there for it, to the cent and
 // whatever quantity the customer is told.
 std::optional<cost_in_progress> cost_of_job(const filing& f, int line) {
-  const charge_line charge{occ_value(f.record.get(), nv::value::billed, line),
-                           static_cast<int>(number_in(f.record.get(), nv::text::billed_line, line))};
+  const charge_line charge = charge_on(f, line);
   if (!charge.document) return std::nullopt;
   return cost_of_charge(f.notes.database, charge);
 }
 
 void post_cost(entry& e, int line, const composite_account& cost_account, const composite_account& from,
                amount cost) {
-  e.cost_lines.put_number(line, e.add(cost_account, cost));
+  e.cost_lines.put_number(line, e.add(e.as_billed(cost_account, line), cost));
   e.stock_lines.put_number(line, e.add(from, -cost));
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }
@@ -424,7 +434,8 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
   amount sum = 0;
   for (int line = 1; line <= last; ++line) {
     if (const amount sold = amounts.number(line)) {
-      e.sales_lines.put_number(line, e.add(e.as_sold(e.account(m.at.sales_account, line), line), -sold));
+      const composite_account sales = e.as_sold(e.account(m.at.sales_account, line), line);
+      e.sales_lines.put_number(line, e.add(e.as_billed(sales, line), -sold));
       sum += sold;
     }
     const bool typed_cost = stock.has_typed_cost(line);

@@ -1,4 +1,6 @@
 // Where the money goes: the fields of the accounts, and the terms.
+#include "alerts/alerts.h"
+#include "jobcost/charges.h"
 #include "life.h"
 #include "lines.h"
 #include "modules/document/centres.h"
@@ -34,6 +36,17 @@ static void move_costs(const nv_block& m, const composite_account& before, const
   }
 }
 
+// What was billed for a job stays there, whichever other one is typed.
+static void keep_job_billed(const nv_block& m, composite_account& a, int line) {
+  const field billed = labelled("JBL");
+  if (!a.job || !occ_value(m.working_record, nv::value::job, 1)) return;
+  const charge_line charge{billed ? billed.link(line) : 0, billed ? static_cast<int>(billed.number(line)) : 0};
+  const mlDMA job = jobs_of_bill(m.database, m.working_record).of(charge, a.job);
+  if (job == a.job) return;
+  a.job = job;
+  show_alert(alert::plain, ("This is billed for job " + get::number_of(T_JOB, job) + ", and stays there.").c_str());
+}
+
 void move_centres(const nv_block& m, const composite_account& to) {
   for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account, m.own.tax_account,
                          m.own.cash_account, m.at.receivable_account})
@@ -53,7 +66,10 @@ int account_field() {
     refuse(m.account_refused, f, line);
     return 0;
   }
-  if (f == m.at.sales_account) move_costs(m, f.account(line), a, line);
+  if (f == m.at.sales_account) {
+    keep_job_billed(m, a, line);
+    move_costs(m, f.account(line), a, line);
+  }
   if (f == m.own.centres) {
     if (m.doc_address) move_centres(m, a);
     take_centres(f, a);

@@ -201,6 +201,14 @@ std::set<mlDMA> jobs_charged_on(int db, const record_buffer* invoice) {
   return jobs;
 }
 
+mlDMA job_charged(int db, const charge_line& charge) {
+  const record_ptr document(charge.document ? rcred(db, charge.document) : nullptr);
+  if (!document) return 0;
+  const billing_fields fields = fields_of(document.get());
+  const record_ptr journal = fields.journal ? journal_of(db, document.get(), fields.journal) : nullptr;
+  return charged_lines{document.get(), fields, nullptr, journal.get()}.job(charge.line);
+}
+
 // An invoice and its entry, in which costs of lines change. A line's cost and its work in progress are posted
 // alike, so that the entry balances whatever they are.
 struct billing_invoice {
@@ -322,6 +330,15 @@ void charge_totals::add(const charging_document& d) {
   }
 }
 
+jobs_of_bill::jobs_of_bill(int in, const record_buffer* bill)
+    : db(in), invoice(bill), made_from(occ_value(bill, nv::value::job, 1)) {}
+
+mlDMA jobs_of_bill::of(const charge_line& charge, mlDMA typed) {
+  if (const mlDMA job = job_charged(db, charge)) return job;
+  if (typed && typed != made_from && !charged) charged = jobs_charged_on(db, invoice);
+  return typed && (typed == made_from || charged->contains(typed)) ? typed : made_from;
+}
+
 void charge_totals::add_invoices(int db) {
   std::set<mlDMA> all = invoices;
   for (const mlDMA address : invoices) {
@@ -333,14 +350,11 @@ void charge_totals::add_invoices(int db) {
     const record_ptr invoice(address ? rcred(db, address) : nullptr);
     if (!invoice || fixed_int(invoice.get(), nv::fixed::flags) & nv::flags::voided) continue;
     const record_ptr journal = journal_of(db, invoice.get(), nv::value::journal);
-    const mlDMA made_from = occ_value(invoice.get(), nv::value::job, 1);
-    std::optional<std::set<mlDMA>> charged;  // seldom asked for
+    jobs_of_bill of_bill(db, invoice.get());
     const auto posted = [&](int postings, int line) {
       const int posting = posting_of(invoice.get(), postings, line);
       if (!posting || occ_value(invoice.get(), nv::value::billed, line)) return amount{0};
-      mlDMA job = occ_value(journal.get(), tj::value::job, posting);
-      if (job && job != made_from && !charged) charged = jobs_charged_on(db, invoice.get());
-      if (!job || (job != made_from && !charged->contains(job))) job = made_from;
+      const mlDMA job = of_bill.of({}, occ_value(journal.get(), tj::value::job, posting));
       return jobs.contains(job) ? number_in(journal.get(), tj::text::amount, posting) : 0;
     };
     for (int line = occ_count(invoice.get(), nv::text::sales_posting); line; --line)

@@ -81,6 +81,19 @@ struct charge_line {
   auto operator<=>(const charge_line&) const = default;
 };
 std::vector<charge_line> charges_on(const record_buffer* invoice);  // line by line; 0: the line bills none
+// For which job a line of an invoice that was made from one counts: as charge_totals has it. `typed`: that of
+// the line's account.
+class jobs_of_bill {
+ public:
+  jobs_of_bill(int db, const record_buffer* invoice);
+  mlDMA of(const charge_line&, mlDMA typed);
+
+ private:
+  int db;
+  const record_buffer* invoice;
+  mlDMA made_from;
+  std::optional<std::set<mlDMA>> charged;  // seldom asked for
+};
 // Where those that the invoice has billed stand now: their documents may have got lines above them since.
 void follow_charges(int db, mlDMA invoice, std::vector<charge_line>&);
 bool bill_charges(int db, std::vector<charge_line>, mlDMA invoice, const char* date, bool again = false);
