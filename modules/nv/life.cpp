@@ -71,7 +71,7 @@ void blanked(document_block& b) {
   m.ar_account = m.default_ar_account;
   forget_customer(m);
   forget_payments(m);
-  m.credit_warned = m.order_repeats = m.in_stored_currency = false;
+  m.credit_warned = m.order_repeats = m.in_stored_currency = m.is_no_memo = false;
   m.brought_by = 0;
   m.own.order_date.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
@@ -267,7 +267,7 @@ constexpr document invoice_document{
 };
 
 void keep_memo_terms(nv_block& m) {
-  const bool is_one = m.screen->mode == invoice_screen::memos || named_sale(m) ||
+  const bool is_one = (m.screen->mode == invoice_screen::memos && !m.is_no_memo) || named_sale(m) ||
                       (m.at_till && is_credit_memo(m.working_record));
   if (!is_one || m.terms.flags & (terms_flag::credit_memo | terms_flag::debit_memo)) return;
   m.at.terms.put(read_terms(m, m.at.terms.text() + ",CRMEMO"));

@@ -69,6 +69,7 @@ struct nv_block : sale_block, till_state {
   std::size_t brought;      // the lines as it has brought them, in short
   std::size_t credited;     // the invoice that a new memo names, as it was then, in short
   bool is_memo_by_name;     // it would be an invoice if it named none
+  bool is_no_memo;          // though it stands on the screen of memos
   composite_account receivable_of_sale;  // then
 };
 

@@ -65,6 +65,7 @@ bool is_owed_in_spite_of(const terms_block& terms, const nv_block& m) {
 }
 
 void show_terms(nv_block& m) {
+  m.is_no_memo = !is_memo(m.working_record);
   m.at.terms.put(stored_terms(m));
   read_terms(m, m.at.terms.text());
   m.credit_memo_terms = has_memo_terms(m);

@@ -175,9 +175,21 @@ static void follow_fetching(const nv_block& m) {
     m.at.date.put_day(fetched ? m.today_day : put_down);
 }
 
+// Whoever has made a credit memo of an invoice by mistake gets that back.
+static void offer_invoice(nv_block& m) {
+  terms_block typed;
+  terms_text(terms_mode::read, m.at.terms.text().c_str(), &typed, nullptr, 0);
+  if (m.screen->mode != invoice_screen::memos || !was_edited() || !is_credit_memo(m.working_record) ||
+      named_sale(m) || typed.flags & (terms_flag::credit_memo | terms_flag::debit_memo | terms_flag::repair))
+    return;
+  m.is_no_memo = ask_yes_no(message::caution, "These are the terms of an invoice.\xFE"
+                                              "Charge the customer with it instead of crediting him");
+}
+
 int terms_field() {
   nv_block& m = invoice_block();
   if (!may_change(m)) return 0;
+  offer_invoice(m);
   take_terms(m, allowed_terms(m, m.at.terms.text()));
   if (!named_sale(m)) m.is_memo_by_name = false;
   follow_fetching(m);

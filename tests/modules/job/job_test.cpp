@@ -89,11 +89,20 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(occ_count_values(read_job("J200").get(), job::value::invoices), 0);
 }
 
-// Only voiding that gives the charges back.
+// And back. Only voiding that gives the charges back.
 TEST_F(jobs, keep_a_bill_that_was_turned_into_a_credit_memo) {
   ASSERT_EQ(company.play(day()), "");
-  ASSERT_EQ(company.play(on_nv("1001") + "go TR\nenter CRMEMO\npress F10\nexpect @ = Add:\n"), "");
+  const std::string to_memo = on_nv("1001") + "go TR\nenter CRMEMO\npress F10\nexpect @ = Add:\n";
+  ASSERT_EQ(company.play(to_memo), "");
   EXPECT_EQ(company.check(), "");
+  ASSERT_EQ(company.play(june + "pass un-pay it first | Y\nopen ARMEMO\n" + recall("1001") +
+                         "go TR\nenter NET 30\n" + told("terms of an invoice", "Y") +
+                         "go DS:2\nenter Rakes\npress F10\nexpect @ = Add:\n" + on_nv("1001") +
+                         "expect TR = NET 30\nexpect GT = 850.00\n"),
+            "");
+  EXPECT_EQ(accounts(), sold);
+  EXPECT_EQ(company.check(), "");
+  ASSERT_EQ(company.play(to_memo), "");
   ASSERT_EQ(company.play(june + "pass un-pay it first | Y\nopen ARMEMO\n" + recall("1001") + undone("V") +
                          "expect @ = Add:"),
             "");
