@@ -184,6 +184,20 @@ amount add_lines(const job_invoice& i, record_buffer* invoice, entry& e) {
   return owed;
 }
 
+// Each department is owed what it has sold, so that it balances by itself.
+void share_receivable(entry& e, const composite_account& receivable) {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  if (receivable.centres[0] || !user_has_module(area::first_centre_postings)) return;
+  std::map<mlDMA, amount> sold;
+  for (int line = e.to.sales.lines(); line; --line)
+    if (const auto posting = static_cast<std::size_t>(e.to.sales.number(line)))
+      sold[e.lines[posting - 1].part[0]] -= e.lines[posting - 1].amount;
+  sold.erase(0);
+  centre_shares shares{e};
+  for (const auto& [centre, owed] : sold) shares.give(receivable.account, centre, owed);
+  shares.take_from_none();
+}
+
 mlDMA post(const job_invoice& i, entry& e) {
   const bool complete = std::ranges::all_of(e.lines, [](const posting_line& l) { return l.account; });
   if (!complete) return 0;
@@ -261,7 +275,9 @@ bool write(job_invoice& i) {
   entry e{{}, i, columns};
   const amount owed = add_lines(i, invoice.get(), e);
   columns.put_into(invoice.get());
-  put_number_in(invoice.get(), nv::text::account_posting, 1, e.add(receivable_for(i), owed));
+  const composite_account receivable = receivable_for(i);
+  put_number_in(invoice.get(), nv::text::account_posting, 1, e.add(receivable, owed));
+  share_receivable(e, receivable);
   const mlDMA journal = post(i, e);
   if (!journal) return refuse(i, "Account error");
   occ_put_value(invoice.get(), nv::value::journal, 1, journal);

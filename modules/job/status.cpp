@@ -32,14 +32,13 @@ const char* why_no_sub_job(const job_block& b, const record_buffer* sub) {
   const mlDMA address = head_of(sub)->address, own = b.doc_address,
               master = occ_value(sub, job::value::master, 1);
   const bool own_class = flags_from_text(b.at.flags.text().c_str()) & job::flags::class_job;
-  if (own_class && !is_class(sub)) return "This job is a class. All sub-jobs must also be classes";
   if (is_class(sub) && !own_class) return nullptr;  // it becomes a job of its own
   if (master && master != own && read_of(b.database, T_JOB, master))
     return "This is already a sub-job of another job";
   if (address == b.at.master.link()) return "This job is our master job";
   if (address == own) return "This job can't be a sub-job to itself";
   if (is_above(b.database, address, b.at.master.link())) return "This job is one of our master jobs";
-  return nullptr;
+  return own_class && !is_class(sub) ? "This job is a class. All sub-jobs must also be classes" : nullptr;
 }
 
 void clear_sub_job(const job_block& b, int line) {

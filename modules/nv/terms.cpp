@@ -40,11 +40,13 @@ static void move_costs(const nv_block& m, const composite_account& before, const
 static void keep_job_billed(const nv_block& m, composite_account& a, int line) {
   const field billed = labelled("JBL");
   if (!a.job || !occ_value(m.working_record, nv::value::job, 1)) return;
-  const charge_line charge{billed ? billed.link(line) : 0, billed ? static_cast<int>(billed.number(line)) : 0};
+  const charge_line charge{billed ? billed.link(line) : 0,
+                           billed ? static_cast<int>(billed.number(line)) : 0};
   const mlDMA job = jobs_of_bill(m.database, m.working_record).of(charge, a.job);
   if (job == a.job) return;
   a.job = job;
-  show_alert(alert::plain, ("This is billed for job " + get::number_of(T_JOB, job) + ", and stays there.").c_str());
+  show_alert(alert::plain,
+             ("This is billed for job " + get::number_of(T_JOB, job) + ", and stays there.").c_str());
 }
 
 void move_centres(const nv_block& m, const composite_account& to) {
@@ -182,8 +184,9 @@ static void offer_invoice(nv_block& m) {
   if (m.screen->mode != invoice_screen::memos || !was_edited() || !is_credit_memo(m.working_record) ||
       named_sale(m) || typed.flags & (terms_flag::credit_memo | terms_flag::debit_memo | terms_flag::repair))
     return;
-  m.is_no_memo = ask_yes_no(message::caution, "These are the terms of an invoice.\xFE"
-                                              "Charge the customer with it instead of crediting him");
+  m.is_no_memo = ask_yes_no(message::caution,
+                            "These are the terms of an invoice.\xFE"
+                            "Charge the customer with it instead of crediting him");
 }
 
 int terms_field() {

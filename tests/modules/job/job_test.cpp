@@ -114,14 +114,35 @@ TEST_F(jobs, keep_a_bill_that_was_turned_into_a_credit_memo) {
 // Rakes for 100.00, and the 100.00 beyond what was charged.
 TEST_F(jobs, are_billed_for_what_they_were_charged_whatever_account_has_it) {
   ASSERT_EQ(company.play(day()), "");
-  EXPECT_EQ(company.play(on_nv("1001") +
-                         "expect DS:5 = Contract amount\ngo AC:2\nenter 4040+J100\n" +
+  EXPECT_EQ(company.play(on_nv("1001") + "expect DS:5 = Contract amount\ngo AC:2\nenter 4040+J100\n" +
                          told("billed for job J200") + "go AC:5\nenter 4040+J100\n" +
-                         told("billed for job J200") + "press F10\nexpect @ = Add:\n" +
-                         on_nv("1001") + "expect AC:2 = 4040+J200\nexpect AC:5 = 4040+J200\n" +
-                         open_job + job("J200") + "expect AP = 850.00\n" + job("J100") + "expect AP empty\n"),
+                         told("billed for job J200") + "press F10\nexpect @ = Add:\n" + on_nv("1001") +
+                         "expect AC:2 = 4040+J200\nexpect AC:5 = 4040+J200\n" + open_job + job("J200") +
+                         "expect AP = 850.00\n" + job("J100") + "expect AP empty\n"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(jobs, of_a_department_are_owed_to_it) {
+  put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
+  ASSERT_EQ(company.play(june +
+                         "open JOB\nenter J1\ngo OW\nenter BAKER\ngo GP\nenter .10\npress F10\n"
+                         "expect @ = Add:\nopen INVJOB\nenter 4 | RAKE | 1230+J1\nclick Billing\ngo JAM:1\n"
+                         "enter 100.00\npress F10\nexpect @ = Add:\n" +
+                         open_job + job("J1") + "click Billing\ngo SA\npress F7\n" +
+                         told("Selected for this billing") +
+                         "expect screen NV\nopen CR\nenter BAKER | 1001\nexpect AM:1 = 100.00\n"
+                         "press F10\nexpect @ = Add:\n"),
+            "");
+  for (const mlDMA document : {all(T_INVOICE).front(), all(T_CR).front()}) {
+    const record_ptr journal =
+        read_of(db, T_TJ, occ_value(record_ptr(rcred(db, document)).get(), nv::value::journal, 1));
+    figures sums;
+    for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+      add(sums, name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n)),
+          number_in(journal.get(), tj::text::amount, n));
+    EXPECT_EQ(sums, figures{});
+  }
 }
 
 // Pike pays cash, and has a receivable account of his own.
