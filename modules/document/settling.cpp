@@ -150,12 +150,28 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
   return post_later(f, later);
 }
 
+static void change_worth_of(int db, mlDMA address, amount cents) {
+  record_ptr item = lock_of(db, T_ITEM, address);
+  if (!item) return;
+  get::change_worth(item.get(), cents);
+  rcwrtd(db, item);
+}
+
+void beside_cost::add(std::string& taken, amount cents) {
+  get::removal gone = get::removal_in(taken);
+  if (gone.empty()) return;
+  gone.back().cents += cents;
+  of_items[gone.back().item] += cents;
+  taken = get::text_of(gone);
+}
+
+void beside_cost::lose(int db) const {
+  for (const auto& [item, cents] : of_items) change_worth_of(db, item, -cents);
+}
+
 void take_back_settled(const filing& f, int settled) {
   for (const settled_item& of : settled_in(f.old_record.get(), settled))
-    if (record_ptr item = lock_of(f.notes.database, T_ITEM, of.item)) {
-      get::change_worth(item.get(), of.cents);
-      rcwrtd(f.notes.database, item);
-    }
+    change_worth_of(f.notes.database, of.item, of.cents);
 }
 
 void post_components(const filing& f, journal_entry& e, const std::string& taken, mlDMA kit,

@@ -7,6 +7,9 @@
 // period is over, it is posted on the day of the correction. What a late bill settles for sales after its date
 // is posted on their days (later_sales.h).
 #pragma once
+#include <map>
+#include <string>
+
 #include "journal.h"
 
 constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post no cost
@@ -15,6 +18,12 @@ constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post 
 // keeps what was posted. After the goods are moved. False: it can't be posted.
 bool settle_stock(const filing&, journal_entry&, int taken, int settled);
 amount settled_for(const record_buffer* document, int settled, mlDMA item);  // what it has posted
+// What the books lose more than goods have cost that go at a typed value. It comes back with the goods.
+struct beside_cost {
+  std::map<mlDMA, amount> of_items;
+  void add(std::string& taken, amount cents);  // to the goods of a line, which have just gone
+  void lose(int db) const;                     // when all lines have moved; settle_stock posts it then
+};
 // What the stored version has posted. Before its goods are taken back.
 void take_back_settled(const filing&, int settled);
 // A kit is posted to its own inventory account. Components that lie in others leave those, or come there, in

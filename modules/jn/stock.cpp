@@ -3,7 +3,6 @@
 #include <set>
 
 #include "alerts/alerts.h"
-#include "get/taken_goods.h"
 #include "jn.h"
 #include "modules/document/arrival.h"
 #include "modules/document/settling.h"
@@ -72,17 +71,6 @@ void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
 amount value_of(const document_block& b, stock_line l, amount quantity) {
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   return scaled_product(quantity, move(b, l, quantity, nullptr), per_cent);
-}
-
-// The books lose these cents more than the goods that have just gone had cost. They come back with the goods.
-void lose_beside_cost(const document_block& b, stock_line& l, amount cents) {
-  get::removal gone = get::removal_in(l.taken);
-  record_ptr item = gone.empty() ? nullptr : lock_of(b.database, T_ITEM, gone.back().item);
-  if (!item) return;
-  get::change_worth(item.get(), -cents);
-  rcwrtd(b.database, item);
-  gone.back().cents += cents;
-  l.taken = get::text_of(gone);
 }
 
 // A line that is filed again gets first what its stored version took out of the stock. What it brings stands
@@ -155,6 +143,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   const record_buffer* entry = f.record.get();
   const column quantities(entry, jn::text::quantity);
   column taken;
+  beside_cost beside_costs;
   std::map<mlDMA, amount> costs;
   const amount arrival = arrival_of(f, jn::text::arrived);
   for (int line = 1; line <= quantities.lines(); ++line) {
@@ -170,18 +159,19 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
       show_alert(alert::plain, why.c_str());
       return false;
     }
-    const amount beside_cost = quantity < 0 ? posted - value_of(b, l, quantity) : 0;
+    const amount beside = quantity < 0 ? posted - value_of(b, l, quantity) : 0;
     if (move(b, l, quantity, quantity < 0 ? nullptr : &posted) < 0) {
       const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
       show_alert(alert::plain, why.c_str());
       return false;
     }
-    if (beside_cost) lose_beside_cost(b, l, -beside_cost);
+    if (beside) beside_costs.add(l.taken, -beside);
     if (posting) post_components(f, e, l.taken, l.item, account_of(e.lines[posting - 1]));
     taken.put(line, l.taken);
     if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
   }
   taken.put_into(f.record.get(), jn::text::taken);
+  beside_costs.lose(b.database);
   if (!settle_stock(f, e, jn::text::taken, jn::text::settled)) return false;
   tell_costs(f, costs);
   return true;

@@ -353,6 +353,7 @@ struct entry : journal_entry {
   std::vector<int> lines_sold;                  // of the invoice that is credited, for each of the memo's
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
   column last_cost_lines;                       // behind those of a kit's components
+  beside_cost beside_costs;
 };
 
 // A line that was shipped without posting a cost doesn't get one by being filed again.
@@ -378,9 +379,16 @@ void post_cost(entry& e, int line, const composite_account& cost_account, const 
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }
 
-// Goods that have cost nothing are posted too: whoever takes them back must know it.
+// A typed cost says nothing about the goods: the others stay worth what they have cost.
+void sell_at_typed_cost(entry& e, std::string& taken, amount posted) {
+  for (const get::taken_goods& goods : get::removal_in(taken)) posted -= goods.cents;
+  if (posted) e.beside_costs.add(taken, posted);
+}
+
+// Goods that have cost nothing are posted too: whoever takes them back must know it. `goes_at_typed`: they
+// are sold at a cost that somebody has typed.
 void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::optional<amount> cents,
-              const std::string& taken) {
+              std::string& taken, bool goes_at_typed) {
   const nv_block& m = e.m;
   composite_account cost_account = e.account(m.at.cost_account, line),
                     stock = e.account(m.at.stock_account, line);
@@ -400,7 +408,9 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::option
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
   cost_account = e.as_sold(cost_account, line);
   stock = e.as_sold(stock, line);
-  post_cost(e, line, cost_account, stock, cents.value_or(scaled_product(quantity, unit_cost, per_cent)));
+  const amount cost = cents.value_or(scaled_product(quantity, unit_cost, per_cent));
+  post_cost(e, line, cost_account, stock, cost);
+  if (goes_at_typed) sell_at_typed_cost(e, taken, cost);
   post_components(e.f, e, taken, occ_value(e.f.record.get(), nv::value::item, line), stock);
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }
@@ -471,13 +481,15 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     amount worth = -cents.value_or(0);
     const amount unit_cost = stock.move(rule | (cents ? stock_rule::posted_value : 0), line,
                                         staying[line] ? movement{} : moved, cost, from, &worth);
-    taken.put(line, from);
     if (!staying[line]) former.take(from);
     // The cost of a kit whose components are listed is on their lines.
     const bool is_opened_kit = role_of(stock.kits, stock.prices, line) == kit_role::kit;
-    if (!is_opened_kit || costs.number(line)) add_cost(e, line, moved.taken, unit_cost, cents, from);
+    if (!is_opened_kit || costs.number(line))
+      add_cost(e, line, moved.taken, unit_cost, cents, from, typed_cost && moved.taken > 0);
+    taken.put(line, from);
   }
   taken.put_into(e.f.record.get(), nv::text::taken);
+  e.beside_costs.lose(m.database);
   return sum;
 }
 

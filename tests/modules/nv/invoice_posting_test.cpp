@@ -306,6 +306,32 @@ TEST_F(invoice, with_typed_costs_leaves_the_stock_worth_what_it_was_when_it_is_v
   EXPECT_EQ(occ_count(read(T_ITEM, "SHOVEL").get(), inventory::text::stock), 1) << "all at 15.00";
 }
 
+// A shovel has cost 15.00, and the ledger loses that with it, whatever the clerk says that it has cost.
+TEST_F(invoice, with_a_typed_cost_leaves_the_ledger_with_what_the_stock_is_worth) {
+  const amount worth = worth_of_stock();
+  const std::string costs = "click Costs\ngo UC:1\nenter ";
+  for (const std::uint32_t rule : {stock_rule::oldest_first, stock_rule::newest_first,
+                                   stock_rule::standard_cost, stock_rule::average_cost}) {
+    record_ptr shovel = lock_of(db, T_ITEM, address_of(T_ITEM, "SHOVEL"));
+    put_fixed_int(shovel.get(), inventory::fixed::flags, rule);
+    rcwrtd(db, shovel);
+    const std::string again = "open NV\npress F2\nexpect @ = Select:\n";
+    for (const std::string& steps : {"open NV\nenter BAKER | | 3 | SHOVEL | 1 | STARTER\n" + costs +
+                                         "14.00\ngo UC:2\nenter 40\n" + filed,
+                                     again + "go QO:1\nenter 2\n" + filed, again + costs + "16.50\n" + filed,
+                                     again + "go BQ\nenter X" + std::to_string(rule) + "\n" + filed}) {
+      ASSERT_EQ(company.play(steps), "");
+      EXPECT_EQ(worth_of_stock() - worth, accounts()["1230"]) << rule << steps;
+    }
+    if (rule != stock_rule::average_cost) {
+      EXPECT_EQ(accounts()["1230"], -2 * 15'00 - 33'00) << rule << ", as the others have cost";
+    }
+    ASSERT_EQ(company.play(again + undone("V") + "expect @ = Add:"), "");
+    EXPECT_EQ(worth_of_stock(), worth) << rule;
+    EXPECT_EQ(accounts(), figures{}) << rule;
+  }
+}
+
 // Also those of an invoice from before it kept when it was filed.
 TEST_F(invoice, that_is_corrected_leaves_returned_goods_in_their_place) {
   const auto returned = [](const char* cost) {
