@@ -263,6 +263,7 @@ bool check_invoice(document_block& b) {
   if (!may_leave_payments(m, seed_invoice::value::receipts, m.at.customer.link()) ||
       !may_leave_memos(m, m.at.customer.link()))
     return false;
+  if (!m.at_till && !m.paying_by_card && !may_overpay(m.own, stored_cash(m))) return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);

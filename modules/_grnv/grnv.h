@@ -233,6 +233,7 @@ void show_at_till(invoice_block&);
 void settle_till(invoice_block&);          // the total has changed, or how it is paid
 void charge_at_till(invoice_block&);       // what was typed as paid at once or on account
 void pay_by_terms(invoice_block&);         // that were typed on the invoice screen
+amount stored_cash(const invoice_block&);  // that the stored version was paid with
 amount paid_before(const invoice_block&);  // by receipts and credits: only the rest is to be paid
 void name_cash_customer(invoice_block&);
 void begin_scan(invoice_block&);

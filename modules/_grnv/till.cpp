@@ -10,6 +10,11 @@
 #include "tables/name.h"
 #include "tables/tj.h"
 
+// What was handed over for a stored sale is in the drawer, also when the goods or the name are corrected.
+amount stored_cash(const invoice_block& m) {
+  return posted_amount(m.working_record, m.stored_tj, seed_invoice::text::cash_posting);
+}
+
 namespace {
 
 // On which he buys without paying. "": he doesn't.
@@ -53,11 +58,6 @@ void show_accounts(const invoice_block& m) {
   const bool only_cards = cards && cards == m.own.cash.number() && m.card_account.account;
   if (!now.account || now == m.cash_account || now == m.card_account)
     m.own.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
-}
-
-// What was handed over for a stored sale is in the drawer, also when the goods or the name are corrected.
-amount stored_cash(const invoice_block& m) {
-  return posted_amount(m.working_record, m.stored_tj, seed_invoice::text::cash_posting);
 }
 
 // Another total, or another customer: what is still open is paid in the usual way, until the cashier says

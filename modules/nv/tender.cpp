@@ -176,6 +176,10 @@ static bool follow_cash(nv_block& m) {
   return true;
 }
 
+bool may_overpay(const nv_block& m) {
+  return m.at_till || m.paying_by_card || may_overpay(m.own, in_document_currency(m, posted_cash(m)));
+}
+
 // The rule of the till: what the journal gets as paid was handed over, and no card number reaches a record.
 bool check_payments(nv_block& m) {
   const sale_fields& at = m.at;

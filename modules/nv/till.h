@@ -30,6 +30,7 @@ void charge_to_account(nv_block&);
 void settle_tender(nv_block&);  // the rows have changed: change due, terms and account follow
 void show_payment_accounts(const nv_block&);
 amount paid_before(const nv_block&);  // by receipts and credits: only the rest is to be paid
+bool may_overpay(const nv_block&);    // asks who has typed more cash than the invoice comes to
 bool check_payments(nv_block&);       // before every filing; false after telling why
 bool file_paid_sale(nv_block&);       // file_checked, and what follows a sale at the till
 int by_field();

@@ -301,6 +301,14 @@ bool may_pay_out(const std::string& what, amount more) {
   return more <= 0 || ask_yes_no(message::caution, question.c_str());
 }
 
+bool may_overpay(const till_fields& at, amount stored_cash) {
+  const amount more = -at.on_account.number(), cash = at.cash.number();
+  if (more <= 0 || cash <= 0 || cash == stored_cash) return true;
+  const std::string question = "The cash amount is " + money_text(more) + " more than the total.\xFE" +
+                               "Leave that on the customer's account";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, at.cash);
+}
+
 // Change comes out of what was paid in cash or by check.
 bool cards_give_no_change(const till_fields& at, amount total) {
   amount change = tendered(at) + at.on_account.number() - total, by_cards = 0;

@@ -102,6 +102,9 @@ amount added_by_key(const till_fields&);
 // What is left on a gift certificate or card is the customer's: the drawer gives that only when the cashier
 // agrees. The second asks about rows that no terminal has approved.
 bool may_pay_out(const std::string& what, amount);
+// On an invoice there is no change: what is paid beyond the total stays on the customer's account, if that is
+// meant. `stored_cash` was asked about before.
+bool may_overpay(const till_fields&, amount stored_cash);
 bool cards_give_no_change(const till_fields&, amount total);  // else the cursor goes there
 // Too little was typed, and left by what finishes the sale: the cashier sees first which row has the rest.
 bool shows_rest(const till_fields&, int row);

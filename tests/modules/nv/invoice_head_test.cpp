@@ -226,6 +226,28 @@ TEST_F(invoice_entry, cash_typed_after_card_terms_gave_way_lies_in_the_drawer) {
             "");
 }
 
+TEST_F(invoice_entry, more_cash_than_the_total_goes_on_account_only_when_that_is_meant) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 2 | SHOVEL
+    go CA
+    enter 535.00
+    press F10
+    message $481.50 more than the total
+    answer N
+    expect at CA
+    enter 60.00
+    press F10
+    message $6.50 more than the total
+    answer Y
+    expect NM empty
+    press F2
+    go BQ
+    enter X                       # that was told
+    press F10
+    expect NM empty)"),
+            "");
+}
+
 TEST_F(invoice_entry, a_hold_is_passed_with_authority_and_a_limit_is_told_once) {
   EXPECT_EQ(on_invoice(R"(
     enter DUNN
