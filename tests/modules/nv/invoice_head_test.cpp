@@ -84,6 +84,29 @@ TEST_F(invoice_entry, a_tax_rate_of_0_that_is_typed_stays) {
             "");
 }
 
+// Nothing is known of Wisconsin: the company's usual rate holds there, until somebody types another.
+TEST_F(invoice_entry, a_tax_rate_of_0_stays_also_where_the_place_has_none) {
+  EXPECT_EQ(
+      company.play("open AR\nenter BAKER\ngo STATE\nenter WI\npress F10\nexpect @ = Filed. Add:\npress F9\n"),
+      "");
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 10 | RAKE
+    expect GT = 212.00
+    go XR
+    enter 0
+    expect GT = 200.00
+    press F10
+    expect NM empty
+    press F2
+    go QO:1
+    enter 5
+    expect GT = 100.00
+    go XR
+    press Delete Enter
+    expect GT = 106.00)"),
+            "");
+}
+
 // 100.00 at 7 percent, and at 8 from 2027 on, also for a copy. The rate that somebody has typed stays.
 TEST_F(invoice_entry, the_tax_is_that_of_the_day) {
   EXPECT_EQ(company.play(R"(
