@@ -233,20 +233,53 @@ amount in_lot_units(const sheet_line& line, int db) {
   return quantity;
 }
 
+std::vector<sheet_line> received_for(const filing& f) {
+  const record_buffer* const invoice = f.record.get();
+  std::vector<sheet_line> all;
+  for (int n = occ_count_values(invoice, seed_invoice::value::receipt); n; --n)
+    if (const record_ptr sheet =
+            read_of(f.notes.database, T_PROCESS, occ_value(invoice, seed_invoice::value::receipt, n)))
+      std::ranges::copy(sheet_lines(sheet.get(), sheet_side::to), std::back_inserter(all));
+  return all;
+}
+
+using lot_places = std::set<std::pair<mlDMA, std::string>>;
+
+lot_places places_of(const std::vector<sheet_line>& received) {
+  lot_places came_to;
+  for (const sheet_line& line : received) came_to.emplace(line.lot, SeparateHowpak(line.place).location);
+  return came_to;
+}
+
+// By lot: how what was received is packed, and where it lies, when the invoice ships none of it from where it
+// came to, but some from a place that has nothing. A wrong one was named before.
+std::map<mlDMA, std::string> corrected_places(const filing& f) {
+  const invoice_block& m = invoice_of(f.notes);
+  const lot_places came_to = places_of(received_for(f));
+  std::map<mlDMA, std::string> corrected;
+  if (came_to.empty()) return corrected;
+  std::set<mlDMA> staying;
+  for (int line = occ_count_values(f.record.get(), seed_invoice::value::lot); line; --line) {
+    const mlDMA lot = occ_value(f.record.get(), seed_invoice::value::lot, line);
+    const std::string location = text_in(f.screen.get(), m.at.location, line);
+    if (location.empty() || came_to.contains({lot, location}) || came_to.contains({lot, ""}))
+      staying.insert(lot);
+    else if (!has_stock(seed_goods(lot, m.database), location))
+      corrected[lot] = text_in(f.record.get(), seed_invoice::text::package, line);
+  }
+  std::erase_if(corrected, [&](const auto& of_lot) { return staying.contains(of_lot.first); });
+  return corrected;
+}
+
 // By lot: what was received for the invoice, and isn't shipped on it any more. What its stored version hasn't
 // shipped either stays in stock.
 std::map<mlDMA, amount> surplus_of(const filing& f) {
   const invoice_block& m = invoice_of(f.notes);
   const record_buffer* const invoice = f.record.get();
+  const std::vector<sheet_line> all = received_for(f);
+  const lot_places came_to = places_of(all);
   std::map<mlDMA, amount> surplus;
-  std::set<std::pair<mlDMA, std::string>> came_to;
-  for (int n = occ_count_values(invoice, seed_invoice::value::receipt); n; --n)
-    if (const record_ptr sheet =
-            read_of(m.database, T_PROCESS, occ_value(invoice, seed_invoice::value::receipt, n)))
-      for (const sheet_line& line : sheet_lines(sheet.get(), sheet_side::to)) {
-        surplus[line.lot] += in_lot_units(line, m.database);
-        came_to.emplace(line.lot, SeparateHowpak(line.place).location);
-      }
+  for (const sheet_line& line : all) surplus[line.lot] += in_lot_units(line, m.database);
   for (auto& [lot, received] : surplus) received = std::min(received, taken_of(f.old_record.get(), lot));
   const bool ships_nothing = typed_letters(m, f.screen.get()) & invoice_flag::moves_nothing;
   const shipped_lines shipped{m, f.screen.get(), [&](int line) { return shipped_quantity(invoice, line); }};
@@ -281,13 +314,18 @@ bool take_surplus_back(const filing& f, receipt& now) {
   record_buffer* const invoice = f.record.get();
   std::map<mlDMA, amount> surplus;
   if (!invoice_of(f.notes).keeps_received) surplus = surplus_of(f);
+  const std::map<mlDMA, std::string> corrected = corrected_places(f);
   for (int n = occ_count_values(invoice, seed_invoice::value::receipt); n; --n) {
     const mlDMA address = occ_value(invoice, seed_invoice::value::receipt, n);
     const record_ptr sheet = read_of(db, T_PROCESS, address);
-    const std::vector<sheet_line> lines = sheet_lines(sheet.get(), sheet_side::to);
-    const auto is_surplus = [&](const sheet_line& line) { return surplus[line.lot] > 0; };
-    if (!sheet || (!is_redated(f, sheet.get()) && std::ranges::none_of(lines, is_surplus))) continue;
+    std::vector<sheet_line> lines = sheet_lines(sheet.get(), sheet_side::to);
+    const auto has_changed = [&](const sheet_line& line) {
+      return surplus[line.lot] > 0 || corrected.contains(line.lot);
+    };
+    if (!sheet || (!is_redated(f, sheet.get()) && std::ranges::none_of(lines, has_changed))) continue;
     for (std::size_t at = 0; at < lines.size(); ++at) {
+      if (const auto place = corrected.find(lines[at].lot); place != corrected.end())
+        lines[at].place = place->second;
       const amount brought = in_lot_units(lines[at], db), less = std::min(surplus[lines[at].lot], brought);
       surplus[lines[at].lot] -= less;
       if (less < brought)

@@ -164,6 +164,8 @@ bool bill(invoice_block& m, mlDMA address) {
   m.own.sheet.put_linked(text_in(sheet.get(), text::number), address);
   put_lines(m, sheet.get());
   put_head(m, sheet.get());
+  if (!last_line(m))
+    show_alert(alert::plain, "Process has no lines to bill: the first one that comes out isn't charged");
   return true;
 }
 

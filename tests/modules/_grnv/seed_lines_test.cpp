@@ -1,7 +1,9 @@
 // Lines of seed invoices, on a sample company: what they cost, and where they come from.
 #include <gtest/gtest.h>
 #include "get/common.h"
+#include "modules/document/records.h"
 #include "rightskit/rightskit.h"
+#include "tables/lot.h"
 #include "tables/seed_invoice.h"
 #include "tests/fixtures/session.h"
 
@@ -108,6 +110,26 @@ TEST_F(seed_counter, receives_nothing_for_a_place_that_was_wrong) {
            "press F10\nmessage Do you want to receive enough\nanswer Y\nexpect NA empty\n"
            "go NV\nenter 1001\ngo LOC:1\nenter WH1\npress F10\nexpect NA empty\npress F9\n"
            "open LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,400.0000 Lb\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The grower's seed went from WH4, not from WH3. Nothing lies at either place.
+TEST_F(seed_counter, receives_seed_where_the_corrected_invoice_ships_it_from) {
+  const int db = company.open();
+  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
+  const std::string from = "click Shipping\ngo LOC:1\nenter ";
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26 | 50 | ALF301.A26\n" + from +
+                 "WH3\ngo LOC:2\nenter WH1\npress F10\nmessage Do you want to receive enough\nanswer Y\n" +
+                 "expect NA empty\ngo NV\nenter 1001\n" + from + "WH4\npress F10\nexpect NA empty\n"),
+            "");
+  const mlDMA address = get::find_exact(T_LOT, lot::index::number, "A26");
+  const record_ptr lot = read_of(db, T_LOT, address);
+  for (int n = occ_count(lot.get(), lot::text::place); n; --n)
+    EXPECT_GE(number_in(lot.get(), lot::text::place_stock, n), 0) << text_in(lot.get(), lot::text::place, n);
+  EXPECT_EQ(
+      play("open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer V\n"
+           "expect @ = Add:\npress F9\nopen LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,500.0000 Lb\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
@@ -343,6 +365,14 @@ TEST_F(seed_counter, bills_nothing_for_a_sheets_line_without_a_quantity) {
                  "expect AM:3 empty\npress F10\nexpect NA empty\n"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_counter, tells_that_a_sheets_only_line_is_not_billed) {
+  EXPECT_EQ(play("pass add it now | Y\npass below cost\nopen PROCESS\nenter 1,K\ngo IF:1\n"
+                 "enter ALF301.A25 | 500\ngo IT:1\nenter ALF301.A31 | 480\ngo NA\nenter OTTO\npress F10\n"
+                 "expect DE empty\npress F9\nopen NV\nenter OTTO\nclick Details\ngo PRO\nenter P501\n"
+                 "message Process has no lines to bill\nanswer\nexpect PRO = P501\n"),
+            "");
 }
 
 // Linden is a licensed grower, and so is Rusk.
