@@ -84,11 +84,11 @@ TEST_F(invoice_entry, a_tax_rate_of_0_that_is_typed_stays) {
             "");
 }
 
-// Nothing is known of Wisconsin: the company's usual rate holds there, until somebody types another.
+// Wisconsin is listed at 0: the company's usual rate holds there, until somebody types another.
 TEST_F(invoice_entry, a_tax_rate_of_0_stays_also_where_the_place_has_none) {
-  EXPECT_EQ(
-      company.play("open AR\nenter BAKER\ngo STATE\nenter WI\npress F10\nexpect @ = Filed. Add:\npress F9\n"),
-      "");
+  EXPECT_EQ(company.play("open TAXES\ngo TAX:4\nenter WI | WI | | | | 0 | 2100\npress F10\nexpect menu\n"
+                         "open AR\nenter BAKER\ngo STATE\nenter WI\npress F10\nexpect @ = Filed. Add:\n"),
+            "");
   EXPECT_EQ(on_invoice(R"(
     enter BAKER | | 10 | RAKE
     expect GT = 212.00
