@@ -279,6 +279,7 @@ bool act(PWS* task, bool any_ran) {
   if (event == field_event::esc) return stays_on_leave(task);
   if (key == key::f9) return any_ran || stays_on_leave(task);
   if (key == key::shift_f1 && !task->has(flag::no_task_key)) {
+    redisplay();  // the line may stand for long
     const bool open = jmpscreen(0, 0, 0, 0);
     if (global.hook_word == 2) interp_hook();
     return open;

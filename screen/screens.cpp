@@ -64,7 +64,18 @@ void paint_one(PWS* task, int n, int mode, list_line cursor, bool lit) {
   if (mode & paint::data) paint_data(q);
 }
 
+// A field that was painted only in part still has to show what has changed in it.
+struct marks_of_changes {
+  explicit marks_of_changes(PWS* t) : task(t) { std::ranges::copy(t->repaint_bitmap, before); }
+  void put_back() const {
+    for (std::size_t n = 0; n < std::size(before); ++n) task->repaint_bitmap[n] |= before[n];
+  }
+  PWS* const task;
+  std::uint32_t before[std::size(decltype(PWS::repaint_bitmap){})];
+};
+
 void paint_prompts(PWS* task, int mode, box area, bool lit) {
+  const marks_of_changes marks(task);
   const paint_scope together(task->output_dc);
   const flag_scope all(task, flag::in_paint_loop);
   const flag_scope no_report(task, flag::report_rendering, false);
@@ -76,6 +87,7 @@ void paint_prompts(PWS* task, int mode, box area, bool lit) {
   for (int n = 1; n <= task->maxprompt && task->entry(n); ++n)
     if (!area.width || overlap(task->entry(n)->patch, area) || overlap(task->entry(n)->mask, area))
       paint_one(task, n, mode, cursor, lit);
+  if (area.width || clip.before) marks.put_back();
   task->curprompt = static_cast<std::uint16_t>(cursor.prompt);
   task->curline = static_cast<std::int16_t>(cursor.line);
 }

@@ -350,6 +350,19 @@ TEST_F(painter, ListsOfOneLineAndTextsArePutOutToo) {
   }
 }
 
+// A message or the "Task:" line goes away over a part of a list whose figures have just changed.
+TEST_F(painter, ChangesShowAlsoBesideAPartThatWasPaintedFirst) {
+  make_screen();
+  scr_disply(everything);
+  go_to(2, 1);
+  for (const int line : {1, 5}) occ_put_text(0, 4, line, "Barley");
+  paint_under_msg(150, 200, 0, 399);
+  redisplay();
+  const auto shown = whole();
+  scr_disply(everything);
+  EXPECT_TRUE(whole() == shown);
+}
+
 TEST_F(painter, PartsOfAScreenArePaintedAlone) {
   make_screen();
   occ_put_text(0, 2, 1, "Miller");
