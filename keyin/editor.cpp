@@ -126,14 +126,15 @@ static void enter_field(editing& e) {
   const bool clicked = in.edit_state & (edit_bit::clicked | edit_bit::at_pointer) ||
                        (elsewhere && e.block.pressed && under_pointer(e));
   in.edit_state &= ~(edit_bit::clicked | edit_bit::at_pointer | edit_bit::replace);
-  const bool anew = elsewhere || !e.block.goes_on;
+  // A refused text is replaced by the next key, also after a click on another field.
+  const bool anew = elsewhere || !e.block.goes_on || task->select_on_entry;
   if (anew) {
     end_calculation(task);
     e.block.help_presses = 0;
   } else {
     go_on(e);
   }
-  if (anew || task->select_on_entry) e.block.lost_digit = false;  // it was told
+  if (anew) e.block.lost_digit = false;  // it was told
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew) *e.block.date_without_year = 0;
   if (anew && in.field_flags & field_flag::date) text_copy_max(task->date_reference, in.text, 9);

@@ -618,11 +618,13 @@ TEST_F(tasks, a_refused_text_keeps_the_cursor) {
   PWS* host = open("HOST");
   type(host, "bad<13>");
   EXPECT_EQ(at(host), "NA1");
+  type(host, "bad");
   click(host, host->curprompt + 1);
   type(host, "");
   EXPECT_EQ(at(host), "NA1");
   type(host, "good<13>");
   EXPECT_EQ(at(host), "PL1");
+  EXPECT_EQ(text(host, "NA"), "good") << "it takes the place of what was refused";
   close(host);
 }
 
