@@ -43,11 +43,13 @@ static int take_choice() {
 }
 
 // Enter passes over the fields that are seldom typed; Tab visits them all. A column that lies further left is
-// meant in the next line. A place that another function or the mouse has chosen holds.
+// meant in the next line. A place that another function or the mouse has chosen holds, and so does the field that
+// the definition names behind this one: a company may do that on the screen FIELDS.
 static int go_on() {
   PWS* const task = current_pws();
   const int to = pmtlbl(task->request_text);
   if (!to || task->has(flag::jump) || task->goto_prompt || task->keyin_block->by_mouse) return 0;
+  if (task->entry(task->curprompt)->next_prompt) return 0;
   const int list = task->entry(to)->group_head;
   const bool same_list = list && list == task->entry(task->curprompt)->group_head;
   task->curline = static_cast<std::int16_t>(same_list ? task->curline + (to <= task->curprompt) : 1);

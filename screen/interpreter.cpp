@@ -43,10 +43,13 @@ void forget_places(PWS* task) {
   global.global_idle_pending = global.global_key_pending = 1;
 }
 
-void first_paint(PWS* task) {
+// Usual texts are for what is new: a stored record that the screen begins with keeps its empty fields. A popup
+// that is given one only asks about it.
+void first_paint(PWS* task, bool shows_record) {
   const flag_scope starting(task, flag::menu_or_start);
   open_task_window(task);
-  if (!task->has(flag::painted)) scrndspl(task->take(flag::no_first_paint) ? 0 : 7);
+  const int mode = paint::label | paint::data | (shows_record ? 0 : paint::defaults);
+  if (!task->has(flag::painted)) scrndspl(task->take(flag::no_first_paint) ? 0 : mode);
   task->lower(flag::repaint_all);
 }
 
@@ -71,12 +74,13 @@ bool start(PWS* task) {
   task->page_byte = 1;
   put_cursor(task, {1, 1});
   task->curevent = 1;
+  const bool shows_record = task->handover && !task->has(flag::is_popup);
   if (!start_pass() || shall_end(task)) return false;
 
   const bool chosen = task->has(flag::jump);
   const place by_function = cursor_of(task);
   task->reqevent = field_event::enter;
-  first_paint(task);
+  first_paint(task, shows_record);
   const int first = static_cast<int>(fixed_int(task->screen_record, ::screen::fixed::first_prompt));
   put_cursor(task, chosen ? by_function : place{std::max(first, 1), 1});
   if (chosen || first) task->raise(flag::jump);  // else on from the first prompt, which is the ground

@@ -118,7 +118,10 @@ static void show(card_block& m, card c) {
     if (f.form == master_field::documents) link_documents(c.address, f, m.prompts[n]);
     if (f.lines) put_topline(m.prompts[n], 1);
   }
-  if (!c.address && screen_page(0) > 1) screen_page(1);  // a new one is begun with what it is
+  if (!c.address) {
+    load_defaults(0);
+    if (screen_page(0) > 1) screen_page(1);  // a new one is begun with what it is
+  }
   m.address = c.address;
   m.complete = c.complete;
   if (m.own->shown) m.own->shown(c.address);
@@ -451,6 +454,7 @@ static mlDMA write_card(card_block& m, card& now) {
 }
 
 bool file_card_on_screen(after_filing next) {
+  if (ck_required()) return false;
   card_block& m = current_cards();
   card now = card_on(m, 0);
   const mlDMA filed = write_card(m, now);

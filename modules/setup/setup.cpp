@@ -37,7 +37,7 @@ int ini() {
 
 int file() {
   const form& f = *block().is;
-  return f.allowed() && f.file() ? popscreen() : 0;
+  return f.allowed() && !ck_required() && f.file() ? popscreen() : 0;
 }
 
 int quit() {

@@ -259,6 +259,41 @@ TEST_F(setup, a_company_changes_fields_and_adds_menu_entries) {
   EXPECT_EQ(company.play("type my bills\npress Enter\nexpect screen NV"), "");
 }
 
+TEST_F(setup, what_a_company_wants_in_fields_holds_for_new_customers_and_leaves_stored_ones_alone) {
+  ASSERT_EQ(company.play(R"(
+      open FIELDS
+      enter ar
+      go VALUE:8
+      type USA
+      click REQUIRED:12
+      press F10
+      expect @ = AR is filed. It opens like this from now on.
+      enter nv
+      go NEXT:8
+      type TR
+      press F10
+      expect @ = NV is filed. It opens like this from now on.
+      open AR
+      expect COUNTRY = USA
+      enter ZED | Zed Zimmer
+      press F10
+      message require data
+      expect at PHONE
+      type 319 555 0000
+      press F10
+      expect CODE empty
+      expect COUNTRY = USA
+      open NV
+      enter BAKER | 77
+      expect at TR
+      go NM
+      press F1
+      expect screen AR
+      expect CODE = BAKER
+      expect COUNTRY empty)"),
+            "");
+}
+
 TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
   EXPECT_EQ(company.play(R"(
       open TAXES
