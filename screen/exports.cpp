@@ -43,8 +43,8 @@ static int take_choice() {
 }
 
 // Enter passes over the fields that are seldom typed; Tab visits them all. A column that lies further left is
-// meant in the next line. A place that another function or the mouse has chosen holds, and so does the field that
-// the definition names behind this one: a company may do that on the screen FIELDS.
+// meant in the next line. A place that another function or the mouse has chosen holds, and so does the field
+// that the definition names behind this one: a company may do that on the screen FIELDS.
 static int go_on() {
   PWS* const task = current_pws();
   const int to = pmtlbl(task->request_text);

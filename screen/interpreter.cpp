@@ -43,8 +43,8 @@ void forget_places(PWS* task) {
   global.global_idle_pending = global.global_key_pending = 1;
 }
 
-// Usual texts are for what is new: a stored record that the screen begins with keeps its empty fields. A popup
-// that is given one only asks about it.
+// Usual texts are for what is new: a stored record that the screen begins with keeps its empty fields. A
+// popup that is given one only asks about it.
 void first_paint(PWS* task, bool shows_record) {
   const flag_scope starting(task, flag::menu_or_start);
   open_task_window(task);

@@ -9,6 +9,8 @@
 #include "calltable/calltable.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
+#include "keyin/field.h"
+#include "masters/masters.h"
 #include "record/directory.h"
 #include "rightskit/rightskit.h"
 #include "screen/modifications.h"
@@ -88,6 +90,41 @@ std::uint64_t flags_behind(int field) {
   return 0;
 }
 
+// A field of the screen, as its definition has it, to read and write the figures and days that it holds.
+struct defined_field {
+  defined_field(const record_buffer* definition, int prompt)
+      : picture(text_in(definition, columns::picture, prompt)),
+        e{current_pws(), in, *current_pws()->keyin_block, {}} {
+    const auto flags = static_cast<std::uint64_t>(number_in(definition, columns::flags, prompt));
+    in.picture = picture.c_str();
+    in.field_flags = static_cast<std::uint32_t>(flags);
+    in.field_flags2 = static_cast<std::uint32_t>(flags >> 32);
+    read_picture(in, &e.picture);
+  }
+  defined_field(const defined_field&) = delete;
+
+  std::string written(const std::string& held) const {  // 500 as 5.00
+    const int decimals = is_number(in, e.picture) ? decimals_of(in, e.picture) : 0;
+    char text[100];
+    text_copy_max(text, held.c_str(), sizeof text / 2);
+    return decimals && !held.empty() ? num_text_scale_down(text, decimals, sizeof text - 1) : held;
+  }
+  // False: it can't hold that. A day may be a word, too, such as TODAY+7.
+  bool take(std::string* text) const {
+    const std::string typed = *text;
+    if (typed.empty()) return true;
+    if (in.field_flags & field_flag::date)
+      return (std::isalpha(typed[typed[0] == '[']) && date_keyword_to_day(typed.c_str())) ||
+             read_written_date(typed, e.picture.capacity, text);
+    return !is_number(in, e.picture) || read_written_number(e, typed, text);
+  }
+
+ private:
+  const std::string picture;
+  inp_vals in;
+  editing e;
+};
+
 std::string value_of(record_buffer* definition, int prompt, const prompt_property& p) {
   if (!p.column) {
     const std::uint64_t flags = flags_behind(p.field);
@@ -97,6 +134,7 @@ std::string value_of(record_buffer* definition, int prompt, const prompt_propert
   std::string value = text_in(definition, p.column, prompt);
   if (p.column == columns::next_prompt)
     return text_to_int64(value.c_str()) ? text_in(definition, columns::label, std::atoi(value.c_str())) : "";
+  if (p.column == columns::default_text) value = defined_field(definition, prompt).written(value);
   std::replace(value.begin(), value.end(), '\xFE', '|');  // the lines of a help text
   return value == " " ? "" : value;
 }
@@ -199,6 +237,24 @@ int last_page(const record_buffer* definition) {
   return last;
 }
 
+// Documents keep the record that a field names, which only typing looks up: a center that stood there by
+// itself would show, and not be posted. Cards go by the text.
+bool keeps_record(const record_buffer* definition, int prompt) {
+  return !master_kind_named(text_in(definition, columns::name).c_str()) &&
+         text_in(definition, columns::editor_text, prompt).find('*') != std::string::npos;
+}
+
+bool usual_text_fits(const record_buffer* delivered, int line) {
+  const field cell = at("VALUE");
+  std::string text = cell.text(line);
+  if (text.empty() || !is_changed(cell, line)) return true;
+  const int prompt = prompt_called(delivered, at("FIELD").text(line));
+  if (keeps_record(delivered, prompt))
+    return refuse("What this field names has to be typed or picked.", cell, line);
+  return defined_field(delivered, prompt).take(&text) ||
+         refuse("This field can't hold " + cell.text(line) + ".", cell, line);
+}
+
 bool fields_are_sound(const record_buffer* delivered) {
   const auto names_prompt = [&](field f, int line) {
     return f.empty(line) || prompt_called(delivered, trimmed_text(f, line)) ||
@@ -207,7 +263,7 @@ bool fields_are_sound(const record_buffer* delivered) {
   if (!names_prompt(at("BEGIN"), 1)) return false;
   const int pages = last_page(delivered);
   for (int line = 1, count = at("FIELD").lines(); line <= count; ++line) {
-    if (!names_prompt(at("NEXT"), line)) return false;
+    if (!names_prompt(at("NEXT"), line) || !usual_text_fits(delivered, line)) return false;
     for (const int page : pages_in(trimmed_text(at("PAGE"), line)))
       if (page < 1 || page > pages) return refuse("This screen has no such page.", at("PAGE"), line);
     for (const char* place : {"LX", "LY", "LW", "LD", "DX", "DY", "DW", "DD"})
@@ -231,6 +287,7 @@ std::map<int, std::string> changes_of(record_buffer* delivered, record_buffer* n
     if (!p.column || is == was) continue;
     std::string text = is;
     if (p.column == columns::help) std::replace(text.begin(), text.end(), '|', '\xFE');
+    if (p.column == columns::default_text) defined_field(delivered, prompt).take(&text);
     changes[p.field] = text.empty() && p.column == columns::patch_text ? " " : text;  // no caption at all
   }
   return changes;

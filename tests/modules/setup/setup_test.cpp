@@ -271,6 +271,21 @@ TEST_F(setup, what_a_company_wants_in_fields_holds_for_new_customers_and_leaves_
       enter nv
       go NEXT:8
       type TR
+      go VALUE:20
+      type 4040
+      press F10
+      message has to be typed
+      answer
+      press Home Shift+End Delete
+      go CAPTION:22
+      press PgDown x2
+      go VALUE:53
+      type 1.234
+      press F10
+      message can't hold 1.234
+      answer
+      press Home Shift+End
+      type 5.00
       press F10
       expect @ = NV is filed. It opens like this from now on.
       open AR
@@ -284,6 +299,7 @@ TEST_F(setup, what_a_company_wants_in_fields_holds_for_new_customers_and_leaves_
       expect CODE empty
       expect COUNTRY = USA
       open NV
+      expect CA = 5.00
       enter BAKER | 77
       expect at TR
       go NM
