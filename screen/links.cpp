@@ -95,11 +95,17 @@ void choose_for_sheet(destination& to, const record_buffer* sheet) {
 }
 
 void choose_for_entry(destination& to, const record_ptr& entry) {
+  const std::int64_t kind = fixed_int(entry.get(), jn::fixed::flags);
   if (global.seed_mode & seed_family) {
     if (is_in(entry, T_PROCESS)) return choose_for_sheet(to, entry.get());
     if (const record_ptr sheet = sheet_of(entry)) return choose_for_sheet(to, sheet.get());
+    // Counts of lots and corrected costs have no screen of their own, only their place in the books.
+    const mlDMA journal = occ_value(entry.get(), jn::value::journal, 1);
+    if (kind & jn::flags::inventory_change && journal) {
+      to = {"TJ", journal};
+      return;
+    }
   }
-  const std::int64_t kind = fixed_int(entry.get(), jn::fixed::flags);
   if (kind & jn::flags::inventory_change)
     to.screen = "IC";
   else if (kind & jn::flags::for_job)

@@ -62,6 +62,11 @@ TEST_F(links, lead_to_the_screens_of_seed_where_those_are_used) {
   const mlDMA sheet = with("job", "S1", 69, "C"), blend = with("job", "S2", 69, "C,B"),
               entry_of_blend = add(jn::table, {"S2"});
   edit(blend, [&](record_buffer* r) { occ_put_value(r, process::value::entry, 1, entry_of_blend); });
+  const mlDMA count = add(jn::table, {"C1"}), journal = add("job", {"J"});
+  edit(count, [&](record_buffer* r) {
+    put_fixed_int(r, jn::fixed::flags, jn::flags::inventory_change);
+    occ_put_value(r, jn::value::journal, 1, journal);
+  });
   const struct {
     const char* kind;
     mlDMA record;
@@ -72,6 +77,7 @@ TEST_F(links, lead_to_the_screens_of_seed_where_those_are_used) {
                {"JN", entry_of_blend, "BLEND", blend},
                {"JN", add(jn::table, {"S1"}), "JN"},  // only its number is that of a sheet
                {"JN", add(jn::table, {"S"}), "JN"},
+               {"IC", count, "TJ", journal},
                {"CONTRACT", add("ko", {"1"}), "SALES CONTRACT"},
                {"CONTRACT", add("bq", {"2"}), "GROWER CONTRACT"},
                {"BQ", with("bq", "3", 78, "1,5"), "GROWER CONTRACT"},
