@@ -149,14 +149,17 @@ int erase_digit(editing& e, bool before_caret) {
   } else if (at_start || at >= static_cast<int>(n.side().size())) {
     if (!at_start || !n.is_zero()) return outcome::refused;
   } else if (n.behind_point) {
-    n.decimals[at] = '0';
-    n.at = before_caret ? at : at + 1;
+    // The next digit takes the place of this one. Delete, pressed again, goes on over those that are gone.
+    const std::size_t taken = before_caret ? at : n.decimals.find_first_not_of('0', at);
+    if (taken < n.decimals.size()) n.decimals[taken] = '0';
+    n.at = at;
   } else {
     n.whole.erase(at, 1);
     n.at = at;
     even_out(e, &n);
   }
-  if (n.is_used_up() && (n.sign.empty() || was_zero)) n = {};
+  const bool nothing_left = n.is_used_up() || (was_zero && !before_caret && n.behind_point);
+  if (nothing_left && (n.sign.empty() || was_zero)) n = {};
   write_number(e, n);
   return field_event::changed;
 }
