@@ -41,8 +41,6 @@ void keep_name(int slot, const char* path) {
   occ_put_text(global.database_names, 1, slot, name);
 }
 
-bool is_library(const char* path) { return text_find_nocase(path, ".LIB") != 0; }
-
 bool ends_in(const char* path, const char* name) {
   const std::size_t all = std::strlen(path), end = std::strlen(name);
   return all >= end && !text_compare_nocase(path + all - end, name);
@@ -121,6 +119,12 @@ bool makes_sense(const file_header& h, std::uint64_t size) {
 }
 
 thread_local bool out_of_room = false;
+}
+
+// By the file's name: a company may lie in a folder "My.Library".
+bool is_library(const char* path) {
+  const char* const folder = std::strrchr(path, '/');
+  return text_find_nocase(folder ? folder + 1 : path, ".LIB") != 0;
 }
 
 const char* database_path(int db) { return db > 0 && db < database_slots ? paths[db] : ""; }

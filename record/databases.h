@@ -15,6 +15,7 @@ inline bool is_granted(int by_rcdlok) { return by_rcdlok && by_rcdlok != lock_is
 
 int database_number(int db);        // 0: the task's current one
 const char* database_path(int db);  // for messages; "" when closed
+bool is_library(const char* path);  // which is only read
 const char* network_text();         // ends a message about a failed read or write
 bool reopen_database(int db, disk_file& file);
 

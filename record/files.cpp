@@ -17,7 +17,7 @@ static std::int64_t* position_of(disk_file f) {
 }
 
 disk_file open_file(const char* path, int mode) {
-  const bool library = text_find_nocase(path, ".LIB") != 0 || is_kept_file(path);
+  const bool library = is_library(path) || is_kept_file(path);
   unsigned how = 0;
   if (mode & open_mode::create && !library) how |= file_mode::create | file_mode::truncate;
   if (mode & open_mode::exclusive) how |= file_mode::exclusive;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <filesystem>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -356,6 +357,26 @@ TEST_F(a_company, opens_a_short_blank_file_and_looks_in_the_other_folder) {
   EXPECT_TRUE(kelclose(slot) && close_handle(f) && delete_file(name.c_str()));
   EXPECT_FALSE(kelclose(26));
   expected = {"Invalid KELMAR file handle in KELCLOSE"};
+}
+
+// A folder "My.Library" may hold companies; a library takes no table over from another one.
+TEST_F(a_company, is_told_from_a_library_by_its_name) {
+  const std::string folder = path + ".library/", system = folder + "quorvald.lib",
+                    other = folder + "other.lib", company = folder + "company.dat";
+  std::filesystem::create_directory(folder);
+  std::filesystem::copy_file(path, system);
+  for (const std::string& name : {other, company}) {
+    ASSERT_TRUE(make_database(name.c_str()));
+    ASSERT_TRUE(kelopen(name.c_str()));
+  }
+  ASSERT_EQ(kelopen(system.c_str()), library_slot);
+  const database_slot* slots = get_global_record()->slots;
+  EXPECT_FALSE(slots[2].writable || slots[library_slot].writable);
+  EXPECT_TRUE(slots[3].writable);
+  EXPECT_EQ(dadfil(2, "things"), 0);
+  for (const int slot : {2, 3, library_slot}) kelclose(slot);
+  std::filesystem::remove_all(folder);
+  expected = {"Can't read THINGS table definition"};
 }
 
 TEST_F(a_company, has_plain_files_beside_it) {
