@@ -34,7 +34,8 @@ bool complete_date(char* text, int places, const char* reference, bool* has_year
   if (!is_digits(typed)) return true;
   if (!places) places = 8;
   std::string date = reference;
-  if (!is_digits(date)) date = text_of_day(get_global_record()->today, places);
+  if (!is_digits(date) || (!current_pws()->any_date && !is_day(date)))
+    date = text_of_day(get_global_record()->today, places);
   if (date.size() < 6) date.append(6 - date.size(), '0');
 
   const bool day_only = typed.size() == 2;

@@ -137,6 +137,7 @@ static void enter_field(editing& e) {
   if (anew) e.block.lost_digit = false;  // it was told
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew) *e.block.date_without_year = 0;
+  if (elsewhere) *e.block.closed_parts = 0;  // what was refused stays refused
   if (anew && in.field_flags & field_flag::date) text_copy_max(task->date_reference, in.text, 9);
 }
 
@@ -413,8 +414,16 @@ static void tell(PWS* task, const std::string& text) {
   task->raise(flag::close_box_on_move);
 }
 
+// Whoever types 31/12 doesn't mean 1 March 2012, nor by 1/15/2 the first of January 2052.
+static bool contradicts_strokes(const PWS* task, std::string_view date) {
+  const std::string_view closed = task->keyin_block->closed_parts;
+  if (closed.empty() || date.size() <= closed.size() || !date.starts_with(closed)) return false;
+  return closed.substr(0, 2) > "12" || (closed.size() == 4 && date.size() % 2);
+}
+
 // What was typed stays, to be put right (is_typed_wrong).
 static void complete_or_tell(PWS* task, char* date, int places) {
+  if (contradicts_strokes(task, date)) return tell(task, "?Date error");
   bool has_year = true;
   const std::string typed = date;
   const bool valid = complete_date(date, places, task->date_reference, &has_year);
@@ -464,6 +473,7 @@ bool is_typed_wrong(PWS* task) {
   editing e{task, task->input, *task->keyin_block, {}};
   read_picture(e.in, &e.picture);
   if (!(in.field_flags & field_flag::date)) return is_number(in, e.picture) && !has_room(e);
+  if (contradicts_strokes(task, task->edit_text)) return true;
   char date[longest_text + 2];
   return !complete_date(text_copy_max(date, task->edit_text, longest_text), e.picture.capacity,
                         task->date_reference);

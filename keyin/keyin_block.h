@@ -59,6 +59,7 @@ struct keyin_block {
   std::uint8_t help_presses;         // of F1
   char date_without_year[10];        // what this edit has made of a date that was typed so
   char month_and_day[6];             // and what was typed; "" for the day alone
+  char closed_parts[5];              // of a date: month, or month and day, before the last stroke typed
   std::int16_t box_width;            // for which the context's max_width holds
   bool walking;                      // through the lines of a list, for a paste (line_changes.cpp)
   std::uint16_t pressed_at;          // where the mouse was pressed: a selection begins there; 0: used up

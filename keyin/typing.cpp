@@ -4,6 +4,7 @@
 #include "key_codes.h"
 #include "markup.h"
 #include "platform/code_page.h"
+#include "textops/textops.h"
 
 static global_record& global = *get_global_record();
 
@@ -64,6 +65,7 @@ bool closes_part_of_date(const editing& e, char c) {
 int close_part_of_date(editing& e) {
   if (e.length() % 2) insert_at(e, e.length() - 1, "0", 1);
   e.put_caret(e.length());
+  text_copy_max(e.block.closed_parts, e.in.text, sizeof e.block.closed_parts - 1);
   return field_event::changed;
 }
 

@@ -343,11 +343,19 @@ TEST(editor, completes_dates) {
       {"##/##/####", "03152026", "3152027", "03152027"},
       {"##/##/##", "031526", "130125", "130125"},  // no date, and none is made of it
       {"##/##/##", "12--26", "0704", "070426"},    // what stood there was none: today's year
+      {"##/##/####", "03152026", "1/5", "01052026"},
+      {"##/##/####", "03152026", "31/12", "3112"},  // neither are these
+      {"##/##/####", "03152026", "1/15/2", "01152"},
+      {"##/##/####", "03152026", "1/15/2<bs>27", "01152027"},
   };
   for (const auto& c : cases) {
     field f(c.picture, c.before, field_flag::date | field_flag::select_on_entry);
     EXPECT_STREQ(f.type(c.keys), c.after) << c.keys;
+    EXPECT_STREQ(f.type(""), c.after) << c.keys << ", and Enter again";
   }
+  field f("##/##/####", "03152026", field_flag::date | field_flag::select_on_entry);
+  f.type("31/12");
+  EXPECT_STREQ(f.type("1231"), "12312026");  // the year isn't taken from what was refused
 }
 
 TEST(editor, does_as_its_task_asks) {
