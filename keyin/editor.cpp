@@ -134,7 +134,10 @@ static void enter_field(editing& e) {
   } else {
     go_on(e);
   }
-  if (anew) e.block.lost_digit = false;  // it was told
+  if (anew) {  // it was told
+    e.block.lost_digit = false;
+    e.block.behind_comma = 0;
+  }
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew) *e.block.date_without_year = 0;
   if (elsewhere) *e.block.closed_parts = 0;  // what was refused stays refused
@@ -328,6 +331,23 @@ static int event_of_key(editing& e, int key) {
   return event == field_event::esc && key == key::esc && escapes_help(e) ? outcome::done : event;
 }
 
+// Numbers show their commas by themselves, so typed ones are passed over. But 12,50 isn't 1,250.
+static bool parts_thousands(const keyin_block& block) {
+  return block.behind_comma <= 1 || block.behind_comma == 4;
+}
+
+static void note_comma(editing& e, int event, int key) {
+  std::uint8_t& digits = e.block.behind_comma;
+  const bool number = is_number(e.in, e.picture), from_right = global.implied_decimals && number;
+  if (e.behind_point || std::strchr(e.in.text, '.') || from_right || !(number || takes_figure(e))) return;
+  if (key == ',' && event == outcome::refused)
+    digits = parts_thousands(e.block) ? 1 : 5;
+  else if (event == field_event::changed)
+    digits = 0;
+  else if (digits && digits < 9 && event == outcome::typed)
+    ++digits;
+}
+
 // Gives the event that leads out of the field.
 static int take_keys(editing& e) {
   for (bool key_functions = true;;) {
@@ -338,6 +358,7 @@ static int take_keys(editing& e) {
     const int key = next_key(e);
     if (e.block.by_mouse) return mouse_event(e, key);
     const int event = event_of_key(e, key);
+    note_comma(e, event, key);
     switch (event) {
       case outcome::done: continue;
       case outcome::refused:
@@ -438,8 +459,9 @@ static bool has_room(const editing& e) {
   return e.in.field_flags2 & prompt_flag2::takes_scans || (!e.block.lost_digit && fits(e));
 }
 
-static void tell_when_too_long(const editing& e) {
-  if (has_room(e)) return;
+static void tell_wrong_number(const editing& e) {
+  if (!parts_thousands(e.block)) return tell(e.task, "?Decimals stand behind a point, not behind a comma");
+  if (!is_number(e.in, e.picture) || has_room(e)) return;
   tell(e.task, "?The number doesn't fit. There is room for {" + largest_number(e) + "}");
 }
 
@@ -463,8 +485,8 @@ void finish_typing(PWS* task) {
   read_again(e);
   if (task->input.field_flags & field_flag::date)
     complete_or_tell(task, e.in.text, e.picture.capacity);
-  else if (is_number(e.in, e.picture))
-    tell_when_too_long(e);
+  else
+    tell_wrong_number(e);
 }
 
 bool is_typed_wrong(PWS* task) {
@@ -472,7 +494,8 @@ bool is_typed_wrong(PWS* task) {
   if (in.context_prompt != task->curprompt || !task->has(flag::changed)) return false;
   editing e{task, task->input, *task->keyin_block, {}};
   read_picture(e.in, &e.picture);
-  if (!(in.field_flags & field_flag::date)) return is_number(in, e.picture) && !has_room(e);
+  if (!(in.field_flags & field_flag::date))
+    return !parts_thousands(e.block) || (is_number(in, e.picture) && !has_room(e));
   if (contradicts_strokes(task, task->edit_text)) return true;
   char date[longest_text + 2];
   return !complete_date(text_copy_max(date, task->edit_text, longest_text), e.picture.capacity,
@@ -493,9 +516,11 @@ static void finish_text(editing& e) {
   } else if (is_number(in, e.picture)) {
     if (!task->has(flag::changed)) return;
     tidy_number(e);
-    if (!e.block.by_mouse && e.task->last_key != key::esc) tell_when_too_long(e);
+    if (!e.block.by_mouse && e.task->last_key != key::esc) tell_wrong_number(e);
   } else if (takes_figure(e)) {
-    if (task->has(flag::changed)) put_minus_in_front(e);
+    if (!task->has(flag::changed)) return;
+    put_minus_in_front(e);
+    if (!e.block.by_mouse && e.task->last_key != key::esc) tell_wrong_number(e);
   } else if (*in.text == '.') {  // perhaps a command
     dc_yield rest(task->dc_lock);
     ststs(in.text);

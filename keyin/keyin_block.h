@@ -51,6 +51,7 @@ struct keyin_block {
   bool goes_on;                      // the next call goes on with the same edit, and with these:
   bool first_key, behind_point;      // (field.h)
   bool lost_digit;                   // no room was left for a decimal that was typed
+  std::uint8_t behind_comma;         // one more than the digits typed since a comma; 0: there was none
   std::uint16_t kept_from, kept_to;  // the selection
   bool pressed;                      // the mouse led out of the field
   bool clicked_here;                 // since the field was entered

@@ -256,6 +256,31 @@ TEST(editor, refuses_a_number_that_has_no_room) {
   }
 }
 
+// Nor 12,50 the 1,250 that its digits make.
+TEST(editor, refuses_a_comma_before_decimals) {
+  static const struct {
+    const char* keys;
+    bool refused = true;
+  } cases[] = {{"12,50"},
+               {"1,5"},
+               {"0,5"},
+               {"1,2,345"},
+               {"1,234,567.89", false},
+               {"1,234", false},
+               {"12,.5", false},
+               {"12,5<bs>.5", false}};
+  for (const auto& c : cases)
+    for (const char* picture : {">###,###,###.##", "~"}) {
+      const bool quantity = *picture == '~';
+      field f(picture, "100",
+              field_flag::select_on_entry | (quantity ? 0 : field_flag::numeric | field_flag::two_decimals));
+      f.in.allowed_chars = quantity ? "0123456789.-" : nullptr;
+      messages = 0;
+      f.type(c.keys);
+      EXPECT_EQ(messages, c.refused) << picture << " " << c.keys;
+    }
+}
+
 TEST(editor, takes_one_figure_into_a_quantity) {
   static const struct {
     const char *before, *keys, *after;
