@@ -58,16 +58,6 @@ static bool takes_anything(const editing& e) {
          !(e.in.field_flags2 & field_flag2::time);
 }
 
-// "(555) 123-4567" brings along what its picture shows anyway.
-static bool is_stroke(const editing& e, char c) {
-  const field_picture& p = e.picture;
-  if (p.free_text || std::isalnum(c) || (c == ':' && e.in.field_flags2 & field_flag2::time)) return false;
-  if (c == ' ') return std::find(p.places, p.places + p.length, wants::any) == p.places + p.length;
-  for (int n = 0; n < p.length; ++n)
-    if (p.places[n] <= wants::fill && p.shape[n] == c) return true;
-  return false;
-}
-
 // What goes into a picture goes there as if it were typed.
 static bool put_piece(editing& e, const std::string& piece) {
   if (takes_whole(e)) return put_whole(e, piece);

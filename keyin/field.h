@@ -108,6 +108,7 @@ int type_character(editing&, char c);  // in place of the selection
 int type_at_caret(editing&, char c);
 int type_digit(editing&, char c);        // of a number; also its sign and point
 bool takes_figure(const editing&);       // a free text that holds one, such as a quantity
+bool is_stroke(const editing&, char);    // which the picture shows anyway
 void put_minus_in_front(editing&);       // of a figure that is left
 int erase(editing&, bool before_caret);  // the selection, or a character
 int erase_digit(editing&, bool before_caret);

@@ -135,6 +135,22 @@ static bool admits(wants place, char c) {
   return place != wants::letter || is_letter(c);
 }
 
+// "(555) 123-4567" brings along what its picture shows anyway.
+bool is_stroke(const editing& e, char c) {
+  const field_picture& p = e.picture;
+  if (p.free_text || std::isalnum(c) || (c == ':' && e.in.field_flags2 & field_flag2::time)) return false;
+  if (c == ' ') return std::find(p.places, p.places + p.length, wants::any) == p.places + p.length;
+  for (int n = 0; n < p.length; ++n)
+    if (p.places[n] <= wants::fill && p.shape[n] == c) return true;
+  return false;
+}
+
+// Many type a telephone number as 555-123-4567 or 555.123.4567, whatever strokes the field shows.
+static bool is_passed_over(const editing& e, char c) {
+  if (e.in.field_flags & field_flag::date || wanted_at(e, e.caret()) != wants::digit) return false;
+  return is_stroke(e, c) || (c == '.' && is_stroke(e, '-'));
+}
+
 static int put_character(editing& e, char c) {
   int at = e.caret();
   const int length = e.length(), letter = letter_at(e, at);
@@ -195,7 +211,7 @@ static int type_into(editing& e, char c) {
   }
   if (in.field_flags2 & field_flag2::accounts && (c == '+' || c == '.') && step_to_next_part(e))
     return field_event::caret_moved;
-  return put_character(e, with_capitals(e, c));
+  return is_passed_over(e, c) ? outcome::done : put_character(e, with_capitals(e, c));
 }
 
 void erase_range(editing& e, int from, int to) {
@@ -223,7 +239,7 @@ int type_character(editing& e, char c) {
   draft.erase(range);
   int result = outcome::refused;
   draft.change(line_of(e.task, e.in), [&](editing& line) { return result = type_at_caret(line, c); });
-  if (result != outcome::refused && result != outcome::full) draft.make();
+  if (result != outcome::refused && result != outcome::full && result != outcome::done) draft.make();
   return result;
 }
 
