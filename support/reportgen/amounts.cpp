@@ -111,12 +111,32 @@ int reckoned::factor() {
   return -1;
 }
 
+// AMOUNT * 100 / TOTAL is 79.68, and has no decimals of its own: those of its mask are to come. But whoever
+// multiplies by 10000 has thought of them.
+static int decimals_of_quotient(const data_words& words, const report_definition& d, const std::string& told,
+                                const std::string& shape, int depth) {
+  if (find_outside(told, "/") == std::string::npos || !assigned_text(told).empty()) return 0;
+  std::string text = mark_references(words, told);
+  for (std::size_t at = 0; (at = find_outside(text, "100", at)) != std::string::npos; ++at) {
+    const auto is_digit = [&](std::size_t n) {
+      return n < text.size() && std::strchr("0123456789.", text[n]);
+    };
+    if (is_digit(at - 1) || is_digit(at + 3)) continue;
+    text.replace(at, 3, "1");  // percent
+    break;
+  }
+  reckoned r{words, d, text, 0, depth};
+  const int decimals = r.sum();
+  return decimals || r.next() || r.days || r.has_own_scale || !r.missing.empty() ? 0 : decimals_of(shape);
+}
+
 // As the program counts it: see fit_products. Whoever has thought of the decimals himself has those of his
 // mask: TOTAL OF NV / 100 as "#,###" is whole dollars, in sums of the column, too.
 int reckoned::column(int n) {
   const std::string &told = d.text(data, n), assigned = assigned_text(told);
   reckoned r{words, d, mark_references(words, assigned.empty() ? told : assigned), 0, depth + 1};
   const int decimals = r.sum();
+  if (const int further = decimals_of_quotient(words, d, told, d.text(mask, n), depth + 1)) return further;
   if (r.has_own_scale) return decimals_of(d.text(mask, n));
   if (r.next()) return -1;
   const bool is_fitted = assigned.empty() && r.multiplies && d.text(mask, n).find('^') != std::string::npos;
@@ -199,6 +219,11 @@ std::string shape_of_product(const data_words& words, const report_definition& d
 void fit_products(const data_words& words, report_definition& d) {
   for (int n = 1; n <= d.lines(translation); ++n) {
     const std::string &text = d.text(translation, n), &shape = d.text(mask, n);
+    const int missing = decimals_of_quotient(words, d, d.text(data, n), shape, 0);
+    if (missing && !text.empty()) {
+      d.put(translation, n, "(" + text + ") * 1" + std::string(missing, '0'));
+      continue;
+    }
     reckoned r{words, d, mark_references(words, d.text(data, n))};
     const int further = r.sum() - decimals_of(shape);
     if (text.empty() || shape.find('^') == std::string::npos || r.next() || r.days || !r.multiplies ||
@@ -363,11 +388,81 @@ static std::size_t behind_factors(const std::string& text, std::size_t at, bool*
   }
 }
 
+// "10.00 + TOTAL OF NV", "IF 10.00 < TOTAL OF NV"
+static amount_place amount_before(const std::string& text, std::size_t at) {
+  constexpr amount_place none{0, 0};
+  const auto last_before = [&](std::size_t end, const char* skipped) {
+    return end ? text.find_last_not_of(skipped, end - 1) : std::string::npos;
+  };
+  const std::size_t sign = last_before(at, " ");
+  if (sign == std::string::npos || !std::strchr("<>=#+-", text[sign])) return none;
+  const std::size_t last = last_before(sign, " <>=#");
+  if (last == std::string::npos) return none;
+  const std::size_t from = last_before(last + 1, "0123456789.") + 1;
+  const bool is_number = from <= last && (!from || std::strchr(" (,<>=#+-", text[from - 1]));
+  return is_number && !is_factor_sign(text, last_before(from, " ")) ? amount_place{from, last + 1} : none;
+}
+
+// (TOTAL OF NV + TAX OF NV) - 1.00: where the bracket ends that begins with a sum of amounts; npos: none does
+// here, or it compares, and is 1 or 0.
+static std::size_t behind_sum(const std::string& text, std::size_t at) {
+  const std::size_t close = text.find_first_not_of(' ', at);
+  if (close == std::string::npos || text[close] != ')') return std::string::npos;
+  int depth = 1;
+  for (std::size_t open = close; open--;) {
+    if (std::strchr("<>=#\"", text[open])) break;
+    depth += text[open] == ')' ? 1 : text[open] == '(' ? -1 : 0;
+    if (depth) continue;
+    const bool is_call = open && std::isalnum(text[open - 1] & 0xFF);
+    return is_call || is_part_of_product(text, open) ? std::string::npos : close + 1;
+  }
+  return std::string::npos;
+}
+
+// What stands between the brackets and commas of "max(...)".
+static std::vector<amount_place> alternatives(const std::string& text, std::size_t bracket) {
+  const std::size_t last = bracket + std::max(script_match_pair(text.c_str() + bracket), 2) - 1;
+  std::vector<amount_place> all{{bracket + 1, last}};
+  for (std::size_t at = bracket + 1; at < last;) {
+    const bool is_group = text[at] == '(';
+    if (text[at] == ',') {
+      all.back().end = at;
+      all.push_back({at + 1, last});
+    }
+    at += is_group ? std::max(script_match_pair(text.c_str() + at), 1) : length_of_item(text, at);
+  }
+  return all;
+}
+
+// max(TOTAL OF NV, 10.00) chooses between amounts that are alike.
+template <class Change>
+static void change_alternatives(const data_words& words, std::string& text, const Change& change) {
+  for (std::size_t at = 0; (at = find_outside(in_capitals(text), "MAX(", at)) != std::string::npos;) {
+    at += std::strlen("MAX");
+    const std::vector<amount_place> all = alternatives(text, at);
+    std::string shape;
+    for (const amount_place& a : all) {
+      const std::string told = trimmed(text.substr(a.from, a.end - a.from));
+      if (told.empty() || length_of_item(told, 0) != told.size()) continue;
+      data_words quiet = words;
+      const auto of_total = words.total_shapes.find(in_capitals(told));
+      if (told[0] == '$') shape = translate(quiet, told).mask;
+      if (of_total != words.total_shapes.end()) shape = of_total->second;
+    }
+    for (auto a = all.rbegin(); a != all.rend(); ++a) {
+      const std::string told = trimmed(text.substr(a->from, a->end - a->from));
+      if (text_is_number(told.c_str()) && told.find_first_of("123456789") != std::string::npos)
+        text.replace(text.find(told, a->from), told.size(), change(told, shape));
+    }
+  }
+}
+
 // Each number that data or a total is compared with, or that is added to it, as `change` makes it; but for
 // factors: "> 1.5 * TAX OF NV".
 template <class Change>
 static std::string change_compared(const data_words& words, const std::string& marked, const Change& change) {
   std::string text = marked;
+  change_alternatives(words, text, change);
   for (std::size_t at = 0; at < text.size();) {
     const std::size_t from = at;
     const std::string item = text.substr(at, length_of_item(text, at));
@@ -376,16 +471,26 @@ static std::string change_compared(const data_words& words, const std::string& m
     if ((item[0] != '$' && of_total == words.total_shapes.end()) || is_part_of_product(text, from)) continue;
     data_words quiet = words;
     const std::string shape = item[0] == '$' ? translate(quiet, item).mask : of_total->second;
+    const auto change_at = [&](amount_place a) {
+      const std::string amount = text.substr(a.from, a.end - a.from);
+      const bool is_zero = amount.find_first_of("123456789") == std::string::npos;
+      const std::string changed = is_zero ? amount : change(amount, shape);
+      text.replace(a.from, a.end - a.from, changed);
+      return a.from + changed.size();
+    };
     bool has_scale = false;
     at = behind_factors(text, at, &has_scale);
-    if (has_scale) continue;
-    for (amount_place a; (a = amount_behind(text, at)).end; at = a.end) {
-      if (is_factor_sign(text, text.find_first_not_of(' ', a.end))) break;
-      const std::string amount = text.substr(a.from, a.end - a.from);
-      if (amount.find_first_of("123456789") == std::string::npos) continue;
-      const std::string changed = change(amount, shape);
-      text.replace(a.from, a.end - a.from, changed);
-      a.end = a.from + changed.size();
+    if (const amount_place a = amount_before(text, from);
+        a.end && !has_scale && !is_factor_sign(text, text.find_first_not_of(' ', at)))
+      at += change_at(a) - a.end;
+    while (!has_scale) {
+      for (amount_place a; (a = amount_behind(text, at)).end; at = a.end) {
+        if (is_factor_sign(text, text.find_first_not_of(' ', a.end))) break;
+        a.end = change_at(a);
+      }
+      const std::size_t behind = behind_sum(text, at);
+      if (behind == std::string::npos) break;
+      at = behind_factors(text, behind, &has_scale);
     }
   }
   return text;
@@ -399,7 +504,7 @@ std::string with_amounts_compared(const data_words& words, const std::string& ma
 // The "$" around what names data stay out of a text that has none.
 template <class Change>
 static std::string change_in_words(const data_words& words, const std::string& text, const Change& change) {
-  if (text.find_first_of("<>=#+-") == std::string::npos) return text;
+  if (text.find_first_of("<>=#+-,") == std::string::npos) return text;
   const std::string marked = mark_references(words, text);
   std::string changed = change_compared(words, marked, change);
   if (changed == marked) return text;

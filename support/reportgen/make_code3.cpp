@@ -540,7 +540,8 @@ void generator::write_header() {
 
   const std::string body_row = "_ROW = " + number(page.first_body_row - 1);
   if (gray) {
-    emit({body_row, "for gb_row = _ROW to _BODYLENGTH step 2"});
+    const bool is_spaced = doubles && detail == "D";  // else each record would have its bar
+    emit({body_row, std::string("for gb_row = _ROW to _BODYLENGTH step ") + (is_spaced ? "4" : "2")});
     emit("??[gb_row,0]" + quoted("{{c=palegray,ht" + number(page.width) + ",1}}{{c=}}"));
     emit("next");
   }

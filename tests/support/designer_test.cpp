@@ -308,6 +308,35 @@ TEST_F(designer, a_column_of_shares_adds_up_to_its_total) {
   EXPECT_EQ(printed(half), "T1\n  126.13\n1,240.73\n   -5.03\n    7.05\n");
 }
 
+// Lines of 100.00 and 25.50 in an invoice of 125.50. Who multiplies by 10000 has thought of the decimals.
+TEST_F(designer, a_share_has_the_decimals_of_its_mask) {
+  report_definition d;
+  add_column(d, 1, "AMOUNT OF NV * 100 / TOTAL OF NV", "#,###^##", "SHARE");
+  add_column(d, 11, "100 * AMOUNT OF NV / TOTAL OF NV", "#,###^#");
+  add_column(d, 21, "AMOUNT OF NV * 10000 / TOTAL OF NV", "#,###^##");
+  add_column(d, 31, "AMOUNT OF NV / TOTAL OF NV", "#^####");
+  add_column(d, 41, "SHARE / 2", "#,###^##");
+  EXPECT_TRUE(
+      printed(d).starts_with("T1        T2        T3        T4        T5\n"
+                             "   79.68     79.7      79.68  0.7968       39.84\n"))
+      << printed(d);
+}
+
+TEST_F(designer, a_typed_amount_counts_wherever_it_stands) {
+  report_definition d;
+  add_column(d, 1, "max(TOTAL OF NV, 10.00)", "#,###^##");
+  add_column(d, 11, "max(20.50, 0, TOTAL OF NV)", "#,###^##");
+  add_column(d, 21, "10.00 + TOTAL OF NV", "#,###^##");
+  add_column(d, 31, "2 * (TOTAL OF NV + TAX OF NV) - 1.00", "#,###^##");
+  add_column(d, 41, "IF 7.00 < TOTAL OF NV DATA = \"more\"", "~");
+  EXPECT_EQ(printed(d),
+            "T1        T2        T3        T4        T5\n"
+            "  125.50    125.50    135.50    250.00  more\n"
+            "1,234.56  1,234.56  1,244.56  2,468.12  more\n"
+            "   10.00     20.50      5.00    -11.00\n"
+            "   10.00     20.50     17.01     13.02  more\n");
+}
+
 TEST_F(designer, phone_numbers_are_printed_as_people_write_them) {
   record_ptr r(rcredl(db, bert));
   occ_put_text2(r.get(), name::text::phones, 1, "3195550138");
