@@ -237,6 +237,20 @@ int follow_lines() {
   return 0;
 }
 
+// A total that was typed before the acres has no rate yet.
+static bool take_dose_again(recommendation_block& b, int line) {
+  if (!b.at.rate.empty(line)) return take_rate(b, line, b.at.rate.number(line), dose_test::again);
+  const treated_area area = area_of(b);
+  const amount total = b.at.total.number(line);
+  const line_rules rules(b, b.at.label.link(line));
+  if (!total || !area.acres || !rules) return true;
+  const amount rate = rate_of_total(area, total, rules.divisor());
+  const bool accepted = take_rate(b, line, rate, dose_test::again);
+  if (rate <= rules.most_rate())
+    b.at.total.put_number(total, line);  // as typed, not as the cut rate gives it
+  return accepted;
+}
+
 bool test_lines_again(recommendation_block& b) {
   b.to_be_tested = true;
   if (!b.at.crop.link()) return true;  // with the next crop
@@ -251,8 +265,7 @@ bool test_lines_again(recommendation_block& b) {
                   .first();
     const verdict v = take_label(b, line, label, true);
     if (!v.why.empty()) faults += (faults.empty() ? "" : "\n\n") + v.why;
-    const bool accepted =
-        v.accepted && (b.at.rate.empty(line) || take_rate(b, line, b.at.rate.number(line), dose_test::again));
+    const bool accepted = v.accepted && take_dose_again(b, line);
     if (!accepted && !refused) refused = line;
   }
   add_up_cost(b);
@@ -332,6 +345,11 @@ int total_field() {
   const line_rules rules(b, b.at.label.link(line));
   if (!rules) return 0;
   const treated_area area = area_of(b);
+  if (!area.acres) {  // typed before them: its rate follows when they are told
+    b.at.rate.put("", line);
+    add_up_cost(b);
+    return 0;
+  }
   const amount total = b.at.total.number(line), most = total_needed(area, rules.most_rate(), rules.divisor());
   if (!take_rate(b, line, rate_of_total(area, total, rules.divisor()), how))
     b.at.total.put(current_pws()->before_text, line);

@@ -216,6 +216,15 @@ expect CC = 13.07)"),
   EXPECT_EQ(company.check(), "");
 }
 
+// 9.999 gallons on 40 acres are 1.999 pints an acre.
+TEST_F(recommendation, keeps_a_total_that_was_typed_before_the_acres) {
+  EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo NA\nenter 0\ngo LA:1\n"
+                         "enter A-CORN\ngo TQ:1\nenter 9.999\nexpect TQ:1 = 9.999\nexpect RA:1 empty\n"
+                         "go NA\nenter 40\nexpect RA:1 = 1.999\nexpect TQ:1 = 9.999\n"
+                         "press F10\nexpect CR empty\npress F2\nexpect TQ:1 = 9.999\n"),
+            "");
+}
+
 TEST_F(recommendation, has_its_rates_again_when_the_field_was_a_wrong_one) {
   const std::string retype = "go CR\npress Home Shift+End\n";
   EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\nenter A-CORN | 2\n"
