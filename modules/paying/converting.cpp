@@ -191,7 +191,9 @@ paycheck check_on_screen(const pay_block& b, record_buffer* copy) {
 
 void put_totals(pay_block& b, const paycheck& check) {
   char words[200];
-  b.at.gross.put_number(check.wages_paid + check.ticket_pay);
+  // Who looks at a batch sees also what was paid before.
+  const amount prepaid = b.rules.batch ? check.sums.prepaid : 0;
+  b.at.gross.put_number(check.wages_paid + check.ticket_pay + prepaid);
   b.at.net.put_number(check.net);
   b.at.in_words.put(check.net > 0 ? num_amount_to_check_text(check.net, words, sizeof words - 1) : "");
 }

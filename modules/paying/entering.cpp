@@ -321,7 +321,8 @@ static int line_for_rest(const pay_block& b, int typed_line, amount before) {
 // lines came to before.
 static void share_rest(const pay_block& b, int typed_line, amount before = 0) {
   const field share = b.at.share;
-  amount left = b.at.gross.number() - b.at.ticket.number();
+  const amount prepaid = b.rules.batch ? check_on_screen(b).sums.prepaid : 0;  // see put_totals
+  amount left = b.at.gross.number() - prepaid - b.at.ticket.number();
   for (int n = 1; n <= share.lines(); ++n) left -= share.number(n);
   if (!left) return;
   const int other = line_for_rest(b, typed_line, before);
@@ -420,7 +421,9 @@ int line_deleted() {
   const int line = current_line();
   if (!document_edited(b)) return 0;
   const std::vector<wage_line> wages = check_on_screen(b).wages;
-  b.gone_pay = is_in_lines(at.hours) && line <= std::ssize(wages) ? wages[line - 1].pay() : 0;
+  const bool was_shared =
+      is_in_lines(at.hours) && line <= std::ssize(wages) && !(wages[line - 1].kind & pay_kind::prepaid);
+  b.gone_pay = was_shared ? wages[line - 1].pay() : 0;
   const auto keep_empty = [&](field value) {
     value.put("0", line);
     task->reqevent = field_event::none;

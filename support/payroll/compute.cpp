@@ -81,15 +81,25 @@ struct computation {
     terms.gross = s.gross + check.ticket_pay;
     terms.before_tax = s.before_tax;
     terms.hours = s.hours;
+    terms.other_hours = s.other_hours;
+    if (rules.batch) count_lines_without_hours(terms);
     terms.ytd = gross_of_year(employee) + terms.gross;
     terms.net = net;
-    terms.regular_hours = s.hours - s.overtime_hours;
+    terms.regular_hours = terms.hours - s.overtime_hours;
     terms.overtime_hours = s.overtime_hours;
-    terms.other_hours = s.other_hours;
     deduction_result result = eval_deduction(tables, employee, terms, of.formula.c_str());
     if (fault.empty()) fault = result.why;
     result.millionths = std::min(result.millionths, of.most * 1000000);
     return result;
+  }
+
+  // In a batch a salary stands for the usual hours where none are told, and other pay for one.
+  void count_lines_without_hours(deduction_terms& terms) const {
+    for (const wage_line& line : check.wages) {
+      if (line.hours || !line.rate) continue;
+      if (line.kind & pay_kind::salary && !terms.hours) terms.hours = hours_of_salary(check, rules, employee);
+      if (line.kind & pay_kind::other) terms.other_hours += 100;
+    }
   }
 
   void drop_old_wage_lines();

@@ -236,6 +236,11 @@ static amount hours_of_period(char period) {
   }
 }
 
+amount hours_of_salary(const paycheck& check, const pay_rules& rules, const record_buffer* employee) {
+  const amount hours = fixed_int(employee, emp::fixed::standard_hours);
+  return hours || !rules.batch ? hours : hours_of_period(check.period);
+}
+
 std::vector<wage_line> usual_lines(const paycheck& check, const pay_rules& rules,
                                    const record_buffer* employee) {
   const amount salary = fixed_int(employee, emp::fixed::salary);
@@ -251,7 +256,7 @@ std::vector<wage_line> usual_lines(const paycheck& check, const pay_rules& rules
       check.ticket_lines, [](const wage_line& l) { return l.kind & pay_kind::salary && l.rate; });
   std::vector<wage_line> lines;
   const auto add_salary = [&] {
-    const amount usual = hours || !rules.batch ? hours : hours_of_period(check.period);
+    const amount usual = hours_of_salary(check, rules, employee);
     const bool told_already = rules.batch && (rules.only_tickets || (hourly && hours));
     if (salary && !ticket_pays_salary)
       lines.push_back(line("Salary", told_already ? 0 : usual, rate_with(2, salary), pay_kind::salary));

@@ -27,6 +27,7 @@ constexpr account_fields expense_accounts{
 std::uint32_t tax_status(const record_buffer* employee);
 // Salary and hours of a new check, beside its time ticket.
 std::vector<wage_line> usual_lines(const paycheck&, const pay_rules&, const record_buffer* employee);
+amount hours_of_salary(const paycheck&, const pay_rules&, const record_buffer* employee);  // usual ones
 bool ticket_is_final(int db, mlDMA);
 
 void add_up(paycheck&);

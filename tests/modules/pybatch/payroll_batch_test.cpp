@@ -438,6 +438,43 @@ expect OD:1 = 20.00)"),
             "");
 }
 
+// Eli's salary stands for his usual hours where none are told, and other pay for one. 300.00 were paid to him
+// before.
+TEST_F(payroll_batch, counts_pay_without_hours_and_shows_what_was_paid_before) {
+  EXPECT_EQ(company.play(june + R"(open EMP
+enter ELI
+click Deductions
+go DEDTYPE:1
+enter A | Parking | HOURS+OTHERHOURS*100
+click Accounts
+go DEDOWED:1
+enter 2240
+press F10
+expect CODE empty
+close
+)" + batch + R"(click L4:2
+expect NM = ELI
+expect GW = 2,100.00
+go UN:1
+press Home Shift+End Delete
+go UN:2
+enter | 50.00 | 9
+expect GW = 2,150.00
+go UN:3
+enter | 300.00 | B
+expect GW = 2,450.00
+expect L1:2 = Eli Sorensen
+expect L2:2 = 2,150.00
+click Deductions
+expect OD:1 = 180.00
+click Accounts
+go GP:1
+press Home Delete x9
+enter 1000.00
+expect GP:2 = 1,150.00)"),
+            "");
+}
+
 // Each for a department, under numbers of one series. Then both have everybody on their lists.
 TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   hire(company.open(), 100);
