@@ -232,6 +232,13 @@ void fit_products(const data_words& words, report_definition& d) {
     d.put(translation, n, "rounded((" + text + ") / 1" + std::string(further, '0') + ".0)");
     d.put(variable, n, "6");
   }
+  for (subtotal_page& page : d.pages)
+    for (int n = 1; n <= page.lines(item_data); ++n) {
+      const std::string& text = page.text(item_translation, n);
+      const int missing = decimals_of_quotient(words, d, page.text(item_data, n), page.text(item_mask, n), 0);
+      if (missing && !text.empty())
+        page.put(item_translation, n, "(" + text + ") * 1" + std::string(missing, '0'));
+    }
 }
 
 std::string with_terms_alike(const data_words& words, const report_definition& d, const std::string& text) {

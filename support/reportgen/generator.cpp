@@ -447,7 +447,8 @@ static void keep_fractions(report_definition& d) {
   for (subtotal_page& page : d.pages)
     for (int n = 1; n <= page.lines(item_data); ++n) {
       const std::string &text = page.text(item_translation, n), &shape = page.text(item_mask, n);
-      const bool is_added = !page.text(item_total, n).empty() && is_amount(shape, text);
+      const bool is_added = is_amount(shape, text) &&
+                            (!page.text(item_total, n).empty() || divides_by_data(page.text(item_data, n)));
       if ((is_added || is_whole(shape, text)) && is_reckoned(text))
         page.put(item_translation, n, in_whole_cents(text));
     }

@@ -320,6 +320,15 @@ TEST_F(designer, a_share_has_the_decimals_of_its_mask) {
       printed(d).starts_with("T1        T2        T3        T4        T5\n"
                              "   79.68     79.7      79.68  0.7968       39.84\n"))
       << printed(d);
+  report_definition of_all;
+  add_column(of_all, 1, "TOTAL OF NV", "#,###^##", "SALES");
+  add_column(of_all, 11, "TOTAL OF NV / 3", "#,###^##", "PART");
+  add_column(of_all, 21, "1", "##", "COUNT");
+  subtotal_page& last = of_all.pages.emplace_back();
+  last.put(controls, 1, "2");
+  add_item(last, 1, 1, "PART * 100 / SALES", "#,###^##");
+  add_item(last, 1, 11, "SALES / COUNT", "#,###^##");
+  EXPECT_TRUE(printed(of_all).ends_with("\n   33.33    340.52\n")) << printed(of_all);
 }
 
 TEST_F(designer, a_typed_amount_counts_wherever_it_stands) {
