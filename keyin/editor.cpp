@@ -336,12 +336,22 @@ static bool parts_thousands(const keyin_block& block) {
   return block.behind_comma <= 1 || block.behind_comma == 4;
 }
 
+// A free text of digits alone. 1.5 would be 15 there, so no digit may follow a point.
+static bool takes_whole_figure(const editing& e) {
+  const char* const allowed = e.in.allowed_chars;
+  return e.picture.free_text && allowed && *allowed && !allowed[std::strspn(allowed, "0123456789")];
+}
+
 static void note_comma(editing& e, int event, int key) {
   std::uint8_t& digits = e.block.behind_comma;
   const bool number = is_number(e.in, e.picture), from_right = global.implied_decimals && number;
-  if (e.behind_point || std::strchr(e.in.text, '.') || from_right || !(number || takes_figure(e))) return;
+  if (e.behind_point || std::strchr(e.in.text, '.') || from_right) return;
+  const bool whole = takes_whole_figure(e);
+  if (!number && !whole && !takes_figure(e)) return;
   if (key == ',' && event == outcome::refused)
     digits = parts_thousands(e.block) ? 1 : 5;
+  else if (key == '.' && event == outcome::refused && whole)
+    digits = 4;
   else if (event == field_event::changed)
     digits = 0;
   else if (digits && digits < 9 && event == outcome::typed)
@@ -460,7 +470,9 @@ static bool has_room(const editing& e) {
 }
 
 static void tell_wrong_number(const editing& e) {
-  if (!parts_thousands(e.block)) return tell(e.task, "?Decimals stand behind a point, not behind a comma");
+  if (!parts_thousands(e.block))
+    return tell(e.task, takes_whole_figure(e) ? "?Only whole numbers go here"
+                                              : "?Decimals stand behind a point, not behind a comma");
   if (!is_number(e.in, e.picture) || has_room(e)) return;
   tell(e.task, "?The number doesn't fit. There is room for {" + largest_number(e) + "}");
 }
@@ -517,7 +529,7 @@ static void finish_text(editing& e) {
     if (!task->has(flag::changed)) return;
     tidy_number(e);
     if (!e.block.by_mouse && e.task->last_key != key::esc) tell_wrong_number(e);
-  } else if (takes_figure(e)) {
+  } else if (takes_figure(e) || takes_whole_figure(e)) {
     if (!task->has(flag::changed)) return;
     put_minus_in_front(e);
     if (!e.block.by_mouse && e.task->last_key != key::esc) tell_wrong_number(e);

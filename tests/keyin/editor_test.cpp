@@ -283,6 +283,17 @@ TEST(editor, refuses_a_comma_before_decimals) {
     }
 }
 
+TEST(editor, refuses_decimals_where_only_digits_go) {
+  for (const auto& [keys, refused] :
+       {std::pair{"1.5", true}, {"12.0", true}, {"12.", false}, {"1:30", false}}) {
+    field f("~", "100", field_flag::select_on_entry);
+    f.in.allowed_chars = "0123456789";
+    messages = 0;
+    f.type(keys);
+    EXPECT_EQ(messages, refused) << keys;
+  }
+}
+
 TEST(editor, takes_one_figure_into_a_quantity) {
   static const struct {
     const char *before, *keys, *after;
