@@ -92,6 +92,7 @@ constexpr document_field fields[] = {
     {"NA",  0, by::posted_account,  text::net_posting, 0, parts},
     {.label = "WG", .search = by::function, .not_copied = true},
     {.label = "FL", .search = by::flags,    .not_copied = true},
+    {"TE",  0, by::function},
 };
 
 constexpr document_print prints[] = {{'2', "prt106", "NO"}};
@@ -113,6 +114,13 @@ void started(document_block& base) {
   show_rate_decimals(b.at.rate, b.rules.rate_decimals);
 }
 
+// Whoever pays several employees goes on with the dates of the check before.
+void offer_dates(const py_block& b) {
+  const bool goes_on = b.paid_today == b.today_day;
+  b.at.check_date.put_day(goes_on ? b.paid_on : b.today_day);
+  b.at.period_end.put_day(goes_on ? b.paid_up_to : b.today_day);
+}
+
 void blanked(document_block& base) {
   py_block& b = py_of(base);
   b.refused = {};
@@ -124,9 +132,7 @@ void blanked(document_block& base) {
   b.employee = b.filled_for = 0;
   b.typed_over = {};
   *b.fault = 0;
-  const bool goes_on = b.paid_today == b.today_day;
-  b.at.check_date.put_day(goes_on ? b.paid_on : b.today_day);
-  b.at.period_end.put_day(goes_on ? b.paid_up_to : b.today_day);
+  offer_dates(b);
   b.at.is_final.put("N");
   // The number on offer is still that of a direct deposit, if the check before was one.
   b.number_refresh_time = 0;
@@ -142,6 +148,7 @@ void copied(document_block& base) {
   b.was_asked = false;
   b.counts_in_month = true;
   b.typed_over = {};
+  offer_dates(b);
   compute_check(b);
 }
 

@@ -87,7 +87,12 @@ std::vector<std::string> check_row(const document_block& b, record_buffer* check
           text_in(name.get(), name::text::name), paid};
 }
 
-int compare_check(document_block& b, int, record_buffer* check) {
+int compare_check(document_block& b, int prompt, record_buffer* check) {
+  if (prompt == py_of(b).at.is_final) {
+    b.seek.candidate_text = fixed_int(check, py::fixed::flags) & py::flags::final ? "Y" : "N";
+    b.seek.text_kind = 0;  // one item
+    return keys_compare(&b.seek, seek_mode::text);
+  }
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(check, py::value::journal, 1));
   return compare_amounts(b.seek, {read_paycheck(b.database, check, journal.get()).ticket_pay});
 }

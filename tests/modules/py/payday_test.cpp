@@ -408,6 +408,36 @@ expect OA:1 = 1310)")),
             "");
 }
 
+// Nobody has left yet, and whoever looks for such a check has changed nothing.
+TEST_F(payday, the_copy_of_a_paycheck_is_of_today) {
+  EXPECT_EQ(checked(company.play(R"(today 06012026
+open PY
+enter MARCO
+press F10
+expect @ = Add:
+close
+today 06152026
+open PY
+press F2
+expect ED = 06012026
+press Alt+F10
+message Copy this record
+answer Y
+expect ED = 06152026
+press F6
+click Details
+go TE
+press Y
+press F4
+press F2
+message no more matches
+answer
+press F6
+press F2
+expect NM = MARCO)")),
+            "");
+}
+
 // Marco's bonus of 100.00 was charged to benefits, and was a mistake. He earns 1,720.00 without it.
 TEST_F(payday, a_wage_line_that_is_taken_off_takes_its_account_along) {
   const std::string takes_off = "click Pay\ngo UN:4\npress Ctrl+Delete\n";
