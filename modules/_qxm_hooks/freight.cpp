@@ -144,24 +144,40 @@ int put_id_on_bq() {
 int bq_qty_cols() { return put_counted("bq", true); }
 int vb_qty_cols() { return put_counted("vb", false); }
 
-// Boxes and freight are those of all that was ordered. Of what comes later the clerk counts them.
+// The freight is that of all that was ordered.
 static bool has_come_before(mlDMA order) {
   return std::ranges::any_of(invoices_of(order), [](mlDMA invoice) {
     return text_in(get::read(T_VB, invoice).get(), vb::text::number) != labelled("VB").text();
   });
 }
 
-// The counts and the freight of the order that a purchase invoice receives.
+// The counts and the freight of the order that a purchase invoice receives. What a box holds is told of the
+// rest, too: how many have come is typed.
 int vb_order() {
   const record_ptr order = get::read(T_BQ, labelled("BQ").link());
-  if (!order || has_come_before(labelled("BQ").link())) return 0;
-  constexpr std::pair<const char*, int> columns[] = {
-      {"#2", bq::text::column_2}, {"#3", bq::text::column_3}, {"#4", bq::text::column_4}};
-  const field items = labelled("IN");  // those that were there before stay, with their counts
-  for (int line = occ_count_values(order.get(), bq::value::item); line > 0; --line)
-    if (items.link(line) == occ_value(order.get(), bq::value::item, line))
-      for (const auto& [label, from] : columns) labelled(label).put(text_in(order.get(), from, line), line);
-  labelled("#5").put(text_in(order.get(), bq::text::column_5));
+  if (!order) return 0;
+  const auto told = [&](int field, int line) { return text_in(order.get(), field, line); };
+  const column quantities(order.get(), bq::text::ordered), open(order.get(), bq::text::open);
+  const field boxes = labelled("#2"), in_each = labelled("#3"), singles = labelled("#4"),
+              items = labelled("IN"), ordered = labelled("QO"), description = labelled("DS");
+  int from = 1;
+  for (int line = 1; line <= std::max(items.lines(), description.lines()); ++line) {
+    const auto is_from = [&](int n) {
+      return occ_value(order.get(), bq::value::item, n) == items.link(line) &&
+             (items.link(line) || told(bq::text::description, n) == description.text(line)) &&
+             open.quantity(n) == ordered.quantity(line);
+    };
+    int its = from;
+    while (its <= open.lines() && !is_from(its)) ++its;
+    if (its > open.lines()) continue;  // it was there before
+    from = its + 1;
+    if (!boxes.empty(line) || !in_each.empty(line) || !singles.empty(line)) continue;
+    in_each.put(told(bq::text::column_3, its), line);
+    if (open.quantity(its) != quantities.quantity(its)) continue;
+    boxes.put(told(bq::text::column_2, its), line);
+    singles.put(told(bq::text::column_4, its), line);
+  }
+  if (!has_come_before(labelled("BQ").link())) labelled("#5").put(told(bq::text::column_5, 1));
   return 0;
 }
 

@@ -137,6 +137,10 @@ go BQ
 enter 3001
 expect QR:2 = 5
 expect #5 empty
+expect #2:2 empty
+go #2:2
+enter 1
+expect QO:2 = 10
 press F9
 message Abandon
 answer Y
