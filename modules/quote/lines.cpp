@@ -78,9 +78,12 @@ int inventory_field() {
   if (current_pws()->reqevent == field_event::delete_line) return quantity_field();
   if (!item_typed(m, line)) return 0;
   amount quantity = m.at.ordered.quantity(line, quantity_one);
+  const mlDMA mistyped = former_item(m, line);
   found_item found = look_up_item(m, 0, quantity, line);
   if (!found.item) return 0;
   found.of = {};  // which piece or lot is sold shows when it is ordered
-  place_cursor(m, found.item, line, take_item(m, found, line));
+  const int last = take_item(m, found, line);
+  if (charge_agreed_price(m, m.doc_address, mistyped, line)) add_up_quotation(m);
+  place_cursor(m, found.item, line, last);
   return 0;
 }

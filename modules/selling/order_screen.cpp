@@ -170,14 +170,25 @@ mlDMA former_item(const sale_block& m, int line) {
   return m.item_refused.where && m.item_refused.line == line ? refused_item : m.at.item.link(line);
 }
 
+int line_with_item(const record_buffer* document, int items, mlDMA item, int line) {
+  return occ_value(document, items, line) == item ? line : occ_locate_value(document, items, item);
+}
+
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
-  if (!former || former == m.at.item.link(line)) return false;
+  const mlDMA item = m.at.item.link(line);
+  if (!former || former == item) return false;
   const record_ptr order = get::read(T_ORDER, address);
-  const int from = order ? occ_locate_value(order.get(), ko::value::item, m.at.item.link(line)) : 0;
+  const int from = order ? line_with_item(order.get(), ko::value::item, item, line) : 0;
   if (!from || !m.at.kit.empty(line) || !text_in(order.get(), ko::text::kit_code, from).empty()) return false;
   if (!put_agreed_price(m, order.get(), from, line)) return false;
   mark_agreed(m.at.price, line, agreed::by_document);
   settle_line(m, line);
+  const bool on_order = m.sale->charged == &sale_fields::ordered;
+  if (on_order && !current_pws()->has(flag::foreign_currency)) {
+    order_lines told = lines_of(order.get());
+    take_part(told, from, m.at.ordered.text(line), 0);
+    charge_as_agreed(m, told, from, line);
+  }
   return true;
 }
 
