@@ -125,6 +125,14 @@ TEST_F(purchase_order, comes_to_the_amount_that_was_typed) {
             "");
 }
 
+// A hose usually costs 24.00.
+TEST_F(purchase_order, costs_what_was_agreed_when_a_mistyped_item_is_put_right) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 7 | HOSE\ngo UC:1\nenter 9.33\n" + filed +
+                         "press F2\ngo IN:1\nenter RAKE\nexpect UC:1 = 12.0000\ngo IN:1\nenter HOSE\n"
+                         "expect UC:1 = 9.3300\nexpect XC:1 = 65.31\n"),
+            "");
+}
+
 // Two clerks have unpacked the same boxes.
 TEST_F(purchase_order, may_cost_more_than_a_million_a_piece) {
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD\ngo DS:1\nenter Harvester | 1182137.43\n"
