@@ -37,16 +37,17 @@ static void move_costs(const nv_block& m, const composite_account& before, const
 }
 
 // What was billed for a job stays there, whichever other one is typed.
-static void keep_job_billed(const nv_block& m, composite_account& a, int line) {
+static bool keep_job_billed(const nv_block& m, composite_account& a, int line) {
   const field billed = labelled("JBL");
-  if (!a.job || !occ_value(m.working_record, nv::value::job, 1)) return;
+  if (!a.job || !occ_value(m.working_record, nv::value::job, 1)) return false;
   const charge_line charge{billed ? billed.link(line) : 0,
                            billed ? static_cast<int>(billed.number(line)) : 0};
   const mlDMA job = jobs_of_bill(m.database, m.working_record).of(charge, a.job);
-  if (job == a.job) return;
+  if (job == a.job) return false;
   a.job = job;
   show_alert(alert::plain,
              ("This is billed for job " + get::number_of(T_JOB, job) + ", and stays there.").c_str());
+  return true;
 }
 
 void move_centres(const nv_block& m, const composite_account& to) {
@@ -69,7 +70,7 @@ int account_field() {
     return 0;
   }
   if (f == m.at.sales_account) {
-    keep_job_billed(m, a, line);
+    if (keep_job_billed(m, a, line)) f.put(account_text(a), line);
     move_costs(m, f.account(line), a, line);
   }
   if (f == m.own.centres) {

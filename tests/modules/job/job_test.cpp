@@ -115,7 +115,7 @@ TEST_F(jobs, keep_a_bill_that_was_turned_into_a_credit_memo) {
 TEST_F(jobs, are_billed_for_what_they_were_charged_whatever_account_has_it) {
   ASSERT_EQ(company.play(day()), "");
   EXPECT_EQ(company.play(on_nv("1001") + "expect DS:5 = Contract amount\ngo AC:2\nenter 4040+J100\n" +
-                         told("billed for job J200") + "go AC:5\nenter 4040+J100\n" +
+                         told("billed for job J200") + "expect AC:2 = 4040+J200\ngo AC:5\nenter 4040+J100\n" +
                          told("billed for job J200") + "press F10\nexpect @ = Add:\n" + on_nv("1001") +
                          "expect AC:2 = 4040+J200\nexpect AC:5 = 4040+J200\n" + open_job + job("J200") +
                          "expect AP = 850.00\n" + job("J100") + "expect AP empty\n"),
