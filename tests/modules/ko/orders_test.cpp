@@ -562,14 +562,14 @@ TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
                    "open NV\nenter BAKER\ngo KO\nenter 2001\n" + put_right +
                    "expect UP:1 = 13.33\nexpect AM:1 = 93.33\n" + filed +
                    "open QUOTE\ngo QN\nenter Q301\n"
-                   "go IN:1\nenter RAKE\nexpect UP:1 = 20.0000\ngo IN:1\nenter HOSE\nexpect XP:1 = 93.33\n"),
+                   "go IN:1\nenter RAKE\nexpect UP:1 = 20.0000\ngo IN:1\nenter HOSE\nexpect LP:1 = 93.33\n"),
       "");
 }
 
 // Two hoses on one order, each agreed at its own price; and an invoice that nobody has ordered.
 TEST_F(orders, cost_on_each_line_what_was_agreed_there) {
   const std::string put_right = "go IN:2\nenter RAKE\nexpect UP:2 = 20.00\ngo IN:2\nenter HOSE\n",
-                    two = "enter BAKER | 1 | HOSE\ngo QO:2\nenter 7 | HOSE\n";
+                    two = "enter BAKER\ngo QO:1\nenter 1 | HOSE\ngo QO:2\nenter 7 | HOSE\n";
   EXPECT_EQ(
       company.play("open KO\n" + two + "go UP:1\nenter 30.00\ngo XP:2\nenter 93.33\n" + filed +
                    "go KO\nenter 2001\n" + put_right + "expect XP:2 = 93.33\nclose\nmessage Abandon\n" +
