@@ -9,10 +9,12 @@
 #include "batchrun/batchrun.h"
 #include "get/common.h"
 #include "handheld/handheld.h"
+#include "keyin/barcodes.h"
 #include "labels.h"
 #include "modules/document/fields.h"
 #include "modules/document/records.h"
 #include "partners.h"
+#include "platform/braces.h"
 #include "report_area.h"
 #include "rptout/rptout.h"
 #include "runner/runner.h"
@@ -26,32 +28,51 @@ namespace {
 
 using values = std::map<std::string, std::string>;
 
+// A record's text prints as it was typed, braces and all: only a label's format has commands.
+std::string as_text(std::string value) {
+  std::ranges::transform(value, value.begin(), as_letter);
+  return value;
+}
+
 // "[NAME]" and its kin give way to what they stand for; other brackets stay.
 std::string filled(const std::string& text, const values& known) {
   std::string result;
   for (std::size_t at = 0; at < text.size();) {
     const std::size_t end = text[at] == '[' ? text.find(']', at) : text.npos;
     const auto found = end == text.npos ? known.end() : known.find(text.substr(at + 1, end - at - 1));
-    result += found == known.end() ? std::string(1, text[at]) : found->second;
+    result += found == known.end() ? std::string(1, text[at]) : as_text(found->second);
     at = found == known.end() ? at + 1 : end + 1;
   }
   return result;
 }
 
+// A PDF417 code has as many rows as its text needs: four go into a line.
+int lines_of_rows(std::string text) {
+  char rows[8000];
+  std::ranges::transform(text, text.begin(), shown_as);
+  pdf417_encode(text.c_str(), rows, -1, -1, 3);
+  return static_cast<int>(std::ranges::count(std::string_view(rows), '\n')) / 4 + 1;
+}
+
 // A page is a label. Letters and bars that are higher than a line stand in the middle of those that they
-// need: they would reach into the line above.
+// need: they would reach into the line above. Rows of bars go down from the first.
 void print_label(const std::vector<label_line>& format, const values& known) {
   constexpr int usual_size = 12, lines_of_bars = 3;
   for (const label_line& line : format) {
+    const std::string text = filled(line.text, known);
     const int size = std::clamp(std::atoi(line.size.c_str()), 0, 72);
-    const bool is_code = !line.size.empty() && !size;
-    const int lines = is_code ? lines_of_bars : std::max(size - 1, 0) / usual_size + 1;
-    const std::string lower =
-                          lines > 1 ? ",v" + std::to_string((lines - 1) / 2) + (lines % 2 ? "" : ".5") : "",
+    const bool is_code = !line.size.empty() && !size,
+               has_rows = get::upper(line.size).starts_with("CODEPDF417");
+    const int lines = has_rows  ? lines_of_rows(text)
+                      : is_code ? lines_of_bars
+                                : std::max(size - 1, 0) / usual_size + 1;
+    const std::string lower = lines > 1 && !has_rows
+                                  ? ",v" + std::to_string((lines - 1) / 2) + (lines % 2 ? "" : ".5")
+                                  : "",
                       begin = is_code ? "{{bc=" + line.size + lower + "}}"
                               : size  ? "{{s=" + line.size + lower + "}}"
                                       : "";
-    rm_rprint({.text = (begin + filled(line.text, known) + (is_code ? "{{z}}" : "")).c_str()});
+    rm_rprint({.text = (begin + text + (is_code ? "{{z}}" : "")).c_str()});
     for (int n = 1; n < lines; ++n) rm_rprint({.text = ""});
   }
   rm_rprint(print_kind::page_end);
@@ -231,6 +252,7 @@ void print_items(const std::vector<label_line>& format, const values& known, con
     values item = of_item(at);
     if (get::upper(item["ITEM"]) > get::upper(to.empty() ? from : to)) break;
     item.insert(known.begin(), known.end());
+    for (const char* of_box : {"BOX", "BOXES", "CODE", "SHIPTO"}) item.emplace(of_box, "");
     for (int copy = 0; copy < copies; ++copy) print_label(format, item);
   }
 }
@@ -279,8 +301,9 @@ void print_recipe(const record_buffer* item, amount quantity, int depth = 0) {
   constexpr int deepest = 5;
   const auto line = [&](const record_buffer* r, amount of) {
     rm_rprint({.text = (std::string(depth * 3, ' ') + quantity_text(of) + " " +
-                        text_in(r, inventory::text::unit) + "{{x14}}" + text_in(r, inventory::text::number) +
-                        "{{x32}}" + text_in(r, inventory::text::description))
+                        as_text(text_in(r, inventory::text::unit)) + "{{x14}}" +
+                        as_text(text_in(r, inventory::text::number)) + "{{x32}}" +
+                        as_text(text_in(r, inventory::text::description)))
                            .c_str()});
   };
   line(item, quantity);

@@ -495,6 +495,41 @@ TEST(nursery, prints_labels_from_any_station) {
   EXPECT_EQ(sample_company("nursery").play("open PRT202\ngo LABEL\nenter BOX\nexpect SIZE:5 = code128"), "");
 }
 
+TEST(nursery, prints_each_code_of_a_label_clear_of_the_next_line) {
+  sample_company nursery("nursery");
+  nursery.open();
+  const std::string papers = nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  nursery.close();
+  ASSERT_EQ(nursery.play(R"(
+open INVENTORY
+enter ROSE-RED
+go NAME
+press Ctrl+A
+enter Rose {red}
+press F10
+press F9
+open PRT202
+go FROM
+enter ROSE-RED
+go SIZE:1
+enter codepdf417 | [ITEM] [NAME]: keep cool, at 36 F, and away from fruit; cut the stems before they go into water
+go SIZE:2
+enter | [NAME] [BOX]
+press F3
+)"),
+            "");
+  const std::vector<std::string> files = files_in(papers);
+  ASSERT_EQ(files.size(), 1u);
+  const std::string file = papers + "/" + files[0], page = papers + "/page";
+  EXPECT_NE(text_of_pdf(file).find("Rose {red}"), std::string::npos);
+  ASSERT_EQ(std::system(("pdftoppm -singlefile -r 200 -png " + file + " " + page).c_str()), 0);
+  EXPECT_EQ(scanned(page + ".png"),
+            "ROSE-RED Rose {red}: keep cool, at 36 F, and away from fruit; cut the stems before they go into "
+            "water");
+}
+
 // The customer has a label of his own for one of the bouquets, and a code for each case.
 TEST_F(trade, only_the_labels_that_were_chosen_are_printed_in_the_customers_way) {
   std::ofstream(firms.to_nursery / "updates/theirs.lbl")
