@@ -21,7 +21,6 @@ line_box box_of(const inp_vals& in) {
 namespace {
 
 constexpr int caret_room = 3;  // kept free at the right edge of a text that scrolls
-constexpr int overhang = 2;    // pixels by which a number may pass its box: the air beside its digits
 
 // Looks of boxes whose ground isn't one colour. The box painter has just painted them.
 constexpr std::uint64_t painted_ground = 0x0004800040000000;
@@ -95,7 +94,7 @@ void fit_number(const inp_vals& in, const field_picture& picture, const line_box
   constexpr int most_digits = 40;  // more are a pattern that shows how much room there is
   if (!shown->length || shown->length > most_digits || box.width <= 0 || !shows_figure(in, picture, *shown))
     return;
-  const int room = picture.free_text ? box.width - 1 : box.width + overhang;
+  const int room = box.width - in.prompt_desc->text_x - 1;
   char* const number = shown->text + std::max(shown->right_from, 0);
   const auto fits = [&] {
     const int digits_end = shown->place[shown->length - 1] + 1;

@@ -488,6 +488,24 @@ TEST(editor, never_shows_a_part_of_a_figure) {
   }
 }
 
+// The commas go first, then stars stand for it.
+TEST(editor, never_cuts_a_digit_at_the_edge) {
+  const auto ink = [](const char* picture, const char* text, int width) {
+    painted_field f(picture, text, field_flag::no_changes);
+    f.place.text_x = 4;
+    f.place.width = static_cast<std::int16_t>(width);
+    f.paint("");
+    return width * 20 - f.count({10, 10, width, 20}, f.ground);
+  };
+  const char *const with_commas = ">###,###.##", *const without = ">######.##";
+  for (int width = 30; width < 90; ++width) {
+    const int shown = ink(with_commas, "44444444", width), stars = ink(with_commas, "11111111", width);
+    EXPECT_TRUE(shown == stars || shown == ink(with_commas, "44444444", 120) ||
+                shown == ink(without, "44444444", 120))
+        << width;
+  }
+}
+
 TEST(editor, neither_shows_nor_copies_a_guarded_amount) {
   const flag_scope hides(current_pws(), flag::hide_amounts);
   const auto ink = [](const char* text, std::uint32_t flags) {
