@@ -163,6 +163,14 @@ static int characters_x100(const char* text) {
   return width;
 }
 
+// "-98,765.50", and no date, phone number or code.
+static bool has_decimals(const std::string& text) {
+  const std::size_t point = text.find('.'), first = text.starts_with('-');
+  return point != text.npos && point > first && point + 1 < text.size() &&
+         text.find_first_not_of("0123456789,", first) == point &&
+         text.find_first_not_of("0123456789", point + 1) == text.npos;
+}
+
 // linebreakxc(device, text, width, line, rest). A line has no more characters than its mask's field takes,
 // and isn't wider than that is; with device 0 only the latter counts. Which device it is, the report knows
 // itself. A cell of a spreadsheet takes all of a text.
@@ -171,10 +179,14 @@ static zex_value break_line(zex_program& p, const node& n) {
   std::string text = text_of(p, n.parts[1]), line(text.size() + 1, 0);
   const int width = clamped(p, n.parts[2], 1, INT16_MAX);
   const bool goes_on = *text.c_str();
+  const bool by_characters = area().to_file || area().text_only;
   const auto fits = [=](const char* part) {
-    return (!for_field || text_length(part) <= width) && characters_x100(part) <= width * 100;
+    return (!(for_field || by_characters) || text_length(part) <= width) &&
+           (by_characters || characters_x100(part) <= width * 100);
   };
-  if (area().to_file || area().text_only)
+  if (has_decimals(text) && !cells_take_whole_texts() && !fits(text.c_str()))
+    text.assign(std::min<std::size_t>(width, text.size()), '*');  // parted, it would read as two figures
+  if (by_characters)
     cut_line(text.data(), line.data(), cells_take_whole_texts() ? INT16_MAX : width);
   else
     cut_line_fitting(text.data(), line.data(), fits);
