@@ -42,10 +42,13 @@ struct calculated_field {
     if (date && as_day) {
       char text[longest_text + 2];
       text_copy_max(text, in.text, longest_text);
-      const bool whole = complete_date(text, picture.capacity, current_pws()->date_reference);
+      const PWS* const task = current_pws();
+      const bool whole =
+          !contradicts_strokes(task, text) && complete_date(text, picture.capacity, task->date_reference);
       const std::uint16_t day = whole ? date_text_to_day(text) : 0;
       return day ? std::optional<double>(day) : std::nullopt;
     }
+    if (!parts_thousands(*current_pws()->keyin_block)) return {};
     char* rest;
     const double typed = std::strtod(in.text, &rest);
     if (in.text[std::strspn(in.text, "0123456789.- ")] || rest[std::strspn(rest, " ")]) return {};

@@ -29,6 +29,13 @@ static bool lower_to_valid_day(std::string* text) {
   }
 }
 
+// Whoever types 31/12 doesn't mean 1 March 2012, nor by 1/15/2 the first of January 2052.
+bool contradicts_strokes(const PWS* task, std::string_view date) {
+  const std::string_view closed = task->keyin_block->closed_parts;
+  if (closed.empty() || date.size() <= closed.size() || !date.starts_with(closed)) return false;
+  return closed.substr(0, 2) > "12" || (closed.size() == 4 && date.size() % 2);
+}
+
 bool complete_date(char* text, int places, const char* reference, bool* has_year) {
   std::string typed = text;
   if (!is_digits(typed)) return true;
@@ -49,9 +56,10 @@ bool complete_date(char* text, int places, const char* reference, bool* has_year
   if (places >= 8 && date.size() == 6) date.insert(4, std::stoi(date.substr(4)) < 80 ? "20" : "19");
   const bool valid =
       (date.size() == 8 && current_pws()->any_date) || is_day(date) || lower_to_valid_day(&date);
+  if (!valid) return false;
   if (places <= 6 && date.size() == 8) date.erase(4, 2);
   std::memcpy(text, date.c_str(), date.size() + 1);
-  return valid;
+  return true;
 }
 
 // As near to what stood there as to today. In December "0315" is an old bill's day, but not one to deliver

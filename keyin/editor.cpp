@@ -134,10 +134,9 @@ static void enter_field(editing& e) {
   } else {
     go_on(e);
   }
-  if (anew) {  // it was told
-    e.block.lost_digit = false;
-    e.block.behind_comma = 0;
-  }
+  if (anew) e.block.lost_digit = false;  // it was told
+  if (elsewhere) e.block.behind_comma = 0;
+  e.block.refused_before = anew && !elsewhere;
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew) *e.block.date_without_year = 0;
   if (elsewhere) *e.block.closed_parts = 0;  // what was refused stays refused
@@ -253,6 +252,7 @@ static int let_run(editing& e, const std::function<int()>& others) {
   e.task = current_pws();
   if (before != e.in.text) {
     e.behind_point = false;
+    e.block.behind_comma = 0;
     read_again(e);
     show(e);
   }
@@ -332,9 +332,7 @@ static int event_of_key(editing& e, int key) {
 }
 
 // Numbers show their commas by themselves, so typed ones are passed over. But 12,50 isn't 1,250.
-static bool parts_thousands(const keyin_block& block) {
-  return block.behind_comma <= 1 || block.behind_comma == 4;
-}
+bool parts_thousands(const keyin_block& block) { return block.behind_comma <= 1 || block.behind_comma == 4; }
 
 // A free text of digits alone. 1.5 would be 15 there, so no digit may follow a point.
 static bool takes_whole_figure(const editing& e) {
@@ -344,6 +342,8 @@ static bool takes_whole_figure(const editing& e) {
 
 static void note_comma(editing& e, int event, int key) {
   std::uint8_t& digits = e.block.behind_comma;
+  const bool is_change = event == outcome::typed || event == field_event::changed;
+  if (is_change && std::exchange(e.block.refused_before, false)) digits = 0;  // the user has put it right
   const bool number = is_number(e.in, e.picture), from_right = global.implied_decimals && number;
   if (e.behind_point || std::strchr(e.in.text, '.') || from_right) return;
   const bool whole = takes_whole_figure(e);
@@ -443,13 +443,6 @@ static void tell(PWS* task, const std::string& text) {
   dc_yield rest(task->dc_lock);
   show_message(message::plain, text.c_str(), 0, 0, "", "");
   task->raise(flag::close_box_on_move);
-}
-
-// Whoever types 31/12 doesn't mean 1 March 2012, nor by 1/15/2 the first of January 2052.
-static bool contradicts_strokes(const PWS* task, std::string_view date) {
-  const std::string_view closed = task->keyin_block->closed_parts;
-  if (closed.empty() || date.size() <= closed.size() || !date.starts_with(closed)) return false;
-  return closed.substr(0, 2) > "12" || (closed.size() == 4 && date.size() % 2);
 }
 
 // What was typed stays, to be put right (is_typed_wrong).

@@ -114,6 +114,7 @@ int erase(editing&, bool before_caret);  // the selection, or a character
 int erase_digit(editing&, bool before_caret);
 void erase_range(editing&, int from, int to);
 void erase_digits(editing&, int from, int to);
+bool parts_thousands(const keyin_block&);  // the comma that was typed, if there was one
 void tidy_number(editing&);  // that is left: no zeros in front, no minus before nothing
 bool fits(const editing&);   // a number, whose sign takes no room
 std::string largest_number(const editing&);
@@ -124,8 +125,9 @@ editing*
 running_edit();  // of the calling thread, while it waits for a key or runs a key's functions; or null
 
 // What was typed of a date takes the rest from `reference`, the date that stood there before: "7" changes the
-// month, "07" the day, "1231" both. False: there is no such day.
+// month, "07" the day, "1231" both. False: there is no such day, and what was typed stays.
 bool complete_date(char* text, int places, const char* reference, bool* has_year = nullptr);
+bool contradicts_strokes(const PWS*, std::string_view date);  // typed in parts that make no such date
 // That day, completed, in the year that is meant in such a field (prompt_flag2). False: it's there.
 bool move_to_nearest_year(char* date, const char* typed, const char* before, std::uint32_t kind);
 

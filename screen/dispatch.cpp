@@ -330,8 +330,7 @@ static bool change_allowed(PWS* task) {
     task->raise(flag::changed);
     return true;
   }
-  text_copy_max(task->edit_text, task->before_text, sizeof task->before_text - 1);
-  occ_put_text2(0, task->curprompt, task->curline, task->before_text);
+  take_back_text(task);
   task->lower(flag::changed);
   task->stop_word = 1;
   task->reqevent = field_event::enter;

@@ -116,6 +116,11 @@ void load_edit_text(PWS* task) {
                 sizeof task->edit_text - 1);
 }
 
+void take_back_text(PWS* task) {
+  text_copy_max(task->edit_text, task->before_text, sizeof task->before_text - 1);
+  occ_put_text2(0, task->curprompt, task->curline, task->before_text);
+}
+
 static bool paints_alone(const PWS* task, const prompt_entry& p) {
   return !task->buttondown && !task->label_colours && !p.group_head;
 }

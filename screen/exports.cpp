@@ -4,6 +4,7 @@
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
+#include "dispatch.h"
 #include "interpreter.h"
 #include "keyin/keyin.h"
 #include "keyin/keyin_block.h"
@@ -35,8 +36,7 @@ static int take_choice() {
     return 0;
   }
   beep(1);
-  text_copy_max(task->edit_text, task->before_text, sizeof task->before_text - 1);
-  occ_put_text2(0, task->curprompt, task->curline, task->before_text);
+  take_back_text(task);
   task->raise(flag::jump);
   put_auto_spec_key(task, key::ctrl_down);
   return stop_funcs();

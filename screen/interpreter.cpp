@@ -12,6 +12,7 @@
 #include "key_codes.h"
 #include "keyin/key_source.h"
 #include "keyin/keyin.h"
+#include "keyin/keyin_block.h"
 #include "mouse.h"
 #include "painter.h"
 #include "prompt_table.h"
@@ -352,7 +353,10 @@ void take_over_changes(PWS* task) {
     task->reqevent = field_event::enter;
     task->input.exit_key = 1;
   }
-  if (task->take(flag::picked)) task->raise(flag::changed);
+  if (task->take(flag::picked)) {
+    task->raise(flag::changed);
+    task->keyin_block->behind_comma = 0;  // typed before, in what was refused
+  }
   if (std::exchange(task->overlay_mode, 0)) task->reqevent = field_event::esc;  // a click beside a menu
 }
 
@@ -407,6 +411,10 @@ bool cycle::answer_event() {
   // In a menu a click is Enter too, and the cursor stays on what was chosen.
   const bool chooses = task->label_colours && task->reqevent == field_event::release;
   const bool quits = wants_to_quit(task);
+  if (quits && is_typed_wrong(task)) {  // nobody is kept by it, and no function takes it for a figure
+    take_back_text(task);
+    task->lower(flag::changed);
+  }
   const auto stored = [&] { return text_in(0, entered.prompt, std::max(entered.line, 1)); };
   const std::string unchecked = quits ? stored() : "";
   if (!quits && refuses_typing(task)) return true;

@@ -380,6 +380,12 @@ static void make_current(PWS* task, int prompt) {
   display_prompt(whole_prompt | paint::current);
 }
 
+// A column of empty lines is only separators.
+static bool has_text(int prompt) {
+  const char* const text = occ_text(0, prompt, 0);
+  return text[std::strspn(text, "\xFF")];
+}
+
 int ck_required() {
   PWS* task = current_pws();
   if (!task->has_required) return 0;
@@ -387,7 +393,7 @@ int ck_required() {
   for (int n = 2; n <= task->maxprompt; ++n) {
     const std::uint32_t flags = task->entry(n)->flags;
     const bool can_be_filled = !(flags & prompt_flag::hidden);
-    if (!(flags & prompt_flag::required) || !can_be_filled || *occ_text(0, n, 0)) continue;
+    if (!(flags & prompt_flag::required) || !can_be_filled || has_text(n)) continue;
     if (!first) first = n;
     const kept_place place(task);
     make_current(task, n);

@@ -216,6 +216,7 @@ int SortLines() {
 }
 
 int FilePlanned() {
+  if (ck_required()) return 0;
   keep_entries();
   const std::string year = many().year;
   change_varieties(labelled("NUMBER"), [&year](record_buffer* r, int line) {

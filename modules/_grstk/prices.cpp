@@ -128,6 +128,7 @@ int SortPrices() {
 }
 
 int FilePrices() {
+  if (ck_required()) return 0;
   if (ask_yes_no(message::plain, "Save all prices") == 1) change_varieties(labelled("NUMBER"), put_prices);
   clear_list(list);
   for (const char* label : {"DESCR", "CLASSES", "TRAITS"}) labelled(label).put("");

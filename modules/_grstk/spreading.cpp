@@ -111,6 +111,7 @@ static void put_structure(const structure& s) {
 
 // The next ones are looked for anew.
 int FileStructure() {
+  if (ck_required()) return 0;
   const structure& s = on_screen();
   if (ask_yes_no(message::plain, s.question) == 1) put_structure(s);
   clear_list(list);

@@ -193,6 +193,7 @@ bool batch_filing::is_sound() {
     b.rows.name.go(line - b.top + 1);
     return refuse_batch(why.c_str());
   }
+  if (ck_required()) return false;
   tell_unposted_shares(left_out);
   return true;
 }

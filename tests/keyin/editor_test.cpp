@@ -280,6 +280,10 @@ TEST(editor, refuses_a_comma_before_decimals) {
       messages = 0;
       f.type(c.keys);
       EXPECT_EQ(messages, c.refused) << picture << " " << c.keys;
+      f.type("");
+      EXPECT_EQ(messages, 2 * c.refused) << picture << " " << c.keys << ", and Enter again";
+      f.type("7");
+      EXPECT_EQ(messages, 2 * c.refused) << picture << " " << c.keys << ", and put right";
     }
 }
 
@@ -384,6 +388,7 @@ TEST(editor, completes_dates) {
       {"##/##/####", "03152026", "1/5", "01052026"},
       {"##/##/####", "03152026", "31/12", "3112"},  // neither are these
       {"##/##/####", "03152026", "1/15/2", "01152"},
+      {"##/##/####", "03152026", "1152027", "1152027"},  // 1/15 or 11/5
       {"##/##/####", "03152026", "1/15/2<bs>27", "01152027"},
   };
   for (const auto& c : cases) {

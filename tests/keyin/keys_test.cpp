@@ -459,6 +459,13 @@ TEST_F(keys, a_calculation_belongs_to_its_field) {
   type("=");
   press("Return");
   EXPECT_EQ(column("DT"), "02012027");
+
+  go("DT");
+  press("Ctrl+A");
+  type("31/12");
+  press("Ctrl++");  // to no such day
+  press("Return");
+  EXPECT_EQ(column("DT"), "3112");
 }
 
 TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {

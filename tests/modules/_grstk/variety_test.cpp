@@ -387,6 +387,19 @@ TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
             "");
 }
 
+TEST_F(varieties, get_no_prices_nor_plans_without_what_the_company_requires) {
+  EXPECT_EQ(
+      company.play("open FIELDS\nenter PRICES\nclick REQUIRED:3\npress F10\nexpect @ = PRICES is filed. It "
+                   "opens like this from now on.\n"
+                   "enter PLANNED\nclick REQUIRED:6\npress F10\nexpect @ = PLANNED is filed. It opens like "
+                   "this from now on.\npress F9\n"
+                   "open PRICES\nenter 4210\npress F3\ngo P1\nenter 300\npress F10\nmessage require data\n"
+                   "expect at PKG\nexpect P1:1 = 300.0000\npress F9\nmessage\nanswer YES\n"
+                   "open PLANNED\nenter 2027\ngo PLAN1:1\nenter 300\npress F10\nmessage require data\n"
+                   "expect at PLAN2"),
+      "");
+}
+
 TEST_F(varieties, have_the_figure_that_was_typed_last) {
   EXPECT_EQ(company.play(
                 "open INVENTORY\nenter ALF301\nclick Details\ngo SEEDS\nenter 220000\nexpect SEEDS = 220000\n"

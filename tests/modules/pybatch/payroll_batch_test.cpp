@@ -173,6 +173,14 @@ TEST_F(payroll_batch, takes_what_was_typed_also_when_a_key_for_the_list_follows_
       "");
 }
 
+TEST_F(payroll_batch, is_filed_with_what_the_company_requires) {
+  EXPECT_EQ(company.play("open FIELDS\nenter PYBATCH\nclick REQUIRED:5\npress F10\nexpect @ = PYBATCH is "
+                         "filed. It opens like this from now on.\n"
+                         "press F9\n" +
+                         batch + "press F10\nmessage require data\nexpect at ODP"),
+            "");
+}
+
 TEST_F(payroll_batch, begins_with_no_number_that_a_vendors_check_has) {
   const int db = company.open();
   ASSERT_TRUE(put_setting(db, "SHARED CHECK NUMBERS", "Y"));
