@@ -22,8 +22,8 @@ struct batch_line {
   image_marks marks = {};
   pay_state seen = {};     // when it was computed
   std::string fault = {};  // why the check can't be told
-  bool has_typed = false;  // taxes or deductions, which another date or employee's record replaces
-  typed_deductions typed_over = {};
+  bool typed_taxes = false;          // until the check is computed again
+  typed_deductions typed_over = {};  // until that is for another date
 };
 
 // Lines count from 1.

@@ -13,30 +13,29 @@
 // The check below the list ----------------------------------------------------------------------------------
 
 // With whatever its employee's record and the lines above it say now.
-static void compute_again(pybatch_block& b, int line) {
+static void compute_again(pybatch_block& b, int line, const typed_deductions& stay = {}) {
   paycheck_image image;
   if (!b.list->read(line, image)) return;
   const record_ptr employee = employee_for_line(b, image.employee, line);
   if (!employee) return;
   paycheck check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
+  stay.keep_in(check);
   const std::string fault = compute_line(b, check, employee.get());
-  write_line(b, line, check, fault, (*b.list)[line].seen);
+  write_line(b, line, check, fault, (*b.list)[line].seen, false, stay);
 }
 
-static void tell_typed_is_gone(const std::vector<std::string>& names) {
-  tell_names("Taxes and deductions that were typed have been computed anew:", names);
-}
-
-// Limits of an employee's later checks go by his earlier ones.
+// Limits of an employee's later checks go by his earlier ones. A deduction typed there stays as it is.
 static void compute_later_checks(pybatch_block& b, mlDMA employee, int from) {
-  bool had_typed = false;
+  bool had_typed_taxes = false;
   for (int line = std::max(from, 1); employee && line <= b.list->count(); ++line) {
     if ((*b.list)[line].employee != employee) continue;
-    had_typed |= (*b.list)[line].has_typed;
-    compute_again(b, line);
+    had_typed_taxes |= (*b.list)[line].typed_taxes;
+    compute_again(b, line, typed_deductions((*b.list)[line].typed_over));
     show_row(b, line);
   }
-  if (had_typed) tell_typed_is_gone({name_of_employee(b.database, employee) + ", on his further check"});
+  if (had_typed_taxes)
+    tell_names("Taxes that were typed have been computed anew:",
+               std::vector{name_of_employee(b.database, employee) + ", on his further check"});
 }
 
 void compute_check(pay_block&, typed stays) {
@@ -50,7 +49,7 @@ void compute_check(pay_block&, typed stays) {
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);
-  b.has_typed = stays != typed::nothing || b.typed_over.any();
+  b.typed_taxes = false;
   keep_line(b, check);
   compute_later_checks(b, b.employee, b.current + 1);
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
@@ -69,7 +68,7 @@ void total_check(pay_block&) {
   if (!b.employee) return;
   const paycheck check = check_on_screen(b);
   put_totals(b, check);
-  b.has_typed |= !is_in_lines(b.at.share);
+  b.typed_taxes |= is_in_lines(b.at.tax_lines);
   keep_amounts(b, check);
   if (is_in_lines(b.at.after_tax) || is_in_lines(b.at.employer))
     compute_later_checks(b, b.employee, b.current + 1);
@@ -178,13 +177,14 @@ static void compute_all(pybatch_block& b, std::uint16_t before) {
   for (int line = 1; line <= b.list->count(); ++line) {
     const batch_line& check = (*b.list)[line];
     if (same_month && check.fault.empty() && check.seen.last_check < first) continue;
-    if (check.has_typed) typed.push_back(name_of_employee(b.database, check.employee));
+    if (check.typed_taxes || check.typed_over.any())
+      typed.push_back(name_of_employee(b.database, check.employee));
     compute_again(b, line);
     so_far.tell("Computing... " + std::to_string(line) + " of " + std::to_string(b.list->count()));
   }
   show_rows(b);
   show_line(b, b.current);
-  tell_typed_is_gone(typed);
+  tell_names("Taxes and deductions that were typed have been computed anew:", typed);
 }
 
 int check_date() {

@@ -28,7 +28,7 @@ struct pybatch_block : pay_block {
   int number_kind;             // of the series that the first number is of: paid_by
   bool told_to_select;
   bool end_typed;  // of the pay period
-  bool has_typed;  // the current line: batch_line
+  bool typed_taxes;  // the current line: batch_line
 };
 pybatch_block& batch_screen();  // of the task
 
@@ -43,7 +43,7 @@ record_ptr employee_for_line(const pybatch_block&, mlDMA employee, int line);  /
 std::string compute_line(const pybatch_block&, paycheck&, const record_buffer* employee,
                          typed = typed::nothing);
 bool write_line(pybatch_block&, int line, const paycheck&, const std::string& fault, const pay_state& seen,
-                bool has_typed = false, const typed_deductions& = {});
+                bool typed_taxes = false, const typed_deductions& = {});
 
 // Tells now and then how far a long run has come.
 struct progress {

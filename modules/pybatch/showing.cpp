@@ -77,7 +77,7 @@ static void load_line(pybatch_block& b) {
   if (b.refused.where != b.at.cash) b.refused = {};  // that one is of all lines
   b.gone = gone_line::none;
   b.counts_in_month = true;
-  b.has_typed = employee && (*b.list)[b.current].has_typed;
+  b.typed_taxes = employee && (*b.list)[b.current].typed_taxes;
   b.typed_over = employee ? (*b.list)[b.current].typed_over : typed_deductions{};
   text_copy_max(b.fault, employee ? (*b.list)[b.current].fault.c_str() : "", sizeof b.fault - 1);
   put_head(b, check, employee.get());
@@ -120,13 +120,13 @@ std::string compute_line(const pybatch_block& b, paycheck& check, const record_b
 }
 
 bool write_line(pybatch_block& b, int line, const paycheck& check, const std::string& fault,
-                const pay_state& seen, bool has_typed, const typed_deductions& typed_over) {
+                const pay_state& seen, bool typed_taxes, const typed_deductions& typed_over) {
   paycheck_image image;
   batch_line now{.employee = check.employee,
                  .net = check.net,
                  .seen = seen,
                  .fault = fault,
-                 .has_typed = has_typed,
+                 .typed_taxes = typed_taxes,
                  .typed_over = typed_over};
   const std::string too_much = put_into_image(check, b.rules, image, now.marks);
   if (!too_much.empty() && now.fault.empty()) now.fault = "His check has " + too_much;
@@ -138,7 +138,7 @@ bool write_line(pybatch_block& b, int line, const paycheck& check, const std::st
 void keep_line(pybatch_block& b, const paycheck& check) {
   if (!b.current) b.current = b.top = 1;
   const pay_state seen = b.list->has(b.current) ? (*b.list)[b.current].seen : pay_state{};
-  write_line(b, b.current, check, b.fault, seen, b.has_typed, b.typed_over);
+  write_line(b, b.current, check, b.fault, seen, b.typed_taxes, b.typed_over);
   show_row(b, b.current);
 }
 

@@ -301,10 +301,19 @@ click Deductions
 go OD:1
 press Delete x9
 enter 44.00
-message Taxes and deductions that were typed
+message Taxes that were typed
 answer
 press F5 Down
 expect OD:1 = 16.00
+go OD:1
+press Delete x9
+enter 11.00
+press F5 Up
+go OD:1
+press Delete x9
+enter 43.00
+press F5 Down
+expect OD:1 = 11.00
 )" + filed + "press F4\nmessage Nobody is due\nanswer"),
             "");
   EXPECT_EQ(company.check(), "");
@@ -314,7 +323,7 @@ expect OD:1 = 16.00
       if (line.starts_with("T-24 ")) gross[code] += std::stoll(line.substr(5));
   const int db = company.open();
   EXPECT_EQ(text_in(record_ptr(rcred(db, employee(db, "MARCO"))).get(), emp::text::deduction_taken, 1),
-            "6000");
+            "5400");
   EXPECT_EQ(gross["WADE"], 140000);
   EXPECT_EQ(gross["MARCO"], 172000 + 30000);
 }
