@@ -36,6 +36,11 @@ bool contradicts_strokes(const PWS* task, std::string_view date) {
   return closed.substr(0, 2) > "12" || (closed.size() == 4 && date.size() % 2);
 }
 
+// "12/" is December, "12" the 12th.
+bool is_day_alone(const PWS* task, std::string_view typed) {
+  return typed.size() == 2 && typed != task->keyin_block->closed_parts;
+}
+
 bool complete_date(char* text, int places, const char* reference, bool* has_year) {
   std::string typed = text;
   if (!is_digits(typed)) return true;
@@ -45,7 +50,7 @@ bool complete_date(char* text, int places, const char* reference, bool* has_year
     date = text_of_day(get_global_record()->today, places);
   if (date.size() < 6) date.append(6 - date.size(), '0');
 
-  const bool day_only = typed.size() == 2;
+  const bool day_only = is_day_alone(current_pws(), typed);
   if (typed.size() > 2 && std::stoi(typed.substr(0, 2)) > 12) typed.insert(0, 1, '0');
   if (typed.size() % 2 && typed.size() < 7) typed.insert(typed.size() == 1 ? 0 : 2, 1, '0');
   if (has_year) *has_year = typed.size() > 4;

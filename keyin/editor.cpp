@@ -134,8 +134,7 @@ static void enter_field(editing& e) {
   } else {
     go_on(e);
   }
-  if (anew) e.block.lost_digit = false;  // it was told
-  if (elsewhere) e.block.behind_comma = 0;
+  if (elsewhere) e.block.forget_refused();
   e.block.refused_before = anew && !elsewhere;
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew) *e.block.date_without_year = 0;
@@ -252,7 +251,7 @@ static int let_run(editing& e, const std::function<int()>& others) {
   e.task = current_pws();
   if (before != e.in.text) {
     e.behind_point = false;
-    e.block.behind_comma = 0;
+    e.block.forget_refused();
     read_again(e);
     show(e);
   }
@@ -358,6 +357,11 @@ static void note_comma(editing& e, int event, int key) {
     ++digits;
 }
 
+// 7/ was deleted, and 07 typed: that is a day.
+static void forget_strokes(const editing& e) {
+  if (!std::string_view(e.in.text).starts_with(e.block.closed_parts)) *e.block.closed_parts = 0;
+}
+
 // Gives the event that leads out of the field.
 static int take_keys(editing& e) {
   for (bool key_functions = true;;) {
@@ -383,7 +387,10 @@ static int take_keys(editing& e) {
       case field_event::changed: e.task->raise(flag::changed); [[fallthrough]];
       case field_event::caret_moved:
         e.first_key = false;
-        if (event != field_event::caret_moved) e.block.lost_digit = false;
+        if (event != field_event::caret_moved) {
+          e.block.lost_digit = false;
+          forget_strokes(e);
+        }
         show(e);
         if (const int full = event == outcome::typed ? event_when_full(e) : 0) return full;
         if (key_functions) key_functions = run_key_functions(e);
@@ -453,7 +460,7 @@ static void complete_or_tell(PWS* task, char* date, int places) {
   const bool valid = complete_date(date, places, task->date_reference, &has_year);
   if (!has_year) {
     text_copy_max(task->keyin_block->date_without_year, date, 9);
-    text_copy_max(task->keyin_block->month_and_day, typed.size() == 2 ? "" : typed.c_str(), 5);
+    text_copy_max(task->keyin_block->month_and_day, is_day_alone(task, typed) ? "" : typed.c_str(), 5);
   }
   if (!valid) tell(task, "?Date error");
 }

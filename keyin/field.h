@@ -127,6 +127,7 @@ running_edit();  // of the calling thread, while it waits for a key or runs a ke
 // What was typed of a date takes the rest from `reference`, the date that stood there before: "7" changes the
 // month, "07" the day, "1231" both. False: there is no such day, and what was typed stays.
 bool complete_date(char* text, int places, const char* reference, bool* has_year = nullptr);
+bool is_day_alone(const PWS*, std::string_view typed);
 bool contradicts_strokes(const PWS*, std::string_view date);  // typed in parts that make no such date
 // That day, completed, in the year that is meant in such a field (prompt_flag2). False: it's there.
 bool move_to_nearest_year(char* date, const char* typed, const char* before, std::uint32_t kind);

@@ -355,7 +355,7 @@ void take_over_changes(PWS* task) {
   }
   if (task->take(flag::picked)) {
     task->raise(flag::changed);
-    task->keyin_block->behind_comma = 0;  // typed before, in what was refused
+    task->keyin_block->forget_refused();
   }
   if (std::exchange(task->overlay_mode, 0)) task->reqevent = field_event::esc;  // a click beside a menu
 }

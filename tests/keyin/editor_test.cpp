@@ -255,6 +255,8 @@ TEST(editor, refuses_a_number_that_has_no_room) {
     messages = 0;
     EXPECT_STREQ(f.type(c.keys), c.after) << c.keys;
     EXPECT_EQ(messages, c.refused) << c.keys;
+    f.type("");
+    EXPECT_EQ(messages, 2 * c.refused) << c.keys << ", and Enter again";
   }
 }
 
@@ -386,6 +388,9 @@ TEST(editor, completes_dates) {
       {"##/##/##", "031526", "130125", "130125"},  // no date, and none is made of it
       {"##/##/##", "12--26", "0704", "070426"},    // what stood there was none: today's year
       {"##/##/####", "03152026", "1/5", "01052026"},
+      {"##/##/####", "03152026", "7/", "07152026"},
+      {"##/##/####", "03152026", "12/", "12152026"},
+      {"##/##/####", "03152026", "7/<bs><bs>07", "03072026"},
       {"##/##/####", "03152026", "31/12", "3112"},  // neither are these
       {"##/##/####", "03152026", "1/15/2", "01152"},
       {"##/##/####", "03152026", "1152027", "1152027"},  // 1/15 or 11/5
