@@ -477,6 +477,22 @@ TEST_F(journal_entry, takes_stock_for_jobs_as_their_work_in_progress) {
   EXPECT_EQ(accounts(), figures{});
 }
 
+// What is typed behind its account goes beside it, not into the first line.
+TEST_F(journal_entry, has_a_last_line) {
+  put_setting(db, "FIRM CODE", "KESTOVARN");
+  std::string lines;
+  for (int n = 1; n < 999; ++n) lines += "\t031526\t6100\t1.00\tWater\n";
+  write("long.txt", lines + "\t031526\t1020\t-997.00\tBank\n");
+  EXPECT_EQ(company.play(
+                "open JN\ngo IMP\nenter long.txt\nmessage out of balance\nanswer\ngo AC:1\npress Ctrl+End\n"
+                "enter 6500\n" +
+                told("This is the last line allowed") +
+                "type -5.00\npress Enter\ntype Bank\npress Enter\nexpect CR:1000 = 5.00\n"
+                "type 6100\npress Enter\n" +
+                told("Journal entry can't have more than 1,000 lines") + "expect DS:1 = Water\n"),
+            "");
+}
+
 // Entries of a file come one by one; what is wrong in it is told, and can't be filed.
 TEST_F(journal_entry, is_imported_from_a_file) {
   put_setting(db, "FIRM CODE", "KESTOVARN");
