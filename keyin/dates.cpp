@@ -87,7 +87,7 @@ bool move_to_nearest_year(char* date, const char* typed, const char* before, std
   if (!years) return false;
   const int places = static_cast<int>(std::strlen(date));
   std::string reference = text_of_day(day, 8);
-  reference.replace(2, 6, "01" + std::to_string(std::stoi(reference.substr(4)) + years));
+  reference = "01" + reference.substr(2, 2) + std::to_string(std::stoi(reference.substr(4)) + years);
   if (places < 8) reference.erase(4, 2);
   std::strcpy(date, typed);
   return complete_date(date, places, reference.c_str());  // anew: 29 February may be there now, or no longer
