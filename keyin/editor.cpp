@@ -516,9 +516,10 @@ bool is_typed_wrong(PWS* task) {
 
 // The mouse may only look at something, and the date is typed on: the screen finishes it when the cursor
 // goes.
-static void finish_text(editing& e) {
+static void finish_text(editing& e, int event) {
   inp_vals& in = e.in;
   PWS* const task = e.task;
+  const bool gives_up = e.block.by_mouse || task->last_key == key::esc || event == field_event::delete_line;
   if (in.field_flags & field_flag::date) {
     if (e.block.by_mouse) return;
     const std::string typed = in.text;
@@ -528,11 +529,11 @@ static void finish_text(editing& e) {
   } else if (is_number(in, e.picture)) {
     if (!task->has(flag::changed)) return;
     tidy_number(e);
-    if (!e.block.by_mouse && e.task->last_key != key::esc) tell_wrong_number(e);
+    if (!gives_up) tell_wrong_number(e);
   } else if (takes_figure(e) || takes_whole_figure(e)) {
     if (!task->has(flag::changed)) return;
     put_minus_in_front(e);
-    if (!e.block.by_mouse && e.task->last_key != key::esc) tell_wrong_number(e);
+    if (!gives_up) tell_wrong_number(e);
   } else if (*in.text == '.') {  // perhaps a command
     dc_yield rest(task->dc_lock);
     ststs(in.text);
@@ -550,7 +551,7 @@ static void leave_field(editing& e, int event) {
     in.edit_state &= ~(edit_bit::help_escaped | clicks);
   }
   if (leaves(e, event) && e.block.by_mouse && !is_on_help(task)) close_help(e);
-  if (leaves(e, event)) finish_text(e);
+  if (leaves(e, event)) finish_text(e, event);
   if (event != field_event::pointer_move) ShowCaretKeyin(0);
 
   in.edit_state &= ~(edit_bit::right_aligned | edit_bit::after_end | edit_bit::free_text);

@@ -29,6 +29,7 @@ static const struct {
                  {"shift+tab", key::shift_tab, shift_state::shift},
                  {"ctrl+left", key::ctrl_left, shift_state::ctrl},
                  {"ctrl+right", key::ctrl_right, shift_state::ctrl},
+                 {"ctrl+del", key::ctrl_del, shift_state::ctrl},
                  {"mouse", key::mouse_move, 0},
                  {"click", key::mouse_down, 0},
                  {"ctrl+a", 'A' - '@', shift_state::ctrl},
@@ -291,7 +292,7 @@ TEST(editor, refuses_a_comma_before_decimals) {
 
 TEST(editor, refuses_decimals_where_only_digits_go) {
   for (const auto& [keys, refused] :
-       {std::pair{"1.5", true}, {"12.0", true}, {"12.", false}, {"1:30", false}}) {
+       {std::pair{"1.5", true}, {"12.0", true}, {"12.", false}, {"1:30", false}, {"1.5<ctrl+del>", false}}) {
     field f("~", "100", field_flag::select_on_entry);
     f.in.allowed_chars = "0123456789";
     messages = 0;
