@@ -1,7 +1,6 @@
 // Seed that is received, cleaned, composed and written down, on a sample company.
 #include <fcntl.h>
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 #include <thread>
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
@@ -14,6 +13,7 @@
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 #include "tests/fixtures/clerks/seed.h"
+#include "tests/fixtures/dying_station.h"
 #include "tests/fixtures/scale.h"
 #include "tests/fixtures/session.h"
 
@@ -1646,24 +1646,11 @@ TEST_F(seed_plant, of_a_station_that_dies_while_filing_leaves_whole_sheets_only)
   std::string steps = "sign on ANNA secret\npass Filing broke off\nopen PROCESS\n";
   for (int n = 0; n < 200; ++n)
     steps += "enter 8\ngo IF:1\nenter ALF301.A26 | 10\ngo TH:1\nenter 25LB BAG:WH1\n" + filed;
-  const std::string script = company.folder / "sheets.script", program = built("kelmar");
-  std::ofstream(script) << steps;
-  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
   ASSERT_EQ(company.play("open PROCESS\npress F9\n"), "");
   const int db = company.open();
   const mlDMA lot = index_cursor(db, lot::table, lot::index::number).is("A26").first();
   for (int round = 0; round < 3; ++round) {
-    const pid_t station = fork();
-    if (!station)
-      _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
-    while (!TestLock(db, lot, 0, nullptr, 0, nullptr)) {
-      ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
-      usleep(50);
-    }
-    usleep(round * 300);
-    kill(station, SIGKILL);
-    waitpid(station, nullptr, 0);
+    ASSERT_TRUE(dies_filing(company, steps, lot, round * 300)) << "it was never seen filing";
     EXPECT_EQ(company.check(), "");
   }
 }

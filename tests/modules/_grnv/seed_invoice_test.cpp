@@ -1,9 +1,9 @@
 // Seed that is sold, shipped from orders, brought back and paid, on a sample company.
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 #include <thread>
 #include "rightskit/rightskit.h"
 #include "tests/fixtures/clerks/seed.h"
+#include "tests/fixtures/dying_station.h"
 #include "tests/fixtures/reports.h"
 #include "tests/fixtures/session.h"
 
@@ -280,23 +280,10 @@ TEST_F(seed_seller, that_dies_while_filing_leaves_whole_invoices_only) {
     steps +=
         "enter RUSK\nclick Shipping\ngo KO:1\nenter 26001\ngo QS:1\nenter 2\ngo QS:2\nenter 1\nclick Sale\n" +
         filed;
-  const std::string script = company.folder / "sales.script", program = built("kelmar");
-  std::ofstream(script) << steps;
-  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
   for (int round = 0; round < 4; ++round) {
     const int db = company.open();
     const std::uint64_t table_lock = chain_key(get_global_record()->tables[T_SEED_INVOICE][db].number);
-    const pid_t station = fork();
-    if (!station)
-      _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
-    while (!TestLock(db, table_lock, 0, nullptr, 0, nullptr)) {
-      ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
-      usleep(50);
-    }
-    usleep(round * 300);
-    kill(station, SIGKILL);
-    waitpid(station, nullptr, 0);
+    ASSERT_TRUE(dies_filing(company, steps, table_lock, round * 300)) << "it was never seen filing";
     company.close();
     EXPECT_EQ(company.check(), "");
   }

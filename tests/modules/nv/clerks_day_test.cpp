@@ -1,10 +1,8 @@
 // A day of invoices on one station and on four, and stations that die while they file.
-#include <sys/wait.h>
-
-#include <csignal>
 #include <future>
 #include <set>
 
+#include "tests/fixtures/dying_station.h"
 #include "tests/fixtures/invoices.h"
 
 namespace {
@@ -78,23 +76,10 @@ TEST_F(clerks_day, a_station_that_dies_while_filing_leaves_whole_invoices_only) 
   for (int n = 0; n < lines; ++n) first += n % 2 ? "enter 0.1 | FEED\n" : "enter 0.1 | CLOVER\n";
   ASSERT_EQ(company.play(first + "expect GT = 18.20\npress F10\nexpect NV = 1002"), "");
   for (int n = 0; n < 200; ++n) copies += "press Alt+F10\nmessage Copy this record\nanswer Y\n";
-  const std::string script = company.folder / "copies.script", program = built("kelmar");
-  std::ofstream(script) << copies;
-  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
 
   const std::uint64_t table_lock = chain_key(get_global_record()->tables[T_INVOICE][db].number);
   for (int round = 0; round < 5; ++round) {
-    const pid_t station = fork();
-    if (!station)
-      _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
-    while (!TestLock(db, table_lock, 0, nullptr, 0, nullptr)) {
-      ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
-      usleep(50);
-    }
-    if (round) usleep(round * 100);
-    kill(station, SIGKILL);
-    waitpid(station, nullptr, 0);
+    ASSERT_TRUE(dies_filing(company, copies, table_lock, round * 100)) << "it was never seen filing";
 
     const auto filed = static_cast<amount>(all(T_INVOICE).size());
     EXPECT_EQ(customers(), (figures{{"MILLER", filed * 18'20}}));

@@ -1,10 +1,7 @@
 // Whatever a buyer does to orders and purchase invoices while the goods are being sold, stock, its value, the
 // accounts and what is still to come agree with the invoices that stand.
 // With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run.
-#include <sys/wait.h>
-
 #include <chrono>
-#include <csignal>
 #include <future>
 #include <set>
 
@@ -12,6 +9,7 @@
 #include "tables/bq.h"
 #include "tables/tj.h"
 #include "tests/fixtures/clerks/purchases.h"
+#include "tests/fixtures/dying_station.h"
 
 namespace {
 
@@ -170,22 +168,9 @@ TEST_F(buying, of_a_station_that_dies_while_filing_leaves_whole_receipts_only) {
   std::string steps = "sign on ANNA secret\npass backordered\npass Filing broke off\nopen VB\n";
   for (int n = 0; n < 300; ++n)
     steps += "go BQ\nenter 3001\ngo QR:1\nenter 2\ngo QR:2\nenter 1\npress F10\nexpect NM empty\n";
-  const std::string script = company.folder / "receipts.script", program = built("kelmar");
-  std::ofstream(script) << steps;
-  setenv("XDG_CONFIG_HOME", company.folder.c_str(), 1);
-  setenv("QT_QPA_PLATFORM", "offscreen", 1);
   const std::uint64_t table_lock = chain_key(get_global_record()->tables[T_VB][db].number);
   for (int round = 0; round < 4; ++round) {
-    const pid_t station = fork();
-    if (!station)
-      _exit(execl(program.c_str(), "kelmar", "--script", script.c_str(), company.file.c_str(), nullptr));
-    while (!TestLock(db, table_lock, 0, nullptr, 0, nullptr)) {
-      ASSERT_EQ(waitpid(station, nullptr, WNOHANG), 0) << "it was never seen filing";
-      usleep(50);
-    }
-    usleep(round * 300);
-    kill(station, SIGKILL);
-    waitpid(station, nullptr, 0);
+    ASSERT_TRUE(dies_filing(company, steps, table_lock, round * 300)) << "it was never seen filing";
     expect_books_agree();
   }
 }
