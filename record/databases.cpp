@@ -123,8 +123,8 @@ thread_local bool out_of_room = false;
 
 // By the file's name: a company may lie in a folder "My.Library".
 bool is_library(const char* path) {
-  const char* const folder = std::strrchr(path, '/');
-  return text_find_nocase(folder ? folder + 1 : path, ".LIB") != 0;
+  const std::size_t name = std::string_view(path).find_last_of("/\\") + 1;
+  return text_find_nocase(path + name, ".LIB") != 0;
 }
 
 const char* database_path(int db) { return db > 0 && db < database_slots ? paths[db] : ""; }

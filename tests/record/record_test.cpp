@@ -374,6 +374,11 @@ TEST_F(a_company, is_told_from_a_library_by_its_name) {
   EXPECT_FALSE(slots[2].writable || slots[library_slot].writable);
   EXPECT_TRUE(slots[3].writable);
   EXPECT_EQ(dadfil(2, "things"), 0);
+  std::string listing = folder + "listing.txt";
+  std::replace(listing.begin(), listing.end(), '/', '\\');
+  const disk_file written = open_file(listing.c_str(), open_mode::create);
+  EXPECT_EQ(write_file(written, "x", 1), 1);
+  close_handle(written);
   for (const int slot : {2, 3, library_slot}) kelclose(slot);
   std::filesystem::remove_all(folder);
   expected = {"Can't read THINGS table definition"};
