@@ -19,6 +19,7 @@ struct matching {
   const match_rules& rules;
   bool any_lot = false, any_location = false, any_package = false, any_ship_date = false, by_specie = false,
        below_zero = false;
+  std::vector<serving> served_before = {};  // while there was something open
   hurdle met = hurdle::none;
   std::vector<serving> found = {};
 
@@ -47,7 +48,10 @@ struct matching {
 
 bool matching::fits_variety(const matched_line& l) const {
   if (l.variety == wanted.variety) return true;
-  if (!by_specie || !wanted.variety || !l.variety || l.quantity <= 0 || !rules.accepts) return false;
+  const bool has_served = std::ranges::any_of(
+      served_before, [&](const serving& part) { return part.number == l.number && part.quantity > 0; });
+  if (!by_specie || !wanted.variety || !l.variety || !rules.accepts) return false;
+  if (l.quantity <= 0 && !has_served) return false;
   return same_specie(db, wanted.variety, l.variety) &&
          rules.accepts(seed_goods(wanted.variety, db).record(), seed_goods(l.variety, db).record());
 }
@@ -133,6 +137,7 @@ std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const 
   for (const bool below_zero : {false, true}) {
     matching m{db, lines, rest, rules};
     m.below_zero = below_zero;
+    m.served_before = all;
     if (wanted.number && below_zero) m.pass(wanted.number);
     m.met = hurdle::none;
     do {

@@ -217,7 +217,12 @@ TEST_F(seed_documents, take_another_variety_of_the_specie_only_when_told) {
   ask_about_sources(db, nullptr, draft.get(), answers);
   EXPECT_NE(shown_texts().find("Specie soybean (SILVER) matches"), std::string::npos);
   EXPECT_EQ(open_of(contract), "50   3");
-  file_order(0, "", lines, answers);
+  const mlDMA order = file_order(0, "", lines, answers);
+  EXPECT_EQ(open_of(contract), "40   3");
+  file_order(order, "", {{soy, 0, "60", "L", "", "", contract}}, answers);
+  EXPECT_EQ(open_of(contract), "-10   3,1") << "too much of it, as of the contract's own variety";
+  EXPECT_EQ(shown_texts(), "Quantity of SOY on order greater than contract");
+  file_order(order, "", lines, answers);
   EXPECT_EQ(open_of(contract), "40   3");
 }
 
