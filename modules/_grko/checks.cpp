@@ -66,6 +66,8 @@ bool check_order(document_block& b) {
   if (m.needs_order_number && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   if (!can_be_alive(m.at.pls_share)) return false;
+  const bool is_quotation = flags_from_text(m.own.status.text().c_str()) & status::quotation;
+  if (!quantities_are_for_seed(m, is_quotation ? "quotation" : "order")) return false;
   fill_warehouse(m);
   if (!within_credit(m)) return refuse_filing(nullptr);
   for (int line = 1; line <= last_line(m); ++line) {

@@ -105,20 +105,6 @@ bool memo_accepted(invoice_block& m) {
 
 // Lines -----------------------------------------------------------------------------------------------------
 
-// The variety was refused, or forgotten. An empty line stays: it may part a mix from what is below.
-bool quantities_are_for_seed(const invoice_block& m) {
-  for (int line = 1; line <= last_line(m); ++line) {
-    const bool says_what = m.at.item.link(line) || !m.at.description.empty(line) || m.at.price.number(line) ||
-                           m.at.amount.number(line);
-    if (says_what || (!m.at.shipped.quantity(line) && !m.at.ordered.quantity(line))) continue;
-    const std::string question =
-        "Line " + std::to_string(line) + " has a quantity, but no variety. File the invoice without it";
-    if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.item, line);
-    for (const field f : {m.at.ordered, m.at.shipped}) f.put("", line);
-  }
-  return true;
-}
-
 bool lots_given(const invoice_block& m) {
   goods_at_hand known(m.database);
   for (int line = 1; line <= last_line(m); ++line) {
@@ -239,7 +225,7 @@ bool check_invoice(document_block& b) {
   tell_others_order(m);
   const std::uint32_t letters = typed_letters(m);
   if (letters & invoice_flag::voided) return refuse_filing("You must use F8 to void a document", m.own.flags);
-  if (!quantities_are_for_seed(m)) return false;
+  if (!quantities_are_for_seed(m, "invoice")) return false;
   if (!(letters & invoice_flag::not_posted) && !lots_given(m)) return false;
   if (!(letters & invoice_flag::moves_nothing) && !units_fit(m)) return false;
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())

@@ -29,7 +29,9 @@ static amount worth_of_line(const invoice_block& m, int line) {
 
 // Its price or quantity has changed.
 void renew_line(invoice_block& m, int line) {
+  const amount before = m.at.amount.number(line);
   put_money_or_none(m, m.at.amount, worth_of_line(m, line), line);
+  if (m.at.vat && m.at.amount.number(line) != before) clear_money(m, m.at.vat, line);
   complete_line(m, line);
   renew_lines_below(m, line);
 }

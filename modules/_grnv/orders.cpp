@@ -427,8 +427,7 @@ void follow_used_orders(invoice_block& m) {
 
 void return_to_order(const invoice_block& m, int line) {
   const auto [order, from] = source_of(m, line);
-  if (!from || m.at.credited.link() || occ_value(order.get(), value::variety, from) != m.at.item.link(line) ||
-      goods_of(m, line).has_class("OSM"))
+  if (!from || m.at.credited.link() || occ_value(order.get(), value::variety, from) != m.at.item.link(line))
     return;
   const bool is_as_ordered = !typed_line(m, line).ordered;
   if (is_as_ordered) {  // or somebody counts it in another unit

@@ -36,6 +36,19 @@ amount discount_on_line(const invoice_block& m, sold_lines& lines, int line, amo
       discount_on_part(above, !m.rounds_each_discount && lines.goes_on(line), worth, rate));
 }
 
+// A typed amount tells the rate, and stays: on a large line several amounts have the same rate.
+amount vat_on(const sold_lines& lines, int line, amount worth) {
+  const field vat = lines.m.at.vat, rate = lines.m.at.vat_rate, is_taxed = lines.m.at.is_vat;
+  const amount shown = vat.number(line), told = worth ? rounded_product(shown, rate_one, worth) : 0;
+  if (vat.is_current() && current_pws()->curline == line && was_edited()) {
+    keep_twin(lines.m, vat, line);
+    rate.put_amount(std::clamp<amount>(told, 0, highest_tax_rate), line);
+    is_taxed.put(told > 0 ? "Y" : "N", line);
+  }
+  const bool stays = told && told == rate.number(line) && is_taxed.text(line).starts_with('Y');
+  return stays ? shown : put_vat(lines, line, worth);
+}
+
 sums sums_of(const invoice_block& m, sold_lines& lines) {
   sums all;
   const column amounts(0, m.at.amount);
@@ -55,7 +68,7 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
     all.lines += worth;
     all.discounts += off;
     if (lines.taxable[line].starts_with('Y')) all.taxable += worth - off;
-    const amount vat = has_vat ? put_vat(lines, line, worth - off) : 0;
+    const amount vat = has_vat ? vat_on(lines, line, worth - off) : 0;
     if (!vat) continue;
     all.vat += vat;
     all.with_vat += worth - off;

@@ -183,6 +183,7 @@ bool unit_typed(seed_purchase_block& m, int line) {
   if (m.seed.unit.is_current()) m.line_with_unit = m.seed.unit.empty(line) ? 0 : line;
   if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
   if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);
+  tell_if_loose(unit_of(m, line), goods_of(m, line));
   const amount price = m.at.price.number(line);
   double converted = decimal(price);
   if (price && to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &converted))

@@ -253,6 +253,7 @@ void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
   at.ordered.put("1", line);
   at.shipped.put("1", line);
   at.unit.put("U", line);
+  tell_if_loose(unit_of(m, line), goods_of(m, line));
   clear_money(m, at.price, line);
   price_lines(m, line);
   take_customers_discount(m, line);
@@ -303,7 +304,22 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   if (is_sold) {
     fill_line(m, choice.place, line);
     put_usual_account(m, line);
+    tell_if_loose(unit_of(m, line), goods_of(m, line));
   }
   if (mix && !sold_lines(m).is_component(mix + 1)) settle_mixes(m, {mix});  // that was its only component
   return is_sold;
+}
+
+// The variety was refused, or forgotten. An empty line stays: it may part a mix from what is below.
+bool quantities_are_for_seed(const seed_sale_block& m, const std::string& document) {
+  for (int line = 1; line <= last_line(m); ++line) {
+    const bool says_what = m.at.item.link(line) || !m.at.description.empty(line) || m.at.price.number(line) ||
+                           m.at.amount.number(line);
+    if (says_what || (!m.at.shipped.quantity(line) && !m.at.ordered.quantity(line))) continue;
+    const std::string question = "Line " + std::to_string(line) +
+                                 " has a quantity, but no variety. File the " + document + " without it";
+    if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr, m.at.item, line);
+    for (const field f : {m.at.ordered, m.at.shipped}) f.put("", line);
+  }
+  return true;
 }

@@ -152,6 +152,9 @@ void put_cost(const seed_sale_block&, int line);
 void put_line_account(const seed_sale_block&, composite_account, int line);
 composite_account usual_account(const seed_sale_block&, int line, const composite_account& customers);
 void put_usual_account(const seed_sale_block&, int line);  // where the line has none
+// Before filing: what has a quantity, but no variety, is left out if the user agrees. `document`: what is
+// filed.
+bool quantities_are_for_seed(const seed_sale_block&, const std::string& document);
 mlDMA buyer_of(const seed_sale_block&);                    // where the seed goes
 
 // limits.cpp: who may buy a variety, how much of it, and from where

@@ -44,6 +44,13 @@ bool take_defined_unit(const document_block& b, field unit, field package, int l
   return true;
 }
 
+void tell_if_loose(const seed_unit& unit, const seed_goods& goods) {
+  const bool is_counted = unit.unit.starts_with('U') || unit.unit.starts_with('E');
+  const std::string package = unit.package.empty() ? own_package(goods) : unit.package;
+  if (!is_counted || !goods || !in_capitals(package).starts_with("BULK")) return;
+  show_alert(alert::plain, ("Bulk has no packages: each unit counts as 1 " + uomtoa(goods.unit())).c_str());
+}
+
 void take_package(field package, field location, int line) {
   const packing typed = SeparateHowpak(norm_package(package.text(line)));
   package.put(typed.package, line);

@@ -146,7 +146,8 @@ bool sold_lines::settle_regrouped(std::size_t& known_grouping) {
   const std::size_t now = grouping();
   if (now == std::exchange(known_grouping, now)) return false;
   for (int line = 1; line < count; ++line)
-    if (is_mix(line) && is_component(line + 1) && quantity_of_mix(line) != shipped.quantity(line))
+    if (is_mix(line) && is_component(line + 1) &&
+        (prices[line].empty() || quantity_of_mix(line) != shipped.quantity(line)))
       put_money_or_none(m, m.at.amount, settle_mix(line), line);
   return true;
 }

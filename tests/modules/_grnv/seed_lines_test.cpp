@@ -1999,6 +1999,44 @@ TEST_F(seed_counter, charges_what_was_ordered_though_the_variety_was_mistyped) {
       "");
 }
 
+// A mix that was agreed at 9.00, though its components cost 3.23; and one that costs what they do.
+TEST_F(seed_counter, prices_a_mix_again_that_was_mistyped) {
+  const std::string
+      mix = "enter LINDEN\ngo IN:1\nenter PASTMIX\ngo OQ:2\nenter 300 | ALF301.A26 | 200 | CLV12.C3\n",
+      mistyped = "go IN:1\nenter CLV12.C3\ngo IN:1\nenter PASTMIX\n";
+  EXPECT_EQ(play("pass ORGANIC\npass Prebuy\npass this season\nopen KO\n" + mix + mistyped +
+                 "expect GT = 1,614.00\ngo UP:1\nenter 9.00\npress F10\nexpect NA empty\npress F9\nopen NV\n"
+                 "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" +
+                 mistyped + "expect GT = 4,500.00\n"),
+            "");
+}
+
+// Of the large line, 3,000.00 and 3,000.01 are the same share with the decimals that a rate has.
+TEST_F(seed_counter, keeps_the_value_added_tax_that_was_typed) {
+  EXPECT_EQ(
+      play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
+           "enter 10 | SOY24.24-01\ngo QO:2\nenter 10000 | ALF301.A27\nclick Fees\ngo VT:1\nenter 62.50\n"
+           "go VT:2\nenter 3000.01\nexpect TM = 3,062.51\nclick Sale\ngo QO:1\nenter 20\n"
+           "expect TM = 3,125.01\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo DE:1\nenter BEANS\n"
+           "expect TM = 3,125.01\nclick Fees\ngo VT:1\nenter 0\nexpect TM = 3,000.01\n"),
+      "");
+}
+
+TEST_F(seed_counter, tells_that_bulk_has_no_packages) {
+  EXPECT_EQ(play("pass Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | ALF301.A25\ngo UM:1\nenter U\n"
+                 "message each unit counts as 1 Lb\n"),
+            "");
+}
+
+TEST_F(seed_counter, asks_before_an_order_leaves_out_what_has_no_variety) {
+  EXPECT_EQ(
+      play("pass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | ALF301.A26\ngo OQ:2\nenter 20\npress F10\n"
+           "message File the order without it\nanswer N\nexpect OQ:2 = 20\npress F10\n"
+           "message File the order without it\nanswer Y\nexpect NA empty\ngo ON\nenter 26001\n"
+           "expect OQ:2 empty\n"),
+      "");
+}
+
 // It was typed, and holds until a component changes: not because the cursor stands on one when the document
 // is filed.
 TEST_F(seed_counter, keeps_the_price_that_was_typed_for_a_mix) {
