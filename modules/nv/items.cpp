@@ -2,7 +2,6 @@
 #include <utility>
 #include "customhooks/customhooks.h"
 #include "keyin/keyin.h"
-#include "life.h"
 #include "lines.h"
 #include "modules/selling/orders.h"
 #include "rightskit/rightskit.h"
@@ -10,7 +9,6 @@
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/nv.h"
-#include "tables/tj.h"
 #include "till.h"
 
 namespace {
@@ -103,29 +101,6 @@ bool turns_down_scan(nv_block& m, int line) {
   return true;
 }
 
-// An item that was mistyped on a stored invoice, and is put right, costs what it did there.
-bool charge_as_stored(nv_block& m, mlDMA former, int line) {
-  const record_buffer* invoice = m.working_record;
-  const mlDMA item = m.at.item.link(line);
-  const bool in_other_currency = current_pws()->has(flag::foreign_currency) || m.in_stored_currency;
-  if (!m.doc_address || m.at_till || build.by_box || in_other_currency || !former || former == item)
-    return false;
-  const int from = line_with_item(invoice, nv::value::item, item, line);
-  if (!from || !m.at.kit.empty(line) || !text_in(invoice, nv::text::kit_code, from).empty() ||
-      text_in(invoice, nv::text::unit_price, from).empty())
-    return false;
-  put_price(m, number_in(invoice, nv::text::unit_price, from), line);
-  mark_agreed(m.at.price, line, agreed::by_document);
-  settle_line(m, line);
-  const auto posting = static_cast<int>(number_in(invoice, nv::text::sales_posting, from));
-  const amount shipped = column(invoice, nv::text::shipped).quantity(from, quantity_one) * sign_of(m);
-  if (posting && m.at.shipped.quantity(line, quantity_one) == shipped) {
-    put_money(m, m.at.line_amount, -number_in(m.stored_tj, tj::text::amount, posting) * sign_of(m), line);
-    calculate_line(m, line);
-  }
-  return true;
-}
-
 void item_left(nv_block& m, int line) {
   constexpr std::uint32_t for_sale = 0x80000000;
   const sale_fields& at = m.at;
@@ -147,14 +122,15 @@ void item_left(nv_block& m, int line) {
   }
   if (at.ordered.empty(line) && at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
-  if (m.at_till) forget_typed_amount(m, line);
-  int last = take_item(m, found, line);
-  bool is_as_agreed = charge_as_stored(m, former, line);
-  if (!is_as_agreed && charge_agreed_price(m, m.own.order.link(), former, line)) {
-    charge_share_of_order(m, line);
-    is_as_agreed = true;
+  if (m.at_till) {
+    forget_typed_amount(m, line);
+    m.typed_over.total = 0;  // follows from price and discount
   }
-  if (is_as_agreed) calculate_totals(m, totals::tax_from_rate);
+  int last = take_item(m, found, line);
+  if (charge_as_before(m, former, line) || charge_agreed_price(m, m.own.order.link(), former, line)) {
+    charge_share_of_order(m, line);
+    calculate_totals(m, totals::tax_from_rate);
+  }
   if (!settle_marks(m, line, last)) return;
   if (build.by_box && !m.at_till) return at.ordered.go(line);  // the goods are typed first, then how many
   place_cursor(m, found.item, line, last);

@@ -173,7 +173,8 @@ std::vector<offer> take_in_turn(const nv_block& m, int line, std::vector<offer> 
 }
 
 // The line's quantity is shared out among the picks, each on a line of its own. So is an amount that its
-// price doesn't make. Of what comes back, the last lot takes the rest, however much it has.
+// price doesn't make. Of what comes back, a lot takes what the credited invoice has sold of it, and the last
+// one the rest, however much it has.
 int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
   const mlDMA address = m.at.item.link(first);
   const record_ptr item = get::read(T_ITEM, address);
@@ -190,14 +191,17 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
     const record_ptr r = get::read(T_AUX, pick.mark);
     if (!r || (remaining <= 0 && line >= first)) continue;  // the first also when nothing is shipped yet
     if (++line > first) copy_line(m, line - 1);
-    const bool is_serial = fixed_int(r.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial,
-               takes_rest = m.credit_memo_terms && !is_serial && pick.mark == picks.back().mark;
-    const amount share = pick.quantity && !takes_rest ? std::min(pick.quantity, remaining) : remaining;
-    remaining -= share;
-    put_quantities(m, share, line);
     marks of = before;
     of.place_for(r.get()) = pick.mark;
     put_item(m, address, of, line);
+    const bool is_serial = fixed_int(r.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial,
+               comes_back = m.credit_memo_terms && !is_serial,
+               takes_rest = comes_back && pick.mark == picks.back().mark;
+    const auto sold = comes_back ? m.sale->charged_before(m, line) : std::nullopt;
+    const amount room = sold && sold->quantity > 0 ? sold->quantity : pick.quantity;
+    const amount share = room && !takes_rest ? std::min(room, remaining) : remaining;
+    remaining -= share;
+    put_quantities(m, share, line);
     if (has_own_prices) {
       clear_money(m, m.at.price, line);
       price_line(m, line);
@@ -279,8 +283,13 @@ bool pick_marks(nv_block& m, int& line) {
   const bool is_unseen = current_pws()->has(flag::driven);
   const std::vector<offer> picks =
       is_unseen ? take_in_turn(m, line, offers) : let_choose(m, line, list, offers);
+  const bool comes_back = m.credit_memo_terms || wanted_quantity(m, line) < 0;
   const int last = share_out(m, picks, line);
   if (last < line) return false;
+  if (comes_back && !is_unseen && last - line + 1 < static_cast<int>(picks.size()))
+    show_alert(alert::plain,
+               "All that comes back has gone to the first lot.\r"
+               "Correct its quantity, and type the other lots on lines of their own.");
   line = last;
   return true;
 }

@@ -1,5 +1,6 @@
 // The item of a line, from what was typed to the lines that it fills.
 #include "keyin/keyin.h"
+#include "orders.h"
 #include "rightskit/rightskit.h"
 #include "selling.h"
 #include "tables/inventoryaux.h"
@@ -39,8 +40,21 @@ static void take_item_off(sale_block& m, int line) {
   if (!is_blank(m, line)) put_default_account(m, line);
 }
 
+// A stored line costs what was agreed on, whoever has typed it. At the till, an amount that was typed goes
+// with its item.
+static void note_agreed(sale_block& m, int line) {
+  const mlDMA item = m.at.item.link(line), how = m.at.price.link(line);
+  const bool is_mistyped = m.typed_over.line == line && m.typed_over.by == item;
+  const bool is_agreed = how ? how != static_cast<mlDMA>(agreed::as_amount) : m.doc_address && !is_mistyped;
+  if (!item || !is_agreed || m.at.price.empty(line) || !m.at.kit.empty(line)) return;
+  m.typed_over = {
+      line, item, item, m.at.price.number(line), ordered_quantity(m, line), m.at.line_amount.number(line),
+      how};
+}
+
 found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {
   PWS* task = current_pws();
+  note_agreed(m, line);
   found_item found;
   marks& of = found.of;
   const bool listed = star_typed();
@@ -82,4 +96,20 @@ int take_item(sale_block& m, const found_item& found, int line) {
   const int last = price_item(m, found.item, line);
   tell_special_price(m, line);
   return last;
+}
+
+bool charge_as_before(sale_block& m, mlDMA former, int line) {
+  agreed_line& before = m.typed_over;
+  const mlDMA item = m.at.item.link(line);
+  if (before.line != line || !former || (former != before.by && former != refused_item)) return false;
+  before.by = item;
+  if (former == item || item != before.item || !m.at.kit.empty(line)) return false;
+  put_money(m, m.at.price, before.price, line);
+  settle_line(m, line);
+  if (before.total && ordered_quantity(m, line) == before.quantity) {
+    put_money(m, m.at.line_amount, before.total, line);
+    calculate_line(m, line);
+  }
+  m.at.price.put_link(before.how, line);
+  return true;
 }

@@ -67,9 +67,8 @@ bool is_in_orders_currency(const record_buffer* order);
 bool put_agreed_price(const sale_block&, const record_buffer* order, int from, int line);
 // For a line whose item was mistyped, and is put right: `former` stood there, or one that was refused.
 bool charge_agreed_price(sale_block&, mlDMA order, mlDMA former, int line);
+constexpr mlDMA refused_item = ~0ULL;
 mlDMA former_item(const sale_block&, int line);
-// Of a stored document: the same line, or another one that has the item. 0: none.
-int line_with_item(const record_buffer* document, int items, mlDMA item, int line);
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list
 
 // Finding one -----------------------------------------------------------------------------------------------

@@ -64,6 +64,14 @@ struct sale_kind {
   std::optional<former_charge> (*charged_before)(const sale_block&, int line);
 };
 
+// What was agreed on for a line whose item has been typed over.
+struct agreed_line {
+  int line;        // 0: none
+  mlDMA item, by;  // by which it was typed over
+  amount price, quantity, total;
+  mlDMA how;  // enum agreed
+};
+
 struct sale_block : document_block {
   const sale_kind* sale;
   sale_fields at;
@@ -100,6 +108,7 @@ struct sale_block : document_block {
   bool special_price;    // which gave it a price or a price code
   bool line_busy;        // it is being settled: pricing doesn't begin that again
   int copied_line;       // by the last key; the copy stands below it
+  agreed_line typed_over;
 
   // Of the order or quotation that was taken over: what was open then, in short. 0: it doesn't matter.
   std::size_t order_state;
@@ -185,6 +194,9 @@ bool may_use_items(const sale_block&);   // else what was typed is gone
 bool item_typed(sale_block&, int line);  // another one, which the line can take
 found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int line);
 int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled
+// After take_item: a line that has its item back costs again what was agreed there. `former` is what the item
+// has replaced, as former_item tells.
+bool charge_as_before(sale_block&, mlDMA former, int line);
 
 // The other columns (typing.cpp). They don't add up the document.
 // Another quantity is ordered than `before`: a kit's components follow, and a price that is still the list's

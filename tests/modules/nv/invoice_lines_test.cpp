@@ -68,6 +68,21 @@ TEST_F(invoice_entry, prices) {
   EXPECT_EQ(on_invoice(steps), "");
 }
 
+// A hose is 40.00 in the list.
+TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped) {
+  const std::string agreed = "expect UP:1 = 13.33\nexpect AM:1 = 93.33\n",
+                    put_right = "go IN:1\nenter RAKE\ngo IN:1\nenter HOSE\n";
+  const std::string typed = "enter MAPLE | | 7 | HOSE\ngo AM:1\nenter 93.33\n";
+  EXPECT_EQ(on_invoice(typed + put_right + agreed +
+                       "go IN:1\nenter ZZQ\npress Esc\nmessage Item not found\nanswer N\nenter HOSE\n" +
+                       agreed + anew + "go FX\nenter CAD\ngo NM\n" + typed +
+                       "press F10 F2\nexpect FX = CAD\n" + put_right + agreed +
+                       "press F10 F9\nopen POS\npress Shift+Tab\nenter 4 | HOSE\ngo UP:1\nenter 21.00\ngo "
+                       "DP:1\nenter 10\n" +
+                       put_right + "expect UP:1 = 21.00\nexpect AM:1 = 75.60\n"),
+            "");
+}
+
 TEST_F(invoice_entry, a_price_is_that_of_the_day_which_is_typed_in_the_end) {
   add(T_ITEM, {{it::number, "TULIP"},
                {it::description, "Tulip bulbs"},
@@ -554,6 +569,19 @@ TEST_F(invoice_entry, serial_numbers_and_lots_are_picked_onto_lines_of_their_own
     press Enter                   # they come back, whatever is there
     expect QS = 40)"),
             "");
+}
+
+// Two bags of one lot and three of another were sold.
+TEST_F(invoice_entry, lots_come_back_as_they_were_sold) {
+  const std::string two_lots = "press Space Down Space Enter\n";
+  EXPECT_EQ(
+      on_invoice("enter MILLER | | 2 | CORN.L101 | 3 | CORN.L102\npress F10\nopen ARMEMO\nenter MILLER\n"
+                 "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter 5 | CORN\n" +
+                 two_lots +
+                 "expect QS:1 = 2\nexpect IN:2 = CORN.L102\nexpect QS:2 = 3\npress F10\n"
+                 "enter MILLER | | 5 | CORN\n" +
+                 two_lots + "message has gone to the first lot\nanswer\nexpect QS:1 = 5\n"),
+      "");
 }
 
 TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
