@@ -39,6 +39,13 @@ void set_barcode_fonts() {
   }
 }
 
+const barcode_font& barcode_font_for(barcode_kind kind) {
+  const PWS* task = current_pws();
+  if (!task->keyin_block || task->keyin_block->barcode_fonts_of != current_database() + 1)
+    set_barcode_fonts();
+  return task->keyin_block->barcode_fonts[kind];
+}
+
 // Code 39 ------------------------------------------------------------------------------------------------
 
 // Characters that the code lacks are written as a sign and a capital.

@@ -8,6 +8,7 @@
 
 // Reads from the company's settings which fonts the task draws barcodes with.
 void set_barcode_fonts();
+const barcode_font& barcode_font_for(barcode_kind);  // of the current company
 
 // Kinds: 1 Code 39, 4 UPC and EAN (options 0x80 UPC-A, 0x40 UPC-E, 0x20 EAN-8, 0x10 EAN-13), 7 Code 128,
 // 8 PDF417 (the option is the height of its rows in modules). `out` takes 8,000 bytes.

@@ -320,9 +320,7 @@ static void barcode(line_state& l, wishes& w, item_list&, const char* value) {
   const std::size_t length = std::strcspn(value, ":");
   for (int kind = 0; kind < BARCODE_COUNT; ++kind) {
     if (length != std::strlen(names[kind]) || std::strncmp(value, names[kind], length)) continue;
-    if (!l.task->keyin_block || l.task->keyin_block->barcode_fonts_of != current_database() + 1)
-      set_barcode_fonts();
-    if (kind != PDF417 && !*l.task->keyin_block->barcode_fonts[kind].size) return;
+    if (!*barcode_font_for(static_cast<barcode_kind>(kind)).size && kind != PDF417) return;
     w.barcode = kind;
     text_copy_max(w.barcode_face, value[length] ? value + length + 1 : "", 29);
   }

@@ -46,12 +46,14 @@ std::string filled(const std::string& text, const values& known) {
   return result;
 }
 
-// A PDF417 code has as many rows as its text needs: four go into a line.
+// A PDF417 code has as many rows as its text needs. Each is a quarter as high as letters of that size.
 int lines_of_rows(std::string text) {
+  constexpr int points_of_line = 12;
+  const int size = std::atoi(barcode_font_for(PDF417).size);
   char rows[8000];
   std::ranges::transform(text, text.begin(), shown_as);
   pdf417_encode(text.c_str(), rows, -1, -1, 3);
-  return static_cast<int>(std::ranges::count(std::string_view(rows), '\n')) / 4 + 1;
+  return static_cast<int>(std::ranges::count(std::string_view(rows), '\n')) * size / (4 * points_of_line) + 1;
 }
 
 // A page is a label. Letters and bars that are higher than a line stand in the middle of those that they

@@ -501,6 +501,7 @@ TEST(nursery, prints_each_code_of_a_label_clear_of_the_next_line) {
   const std::string papers = nursery.folder / "papers";
   std::filesystem::create_directory(papers);
   ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  ASSERT_TRUE(put_setting(company_slot, "CODEPDF417", "BARCODE PDF417,18"));
   nursery.close();
   ASSERT_EQ(nursery.play(R"(
 open INVENTORY
