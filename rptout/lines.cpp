@@ -144,6 +144,7 @@ void lay_statement(report_area& area, const print_statement& s, std::string text
     text.resize(room);
     tell_too_long(area);
   }
+  if (s.ends_report) area.run->end_line = line;
   const bool follows =
       s.place == print_place::current && line == area.run->follows.line && column == area.run->follows.column;
   const bool bare =

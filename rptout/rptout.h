@@ -67,12 +67,15 @@ void get_pg_env_font(page_environment*);
 // current line and go to the next; below the body they begin a new page first.
 enum class print_place : std::uint8_t { current, column, line_and_column, centred_on_line, centred };
 
+constexpr std::string_view report_end_mark = "^^^^";
+
 struct print_statement {
   const char* text = "";  // with markup (keyin/markup.h), its masks filled. Copied before a section runs
   print_place place = print_place::current;
   int line = 0, column = 0;  // from 0, as far as `place` asks for them; centred is around centre_col
   bool stays = false;        // the next text follows this one on the line
   int fixed_length = 0;      // not 0: at most so many bytes go to the column as they are
+  bool ends_report = false;  // with report_end_mark at the beginning of a line. In data that is a mere text
 };
 void rm_rprint(const print_statement&);
 

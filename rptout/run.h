@@ -15,6 +15,7 @@ struct report_run {
   PWS* task;
   std::vector<std::string> lines;  // of the page being filled
   int heading_lines = 0;
+  int end_line = -1;  // that ends the report
   bool in_heading = false, in_footer = false, in_last = false;
   bool in_section() const { return in_heading || in_footer || in_last; }
   struct {

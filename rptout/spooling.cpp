@@ -168,7 +168,7 @@ report_page filled_page(report_area& area) {
   for (std::size_t n = 0; n < page.lines.size(); ++n) {
     std::string_view line = page.lines[n];
     if (line.starts_with("{{x0}}")) line.remove_prefix(6);
-    look.ends_report = line.starts_with("^^^^");
+    look.ends_report = std::cmp_equal(n, run.end_line) && line.starts_with(report_end_mark);
     if (line.starts_with("\1\1\1\1")) look.page_lines = static_cast<std::uint16_t>(n);
     if (look.ends_report || line.starts_with("\1\1\1\1"))
       page.lines.resize(n);

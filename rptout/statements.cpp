@@ -57,6 +57,7 @@ static void begin_page(report_area& area) {
   area.page_blank = true;
   area.run->lines.clear();
   area.run->heading_lines = 0;
+  area.run->end_line = -1;
   area.run->follows = {};
 }
 

@@ -94,7 +94,8 @@ zex_value print_text(zex_program& p, const node& n) {
   statement.place = row ? (column ? print_place::line_and_column : print_place::centred_on_line)
                         : (column ? print_place::column : print_place::current);
   std::string text = text_of(p, n.parts[2]);
-  const bool hides_some = n.parts[2]->evaluate == constant && mark_brackets(text);
+  const bool is_own_text = n.parts[2]->evaluate == constant, hides_some = is_own_text && mark_brackets(text);
+  statement.ends_report = is_own_text && n.parts.size() == 3 && text.starts_with(report_end_mark);
   if (n.parts.size() > 3) text = filled(p, text, n, 3, n.parts.size(), true);
   if (hides_some) cut_hidden(text);
   std::replace(text.begin(), text.end(), '\xFF', ' ');

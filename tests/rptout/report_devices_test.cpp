@@ -44,7 +44,7 @@ struct at_port : testing::Test, test_program {
 
 TEST_F(at_port, the_bytes_arrive_as_they_are) {
   print("M\xFCller");
-  print("^^^^");
+  end_here();
   rm_rprint(print_kind::report_end);
   ASSERT_EQ(shown_texts(), "");
   char bytes[40] = "";
@@ -66,7 +66,7 @@ TEST_F(at_port, a_digit_names_a_port_of_the_machine) {
       std::filesystem::create_symlink("/proc/self/fd/" + std::to_string(device), port);
       begin(*make_report_area(), {digit++});
       print(port);
-      print("^^^^");
+      end_here();
       rm_rprint(print_kind::report_end);
       EXPECT_EQ(terminal.until("\n"), std::string(port) + "\r\n");
       std::filesystem::remove(port);

@@ -79,10 +79,11 @@ TEST_F(reports, statements_stay_name_their_line_and_end_their_page) {
     RejectPage(1);
     rm_rprint(print_kind::page_end);
     print(std::to_string(area.state.report_page));
-    print("^^^^");
+    print("^^^^ a customer's note");
+    end_here();
     print("behind the end");
   });
-  EXPECT_EQ(text, "ab\r\nc\r\n\r\n\r\n\r\n  low\r\n3\r\n");
+  EXPECT_EQ(text, "ab\r\nc\r\n\r\n\r\n\r\n  low\r\n3\r\n^^^^ a customer's note\r\n");
 }
 
 TEST_F(reports, markup_becomes_columns_in_a_text_file) {
@@ -106,7 +107,7 @@ TEST_F(reports, records_of_fixed_length_keep_their_blanks) {
   const std::string text = text_of([](report_area& area) {
     area.state.state_flags = report_flag::keep_blanks | report_flag::caret_is_blank;
     print("a^b");
-    print("^^^^");
+    end_here();
   });
   EXPECT_EQ(text, "a b" + std::string(77, ' '));
 }
