@@ -278,6 +278,11 @@ static std::string with_decimals(const reckoned& r, int decimals, const std::str
   return "in_decimals(" + value + "," + std::to_string(decimals) + "," + std::to_string(shown) + ")";
 }
 
+bool is_figure(const data_words& words, const report_definition& d, int n) {
+  reckoned r{words, d, mark_references(words, d.text(data, n))};
+  return r.column(n) >= 0 && !r.days;
+}
+
 std::string column_as_printed(const data_words& words, const report_definition& d, int n,
                               const std::string& value) {
   reckoned r{words, d, mark_references(words, d.text(data, n))};

@@ -174,9 +174,11 @@ static bool has_decimals(const std::string& text) {
 
 // linebreakxc(device, text, width, line, rest). A line has no more characters than its mask's field takes,
 // and isn't wider than that is; with device 0 only the latter counts. Which device it is, the report knows
-// itself. A cell of a spreadsheet takes all of a text.
+// itself. A cell of a spreadsheet takes all of a text. With a negative device the text is a figure: parted,
+// it would read as two, and it becomes stars.
 static zex_value break_line(zex_program& p, const node& n) {
-  const bool for_field = whole_of(p, n.parts[0]) != 0;
+  const std::int64_t device = whole_of(p, n.parts[0]);
+  const bool for_field = device != 0;
   std::string text = text_of(p, n.parts[1]), line(text.size() + 1, 0);
   const int width = clamped(p, n.parts[2], 1, INT16_MAX);
   const bool goes_on = *text.c_str();
@@ -185,8 +187,9 @@ static zex_value break_line(zex_program& p, const node& n) {
     return (!(for_field || by_characters) || text_length(part) <= width) &&
            (by_characters || characters_x100(part) <= width * 100);
   };
-  if (has_decimals(text) && !cells_take_whole_texts() && !fits(text.c_str()))
-    text.assign(std::min<std::size_t>(width, text.size()), '*');  // parted, it would read as two figures
+  const bool is_figure = device < 0 || has_decimals(text);
+  if (is_figure && !cells_take_whole_texts() && !fits(text.c_str()))
+    text.assign(std::min<std::size_t>(width, text.size()), '*');
   if (by_characters)
     cut_line(text.data(), line.data(), cells_take_whole_texts() ? INT16_MAX : width);
   else

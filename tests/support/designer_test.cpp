@@ -402,6 +402,15 @@ TEST_F(designer, a_text_that_opens_its_record_goes_on_below_itself) {
   EXPECT_TRUE(printed(d).starts_with("  T1         T2\n  bert       1001\n  Birch\n")) << printed(d);
 }
 
+TEST_F(designer, in_a_narrow_column_a_code_goes_on_below_and_a_figure_does_not) {
+  report_definition d;
+  add_column(d, 1, "NUMBER OF NV", "~");
+  add_column(d, 5, "TOTAL OF NV / 100", "~");
+  add_column(d, 9, "DATE OF NV", "' /  /   '");
+  EXPECT_TRUE(printed(d).starts_with("T1  T2  T3\n100 125 01/15/2026\n1\n100 *** 02/15/2026\n2\n"))
+      << printed(d);
+}
+
 TEST_F(designer, what_was_asked_is_printed_as_it_was_typed) {
   report_definition d;
   for (const char* words : {"1 OF SCREEN", "2 OF SCREEN", "3 OF SCREEN"}) add_column(d, 1, words, "~");
