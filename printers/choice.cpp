@@ -193,3 +193,4 @@ int ptr_select(char* name, int options, int, int) {
 
 int is_laser() { return task_printer_block().page_printer; }
 int is_landscape() { return task_printer_block().in_landscape; }
+bool prints_across() { return task_printer_block().printer_flags & print_flag::landscape; }

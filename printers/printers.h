@@ -75,6 +75,7 @@ constexpr int current = 2, by_name = 4, default_one = 8, again = 0x10, other_dev
 int ptr_select(char* name, int options, int = 0, int = 0);
 int is_laser();  // 300 dots to the inch or more
 int is_landscape();
+bool prints_across();           // its definition says so, whatever a report asks for
 bool reopen_printer();          // a new context for the same printer; false: print_error tells why
 void release_printer_driver();  // closes the task's printer
 

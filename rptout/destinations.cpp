@@ -82,8 +82,17 @@ char choose_letter(const report_area& area, const destination& d, bool was_on_sc
 
 // Printers --------------------------------------------------------------------------------------------------
 
-void take_printer_settings(report_area& area) {
+void take_page_length(report_area& area) {
   constexpr int usual_length_x100 = 6600;
+  const report_settings& settings = task_printer_block().settings;
+  if (!settings.page_length_x100) return;
+  const int lines = settings.page_length_x100 == usual_length_x100 ? area.default_page_length
+                                                                   : settings.page_length_x100 / 100;
+  const bool low_page = current_pws()->print_flags & print_flag::landscape && area.bottom_margin > 5;
+  set_page_length(area, lines, area.bottom_margin - (low_page ? 3 : 0));
+}
+
+void take_printer_settings(report_area& area) {
   const report_settings& settings = task_printer_block().settings;
   if (const record_ptr company{current_database() ? rcone(current_database(), defaults::record) : nullptr})
     set_report_font(occ_text(company.get(), defaults::text::settings, defaults::settings::report_face),
@@ -92,12 +101,7 @@ void take_printer_settings(report_area& area) {
                     "");
   set_report_font(settings.font_face, settings.font_size, "");
   settle_page(area);
-  if (!settings.page_length_x100) return;
-
-  const int lines = settings.page_length_x100 == usual_length_x100 ? area.default_page_length
-                                                                   : settings.page_length_x100 / 100;
-  const bool low_page = current_pws()->print_flags & print_flag::landscape && area.bottom_margin > 5;
-  set_page_length(area, lines, area.bottom_margin - (low_page ? 3 : 0));
+  take_page_length(area);
 }
 
 // A printer that isn't there gives way to the default one; a PDF never goes to paper instead.
@@ -195,6 +199,10 @@ bool choose_destination(report_area& area, const destination& d, bool opens) {
     case 'P': return choose_printer(area, d, opens);
     case 'S':
       area.to_screen = true;
+      if (prints_across()) {  // as it would come out there
+        settle_page(area);
+        take_page_length(area);
+      }
       text_copy_max(area.printer_label, "Screen", sizeof area.printer_label - 1);
       return true;
     default: return choose_file_output(area, d);

@@ -232,6 +232,16 @@ static std::vector<int> ask_for_pages(preview& p) {
   return pages;
 }
 
+// A spreadsheet has one heading, and no white at the foot of pages.
+static void become_rows(report_page& page, bool first) {
+  if (!first) {
+    const auto lines = std::min<std::size_t>(page.look.heading_lines, page.lines.size());
+    page.lines.erase(page.lines.begin(), page.lines.begin() + lines);
+    page.look.heading_lines = 0;
+  }
+  page.look.page_lines = static_cast<std::uint16_t>(page.lines.size());
+}
+
 // The pages were laid out for no device in particular: on paper they shrink where they have to.
 void send_pages(preview& p, const std::string& destination) {
   if (!may_send(p)) return;
@@ -255,6 +265,7 @@ void send_pages(preview& p, const std::string& destination) {
       if (!p.link->pages->read(number - 1, page)) fail_report(area, "?Can't read the report's spool file");
       if (area.abort) break;
       page.look.fit_to_page = true;
+      if (area.state.spreadsheet_pass) become_rows(page, number == numbers.front());
       send_page(area, std::move(page));
     }
     end_report(area);
@@ -273,9 +284,10 @@ static void ask_printing_task(preview_link& link, int key) {
   if (int none = 0; link.asked_key.compare_exchange_strong(none, key)) wake(&link.asked_key);
 }
 
-// A program may print otherwise for a spreadsheet; pages without one behind them go as they are.
+// A program may print otherwise for a spreadsheet; pages without one behind them go as they are. So do those
+// with a corrected text, of which the program knows nothing.
 void rerun_for_spreadsheet(preview& p) {
-  if (!p.link->may_rerun) return send_pages(p, "X");
+  if (!p.link->may_rerun || p.link->pages->is_corrected()) return send_pages(p, "X");
   if (may_send(p)) ask_printing_task(*p.link, key::f10);
 }
 

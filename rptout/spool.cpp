@@ -60,6 +60,11 @@ void spool::correct(int number, report_page page) {
   corrected[number] = std::move(page);
 }
 
+bool spool::is_corrected() const {
+  const std::lock_guard hold(lock);
+  return !corrected.empty();
+}
+
 void spool::note_for_paper(int number, std::function<void()> what) {
   const std::lock_guard hold(lock);
   on_paper.emplace(number, std::move(what));

@@ -144,7 +144,7 @@ void take_device(page_look& look, const report_area& area) {
   look.weight_step = printer.weight_step;
   look.copies = task->copies;
   look.fit_to_page = (look.fit_to_page || area.fit_to_page) && !look.keeps_places;
-  look.landscape |= area.landscape || printer.landscape_requested;
+  look.landscape |= area.landscape || printer.landscape_requested || (area.to_screen && prints_across());
 }
 
 void tidy(std::string& line, std::uint16_t flags) {

@@ -3,6 +3,7 @@
 #include "button_entry.h"
 #include "corekit/corekit.h"
 #include "platform/main_thread.h"
+#include "printers/definitions.h"
 #include "printers/printers.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
@@ -175,6 +176,33 @@ TEST_F(previews, a_corrected_text_is_sent_as_it_is_shown_and_a_wide_page_stays_w
             "Copy|Name Date Amount|Customer 1 12/31/2024 1.50|Customer 2 12/31/2024 {paid}|Customer 3 "
             "12/31/2024 3.50|#");
   EXPECT_NE(contents(handed_over[0]).find("/MediaBox [0 0 792"), std::string::npos);
+
+  press("F10");  // the program would print the old text
+  front("PRINTTOEXCEL");
+  enter(folder.file("paid.csv"));
+  front("PREVIEW");
+  enter("");
+  EXPECT_EQ(field("@L"), "Report Done");
+  EXPECT_NE(contents(folder.file("paid.csv")).find("\"Customer 2\",\"12/31/2024\",\"{paid}\""),
+            std::string::npos)
+      << contents(folder.file("paid.csv"));
+}
+
+TEST_F(previews, the_pages_are_those_of_a_printer_that_prints_across) {
+  const printer_row upright = printer_table().back();
+  printer_row across = upright;
+  across.flags = print_flag::landscape;
+  apply_printer(across);
+  show(54);
+  apply_printer(upright);
+  EXPECT_EQ(field("@P"), "2");
+  press("Shift+F10");
+  front("PRINTTOWORD");
+  enter(folder.file("wide.htm"));
+  front("PREVIEW");
+  enter("");
+  EXPECT_EQ(field("@L"), "Report Done");
+  EXPECT_NE(contents(folder.file("wide.htm")).find("size: landscape"), std::string::npos);
 }
 
 TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
