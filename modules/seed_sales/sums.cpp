@@ -181,7 +181,9 @@ amount sold_lines::settle_mix(int head) {
   amount sum = 0;
   for (int line = head + 1; is_component(line); ++line) sum += worth[line - 1];
   const amount total = quantity_of_mix(head);
+  const bool starts_to_come_back = total < 0 && shipped.quantity(head) >= 0;
   m.at.shipped.put_quantity(total, head);
+  if (starts_to_come_back && m.at.vat_rate) take_vat_back(m, head);
   if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(ordered_of_mix(head), head);
   shipped.put(head, quantity_text(total));
   if (!total) return 0;

@@ -2022,6 +2022,16 @@ TEST_F(seed_counter, keeps_the_value_added_tax_that_was_typed) {
       "");
 }
 
+TEST_F(seed_counter, gives_the_value_added_tax_of_a_mix_back) {
+  const std::string mix = "go IN:1\nenter PASTMIX\ngo QO:2\nenter ";
+  EXPECT_EQ(
+      play("pass ORGANIC\npass Prebuy\nopen NV\nenter LINDEN\n" + mix +
+           "300 | ALF301.A26 | 200 | CLV12.C3\nclick Fees\ngo VT:1\nenter 161.45\nexpect GT = 1,775.45\n"
+           "press F10\nexpect NA empty\nenter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\n" +
+           mix + "-300 | ALF301.A26 | -200 | CLV12.C3\nexpect GT = -1,775.45\n"),
+      "");
+}
+
 TEST_F(seed_counter, tells_that_bulk_has_no_packages) {
   EXPECT_EQ(play("pass Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | ALF301.A25\ngo UM:1\nenter U\n"
                  "message each unit counts as 1 Lb\n"),
