@@ -34,7 +34,7 @@ std::string show_check(document_block&);
 std::vector<std::string> check_row(const document_block&, record_buffer*);
 int compare_check(document_block&, int prompt, record_buffer*);
 
-bool amounts_follow(py_block&);           // asks it of a stored check, once
+bool amounts_follow(py_block&);  // asks it of a stored check, once
 amount earned_this_year(const py_block&);
 
 // Exports (head.cpp, maintenance.cpp)
