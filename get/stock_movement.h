@@ -16,8 +16,8 @@
 // end the shortage that they were; received goods leave theirs, and sales that they had made up for are short
 // again.
 //
-// By intent the books have something else for typed, marked-up and percentage costs: there the stock loses
-// what its entries have cost.
+// By intent the books have something else for marked-up and percentage costs: there the stock loses what its
+// entries have cost.
 //
 // And whatever is moved, the entries of an item add up to the sum of its movements: a removal that finds too
 // little never fails and never takes less.
