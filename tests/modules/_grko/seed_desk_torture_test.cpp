@@ -65,7 +65,8 @@ struct busy_desk {
         "been used\n"
         "pass has not been filed\npass Nothing was changed\npass greater than contract\npass still has "
         "quantities\n"
-        "pass credit limit\npass Attempting to match | N\npass deleted by another\nopen KO\n";
+        "pass credit limit\npass Attempting to match | N\npass deleted by another\npass no variety | Y\nopen "
+        "KO\n";
     for (int n = 0; n < 5; ++n) steps += new_order();
     const int db = company.open();
     for (std::size_t n = station; n < orders.size(); n += 2)
