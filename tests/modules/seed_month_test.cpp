@@ -53,7 +53,8 @@ struct seed_station {
   }
   std::string day(int deeds) {
     std::string steps =
-        "pass Filing broke off\npass exceed | Y\npass left to pay\npass Document is paid | Y\npass is paid.\n"
+        "pass Filing broke off\npass Another user has just changed\npass exceed | Y\npass left to pay\npass "
+        "Document is paid | Y\npass is paid.\n"
         "pass has code 7\npass Invoice not found\npass Abandon | Y\npass Correct them | Y\n"
         "pass has cost what it should\npass Nothing was corrected\npass Which line shall\n"
         "pass posted no cost\npass cost to | Y\npass What does it cost | " +
