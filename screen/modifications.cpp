@@ -32,6 +32,10 @@ static void make_room_for_button(const changed_prompt& p) {
   if (wrap && after != before) p.put(columns::wrap_width, std::max(wrap - (after - before), 0));
 }
 
+static bool has_list(const changed_prompt& p) {
+  return text_to_int64(occ_text(p.definition, columns::flags, p.prompt)) & prompt_flag::list_button;
+}
+
 static void change_flags(const changed_prompt& p) {
   std::uint64_t raised = 0, lowered = 0;
   for (const prompt_change::flags_changed& s : prompt_change::switches) {
@@ -47,6 +51,12 @@ static void change_flags(const changed_prompt& p) {
     make_room_for_button(p);
   char text[24];
   p.put(columns::flags, num_long_to_text(after, text, 23));
+}
+
+// Once a list is gone, its choices are no usual text.
+static void drop_choices(const changed_prompt& p) {
+  const std::string text = text_in(p.definition, columns::default_text, p.prompt);
+  if (text.find(';') != text.npos) p.put(columns::default_text, "");
 }
 
 static void change_texts(const changed_prompt& p) {
@@ -80,8 +90,10 @@ void change_prompts(record_buffer* definition, record_buffer* changes) {
     const int prompt = label_in(definition, text_in(changes, prompt_change::label, line).c_str());
     if (!prompt) continue;
     const changed_prompt p{definition, changes, prompt, line};
+    const bool had_list = has_list(p);
     change_flags(p);
     change_texts(p);
+    if (had_list && !has_list(p)) drop_choices(p);
     change_places(p);
   }
 }

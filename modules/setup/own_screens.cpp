@@ -245,9 +245,13 @@ bool keeps_record(const record_buffer* definition, int prompt) {
 }
 
 bool usual_text_fits(const record_buffer* delivered, int line) {
-  const field cell = at("VALUE");
+  const field cell = at("VALUE"), list = at("LIST");
   std::string text = cell.text(line);
-  if (text.empty() || !is_changed(cell, line)) return true;
+  if (text.empty() || !(is_changed(cell, line) || is_changed(list, line))) return true;
+  const bool are_choices = text.find(';') != text.npos;
+  if (!list.empty(line) && !are_choices)
+    return refuse("A field that has a list can't have a usual text.", cell, line);
+  if (are_choices && !is_changed(cell, line)) return true;
   const int prompt = prompt_called(delivered, at("FIELD").text(line));
   if (keeps_record(delivered, prompt))
     return refuse("What this field names has to be typed or picked.", cell, line);

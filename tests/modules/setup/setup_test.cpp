@@ -310,6 +310,26 @@ TEST_F(setup, what_a_company_wants_in_fields_holds_for_new_customers_and_leaves_
             "");
 }
 
+TEST_F(setup, a_field_has_a_usual_text_or_a_list) {
+  EXPECT_EQ(company.play(R"(
+      open FIELDS
+      enter emp
+      go VALUE:16
+      press Home Shift+End
+      type W
+      press F10
+      message can't have a usual text
+      answer
+      click More
+      go LIST:16
+      press F10
+      expect @ = EMP is filed. It opens like this from now on.
+      open EMP
+      click Pay
+      expect PERIOD = W)"),
+            "");
+}
+
 TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
   EXPECT_EQ(company.play(R"(
       open TAXES
