@@ -57,7 +57,8 @@ struct seed_station {
         "Document is paid | Y\npass is paid.\n"
         "pass has code 7\npass Invoice not found\npass Abandon | Y\npass Correct them | Y\n"
         "pass has cost what it should\npass Nothing was corrected\npass Which line shall\n"
-        "pass posted no cost\npass cost to | Y\npass What does it cost | " +
+        "pass posted no cost\npass document was changed meanwhile\npass cost to | Y\npass What does it cost "
+        "| " +
         std::to_string(1 + upto(3)) + "." + std::to_string(10 + upto(80)) + "\n";
     for (const seed_clerk& c : clerks) steps += c.work.may_hear;
     while (deeds--) {
