@@ -65,31 +65,18 @@ int quantity_field() {
   return 0;
 }
 
-// An item that was mistyped on a stored order, and is put right, costs what was agreed.
-static void take_agreed_cost(const bq_block& m, int line) {
-  const record_buffer* stored = m.working_record;
-  const mlDMA item = m.at.item.link(line);
-  const bool is_same = occ_value(stored, bq::value::item, line) == item;
-  const int from = !m.doc_address ? 0 : is_same ? line : occ_locate_value(stored, bq::value::item, item);
-  if (!from || text_in(stored, bq::text::unit_cost, from).empty()) return;
-  m.at.price.put_number(number_in(stored, bq::text::unit_cost, from), line);
-  const bool all = column(stored, bq::text::ordered).quantity(from, quantity_one) == ordered(m, line);
-  extend_line(m, line, all ? number_in(stored, bq::text::line_amount, from) : 0);
-}
-
 int item_field() {
   bq_block& m = order();
   const int line = current_pws()->curline;
   const mlDMA former = m.at.item.link(line);
-  const bool was_refused = m.item_refused.where && m.item_refused.line == line;
+  note_cost(m, line, ordered(m, line), m.at.amount.number(line));
   const record_ptr item = look_up_purchased(m, line);
   if (m.at.item.link(line) != former)
     follow_item(purchase_orders, m.working_record, m.at.item, m.at.ordered, m.own.still_open, line);
   if (!item) return 0;
   put_usual_quantity(m, m.own.still_open, line);
   take_item(m, item, line, true);
-  extend_line(m, line);
-  if (was_refused || (former && former != m.at.item.link(line))) take_agreed_cost(m, line);
+  extend_line(m, line, cost_again(m, line, ordered(m, line)));
   add_up(m);
   place_purchase_cursor(m, item, line);
   return 0;

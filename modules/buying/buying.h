@@ -28,6 +28,14 @@ struct bill_fields {
   field freight, freight_account, total, paid;
 };
 
+// What a line has cost whose item was typed over.
+struct former_cost {
+  mlDMA document;  // 0: a new one
+  int line;        // 0: none
+  mlDMA item, by;  // by which it was typed over
+  amount price, quantity, goods;
+};
+
 struct purchase_block : document_block {
   purchase_fields at;
   bill_fields bill;
@@ -48,6 +56,7 @@ struct purchase_block : document_block {
   bool paid_settled;     // the paid amount agrees with the payments, or is what the user wants
 
   refusal name_refused, account_refused, item_refused;
+  former_cost typed_over;
 };
 
 void start_purchase(purchase_block&);  // reads the company's accounts; `at` and is_invoice are known already
@@ -77,6 +86,11 @@ record_ptr look_up_purchased(purchase_block&, int line, amount received = 0);
 amount cost_of_item(const record_buffer* item);  // of a purchase unit
 // Description, price and account; without `replaces` only where the line has none.
 void take_item(purchase_block&, const record_ptr& item, int line, bool replaces);
+// An item that was mistyped, and is put right, costs again what stood there. Call the first before it is
+// looked up, and the second after take_item: it gives what the goods came to, unless they are another
+// quantity.
+void note_cost(purchase_block&, int line, amount quantity, amount goods);
+amount cost_again(purchase_block&, int line, amount quantity);
 void put_default_account(const purchase_block&, int line);  // into a line without one
 // What costs something counts once at least: orders and their receipts go by it. `second` is what is still to
 // come of an order, or what an invoice has received.

@@ -24,6 +24,7 @@ void forget_vendor(purchase_block& m) {
   m.line_account = company_account(m, defaults::accounts::purchases);
   m.on_account = false;
   m.name_refused = m.account_refused = m.item_refused = {};
+  m.typed_over = {};
   forget_names(m.at.remit_to);
   take_purchase_terms(m, company_text(m, defaults::settings::purchase_terms));
 }
@@ -192,7 +193,7 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   const composite_account usual = usual_purchases(m);
   if (is_another) forget_shipping(m);
   show_vendor(m, name);
-  if (!m.doc_address) rebook_lines(m, usual);
+  rebook_lines(m, usual);
   if (m.doc_address && !is_another) return true;
   if (vendor) {
     take_conditions(m, vendor.get());

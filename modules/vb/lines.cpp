@@ -182,6 +182,7 @@ int item_field() {
   }
   const mlDMA former = m.at.item.link(line);
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
+  note_cost(m, line, line_quantity(m, line), m.at.amount.number(line) - m.own.freight_share.number(line));
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (m.at.item.link(line) != former) forget_job_accounts(m, former, line);
   if (!item) return 0;
@@ -189,7 +190,9 @@ int item_field() {
   const bool is_another = was_refused || (former && former != m.at.item.link(line));
   take_item(m, item, line, !m.own.order.link() || is_another);
   if (is_another) take_ordered_terms(m, line);
+  const amount goods = cost_again(m, line, line_quantity(m, line));
   renew_amount(m, line);
+  if (goods) put_money(m, m.at.amount, goods + m.own.freight_share.number(line), line);
   take_job_accounts(m, item.get(), line);
   calculate_totals(m);
   if (has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any()) {

@@ -813,6 +813,18 @@ TEST_F(purchase, is_booked_to_the_accounts_of_its_vendor_also_when_he_is_put_rig
                    filed),
       "");
   EXPECT_EQ(accounts(), (figures{{"2010", -37'00}, {"5020", 30'00}, {"5200", 7'00}}));
+  ASSERT_EQ(company.play("open VB\npress F2\ngo NM\nenter IRONWOOD\n" + filed), "");
+  EXPECT_EQ(accounts(), (figures{{"2010", -37'00}, {"5040", 30'00}, {"5200", 7'00}}));
+}
+
+// A hose usually costs 24.00. 7000 for 9333.00 cost no round price each.
+TEST_F(purchase, costs_what_the_bill_says_when_a_mistyped_item_is_put_right) {
+  const std::string mistyped = "go IN:1\nenter RAKE\nexpect UP:1 = 12.0000\ngo IN:1\nenter HOSE\n",
+                    unknown = "go IN:1\nenter HOSS\npress Esc\n" + told("add it now", "N") + "enter HOSE\n";
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 7000 | HOSE\ngo AM:1\nenter 9333.00\n" + mistyped +
+                         "expect AM:1 = 9333.00\n" + unknown + "expect AM:1 = 9333.00\n" + filed +
+                         "press F2\n" + mistyped + "expect AM:1 = 9333.00\n"),
+            "");
 }
 
 // Nobody asks for that part any more.
