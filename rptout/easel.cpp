@@ -27,6 +27,11 @@ static PWS* own_workspace() {
   return made;
 }
 
+bool shrinks(const page_look& look) {
+  return !look.keeps_places &&
+         !(look.flags & (report_flag::inches | report_flag::metric | report_flag::lines_overlap));
+}
+
 easel::easel() : own(own_workspace()) {}
 
 easel::~easel() {
@@ -107,8 +112,7 @@ struct stroke {
   // Unasked it keeps its places, since it may be made for a printed form.
   void fit(const report_page& page) {
     const int lines = static_cast<int>(page.lines.size());
-    if (look.flags & (report_flag::inches | report_flag::metric | report_flag::lines_overlap)) return;
-    if (look.keeps_places) return;
+    if (!shrinks(look)) return;
     if (frame.depth > 0 && lines * pitch_x100 > frame.depth * 100) {
       pitch_x100 = frame.depth * 100 / lines;
       task->printer_y_scale = pitch_x100;

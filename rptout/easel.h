@@ -19,6 +19,10 @@ struct page_frame {
   int width = 0, depth = 0;  // that there is room for; 0: any
 };
 
+// Whether a page that is too long for its paper shrinks. Measures told in inches hold as they are, and so do
+// the places of a page that may go to a printed form.
+bool shrinks(const page_look&);
+
 // A link of a page, and which of its line's it is.
 struct page_link {
   int line = -1;

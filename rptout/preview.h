@@ -93,6 +93,7 @@ bool holds(const box&, int x, int y);
 box place_of_sheet(const preview&, int page);  // in the window
 int page_at(const preview&, int y);
 page_frame frame_of(const preview&, const report_page&);
+int line_height_of(const preview&, const report_page&);  // less where the page shrinks
 context_ptr blank_sheet(const preview&, int depth);  // as wide as a sheet, at the resolution shown
 void take_sheet_size(preview&);                      // from the paper of the link
 int titles_depth(const preview&);                    // that they cover of the desk

@@ -51,7 +51,9 @@ found_text find_in_report(const spool& pages, std::string_view text, int number,
 
 static std::int64_t top_of(const preview& p, const found_text& found) {
   const int first = place_of_sheet(p, 0).y + frame_of(p, {}).top - p.desk.y;
-  return p.down.at + first + std::int64_t{p.stride} * found.page + found.part.line * p.line_height();
+  report_page page;
+  p.link->pages->read(found.page, page);
+  return p.down.at + first + std::int64_t{p.stride} * found.page + found.part.line * line_height_of(p, page);
 }
 
 // The last page from its beginning, or its last lines: totals stand there, and below them may be much white.

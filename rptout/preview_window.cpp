@@ -119,6 +119,9 @@ int resolution_for(const preview& p) {
   return std::max(wanted / p.look.lines_per_inch, 2) * p.look.lines_per_inch;
 }
 
+// Across the paper there is no room for a whole page's lines, and it shows as it will be printed.
+bool shrinks_across(const report_page& page) { return page.look.landscape && shrinks(page.look); }
+
 // The sheets grow for a page that needs it: all that a report prints can be seen.
 bool make_room(preview& p, const report_page& page) {
   constexpr int dots = 600, widest_sheet = 4000;
@@ -128,7 +131,9 @@ bool make_room(preview& p, const report_page& page) {
   const int width = needed + p.link->left_margin > p.sheet_width
                         ? std::min(needed + 2 * p.link->left_margin, widest_sheet)
                         : 0;
-  const int length = page.look.page_lines * 100 / page.look.lines_per_inch + 2 * p.link->top_margin;
+  const int length = shrinks_across(page)
+                         ? 0
+                         : page.look.page_lines * 100 / page.look.lines_per_inch + 2 * p.link->top_margin;
   if (width <= p.sheet_width && length <= p.sheet_length) return false;
   p.sheet_width = std::max(p.sheet_width, width);
   p.sheet_length = std::max(p.sheet_length, length);
@@ -261,9 +266,14 @@ int page_at(const preview& p, int y) {
 }
 
 page_frame frame_of(const preview& p, const report_page& page) {
-  const int left = pixels_of(p, p.link->left_margin);
-  return {left, pixels_of(p, p.link->top_margin),
-          page.look.fit_to_page ? pixels_of(p, p.sheet_width) - 2 * left : 0};
+  const int left = pixels_of(p, p.link->left_margin), top = pixels_of(p, p.link->top_margin);
+  return {left, top, page.look.fit_to_page ? pixels_of(p, p.sheet_width) - 2 * left : 0,
+          shrinks_across(page) ? pixels_of(p, p.sheet_length) - 2 * top : 0};
+}
+
+int line_height_of(const preview& p, const report_page& page) {
+  const int room = frame_of(p, page).depth, lines = static_cast<int>(page.lines.size());
+  return room > 0 && lines * p.line_height() > room ? room / lines : p.line_height();
 }
 
 context_ptr blank_sheet(const preview& p, int depth) {

@@ -283,6 +283,15 @@ bool is_figure(const data_words& words, const report_definition& d, int n) {
   return r.column(n) >= 0 && !r.days;
 }
 
+bool is_code(const data_words& words, const report_definition& d, int n) {
+  const std::string text = mark_references(words, d.text(data, n));
+  if (!text.starts_with('$') || static_cast<std::size_t>(script_match_pair(text.c_str())) != text.size())
+    return false;
+  data_words quiet = words;
+  const std::string shape = translate(quiet, text).mask;
+  return !shape.empty() && shape.find('#') == std::string::npos;
+}
+
 std::string column_as_printed(const data_words& words, const report_definition& d, int n,
                               const std::string& value) {
   reckoned r{words, d, mark_references(words, d.text(data, n))};

@@ -147,9 +147,12 @@ void generator::print_body(const masked_line& body, bool only_lines, int first_s
     if (f.room_beside)
       emit("if instr(" + name + "_str1 + \" \",\" \") > " + number(f.room_beside + 1) + " lb_wide = 0");
     const std::string taken = f.room_beside ? " - lb_wide * " + number(f.width - f.room_beside) : "";
-    const bool never_parts = is_figure({lookup, database, file}, d, f.item);
-    breaks.push_back(std::string("linebreakxc(") + (never_parts ? "-" : "") + "device," + name + "_str1," +
-                     width + taken + "," + name + "_str2," + name + "_str1)");
+    const data_words words{lookup, database, file};
+    const char* const device = is_figure(words, d, f.item) ? "-device"
+                               : is_code(words, d, f.item) ? "3"
+                                                           : "device";
+    breaks.push_back(std::string("linebreakxc(") + device + "," + name + "_str1," + width + taken + "," +
+                     name + "_str2," + name + "_str1)");
     values[n] = name + "_str2";
     rest.push_back(values[n]);
   }

@@ -82,6 +82,7 @@ std::string with_terms_alike(const data_words&, const report_definition&, const 
 std::string as_exact_as(const data_words&, const report_definition&, const std::string& text,
                         const std::string& other, const std::string& value);
 bool is_figure(const data_words&, const report_definition&, int column);  // not a code, text or date
+bool is_code(const data_words&, const report_definition&, int column);    // or a text, whatever it looks like
 // A program counts 1,234.56 as 123456. Printed as "#,###", or with other decimals than it has, it is the same
 // amount all the same: `value` is what the program prints of a column, or of what was told as `text`.
 std::string column_as_printed(const data_words&, const report_definition&, int column,

@@ -175,7 +175,7 @@ static bool has_decimals(const std::string& text) {
 // linebreakxc(device, text, width, line, rest). A line has no more characters than its mask's field takes,
 // and isn't wider than that is; with device 0 only the latter counts. Which device it is, the report knows
 // itself. A cell of a spreadsheet takes all of a text. With a negative device the text is a figure: parted,
-// it would read as two, and it becomes stars.
+// it would read as two, and it becomes stars. With 3 it is none, even if it looks like one: account 4210.01.
 static zex_value break_line(zex_program& p, const node& n) {
   const std::int64_t device = whole_of(p, n.parts[0]);
   const bool for_field = device != 0;
@@ -187,7 +187,7 @@ static zex_value break_line(zex_program& p, const node& n) {
     return (!(for_field || by_characters) || text_length(part) <= width) &&
            (by_characters || characters_x100(part) <= width * 100);
   };
-  const bool is_figure = device < 0 || has_decimals(text);
+  const bool is_figure = device < 0 || (device != 3 && has_decimals(text));
   if (is_figure && !cells_take_whole_texts() && !fits(text.c_str()))
     text.assign(std::min<std::size_t>(width, text.size()), '*');
   if (by_characters)

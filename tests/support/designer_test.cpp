@@ -407,7 +407,9 @@ TEST_F(designer, in_a_narrow_column_a_code_goes_on_below_and_a_figure_does_not) 
   add_column(d, 1, "NUMBER OF NV", "~");
   add_column(d, 5, "TOTAL OF NV / 100", "~");
   add_column(d, 9, "DATE OF NV", "' /  /   '");
-  EXPECT_TRUE(printed(d).starts_with("T1  T2  T3\n100 125 01/15/2026\n1\n100 *** 02/15/2026\n2\n"))
+  put_invoice(db, "1.01", bert, date_text_to_day("05152026"), {100});
+  EXPECT_TRUE(printed(d).starts_with(
+      "T1  T2  T3\n1.0 1   05/15/2026\n1\n100 125 01/15/2026\n1\n100 *** 02/15/2026\n2\n"))
       << printed(d);
 }
 

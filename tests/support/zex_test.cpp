@@ -320,6 +320,7 @@ TEST_F(zex, wrapped_text_loses_nothing_in_its_field) {
   EXPECT_EQ(lines("2", "\"3195550100\""), "319555| 0100|");
   EXPECT_EQ(lines("-2", "\"3195550100\""), "******|");
   EXPECT_EQ(lines("-2", "\"319555\""), "319555|");
+  EXPECT_EQ(lines("3", "\"4210.01\""), "4210.0| 1|");
 }
 
 TEST_F(zex, brackets_hide_what_a_program_says_and_not_what_it_prints) {
