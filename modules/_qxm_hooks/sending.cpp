@@ -265,22 +265,28 @@ mlDMA invoice_before(mlDMA order, const std::string& number, mlDMA nursery) {
 }
 
 // The purchase invoice, which the nursery's own will be compared with. That of an order which is sent again
-// goes before the order changes: what has come by it is open again then, line by line. The nursery's number
-// of it stays, where a clerk has typed that.
-bool take_invoice_back(driven_screen& vb, mlDMA invoice, std::string& its_number) {
+// goes before the order changes: what has come by it is open again then, line by line. Its control number
+// stays, and the nursery's number of it, where a clerk has typed that.
+struct invoice_numbers {
+  std::string own, nurserys;
+};
+
+bool take_invoice_back(driven_screen& vb, mlDMA invoice, invoice_numbers& numbers) {
   const record_ptr before = get::read(T_VB, invoice);
   if (!before) return true;
+  numbers.own = text_in(before.get(), vb::text::number);
   if (const std::string typed = text_in(before.get(), vb::text::vendors_number); !typed.empty())
-    its_number = typed;
-  vb.put("VB", text_in(before.get(), vb::text::number));
+    numbers.nurserys = typed;
+  vb.put("VB", numbers.own);
   return vb.remove();
 }
 
-bool make_invoice(const std::string& number, const std::string& its_number, std::string& why) {
+bool make_invoice(const std::string& order, const invoice_numbers& numbers, std::string& why) {
   driven_screen vb("VB", "vb");
-  vb.put("BQ", number);
+  if (!numbers.own.empty()) vb.put("VB", numbers.own);
+  vb.put("BQ", order);
   vb.put("ST", "");  // the goods go to the customer, the money to the nursery
-  vb.put("VI", its_number);
+  vb.put("VI", numbers.nurserys);
   const bool filed = vb.file();
   why = vb.why();
   return filed;
@@ -420,7 +426,8 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
   const std::vector<mlDMA> nurseries = o.record ? nurseries_of(o) : std::vector<mlDMA>();
   if (std::ranges::find(nurseries, nursery_name) == nurseries.end()) return;
   const order_lines lines = lines_for(o, nursery_name);
-  std::string its_number = number, why;
+  invoice_numbers of_invoice{"", number};
+  std::string why;
   const std::string file_name = "B" + order_key(number) + "P.KEL",
                     file = outbox_path(company_folder(), nursery.code, file_name),
                     waiting = read_whole(file, largest_exchange_file);  // of an earlier version
@@ -438,7 +445,7 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
     bool invoice_stays = false;
     std::string bytes;
     const auto renew = [&] {
-      invoice_stays = invoice && !take_invoice_back(*invoice, billed_before, its_number);
+      invoice_stays = invoice && !take_invoice_back(*invoice, billed_before, of_invoice);
       if (invoice_stays) return false;
       fill_order(bq, o, number, nursery, lines);
       if (!sends) return true;
@@ -464,7 +471,7 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
   if (const std::vector<std::string> phones = faxes_of(get::read(T_NAME, nursery_name).get());
       sends && !phones.empty())
     fax("prt173", number, phones[0], "F" + without_marketer(number));
-  if (!make_invoice(number, its_number, why)) tell_why("The invoice for purchase order " + number, why);
+  if (!make_invoice(number, of_invoice, why)) tell_why("The invoice for purchase order " + number, why);
   if (!sends)
     show_alert(alert::plain, "Purchase order and invoice were processed locally");
   else if (send_waiting(nursery))

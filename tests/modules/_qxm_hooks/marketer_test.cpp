@@ -227,6 +227,7 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
       text_in(invoice.get(), vb::text::received, 1) + ' ' + text_in(invoice.get(), vb::text::received, 2),
       "20 3");
   EXPECT_EQ(text_in(invoice.get(), vb::text::vendors_number), "N-17");
+  EXPECT_EQ(text_in(invoice.get(), vb::text::number), "6001");
   EXPECT_EQ(changed.buy("go KO\nenter QX100\nclick Nurseries\ngo #5:1\nenter 9.00\nclick Order\ngo IN:1\n"
                         "enter MUM-WHT\nexpect #5:1 empty\ngo IN:2\nenter BABYS",
                         "message QX100-02 to Oskern stands\nanswer\n"),

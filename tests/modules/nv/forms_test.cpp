@@ -53,12 +53,11 @@ TEST_F(forms, an_invoice_prints_when_it_is_filed) {
                    filed_and_printed + "enter PIKE\nmessage CASH sale\nanswer\ngo QO:1\nenter 1 | HOSE\n" +
                    filed_and_printed + "enter MILLER | | 1 | RAKE\ngo TA\nenter 0.55\n" + filed_and_printed),
       "");
-  expect_in(pages(),
-            {"Cedar Hollow Farm & Garden Invoice", "120 Depot St Invoice no. 1001", "Ruth Baker|412 Elm St",
-             "PO-7", "SHOVEL Long-handle shovel 2 2 25.00 50.00|", "12.5 12.5 3.50 43.75|", "62.00 62.00|",
-             "Canvas gloves 1 1|", "Subtotal 155.75", "Sales tax 7% 10.90", "Please pay by", "Total $166.65",
-             "page 1|#", "Invoice no. 1002", "Paid -4", "Balance due $0.00",
-             "Invoice no. 1003", "Sales tax 0.55"});
+  expect_in(pages(), {"Cedar Hollow Farm & Garden Invoice", "120 Depot St Invoice no. 1001",
+                      "Ruth Baker|412 Elm St", "PO-7", "SHOVEL Long-handle shovel 2 2 25.00 50.00|",
+                      "12.5 12.5 3.50 43.75|", "62.00 62.00|", "Canvas gloves 1 1|", "Subtotal 155.75",
+                      "Sales tax 7% 10.90", "Please pay by", "Total $166.65", "page 1|#", "Invoice no. 1002",
+                      "Paid -4", "Balance due $0.00", "Invoice no. 1003", "Sales tax 0.55"});
 }
 
 TEST_F(forms, what_fails_in_printing_is_told_and_the_invoice_stays_filed) {
