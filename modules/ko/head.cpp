@@ -137,6 +137,8 @@ void take_quotation(ko_block& m, mlDMA address) {
     return;
   if (m.doc_address) blank_document(m);
   const record_ptr quotation = get::read(T_ORDER, address);
+  if (fixed_int(quotation.get(), ko::fixed::flags) & ko::flags::completed)
+    show_alert(alert::plain, "This quote has been completed");
   if (has_expired(m, quotation.get())) show_alert(alert::plain, "Quote has expired. You may still use it");
   const std::string ship_date = m.own.ship_date.text(), his_number = m.at.customers_order.text();
   const mlDMA typed_customer = m.at.customer.link();

@@ -9,7 +9,6 @@ struct invoice_build {
   bool memorizes;             // invoices may serve as templates, and each save key does what it says
   bool tells_of_prepayments;  // where the company wants that
   bool prices_by_category;    // likewise
-  bool has_usual_tax_rate;    // for taxed lines of an invoice whose place has none
   bool prices_from_cost;      // of items that have no price
   bool kits_may_open;         // their components can get prices of their own later
   bool costs_without_item;    // a line without one takes its cost out of the stock's account, too
@@ -24,7 +23,6 @@ constexpr invoice_build build{.module = "nv",
                               .memorizes = true,
                               .tells_of_prepayments = true,
                               .prices_by_category = true,
-                              .has_usual_tax_rate = true,
                               .prices_from_cost = true,
                               .kits_may_open = true,
                               .costs_without_item = true};

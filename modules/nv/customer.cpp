@@ -45,12 +45,11 @@ void show_posted_account(const nv_block& m, field account, int posting_field) {
   if (a.account) account.put_account(a);
 }
 
-// Somebody has typed 0 for the stored invoice: a place without a rate has the company's usual one.
+// Somebody has typed 0 for the stored invoice, or its place had no tax then.
 void keep_typed_zero(nv_block& m, const record_buffer* invoice) {
   const column taxable(invoice, nv::text::taxable);
   if (stored_tax_rate(invoice) || !std::ranges::count(taxable.texts, "Y")) return;
   m.at.tax_rate.put_number(m.tax_rate = 0);
-  if (!m.places_rate) m.places_rate = m.default_tax_rate;
 }
 
 // A memo is taxed as the invoice that it names.

@@ -38,8 +38,6 @@ bool has_usual_tax(const nv_block& m) { return m.at.tax.number() == usual_tax(m,
 static amount add_up_sale(nv_block& m, totals how) {
   const sale_fields& at = m.at;
   const sale_sums sums(at);
-  if (build.has_usual_tax_rate && sums.taxable && !m.tax_rate && !m.places_rate)
-    at.tax_rate.put_number(m.tax_rate = m.places_rate = m.default_tax_rate);
   if (how == totals::tax_from_rate) put_money_or_none(m, at.tax, usual_tax(m, sums));
   const amount total = rounded_quotient(wide_amount{sums.subtotal} + at.tax.number(), 1);
   put_money(m, at.subtotal, sums.subtotal);

@@ -168,17 +168,21 @@ mlDMA former_item(const sale_block& m, int line) {
   return m.item_refused.where && m.item_refused.line == line ? refused_item : m.at.item.link(line);
 }
 
-// The same line, or another one that has the item. 0: none.
-static int line_with_item(const record_buffer* order, mlDMA item, int line) {
+// The same line, or another one that has the item, unless all of them stand on other lines here. 0: none.
+static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA item, int line) {
   constexpr int items = ko::value::item;
-  return occ_value(order, items, line) == item ? line : occ_locate_value(order, items, item);
+  if (occ_value(order, items, line) == item) return line;
+  int missing = 0;
+  for (int n = occ_count_values(order, items); n; --n) missing += occ_value(order, items, n) == item;
+  for (int n = last_line(m); n; --n) missing -= n != line && m.at.item.link(n) == item;
+  return missing > 0 ? occ_locate_value(order, items, item) : 0;
 }
 
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
   const mlDMA item = m.at.item.link(line);
   if (!former || former == item) return false;
   const record_ptr order = get::read(T_ORDER, address);
-  const int from = order ? line_with_item(order.get(), item, line) : 0;
+  const int from = order ? line_with_item(m, order.get(), item, line) : 0;
   if (!from || !m.at.kit.empty(line) || !text_in(order.get(), ko::text::kit_code, from).empty()) return false;
   if (!put_agreed_price(m, order.get(), from, line)) return false;
   mark_agreed(m.at.price, line, agreed::by_document);

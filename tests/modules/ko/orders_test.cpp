@@ -576,6 +576,9 @@ TEST_F(orders, cost_on_each_line_what_was_agreed_there) {
                    "answer Y\nopen NV\n" + two + "go UP:1\nenter 30.00\ngo AM:2\nenter 93.33\n" + filed +
                    "press F2\n" + put_right + "expect AM:2 = 93.33\nexpect UP:2 = 13.33\n" + filed),
       "");
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 1 | RAKE | 1 | HOSE\ngo UP:2\nenter 30.00\n" +
+                         filed + "go KO\nenter 2002\ngo IN:1\nenter HOSE\nexpect UP:1 = 40.00\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 

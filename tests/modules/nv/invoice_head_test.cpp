@@ -84,26 +84,26 @@ TEST_F(invoice_entry, a_tax_rate_of_0_that_is_typed_stays) {
             "");
 }
 
-// Wisconsin is listed at 0: the company's usual rate holds there, until somebody types another.
-TEST_F(invoice_entry, a_tax_rate_of_0_stays_also_where_the_place_has_none) {
+// Wisconsin is listed at 0, until somebody types another rate.
+TEST_F(invoice_entry, a_place_that_is_listed_without_tax_has_none) {
   EXPECT_EQ(company.play("open TAXES\ngo TAX:4\nenter WI | WI | | | | 0 | 2100\npress F10\nexpect menu\n"
                          "open AR\nenter BAKER\ngo STATE\nenter WI\npress F10\nexpect @ = Filed. Add:\n"),
             "");
   EXPECT_EQ(on_invoice(R"(
     enter BAKER | | 10 | RAKE
-    expect GT = 212.00
-    go XR
-    enter 0
     expect GT = 200.00
+    go XR
+    enter 6
+    expect GT = 212.00
     press F10
     expect NM empty
     press F2
     go QO:1
     enter 5
-    expect GT = 100.00
+    expect GT = 106.00
     go XR
     press Delete Enter
-    expect GT = 106.00)"),
+    expect GT = 100.00)"),
             "");
 }
 
