@@ -81,6 +81,10 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
                        "DP:1\nenter 10\n" +
                        put_right + "expect UP:1 = 21.00\nexpect AM:1 = 75.60\n"),
             "");
+  EXPECT_EQ(
+      on_invoice("enter BAKER | | 1 | HOSE | 1 | RAKE\ngo UP:1\nenter 13.33\ngo IN:1\nenter RAKE\ngo QO:1\n"
+                 "press Ctrl+Delete\ngo IN:1\nenter HOSE\nexpect UP:1 = 40.00\n"),
+      "");
 }
 
 TEST_F(invoice_entry, a_price_is_that_of_the_day_which_is_typed_in_the_end) {
