@@ -1,16 +1,19 @@
 #include "links.h"
 #include <utility>
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "keyin/markup.h"
 #include "prompts.h"
+#include "record/directory.h"
 #include "record/record.h"
 #include "report_area.h"
 #include "screen.h"
 #include "slotio/slotio.h"
 #include "tables/ar.h"
+#include "tables/dd.h"
 #include "tables/jn.h"
 #include "tables/ko.h"
 #include "tables/name.h"
@@ -145,6 +148,13 @@ void run_command(const PWS* task, const std::string& command) {
   if (!command.empty()) do_link_command(command.c_str());
 }
 
+// Codes, crops, labels and some others are only listed in reports.
+bool has_screen(const std::string& name) {
+  for (int db = 1; (db = next_database(nullptr, db, 0)); ++db)
+    if (find_in_directory(db, name.c_str(), dd::type::screen)) return true;
+  return false;
+}
+
 void open_record(PWS* task, const std::string& kind, std::string numbers) {
   constexpr std::uint64_t to_be_shown = 4;
   const mlDMA address = next_number(numbers);
@@ -156,6 +166,11 @@ void open_record(PWS* task, const std::string& kind, std::string numbers) {
   // In another database the same address is another record.
   if (database && !select_database(database)) return;
   const destination to = destination_of(kind, address);
+  if (!has_screen(to.screen)) {
+    select_database(own);
+    show_alert(alert::plain, "No screen shows this: it is only in reports.");
+    return;
+  }
   remember(task, address);
   task->handover = to.record;
   global.global_handover = to_be_shown;
