@@ -121,6 +121,14 @@ void propose_values(const jn_block& b, mlDMA item, const std::map<int, amount>& 
   }
 }
 
+// The line has another item from now on, or none: what it took out doesn't come in elsewhere any more.
+void change_item(const jn_block& b, mlDMA item, const marks& of, int line) {
+  const mlDMA former = b.at.item.link(line);
+  const std::map<int, amount> costs = proposed_unit_costs(b, former);
+  put_item(b, item, of, line);
+  if (former != item) propose_values(b, former, costs);
+}
+
 void value_goods(const jn_block& b, int line) {
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
   if (!item || is_firm(types_values)) return;
@@ -162,7 +170,7 @@ void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
     b.at.margin.clear(line);
     forget_accounts_of_job(b, line);
   }
-  put_item(b, address, of, line);
+  change_item(b, address, of, line);
   if (const std::string text = description_of(item), former = b.at.description.text(line); !text.empty()) {
     b.at.description.put(text, line);
     repeat_description(b, former, line);
@@ -180,7 +188,7 @@ void take_item_off(const jn_block& b, int line) {
   const record_ptr former = get::read(T_ITEM, at.item.link(line));
   if (former && at.account.account(line) == stock_account(b, former.get(), line)) at.account.put_account({}, line);
   if (former && at.description.text(line) == description_of(former)) at.description.clear(line);
-  put_item(b, 0, {}, line);
+  change_item(b, 0, {}, line);
   if (!former) return;
   put_debit(b, 0, line);
   for (const field f : {at.price, at.to_bill, at.margin}) f.clear(line);
@@ -284,6 +292,7 @@ void go_on_behind_amount(const jn_block& b, field from, int line, bool edited) {
 // A line is about to be deleted.
 void let_line_go(jn_block& b, int line) {
   if (!is_in_lines(b) || !document_edited(b)) return;
+  change_item(b, 0, {}, line);
   put_debit(b, 0, line);
   propose_balance(b, line);
 }

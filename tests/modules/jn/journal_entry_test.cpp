@@ -240,6 +240,13 @@ TEST_F(journal_entry, moves_goods_to_another_place_at_what_they_have_cost) {
   EXPECT_EQ(accounts(), (figures{{"1230", 24'00}, {"5300", -24'00}}));
 }
 
+TEST_F(journal_entry, values_goods_as_usual_once_they_come_from_no_other_place) {
+  EXPECT_EQ(company.play("open IC\nenter 5 | HOSE\ngo QU:2\nenter 5 | HOSE\nexpect DR:2 = 110.00\ngo IN:1\n"
+                         "enter RAKE\nexpect DR:2 = 120.00\ngo IN:1\nenter HOSE\nexpect DR:2 = 110.00\n"
+                         "go QO:1\npress Ctrl+Delete\nexpect DR:1 = 120.00\n"),
+            "");
+}
+
 TEST_F(journal_entry, keeps_a_cost_that_is_typed_for_goods_on_the_move) {
   EXPECT_EQ(company.play("open IC\nenter 5 | HOSE\ngo QU:2\nenter 3 | HOSE\ngo UP:2\nenter 20.00\n"
                          "go QU:3\nenter 2 | HOSE\nexpect DR:2 = 60.00\nexpect DR:3 = 44.00\n"
