@@ -46,7 +46,7 @@ static void note_agreed(sale_block& m, int line) {
   const mlDMA item = m.at.item.link(line), how = m.at.price.link(line);
   const bool is_mistyped = m.typed_over.line == line && m.typed_over.by == item;
   const bool is_agreed = how ? how != static_cast<mlDMA>(agreed::as_amount) : m.doc_address && !is_mistyped;
-  if (!item || !is_agreed || m.at.price.empty(line) || !m.at.kit.empty(line)) return;
+  if (!item || !is_agreed || m.at.price.empty(line) || role_of(m, line) != kit_role::none) return;
   m.typed_over = {
       line, item, item, m.at.price.number(line), ordered_quantity(m, line), m.at.line_amount.number(line),
       how};
@@ -103,7 +103,7 @@ bool charge_as_before(sale_block& m, mlDMA former, int line) {
   const mlDMA item = m.at.item.link(line);
   if (before.line != line || !former || (former != before.by && former != refused_item)) return false;
   before.by = item;
-  if (former == item || item != before.item || !m.at.kit.empty(line)) return false;
+  if (former == item || item != before.item || role_of(m, line) != kit_role::none) return false;
   put_money(m, m.at.price, before.price, line);
   settle_line(m, line);
   if (before.total && ordered_quantity(m, line) == before.quantity) {

@@ -183,7 +183,10 @@ bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
   if (!former || former == item) return false;
   const record_ptr order = get::read(T_ORDER, address);
   const int from = order ? line_with_item(m, order.get(), item, line) : 0;
-  if (!from || !m.at.kit.empty(line) || !text_in(order.get(), ko::text::kit_code, from).empty()) return false;
+  const auto is_of_kit = [&] {
+    return role_in(flags_from_text(text_in(order.get(), ko::text::kit_code, from).c_str())) != kit_role::none;
+  };
+  if (!from || role_of(m, line) != kit_role::none || is_of_kit()) return false;
   if (!put_agreed_price(m, order.get(), from, line)) return false;
   mark_agreed(m.at.price, line, agreed::by_document);
   settle_line(m, line);
