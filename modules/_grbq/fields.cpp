@@ -74,6 +74,7 @@ int did_it_change() {
   order_block& m = current_order();
   const PWS* task = current_pws();
   document_edited(m);
+  if (is_in_lines(m)) forget_typed_lines(m);
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
   return 0;
 }
@@ -110,9 +111,10 @@ int item_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   const bool is_agreed = !m.own.line_number.empty(line);  // the line was filed: its price is the vendor's
-  if (!take_purchased_seed(m, line, is_agreed)) return 0;
+  const seed_taken taken = take_purchased_seed(m, line, is_agreed);
+  if (taken == seed_taken::nothing) return 0;
   if (m.at.item.link(line)) put_usual_quantity(m, m.seed.second, line);
-  extend_line(m, line);
+  if (taken != seed_taken::put_right || m.at.amount.empty(line)) extend_line(m, line);
   add_up_order(m);
   return 0;
 }

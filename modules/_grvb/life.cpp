@@ -175,6 +175,7 @@ void blanked(document_block& b) {
   m.orders_noted = {};
   m.brought_by = 0;
   m.line_with_unit = 0;
+  m.typed_over = {};
   m.paid_settled = m.in_stored_currency = false;
   m.control_total = 0;
   renew_due_day(m);
@@ -248,6 +249,7 @@ int StoreCurrency() {
 int did_it_change() {
   bill_block& m = current_bill();
   if (!m.screen || !document_edited(m)) return 0;
+  if (is_in_lines(m)) forget_typed_lines(m);
   if (deletes_line(m)) {
     drop_shares(m, current_pws()->curline);
     drop_commission(m, current_pws()->curline);

@@ -24,18 +24,19 @@ void fill_account(const bill_block& m, int line) {
 
 // Tax -------------------------------------------------------------------------------------------------------
 
-void fill_tax_rate(const bill_block& m, int line) {
+amount usual_tax_rate(const bill_block& m, int line) {
   const seed_goods goods(m.at.item.link(line), m.database);
   constexpr amount of_item_rate = 100;  // it has 4 decimals, the line's 6
   const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate) * of_item_rate;
   const amount usual = !goods ? m.service_tax : goods.has_class("NSD") ? m.other_tax : m.seed_tax;
-  m.own.tax_rate.put_amount(own ? own : usual, line);
+  return own ? own : usual;
 }
 
 // Commission that is kept back bears no tax unless somebody tells a rate for it.
 void renew_tax(const bill_block& m, int line) {
   if (!m.has_tax || (m.own.tax_rate.empty(line) && has_commission(m, line - 1))) return;
-  if (m.own.tax_rate.empty(line) && !m.at.price.empty(line)) fill_tax_rate(m, line);
+  if (m.own.tax_rate.empty(line) && !m.at.price.empty(line))
+    m.own.tax_rate.put_amount(usual_tax_rate(m, line), line);
   put_money_or_none(m, m.own.tax,
                     rounded_product(m.at.amount.number(line), m.own.tax_rate.number(line), rate_one_6), line);
 }
@@ -110,7 +111,9 @@ amount line_quantity(const bill_block& m, int line) {
 void balance_line(const bill_block& m, int line) {
   const amount quantity = line_quantity(m, line), sum = m.at.amount.number(line);
   if (sum) {
-    if (quantity) put_money_or_none(m, m.at.price, rounded_product(sum, per_cent, quantity), line);
+    const bool is_told = rounded_product(m.at.price.number(line), quantity, per_cent) == sum;
+    if (quantity && !is_told)
+      put_money_or_none(m, m.at.price, rounded_product(sum, per_cent, quantity), line);
   } else {
     put_money_or_none(m, m.at.amount, rounded_product(m.at.price.number(line), quantity, per_cent), line);
   }
@@ -263,8 +266,14 @@ int item_field() {
   const auto before = terms();
   const std::string class_before = seed_class_of(goods_of(m, line));
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.lot().link(line);
-  if (!take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before))) return 0;
-  if (m.at.item.link(line) && m.at.item.link(line) != variety_before) return_to_order(m, line);
+  const bool has_usual_rate =
+      m.own.tax_rate.empty(line) || m.own.tax_rate.number(line) == usual_tax_rate(m, line);
+  const seed_taken taken =
+      take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before));
+  if (taken == seed_taken::nothing) return 0;
+  const bool is_other_seed = taken == seed_taken::other_seed;
+  if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before)
+    return_to_order(m, line);
   const bool moved = !variety_before && return_commission(m, line);
   if (moved) ++line;
   forget_former_commission(m, line);
@@ -272,9 +281,9 @@ int item_field() {
     put_usual_quantity(m, m.seed.second, line);
     if (m.own.seed_class.text(line) == class_before) m.own.seed_class.put("", line);
     fill_seed_class(m, goods_of(m, line), line);
-    if (m.has_tax) fill_tax_rate(m, line);
+    if (m.has_tax && has_usual_rate) m.own.tax_rate.put_amount(usual_tax_rate(m, line), line);
   }
-  if (!m.at.price.empty(line) && terms() != before) clear_money(m, m.at.amount, line);
+  if (is_other_seed && !m.at.price.empty(line) && terms() != before) clear_money(m, m.at.amount, line);
   keep_share_as_typed(m, line);
   renew_line(m, line);
   if (lot_before != m.lot().link(line)) {

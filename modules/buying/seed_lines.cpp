@@ -112,25 +112,87 @@ double cost_in_line_unit(const seed_purchase_block& m, int line, double cost) {
   return cost != 0 && FromLotCostf(&cost, unit_of(m, line), goods_of(m, line)) ? cost : 0;
 }
 
-bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
+namespace {
+
+seed_terms terms_on(const seed_purchase_block& m, int line) {
+  seed_terms t{.variety = m.at.item.link(line),
+               .lot = m.lot().link(line),
+               .live_share = m.seed.pls_share.number(line),
+               .price = m.at.price.number(line)};
+  text_copy_max(t.unit, m.seed.unit.text(line).c_str(), sizeof t.unit - 1);
+  text_copy_max(t.package, m.seed.package.text(line).c_str(), sizeof t.package - 1);
+  text_copy_max(t.location, m.seed.location.text(line).c_str(), sizeof t.location - 1);
+  return t;
+}
+
+// What the line's amount is for.
+amount priced_quantity(const seed_purchase_block& m, int line) {
+  return (m.is_invoice ? m.seed.second : m.at.ordered).quantity(line, quantity_one);
+}
+
+// Who has told something of what was typed over the line's own seed means that.
+void note_typed_over(seed_purchase_block& m, int line) {
+  const seed_terms now = terms_on(m, line);
+  if (!now.variety || (m.typed_over.line == line && m.typed_over.now == now)) return;
+  m.typed_over = {.line = line,
+                  .before = now,
+                  .quantity = priced_quantity(m, line),
+                  .total = m.at.amount.number(line),
+                  .account = m.at.account.account(line)};
+  text_copy_max(m.typed_over.description, m.at.description.text(line).c_str(),
+                sizeof m.typed_over.description - 1);
+}
+
+bool puts_right(const seed_purchase_block& m, const seed_choice& choice, int line) {
+  const typed_over_line& over = m.typed_over;
+  return over.line == line && choice.variety == over.before.variety && choice.lot == over.before.lot &&
+         terms_on(m, line) == over.now;
+}
+
+void put_right(seed_purchase_block& m, int line) {
+  const typed_over_line& over = m.typed_over;
+  m.seed.unit.put(over.before.unit, line);
+  m.seed.package.put(over.before.package, line);
+  m.seed.location.put(over.before.location, line);
+  m.seed.pls_share.put_amount(over.before.live_share, line);
+  m.at.description.put(over.description, line);
+  m.at.account.put_account(over.account, line);
+  put_money_or_none(m, m.at.price, over.before.price, line);
+  put_money_or_none(m, m.at.amount, priced_quantity(m, line) == over.quantity ? over.total : 0, line);
+  m.typed_over = {};
+}
+
+}
+
+void forget_typed_lines(seed_purchase_block& m) {
+  constexpr std::uint16_t line_commands[] = {field_event::delete_line, field_event::insert_line,
+                                             field_event::copy_line};
+  if (!std::ranges::count(line_commands, current_pws()->reqevent)) return;
+  m.line_with_unit = 0;
+  m.typed_over = {};
+}
+
+seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   const field item = m.at.item, lot = m.lot();
   const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
   if (deletes_line(m)) {
     if (was_refused) m.item_refused = {};
     m.line_with_unit = 0;
-    return false;
+    return seed_taken::nothing;
   }
   if (is_abandoned()) {
     if (was_edited() && !item.link(line)) m.item_refused = {item, line};
-    return false;
+    return seed_taken::nothing;
   }
-  if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return false;
+  if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line))
+    return seed_taken::nothing;
   const mlDMA variety_before = item.link(line), lot_before = lot.link(line);
   const bool is_usual_price = m.at.price.number(line) == usual_price(m, line);
   const bool has_usual_unit = variety_before && m.seed.unit.text(line) == goods_of(m, line).unit();
   const packing before{m.seed.package.text(line), m.seed.location.text(line)},
       told = told_packing(before, goods_of(m, line), m.seed.unit.text(line), keeps_price);
   seed_choice choice{variety_before, lot_before};
+  note_typed_over(m, line);
   pick_seed_item({.with_lots = true,
                   .moves_stock = m.is_invoice,
                   .unit = m.seed.unit.text(line),
@@ -138,16 +200,22 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
                  choice);
   if (!choice.variety && listed) {
     take_star_back();
-    return false;
+    return seed_taken::nothing;
   }
   m.item_refused = {};
+  const bool is_put_right = puts_right(m, choice, line);
   item.put_link(choice.variety, line);
   lot.put_link(choice.lot, line);
   if (get::status_has(lookup_bit::nothing_chosen)) {
     refuse(m.item_refused, item, line);
-    return false;
+    m.typed_over.now = terms_on(m, line);
+    return seed_taken::nothing;
   }
   current_pws()->lower(flag::jump);
+  if (is_put_right) {
+    put_right(m, line);
+    return seed_taken::put_right;
+  }
   const bool another_variety = choice.variety != variety_before, another_lot = choice.lot != lot_before;
   if (another_variety && has_usual_unit && m.line_with_unit != line) m.seed.unit.put("", line);
   if (another_variety || another_lot)
@@ -164,7 +232,8 @@ bool take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
     fill_line(m, choice.place, choice.lot && another_lot && is_usual_price && !keeps_price, line);
   // A new lot lies nowhere yet: it is put where the other one would have been.
   if (choice.lot && another_lot && !another_variety) put_if_empty(m.seed.location, before.location, line);
-  return true;
+  m.typed_over.now = terms_on(m, line);
+  return seed_taken::other_seed;
 }
 
 // Units, packages, pure live seed ---------------------------------------------------------------------------
@@ -183,7 +252,7 @@ bool unit_typed(seed_purchase_block& m, int line) {
   if (m.seed.unit.is_current()) m.line_with_unit = m.seed.unit.empty(line) ? 0 : line;
   if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
   if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);
-  tell_if_loose(unit_of(m, line), goods_of(m, line));
+  tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   const amount price = m.at.price.number(line);
   double converted = decimal(price);
   if (price && to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &converted))

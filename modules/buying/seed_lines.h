@@ -14,10 +14,28 @@ struct seed_line_fields {
   field unit, package, location, is_pls, pls_share;
 };
 
+// A line's variety and lot with what they have brought, or somebody has told of them.
+struct seed_terms {
+  mlDMA variety, lot;
+  char unit[10], package[60], location[60];
+  amount live_share, price;
+  bool operator==(const seed_terms&) const = default;
+};
+
+// Another variety or lot was typed over a line's own. That may be a slip.
+struct typed_over_line {
+  int line;  // 0: none
+  seed_terms before, now;
+  char description[200];
+  amount quantity, total;
+  composite_account account;
+};
+
 struct seed_purchase_block : purchase_block {
   seed_line_fields seed;
   bool own_buyer_only;  // the user sees only what he has ordered himself
   int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
+  typed_over_line typed_over;
 
   field lot() const { return at.item.behind(1); }
 };
@@ -35,9 +53,12 @@ seed_unit unit_of(const seed_purchase_block&, int line);
 // By the key that the field was left with: what stands in it is no matter any more.
 bool deletes_line(const seed_purchase_block&);
 // The variety and lot that were typed into the current field stand on the line afterwards, with what they
-// bring. False: nothing has changed. Another lot of the variety is bought at the price that somebody has
-// told; with `keeps_price` at any that stands there.
-bool take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
+// bring. Another lot of the variety is bought at the price that somebody has told; with `keeps_price` at any
+// that stands there. `put_right`: they had been typed over, and all is as it was told before.
+enum class seed_taken { nothing, other_seed, put_right };
+seed_taken take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
+// Before the screen inserts, copies or deletes a line: what was told of one by its number.
+void forget_typed_lines(seed_purchase_block&);
 bool unit_typed(seed_purchase_block&, int line);  // or its package: the price is for the new one now
 seed_unit unit_before(const seed_purchase_block&, int line);  // that was typed into the current field
 void pls_typed(const seed_purchase_block&, int line);

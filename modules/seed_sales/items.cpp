@@ -253,7 +253,7 @@ void take_scanned_lot(seed_sale_block& m, int line, int (*item_field)()) {
   at.ordered.put("1", line);
   at.shipped.put("1", line);
   at.unit.put("U", line);
-  tell_if_loose(unit_of(m, line), goods_of(m, line));
+  tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   clear_money(m, at.price, line);
   price_lines(m, line);
   take_customers_discount(m, line);
@@ -304,7 +304,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   if (is_sold) {
     fill_line(m, choice.place, line);
     put_usual_account(m, line);
-    tell_if_loose(unit_of(m, line), goods_of(m, line));
+    tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   }
   if (mix && !sold_lines(m).is_component(mix + 1)) settle_mixes(m, {mix});  // that was its only component
   return is_sold;

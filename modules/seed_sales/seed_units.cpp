@@ -44,7 +44,18 @@ bool take_defined_unit(const document_block& b, field unit, field package, int l
   return true;
 }
 
-void tell_if_loose(const seed_unit& unit, const seed_goods& goods) {
+// Whether one side counts seeds, and the other one weighs them.
+static bool needs_seed_count(const std::string& unit, const std::string& other) {
+  constexpr std::string_view weights = "LKGOT", counts = "SMXCZ";
+  const auto is = [](std::string_view letters, const std::string& of) {
+    return !of.empty() && letters.find(of[0]) != std::string_view::npos;
+  };
+  return (is(weights, unit) && is(counts, other)) || (is(counts, unit) && is(weights, other));
+}
+
+void tell_if_unmeasured(const seed_unit& unit, const seed_goods& goods) {
+  if (goods && !goods.is_lot() && needs_seed_count(unit.unit, goods.unit()) && seeds_per_pound(goods) == 0)
+    show_alert(alert::refusal, ("Seedcount is required for conversion\n" + goods.number()).c_str());
   const bool is_counted = unit.unit.starts_with('U') || unit.unit.starts_with('E');
   const std::string package = unit.package.empty() ? own_package(goods) : unit.package;
   if (!is_counted || !goods || !in_capitals(package).starts_with("BULK")) return;

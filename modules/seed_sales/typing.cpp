@@ -192,7 +192,7 @@ bool unit_typed(seed_sale_block& m, int line) {
   }
   if (!m.at.item.link(line)) return true;
   put_if_empty(m.at.unit, goods_of(m, line).unit(), line);
-  tell_if_loose(unit_of(m, line), goods_of(m, line));
+  tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   const amount price = exact_price(m, line);
   if (m.at.price.empty(line)) {
     price_lines(m, line);

@@ -664,15 +664,28 @@ TEST_F(seed_buyer, corrects_what_freight_has_added_to_a_lot) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 10 bags of 25 pounds, told before their variety and without a lot, were 10 pounds. Those of a wrong one go
-// with it, but they are bags.
+// 10 bags of 25 pounds, told before their variety and without a lot, were 10 pounds. After a slip they were
+// bags of 50.
 TEST_F(seed_buyer, buys_the_packages_that_were_typed_before_their_variety) {
   EXPECT_EQ(company.play(
                 "open BQ\ngo NM\nenter BASIN\ngo QO:1\nenter 10\ngo UM:1\nenter U\ngo HP:1\nenter 25LB BAG\n"
                 "go IN:1\nenter ALF301\nexpect UM:1 = U\nexpect HP:1 = 25LB BAG\nexpect UC:1 = 53.7500\n"
                 "expect XC:1 = 537.50\ngo IN:1\nenter SOY24\ngo IN:1\nenter ALF301\nexpect UM:1 = U\n"
-                "expect XC:1 = 1075.00\ngo QO:2\nenter 5 | SOY24\ngo IN:2\nenter ALF301\nexpect UM:2 = L\n",
+                "expect XC:1 = 537.50\ngo QO:2\nenter 5 | SOY24\ngo IN:2\nenter ALF301\nexpect UM:2 = L\n",
                 "IRIS"),
+            "");
+}
+
+// 33.5 bags for 100.00 became 1,055.25 when another variety stood there for a moment.
+TEST_F(seed_buyer, pays_what_the_vendor_has_told_when_a_slip_is_put_right) {
+  const std::string slip = "go IN:1\nenter ALF301.A27\ngo IN:1\nenter SOY24.24-01\n";
+  EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 33.5 | SOY24.24-01\ngo AM:1\nenter 100.00\n" + slip +
+                             "expect AM:1 = 100.00\ngo QO:1\nenter 67\n" + slip + "expect AM:1 = 200.00\n" +
+                             filed + "go VB\nenter 6001\nexpect @ = Select:\n" + slip +
+                             "expect AM:1 = 200.00\n"
+                             "go IN:1\nenter ALF301.A27\ngo UP:1\nenter 3.00\ngo IN:1\nenter SOY24.24-01\n"
+                             "expect UP:1 = 31.5000\n",
+                         "IRIS"),
             "");
 }
 
