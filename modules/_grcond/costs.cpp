@@ -39,10 +39,11 @@ static bool spreads_over_all(const sheet_block& m) { return has_type(m, "K") || 
 static bool has_told_cost(const sheet_block& m, int line) { return !m.at.own_cost.empty(line); }
 
 // Somebody has to bear what the others leave: where all lines have a cost of their own, only the last one
-// counts.
+// counts. That of a single line stays whatever else is corrected.
 static void mark_typed_cost(const sheet_block& m, int typed) {
   const std::vector<int> lines = lines_to_cost(m, true);
   if (typed) m.at.own_cost.put(m.to.cost.empty(typed) ? "" : "Y", typed);
+  if (!typed && lines.size() < 2) return;
   if (!std::ranges::all_of(lines, [&](int n) { return has_told_cost(m, n); })) return;
   for (const int n : lines)
     if (n != typed) m.at.own_cost.put("", n);

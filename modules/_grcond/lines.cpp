@@ -628,7 +628,7 @@ static bool costs_its_own(const sheet_block& m, const sheet_fields& at, int line
 }
 
 // The line is for the same goods in another unit: the quantity follows, and the cost per unit. That of the
-// lot is found anew: a pound's, which has four decimals, wouldn't make a bushel's again.
+// lot, or of what went in, is found anew: a pound's, which has four decimals, wouldn't make a bushel's again.
 // Packets for an acre hold as much of each component as is sown of that, others as much as they weigh.
 int unit_field() {
   sheet_block& m = current_sheet();
@@ -641,10 +641,12 @@ int unit_field() {
   const packet_lines packets = packs ? packets_before(m) : packet_lines{};
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   if (!at.item.link(line) || before.empty()) return 0;
+  const bool is_heir = &at == &m.to && std::ranges::count(heirs_before(m, at.unit, line), line);
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
     const bool is_own = &at == &m.from && costs_its_own(m, at, line, before);
     put_units(at.quantity, std::llround(quantity * quantity_one), line);
     at.put_cost(is_own ? cost_of_goods(m, at, line) : cost, line);
+    if (is_heir) inherit_anew(m, {line});
   }
   if (packs) follow_packets(m, packets, packets_on(m));
   spread_costs(m);

@@ -748,9 +748,10 @@ TEST_F(seed_plant, copies_what_a_sheet_is_and_not_when_it_was) {
 
 // A pound of it costs 0.1420, of which 56 would be 7.9520.
 TEST_F(seed_plant, finds_the_cost_of_a_bushel_again) {
-  EXPECT_EQ(company.play("open PROCESS\nenter H\ngo IF:1\nenter RYE7.R9 | 100\nexpect AF:1 = 7.9500\n"
-                         "go U1:1\nenter L\nexpect AF:1 = 0.1420\ngo U1:1\nenter B\n"
-                         "expect QF:1 = 100\nexpect AF:1 = 7.9500\n"
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter H\ngo IF:1\nenter RYE7.R9 | 100\n"
+                         "expect AF:1 = 7.9500\ngo U1:1\nenter L\nexpect AF:1 = 0.1420\ngo U1:1\nenter B\n"
+                         "expect QF:1 = 100\nexpect AF:1 = 7.9500\ngo IT:1\nenter ALF301.N1\n"
+                         "expect AT:1 = 0.1420\ngo U2:1\nenter B\nexpect AT:1 = 8.5179\n"
                          "go AF:1\nenter 5.60\ngo U1:1\nenter L\nexpect AF:1 = 0.1000\n"),
             "");
 }
@@ -1441,7 +1442,11 @@ TEST_F(seed_plant, spreads_only_what_a_told_cost_leaves) {
                    "enter 790\nexpect AT:1 = 2.0000\nexpect AT:2 = 0.1000\npress F11\nexpect @ = Select:\n"
                    "go QF:1\nenter 1100\nexpect AT:1 = 2.2025\nexpect AT:2 = 0.1000\ngo AT:2\n"
                    "press Delete\npress Enter\nexpect AT:1 = 1.7778\nexpect AT:2 = 1.7778\ngo AT:1\nenter 2\n"
-                   "expect AT:2 = 0.9000\ngo AT:2\nenter 1\nexpect AT:1 = 1.9747\n"),
+                   "expect AT:2 = 0.9000\ngo AT:2\nenter 1\nexpect AT:1 = 1.9747\n"
+                   // Nobody shares the rest of a single line.
+                   "press F6\ngo PR\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\n"
+                   "enter ALF301.A26\ngo QT:1\nenter 800\ngo AT:1\nenter 0.80\ngo QF:1\nenter 1100\n"
+                   "expect AT:1 = 0.8000\n"),
       "");
 }
 
