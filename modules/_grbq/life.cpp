@@ -115,7 +115,7 @@ void blanked(document_block& b) {
   order_block& m = order_of(b);
   forget_vendor(m);
   m.line_with_unit = 0;
-  m.typed_over = {};
+  m.seed_typed_over = {};
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   if (m.is_contract) m.own.status.put("5");
 }

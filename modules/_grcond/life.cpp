@@ -217,6 +217,7 @@ void blanked(document_block& b) {
   m.item_refused = m.account_refused = {};
   m.makes_lots = false;
   m.last_order = m.last_contract = m.begun_like = 0;
+  m.typed_over = {};
   *m.proposing_types = 0;
   m.undocked_share = 0;
   screen_page(1);

@@ -360,6 +360,7 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
     return false;
   }
   current_pws()->lower(flag::jump);
+  const bool was_slip = m.typed_over.is_of(at.columns(), line, choice.variety, choice.lot);
   at.item.put_link(choice.variety, line);
   at.lot().put_linked("", choice.lot, line);
   if (choice.variety != variety_before) {
@@ -374,6 +375,11 @@ bool take_goods(sheet_block& m, const sheet_fields& at, int line, std::string* p
   }
   if (choice.variety == variety_before && choice.lot != lot_before && !kept.empty())
     at.package.put(kept, line);
+  if (was_slip) {
+    m.typed_over.put_back(at.columns(), line);
+    at.cost.put_amount(m.typed_over.before.price, line);
+    m.typed_over = {};
+  }
   *place = choice.place;
   return true;
 }
@@ -568,6 +574,8 @@ int item_field() {
   const std::vector<repeated_cell> loads =
       &at == &m.to ? repeated_below(m, line) : std::vector<repeated_cell>{};
   std::vector<int> heirs = all_heirs(m);
+  if (m.typed_over.note(at.columns(), line) && &at == &m.to && std::ranges::count(heirs, line))
+    m.typed_over.before.price = 0;  // it follows what goes in
   if (&at == &m.to) std::erase(heirs, line);
   const write_down down = written_down(m, line);
   const bool is_in_packets = &at == &m.from && has_packed_quantity(m, line);
@@ -580,6 +588,7 @@ int item_field() {
   take_proposal_back(m, proposed, line);
   const mlDMA variety = at.item.link(line);
   if (!variety) {
+    m.typed_over.keep(at.columns(), line);
     inherit_anew(m, heirs);
     go_past_empty_line(m, at);
     return 0;
@@ -613,6 +622,7 @@ int item_field() {
   follow_charges(m);
   charge_field();
   spread_costs(m);
+  m.typed_over.keep(at.columns(), line);
   return 0;
 }
 

@@ -158,7 +158,11 @@ int item_field() {
   seed_choice choice = before;
   const bool weighs = is_mix_for_acres(m, at, line);
   const std::string unit = at.unit.text(line);
+  m.typed_over.note(at.columns(), line);
+  const typed_over_line over = m.typed_over;
+  const bool is_kept = over.is_of(at.columns(), line, over.before.variety, over.before.lot);
   if (!take_goods(m, at, line, choice)) return 0;
+  const bool was_slip = is_kept && choice.variety == over.before.variety && choice.lot == over.before.lot;
   if (!choice.variety) {
     leave_list(m, at);
     return 0;
@@ -171,6 +175,8 @@ int item_field() {
   if (weighs || (is_whole && (&at == &m.from || line == 1))) m.to.quantity.put("");
   if (choice.variety != before.variety || choice.lot != before.lot)
     for (const field f : {at.cost, at.package, at.location}) f.put("", line);
+  if (was_slip) over.put_back(at.columns(), line);
+  if (was_slip && &at == &m.from) at.cost.put_amount(over.before.price, line);
   const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");
   if (&at == &m.from && !is_seed)
     at.is_pls.put("", line);
@@ -181,5 +187,6 @@ int item_field() {
   current_pws()->lower(flag::jump);  // it is for him to decide
   if (&at == &m.to) warn_of_stock(at.goods(line));
   line_field();
+  m.typed_over.keep(at.columns(), line);
   return 0;
 }

@@ -154,6 +154,7 @@ void blanked(document_block& b) {
   m.item_refused = m.account_refused = {};
   m.last_was_a_share = false;
   m.begun_by = m.begun_like = m.last_order = 0;
+  m.typed_over = {};
   m.multiplied_by = 0;
   screen_page(1);
   m.at.started.put(m.today_text);

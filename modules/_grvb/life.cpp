@@ -175,7 +175,7 @@ void blanked(document_block& b) {
   m.orders_noted = {};
   m.brought_by = 0;
   m.line_with_unit = 0;
-  m.typed_over = {};
+  m.seed_typed_over = {};
   m.paid_settled = m.in_stored_currency = false;
   m.control_total = 0;
   renew_due_day(m);

@@ -114,15 +114,9 @@ double cost_in_line_unit(const seed_purchase_block& m, int line, double cost) {
 
 namespace {
 
-seed_terms terms_on(const seed_purchase_block& m, int line) {
-  seed_terms t{.variety = m.at.item.link(line),
-               .lot = m.lot().link(line),
-               .live_share = m.seed.pls_share.number(line),
-               .price = m.at.price.number(line)};
-  text_copy_max(t.unit, m.seed.unit.text(line).c_str(), sizeof t.unit - 1);
-  text_copy_max(t.package, m.seed.package.text(line).c_str(), sizeof t.package - 1);
-  text_copy_max(t.location, m.seed.location.text(line).c_str(), sizeof t.location - 1);
-  return t;
+seed_columns columns_on(const seed_purchase_block& m) {
+  return {m.at.item,    m.seed.unit, m.seed.package,  m.seed.location, m.at.price,
+          m.at.account, {},          m.seed.pls_share};
 }
 
 // What the line's amount is for.
@@ -130,36 +124,21 @@ amount priced_quantity(const seed_purchase_block& m, int line) {
   return (m.is_invoice ? m.seed.second : m.at.ordered).quantity(line, quantity_one);
 }
 
-// Who has told something of what was typed over the line's own seed means that.
 void note_typed_over(seed_purchase_block& m, int line) {
-  const seed_terms now = terms_on(m, line);
-  if (!now.variety || (m.typed_over.line == line && m.typed_over.now == now)) return;
-  m.typed_over = {.line = line,
-                  .before = now,
-                  .quantity = priced_quantity(m, line),
-                  .total = m.at.amount.number(line),
-                  .account = m.at.account.account(line)};
-  text_copy_max(m.typed_over.description, m.at.description.text(line).c_str(),
-                sizeof m.typed_over.description - 1);
-}
-
-bool puts_right(const seed_purchase_block& m, const seed_choice& choice, int line) {
-  const typed_over_line& over = m.typed_over;
-  return over.line == line && choice.variety == over.before.variety && choice.lot == over.before.lot &&
-         terms_on(m, line) == over.now;
+  typed_over_purchase& over = m.seed_typed_over;
+  if (!over.note(columns_on(m), line)) return;
+  over.quantity = priced_quantity(m, line);
+  over.total = m.at.amount.number(line);
+  text_copy_max(over.description, m.at.description.text(line).c_str(), sizeof over.description - 1);
 }
 
 void put_right(seed_purchase_block& m, int line) {
-  const typed_over_line& over = m.typed_over;
-  m.seed.unit.put(over.before.unit, line);
-  m.seed.package.put(over.before.package, line);
-  m.seed.location.put(over.before.location, line);
-  m.seed.pls_share.put_amount(over.before.live_share, line);
+  const typed_over_purchase& over = m.seed_typed_over;
+  over.put_back(columns_on(m), line);
   m.at.description.put(over.description, line);
-  m.at.account.put_account(over.account, line);
   put_money_or_none(m, m.at.price, over.before.price, line);
   put_money_or_none(m, m.at.amount, priced_quantity(m, line) == over.quantity ? over.total : 0, line);
-  m.typed_over = {};
+  m.seed_typed_over = {};
 }
 
 }
@@ -169,7 +148,7 @@ void forget_typed_lines(seed_purchase_block& m) {
                                              field_event::copy_line};
   if (!std::ranges::count(line_commands, current_pws()->reqevent)) return;
   m.line_with_unit = 0;
-  m.typed_over = {};
+  m.seed_typed_over = {};
 }
 
 seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
@@ -203,12 +182,12 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
     return seed_taken::nothing;
   }
   m.item_refused = {};
-  const bool is_put_right = puts_right(m, choice, line);
+  const bool is_put_right = m.seed_typed_over.is_of(columns_on(m), line, choice.variety, choice.lot);
   item.put_link(choice.variety, line);
   lot.put_link(choice.lot, line);
   if (get::status_has(lookup_bit::nothing_chosen)) {
     refuse(m.item_refused, item, line);
-    m.typed_over.now = terms_on(m, line);
+    m.seed_typed_over.keep(columns_on(m), line);
     return seed_taken::nothing;
   }
   current_pws()->lower(flag::jump);
@@ -232,7 +211,7 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
     fill_line(m, choice.place, choice.lot && another_lot && is_usual_price && !keeps_price, line);
   // A new lot lies nowhere yet: it is put where the other one would have been.
   if (choice.lot && another_lot && !another_variety) put_if_empty(m.seed.location, before.location, line);
-  m.typed_over.now = terms_on(m, line);
+  m.seed_typed_over.keep(columns_on(m), line);
   return seed_taken::other_seed;
 }
 

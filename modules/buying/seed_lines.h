@@ -7,6 +7,7 @@
 #include "buying.h"
 #include "grkit/units.h"
 #include "modules/document/records.h"
+#include "modules/seed_sales/slips.h"
 
 // The prompts that the lines of a standard company's purchases don't have.
 struct seed_line_fields {
@@ -14,28 +15,17 @@ struct seed_line_fields {
   field unit, package, location, is_pls, pls_share;
 };
 
-// A line's variety and lot with what they have brought, or somebody has told of them.
-struct seed_terms {
-  mlDMA variety, lot;
-  char unit[10], package[60], location[60];
-  amount live_share, price;
-  bool operator==(const seed_terms&) const = default;
-};
-
-// Another variety or lot was typed over a line's own. That may be a slip.
-struct typed_over_line {
-  int line;  // 0: none
-  seed_terms before, now;
+// A line whose variety was typed over, perhaps by a slip.
+struct typed_over_purchase : typed_over_line {
   char description[200];
   amount quantity, total;
-  composite_account account;
 };
 
 struct seed_purchase_block : purchase_block {
   seed_line_fields seed;
   bool own_buyer_only;  // the user sees only what he has ordered himself
   int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
-  typed_over_line typed_over;
+  typed_over_purchase seed_typed_over;
 
   field lot() const { return at.item.behind(1); }
 };

@@ -28,6 +28,7 @@
 #include "modules/document/fields.h"
 #include "modules/document/lines.h"
 #include "modules/document/records.h"
+#include "modules/seed_sales/slips.h"
 #include "postings/postings.h"
 #include "seedstock/order_links.h"
 #include "tables/process.h"
@@ -95,6 +96,7 @@ struct any_sheet : document_block {
   composite_account stock_account, cost_account, adjustment_account;  // the company's
   refusal item_refused, account_refused;
   mlDMA last_order;  // that was named, also when its number has gone since
+  typed_over_line typed_over;
 };
 
 inline void put_units(field f, amount quantity, int line = 1) {  // "1250.5", 0 is left empty
@@ -119,6 +121,7 @@ struct sheet_fields {
   double unit_cost(int line) const { return static_cast<double>(cost.number(line)) / quantity_one; }
   void put_cost(double, int line) const;  // and what it comes to
   void extend(int line) const;
+  seed_columns columns() const { return {item, unit, package, location, cost, account, offset}; }
 };
 // What a document's `fields` don't copy: varieties, lots, packages with locations, accounts.
 void store_sheet_side(const sheet_fields&, record_buffer* screen, record_buffer* sheet, sheet_side);

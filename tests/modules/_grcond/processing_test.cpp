@@ -205,6 +205,20 @@ TEST_F(seed_plant, takes_as_many_bags_of_the_right_variety) {
       company.play("open BLEND\n" + bags + variety + "expect UF:1 = 102.5000\nexpect UT:1 = 102.5000\n"), "");
 }
 
+// 70 pounds of rye became 70 bushels, as clover is counted by the pound.
+TEST_F(seed_plant, counts_seed_as_before_when_a_slip_is_put_right) {
+  const std::string rye = "go IF:1\nenter RYE7.R9\n",
+                    shown = "expect U1:1 = L\nexpect QF:1 = 70\nexpect XF:1 = 9.94\n";
+  EXPECT_EQ(company.play("pass Nothing comes out | Y\nopen PROCESS\nenter H\n" + rye +
+                         "go U1:1\nenter L\ngo QF:1\nenter 70\n" + shown +
+                         "press F11\nexpect @ = Select:\ngo IF:1\nenter CLV12.C3\n" + rye + shown +
+                         "press F6\npress F9\nopen BLEND\n" + rye +
+                         "go U1:1\nenter L\ngo QF:1\nenter 70\n"
+                         "go IF:1\nenter CLV12.C3\n" +
+                         rye + "expect U1:1 = L\nexpect QF:1 = 70\n"),
+            "");
+}
+
 // The truck comes back empty when its receiver has long been filed.
 TEST_F(seed_plant, weighs_for_a_filed_receiver) {
   const steady_scale scale("ST,GS,+ 9000 lb\r\n");
