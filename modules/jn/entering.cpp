@@ -153,6 +153,23 @@ composite_account stock_account(const jn_block& b, const record_buffer* item, in
   return a;
 }
 
+void note_typed_bill(jn_block& b, int line) {
+  const mlDMA item = b.at.item.link(line);
+  if (!item || b.at.margin.empty(line)) return;
+  b.typed_over = {line, item, item, ""};
+  text_copy_max(b.typed_over.told, b.at.margin.text(line).c_str(), sizeof b.typed_over.told - 1);
+}
+
+// An item that was mistyped, and is put right, is billed as was typed for it.
+void bill_as_before(jn_block& b, bool was_refused, mlDMA former, int line) {
+  bill_typed_before& before = b.typed_over;
+  const mlDMA item = b.at.item.link(line);
+  if (before.line != line || (!was_refused && former != before.by)) return;
+  before.by = item;
+  if (item == before.item && b.at.margin.empty(line))
+    put_job_bill(job_bill_of(b), before.told, std::abs(debit_of(b.at, line)), line);
+}
+
 std::string description_of(const record_ptr& item) { return get::text_in(item, inventory::text::description); }
 
 // A stored entry has the description of a line also on those below it for which none was typed.
@@ -293,6 +310,7 @@ void go_on_behind_amount(const jn_block& b, field from, int line, bool edited) {
 void let_line_go(jn_block& b, int line) {
   if (!is_in_lines(b) || !document_edited(b)) return;
   change_item(b, 0, {}, line);
+  b.typed_over = {};
   put_debit(b, 0, line);
   propose_balance(b, line);
 }
@@ -386,6 +404,9 @@ int item_field() {
     take_star_back();
     return 0;
   }
+  const bool was_refused = b.item_refused.where && b.item_refused.line == line;
+  const mlDMA former = at.link(line);
+  note_typed_bill(b, line);
   b.item_refused = {};
   if (get::status_has(lookup_bit::nothing_chosen) || (!item && !typed.empty())) {
     at.put_linked(typed, 0, line);
@@ -394,6 +415,7 @@ int item_field() {
   }
   if (item) {
     take_item(b, item, of, line);
+    bill_as_before(b, was_refused, former, line);
     propose_balance(b, line);
     calculate_totals(b);
     if (moves_on()) go_on_behind_item(b, line);

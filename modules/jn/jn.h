@@ -35,11 +35,19 @@ struct import_file {
   char next[5000];
 };
 
+// What was typed for the customer of a job, on a line whose item has been typed over.
+struct bill_typed_before {
+  int line;        // 0: none
+  mlDMA item, by;  // by which it was typed over
+  char told[40];   // job_bill::told
+};
+
 struct jn_block : document_block {
   entry_fields at;
   refusal account_refused, item_refused;
   mlDMA shown_journal;  // the journal record whose amounts the screen has got; 0: a new entry
   import_file importing;
+  bill_typed_before typed_over;
   int copied_line;    // by Ctrl+G, just now
   char shown_answer;  // of updates_cost, on a stored entry that nobody has changed
 };

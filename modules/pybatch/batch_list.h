@@ -23,7 +23,7 @@ struct batch_line {
   pay_state seen = {};     // when it was computed
   std::string fault = {};  // why the check can't be told
   bool typed_taxes = false;          // until the check is computed again
-  typed_deductions typed_over = {};  // until that is for another date
+  typed_deductions typed_over = {};
 };
 
 // Lines count from 1.

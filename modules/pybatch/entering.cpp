@@ -13,7 +13,7 @@
 // The check below the list ----------------------------------------------------------------------------------
 
 // With whatever its employee's record and the lines above it say now.
-static void compute_again(pybatch_block& b, int line, const typed_deductions& stay = {}) {
+static void compute_again(pybatch_block& b, int line, const typed_deductions& stay) {
   paycheck_image image;
   if (!b.list->read(line, image)) return;
   const record_ptr employee = employee_for_line(b, image.employee, line);
@@ -168,7 +168,7 @@ static std::string month_of(std::uint16_t day) {
 }
 
 // Tax tables, limits and the month follow the date of the checks. Within a month a check stays as it is, with
-// all that was typed, unless its employee has been paid around that day.
+// all that was typed, unless its employee has been paid around that day. Typed deductions stay anyway.
 static void compute_all(pybatch_block& b, std::uint16_t before) {
   const std::uint16_t day = b.at.check_date.day(), first = std::min(before, day);
   const bool same_month = month_of(before) == month_of(day);
@@ -177,14 +177,13 @@ static void compute_all(pybatch_block& b, std::uint16_t before) {
   for (int line = 1; line <= b.list->count(); ++line) {
     const batch_line& check = (*b.list)[line];
     if (same_month && check.fault.empty() && check.seen.last_check < first) continue;
-    if (check.typed_taxes || check.typed_over.any())
-      typed.push_back(name_of_employee(b.database, check.employee));
-    compute_again(b, line);
+    if (check.typed_taxes) typed.push_back(name_of_employee(b.database, check.employee));
+    compute_again(b, line, typed_deductions(check.typed_over));
     so_far.tell("Computing... " + std::to_string(line) + " of " + std::to_string(b.list->count()));
   }
   show_rows(b);
   show_line(b, b.current);
-  tell_names("Taxes and deductions that were typed have been computed anew:", typed);
+  tell_names("Taxes that were typed have been computed anew:", typed);
 }
 
 int check_date() {

@@ -308,7 +308,10 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
                 "click Billing\ngo JAM:1\nenter 50\nclick Entry\ngo CR:1\nenter 20\nexpect JAM:1 = 40.00\n"
                 "click Billing\ngo JAM:1\npress Delete x9\ntype 3*\nclick Entry\ngo CR:1\nenter 30\n"
                 "expect JAM:1 = 90.00\n"
-                "click Billing\ngo JAM:1\nenter 150\nclick Entry\ngo QO:1\nenter 3\nexpect JAM:1 = 150.00\n"),
+                "click Billing\ngo JAM:1\nenter 150\nclick Entry\ngo QO:1\nenter 3\nexpect JAM:1 = 150.00\n"
+                "go IN:1\nenter RAKE\nexpect JAM:1 = 55.50\ngo IN:1\nenter VS101\nexpect JAM:1 = 150.00\n"
+                "click Billing\ngo JAM:1\nenter 99.99\n" +
+                told("Bill 99.99 instead", "Y") + "expect JAM:1 = 99.99\n"),
             "");
 }
 

@@ -245,7 +245,7 @@ expect NP = 1,778.55
 go DT
 press Home Delete x10
 enter 06302026
-message Taxes and deductions that were typed
+message Taxes that were typed
 answer
 expect NP = 1,710.40
 go DT
