@@ -243,13 +243,16 @@ own_pay own_pay_of(const wg_block& b, const worker& who, int line) {
 }
 
 // The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an
-// account or a category that was typed stays.
+// account, a category or a charge that was typed stays.
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
+  const bool is_charge_typed = has_typed_charge(b, before, line);
+  const std::string charge = at.charge.text(line);
   drop_charge(b, before, line);
   const std::uint32_t kind = kind_of(at, line);
   const own_pay had = own_pay_of(b, before, line);
-  const std::uint32_t own_kind = kind & ~before.exempt & ~(had.salary ? pay_kind::salary : 0);
+  const bool is_by_hour = before.salary && !now.salary;  // so is the rate that was typed over a salary
+  const std::uint32_t own_kind = kind & ~before.exempt & ~(had.salary || is_by_hour ? pay_kind::salary : 0);
   at.kind.put(letters(own_kind), line);
   wage_code code;
   if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code)) {
@@ -278,6 +281,7 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
     put_category(b, is, line);
   }
   cost_line(b, now, line);
+  if (is_charge_typed) at.charge.put(charge, line);
 }
 
 // What he earns, and what he did when the stored ticket was filed: he may have got a raise since.
