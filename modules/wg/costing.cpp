@@ -134,8 +134,9 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
 }
 
-void cost_line(const wg_block& b, const worker& who, int line) {
+void cost_line(const wg_block& b, const worker& who, int line, bool is_charge_typed) {
   cost_pay(b, who, line);
+  if (is_charge_typed) return;
   if (const amount price = charge_of(b, who, line, kind_of(b.at, line)))
     b.at.charge.put_amount(scaled_product(price, b.at.hours.number(line), hour), line);
 }
@@ -145,9 +146,10 @@ bool has_agreed_charge(const wg_block& b, const worker& who, int line) {
          !charge_of(b, who, line, kind_of(b.at, line));
 }
 
-bool has_typed_charge(const wg_block& b, const worker& who, int line) {
-  const amount price = charge_of(b, who, line, kind_of(b.at, line));
-  return b.at.charge.number(line) != scaled_product(price, b.at.hours.number(line), hour);
+bool has_typed_charge(const wg_block& b, const worker& who, int line, amount hours) {
+  constexpr amount lost_by_sharing = 1;  // a cent may have gone to the overtime that was split off
+  const amount price = charge_of(b, who, line, kind_of(b.at, line)), charge = b.at.charge.number(line);
+  return charge && std::abs(charge - scaled_product(price, hours, hour)) > lost_by_sharing;
 }
 
 void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {

@@ -89,11 +89,11 @@ amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
-void cost_line(const wg_block&, const worker&, int line);
+void cost_line(const wg_block&, const worker&, int line, bool is_charge_typed = false);  // then it stays
 // Where hours have no price, what was typed for them stays, however many they are.
 bool has_agreed_charge(const wg_block&, const worker&, int line);
 // Another amount than its hours come to.
-bool has_typed_charge(const wg_block&, const worker&, int line);
+bool has_typed_charge(const wg_block&, const worker&, int line, amount hours);  // for so many
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
 // Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.
