@@ -62,9 +62,10 @@ int line_scanned_before(const nv_block& m, mlDMA item, const marks& of, int type
 }
 
 void count_more(nv_block& m, int line, amount more) {
-  const amount before = ordered_quantity(m, line);
+  const amount before = ordered_quantity(m, line), sold_before = m.at.shipped.quantity(line, quantity_one);
   for (const field column : {m.at.ordered, m.at.shipped})
     column.put_quantity(column.quantity(line, quantity_one) + more, line);
+  if (m.at_till) share_typed_amount(m, line, sold_before);
   follow_quantity(m, line, before);
   settle_line(m, line);
   m.at.item.go(last_line(m) + 1);
@@ -122,12 +123,11 @@ void item_left(nv_block& m, int line) {
   }
   if (at.ordered.empty(line) && at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
-  if (m.at_till) {
-    forget_typed_amount(m, line);
-    m.typed_over.total = 0;  // follows from price and discount
-  }
+  if (m.at_till) forget_typed_amount(m, line);
   int last = take_item(m, found, line);
-  if (charge_as_before(m, former, line) || charge_agreed_price(m, m.own.order.link(), former, line)) {
+  const bool is_back =
+      m.at_till ? charge_at_till_as_before(m, former, line) : charge_as_before(m, former, line);
+  if (is_back || charge_agreed_price(m, m.own.order.link(), former, line)) {
     charge_share_of_order(m, line);
     calculate_totals(m, totals::tax_from_rate);
   }

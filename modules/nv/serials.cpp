@@ -1,9 +1,11 @@
 // The list from which a line gets its serial numbers, lots or locations, and the screen "NVSERIAL", on which
 // they are scanned instead.
 #include <map>
+#include <set>
 #include <utility>
 #include "get/row_list.h"
 #include "keyin/keyin.h"
+#include "life.h"
 #include "lines.h"
 #include "postings/parted.h"
 #include "printers/printers.h"
@@ -28,6 +30,7 @@ struct scan_sheet {
 
 namespace {
 
+constexpr int flags_segment = 2, quantity_segment = 3;  // of the index by item
 constexpr mlDMA scan_row = 1;  // the list's last; no record lies there
 
 // A service shop sells the work on its customers' own tools, and counts them down.
@@ -42,14 +45,42 @@ bool is_on_other_line(const nv_block& m, mlDMA item, mlDMA mark, int own_line) {
   return false;
 }
 
+// What has to be picked: no more than is shipped.
+amount wanted_quantity(const nv_block& m, int line) {
+  const bool is_typed_first = build.by_box && !m.at_till && m.at.shipped.empty(line);
+  return (is_typed_first ? m.at.ordered : m.at.shipped).quantity(line);
+}
+
+bool comes_back(const nv_block& m, int line) { return m.credit_memo_terms || wanted_quantity(m, line) < 0; }
+
+// Of an item on the credited invoice.
+std::set<mlDMA> sold_marks(const nv_block& m, mlDMA item) {
+  const record_ptr sale = is_service() ? nullptr : credited_sale(m);
+  std::set<mlDMA> sold;
+  for (int n = occ_count_values(sale.get(), nv::value::item); n > 0; --n) {
+    if (occ_value(sale.get(), nv::value::item, n) != item) continue;
+    for (const int value : {nv::value::serial, nv::value::lot})
+      if (const mlDMA mark = occ_value(sale.get(), value, n)) sold.insert(mark);
+  }
+  return sold;
+}
+
 // The key tells: the many that were sold long ago aren't read.
 bool is_at_hand(const nv_block& m, const key_run& of_item) {
-  constexpr int flags_segment = 2, quantity_segment = 3, customer_segment = 4;
+  constexpr int customer_segment = 4;
   const std::uint64_t flags = of_item.number(flags_segment);
   if (flags & inventoryaux::flags::dormant) return false;
   if (is_service()) return of_item.number(customer_segment) == m.at.customer.link();
   return static_cast<std::int32_t>(of_item.number(quantity_segment)) > 0 ||
          flags & inventoryaux::flags::location;
+}
+
+// Any lot may come back, also an empty one, but only a serial number that is gone.
+bool may_come_back(const key_run& of_item) {
+  const std::uint64_t flags = of_item.number(flags_segment);
+  return flags & inventoryaux::flags::serial
+             ? static_cast<std::int32_t>(of_item.number(quantity_segment)) <= 0
+             : !(flags & inventoryaux::flags::dormant);
 }
 
 bool may_be_sold(const nv_block& m, record_buffer* r) {
@@ -62,13 +93,19 @@ bool may_be_sold(const nv_block& m, record_buffer* r) {
 // False: the item has none at all.
 bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<offer>& offers) {
   const mlDMA item = m.at.item.link(line);
+  const bool returned = comes_back(m, line) && !is_service();
+  const std::set<mlDMA> sold = sold_marks(m, item);
+  const auto is_offered = [&](const key_run& run, mlDMA mark) {
+    if (!sold.empty()) return sold.contains(mark);
+    return returned ? may_come_back(run) : is_at_hand(m, run);
+  };
   std::multimap<std::string, mlDMA> by_number;
   bool has_any = false;
   for (key_run run(T_AUX, inventoryaux::index::item, item); const mlDMA mark = run.next(); has_any = true)
-    if (is_at_hand(m, run)) by_number.emplace(get::number_of(T_AUX, mark), mark);
+    if (is_offered(run, mark)) by_number.emplace(get::number_of(T_AUX, mark), mark);
   for (const auto& [number, mark] : by_number) {
     const record_ptr r = get::read(T_AUX, mark);
-    if (!r || !may_be_sold(m, r.get()) || is_on_other_line(m, item, mark, line)) continue;
+    if (!r || !(returned || may_be_sold(m, r.get())) || is_on_other_line(m, item, mark, line)) continue;
     const amount quantity = mark_count(r.get()) * (is_service() ? -1 : 1);
     const auto made = static_cast<std::uint16_t>(fixed_int(r.get(), inventoryaux::fixed::made));
     char day[12] = "";
@@ -83,12 +120,6 @@ bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<o
 
 std::string item_in_words(const sale_fields& at, record_buffer* invoice, int line) {
   return (at.item.in(invoice).text(line) + " - " + at.description.in(invoice).text(line)).substr(0, 45);
-}
-
-// What has to be picked: no more than is shipped.
-amount wanted_quantity(const nv_block& m, int line) {
-  const bool is_typed_first = build.by_box && !m.at_till && m.at.shipped.empty(line);
-  return (is_typed_first ? m.at.ordered : m.at.shipped).quantity(line);
 }
 
 std::vector<offer> let_scan(nv_block& m, int line, const std::vector<offer>& offers) {
@@ -195,9 +226,9 @@ int share_out(nv_block& m, const std::vector<offer>& picks, int first) {
     of.place_for(r.get()) = pick.mark;
     put_item(m, address, of, line);
     const bool is_serial = fixed_int(r.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial,
-               comes_back = m.credit_memo_terms && !is_serial,
-               takes_rest = comes_back && pick.mark == picks.back().mark;
-    const auto sold = comes_back ? m.sale->charged_before(m, line) : std::nullopt;
+               is_returned = m.credit_memo_terms && !is_serial,
+               takes_rest = is_returned && pick.mark == picks.back().mark;
+    const auto sold = is_returned ? m.sale->charged_before(m, line) : std::nullopt;
     const amount room = sold && sold->quantity > 0 ? sold->quantity : pick.quantity;
     const amount share = room && !takes_rest ? std::min(room, remaining) : remaining;
     remaining -= share;
@@ -283,10 +314,10 @@ bool pick_marks(nv_block& m, int& line) {
   const bool is_unseen = current_pws()->has(flag::driven);
   const std::vector<offer> picks =
       is_unseen ? take_in_turn(m, line, offers) : let_choose(m, line, list, offers);
-  const bool comes_back = m.credit_memo_terms || wanted_quantity(m, line) < 0;
+  const bool returned = comes_back(m, line);
   const int last = share_out(m, picks, line);
   if (last < line) return false;
-  if (comes_back && !is_unseen && last - line + 1 < static_cast<int>(picks.size()))
+  if (returned && !is_unseen && last - line + 1 < static_cast<int>(picks.size()))
     show_alert(alert::plain,
                "All that comes back has gone to the first lot.\r"
                "Correct its quantity, and type the other lots on lines of their own.");

@@ -159,6 +159,7 @@ bool settle_column(nv_block& m, int line) {
   if (at.price.is_current()) mark_agreed(at.price, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) {
+    share_typed_amount(m, line, quantity_of(current_pws()->before_text));
     const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;
     at.ordered.put(at.shipped.text(line), line);
     follow_quantity(m, line, before);
@@ -217,6 +218,24 @@ void line_changed(nv_block& m, int line) {
 void forget_typed_amount(const nv_block& m, int line) {
   if (!has_typed_amount(m, line)) return;
   for (const field f : {m.own.line_discount, m.own.line_percent}) f.clear(line);
+}
+
+void share_typed_amount(const nv_block& m, int line, amount before) {
+  const amount off = m.own.line_discount.number(line);
+  if (!before || !off || m.own.line_percent.number(line)) return;
+  m.own.line_discount.put_amount(rounded_product(off, quantity_sold(m, line), before), line);
+}
+
+bool charge_at_till_as_before(nv_block& m, mlDMA former, int line) {
+  const amount typed = std::exchange(m.typed_over.total, 0);  // any other follows from price and discount
+  const bool is_back = charge_as_before(m, former, line);
+  m.typed_over.total = typed;
+  if (is_back && has_typed_amount(m, line) && ordered_quantity(m, line) == m.typed_over.quantity) {
+    m.at.line_amount.put_amount(typed, line);
+    price_from_amount(m, line);
+    line_changed(m, line);
+  }
+  return is_back;
 }
 
 // A quantity alone sells nothing.

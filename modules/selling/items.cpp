@@ -40,12 +40,11 @@ static void take_item_off(sale_block& m, int line) {
   if (!is_blank(m, line)) put_default_account(m, line);
 }
 
-// A stored line costs what was agreed on, whoever has typed it. At the till, an amount that was typed goes
-// with its item.
+// A stored line costs what was agreed on, whoever has typed it.
 static void note_agreed(sale_block& m, int line) {
   const mlDMA item = m.at.item.link(line), how = m.at.price.link(line);
   const bool is_mistyped = m.typed_over.line == line && m.typed_over.by == item;
-  const bool is_agreed = how ? how != static_cast<mlDMA>(agreed::as_amount) : m.doc_address && !is_mistyped;
+  const bool is_agreed = how || (m.doc_address && !is_mistyped);
   if (!item || !is_agreed || m.at.price.empty(line) || role_of(m, line) != kit_role::none) return;
   m.typed_over = {
       line, item, item, m.at.price.number(line), ordered_quantity(m, line), m.at.line_amount.number(line),

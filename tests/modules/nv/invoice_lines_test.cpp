@@ -589,6 +589,16 @@ TEST_F(invoice_entry, lots_come_back_as_they_were_sold) {
       "");
 }
 
+// There are four mowers.
+TEST_F(invoice_entry, goods_that_come_back_are_picked_from_what_was_sold) {
+  EXPECT_EQ(
+      on_invoice("enter MILLER | | 1 | MOWER.M1002 | 30 | CORN.L101\npress F10\nopen ARMEMO\nenter MILLER\n"
+                 "go QO:1\nenter 1 | MOWER\npress Enter\nexpect IN:1 = MOWER.M1002\n"
+                 "click Details\ngo TO\nenter 1001\nclick Sale\ngo QO:2\nenter 5 | CORN\npress Enter\n"
+                 "expect IN:2 = CORN.L101\n"),
+      "");
+}
+
 TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
   using aux = inventoryaux::text;
   change(item("CORN"), {{it::pallet_tags, "PAL100;PAL101;PAL102"}, {it::pallet_quantity, "10;5;7"}});

@@ -505,6 +505,17 @@ TEST(till, takes_nothing_off_an_item_for_what_was_typed_for_another) {
             "");
 }
 
+// 13 rakes were typed for 5, and a hose for the rakes.
+TEST(till, charges_the_typed_amount_again_when_quantity_and_item_are_put_right) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n",
+                    put_right = "go IN:1\nenter HOSE\nexpect AM:1 = 200.00\ngo IN:1\nenter RAKE\n";
+  EXPECT_EQ(shop().play("open POS\ngo QS:1\nenter 13 | RAKE\ngo AM:1\nenter 30\n" + by_supervisor +
+                        "go QS:1\nenter 5\nexpect AM:1 = 11.54\n" + put_right +
+                        "expect AM:1 = 11.54\nexpect UD:1 = 88.46\npress F10 F2\n" + put_right +
+                        "expect AM:1 = 11.54"),
+            "");
+}
+
 // Four rakes are 80.00, for Green 70.00.
 TEST(till, takes_the_same_cents_off_for_another_customer_when_they_were_typed) {
   EXPECT_EQ(shop().play("open POS\ngo NM\nenter GREEN\ngo QS:1\nenter 4 | RAKE\ngo UD:1\nenter 2.00\n"
