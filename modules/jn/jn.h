@@ -73,6 +73,7 @@ amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity
 bool move_stock(const filing&, const column& postings, journal_entry&);
 void take_stock_back(const filing&);
 void take_costs_back(const filing&, undo);
+void show_whether_costs_were_set(const jn_block&);  // by the stored entry
 void forget_jobs(const filing&);
 
 // What modules/document calls (storing.cpp, showing.cpp) ----------------------------------------------------

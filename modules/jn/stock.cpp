@@ -47,8 +47,8 @@ std::set<mlDMA> items_taken_in(const record_buffer* entry) {
   return items;
 }
 
-// `costs`: of a unit of all goods that come in. The screen doesn't tell any more whether a stored entry has
-// set costs. It does so again, unless somebody answers otherwise.
+// `costs`: of a unit of all goods that come in. A stored entry that has set costs does so again, unless
+// somebody answers otherwise.
 void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
   const jn_block& b = entry_of(f.notes);
   const std::string answer = b.at.updates_cost.in(f.screen.get()).text();
@@ -66,6 +66,22 @@ void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
   for (const mlDMA item : items_taken_in(f.old_record.get()))
     if (!costs.contains(item)) take_told_cost_back(f, item, undo::remove);
 }
+
+}
+
+void show_whether_costs_were_set(const jn_block& b) {
+  const std::set<mlDMA> items = items_taken_in(b.working_record);
+  const bool has_set = std::ranges::any_of(items, [&](mlDMA address) {
+    const record_ptr item = read_of(b.database, T_ITEM, address);
+    const int tellers = occ_count_values(item.get(), inventory::value::cost_told_by);
+    for (int n = 1; n <= tellers; ++n)
+      if (occ_value(item.get(), inventory::value::cost_told_by, n) == b.doc_address) return true;
+    return false;
+  });
+  if (!items.empty()) b.at.updates_cost.put(has_set ? "Y" : "");
+}
+
+namespace {
 
 // What goods that a line moves are worth: cents, signed as the quantity.
 amount value_of(const document_block& b, stock_line l, amount quantity) {

@@ -276,7 +276,11 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
     EXPECT_EQ(company.play("open IC\n" + newest + steps), "");
     return fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::standard_cost);
   };
-  EXPECT_EQ(cost_after("go CM\nenter Counted\n" + filed), 13'0000);
+  EXPECT_EQ(cost_after("expect UC = Y\ngo QU:3\nenter 1 | HOSE\ngo UP:3\nenter 23.00\ngo AC:4\nenter 5300\n" +
+                       filed),
+            13'0000);
+  EXPECT_EQ(fixed_int(read(T_ITEM, "HOSE").get(), inventory::fixed::standard_cost),
+            23'0000);                                          // forgotten first
   EXPECT_EQ(cost_after("go UC\nenter N\n" + filed), 12'0000);  // it was a mistake
   EXPECT_EQ(cost_after("go UC\nenter Y\n" + filed), 13'0000);
   EXPECT_EQ(cost_after(undone("V") + "expect @ = Add:\n"), 12'0000);
