@@ -230,12 +230,13 @@ bool charge_at_till_as_before(nv_block& m, mlDMA former, int line) {
   const amount typed = std::exchange(m.typed_over.total, 0);  // any other follows from price and discount
   const bool is_back = charge_as_before(m, former, line);
   m.typed_over.total = typed;
-  if (is_back && has_typed_amount(m, line) && ordered_quantity(m, line) == m.typed_over.quantity) {
+  if (!is_back) return false;
+  if (has_typed_amount(m, line) && ordered_quantity(m, line) == m.typed_over.quantity) {
     m.at.line_amount.put_amount(typed, line);
     price_from_amount(m, line);
-    line_changed(m, line);
   }
-  return is_back;
+  line_changed(m, line);
+  return true;
 }
 
 // A quantity alone sells nothing.

@@ -44,11 +44,18 @@ static void take_item_off(sale_block& m, int line) {
 static void note_agreed(sale_block& m, int line) {
   const mlDMA item = m.at.item.link(line), how = m.at.price.link(line);
   const bool is_mistyped = m.typed_over.line == line && m.typed_over.by == item;
-  const bool is_agreed = how || (m.doc_address && !is_mistyped);
-  if (!item || !is_agreed || m.at.price.empty(line) || role_of(m, line) != kit_role::none) return;
-  m.typed_over = {
-      line, item, item, m.at.price.number(line), ordered_quantity(m, line), m.at.line_amount.number(line),
-      how};
+  const bool is_stored = m.doc_address && !is_mistyped;
+  const mlDMA taxable_how = m.at.taxable.link(line);
+  if (!item || !(how || taxable_how || is_stored) || m.at.price.empty(line) || role_of(m, line) != kit_role::none) return;
+  m.typed_over = {line,
+                  item,
+                  item,
+                  m.at.price.number(line),
+                  ordered_quantity(m, line),
+                  m.at.line_amount.number(line),
+                  how,
+                  taxable_how || is_stored ? *m.at.taxable.text(line).c_str() : '\0',
+                  taxable_how};
 }
 
 found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {
@@ -103,6 +110,8 @@ bool charge_as_before(sale_block& m, mlDMA former, int line) {
   if (before.line != line || !former || (former != before.by && former != refused_item)) return false;
   before.by = item;
   if (former == item || item != before.item || role_of(m, line) != kit_role::none) return false;
+  if (before.taxable) m.at.taxable.put_linked({before.taxable}, before.taxable_how, line);
+  if (!before.how && !m.doc_address) return true;  // the price was the list's
   put_money(m, m.at.price, before.price, line);
   settle_line(m, line);
   if (before.total && ordered_quantity(m, line) == before.quantity) {

@@ -69,7 +69,9 @@ struct agreed_line {
   int line;        // 0: none
   mlDMA item, by;  // by which it was typed over
   amount price, quantity, total;
-  mlDMA how;  // enum agreed
+  mlDMA how;     // enum agreed
+  char taxable;  // 0: as usual
+  mlDMA taxable_how;
 };
 
 struct sale_block : document_block {

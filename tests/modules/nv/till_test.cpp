@@ -512,7 +512,13 @@ TEST(till, charges_the_typed_amount_again_when_quantity_and_item_are_put_right) 
   EXPECT_EQ(shop().play("open POS\ngo QS:1\nenter 13 | RAKE\ngo AM:1\nenter 30\n" + by_supervisor +
                         "go QS:1\nenter 5\nexpect AM:1 = 11.54\n" + put_right +
                         "expect AM:1 = 11.54\nexpect UD:1 = 88.46\npress F10 F2\n" + put_right +
-                        "expect AM:1 = 11.54"),
+                        "expect AM:1 = 11.54\ngo TX:1\nenter N\nexpect TEN:1 = 11.54\n" + put_right +
+                        "expect TX:1 = N\nexpect TEN:1 = 11.54"),
+            "");
+  EXPECT_EQ(shop().play("open POS\ngo QS:1\nenter 5 | RAKE\ngo TX:1\nenter N\n" + put_right +
+                        "expect TX:1 = N\nexpect TEN:1 = 100.00\nopen NV\nenter BAKER | | 5 | RAKE\ngo TX:1\n"
+                        "enter N\n" +
+                        put_right + "expect TX:1 = N\nexpect GT = 100.00"),
             "");
 }
 
