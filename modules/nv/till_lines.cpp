@@ -145,6 +145,7 @@ bool may_override(const nv_block& m, field f, int line) {
 }
 
 void discount_all_lines(nv_block& m) {
+  m.typed_over = {};  // it was charged with another discount
   for (int line = last_line(m); line > 0; --line) discount_line(m, line);
 }
 
@@ -227,13 +228,14 @@ void share_typed_amount(const nv_block& m, int line, amount before) {
 }
 
 bool charge_at_till_as_before(nv_block& m, mlDMA former, int line) {
-  const amount typed = std::exchange(m.typed_over.total, 0);  // any other follows from price and discount
+  const amount charged = std::exchange(m.typed_over.total, 0);  // it isn't the price alone that gives it
   const bool is_back = charge_as_before(m, former, line);
-  m.typed_over.total = typed;
+  m.typed_over.total = charged;
   if (!is_back) return false;
-  if (has_typed_amount(m, line) && ordered_quantity(m, line) == m.typed_over.quantity) {
-    m.at.line_amount.put_amount(typed, line);
+  if (m.at.line_amount.number(line) != charged && ordered_quantity(m, line) == m.typed_over.quantity) {
+    m.at.line_amount.put_amount(charged, line);
     price_from_amount(m, line);
+    m.at.price.put_link(m.typed_over.how, line);
   }
   line_changed(m, line);
   return true;

@@ -46,7 +46,9 @@ static void note_agreed(sale_block& m, int line) {
   const bool is_mistyped = m.typed_over.line == line && m.typed_over.by == item;
   const bool is_stored = m.doc_address && !is_mistyped;
   const mlDMA taxable_how = m.at.taxable.link(line);
-  if (!item || !(how || taxable_how || is_stored) || m.at.price.empty(line) || role_of(m, line) != kit_role::none) return;
+  if (!item || !(how || taxable_how || is_stored) || m.at.price.empty(line) ||
+      role_of(m, line) != kit_role::none)
+    return;
   m.typed_over = {line,
                   item,
                   item,
