@@ -164,14 +164,20 @@ static void forget_shipping(const purchase_block& m) {
   if (is_his(m.at.freight_terms, ap::text::pr)) m.at.freight_terms.put("");
 }
 
-// Lines that were typed before the vendor was put right, and have got their account by themselves.
+// Lines that were typed before the vendor was put right, and have got their account by themselves. They keep
+// the department that the clerk, or the bill's head, has given them.
 static void rebook_lines(const purchase_block& m, composite_account before) {
   composite_account now = usual_purchases(m);
   if (now == before) return;
   for (composite_account* a : {&before, &now})
     if (!a->job) a->job = opening_job();
-  for (int line = last_line(m); line; --line)
-    if (!m.at.item.link(line) && m.at.account.account(line) == before) m.at.account.put_account(now, line);
+  for (int line = last_line(m); line; --line) {
+    composite_account a = m.at.account.account(line);
+    if (m.at.item.link(line) || a.account != before.account) continue;
+    for (int n = 0; n < a.parts; ++n)
+      if (a[n] == before[n]) a[n] = now[n];
+    m.at.account.put_account(a, line);
+  }
 }
 
 // An order is placed with vendors alone. An invoice from anybody else is paid at once.

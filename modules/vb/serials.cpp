@@ -1,6 +1,8 @@
 // The popup "vb serial", in which numbers and ranges of them are typed, and the lines that they become.
 #include "serials.h"
 
+#include <cstring>
+
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "keyin/keyin.h"
@@ -25,7 +27,10 @@ namespace {
 
 constexpr struct {
   const char *button, *words;  // the words tell filing what to make of a number that is on no file
-} kinds[] = {{"SER", ", S/N: "}, {"LOT", ", Lot: "}, {"LOC", ", Loc: "}};
+  std::int64_t flag;
+} kinds[] = {{"SER", ", S/N: ", inventoryaux::flags::serial},
+             {"LOT", ", Lot: ", inventoryaux::flags::lot},
+             {"LOC", ", Loc: ", inventoryaux::flags::location}};
 constexpr int serial = 0;
 
 // Numbers ---------------------------------------------------------------------------------------------------
@@ -55,18 +60,20 @@ bool each_number(const std::string& entry, const std::function<bool(const std::s
 
 // Lines -----------------------------------------------------------------------------------------------------
 
-mlDMA mark_of_item(const std::string& number, mlDMA item) {
+// A lot may be called as the place where the item lies, too.
+mlDMA mark_of_item(const std::string& number, mlDMA item, int kind) {
   for (key_run run(T_AUX, inventoryaux::index::number, number); const mlDMA at = run.next();)
     if (const record_ptr r = get::read(T_AUX, at);
-        is_numbered(r.get(), number) && occ_locate_value(r.get(), inventoryaux::value::items, item))
+        fixed_int(r.get(), inventoryaux::fixed::flags) & kinds[kind].flag && is_numbered(r.get(), number) &&
+        occ_locate_value(r.get(), inventoryaux::value::items, item))
       return at;
   return 0;
 }
 
-bool stands_on_a_line(const vb_block& m, mlDMA item, const std::string& number) {
+bool stands_on_another(const vb_block& m, int own, mlDMA item, const std::string& number) {
   for (int line = last_line(m); line > 0; --line) {
     const std::string text = m.at.item.text(line);
-    if (m.at.item.link(line) == item && text.find('.') != text.npos &&
+    if (line != own && m.at.item.link(line) == item && text.find('.') != text.npos &&
         !text_compare_nocase(text.substr(text.find('.') + 1).c_str(), number.c_str()))
       return true;
   }
@@ -77,6 +84,15 @@ struct marked_line {
   mlDMA item;
   std::string code, description;
 };
+
+// A number that was typed wrong, and gets replaced, isn't told any more.
+std::string description_without_mark(const vb_block& m, int line) {
+  const std::string text = m.at.description.text(line), number = get::behind(m.at.item.text(line), '.');
+  for (const char* words : {kinds[0].words, kinds[1].words, kinds[2].words, ", "})
+    if (!number.empty() && text.ends_with(words + number))
+      return text.substr(0, text.size() - number.size() - std::strlen(words));
+  return text;
+}
 
 void put_price(const vb_block& m, amount price, int line) {
   if (m.at.price.number(line) == price) return;
@@ -90,7 +106,7 @@ void put_mark(const vb_block& m, const mark_sheet& sheet, const marked_line& of,
   for (const field column : {m.at.ordered, m.own.received}) column.put(sheet.goes_back ? "-1" : "1", line);
   m.at.item.put_linked(of.code + '.' + number, of.item, line);
   for (int n = 0; n < 3; ++n)
-    m.at.item.behind(n + 1).put_link(n == sheet.kind ? mark_of_item(number, of.item) : 0, line);
+    m.at.item.behind(n + 1).put_link(n == sheet.kind ? mark_of_item(number, of.item, n) : 0, line);
   m.at.description.put(of.description + kinds[sheet.kind].words + number, line);
   put_money_or_none(m, m.at.price, sheet.price, line);
   clear_money(m, m.at.amount, line);
@@ -100,7 +116,7 @@ void put_mark(const vb_block& m, const mark_sheet& sheet, const marked_line& of,
 // False: a serial number is one piece. This one is here already, or isn't here to go back.
 bool may_move(const mark_sheet& sheet, mlDMA item, const std::string& number) {
   if (sheet.kind != serial) return true;
-  const record_ptr known = get::read(T_AUX, mark_of_item(number, item));
+  const record_ptr known = get::read(T_AUX, mark_of_item(number, item, serial));
   const bool is_here = known && fixed_int(known.get(), inventoryaux::fixed::quantity) > 0;
   if (is_here == sheet.goes_back) return true;
   const char* why = is_here ? " already has a quantity" : " has no quantity";
@@ -147,10 +163,7 @@ int chosen_kind() {
 static mlDMA serial_on(const vb_block& m, int line) {
   if (const mlDMA linked = marks_of(m, line).serial) return linked;
   const std::string number = get::before(get::behind(m.at.item.text(line), '.'), '.');
-  const mlDMA mark = number.empty() ? 0 : mark_of_item(number, m.at.item.link(line));
-  return fixed_int(get::read(T_AUX, mark).get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial
-             ? mark
-             : 0;
+  return number.empty() ? 0 : mark_of_item(number, m.at.item.link(line), serial);
 }
 
 static bool refuse_serial(const vb_block& m, const record_buffer* serial, int line) {
@@ -192,7 +205,7 @@ bool is_numbered(const record_buffer* mark, const std::string& number) {
 int enter_marks(vb_block& m, int line) {
   if (current_pws()->has(flag::driven)) return line;
   const marked_line of{m.at.item.link(line), get::before(m.at.item.text(line), '.'),
-                       m.at.description.text(line)};
+                       description_without_mark(m, line)};
   const amount all = std::abs(line_quantity(m, line)), wanted = all / quantity_one;
   mark_sheet sheet{of.code + " - " + of.description, quantity_text(line_quantity(m, line))};
   sheet.price = m.at.price.number(line);
@@ -210,7 +223,8 @@ int enter_marks(vb_block& m, int line) {
   int placed = 0;
   const auto place = [&](const std::string& number) {
     if (placed >= wanted) return false;
-    if (number.empty() || !may_move(sheet, of.item, number) || stands_on_a_line(m, of.item, number))
+    if (number.empty() || !may_move(sheet, of.item, number) ||
+        stands_on_another(m, placed ? 0 : line, of.item, number))
       return true;
     if (placed++) {
       copy_line(m, line++);

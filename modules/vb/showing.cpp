@@ -43,7 +43,8 @@ void show_lines(const vb_block& m) {
 void show_department(const vb_block& m) {
   show_centres(m, m.own.centres, vb::value::centres);
   const int owed = posting(m.working_record, vb::text::account_posting);
-  if (!owed || occ_count_values(m.working_record, vb::value::centres)) return;
+  const bool keeps_it = !text_in(m.working_record, vb::text::arrived).empty();
+  if (!owed || keeps_it || occ_count_values(m.working_record, vb::value::centres)) return;
   composite_account a = posted_account(m, owed);
   a.account = 0;
   take_centres(m.own.centres, a);

@@ -627,6 +627,22 @@ TEST_F(purchase, brings_several_items_to_one_place) {
   EXPECT_EQ(stock(), (figures{{"FEED", 1'0000}}));
 }
 
+// Else the stock had -4 and twice 4 bags of it, and their cost went to the cost of sales.
+TEST_F(purchase, of_a_place_that_turns_out_to_be_a_lot_is_taken_back_whole) {
+  const auto named = [](const std::string& kind) {
+    return "go IN:1\npress F5\nclick " + kind + "\ngo NUM:1\nenter B3\npress F10\n" +
+           told("Carefully check") + "go QO:1\nenter 4\n";
+  };
+  const amount before = worth("FEED");
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-1 | 4 | FEED\n" + named("LOC") + filed + "press F2\n" +
+                   named("LOT") + "expect DS:1 = All-stock feed, 50 lb, Lot: B3\n" + filed + "press F2\n" +
+                   undone("V") + "expect @ = Add:\npress F2\n" + undone("U") + "expect @ = Add:\n"),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1210", 40'00}, {"2010", -40'00}}));
+  EXPECT_EQ(worth("FEED") - before, 40'00);
+}
+
 TEST_F(purchase, sends_back_the_pieces_whose_serial_numbers_are_typed) {
   const std::string mowers = " | MOWER\nexpect screen VB SERIAL\n",
                     price = "press F10\ngo UP:1\nenter 290.00\n";
@@ -688,8 +704,17 @@ TEST_F(purchase, goes_to_another_department_with_its_accounts) {
       "");
   record_ptr older = lock_of(db, T_VB, head_of(read_bill("6002").get())->address);
   occ_put_value(older.get(), vb::value::centres, 0, 0);
+  occ_put_text(older.get(), vb::text::arrived, 0, "");
   rcwrtd(db, older);
   EXPECT_EQ(company.play("open VB\npress F2\nexpect PC = .10\n"), "");
+}
+
+TEST_F(purchase, that_one_department_owes_is_still_booked_to_none_when_it_comes_back) {
+  EXPECT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-4\ngo DS:1\nenter Paint | 60.00\ngo TN\nenter 2010.20\n" +
+                   filed + "press F2\n" + undone("V") + "expect @ = Add:\npress F2\n" + undone("U") +
+                   "expect @ = Add:\npress F2\nexpect PC empty\nexpect AC:1 = 5040\nexpect TN = 2010.20\n"),
+      "");
 }
 
 // Else the account of the stock and what lies there would part ways, and nobody would know where.
@@ -807,13 +832,14 @@ TEST_F(purchase, is_due_by_its_terms_unless_the_clerk_has_typed_another_day) {
 }
 
 TEST_F(purchase, is_booked_to_the_accounts_of_its_vendor_also_when_he_is_put_right_last) {
-  ASSERT_EQ(
-      company.play("open VB\nenter PRAIRIE | P-1\ngo DS:1\nenter Twine | 30.00\ngo DS:2\nenter Rent | 7.00\n"
-                   "go AC:2\nenter 5200\ngo NM\nenter TRICOUNTY\nexpect AC:1 = 5020\nexpect AC:2 = 5200\n" +
-                   filed),
-      "");
+  ASSERT_EQ(company.play(
+                "open VB\nenter PRAIRIE | P-1\ngo DS:1\nenter Twine | 30.00\ngo DS:2\nenter Rent | 7.00\n"
+                "go AC:2\nenter 5200\nclick Details\ngo PC\nenter .10\nclick Goods\ngo NM\nenter TRICOUNTY\n"
+                "expect AC:1 = 5020\nexpect AC:2 = 5200\n" +
+                filed),
+            "");
   EXPECT_EQ(accounts(), (figures{{"2010", -37'00}, {"5020", 30'00}, {"5200", 7'00}}));
-  ASSERT_EQ(company.play("open VB\npress F2\ngo NM\nenter IRONWOOD\n" + filed), "");
+  ASSERT_EQ(company.play("open VB\npress F2\ngo NM\nenter IRONWOOD\nexpect AC:1 = 5040.10\n" + filed), "");
   EXPECT_EQ(accounts(), (figures{{"2010", -37'00}, {"5040", 30'00}, {"5200", 7'00}}));
 }
 
