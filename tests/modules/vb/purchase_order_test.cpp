@@ -126,11 +126,15 @@ TEST_F(purchase_order, comes_to_the_amount_that_was_typed) {
 }
 
 // A hose usually costs 24.00.
-TEST_F(purchase_order, costs_what_was_agreed_when_a_mistyped_item_is_put_right) {
-  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 7 | HOSE\ngo UC:1\nenter 9.33\n" + filed +
-                         "press F2\ngo IN:1\nenter RAKE\nexpect UC:1 = 12.0000\ngo IN:1\nenter HOSE\n"
-                         "expect UC:1 = 9.3300\nexpect XC:1 = 65.31\n"),
-            "");
+TEST_F(purchase_order, costs_what_was_agreed_when_mistyped_items_are_put_right) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter IRONWOOD | 7 | HOSE\ngo UC:1\nenter 9.33\ngo QO:2\nenter 3 | SHOVEL\n"
+                   "go UC:2\nenter 5.55\n" +
+                   filed +
+                   "press F2\ngo IN:1\nenter RAKE\nexpect UC:1 = 12.0000\ngo IN:2\nenter RAKE\n"
+                   "go IN:1\nenter HOSE\ngo IN:2\nenter SHOVEL\n"
+                   "expect UC:1 = 9.3300\nexpect XC:1 = 65.31\nexpect UC:2 = 5.5500\n"),
+      "");
 }
 
 // Two clerks have unpacked the same boxes.
