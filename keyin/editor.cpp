@@ -351,8 +351,10 @@ static void note_comma(editing& e, int event, int key) {
     digits = parts_thousands(e.block) ? 1 : 5;
   else if (key == '.' && event == outcome::refused && whole)
     digits = 4;
-  else if (event == field_event::changed)
-    digits = 0;
+  else if (event == field_event::changed)  // 12,5 corrected to 12,60 is no 1,260
+    digits = key == key::backspace && digits && !whole && *e.in.text ? digits - 1 : 0;
+  else if (event == field_event::caret_moved && parts_thousands(e.block))
+    digits = 0;  // what comes now stands elsewhere
   else if (digits && digits < 9 && event == outcome::typed)
     ++digits;
 }

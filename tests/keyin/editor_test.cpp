@@ -273,6 +273,9 @@ TEST(editor, refuses_a_comma_before_decimals) {
                {"1,234,567.89", false},
                {"1,234", false},
                {"12,.5", false},
+               {"12,5<bs>50"},
+               {"1,234<bs>5", false},
+               {"1,234<home>5", false},
                {"12,5<bs>.5", false}};
   for (const auto& c : cases)
     for (const char* picture : {">###,###,###.##", "~"}) {
@@ -291,8 +294,12 @@ TEST(editor, refuses_a_comma_before_decimals) {
 }
 
 TEST(editor, refuses_decimals_where_only_digits_go) {
-  for (const auto& [keys, refused] :
-       {std::pair{"1.5", true}, {"12.0", true}, {"12.", false}, {"1:30", false}, {"1.5<ctrl+del>", false}}) {
+  for (const auto& [keys, refused] : {std::pair{"1.5", true},
+                                      {"12.0", true},
+                                      {"12.", false},
+                                      {"12.<bs>", false},
+                                      {"1:30", false},
+                                      {"1.5<ctrl+del>", false}}) {
     field f("~", "100", field_flag::select_on_entry);
     f.in.allowed_chars = "0123456789";
     messages = 0;
