@@ -56,10 +56,9 @@ char with_capitals(const editing& e, char c) {
 // Dates, times and accounts --------------------------------------------------------------------------------
 
 // Whoever types 1/2/26 doesn't mean the 26th of December: a stroke closes the month or the day.
-bool closes_part_of_date(const editing& e, char c) {
+bool closes_part_of_date(const editing& e) {
   const int length = e.length();
-  return std::strchr("/-.", c) && length && length <= 4 && e.caret() == length &&
-         std::all_of(e.in.text, e.in.text + length, is_digit);
+  return length && length <= 4 && e.caret() == length && std::all_of(e.in.text, e.in.text + length, is_digit);
 }
 
 int close_part_of_date(editing& e) {
@@ -201,7 +200,8 @@ static int type_into(editing& e, char c) {
     }
     return put_character(e, c);
   }
-  if (in.field_flags & field_flag::date && closes_part_of_date(e, c)) return close_part_of_date(e);
+  if (in.field_flags & field_flag::date && std::strchr("/-.", c))
+    return closes_part_of_date(e) ? close_part_of_date(e) : outcome::refused;
   if (in.field_flags2 & field_flag2::time) {
     const char half = c == '+' || c == '-' ? 'P' : upper_case[c];  // the number pad has no letters
     if (half == 'A' || half == 'P') return type_half_of_day(e, half);
