@@ -339,10 +339,12 @@ static bool takes_whole_figure(const editing& e) {
   return e.picture.free_text && allowed && *allowed && !allowed[std::strspn(allowed, "0123456789")];
 }
 
-static void note_comma(editing& e, int event, int key) {
+static void note_comma(editing& e, int event, int key, bool had_selection) {
   std::uint8_t& digits = e.block.behind_comma;
   const bool is_change = event == outcome::typed || event == field_event::changed;
-  if (is_change && std::exchange(e.block.refused_before, false)) digits = 0;  // the user has put it right
+  // The user has put it right. A comma before the first digit belongs to what replaces the selection.
+  if ((is_change || key == ',') && std::exchange(e.block.refused_before, false)) digits = 0;
+  if (is_change && had_selection && digits > 1) digits = 0;
   const bool number = is_number(e.in, e.picture), from_right = global.implied_decimals && number;
   if (e.behind_point || std::strchr(e.in.text, '.') || from_right) return;
   const bool whole = takes_whole_figure(e);
@@ -373,8 +375,10 @@ static int take_keys(editing& e) {
     }
     const int key = next_key(e);
     if (e.block.by_mouse) return mouse_event(e, key);
+    text_range selection;
+    const bool had_selection = selected_range(e.task, &selection);
     const int event = event_of_key(e, key);
-    note_comma(e, event, key);
+    note_comma(e, event, key, had_selection);
     switch (event) {
       case outcome::done: continue;
       case outcome::refused:

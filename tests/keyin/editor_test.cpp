@@ -274,6 +274,8 @@ TEST(editor, refuses_a_comma_before_decimals) {
                {"1,234", false},
                {"12,.5", false},
                {"12,5<bs>50"},
+               {"12,5<ctrl+a>1250", false},
+               {",50"},
                {"1,234<bs>5", false},
                {"1,234<home>5", false},
                {"12,5<bs>.5", false}};
