@@ -233,6 +233,14 @@ bool keeps_unit_cost(const jn_block& b, field typed, int line) {
          quantity_of(current_pws()->before_text) > 0;
 }
 
+// Goods that go out have another value than that of the stock. Whether somebody has typed it is sure only on
+// a new entry: since a stored one was filed, the stock may have changed.
+bool has_typed_value(const jn_block& b, int line) {
+  const amount value = debit_of(b.at, line);
+  return !b.doc_address && b.at.item.link(line) && quantity_of(b.at, line) < 0 && value &&
+         value != value_on(b, line);
+}
+
 // Lines below that take the same goods out of the stock, at the value that was proposed for them: none has
 // been typed.
 std::vector<int> proposed_below(const jn_block& b, int line) {
@@ -245,14 +253,15 @@ std::vector<int> proposed_below(const jn_block& b, int line) {
 }
 
 // False: it was refused.
-bool take_quantity(const jn_block& b, field typed, int line) {
+bool take_quantity(const jn_block& b, field typed, bool has_own_value, int line) {
   if (is_for_jobs(b) && typed.quantity(line) < 0) {
     show_alert(alert::plain, "Quantity can't be negative");
     typed.go(line);
     return false;
   }
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
-  if (keeps_unit_cost(b, typed, line))
+  const bool goes_out = typed == b.at.quantity_out && typed.quantity(line) > 0;
+  if (keeps_unit_cost(b, typed, line) || (has_own_value && goes_out))
     follow_price(b, line);
   else
     value_goods(b, line);
@@ -269,10 +278,11 @@ bool take_figure(const jn_block& b, field typed, int line) {
     const mlDMA item = at.item.link(line);
     const std::string now = typed.text(line);
     typed.put(current_pws()->before_text, line);
+    const bool has_own_value = has_typed_value(b, line);
     std::vector<int> below = proposed_below(b, line);
     const std::map<int, amount> costs = proposed_unit_costs(b, item);
     typed.put(now, line);
-    if (!take_quantity(b, typed, line)) return false;
+    if (!take_quantity(b, typed, has_own_value, line)) return false;
     if (!item) return true;
     for (; !below.empty(); below.pop_back()) {
       put_debit(b, value_on(b, below.back()), below.back());

@@ -315,7 +315,8 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
                 "click Billing\ngo JAM:1\nenter 150\nclick Entry\ngo QO:1\nenter 3\nexpect JAM:1 = 150.00\n"
                 "go IN:1\nenter RAKE\nexpect JAM:1 = 55.50\ngo IN:1\nenter VS101\nexpect JAM:1 = 150.00\n"
                 "click Billing\ngo JAM:1\nenter 99.99\n" +
-                told("Bill 99.99 instead", "Y") + "expect JAM:1 = 99.99\n"),
+                told("Bill 99.99 instead", "Y") + "expect JAM:1 = 99.99\nclick Entry\ngo QO:2\n" +
+                "enter 2 | RAKE\ngo UP:2\nenter 11.73\ngo QO:2\nenter 3\nexpect CR:2 = 35.19\n"),
             "");
 }
 
