@@ -134,22 +134,27 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
 }
 
-void cost_line(const wg_block& b, const worker& who, int line, bool is_charge_typed) {
+static bool is_charge_typed(const wg_block& b, int line) {
+  return b.at.charge.number(line) && !b.at.charge_typed.empty(line);
+}
+
+void cost_line(const wg_block& b, const worker& who, int line) {
   cost_pay(b, who, line);
-  if (is_charge_typed) return;
+  if (is_charge_typed(b, line)) return;
   if (const amount price = charge_of(b, who, line, kind_of(b.at, line)))
     b.at.charge.put_amount(scaled_product(price, b.at.hours.number(line), hour), line);
 }
 
 bool has_agreed_charge(const wg_block& b, const worker& who, int line) {
   return b.at.charge.number(line) && !is_split_off(b.at, line) &&
-         !charge_of(b, who, line, kind_of(b.at, line));
+         (is_charge_typed(b, line) || !charge_of(b, who, line, kind_of(b.at, line)));
 }
 
-bool has_typed_charge(const wg_block& b, const worker& who, int line, amount hours) {
+bool has_other_charge(const wg_block& b, const worker& who, int line) {
   constexpr amount lost_by_sharing = 1;  // a cent may have gone to the overtime that was split off
-  const amount price = charge_of(b, who, line, kind_of(b.at, line)), charge = b.at.charge.number(line);
-  return charge && std::abs(charge - scaled_product(price, hours, hour)) > lost_by_sharing;
+  const amount price = charge_of(b, who, line, kind_of(b.at, line));
+  return std::abs(b.at.charge.number(line) - scaled_product(price, b.at.hours.number(line), hour)) >
+         lost_by_sharing;
 }
 
 void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
@@ -161,7 +166,7 @@ void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t b
 }
 
 void drop_charge(const wg_block& b, const worker& who, int line) {
-  if (charge_of(b, who, line, kind_of(b.at, line))) b.at.charge.put("", line);
+  if (!is_charge_typed(b, line) && charge_of(b, who, line, kind_of(b.at, line))) b.at.charge.put("", line);
 }
 
 void put_totals(const wg_block& b) {

@@ -26,15 +26,9 @@ void refuse_field(field at, int line, const char* why) {
   stop_funcs();
 }
 
-// A stored charge that differs from its hours may also have been made by another price, which has changed
-// since: it follows them.
-bool is_charge_typed_now(const wg_block& b, const worker& who, int line, amount hours) {
-  return !b.doc_address && has_typed_charge(b, who, line, hours);
-}
-
 // What follows from a line's hours, rate, kind or category.
-void follow(const wg_block& b, const worker& who, int line, bool is_charge_typed) {
-  cost_line(b, who, line, is_charge_typed);
+void follow(const wg_block& b, const worker& who, int line) {
+  cost_line(b, who, line);
   put_totals(b);
 }
 
@@ -252,8 +246,7 @@ own_pay own_pay_of(const wg_block& b, const worker& who, int line) {
 // account, a category or a charge that was typed stays.
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
-  const bool is_charge_typed = has_typed_charge(b, before, line, at.hours.number(line));
-  if (!is_charge_typed) drop_charge(b, before, line);
+  drop_charge(b, before, line);
   const std::uint32_t kind = kind_of(at, line);
   const own_pay had = own_pay_of(b, before, line);
   const bool is_by_hour = before.salary && !now.salary;  // so is the rate that was typed over a salary
@@ -285,7 +278,7 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
     drop_category(b, was, line);
     put_category(b, is, line);
   }
-  cost_line(b, now, line, is_charge_typed);
+  cost_line(b, now, line);
 }
 
 // What he earns, and what he did when the stored ticket was filed: he may have got a raise since.
@@ -510,8 +503,6 @@ int time_field() {
   if (taken == times::refused) return 0;
   if (b.at.hours.empty(line) && !edited) return 0;
   const worker who(b);
-  const bool has_same_hours = b.at.hours.number(line) == before && overtime_of(b.at, line).empty(),
-             is_charge_typed = before && (has_same_hours || is_charge_typed_now(b, who, line, before));
   if (is_no_day(b, line) && !(in_hours && are_pieces(b, who, line))) {
     refuse_field(b.at.hours, line, "A day has 24 hours");
     return 0;
@@ -534,7 +525,7 @@ int time_field() {
     line = refill(b, who, line, b.at.date.text(line), lost);
     current_pws()->curline = line;
   }
-  if (edited || !had_rate) follow(b, who, line, is_charge_typed);  // else what was typed for its job stays
+  if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
   const bool is_asked = in_hours || taken == times::corrected;
   const std::string mark = b.at.split_off.text(line);
   if (mark.empty() || mark == "?") b.at.split_off.put(is_asked ? "" : "?", line);
@@ -572,7 +563,6 @@ int category_field() {
   if (!was_edited() && !listed) return 0;
   const mlDMA before = at.link(line);
   const worker who(b);
-  const bool is_charge_typed = is_charge_typed_now(b, who, line, b.at.hours.number(line));
   std::vector<int> alike;  // its overtime is the same work
   for (const int below : overtime_of(b.at, line))
     if (at.link(below) == before) alike.push_back(below);
@@ -594,7 +584,7 @@ int category_field() {
   }
   const std::string typed = at.text(line);
   if (before != item) {
-    if (!is_charge_typed) drop_charge(b, who, line);
+    drop_charge(b, who, line);
     drop_category(b, before, line);
   }
   at.put_linked(typed, item, line);
@@ -607,14 +597,13 @@ int category_field() {
     put_rate(b, line, base_rate(b, who, line, 0));
   for (const int below : alike) {
     if (before == item) break;
-    const bool is_its_typed = is_charge_typed_now(b, who, below, b.at.hours.number(below));
-    if (!is_its_typed) drop_charge(b, who, below);
+    drop_charge(b, who, below);
     drop_category(b, before, below);
     at.put_linked(typed, item, below);
     if (item) put_category(b, item, below);
-    cost_line(b, who, below, is_its_typed);
+    cost_line(b, who, below);
   }
-  follow(b, who, line, is_charge_typed || before == item);
+  follow(b, who, line);
   return 0;
 }
 
@@ -781,9 +770,11 @@ int line_deleted() {
 
 int did_it_change() {
   wg_block& b = ticket_screen();
-  if (b.screen && document_edited(b) && is_in_lines(b.at.date) &&
-      current_pws()->reqevent == field_event::copy_line)
-    b.copied_line = current_line();
+  if (!b.screen || !document_edited(b) || !is_in_lines(b.at.date)) return 0;
+  const int line = current_line();
+  if (current_pws()->reqevent == field_event::copy_line) b.copied_line = line;
+  if (b.at.charge.is_current() && was_edited())
+    b.at.charge_typed.put(b.at.charge.number(line) ? "X" : "", line);
   return 0;
 }
 
@@ -792,7 +783,7 @@ int total_field() {
   if (!b.screen) return 0;
   put_totals(b);
   const int copied = std::exchange(b.copied_line, 0);
-  if (!copied || !has_typed_charge(b, worker(b), copied, b.at.hours.number(copied))) return 0;
+  if (!copied || !has_other_charge(b, worker(b), copied)) return 0;
   redisplay();
   ask_for_price_of_copy({b.at.charge, {}}, copied + 1);
   return 0;

@@ -3,7 +3,7 @@
 //
 // A line costs its job what it pays, and the burden of its hours; the books get that as payroll/labour.h
 // tells. The cost follows the line's hours, rate, kind and category, the charge its hours and category. Both
-// can be typed over.
+// can be typed over; a charge that was typed stays.
 #pragma once
 #include "bookkit/bookkit.h"
 #include "modules/document/document.h"
@@ -21,6 +21,7 @@ struct ticket_fields {
   // what was typed as overtime; "?": new times, whose overtime nobody has been offered.
   field split_off;
   field category, work_code, cost, charge, cost_account, sales_account;  // what jobs are charged
+  field charge_typed;          // not empty: the charge was, and doesn't follow from the hours
   field billed, billed_hours;  // not empty: the line was billed, or is a part of one that was
 };
 
@@ -89,11 +90,11 @@ amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
-void cost_line(const wg_block&, const worker&, int line, bool is_charge_typed = false);  // then it stays
-// Where hours have no price, what was typed for them stays, however many they are.
+void cost_line(const wg_block&, const worker&, int line);
+// What was typed stays, however many hours there are; so does all that is charged for hours without a price.
 bool has_agreed_charge(const wg_block&, const worker&, int line);
 // Another amount than its hours come to.
-bool has_typed_charge(const wg_block&, const worker&, int line, amount hours);  // for so many
+bool has_other_charge(const wg_block&, const worker&, int line);
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
 // Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.

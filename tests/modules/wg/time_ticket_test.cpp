@@ -909,7 +909,8 @@ TEST_F(time_ticket, keeps_a_typed_rate_and_charge_when_it_was_begun_under_a_wron
                          "go UN:1\nenter 8\ngo RT:1\nenter 10.58\nclick Jobs\ngo CA:1\nenter REPAIR\n" +
                          "go JAM:1\nenter 174.14\ngo NM\nenter GUS\nexpect TW = 84.64\n" +
                          "expect JAM:1 = 174.14\nclick Hours\ngo UN:1\nenter 7\nexpect JAM:1 = 174.14\n" +
-                         "click Jobs\ngo CA:1\nenter REPAIR\nexpect JAM:1 = 174.14\n"),
+                         "click Jobs\ngo CA:1\nenter REPAIR\nexpect JAM:1 = 174.14\n" + kept + newest +
+                         "go UN:1\nenter 6\nexpect JAM:1 = 174.14\n"),
             "");
 }
 
