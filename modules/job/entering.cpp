@@ -44,13 +44,38 @@ void own_number_typed(job_block& b, const std::string& typed) {
   number_entered(b);
 }
 
+// What the customer pays on his invoices, in cents.
+amount usual_price(const job_block& b, const record_buffer* item, mlDMA owner, amount quantity) {
+  constexpr amount per_cent = quantity_one / money_one;
+  return rounded_quotient(job_price(b, item, owner, quantity), per_cent);
+}
+
+// A price of the estimate that nobody has typed is that of the customer and the quantity.
+void renew_price(const job_block& b, mlDMA owner_before, amount quantity_before, int line) {
+  const record_ptr item = read_of(b.database, T_ITEM, b.at.item.link(line));
+  const field price = b.at.unit_price;
+  if (item && price.number(line) == usual_price(b, item.get(), owner_before, quantity_before))
+    price.put_amount(
+        usual_price(b, item.get(), b.at.owner.link(), b.at.quantity.quantity(line, quantity_one)), line);
+}
+
+// A filed job keeps its prices.
+void owner_changed(const job_block& b, mlDMA before) {
+  if (b.doc_address || b.at.owner.link() == before) return;
+  for (int line = b.at.item.lines(); line; --line)
+    renew_price(b, before, b.at.quantity.quantity(line, quantity_one), line);
+  add_up_estimate(b);
+}
+
 void put_found(job_block& b, const record_buffer* master) {
   put_master(b, master);
   if (const mlDMA owner = occ_value(master, job::value::owner, 1)) {
-    const bool is_another = b.at.owner.link() != owner;
+    const mlDMA before = b.at.owner.link();
+    const bool is_another = before != owner;
     put_name(b.at.owner, owner);
     b.at.owner.behind(1).put(text_in(read_of(b.database, T_NAME, owner).get(), name::text::name));
     if (is_another) b.at.terms.put(terms_of_owner(b.database, owner));
+    owner_changed(b, before);
   }
 }
 
@@ -125,10 +150,8 @@ bool takes_owner(const job_block& b, const record_buffer* who) {
 void describe_item(job_block& b, const record_buffer* item, bool replaces_another, int line) {
   b.at.line_text.put(text_in(item, inventory::text::description), line);
   if (!replaces_another && !b.at.unit_price.empty(line)) return;
-  constexpr amount per_cent = quantity_one / money_one;
-  const amount quantity = b.at.quantity.empty(line) ? quantity_one : b.at.quantity.quantity(line);
-  b.at.unit_price.put_amount(rounded_quotient(job_price(b, item, b.at.owner.link(), quantity), per_cent),
-                             line);
+  const amount quantity = b.at.quantity.quantity(line, quantity_one);
+  b.at.unit_price.put_amount(usual_price(b, item, b.at.owner.link(), quantity), line);
 }
 
 }
@@ -188,6 +211,7 @@ int name_field() {
   job_block& b = job_screen();
   const field at{current_pws()->curprompt};
   const bool is_owner = at == b.at.owner;
+  const mlDMA before = at.link();
   if (!may_edit(b) || !look_up_name(b, name_kind::any)) return 0;
   b.name_refused = {};
   const record_ptr who = read_of(b.database, T_NAME, at.link());
@@ -197,6 +221,7 @@ int name_field() {
     refuse(b.name_refused, at);
   }
   if (at != b.at.ship_to) at.behind(1).put(refused ? "" : text_in(who.get(), name::text::name));
+  if (is_owner) owner_changed(b, before);
   return 0;
 }
 
@@ -231,7 +256,12 @@ int amount_field() {
   }
   if (!was_edited() || !may_edit(b)) return 0;
   const field at{current_pws()->curprompt};
-  if (at == b.at.quantity) tidy_quantity(at, current_line());
+  if (at == b.at.quantity) {
+    const std::string before = current_pws()->before_text;
+    tidy_quantity(at, current_line());
+    renew_price(b, b.at.owner.link(), before.empty() ? quantity_one : quantity_of(before.c_str()),
+                current_line());
+  }
   if (at == b.at.quantity || at == b.at.unit_price)
     add_up_estimate(b);
   else
