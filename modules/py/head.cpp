@@ -52,16 +52,34 @@ void list_wage_codes(const py_block& b, const record_buffer* employee) {
   for (const wage_code& code : codes) droplist_add(drop_list::entry, row_of(code).c_str(), b.at.wage_code);
 }
 
+std::uint32_t kind_of(const wage_line& line) { return line.kind & pay_kind::any; }
+
+// What was typed beside the usual lines of the wrong one, but for hours at his own rates: a salary, for
+// instance, pays for work and for sick days.
+std::vector<wage_line> further_lines(std::vector<wage_line> typed, const std::vector<wage_line>& wrong,
+                                     const std::vector<wage_line>& usual) {
+  const auto work = [](const wage_line& line) { return kind_of(line) & ~pay_kind::salary; };
+  const auto take_away = [&](const wage_line& own) {
+    if (const auto at = std::ranges::find(typed, work(own), work); at != typed.end()) typed.erase(at);
+  };
+  std::ranges::for_each(wrong, take_away);
+  for (const wage_line& line : usual)  // now pays what was typed for want of it
+    if (line.pay() && !std::ranges::count(wrong, work(line), work)) take_away(line);
+  std::erase_if(typed, [&](const wage_line& line) {
+    return line.rate && std::ranges::count(wrong, line.rate, &wage_line::rate);
+  });
+  return typed;
+}
+
 // What was typed under a wrong name was meant for the right one: hours and further lines, at his own rates.
-// Who is paid in another way, by salary instead of hours for instance, begins with his usual lines.
+// Who is paid in another way, by salary instead of hours for instance, begins with his usual lines, and the
+// further ones follow.
 void keep_typed_wages(const py_block& b, const record_buffer* employee, const record_buffer* wrong_one,
                       paycheck& check) {
   paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
   begin_paycheck(wrong, b.rules, wrong_one);
   std::vector<wage_line> before = wrong.wages;
   const std::vector<wage_line> usual = check.wages;
-  const auto kind_of = [](const wage_line& line) { return line.kind & pay_kind::any; };
-  if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) return;
   const auto code_of = [](const record_buffer* who) { return text_in(who, emp::text::default_line_code); };
   const auto exempt_as = [](const record_buffer* who) {
     return usual_exemptions(who) << pay_kind::exemptions;
@@ -71,8 +89,21 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
     const bool has_rate = find_wage_code(b.database, who, line.wage_code, code) && code.has_rate;
     return has_rate ? rate_as_shown(b.rules, rate_of_code(b, code, line.kind)) : 0;
   };
+  const auto hand_over = [&](wage_line& line) {
+    if (const amount own = rate_by_code(employee, line); own && line.rate == rate_by_code(wrong_one, line))
+      line.rate = own;
+    if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
+    line.kind = (line.kind & ~exempt_as(wrong_one)) | exempt_as(employee);
+  };
   check.wages = check_on_screen(b).wages;
   std::erase_if(check.wages, &wage_line::deduction);
+  if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) {
+    std::vector<wage_line> further = further_lines(check.wages, before, usual);
+    std::ranges::for_each(further, hand_over);
+    check.wages = usual;
+    std::ranges::move(further, std::back_inserter(check.wages));
+    return;
+  }
   const auto paid_as = [&](const wage_line& line) -> amount {
     const auto paid = std::ranges::find_if(check.wages, [&](const wage_line& l) {
       return kind_of(l) == kind_of(line) && l.wage_code.empty() && l.rate;
@@ -92,10 +123,7 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
     if (same_kind < std::ssize(before) && line.hours == before[same_kind].hours)
       line.hours = usual[same_kind].hours;
     if (same_rate < std::ssize(before)) line.rate = usual[same_rate].rate;
-    if (const amount own = rate_by_code(employee, line); own && line.rate == rate_by_code(wrong_one, line))
-      line.rate = own;
-    if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
-    line.kind = (line.kind & ~exempt_as(wrong_one)) | exempt_as(employee);
+    hand_over(line);
   }
 }
 

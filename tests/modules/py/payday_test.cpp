@@ -796,7 +796,7 @@ expect @ = Add:)")),
   EXPECT_EQ(text_in(employee("DANA").get(), emp::text::deduction_taken, 1), "12250");
 }
 
-// 76 hours, 8 sick ones and a bonus free of taxes. Eli has a salary: he gets that alone.
+// 76 hours, 8 sick ones and a bonus free of taxes. Eli has a salary, which pays for all but the bonus.
 TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) {
   const std::string typed = june +
                             "open PY\nenter MARCO\ngo UN:1\npress Home Delete x9\nenter 76.00\n"
@@ -804,7 +804,7 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
                             "go UN:5\nenter | 100.00 | 7C\nexpect GW = 1,906.00\n"
                             "go NM\npress End Shift+Home\nenter ";
   EXPECT_EQ(company.play(typed + "PETRA\nexpect GW = 1,591.00\nexpect RT:3 = 17.75\nexpect CD:4 = 7C"), "");
-  EXPECT_EQ(company.play(typed + "ELI\nexpect GW = 2,100.00\nexpect UN:2 empty"), "");
+  EXPECT_EQ(company.play(typed + "ELI\nexpect GW = 2,200.00\nexpect RT:2 = 100.00\nexpect RT:3 empty"), "");
   EXPECT_EQ(company.play(june + "open PY\nenter WADE\ngo UN:1\nenter 76.00\nexpect CM:1 = REPAIR\n"
                                 "go NM\npress End Shift+Home\nenter MARCO\nexpect GW = 1,634.00\n"
                                 "expect CM:1 empty"),
