@@ -274,6 +274,23 @@ static int column_of_item(const std::string& words) {
   return found;
 }
 
+// A column that has other data now looks otherwise, and so do its totals.
+static void renew_totals(int line, const std::string& mask_before, const std::string& side_before) {
+  if (mask_before.empty()) return;
+  report_definition d = definition_on_screen();
+  const std::string shape = d.text(mask, line), side = d.text(justify, line);
+  bool any = false;
+  for (subtotal_page& page : d.pages)
+    for (int n = 1; n <= page.lines(item_data); ++n) {
+      if (page.text(item_mask, n) != mask_before || column_of_item(trimmed(page.text(item_data, n))) != line)
+        continue;
+      page.put(item_mask, n, shape);
+      if (page.text(item_justify, n) == side_before) page.put(item_justify, n, side);
+      any = true;
+    }
+  if (any) show_definition(d);
+}
+
 // Two items can't stand at the same place of a line.
 static bool is_taken(int line, const std::string& at) {
   for (int n = 1; n <= occ_count(0, item_data); ++n)
@@ -526,10 +543,14 @@ static void check_data(int prompt, int line) {
   put_screen_text(prompt + 1, line, t.text);
   propose_operator(prompt, line);
   if (words.messages.empty()) {
-    const std::string before = screen_text(column, line).empty() ? "" : screen_text(mask, line);
+    const std::string before = screen_text(column, line).empty() ? "" : screen_text(mask, line),
+                      side_before = screen_text(justify, line);
     propose_place(prompt, line);
     propose_looks(prompt, line, text);
-    if (prompt == data && screen_text(mask, line) != before) make_room(line);
+    if (prompt == data && screen_text(mask, line) != before) {
+      make_room(line);
+      renew_totals(line, before, side_before);
+    }
     if (prompt == data) propose_filter(words.files);
     if (const int value = compared_value(prompt))
       put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));

@@ -534,6 +534,14 @@ enter 2
 go SDATA:1
 enter ALL
 expect SMASK:1 = #,###,###^##
+
+# A total looks like what its column shows now
+click Body
+go BDATA:4
+enter HOURS OF PY
+click Subtotals
+click Previous one
+expect SMASK:1 = ####^##
 click Select
 go FDATA:2
 enter EMPLOYEE OF PY
