@@ -612,6 +612,30 @@ int resolve_index() {
   return 0;
 }
 
+// What shows or reckons with a total follows its new name. A field that is called like it stays.
+static void rename_total(const std::string& from, const std::string& to) {
+  report_definition d = definition_on_screen();
+  data_words words = words_here(state());
+  words.totals = names_of_totals(d);
+  if (!is_program_name(from) || std::ranges::count(words.totals, in_capitals(from))) return;
+  words.totals.push_back(in_capitals(from));
+  bool any = false;
+  const auto follow = [&](report_fields& in, int field) {
+    for (int n = 1; n <= in.lines(field); ++n) {
+      const std::string &text = in.text(field, n), marked = mark_references(words, text);
+      std::string renamed = with_variable(marked, from, to);
+      if (renamed == marked) continue;
+      if (text.find('$') == text.npos) std::erase(renamed, '$');
+      in.put(field, n, renamed);
+      any = true;
+    }
+  };
+  follow(d, data);
+  for (subtotal_page& page : d.pages)
+    for (const int field : {break_data, item_data}) follow(page, field);
+  if (any) show_definition(d);
+}
+
 // Names and freeform code are tried as soon as they are typed.
 int test_compil() {
   const PWS* const task = current_pws();
@@ -623,6 +647,8 @@ int test_compil() {
     tell("A total is called by one word: letters, digits and '_'.");
   else if (is_total && !script_compile(state().database, ("double " + text).c_str(), 3))
     tell("No total can be called " + text + ": the program has another use for this word.");
+  else if (is_total)
+    rename_total(trimmed(task->before_text), text);
   if (prompt == variable_name || prompt == variable_type) {
     const std::string type = screen_text(variable_type, line), names = screen_text(variable_name, line);
     const script_trial told;

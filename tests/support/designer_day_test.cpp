@@ -535,13 +535,16 @@ go SDATA:1
 enter ALL
 expect SMASK:1 = #,###,###^##
 
-# A total looks like what its column shows now
+# A total looks like what its column shows now, and is called as that calls it
 click Body
 go BDATA:4
 enter HOURS OF PY
+go BTOTAL:4
+enter WORKED
 click Subtotals
 click Previous one
 expect SMASK:1 = ####^##
+expect SDATA:1 = WORKED
 click Select
 go FDATA:2
 enter EMPLOYEE OF PY
