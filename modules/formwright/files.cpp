@@ -295,6 +295,16 @@ static void run_report(const std::string& name) {
   start_program();
 }
 
+// A subtotal shows a total whose column has been deleted.
+static std::string missing_total(const report_definition& d, const char* error) {
+  for (std::size_t page = 0; page < d.pages.size(); ++page)
+    for (int n = 1; n <= d.pages[page].lines(item_data); ++n)
+      if (const std::string name = trimmed(d.pages[page].text(item_data, n));
+          is_program_name(name) && std::strstr(error, (" " + name + " isn't declared").c_str()))
+        return "Subtotal " + std::to_string(page + 1) + " shows the total " + name + ", which no column has.";
+  return "";
+}
+
 // Line and cause; the line itself helps who has written it.
 static void tell_fault(const char* error, const std::string& text) {
   const std::vector<std::string> lines = parted(text, '\n');
@@ -394,6 +404,8 @@ int file() {
   zex_free(program);
   if (!faults.empty())
     tell("The report is saved, but it can't run yet:\xFE" + faults.front());
+  else if (const std::string total = program ? "" : missing_total(d, error); !total.empty())
+    tell("The report is saved, but it can't run yet:\xFE" + total);
   else if (!program)
     tell_fault(error, text);
   else
