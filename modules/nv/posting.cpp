@@ -208,6 +208,14 @@ amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amou
   return by_item ? cost_at(m.database, address, arrival) : 0;
 }
 
+// Goods that come back cost what they did on the invoice that is credited: a memo that credits another one
+// than it did brings other costs.
+bool credits_another(const filing& f) {
+  const nv_block& m = invoice_of(f.notes);
+  return f.old_record && has_memo_terms(m) &&
+         m.own.credited.in(f.screen.get()).link() != occ_value(f.old_record.get(), nv::value::credited, 1);
+}
+
 // The same goods come back as before, at standard or average cost: another quantity may have shown what that
 // is today.
 bool returns_at_same_cost(const nv_block& m, const stock_lines& stored, const stock_lines& now,
@@ -223,7 +231,7 @@ bool returns_at_same_cost(const nv_block& m, const stock_lines& stored, const st
 // same goods, both take them anew: the first line has the oldest.
 std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last) {
   std::vector<bool> staying(last + 1);
-  if (!stored_version_stands(f)) return staying;
+  if (!stored_version_stands(f) || credits_another(f)) return staying;
   const stock_lines before(f.old_record.get());
   std::vector<get::removal> taken(last + 1);
   std::set<mlDMA> moving;
@@ -467,7 +475,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
     const bool is_new = stored && !typed_cost && is_new_on(m, *stored, stock, moved.taken, line);
     const amount cost_then = turned || is_new ? cost_of_corrected(m, item, moved.taken, arrival) : 0;
     amount cost = turned || cost_then ? cost_then : costs.number(line);
-    const bool keeps_cost = staying[line] || (stored && stored_version_stands(e.f) &&
+    const bool keeps_cost = staying[line] || (stored && stored_version_stands(e.f) && !credits_another(e.f) &&
                                               returns_at_same_cost(m, *stored, stock, moved.taken, line));
     if (keeps_cost && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
     const bool may_cost = build.costs_without_item || item;

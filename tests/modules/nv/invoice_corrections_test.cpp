@@ -467,6 +467,18 @@ TEST_F(corrections, a_part_of_an_order_costs_what_was_agreed) {
             "");
 }
 
+// The first ten hoses cost 22.00, the others more.
+TEST_F(corrections, a_memo_that_names_another_invoice_brings_goods_back_at_the_cost_there) {
+  EXPECT_EQ(
+      company.play("open NV\nenter BAKER | | 10 | HOSE\n" + filed + "enter BAKER | | 1 | HOSE\n" + filed +
+                   "press F9\nopen ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1002\nclick Sale\n"
+                   "go QO:1\nenter 1 | HOSE\n" +
+                   filed + "go NV\nenter 1003\nclick Details\ngo TO\nenter 1001\n" + filed),
+      "");
+  EXPECT_EQ(accounts()["5040"], 9 * 22'00 + 24'00);
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
   ASSERT_EQ(on_invoice(R"(
     enter BAKER | | 2 | RAKE
