@@ -164,18 +164,19 @@ bool extend_at_contract_cost(const sheet_block& m) {
   return changed;
 }
 
-std::string place_in_contract(const sheet_block& m, int line, mlDMA under) {
+packing place_in_contract(const sheet_block& m, int line, mlDMA under) {
   const record_ptr contract = contract_record(m, under);
   const int n = contract ? occ_locate_value(contract.get(), value::variety, m.to.item.link(line)) : 0;
-  return n ? SeparateHowpak(text_in(contract.get(), text::package, n)).location : "";
+  packing told = SeparateHowpak(n ? text_in(contract.get(), text::package, n) : "");
+  told.package = norm_package(told.package);
+  return told;
 }
 
-// Loads that go where the contract says: they follow when it is another one.
-static std::vector<int> loads_in_contracts_place(const sheet_block& m) {
+// Loads that go where the contract says, or are packed as it says: they follow when it is another one.
+static std::vector<int> loads_as_in_contract(const sheet_block& m, field column, std::string packing::*part) {
   std::vector<int> lines;
   for (int n = m.screen->mode == receiving ? m.to.lines() : 0; n; --n)
-    if (!m.to.location.empty(n) && m.to.location.text(n) == place_in_contract(m, n, m.last_contract))
-      lines.push_back(n);
+    if (column.text(n) == place_in_contract(m, n, m.last_contract).*part) lines.push_back(n);
   return lines;
 }
 
@@ -262,13 +263,19 @@ int contract_field() {
   const record_ptr contract = contract_record(m, found);
   if (contract && continues_receiver(m, contract.get())) return 0;
   if (contract) {
-    const std::vector<int> priced = loads_at_contract_price(m), placed = loads_in_contracts_place(m);
+    const std::vector<int> priced = loads_at_contract_price(m),
+                           placed = loads_as_in_contract(m, m.to.location, &packing::location),
+                           packed = loads_as_in_contract(m, m.to.package, &packing::package);
     const int screenings = screenings_charge(m);
     if (line == 1 && m.last_contract != found && has_growers_of(m, m.last_contract)) forget_growers(m);
     if (line == 1) m.last_contract = found;
     take_contract(m, contract.get(), line);
     price_loads(m, priced);
-    for (const int n : placed) m.to.location.put(place_in_contract(m, n, found), n);
+    for (const int n : placed) m.to.location.put(place_in_contract(m, n, found).location, n);
+    for (const int n : packed)
+      if (const std::string package = place_in_contract(m, n, found).package;
+          !package.empty() && m.to.unit.text(n) == "L")
+        m.to.package.put(package, n);
     move_screenings(m, screenings);
     put_missing_codes(m);
     redisplay();

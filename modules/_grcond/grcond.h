@@ -5,6 +5,7 @@
 // move their lots. Here is what a clerk is offered: quantities, costs, accounts, cleaning charges, contracts,
 // templates.
 #pragma once
+#include "grkit/packages.h"
 #include "modules/document/lines.h"
 #include "modules/sheets/sheets.h"
 
@@ -55,6 +56,7 @@ struct sheet_block : any_sheet {
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
   charged_work charged;
   mlDMA last_contract;           // of line 1 that was named, also when its number has gone since
+  bool place_is_copied;          // of the line that was typed over last: its seed comes out where it lay
   mlDMA begun_like;              // the template that was taken last
   char proposing_types[100];     // of the last process that was named; a slip has proposed nothing
   int copied_charge;             // line of one that is being copied
@@ -215,7 +217,7 @@ std::optional<double> grower_price(const record_buffer* contract, int line, cons
 double exact_contract_cost(int db, mlDMA contract, const sheet_line&);
 // Gives whether any load was worth another sum.
 bool extend_at_contract_cost(const sheet_block&);
-std::string place_in_contract(const sheet_block&, int line, mlDMA contract);  // where the seed shall lie
+packing place_in_contract(const sheet_block&, int line, mlDMA contract);  // how the seed shall lie, and where
 void show_growers(const sheet_block&, const record_buffer* contract);
 void renew_growers(const sheet_block&, mlDMA grower);  // a receiver's own was corrected
 

@@ -119,7 +119,7 @@ void offer_place(const sheet_block& m, const sheet_fields& at, const std::string
   const bool is_load = m.screen->mode == receiving && &at == &m.to;
   if (is_load) put_if_empty(at.location, m.load.place.text(), line);
   offer_package(at.package, at.location, at.goods(line), place, line);
-  if (is_load) put_if_empty(at.location, place_in_contract(m, line, m.at.contract.link()), line);
+  if (is_load) put_if_empty(at.location, place_in_contract(m, line, m.at.contract.link()).location, line);
 }
 
 void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place, int line) {
@@ -547,6 +547,13 @@ void follow_line_command(const sheet_block& m, int line) {
   (deletes ? CreateCoupledLine : DeleteCoupledLine)(list.task, line);
 }
 
+// A new lot lies nowhere yet: it was put where the seed lay that goes into it.
+static bool goes_where_it_lay(const sheet_block& m, int line) {
+  const mlDMA lot = m.to.lot().link(line);
+  return m.screen->mode == processing && lot && main_place_of(lot).empty() &&
+         m.to.location.text(line) == m.from.location.text(line);
+}
+
 // What was left of a component in pounds tells nothing of bags that are typed in its place.
 static bool is_counted(const sheet_block& m, mlDMA variety) {
   return seed_goods(variety, m.database).has_class("NSD");
@@ -574,13 +581,18 @@ int item_field() {
   const std::vector<repeated_cell> loads =
       &at == &m.to ? repeated_below(m, line) : std::vector<repeated_cell>{};
   std::vector<int> heirs = all_heirs(m);
-  if (m.typed_over.note(at.columns(), line) && &at == &m.to && std::ranges::count(heirs, line))
-    m.typed_over.before.price = 0;  // it follows what goes in
+  const std::string location = at.location.text(line);
+  if (m.typed_over.note(at.columns(), line)) {
+    if (&at == &m.to && std::ranges::count(heirs, line))
+      m.typed_over.before.price = 0;  // it follows what goes in
+    m.place_is_copied = &at == &m.from && goes_where_it_lay(m, line);
+  }
+  const bool place_follows = &at == &m.from && m.place_is_copied && m.typed_over.item == at.item &&
+                             m.typed_over.line == line && m.to.location.text(line) == location;
   if (&at == &m.to) std::erase(heirs, line);
   const write_down down = written_down(m, line);
   const bool is_in_packets = &at == &m.from && has_packed_quantity(m, line);
   const packet_lines packets = packets_on(m);
-  const std::string location = at.location.text(line);
   if (!take_goods(m, at, line, &place)) return 0;
   const bool changes_kind = m.screen->mode == composing && &at == &m.from && before &&
                             is_counted(m, before) != is_counted(m, at.item.link(line));
@@ -599,6 +611,7 @@ int item_field() {
   if (&at == &m.to && m.screen->mode != receiving) put_if_empty(at.location, location, line);
   if (&at == &m.from && (is_new || proposed.other_side) && m.screen->mode != composing)
     propose(m, line, proposed.other_side && proposed.came_out);
+  if (place_follows) m.to.location.put(at.location.text(line), line);
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) put_packed_quantity(m, line);
   inherit_anew(m, heirs);
   if (&at == &m.to) {
@@ -685,6 +698,15 @@ static void follow_package(const sheet_block& m, const sheet_fields& at, int lin
   at.extend(line);
 }
 
+// Whether somebody has told how much other seed comes out: it isn't what went in, in any unit.
+static bool is_told_of_other_seed(const sheet_block& m, int line, amount went_in) {
+  const quiet_units quiet;
+  const amount out = m.to.quantity.quantity(line);
+  amount same = went_in;
+  return m.to.item.link(line) != m.from.item.link(line) && out && out != went_in &&
+         !(to_uom(&same, m.from.in_unit(line), m.to.in_unit(line), m.to.goods(line)) && out == same);
+}
+
 // What is moved or bagged comes out as it went in. So does other seed, and what a stored sheet has moved,
 // until somebody has told how much that was.
 static void pass_quantity_on(const sheet_block& m, int line, amount before) {
@@ -692,8 +714,9 @@ static void pass_quantity_on(const sheet_block& m, int line, amount before) {
     return to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line)) ? quantity : 0;
   };
   const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD")),
-             is_untold = before && m.to.quantity.quantity(line) == on_other_side(before);
-  const bool follows = is_same_goods ? is_untold || !m.doc_address : is_untold && has_type(m, "4,A,I");
+             is_untold = before && m.to.quantity.quantity(line) == on_other_side(before),
+             may_follow = !m.doc_address && !is_told_of_other_seed(m, line, before);
+  const bool follows = is_same_goods ? is_untold || may_follow : is_untold && has_type(m, "4,A,I");
   if (!follows) return;
   put_units(m.to.quantity, on_other_side(m.from.quantity.quantity(line)), line);
   m.to.extend(line);

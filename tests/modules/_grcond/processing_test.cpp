@@ -180,16 +180,29 @@ TEST_F(seed_plant, counts_loads_without_their_dirt_on_a_contract_for_clean_seed)
 
 // In the bin of the contract, or in that for all loads; one that was told for a load alone stays.
 TEST_F(seed_plant, stores_loads_where_they_were_told_to_go) {
-  const auto contract = [](const char* bin) {
-    return std::string("go NM\nenter HOLM\ngo QO:1\nenter 5000 | WHT88\ngo HP:1\nenter BULK:") + bin +
+  const auto contract = [](const char* place) {
+    return std::string("go NM\nenter HOLM\ngo QO:1\nenter 5000 | WHT88\ngo HP:1\nenter ") + place +
            "\npress F10\nexpect NM empty\n";
   };
-  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\n" + contract("BIN4") + contract("BIN5") +
+  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\n" + contract("BULK:BIN4") +
+                         contract("2000LB TOTE:BIN5") +
                          "press F9\nopen RECEIVER\nenter 3001 | WHT88.W9 | 52000 | 18000 | 48000 | 18000\n"
-                         "expect TLO:1 = BIN4\ngo TLO:2\nenter BIN9\ngo GC\nenter 3002\n"
-                         "expect TLO:1 = BIN5\ngo PL\nenter BIN7\npress F10\nexpect GC empty\ngo PN\n"
+                         "expect TLO:1 = BIN4\nexpect TH:1 = BULK\ngo TLO:2\nenter BIN9\ngo GC\nenter 3002\n"
+                         "expect TLO:1 = BIN5\nexpect TH:1 = 2000LB TOTE\ngo PL\nenter BIN7\npress "
+                         "F10\nexpect GC empty\ngo PN\n"
                          "enter R701\nexpect @ = Select:\nexpect TLO:1 = BIN7\ngo PL\nenter BIN8\n"
                          "expect TLO:1 = BIN8\nexpect TLO:2 = BIN9\n"),
+            "");
+}
+
+// Ten pounds of alfalfa became eleven of clover, and lie where the right lot lay.
+TEST_F(seed_plant, keeps_what_was_told_of_other_seed_when_what_goes_in_is_corrected) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 70\n"
+                         "go IT:1\nenter CLV12.N4\nexpect QT:1 = 70\ngo QF:1\nenter 80\n"
+                         "expect QT:1 = 80\ngo QT:1\nenter 11\ngo QF:1\nenter 10\nexpect QT:1 = 11\n"
+                         "expect TLO:1 = WH1\ngo IF:1\nenter ALF301.A27\nexpect TLO:1 = WH2\n"
+                         "go IF:1\nenter ALF301.A26\nexpect TLO:1 = WH1\ngo TLO:1\nenter WH2\n"
+                         "go IF:1\nenter ALF301.A27\ngo IF:1\nenter ALF301.A26\nexpect TLO:1 = WH2\n"),
             "");
 }
 
