@@ -493,6 +493,15 @@ void return_to_sales_contract(const order_block& m, int line) {
   if (const record_ptr contract = contract_again(m, line)) take_agreed_price(m, contract.get(), line);
 }
 
+void return_to_contract_typed_over(order_block& m, int line) {
+  if (m.doc_address) return return_to_sales_contracts(m);
+  const mlDMA contract = m.own.contract.in(m.typed_over.screen).link(line);
+  if (!contract) return;
+  const amount price = exact_price(m, line);
+  take_contract(m, contract, 0, line);
+  put_exact_price(m, price, line);
+}
+
 int contract() {
   order_block& m = current_order();
   int line = current_pws()->curline;

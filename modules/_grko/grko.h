@@ -85,6 +85,7 @@ void leave_contracts_of_others(order_block&);  // than the customer
 // What was left so on a stored order was right after all.
 void return_to_sales_contracts(const order_block&);
 void return_to_sales_contract(const order_block&, int line);  // and to its price
+void return_to_contract_typed_over(order_block&, int line);   // put_back_typed_over has the price
 
 // tools.cpp
 int ResortVariety();

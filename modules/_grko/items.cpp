@@ -40,6 +40,7 @@ int item_field() {
   const bool is_taken =
       take_sold_seed(m, line, {.with_lots = true, .selling = true, .unit = m.at.unit.text(line)});
   if (m.at.item.link(line) != before) leave_sales_contract(m, line);
+  const bool is_put_back = is_taken && put_back_typed_over(m, line);
   follow_item(m, line, delivered_before);
   if (!is_taken) {
     if (m.at.item.link(line) != before) add_up_order(m);  // its price has gone, too
@@ -51,10 +52,15 @@ int item_field() {
     if (moves_on()) m.at.description.go(line);
     return 0;
   }
-  take_agreement(m, line);
-  if (m.at.item.link(line) != before) {
-    follow_document(m, line);
-    return_to_sales_contract(m, line);
+  if (is_put_back) {
+    put_fees(m, line);
+    return_to_contract_typed_over(m, line);
+  } else {
+    take_agreement(m, line);
+    if (m.at.item.link(line) != before) {
+      follow_document(m, line);
+      return_to_sales_contract(m, line);
+    }
   }
   add_up_order(m);
   redisplay();  // the user sees what the messages are about

@@ -174,6 +174,7 @@ void started(document_block& b) {
 
 void closing(document_block& b) {
   order_block& m = order_of(b);
+  end_seed_sale(m);
   delete m.answers;
   delete m.left_contracts;
   m.answers = nullptr;
@@ -185,6 +186,7 @@ void blanked(document_block& b) {
   forget_customer(m);
   m.tax_rate = 0;
   m.typed = {};
+  m.agreed_tax = {};
   m.orders_noted = {};
   m.may_have_others_orders = false;
   m.emptied_acres = 0;
@@ -204,6 +206,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   order_block& m = order_of(b);
   note_copied_head(m);
+  m.agreed_tax = {};
   char codes[64];
   const std::uint32_t flags = flags_from_text(m.own.status.text().c_str());
   m.own.status.put(flags_to_text(flags & ~(status::voided | status::closed | status::refiled), codes));

@@ -129,7 +129,10 @@ void acres_typed(order_block& m, int) {
   settle_mixes(m, mixes);
 }
 
-void tax_rate_typed(order_block& m, int) { m.tax_rate = m.at.tax_rate.number(); }
+void tax_rate_typed(order_block& m, int) {
+  m.tax_rate = m.at.tax_rate.number();
+  note_tax(m);
+}
 
 constexpr struct {
   field seed_sale_fields::*typed;

@@ -62,6 +62,7 @@ std::string show_order(document_block& b) {
       std::bit_cast<float>(static_cast<std::int32_t>(fixed_int(order, seed_order::fixed::tax_rate)));
   m.tax_rate = std::llround(static_cast<double>(rate) * rate_one);
   m.at.tax_rate.put_number(m.tax_rate);
+  note_tax(m);
   show_packages(m, order);
   show_accounts(m, order);
   column counts(0, m.at.seed_count);

@@ -37,9 +37,10 @@ void add_up_order(document_block& b) {
   order_block& m = order_of(b);
   sold_lines lines(m);
   const bool is_shown_only = m.doc_address && !m.stored_loaded;
-  const int head = lines.changed_mix(m.parts_summed);
+  const int head = lines.changed_mix(m);
   if (is_shown_only) {
     m.mixes_summed = lines.grouping();
+    m.mixes_before.parts = 0;
   } else {
     if (head) {
       lines.settle_mix(head);

@@ -205,8 +205,19 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
   return false;
 }
 
+// A fee that was typed isn't that of the former agreement, and stays.
 void follow_names(const invoice_block& m, const column& agreed_before) {
-  for (const int line : drop_agreements(m, agreed_before)) renew_fees(m, line);
+  const column fees(0, m.own.fee);
+  std::vector<int> typed;
+  for (int line = 1; line <= fees.lines(); ++line) {
+    if (fees[line].empty()) continue;
+    const line_fee listed = fee_for_traits(goods_of(m, line).variety(), m.at.agreement.text(line));
+    if (std::abs(fees.number(line) - fee_for_unit(m, listed, line)) > 1) typed.push_back(line);
+  }
+  for (const int line : drop_agreements(m, agreed_before)) {
+    renew_fees(m, line);
+    if (std::ranges::count(typed, line)) m.own.fee.put(fees[line], line);
+  }
 }
 
 namespace {

@@ -52,6 +52,20 @@ void renew_fees(const invoice_block& m, int line) {
   take_fee_back(m, line);
 }
 
+// 24.00 for a bag are 0.4629 for a pound, and these 24.0014 for the bag. A rounder fee that is as much was
+// meant.
+static amount converted_fee(amount typed, const seed_unit& from, const seed_unit& to,
+                            const seed_goods& goods) {
+  double exact = static_cast<double>(typed);
+  if (!to_uomf(nullptr, from, to, goods, &exact)) return typed;
+  for (amount step = quantity_one; step > 1; step /= 10) {
+    const amount round = std::llround(exact / static_cast<double>(step)) * step;
+    double back = static_cast<double>(round);
+    if (to_uomf(nullptr, to, from, goods, &back) && std::llround(back) == typed) return round;
+  }
+  return std::llround(exact);
+}
+
 // That for the trait stays what it is when it was typed.
 void convert_fees(const invoice_block& m, const seed_unit& before, int line) {
   const seed_goods goods = goods_of(m, line);
@@ -60,11 +74,11 @@ void convert_fees(const invoice_block& m, const seed_unit& before, int line) {
   const quiet_units quiet;
   const bool is_typed = goods && (!listed || FromLotCost(&listed, before, goods)) &&
                         std::abs(m.own.fee.number(line) - listed) > 1;
-  double fee = static_cast<double>(m.own.fee.number(line));
+  const amount fee = m.own.fee.number(line);
   renew_fees(m, line);
   const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
-  if (is_typed && !comes_back && to_uomf(nullptr, before, unit_of(m, line), goods, &fee))
-    m.own.fee.put_amount(std::llround(fee), line);
+  if (is_typed && !comes_back)
+    m.own.fee.put_amount(converted_fee(fee, before, unit_of(m, line), goods), line);
 }
 
 namespace {
@@ -74,6 +88,13 @@ void forget_costs(const invoice_block& m, int line) {
   m.own.cost_account.put_account({}, line);
   m.own.stock_account.put_account({}, line);
   for (const field f : {m.own.fee, m.own.treatment_fee, m.own.coating_fee}) f.put("", line);
+}
+
+void put_back_costs(const invoice_block& m, int line) {
+  const auto before = [&m](field f) { return f.in(m.typed_over.screen); };
+  for (const field f : {m.own.cost_account, m.own.stock_account})
+    f.put_account(before(f).account(line), line);
+  if (!m.typed_over.is_measured_anew) m.own.fee.put(before(m.own.fee).text(line), line);
 }
 
 // The same variety typed once more brings its own words again. The package stays: the price is for it.
@@ -130,7 +151,10 @@ int item_field() {
     add_up_invoice(m);
     return 0;
   }
-  if (variety_before && variety_before != m.at.item.link(line)) return_to_order(m, line);
+  if (put_back_typed_over(m, line))
+    put_back_costs(m, line);
+  else if (variety_before && variety_before != m.at.item.link(line))
+    return_to_order(m, line);
   if (m.opened_at_till && !is_scanned && m.at.shipped.empty(line)) {
     for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);
     price_lines(m, line);

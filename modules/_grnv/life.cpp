@@ -299,6 +299,7 @@ void blanked(document_block& b) {
   forget_customer(m);
   m.prior_paid = 0;
   m.typed = {};
+  m.agreed_tax = {};
   m.orders_noted = {};
   m.order_for_variety = m.order_of_currency = 0;
   m.tax_typed = m.in_stored_currency = m.rounds_each_discount = false;
@@ -328,6 +329,7 @@ void copied(document_block& b) {
   char letters[64];
   m.own.flags.put(flags_to_text(typed_letters(m) & ~invoice_flag::of_original, letters));
   note_copied_head(m);
+  m.agreed_tax = {};
   move_centres(m, {});  // they follow the head's again
   m.prior_paid = 0;
   m.tendered_total = 0;  // a sale of the till is paid anew
@@ -376,6 +378,7 @@ constexpr document seed_invoice_document{
     .totals = add_up_invoice,
     .copied = copied,
     .may_undo = may_undo_invoice,
+    .closing = [](document_block& b) { end_seed_sale(invoice_of(b)); },
     .shown = show_in_its_currency,
     .linked = linked_documents,
     .prepare = ask_about_invoice,

@@ -215,6 +215,7 @@ void tax_amount_typed(invoice_block& m, int) {
 void tax_rate_typed(invoice_block& m, int) {
   m.tax_rate = m.at.tax_rate.number();
   m.tax_typed = false;
+  note_tax(m);
 }
 void foot_typed(invoice_block& m, int) {
   keep_twin(m, {current_pws()->curprompt});

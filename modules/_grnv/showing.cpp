@@ -69,6 +69,7 @@ void show_head(invoice_block& m) {
     show_customer(m, who.get());
   }
   find_exemption(m);
+  note_tax(m);
 }
 
 // The lines -------------------------------------------------------------------------------------------------

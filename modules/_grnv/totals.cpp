@@ -136,9 +136,10 @@ void add_up_invoice(document_block& b) {
   sold_lines lines(m);
   lines.takes_discounts = takes_discounts(m);
   const bool is_shown_only = m.doc_address && !m.stored_loaded;
-  const int head = lines.changed_mix(m.parts_summed);
+  const int head = lines.changed_mix(m);
   if (is_shown_only) {
     m.mixes_summed = lines.grouping();
+    m.mixes_before.parts = 0;
   } else {
     if (head) {
       put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);

@@ -43,6 +43,8 @@ void forget_conditions(seed_sale_block& m) {
   m.open_orders = -1;
   m.needs_order_number = m.is_exempt = m.credit_warned = false;
   m.name_refused = m.account_refused = m.item_refused = {};
+  m.typed_over.line = 0;
+  m.mixes_before.parts = 0;
   m.unknown_end_user = {};
   forget_names(m.at.ship_to);
   if (m.at.end_user) forget_names(m.at.end_user);
@@ -126,6 +128,13 @@ amount usual_tax_rate(const seed_sale_block& m) {
   return std::abs(before - m.places_rate) < per_stored_rate ? m.places_rate : before;
 }
 
+void note_tax(seed_sale_block& m) { m.agreed_tax = {m.at.customer.link(), m.at.ship_to.link(), m.tax_rate}; }
+
+static bool has_agreed_tax(const seed_sale_block& m) {
+  return m.agreed_tax.customer && m.agreed_tax.customer == m.at.customer.link() &&
+         m.agreed_tax.ship_to == m.at.ship_to.link();
+}
+
 composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name_max) {
   composite_account account;
   std::uint16_t exempt = 0;
@@ -133,7 +142,8 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
                                      &account, &exempt, tax_name, tax_name_max);
   m.is_exempt = exempt;
   m.places_rate = std::llround(rate * rate_one);
-  if (!m.doc_address || !m.tax_rate) m.tax_rate = usual_tax_rate(m);
+  const bool is_agreed = has_agreed_tax(m) && m.agreed_tax.rate && !m.at.credited.link();
+  if (!m.doc_address || !m.tax_rate) m.tax_rate = is_agreed ? m.agreed_tax.rate : usual_tax_rate(m);
   m.at.tax_rate.put_number(m.tax_rate);
   return account;
 }
@@ -142,9 +152,25 @@ static void tax_as_usual(const seed_sale_block& m, int line) {
   if (!m.at.taxable.empty(line)) m.at.taxable.put(usual_tax_mark(m, goods_of(m, line), line), line);
 }
 
+// Of the filed document, where that had the same seed. "": there is none.
+static std::string filed_tax_mark(const seed_sale_block& m, int line) {
+  const bool is_order = !m.at.credited;
+  const auto [varieties, marks] = is_order
+                                      ? std::pair{seed_order::value::variety, seed_order::text::taxable}
+                                      : std::pair{seed_invoice::value::variety, seed_invoice::text::taxable};
+  const record_buffer* const filed = m.doc_address ? m.working_record : nullptr;
+  return occ_value(filed, varieties, line) == m.at.item.link(line) ? text_in(filed, marks, line) : "";
+}
+
 void follow_exemption(const seed_sale_block& m, bool was_exempt) {
   if (m.is_exempt == was_exempt) return;
-  for (int line = m.at.taxable.lines(); line; --line) tax_as_usual(m, line);
+  for (int line = m.at.taxable.lines(); line; --line) {
+    const std::string filed = has_agreed_tax(m) ? filed_tax_mark(m, line) : "";
+    if (filed.empty())
+      tax_as_usual(m, line);
+    else
+      m.at.taxable.put(filed, line);
+  }
 }
 
 void follow_exemption(const seed_sale_block& m, const record_buffer* order, std::span<const int> lines) {

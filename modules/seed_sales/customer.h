@@ -31,6 +31,7 @@ void take_conditions(seed_sale_block&, const record_buffer* customer);
 // A single one is where he gets it, unless a stored document says otherwise.
 void list_ship_tos(const seed_sale_block&, const record_buffer* customer, bool is_another);
 amount usual_tax_rate(const seed_sale_block&);
+void note_tax(seed_sale_block&);  // its rate is what the filed document says, or the clerk
 // Of the place that the seed goes to, unless somebody has typed another one. Gives its account.
 composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int tax_name_max = 0);
 // The lines were for somebody who was exempt, or wasn't.

@@ -106,17 +106,60 @@ composite_account account_of_goods(const seed_sale_block& m, const seed_goods& g
 
 // The whole line --------------------------------------------------------------------------------------------
 
+using s = seed_sale_fields;
+constexpr field s::*brought_by_lot[] = {&s::seed_count, &s::germination, &s::purity,     &s::inert,
+                                        &s::other_crop, &s::weed_seed,   &s::tested,     &s::pls_share,
+                                        &s::treatment,  &s::coating,     &s::seed_class, &s::agreement,
+                                        &s::label_note, &s::location,    &s::origin,     &s::seed_size};
+constexpr field s::*brought_by_variety[] = {&s::description, &s::package, &s::trait, &s::taxable, &s::is_pls};
+
 // What the former variety or lot has brought.
 void forget_item(const seed_sale_block& m, bool another_variety, int line) {
-  const seed_sale_fields& at = m.at;
-  for (const field f : {at.seed_count, at.germination, at.purity, at.inert, at.other_crop, at.weed_seed,
-                        at.tested, at.pls_share, at.treatment, at.coating, at.seed_class, at.agreement,
-                        at.label_note, at.location, at.origin, at.seed_size})
-    f.put("", line);
+  for (const auto column : brought_by_lot) (m.at.*column).put("", line);
   if (!another_variety) return;
-  for (const field f : {at.description, at.package, at.trait, at.taxable, at.is_pls}) f.put("", line);
-  for (const field f : {at.price, at.unit_cost, at.amount}) clear_money(m, f, line);
-  at.account.put_account({}, line);
+  for (const auto column : brought_by_variety) (m.at.*column).put("", line);
+  for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
+  m.at.account.put_account({}, line);
+}
+
+// A variety that is typed over ------------------------------------------------------------------------------
+
+std::size_t measure_of(const seed_sale_block& m, int line) {
+  return std::hash<std::string>()(m.at.unit.text(line) + '|' + m.at.package.text(line));
+}
+
+// Not what the list says, nor what a mix has from its components. A stored document keeps its prices.
+bool has_agreed_price(const seed_sale_block& m, int line) {
+  sold_lines lines(m);
+  if (m.at.price.empty(line)) return false;
+  if (lines.is_mix(line) && lines.is_component(line + 1)) return !lines.costs_its_parts(line);
+  return m.doc_address || m.at.source.link(line) ||
+         !std::ranges::count(lines_at_list(m, line, m.at.shipped, m.at.shipped.text(line)), line);
+}
+
+// Before another one is looked up. Several wrong ones may follow each other.
+void note_typed_over(seed_sale_block& m, int line) {
+  sold_line_typed_over& over = m.typed_over;
+  const mlDMA variety = m.at.item.link(line);
+  if (over.line == line && over.is_replaced && over.by == variety) {
+    over.is_measured_anew |= over.measured != measure_of(m, line);
+    return;
+  }
+  over = {.screen = over.screen};
+  if (!variety) return;
+  if (sold_lines(m).mix_above(line)) note_mixes(m, m.parts_summed);
+  over.line = line;
+  over.variety = variety;
+  over.lot = m.at.lot().link(line);
+  over.is_agreed = has_agreed_price(m, line);
+  rccpy(0, over.screen);
+}
+
+void note_replaced(seed_sale_block& m, int line) {
+  sold_line_typed_over& over = m.typed_over;
+  over.by = m.at.item.link(line);
+  over.is_replaced |= over.by != over.variety;
+  over.measured = measure_of(m, line);
 }
 
 // What the list says of its lot, or the credited invoice has charged for that. Another lot may cost something
@@ -270,6 +313,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   const mlDMA before = m.at.item.link(line), lot_before = m.at.lot().link(line);
   const bool listed = star_typed();
   seed_choice choice{before, lot_before};
+  note_typed_over(m, line);
   pick_seed_item(how, choice);
   if (!choice.variety && listed) {
     take_star_back();
@@ -278,6 +322,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   m.item_refused = {};
   if (get::status_has(lookup_bit::nothing_chosen)) {
     refuse_item(m, line);
+    note_replaced(m, line);
     return false;
   }
   const bool is_priced_anew =
@@ -307,7 +352,50 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   }
   if (mix && !sold_lines(m).is_component(mix + 1)) settle_mixes(m, {mix});  // that was its only component
+  note_replaced(m, line);
   return is_sold;
+}
+
+bool put_back_typed_over(seed_sale_block& m, int line) {
+  const sold_line_typed_over& over = m.typed_over;
+  if (over.line != line || !over.is_replaced || m.at.item.link(line) != over.variety) return false;
+  m.typed_over.line = 0;
+  const seed_sale_fields& at = m.at;
+  const auto before = [&](field f) { return f.in(over.screen); };
+  const auto put_back = [&](field f) { f.put(before(f).text(line), line); };
+  const bool has_same_lot = at.lot().link(line) == over.lot;
+  if (has_same_lot)
+    for (const auto column : brought_by_lot) put_back(at.*column);
+  const std::string package = at.package.text(line);
+  for (const auto column : brought_by_variety) put_back(at.*column);
+  for (const field f : {at.is_vat, at.vat_rate}) put_back(f);
+  put_if_empty(at.discount, before(at.discount).text(line), line);
+  at.account.put_account(before(at.account).account(line), line);
+
+  const seed_unit sold_by{before(at.unit).text(line), at.package.text(line)};
+  if (over.is_measured_anew)
+    at.package.put(package, line);
+  else
+    at.unit.put(sold_by.unit, line);
+  if (has_same_lot && !over.is_measured_anew)
+    put_money_or_none(m, at.unit_cost, before(at.unit_cost).number(line), line);
+  else
+    put_cost(m, line);
+
+  const amount listed = exact_price(m, line);
+  double price =
+      static_cast<double>(exact_price(before(at.price).number(line), before(at.exact_price).number(line)));
+  if (!over.is_agreed || !to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &price)) {
+    clear_money(m, at.price, line);
+    price_lines(m, line);
+  } else {
+    put_exact_price(m, std::llround(price), line);
+    follow_list(m, others_at_list(m, line));
+  }
+  follow_price(m, line, listed);
+  put_money_or_none(m, at.amount, before(at.amount).number(line), line);
+  if (at.vat) put_money_or_none(m, at.vat, before(at.vat).number(line), line);
+  return true;
 }
 
 // The variety was refused, or forgotten. An empty line stays: it may part a mix from what is below.

@@ -55,6 +55,17 @@ struct typed_head {
   int turn;          // goes up with each of them
 };
 
+// A line as it stood before another variety was typed over it.
+struct sold_line_typed_over {
+  int line;  // 0: none
+  mlDMA variety, lot;
+  mlDMA by;               // by which it was typed over last; 0: by one that was refused
+  record_buffer* screen;  // a copy, from then
+  std::size_t measured;   // by which unit and package the other variety was sold, in short
+  bool is_replaced, is_agreed,
+      is_measured_anew;  // its price isn't the list's; the clerk has changed the unit
+};
+
 struct seed_sale_block : document_block {
   seed_sale_fields at;
   typed_head typed;
@@ -83,6 +94,7 @@ struct seed_sale_block : document_block {
   } unknown_end_user;   // nobody has the name that was typed there, in place of that one
   int line_below_cost;  // that the user was told of last
   int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
+  sold_line_typed_over typed_over;
 
   // A price that was converted into another unit, and what it was before: the next unit, or the first again,
   // goes by that.
@@ -102,6 +114,17 @@ struct seed_sale_block : document_block {
   std::size_t mixes_summed;  // which lines were parts of which mix then: a number that tells another grouping
   std::size_t parts_summed;  // likewise of what these parts were: a mix has the price that was typed until
                              // they change
+  struct {
+    std::size_t parts;  // 0: nothing is noted
+    record_buffer* screen;
+  } mixes_before;  // parts that are put right make again what the mixes were
+
+  // What the filed document says, or the clerk, of the tax on a sale to these. A name that was mistyped and
+  // is put right brings it back.
+  struct {
+    mlDMA customer, ship_to;
+    amount rate;
+  } agreed_tax;
 
   char priced_in[4];        // the currency of the exact prices, "" for the company's own
   mlDMA order_of_currency;  // that has brought it; 0: somebody has typed it, or lines that were there first
@@ -112,6 +135,7 @@ struct seed_sale_block : document_block {
 };
 
 void start_seed_sale(seed_sale_block&);  // its prompts are found: reads the company's settings
+void end_seed_sale(seed_sale_block&);    // the screen closes
 
 // What a line names, for its units, tests and classes.
 inline seed_goods goods_of(const seed_sale_block& m, int line) {
@@ -140,6 +164,9 @@ inline field wrong_date(const seed_sale_block& m) {
 // Those that were typed into the current field stand on the line afterwards, with all that they bring. False:
 // there is nothing new, or it was refused.
 bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_price = false);
+// After that: a variety that was mistyped and is put right has again what the clerk or the stored document
+// had there, also its price. False: it wasn't.
+bool put_back_typed_over(seed_sale_block&, int line);
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 void fill_line(seed_sale_block&, const std::string& place, int line);

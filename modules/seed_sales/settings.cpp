@@ -1,4 +1,5 @@
 // What the company's settings say of seed sales, read when a screen opens.
+#include <utility>
 #include "bookkit/company.h"
 #include "rightskit/rightskit.h"
 #include "seed_sales.h"
@@ -37,6 +38,8 @@ char first_letter_of(const char* keyword) {
 }
 
 void start_seed_sale(seed_sale_block& m) {
+  m.typed_over.screen = rctmp();
+  m.mixes_before.screen = rctmp();
   m.taxes_all = !get::setting_begins("ALLITEMSTAXABLE", 'N', -1);
   m.prices_by_table = setting_is_on("USEPRICETABLE", -1);
   m.asks_supervisor_for_holds = setting_is_on("LVNDRLLWQNRUNJFAPFYJ", -1);
@@ -51,4 +54,9 @@ void start_seed_sale(seed_sale_block& m) {
   m.discount_account = company_account(m, defaults::accounts::discounts);
   if (m.own_salesman_only) get_setting(nullptr, -1, "LIMITLOCATION", m.places, sizeof m.places - 1);
   m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
+}
+
+void end_seed_sale(seed_sale_block& m) {
+  rcdmp(std::exchange(m.typed_over.screen, nullptr));
+  rcdmp(std::exchange(m.mixes_before.screen, nullptr));
 }

@@ -16,9 +16,9 @@ sold_lines::sold_lines(const seed_sale_block& b, record_handle screen)
       screen(screen),
       shipped(screen, b.at.shipped),
       prices(screen, b.at.price),
+      exact_prices(screen, b.at.exact_price),
       discounts(screen, b.at.discount),
       told_discounts(screen, b.at.told_discount),
-      exact_prices(screen, b.at.exact_price),
       taxable(screen, b.at.taxable),
       units(screen, b.at.unit),
       packages(screen, b.at.package),
@@ -152,7 +152,38 @@ bool sold_lines::settle_regrouped(std::size_t& known_grouping) {
   return true;
 }
 
-int sold_lines::changed_mix(std::size_t& known_parts) {
+// Each that is still the same mix, and sold by the same measure.
+void sold_lines::put_back_mixes(const record_buffer* copy) {
+  const seed_sale_fields& at = m.at;
+  const auto before = [copy](field f) { return f.in(const_cast<record_buffer*>(copy)); };
+  const std::vector<int> all = mixes();
+  for (int head = 1; head < count; ++head) {
+    const auto same = [&](field f) { return before(f).text(head) == f.text(head); };
+    if (all[head] != head || before(at.item).link(head) != at.item.link(head) || !same(at.unit) ||
+        !same(at.package) || !same(at.is_pls))
+      continue;
+    for (const field f : {at.ordered, at.shipped, at.exact_price, at.discount, at.told_discount, at.is_vat,
+                          at.vat_rate, at.description})
+      f.put(before(f).text(head), head);
+    for (const field f : {at.price, at.amount, at.unit_cost, at.vat})
+      put_money_or_none(m, f, before(f).number(head), head);
+    for (const auto& [column, f] : {std::pair{&shipped, at.shipped},
+                                    {&prices, at.price},
+                                    {&exact_prices, at.exact_price},
+                                    {&discounts, at.discount},
+                                    {&told_discounts, at.told_discount}})
+      column->put(head, f.text(head));
+  }
+}
+
+// As they stand. What was noted before the first mistake holds until all is put right.
+void note_mixes(seed_sale_block& m, std::size_t parts) {
+  if (m.mixes_before.parts) return;
+  m.mixes_before.parts = parts;
+  rccpy(0, m.mixes_before.screen);
+}
+
+int sold_lines::changed_mix(seed_sale_block& b) {
   std::string parts;
   const std::vector<int> all = mixes();
   for (int line = 1; line <= count; ++line)
@@ -161,8 +192,14 @@ int sold_lines::changed_mix(std::size_t& known_parts) {
            {shipped[line], units[line], packages[line], pure[line], shares[line], prices[line],
             discounts[line], m.at.unit_cost.text(line), std::to_string(occ_value(screen, m.at.lot(), line))})
         parts += told + '|';
-  const std::size_t now = std::hash<std::string>{}(parts);
-  if (now == std::exchange(known_parts, now)) return 0;
+  const std::size_t now = std::hash<std::string>{}(parts), former = std::exchange(b.parts_summed, now);
+  if (now == former) return 0;
+  if (now == b.mixes_before.parts) {
+    b.mixes_before.parts = 0;
+    put_back_mixes(b.mixes_before.screen);
+    return 0;
+  }
+  if (const bool had_parts = former != std::hash<std::string>{}(""); had_parts) note_mixes(b, former);
   return is_in_lines(m) ? mix_above(current_pws()->curline) : 0;
 }
 
@@ -354,7 +391,8 @@ void note_moved_lines(document_block& b) {
   if (field{static_cast<std::uint16_t>(m.common.currency)}.is_current()) m.order_of_currency = 0;
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;
-  m.line_with_unit = 0;
+  m.line_with_unit = m.typed_over.line = 0;
+  m.mixes_before.parts = 0;
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
 }
 
@@ -364,7 +402,8 @@ void line_deleted(seed_sale_block& m, int line) {
     if (r->where && r->line == line) *r = {};
   m.line_below_cost = 0;
   m.lines_moved = true;
-  m.line_with_unit = 0;
+  m.line_with_unit = m.typed_over.line = 0;
+  m.mixes_before.parts = 0;
   drop_discounts(m, line);
   const std::vector<int> others = others_at_list(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);

@@ -23,8 +23,9 @@ struct sold_lines {
   bool goes_on(int line);        // with the one above: code "+", the same seed and price
   std::vector<amount> worths();  // as worth_of_lines
 
-  // The mix whose component is being changed. 0: none; a price that was typed for the mix stays then.
-  int changed_mix(std::size_t& known_parts);
+  // The mix whose component is being changed. 0: none; a price that was typed for the mix stays then, or is
+  // back, since the components are again what they were.
+  int changed_mix(seed_sale_block&);
   // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
   // together.
   amount settle_mix(int head);
@@ -43,15 +44,19 @@ struct sold_lines {
   const seed_sale_block& m;
   record_handle screen;
   bool takes_discounts = true;
-  column shipped, prices, discounts, told_discounts;
-  const column exact_prices, taxable, units, packages, pure, shares, amounts, codes;
+  column shipped, prices, exact_prices, discounts, told_discounts;
+  const column taxable, units, packages, pure, shares, amounts, codes;
   int count;
 
  private:
   void leave_discount_to_parts(int head);
+  void put_back_mixes(const record_buffer* before);
   column weights, prices_of_pound;
   goods_at_hand known;
 };
+
+// Their components are about to change, which were `parts` in short when they were summed: see mixes_before.
+void note_mixes(seed_sale_block&, std::size_t parts);
 
 std::string pounds_text(double pounds);
 amount sum_of_lines(const seed_sale_block&);  // their amounts: for `summed`, once they are settled

@@ -841,6 +841,21 @@ TEST_F(seed_counter, owes_for_traits_what_whoever_sows_all_lines_has_agreed_on) 
             "");
 }
 
+// Mistyped and put right, the rye costs again what was agreed, and so does the mix, whose head and then a
+// component were mistyped, with the value added tax that was typed. On the filed invoice, too.
+TEST_F(seed_counter, charges_what_was_agreed_when_a_variety_is_put_right) {
+  const std::string corrected =
+      "go IN:1\nenter CLV12.C3\ngo IN:1\nenter RYE7.R9\ngo IN:3\nenter CLV12.C3\ngo IN:3\nenter PASTMIX\n"
+      "go IN:5\nenter BRM40.B7\ngo IN:5\nenter CLV12.C3\n"
+      "expect AM:1 = 500.00\nexpect AM:3 = 4,500.00\nexpect TM = 450.10\nexpect GT = 5,450.10\n";
+  EXPECT_EQ(
+      play("pass below cost\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | RYE7.R9\ngo UP:1\nenter 5\ngo IN:3\nenter PASTMIX\n"
+           "go QO:4\nenter 300 | ALF301.A26 | 200 | CLV12.C3\ngo UP:3\nenter 9\nclick Fees\ngo VT:3\n"
+           "enter 450.10\nclick Sale\n" +
+           corrected + "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\n" + corrected),
+      "");
+}
+
 // Here clerks type what is shipped of an order. Until then a mix costs nothing, and half of it 807.00.
 TEST_F(seed_counter, ships_a_mix_when_its_quantity_is_typed) {
   ASSERT_TRUE(put_setting(company.open(), "ZEROSHIPPEDFROMKO", "Y"));
