@@ -183,7 +183,21 @@ void note_mixes(seed_sale_block& m, std::size_t parts) {
   rccpy(0, m.mixes_before.screen);
 }
 
+// What is typed for a mix while its components are wrong holds when they are right again.
+static void keep_typed(const seed_sale_block& m) {
+  const int line = current_pws()->curline;
+  if (!m.mixes_before.parts || !is_in_lines(m) || !was_edited()) return;
+  const auto keep = [&](field f) { f.in(m.mixes_before.screen).put(f.text(line), line); };
+  for (const field f : {m.at.discount, m.at.description})
+    if (f.is_current()) keep(f);
+  if (m.at.vat_rate.is_current() || m.at.is_vat.is_current()) {
+    keep(m.at.vat_rate);
+    keep(m.at.is_vat);
+  }
+}
+
 int sold_lines::changed_mix(seed_sale_block& b) {
+  keep_typed(b);
   std::string parts;
   const std::vector<int> all = mixes();
   for (int line = 1; line <= count; ++line)

@@ -856,6 +856,15 @@ TEST_F(seed_counter, charges_what_was_agreed_when_a_variety_is_put_right) {
       "");
 }
 
+// Its discount of 5 % and its tax of 7.5 % were typed while a component was wrong.
+TEST_F(seed_counter, keeps_what_was_typed_for_a_mix_before_its_component_is_put_right) {
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\nenter 300 | ALF301.A26 | 200 | CLV12.C3\n"
+           "go UP:1\nenter 9\ngo IN:3\nenter BRM40.B7\nclick Fees\ngo DS:1\nenter 5\ngo VR:1\nenter 7.5\n"
+           "click Sale\ngo IN:3\nenter CLV12.C3\nexpect AM:1 = 4,500.00\nexpect GT = 4,595.63"),
+      "");
+}
+
 // Here clerks type what is shipped of an order. Until then a mix costs nothing, and half of it 807.00.
 TEST_F(seed_counter, ships_a_mix_when_its_quantity_is_typed) {
   ASSERT_TRUE(put_setting(company.open(), "ZEROSHIPPEDFROMKO", "Y"));
