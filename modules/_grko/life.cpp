@@ -187,6 +187,7 @@ void blanked(document_block& b) {
   m.tax_rate = 0;
   m.typed = {};
   m.agreed_tax = {};
+  m.taxed_otherwise.is_noted = false;
   m.orders_noted = {};
   m.may_have_others_orders = false;
   m.emptied_acres = 0;
@@ -207,6 +208,7 @@ void copied(document_block& b) {
   order_block& m = order_of(b);
   note_copied_head(m);
   m.agreed_tax = {};
+  m.taxed_otherwise.is_noted = false;
   char codes[64];
   const std::uint32_t flags = flags_from_text(m.own.status.text().c_str());
   m.own.status.put(flags_to_text(flags & ~(status::voided | status::closed | status::refiled), codes));

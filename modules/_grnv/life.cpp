@@ -300,6 +300,7 @@ void blanked(document_block& b) {
   m.prior_paid = 0;
   m.typed = {};
   m.agreed_tax = {};
+  m.taxed_otherwise.is_noted = false;
   m.orders_noted = {};
   m.order_for_variety = m.order_of_currency = 0;
   m.tax_typed = m.in_stored_currency = m.rounds_each_discount = false;
@@ -330,6 +331,7 @@ void copied(document_block& b) {
   m.own.flags.put(flags_to_text(typed_letters(m) & ~invoice_flag::of_original, letters));
   note_copied_head(m);
   m.agreed_tax = {};
+  m.taxed_otherwise.is_noted = false;
   move_centres(m, {});  // they follow the head's again
   m.prior_paid = 0;
   m.tendered_total = 0;  // a sale of the till is paid anew

@@ -162,14 +162,27 @@ static std::string filed_tax_mark(const seed_sale_block& m, int line) {
   return occ_value(filed, varieties, line) == m.at.item.link(line) ? text_in(filed, marks, line) : "";
 }
 
-void follow_exemption(const seed_sale_block& m, bool was_exempt) {
+// What stood there for the same seed before somebody who is taxed otherwise was named. "": nothing.
+static std::string former_tax_mark(const seed_sale_block& m, int line) {
+  const auto& before = m.taxed_otherwise;
+  const bool is_same = before.is_noted && m.at.item.in(before.screen).link(line) == m.at.item.link(line);
+  return is_same && !(m.at.credited && m.at.credited.link()) ? m.at.taxable.in(before.screen).text(line) : "";
+}
+
+void follow_exemption(seed_sale_block& m, bool was_exempt) {
   if (m.is_exempt == was_exempt) return;
+  std::vector<std::string> marks;
+  for (int line = 1; line <= m.at.taxable.lines(); ++line) {
+    marks.push_back(has_agreed_tax(m) ? filed_tax_mark(m, line) : "");
+    if (marks.back().empty()) marks.back() = former_tax_mark(m, line);
+  }
+  rccpy(0, m.taxed_otherwise.screen);
+  m.taxed_otherwise.is_noted = true;
   for (int line = m.at.taxable.lines(); line; --line) {
-    const std::string filed = has_agreed_tax(m) ? filed_tax_mark(m, line) : "";
-    if (filed.empty())
+    if (const std::string& mark = marks[line - 1]; mark.empty())
       tax_as_usual(m, line);
     else
-      m.at.taxable.put(filed, line);
+      m.at.taxable.put(mark, line);
   }
 }
 

@@ -35,7 +35,7 @@ void note_tax(seed_sale_block&);  // its rate is what the filed document says, o
 // Of the place that the seed goes to, unless somebody has typed another one. Gives its account.
 composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int tax_name_max = 0);
 // The lines were for somebody who was exempt, or wasn't.
-void follow_exemption(const seed_sale_block&, bool was_exempt);
+void follow_exemption(seed_sale_block&, bool was_exempt);
 // These have come from the order, which may be that of another customer.
 void follow_exemption(const seed_sale_block&, const record_buffer* order, std::span<const int> lines);
 void find_exemption(seed_sale_block&);  // of a stored document's customer, for lines to come

@@ -125,6 +125,10 @@ struct seed_sale_block : document_block {
     mlDMA customer, ship_to;
     amount rate;
   } agreed_tax;
+  struct {
+    bool is_noted;
+    record_buffer* screen;  // the lines as they stood before an exempt name, or a taxed one after that
+  } taxed_otherwise;
 
   char priced_in[4];        // the currency of the exact prices, "" for the company's own
   mlDMA order_of_currency;  // that has brought it; 0: somebody has typed it, or lines that were there first

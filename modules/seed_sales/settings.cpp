@@ -40,6 +40,7 @@ char first_letter_of(const char* keyword) {
 void start_seed_sale(seed_sale_block& m) {
   m.typed_over.screen = rctmp();
   m.mixes_before.screen = rctmp();
+  m.taxed_otherwise.screen = rctmp();
   m.taxes_all = !get::setting_begins("ALLITEMSTAXABLE", 'N', -1);
   m.prices_by_table = setting_is_on("USEPRICETABLE", -1);
   m.asks_supervisor_for_holds = setting_is_on("LVNDRLLWQNRUNJFAPFYJ", -1);
@@ -59,4 +60,5 @@ void start_seed_sale(seed_sale_block& m) {
 void end_seed_sale(seed_sale_block& m) {
   rcdmp(std::exchange(m.typed_over.screen, nullptr));
   rcdmp(std::exchange(m.mixes_before.screen, nullptr));
+  rcdmp(std::exchange(m.taxed_otherwise.screen, nullptr));
 }

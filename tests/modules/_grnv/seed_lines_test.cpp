@@ -283,7 +283,17 @@ expect TA:2 = N
 go NA
 enter OTTO
 expect TA:1 = Y
-expect TM = 132.71)"),
+expect TM = 132.71
+# Untaxed by the clerk, the clover stays that.
+go TA:2
+enter N
+go NA
+enter RUSK
+go NA
+enter OTTO
+expect TA:1 = Y
+expect TA:2 = N
+expect TM = 132.55)"),
             "");
 }
 
@@ -849,7 +859,8 @@ TEST_F(seed_counter, charges_what_was_agreed_when_a_variety_is_put_right) {
       "go IN:5\nenter BRM40.B7\ngo IN:5\nenter CLV12.C3\n"
       "expect AM:1 = 500.00\nexpect AM:3 = 4,500.00\nexpect TM = 450.10\nexpect GT = 5,450.10\n";
   EXPECT_EQ(
-      play("pass below cost\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | RYE7.R9\ngo UP:1\nenter 5\ngo IN:3\nenter PASTMIX\n"
+      play("pass below cost\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | RYE7.R9\ngo UP:1\nenter 5\ngo "
+           "IN:3\nenter PASTMIX\n"
            "go QO:4\nenter 300 | ALF301.A26 | 200 | CLV12.C3\ngo UP:3\nenter 9\nclick Fees\ngo VT:3\n"
            "enter 450.10\nclick Sale\n" +
            corrected + "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\n" + corrected),
