@@ -127,7 +127,7 @@ static void enter_field(editing& e) {
                        (elsewhere && e.block.pressed && under_pointer(e));
   in.edit_state &= ~(edit_bit::clicked | edit_bit::at_pointer | edit_bit::replace);
   // A refused text is replaced by the next key, also after a click on another field.
-  const bool anew = elsewhere || !e.block.goes_on || task->select_on_entry;
+  const bool refused = !elsewhere && task->select_on_entry, anew = elsewhere || !e.block.goes_on || refused;
   if (anew) {
     end_calculation(task);
     e.block.help_presses = 0;
@@ -139,7 +139,8 @@ static void enter_field(editing& e) {
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew) *e.block.date_without_year = 0;
   if (elsewhere) *e.block.closed_parts = 0;  // what was refused stays refused
-  if (anew && in.field_flags & field_flag::date) text_copy_max(task->date_reference, in.text, 9);
+  // The year comes from what stood there before a refused date.
+  if (anew && !refused && in.field_flags & field_flag::date) text_copy_max(task->date_reference, in.text, 9);
 }
 
 static void show_help_on_entry(editing& e) {

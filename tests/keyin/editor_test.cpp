@@ -412,9 +412,10 @@ TEST(editor, completes_dates) {
     EXPECT_STREQ(f.type(c.keys), c.after) << c.keys;
     EXPECT_STREQ(f.type(""), c.after) << c.keys << ", and Enter again";
   }
-  field f("##/##/####", "03152026", field_flag::date | field_flag::select_on_entry);
+  field f("##/##/####", "03152025", field_flag::date | field_flag::select_on_entry);
   f.type("31/12");
-  EXPECT_STREQ(f.type("1231"), "12312026");  // the year isn't taken from what was refused
+  current_pws()->select_on_entry = true;     // as the screen asks when it refuses a text
+  EXPECT_STREQ(f.type("1231"), "12312025");  // the year isn't taken from what was refused
 }
 
 TEST(editor, does_as_its_task_asks) {
