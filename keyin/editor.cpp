@@ -460,8 +460,11 @@ static void tell(PWS* task, const std::string& text) {
 }
 
 // What was typed stays, to be put right (is_typed_wrong).
-static void complete_or_tell(PWS* task, char* date, int places) {
-  if (contradicts_strokes(task, date)) return tell(task, "?Date error");
+static void complete_or_tell(PWS* task, char* date, int places, bool gives_up = false) {
+  if (contradicts_strokes(task, date)) {
+    if (!gives_up) tell(task, "?Date error");
+    return;
+  }
   bool has_year = true;
   const std::string typed = date;
   const bool valid = complete_date(date, places, task->date_reference, &has_year);
@@ -469,7 +472,7 @@ static void complete_or_tell(PWS* task, char* date, int places) {
     text_copy_max(task->keyin_block->date_without_year, date, 9);
     text_copy_max(task->keyin_block->month_and_day, is_day_alone(task, typed) ? "" : typed.c_str(), 5);
   }
-  if (!valid) tell(task, "?Date error");
+  if (!valid && !gives_up) tell(task, "?Date error");
 }
 
 static bool has_room(const editing& e) {
@@ -530,7 +533,7 @@ static void finish_text(editing& e, int event) {
   if (in.field_flags & field_flag::date) {
     if (e.block.by_mouse) return;
     const std::string typed = in.text;
-    complete_or_tell(task, in.text, e.picture.capacity);
+    complete_or_tell(task, in.text, e.picture.capacity, gives_up);
     read_again(e);
     if (typed != in.text) show_edited(e);
   } else if (is_number(in, e.picture)) {

@@ -413,7 +413,9 @@ TEST(editor, completes_dates) {
     EXPECT_STREQ(f.type(""), c.after) << c.keys << ", and Enter again";
   }
   field f("##/##/####", "03152025", field_flag::date | field_flag::select_on_entry);
-  f.type("31/12");
+  messages = 0;
+  f.type("31/12<ctrl+del>");
+  EXPECT_EQ(messages, 0);                    // the line goes, with its date
   current_pws()->select_on_entry = true;     // as the screen asks when it refuses a text
   EXPECT_STREQ(f.type("1231"), "12312025");  // the year isn't taken from what was refused
 }
