@@ -773,8 +773,9 @@ int did_it_change() {
   if (!b.screen || !document_edited(b) || !is_in_lines(b.at.date)) return 0;
   const int line = current_line();
   if (current_pws()->reqevent == field_event::copy_line) b.copied_line = line;
+  // Whoever types what the hours come to lets it follow them again.
   if (b.at.charge.is_current() && was_edited())
-    b.at.charge_typed.put(b.at.charge.number(line) ? "X" : "", line);
+    b.at.charge_typed.put(b.at.charge.number(line) && has_other_charge(b, worker(b), line) ? "X" : "", line);
   return 0;
 }
 

@@ -910,7 +910,8 @@ TEST_F(time_ticket, keeps_a_typed_rate_and_charge_when_it_was_begun_under_a_wron
                          "go JAM:1\nenter 174.14\ngo NM\nenter GUS\nexpect TW = 84.64\n" +
                          "expect JAM:1 = 174.14\nclick Hours\ngo UN:1\nenter 7\nexpect JAM:1 = 174.14\n" +
                          "click Jobs\ngo CA:1\nenter REPAIR\nexpect JAM:1 = 174.14\n" + kept + newest +
-                         "go UN:1\nenter 6\nexpect JAM:1 = 174.14\n"),
+                         "go UN:1\nenter 6\nexpect JAM:1 = 174.14\nclick Jobs\ngo JAM:1\nenter 450.00\n" +
+                         "click Hours\ngo UN:1\nenter 5\nexpect JAM:1 = 375.00\n"),
             "");
 }
 
