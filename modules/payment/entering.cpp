@@ -147,6 +147,16 @@ void take_offer_back(const payment_block& b, int line) {
   if (!pays_all && at.discount.number(line) == offered) at.discount.clear(line);
 }
 
+// All of it is paid after all: a part was mistyped. A stored payment that gave no discount still gives none.
+void offer_again(const payment_block& b, int line) {
+  const payment_fields& at = b.at;
+  const bool is_another = at.amount.is_current() && at.amount.text(line) != current_pws()->before_text;
+  if (!is_another || !at.invoice.link(line)) return;
+  const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
+  const amount paid = at.amount.number(line);
+  if (paid == invoice.balance() && paid != invoice.had_paid) offer_discount(b, invoice, line);
+}
+
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
   const mlDMA former = at.invoice.link(line);
@@ -246,7 +256,8 @@ int date_field() {
   for (int line = b.doc_address ? 0 : at.invoice.lines(); line; --line) {
     if (!at.invoice.link(line)) continue;
     const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
-    const bool is_typed = at.amount.number(line) != invoice.balance() ||
+    const bool none_typed = !at.discount.empty(line) && !at.discount.number(line),
+               is_typed = none_typed || at.amount.number(line) != invoice.balance() ||
                           at.discount.number(line) != invoice.discount_on(former);
     if (is_typed) continue;
     at.discount.clear(line);
@@ -292,6 +303,7 @@ int amount_field() {
   // Which account a vendor is paid on goes by the amount, also when that was wrong at first.
   const bool follows_amount = is_check(b) && !b.at.invoice.link(line) && has_usual_account(b, line);
   take_offer_back(b, line);
+  offer_again(b, line);
   if (b.at.net.is_current())
     follow_net(b, line);
   else

@@ -385,6 +385,19 @@ expect CODE = NOLAN
 press F9
 message Abandon your changes
 answer Y
+open AR
+enter NOLAN
+click Address
+go PHONE
+enter 3195550002
+go PHONE
+enter 3195550001
+click Account
+go SHIPTO
+enter MILLER
+go SHIPTO
+enter BAKER                   # what is typed over it takes its place
+press F10
 open INVENTORY
 type YARD*
 press Enter
@@ -417,6 +430,8 @@ expect CODE = SHOVEL)"),
   EXPECT_EQ(nolan["LIMIT"], card_lines{"150000"});
   EXPECT_EQ(nolan["SALESMAN"], card_lines{"DANA"});
   EXPECT_EQ(nolan["HOLD"], card_lines{"Y"});
+  EXPECT_EQ(nolan["PHONE"], card_lines{"3195550001"});
+  EXPECT_EQ(nolan["SHIPTO"], card_lines{"BAKER"});
   EXPECT_FALSE(of("INVENTORY", "YARDKIT").address);
   EXPECT_EQ(of("INVENTORY", "STARTER")["PART"], (card_lines{"SHOVEL", "HARROW", "GLOVES"}));
 }
