@@ -347,7 +347,8 @@ bool is_gone(const record_buffer* serial) {
          fixed_int(serial, inventoryaux::fixed::quantity) <= 0;
 }
 
-// A serial number is one piece. Sold twice, the second would be taken from the stock of another.
+// A serial number is one piece. Sold twice, the second would be taken from the stock of another; come back
+// while it stands there, it would be two, and another is missing.
 bool refuses_serial(const nv_block& m, int line) {
   const mlDMA serial = m.at.serial().link(line);
   if (!serial || get::global.sharpening || is_service()) return false;
@@ -358,8 +359,11 @@ bool refuses_serial(const nv_block& m, int line) {
   const amount taken = taken_already(m, nv::value::serial, serial),
                there = fixed_int(r.get(), inventoryaux::fixed::quantity) + taken;
   const bool gone = sold > 0 && taken <= 0 && !m.credit_memo_terms && is_gone(r.get());
-  if (!gone && std::abs(sold) <= std::max(there, quantity_one)) return false;
-  const char* why = gone ? " isn't available." : " is only one piece.";
+  const bool has_never_left = (m.credit_memo_terms ? sold > 0 : sold < 0) && there > 0;
+  if (!gone && !has_never_left && std::abs(sold) <= std::max(there, quantity_one)) return false;
+  const char* why = gone             ? " isn't available."
+                    : has_never_left ? " is in stock: it can't come back."
+                                     : " is only one piece.";
   show_alert(alert::refusal, ("Serial number " + text_in(r.get(), inventoryaux::text::number) + why).c_str());
   return true;
 }

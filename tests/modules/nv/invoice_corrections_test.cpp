@@ -967,8 +967,9 @@ TEST_F(corrections, a_serial_number_is_sold_by_one_invoice) {
                          "expect NM empty\ngo NV\nenter 1001\ngo UP:1\nenter 400.00\n" + filed),
             "");
   EXPECT_EQ(stock(), (figures{{"MOWER", -2 * one}}));
-  // What has come back stays so while another has it.
-  ASSERT_EQ(company.play("open ARMEMO\nenter MILLER | | 1 | MOWER.M1002\n" + filed +
+  // What has come back stays so while another has it. What was never sold can't come back.
+  ASSERT_EQ(company.play("open ARMEMO\nenter MILLER | | 1 | MOWER.M1003\n" + told("M1003 is in stock") +
+                         "press End Backspace x12\nenter MOWER.M1002\n" + filed +
                          "open NV\nenter GREEN | | 1 | MOWER.M1002\n" + filed + "open ARMEMO\npress F2 F8\n" +
                          told("Document is paid", "Y") + told("or delete", "V") +
                          told("M1002 isn't available") + told("Nothing was changed")),
