@@ -131,6 +131,8 @@ TEST_F(journal_entry, refuses_what_is_wrong) {
       {"open JN\ngo FL\nenter 0\n", "You must use F8"},
       {"open IC\nenter 2 | RAKE | | 5300\ngo CR:1\npress Delete x9\ngo DR:1\nenter 24.00\npress F10\n",
        "What comes in is a debit"},
+      {"open IC\ngo QU:1\nenter 1\ngo IN:1\nenter MOWER.M1002\ngo AC:2\nenter 5300\npress F10\n",
+       "M1002 already has a quantity"},
       {"open IC\nenter 1 | DELIVERY\n" + told("no goods will be moved") +
            "go CR:1\nenter 25.00\ngo AC:2\nenter 5300\npress F10\n",
        "This isn't kept in stock: name the account"},
