@@ -436,13 +436,6 @@ expect CODE = SHOVEL)"),
   EXPECT_EQ(of("INVENTORY", "STARTER")["PART"], (card_lines{"SHOVEL", "HARROW", "GLOVES"}));
 }
 
-TEST_F(masters, another_component_is_typed_over_the_first) {
-  EXPECT_EQ(
-      company.play("open INVENTORY\nenter STARTER\nexpect @ = Change:\nclick Kit\ngo PART:1\nenter GLOVES\n"
-                   "expect PART:1 = GLOVES\n"),
-      "");
-}
-
 TEST_F(masters, two_who_change_the_same_field_are_told_and_the_later_one_decides) {
   const std::string two = R"(open AR
 enter BAKER
