@@ -193,4 +193,12 @@ int ptr_select(char* name, int options, int, int) {
 
 int is_laser() { return task_printer_block().page_printer; }
 int is_landscape() { return task_printer_block().in_landscape; }
-bool prints_across() { return task_printer_block().printer_flags & print_flag::landscape; }
+
+// A task that has chosen no printer yet would print on the usual one.
+bool prints_across() {
+  const printers_block& block = task_printer_block();
+  if (block.has_settings) return block.printer_flags & print_flag::landscape;
+  const printer_rows rows = printer_table();
+  const printer_row* const usual = usual_printer(rows, block);
+  return usual && usual->flags & print_flag::landscape;
+}

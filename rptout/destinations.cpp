@@ -200,6 +200,7 @@ bool choose_destination(report_area& area, const destination& d, bool opens) {
     case 'S':
       area.to_screen = true;
       if (prints_across()) {  // as it would come out there
+        if (!task_printer_block().has_settings) reset_printer();
         settle_page(area);
         take_page_length(area);
       }
