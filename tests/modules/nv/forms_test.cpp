@@ -148,6 +148,16 @@ TEST_F(forms, a_range_goes_by_number_with_memos_and_void_invoices_told_as_such) 
   expect_in(print("999 | 999 | I | 2"), {"Packing List", "RAKE Steel garden rake 1 1 ea", "RECEIVED IN"});
 }
 
+TEST_F(forms, in_a_text_file_a_long_quantity_stands_beside_the_description) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 112.3456 | GLOVES\ngo DS:1\nenter , to harvest\n" +
+                         filed_and_printed +
+                         "press F9\nopen PRT115\nenter 1001\npress F7\nexpect screen PRINTTOFILE\npress F10\n"
+                         "expect screen PRT115"),
+            "");
+  const std::string file = squeezed(contents(company.folder / "Documents/REPORT.TXT"));
+  EXPECT_NE(file.find("Canvas gloves, to 112.3456 112.3456 5.00 561.73|harvest|"), file.npos) << file;
+}
+
 // 100.02 is 75.02 at home, which would be 100.03 again.
 TEST_F(forms, an_invoice_keeps_its_currency_and_its_figures_in_it) {
   ASSERT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n"
