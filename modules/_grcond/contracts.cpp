@@ -164,9 +164,9 @@ bool extend_at_contract_cost(const sheet_block& m) {
   return changed;
 }
 
-packing place_in_contract(const sheet_block& m, int line, mlDMA under) {
+packing place_in_contract(const sheet_block& m, mlDMA variety, mlDMA under) {
   const record_ptr contract = contract_record(m, under);
-  const int n = contract ? occ_locate_value(contract.get(), value::variety, m.to.item.link(line)) : 0;
+  const int n = contract ? occ_locate_value(contract.get(), value::variety, variety) : 0;
   packing told = SeparateHowpak(n ? text_in(contract.get(), text::package, n) : "");
   told.package = norm_package(told.package);
   return told;
@@ -176,7 +176,7 @@ packing place_in_contract(const sheet_block& m, int line, mlDMA under) {
 static std::vector<int> loads_as_in_contract(const sheet_block& m, field column, std::string packing::*part) {
   std::vector<int> lines;
   for (int n = m.screen->mode == receiving ? m.to.lines() : 0; n; --n)
-    if (column.text(n) == place_in_contract(m, n, m.last_contract).*part) lines.push_back(n);
+    if (column.text(n) == place_in_contract(m, m.to.item.link(n), m.last_contract).*part) lines.push_back(n);
   return lines;
 }
 
@@ -271,9 +271,9 @@ int contract_field() {
     if (line == 1) m.last_contract = found;
     take_contract(m, contract.get(), line);
     price_loads(m, priced);
-    for (const int n : placed) m.to.location.put(place_in_contract(m, n, found).location, n);
+    for (const int n : placed) m.to.location.put(place_in_contract(m, m.to.item.link(n), found).location, n);
     for (const int n : packed)
-      if (const std::string package = place_in_contract(m, n, found).package;
+      if (const std::string package = place_in_contract(m, m.to.item.link(n), found).package;
           !package.empty() && m.to.unit.text(n) == "L")
         m.to.package.put(package, n);
     move_screenings(m, screenings);

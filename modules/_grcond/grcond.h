@@ -217,7 +217,8 @@ std::optional<double> grower_price(const record_buffer* contract, int line, cons
 double exact_contract_cost(int db, mlDMA contract, const sheet_line&);
 // Gives whether any load was worth another sum.
 bool extend_at_contract_cost(const sheet_block&);
-packing place_in_contract(const sheet_block&, int line, mlDMA contract);  // how the seed shall lie, and where
+// How the seed shall lie, and where.
+packing place_in_contract(const sheet_block&, mlDMA variety, mlDMA contract);
 void show_growers(const sheet_block&, const record_buffer* contract);
 void renew_growers(const sheet_block&, mlDMA grower);  // a receiver's own was corrected
 

@@ -114,12 +114,23 @@ void price_loads(const sheet_block& m, const std::vector<int>& lines) {
 
 namespace {
 
-// Loads go where all of them shall, else where their lot lies, else where the contract says.
+// Empty: as they come without the contract, too.
+std::string package_in_contract(const sheet_block& m, mlDMA variety) {
+  const packing told = place_in_contract(m, variety, m.at.contract.link());
+  return told_packing(told, {variety, m.database}, "L", false).package;
+}
+
+// Loads go where all of them shall, else where their lot lies, else where the contract says; and are packed
+// as that says.
 void offer_place(const sheet_block& m, const sheet_fields& at, const std::string& place, int line) {
   const bool is_load = m.screen->mode == receiving && &at == &m.to;
-  if (is_load) put_if_empty(at.location, m.load.place.text(), line);
+  const mlDMA variety = at.item.link(line);
+  if (is_load) {
+    put_if_empty(at.location, m.load.place.text(), line);
+    put_if_empty(at.package, package_in_contract(m, variety), line);
+  }
   offer_package(at.package, at.location, at.goods(line), place, line);
-  if (is_load) put_if_empty(at.location, place_in_contract(m, line, m.at.contract.link()).location, line);
+  if (is_load) put_if_empty(at.location, place_in_contract(m, variety, m.at.contract.link()).location, line);
 }
 
 void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place, int line) {
@@ -328,6 +339,10 @@ bool has_told_size(const sheet_block& m, const sheet_fields& at, int line) {
 std::string kept_package(const sheet_block& m, const sheet_fields& at, int line) {
   const std::string unit = at.unit.text(line), package = at.package.text(line);
   if (&at != &m.to) return "";
+  if (m.screen->mode == receiving && !at.item.link(line)) {
+    const std::string typed = get::before(current_pws()->edit_text, '.');
+    return package_in_contract(m, get::find_exact(T_ITEM, variety::index::number, typed));
+  }
   if (m.screen->mode == receiving)
     return told_packing({package, at.location.text(line)}, at.goods(line), unit, false).package;
   const bool is_counted = m.screen->mode == processing && unit.starts_with('U') && !at.quantity.empty(line);

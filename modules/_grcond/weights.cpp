@@ -229,8 +229,10 @@ int weight_field() {
 int clean_out_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
+  const field typed = m.at.yield.is_current() ? m.at.yield : m.at.clean_out;
   (m.at.yield.is_current() ? m.at.clean_out : m.at.yield).put("");  // it may be what loads have lost
-  m.undocked_share = 0;
+  // Once it is deleted, moisture and dirt count again.
+  m.undocked_share = typed.empty() && is_docked(m) ? static_cast<amount>(whole) : 0;
   clean_loads(m);
   return 0;
 }

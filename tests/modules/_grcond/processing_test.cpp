@@ -187,7 +187,8 @@ TEST_F(seed_plant, stores_loads_where_they_were_told_to_go) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\n" + contract("BULK:BIN4") +
                          contract("2000LB TOTE:BIN5") +
                          "press F9\nopen RECEIVER\nenter 3001 | WHT88.W9 | 52000 | 18000 | 48000 | 18000\n"
-                         "expect TLO:1 = BIN4\nexpect TH:1 = BULK\ngo TLO:2\nenter BIN9\ngo GC\nenter 3002\n"
+                         "expect TLO:1 = BIN4\nexpect TH:1 = BULK\ngo IT:3\nenter WHT88.W8\n"
+                         "expect TLO:3 = BIN4\nexpect TH:3 = BULK\ngo TLO:2\nenter BIN9\ngo GC\nenter 3002\n"
                          "expect TLO:1 = BIN5\nexpect TH:1 = 2000LB TOTE\ngo PL\nenter BIN7\npress "
                          "F10\nexpect GC empty\ngo PN\n"
                          "enter R701\nexpect @ = Select:\nexpect TLO:1 = BIN7\ngo PL\nenter BIN8\n"
@@ -402,6 +403,8 @@ TEST_F(seed_plant, weighs_loads) {
                    "go GW:2\nenter 6000 | 1000\ngo DK:2\nenter 3\nexpect QT:2 = 4850\n"
                    "go GW:2\nenter 6100\nexpect QT:1 = 4000\nexpect QT:2 = 4947\n"
                    "go FL\nenter F\nexpect QT:1 = 4000\nexpect QT:2 = 4947\n"
+                   "go CP\nenter 30\nexpect QT:2 = 3570\n"
+                   "go CP\npress Ctrl+A Delete Enter\nexpect QT:1 = 4000\nexpect QT:2 = 4947\n"
                    "press F10\nexpect GW:1 empty\npress F9\n" +
                    lot_is("WHT88.W3", "8947.0000", "") +
                    // A yield that was told for all holds again without the load that was docked.
