@@ -157,7 +157,7 @@ void show_taxes_in(record_buffer* screen) {
     at("CITY").in(screen).put(p.city, line);
     at("ZIP").in(screen).put(p.postal_code, line);
     put_day_in(at("FROM").in(screen).data(), at("FROM"), line, p.first_day);
-    at("RATE").in(screen).put_number(p.rate, line);
+    if (p.rate) at("RATE").in(screen).put_number(*p.rate, line);
     at("AC").in(screen).put_linked(account_text(account), account.account, line);
   }
 }
@@ -173,12 +173,8 @@ bool file_taxes() {
   for (int line = 1, count = lines_of(tax_columns); line <= count; ++line) {
     if (is_blank(tax_columns, line)) continue;
     const auto text = [&](const char* label) { return trimmed_text(at(label), line); };
-    tax_place p{text("TAX"),
-                text("STATE"),
-                text("CITY"),
-                text("ZIP"),
-                day_in(0, at("FROM"), line),
-                at("RATE").number(line)};
+    tax_place p{text("TAX"), text("STATE"), text("CITY"), text("ZIP"), day_in(0, at("FROM"), line)};
+    if (!at("RATE").empty(line)) p.rate = at("RATE").number(line);
     composite_account account;
     if (p.name.size() > longest_name)
       return refuse("The name of a tax has 9 letters at most.", at("TAX"), line);

@@ -15,10 +15,11 @@ std::vector<tax_place> tax_places(int database) {
   const record_ptr stored(rcone(database, places::record));
   const record_buffer* const r = stored.get();
   std::vector<tax_place> all;
-  for (int n = 1, count = occ_count(r, places::text::rate); n <= count; ++n) {
+  for (int n = 1, count = occ_count(r, places::text::state); n <= count; ++n) {
     all.push_back({text_in(r, places::text::name, n), text_in(r, places::text::state, n),
                    text_in(r, places::text::city, n), text_in(r, places::text::postal_code, n),
-                   day_in(r, places::text::first_day, n), number_in(r, places::text::rate, n)});
+                   day_in(r, places::text::first_day, n)});
+    if (!text_in(r, places::text::rate, n).empty()) all.back().rate = number_in(r, places::text::rate, n);
     for (int part = 0; part < composite_account::parts; ++part)
       all.back().account[part] = occ_value(r, places::value::account + part, n);
   }
@@ -39,7 +40,7 @@ bool put_tax_places(int database, const std::vector<tax_place>& all) {
     occ_put_text2(r, places::text::city, n, place.city.c_str());
     occ_put_text2(r, places::text::postal_code, n, place.postal_code.c_str());
     put_day_in(r, places::text::first_day, n, place.first_day);
-    put_number_in(r, places::text::rate, n, place.rate);
+    occ_put_text2(r, places::text::rate, n, place.rate ? std::to_string(*place.rate).c_str() : "");
     for (int part = 0; part < composite_account::parts; ++part)
       if (place.account[part]) occ_put_value(r, places::value::account + part, n, place.account[part]);
   }
@@ -84,8 +85,7 @@ tax_place place_of(int database, const address& a, std::uint16_t day) {
     best = place;
     best_precision = p;
   }
-  if (best_precision < 0)
-    best.rate = text_to_int64(default_text(database, defaults::settings::tax_rate).c_str());
+  if (!best.rate) best.rate = text_to_int64(default_text(database, defaults::settings::tax_rate).c_str());
   return best;
 }
 
@@ -110,5 +110,5 @@ double sales_tax_rate(int database, std::uint64_t name, std::uint64_t ship_to, s
         place.account[0] ? place.account[part] : occ_value(customer.get(), ar::value::tax_account, part + 1);
   if (exempt_out) *exempt_out = is_exempt(customer.get(), day);
   if (tax_name_out) text_copy_max(tax_name_out, place.name.c_str(), tax_name_max);
-  return static_cast<double>(place.rate) / rate_one;
+  return static_cast<double>(*place.rate) / rate_one;
 }

@@ -1,5 +1,6 @@
 // The sales tax of a customer and a place.
 #pragma once
+#include <optional>
 
 struct composite_account;
 
@@ -16,7 +17,7 @@ struct tax_place {
   std::string name, state;
   std::string city, postal_code;  // empty: all
   std::uint16_t first_day = 0;    // 0: always
-  std::int64_t rate = 0;          // 6 decimals: 82500 is 8.25 percent
+  std::optional<std::int64_t> rate;  // 6 decimals: 82500 is 8.25 percent; none: the company's own
   std::uint64_t account[6] = {};  // with its centres and job
 };
 std::vector<tax_place> tax_places(int database);

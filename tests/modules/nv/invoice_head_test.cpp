@@ -84,7 +84,7 @@ TEST_F(invoice_entry, a_tax_rate_of_0_that_is_typed_stays) {
             "");
 }
 
-// Wisconsin is listed at 0, until somebody types another rate.
+// Wisconsin is listed at 0, until somebody types another rate. Listed without one, it has the company's.
 TEST_F(invoice_entry, a_place_that_is_listed_without_tax_has_none) {
   EXPECT_EQ(company.play("open TAXES\ngo TAX:4\nenter WI | WI | | | | 0 | 2100\npress F10\nexpect menu\n"
                          "open AR\nenter BAKER\ngo STATE\nenter WI\npress F10\nexpect @ = Filed. Add:\n"),
@@ -105,6 +105,10 @@ TEST_F(invoice_entry, a_place_that_is_listed_without_tax_has_none) {
     press Delete Enter
     expect GT = 100.00)"),
             "");
+  EXPECT_EQ(company.play("open TAXES\ngo RATE:4\npress Delete Enter\npress F10\nexpect menu\nopen TAXES\n"
+                         "expect STATE:4 = WI\nexpect RATE:4 empty\npress F9\n"),
+            "");
+  EXPECT_EQ(on_invoice("enter BAKER | | 10 | RAKE\nexpect GT = 212.00"), "");
 }
 
 // 100.00 at 7 percent, and at 8 from 2027 on, also for a copy. The rate that somebody has typed stays.
