@@ -23,10 +23,6 @@ void put_receivable_account(const ko_block& m) {
     m.at.receivable_account.put_account(m.receivable_account);
 }
 
-bool pays_cash_only(const record_buffer* customer) {
-  return fixed_int(customer, ar::fixed::status) & ar::status::no_charges;
-}
-
 // Whoever pays at once needs no number to find his order by when the bill comes.
 void take_order_conditions(ko_block& m, const record_buffer* customer) {
   take_conditions(m, customer);
@@ -81,6 +77,7 @@ void enter_customer(ko_block& m, mlDMA address) {
   if (!passes_hold(m, customer.get())) return refuse_customer(m);
   m.name_refused = {};
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
+  const std::string terms = typed_terms(m);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   put_customer(m, address);
@@ -93,6 +90,7 @@ void enter_customer(ko_block& m, mlDMA address) {
   if (his == head::is_back) show_head_again(m);
   list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
   tax_again(m, m.default_taxable);
+  tell_new_terms(m, terms);
 }
 
 void customer_left(ko_block& m) {

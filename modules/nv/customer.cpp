@@ -162,14 +162,6 @@ std::string terms_of_sale(const nv_block& m) {
   return brought ? "" : shown;
 }
 
-// A sale for cash, or a memo, would become another document unseen.
-void tell_new_terms(const nv_block& m, const std::string& former) {
-  const std::string now = m.at.terms.text();
-  if (former.empty() || now == former) return;
-  show_alert(alert::warning | alert::stops_keys,
-             ("The customer brings his own terms: " + now + ", not " + former + ".").c_str());
-}
-
 // The one name that all sales without a customer share. It is made when it is first needed.
 mlDMA cash_name(const nv_block& m) {
   if (const mlDMA found = get::find_exact(T_NAME, name::index::code, cash_code)) return found;

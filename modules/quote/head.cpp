@@ -42,6 +42,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
                    customer = customer_record(customers_name.get());
   const char taxable_before = m.default_taxable;
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
+  const std::string terms = typed_terms(m);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   follow_phone(m, m.at.customer.link(), customer ? address : 0);
@@ -70,6 +71,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
     m.at.receivable_account.put_account(company_account(m, defaults::accounts::receivable));
   }
   add_up_quotation(m);
+  tell_new_terms(m, terms);
 }
 
 int name_field() {

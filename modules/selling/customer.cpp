@@ -128,6 +128,18 @@ bool names_known(std::initializer_list<field> all) {
   return true;
 }
 
+bool pays_cash_only(const record_buffer* customer) {
+  return fixed_int(customer, ar::fixed::status) & ar::status::no_charges;
+}
+
+// A sale for cash, or a memo, would become another document unseen.
+void tell_new_terms(const sale_block& m, const std::string& former) {
+  const std::string now = m.at.terms.text();
+  if (former.empty() || now == former) return;
+  show_alert(alert::warning | alert::stops_keys,
+             ("The customer brings his own terms: " + now + ", not " + former + ".").c_str());
+}
+
 bool passes_hold(const document_block& b, const record_buffer* customer) {
   if (!(fixed_int(customer, ar::fixed::status) & ar::status::on_hold)) return true;
   bool authorized;

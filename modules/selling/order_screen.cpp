@@ -89,6 +89,16 @@ void follow_column(sale_block& m) {
 
 void put_terms(const sale_block& m, const std::string& code) { m.at.terms.put(terms_in_words(code)); }
 
+std::string typed_terms(const sale_block& m) {
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!customer) return "";
+  const std::string shown = m.at.terms.text(), code = terms_code_of(m, customer.get());
+  const auto is = [&](const std::string& his) {
+    return get::upper(shown) == get::upper(terms_in_words(his));
+  };
+  return is(code) || (pays_cash_only(customer.get()) && is("CASH")) ? "" : shown;
+}
+
 // The record ------------------------------------------------------------------------------------------------
 
 void store_order(const filing& f, const sale_block& m) {

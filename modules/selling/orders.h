@@ -54,6 +54,7 @@ void add_up_screen(sale_block&);
 void settle_order_line(sale_block&, int line);  // for sale_kind
 void follow_column(sale_block&);                // the current one was typed, or its line is deleted
 void put_terms(const sale_block&, const std::string& code);  // in words
+std::string typed_terms(const sale_block&);                  // "": they are the customer's own
 void store_order(const filing&, const sale_block&);  // prices, and the accounts of the lines and the head
 void show_order(sale_block&);
 void show_head_again(const sale_block&);  // as the stored order has it, but for its customer

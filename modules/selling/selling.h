@@ -72,6 +72,7 @@ struct agreed_line {
   mlDMA how;     // enum agreed
   char taxable;  // 0: as usual
   mlDMA taxable_how;
+  std::optional<amount> cost;  // that was typed
 };
 
 struct sale_block : document_block {
@@ -124,8 +125,10 @@ void test_stock(sale_block& m, int line);  // the user is told when there isn't 
 // The customer (customer.cpp) -------------------------------------------------------------------------------
 
 record_ptr customer_record(const record_buffer* customers_name);
+bool pays_cash_only(const record_buffer* customer);
 bool is_own_salesmans(const record_buffer* document, int salesman);  // the user's; `salesman` is a value
 void put_customer(const sale_block&, mlDMA name);                    // in place of a one-time name
+void tell_new_terms(const sale_block&, const std::string& former);   // "": there were none to tell of
 void forget_conditions(sale_block&);                                 // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
 // The head loses what its customer has brought, but for what the clerk has typed. False: it has none.

@@ -566,6 +566,18 @@ TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
       "");
 }
 
+TEST_F(orders, tell_when_typed_terms_give_way_to_another_customers) {
+  const std::string told =
+      "go NM\nenter MILLER\nmessage brings his own terms: 2%10,NET 30, not NET 15\nanswer\n"
+      "go NM\nenter BAKER\n";
+  EXPECT_EQ(
+      company.play("open KO\ngo NM\nenter BAKER\ngo TR\nenter NET 15\n" + told + "expect TR = NET 30\n"), "");
+  EXPECT_EQ(
+      company.play("open QUOTE\ngo NM\nenter BAKER\nclick Details\ngo TR\nenter NET 15\npress Ctrl+PgUp\n" +
+                   told + "click Details\nexpect TR = NET 30\n"),
+      "");
+}
+
 // Two hoses on one order, each agreed at its own price; and an invoice that nobody has ordered.
 TEST_F(orders, cost_on_each_line_what_was_agreed_there) {
   const std::string put_right = "go IN:2\nenter RAKE\nexpect UP:2 = 20.00\ngo IN:2\nenter HOSE\n",
