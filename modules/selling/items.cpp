@@ -46,7 +46,8 @@ static void note_agreed(sale_block& m, int line) {
   const bool is_mistyped = m.typed_over.line == line && m.typed_over.by == item;
   const bool is_stored = m.doc_address && !is_mistyped;
   const mlDMA taxable_how = m.at.taxable.link(line);
-  if (!item || !(how || taxable_how || is_stored) || m.at.price.empty(line) ||
+  const std::optional cost = has_typed_cost(m, line) ? std::optional(m.at.cost.number(line)) : std::nullopt;
+  if (!item || !(how || taxable_how || cost || is_stored) || m.at.price.empty(line) ||
       role_of(m, line) != kit_role::none)
     return;
   m.typed_over = {line,
@@ -57,7 +58,8 @@ static void note_agreed(sale_block& m, int line) {
                   m.at.line_amount.number(line),
                   how,
                   taxable_how || is_stored ? *m.at.taxable.text(line).c_str() : '\0',
-                  taxable_how};
+                  taxable_how,
+                  cost};
 }
 
 found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {
@@ -113,6 +115,10 @@ bool charge_as_before(sale_block& m, mlDMA former, int line) {
   before.by = item;
   if (former == item || item != before.item || role_of(m, line) != kit_role::none) return false;
   if (before.taxable) m.at.taxable.put_linked({before.taxable}, before.taxable_how, line);
+  if (before.cost) {
+    put_money(m, m.at.cost, *before.cost, line);
+    mark_cost_typed(m, true, line);
+  }
   if (!before.how && !m.doc_address) return true;  // the price was the list's
   put_money(m, m.at.price, before.price, line);
   settle_line(m, line);

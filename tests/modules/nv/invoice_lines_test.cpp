@@ -74,7 +74,7 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
                     put_right = "go IN:1\nenter RAKE\ngo IN:1\nenter HOSE\n";
   const std::string typed =
       "enter MAPLE | | 7 | HOSE\ngo AM:1\nenter 93.33\nclick Costs\ngo UC:1\nenter 9.00\nclick Sale\n";
-  EXPECT_EQ(on_invoice(typed + put_right + agreed +
+  EXPECT_EQ(on_invoice(typed + put_right + agreed + "click Costs\nexpect UC:1 = 9.0000\nclick Sale\n" +
                        "go IN:1\nenter ZZQ\npress Esc\nmessage Item not found\nanswer N\nenter HOSE\n" +
                        agreed + anew + "go FX\nenter CAD\ngo NM\n" + typed +
                        "press F10 F2\nexpect FX = CAD\n" + put_right + agreed +
