@@ -135,7 +135,7 @@ static void enter_field(editing& e) {
     go_on(e);
   }
   if (elsewhere) e.block.forget_refused();
-  e.block.refused_before = anew && !elsewhere;
+  if (anew && parts_thousands(e.block)) e.block.behind_comma = 0;
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew) *e.block.date_without_year = 0;
   if (elsewhere) *e.block.closed_parts = 0;  // what was refused stays refused
@@ -340,26 +340,52 @@ static bool takes_whole_figure(const editing& e) {
   return e.picture.free_text && allowed && *allowed && !allowed[std::strspn(allowed, "0123456789")];
 }
 
-static void note_comma(editing& e, int event, int key, bool had_selection) {
+// A number's digits before the point, and how many of them stand before the caret.
+struct whole_digits {
+  explicit whole_digits(const editing& e)
+      : count(std::max(up_to(e, e.length()) - decimals_of(e.in, e.picture), 0)),
+        at(std::min(up_to(e, e.caret()), count)) {}
+  static int up_to(const editing& e, int place) {
+    return static_cast<int>(std::count_if(e.in.text, e.in.text + std::clamp(place, 0, e.length()), is_digit));
+  }
+  int count, at;
+};
+
+// 12,50 is no 1,250, nor 31,250 when a 3 comes in front: only digits behind the comma count. Gives how many
+// there are after a change; -1: the comma has gone with what was erased.
+static int behind_comma(int before, const whole_digits& was, const whole_digits& is, bool typed) {
+  const int comma = was.count - before, from = is.at - typed, to = was.count - (is.count - is.at);
+  if (before && to <= comma) return before;
+  return from < comma ? -1 : before + is.count - was.count;
+}
+
+static void note_comma(editing& e, int event, int key, const whole_digits& was, bool replaces_all) {
   std::uint8_t& digits = e.block.behind_comma;
   const bool is_change = event == outcome::typed || event == field_event::changed;
-  // The user has put it right. A comma before the first digit belongs to what replaces the selection.
-  if ((is_change || key == ',') && std::exchange(e.block.refused_before, false)) digits = 0;
-  if (is_change && had_selection && digits > 1) digits = 0;
+  // A comma before the first digit belongs to what replaces the selection.
+  const bool begins = replaces_all && digits == 1;
+  if (replaces_all && (is_change || key == ',') && !begins) digits = 0;
   const bool number = is_number(e.in, e.picture), from_right = global.implied_decimals && number;
+  const whole_digits is(e);
+  const bool puts_right = digits == 1 || (!number && is.at < is.count);
+  if (key == '.' && event == outcome::typed && puts_right) digits = 0;
   if (e.behind_point || std::strchr(e.in.text, '.') || from_right) return;
   const bool whole = takes_whole_figure(e);
   if (!number && !whole && !takes_figure(e)) return;
-  if (key == ',' && event == outcome::refused)
+  if (key == ',' && event == outcome::refused) {
     digits = parts_thousands(e.block) ? 1 : 5;
-  else if (key == '.' && event == outcome::refused && whole)
+  } else if (key == '.' && event == outcome::refused && whole) {
     digits = 4;
-  else if (event == field_event::changed)  // 12,5 corrected to 12,60 is no 1,260
-    digits = key == key::backspace && digits && !whole && *e.in.text ? digits - 1 : 0;
-  else if (event == field_event::caret_moved && parts_thousands(e.block))
+  } else if (event == field_event::caret_moved && parts_thousands(e.block)) {
     digits = 0;  // what comes now stands elsewhere
-  else if (digits && digits < 9 && event == outcome::typed)
-    ++digits;
+  } else if (event == field_event::changed && (whole || !*e.in.text)) {
+    digits = 0;
+  } else if (is_change && digits && !begins) {
+    const int behind = behind_comma(digits - 1, was, is, event == outcome::typed && is_digit(key));
+    digits = static_cast<std::uint8_t>(std::min(behind + 1, 9));
+  } else if (is_change && begins) {
+    digits = 2;
+  }
 }
 
 // 7/ was deleted, and 07 typed: that is a day.
@@ -376,10 +402,10 @@ static int take_keys(editing& e) {
     }
     const int key = next_key(e);
     if (e.block.by_mouse) return mouse_event(e, key);
-    text_range selection;
-    const bool had_selection = selected_range(e.task, &selection);
+    const whole_digits was(e);
+    const bool replaces_all = all_selected(e);
     const int event = event_of_key(e, key);
-    note_comma(e, event, key, had_selection);
+    note_comma(e, event, key, was, replaces_all);
     switch (event) {
       case outcome::done: continue;
       case outcome::refused:

@@ -75,6 +75,7 @@ struct text_range {
 int line_of(const PWS*, const inp_vals&);  // the line of the list that a context shows
 bool has_cells(const PWS*);                // a column of figures or codes: of several lines each counts whole
 bool selected_range(const PWS*, text_range*);  // in the current prompt; false: nothing is selected
+bool all_selected(const editing&);
 void select_text(editing&, int from, int to);  // of the current line
 void extend_selection(editing&);               // an open one, to the caret
 void drop_selection(PWS*);

@@ -335,11 +335,6 @@ int paired(const char* pairs, int key) {
 
 }
 
-static bool all_selected(const editing& e) {
-  text_range range;
-  return selected_range(e.task, &range) && !range.from && range.to >= e.length();
-}
-
 int act_on_key(editing& e, int key) {
   inp_vals& in = e.in;
   PWS* const task = e.task;

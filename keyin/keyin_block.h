@@ -53,7 +53,6 @@ struct keyin_block {
   bool lost_digit;                   // no room was left for a decimal that was typed
   std::uint8_t behind_comma;         // one more than the digits typed since a comma; 0: there was none
   void forget_refused() { lost_digit = false, behind_comma = 0; }  // another text stands there
-  bool refused_before;  // and nothing has been changed since: the field was left and entered again
   std::uint16_t kept_from, kept_to;  // the selection
   bool pressed;                      // the mouse led out of the field
   bool clicked_here;                 // since the field was entered

@@ -35,6 +35,11 @@ bool selected_range(const PWS* task, text_range* range) {
   return range->first_line != range->last_line || range->from != range->to;
 }
 
+bool all_selected(const editing& e) {
+  text_range range;
+  return selected_range(e.task, &range) && !range.from && range.to >= e.length();
+}
+
 void select_text(editing& e, int from, int to) {
   PWS* const task = e.task;
   task->dragprompt = task->curprompt;

@@ -278,6 +278,8 @@ TEST(editor, refuses_a_comma_before_decimals) {
                {",50"},
                {"1,234<bs>5", false},
                {"1,234<home>5", false},
+               {"12,50<home>3"},
+               {"12,50<home><del>"},
                {"12,5<bs>.5", false}};
   for (const auto& c : cases)
     for (const char* picture : {">###,###,###.##", "~"}) {
@@ -288,8 +290,9 @@ TEST(editor, refuses_a_comma_before_decimals) {
       messages = 0;
       f.type(c.keys);
       EXPECT_EQ(messages, c.refused) << picture << " " << c.keys;
-      f.type("");
-      EXPECT_EQ(messages, 2 * c.refused) << picture << " " << c.keys << ", and Enter again";
+      f.type("<home>3");
+      EXPECT_EQ(messages, 2 * c.refused) << picture << " " << c.keys << ", and a digit in front";
+      current_pws()->select_on_entry = true;  // as the screen has it after a refusal
       f.type("7");
       EXPECT_EQ(messages, 2 * c.refused) << picture << " " << c.keys << ", and put right";
     }
