@@ -122,6 +122,15 @@ int stored_line(const filing& f, mlDMA item, int line) {
                                                           : occ_locate_value(before, vb::value::item, item);
 }
 
+// A kit's cost is shared out among its components as it was then, whatever they have come to cost since.
+std::string place_of_goods(const filing& f, int line, int before, const std::string& came_as, amount arrival,
+                           const column& handed_back) {
+  const record_buffer* stored = f.old_record.get();
+  const std::string taken = is_kit(came_as) ? text_in(stored, vb::text::taken, before) : "";
+  if (!taken.empty() && receipt(stored).quantity(before) > 0) return taken;
+  return arrival ? place_in_stock(arrival, line) : get::place_of(handed_back[before]);
+}
+
 // Its item may have got another pack size since the bill was filed first, which says nothing of those goods.
 received_line receive_line(const filing& f, const receipt& now, int line, amount cents,
                            const composite_account& account, item_costs& known, amount arrival,
@@ -135,7 +144,7 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   const std::string as_then = l.came_as;
   if (l.came_as.empty()) l.came_as = comes_as(item);
   const amount quantity = now.quantity(line);
-  if (quantity > 0) l.taken = arrival ? place_in_stock(arrival, line) : get::place_of(handed_back[before]);
+  if (quantity > 0) l.taken = place_of_goods(f, line, before, as_then, arrival, handed_back);
   if (!quantity && lies_in_stock(bill_of(f.notes), item, account)) l.cheaper = -cents;
   if (quantity > 0) known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost));
   now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents, f.address, l.taken, as_then);

@@ -292,6 +292,26 @@ TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
   for (const component& c : components) EXPECT_EQ(stock_text(c.item), c.stock_before) << c.item;
 }
 
+// Whatever its components have come to cost with other kits since.
+TEST_F(purchase, of_a_kit_shares_its_cost_as_before_when_it_comes_back) {
+  const auto parts = [this] {
+    figures all;
+    for (const char* item : {"HOSE", "SHOVEL", "RAKE", "GLOVES", "MULCH"}) all[item] = worth(item);
+    return all;
+  };
+  const std::string first = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 3 | YARDKIT\ngo UP:1\nenter 57.31\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-2 | 1 | BEDKIT\ngo UP:1\nenter 99.00\n" + filed),
+            "");
+  const figures before = parts();
+  ASSERT_EQ(
+      company.play(first + undone("V") + "expect @ = Add:\n" + first + undone("U") + "expect @ = Add:\n"),
+      "");
+  EXPECT_EQ(parts(), before);
+  ASSERT_EQ(company.play(first + "go QO:1\nenter 4\n" + filed + first + "go QO:1\nenter 3\n" + filed), "");
+  EXPECT_EQ(parts(), before);
+}
+
 // Nine of ten rakes are sold at 100.00 each, and have cost 1.00.
 TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
   ASSERT_EQ(company.play("open NV\nenter CASH | | 100 | RAKE\n" + filed), "");
