@@ -144,6 +144,34 @@ void keep_typed_lines(const py_block& b, const record_buffer* employee, const re
       line.account = wage_account(b.rules, employee);
 }
 
+// Each field of a deduction's amount, with its line's number in the employee's record.
+template <typename F>
+void each_deduction(const py_block& b, F function) {
+  const pay_fields& at = b.at;
+  for (const auto& [value, numbers] : {std::pair{at.before_tax, at.before_line},
+                                       {at.after_tax, at.after_line},
+                                       {at.employer, at.employer_line}})
+    for (int line = 1; line <= numbers.lines(); ++line)
+      if (const amount n = numbers.number(line); n > 0 && n < std::ssize(b.left.amounts))
+        function(value, line, n);
+}
+
+// The name was mistyped, and will perhaps be put right.
+void leave_deductions(py_block& b) {
+  if (b.typed_over.amounts.none()) return;
+  b.left = {b.filled_for, b.typed_over.amounts, {}};
+  each_deduction(b, [&](field value, int line, amount n) { b.left.amounts[n] = value.number(line); });
+}
+
+void take_deductions_again(py_block& b, const left_deductions& left) {
+  if (left.employee != b.employee || left.typed.none()) return;
+  each_deduction(b, [&](field value, int line, amount n) {
+    if (left.typed[n]) value.put_number(left.amounts[n], line);
+  });
+  b.typed_over.amounts = left.typed;
+  compute_check(b);
+}
+
 // His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.
 void begin_check(py_block& b) {
   const std::uint16_t day = b.at.check_date.day();
@@ -161,6 +189,8 @@ void begin_check(py_block& b) {
     keep_typed_wages(b, employee.get(), wrong_one.get(), check);
     keep_typed_lines(b, employee.get(), wrong_one.get(), check);
   }
+  const left_deductions left = b.left;
+  leave_deductions(b);
   b.filled_for = b.employee;
   b.typed_over = {};
   const pay_fields& at = b.at;
@@ -176,6 +206,7 @@ void begin_check(py_block& b) {
   b.number_refresh_time = 0;  // direct deposits and cash have numbers of their own, whatever was typed
   refresh_number(b);
   compute_check(b);
+  take_deductions_again(b, left);
   if (check.ticket) at.ticket.put_linked(std::to_string(check_on_screen(b).ticket_pay), check.ticket);
   tell_both_sources(b, check);
 }

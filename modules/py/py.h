@@ -5,9 +5,18 @@
 #pragma once
 #include "modules/paying/paying.h"
 
+// What the user has typed over an employee's usual deductions, by their numbers, while the check has another
+// name.
+struct left_deductions {
+  mlDMA employee;
+  std::bitset<100> typed;
+  std::array<amount, 100> amounts;
+};
+
 struct py_block : pay_block {
   bool name_refused;
   mlDMA filled_for;                 // the employee whose pay the lines are
+  left_deductions left;
   composite_account cash_on_offer;  // that nobody has typed
   amount earned_before;             // by the employee this year, when the amounts were reckoned
   std::size_t ticket_look;          // and what his time ticket looked like then

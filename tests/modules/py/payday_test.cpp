@@ -796,6 +796,33 @@ expect @ = Add:)")),
   EXPECT_EQ(text_in(employee("DANA").get(), emp::text::deduction_taken, 1), "12250");
 }
 
+// Dana puts only 8.50 into her 401(k) this time. Marco has none.
+TEST_F(payday, a_typed_deduction_comes_back_with_its_mistyped_employee) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter DANA
+click Taxes
+go BT:1
+enter 8.50
+go NM
+press End Shift+Home
+enter MARCO
+expect NP = 1,462.91
+go NM
+press End Shift+Home
+enter DANA
+click Taxes
+expect BT:1 = 8.50
+click Pay
+go RT:1
+enter 2500.00
+click Taxes
+expect BT:1 = 8.50
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(text_in(employee("DANA").get(), emp::text::deduction_taken, 1), "850");
+}
+
 // 76 hours, 8 sick ones and a bonus free of taxes. Eli has a salary, which pays for all but the bonus.
 TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) {
   const std::string typed = june +
