@@ -5,6 +5,7 @@
 #include "grcond.h"
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
+#include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 #include "seedstock/receipts.h"
@@ -172,11 +173,25 @@ packing place_in_contract(const sheet_block& m, mlDMA variety, mlDMA under) {
   return told;
 }
 
-// Loads that go where the contract says, or are packed as it says: they follow when it is another one.
-static std::vector<int> loads_as_in_contract(const sheet_block& m, field column, std::string packing::*part) {
+// Loads that go where the contract says: they follow when it is another one.
+static std::vector<int> loads_placed_by_contract(const sheet_block& m) {
   std::vector<int> lines;
   for (int n = m.screen->mode == receiving ? m.to.lines() : 0; n; --n)
-    if (column.text(n) == place_in_contract(m, m.to.item.link(n), m.last_contract).*part) lines.push_back(n);
+    if (m.to.location.text(n) == place_in_contract(m, m.to.item.link(n), m.last_contract).location)
+      lines.push_back(n);
+  return lines;
+}
+
+// So do loads that nobody has told a package: they have the contract's, or came before it was named.
+static std::vector<int> loads_packed_as_usual(const sheet_block& m) {
+  std::vector<int> lines;
+  for (int n = m.screen->mode == receiving ? m.to.lines() : 0; n; --n) {
+    const packing shown{m.to.package.text(n), m.to.location.text(n)};
+    const std::string agreed = place_in_contract(m, m.to.item.link(n), m.last_contract).package;
+    const bool is_usual = agreed.empty() ? told_packing(shown, m.to.goods(n), "L", false).package.empty()
+                                         : shown.package == agreed;
+    if (is_usual && m.to.unit.text(n) == "L") lines.push_back(n);
+  }
   return lines;
 }
 
@@ -263,19 +278,15 @@ int contract_field() {
   const record_ptr contract = contract_record(m, found);
   if (contract && continues_receiver(m, contract.get())) return 0;
   if (contract) {
-    const std::vector<int> priced = loads_at_contract_price(m),
-                           placed = loads_as_in_contract(m, m.to.location, &packing::location),
-                           packed = loads_as_in_contract(m, m.to.package, &packing::package);
+    const std::vector<int> priced = loads_at_contract_price(m), placed = loads_placed_by_contract(m),
+                           packed = loads_packed_as_usual(m);
     const int screenings = screenings_charge(m);
     if (line == 1 && m.last_contract != found && has_growers_of(m, m.last_contract)) forget_growers(m);
     if (line == 1) m.last_contract = found;
     take_contract(m, contract.get(), line);
     price_loads(m, priced);
     for (const int n : placed) m.to.location.put(place_in_contract(m, m.to.item.link(n), found).location, n);
-    for (const int n : packed)
-      if (const std::string package = place_in_contract(m, m.to.item.link(n), found).package;
-          !package.empty() && m.to.unit.text(n) == "L")
-        m.to.package.put(package, n);
+    for (const int n : packed) pack_load(m, n);
     move_screenings(m, screenings);
     put_missing_codes(m);
     redisplay();

@@ -62,6 +62,7 @@ struct sheet_block : any_sheet {
   int copied_charge;             // line of one that is being copied
   bool docks_again;              // a load was deleted or copied, and each has its own moisture and dirt
   amount undocked_share;         // while loads are docked: what was to be left of all of them before; else 0
+  amount undocked_before;        // and what that was when another percentage was typed over it
   bool makes_lots;               // the user's answer: TO lines without a lot get that of the first FROM line
   char kinds[4000];              // the company's own, that the field Kind offers
   source_answers* answers;
@@ -219,6 +220,7 @@ double exact_contract_cost(int db, mlDMA contract, const sheet_line&);
 bool extend_at_contract_cost(const sheet_block&);
 // How the seed shall lie, and where.
 packing place_in_contract(const sheet_block&, mlDMA variety, mlDMA contract);
+void pack_load(const sheet_block&, int line);  // as the contract says, else as its seed lies
 void show_growers(const sheet_block&, const record_buffer* contract);
 void renew_growers(const sheet_block&, mlDMA grower);  // a receiver's own was corrected
 

@@ -220,7 +220,7 @@ void blanked(document_block& b) {
   m.typed_over = {};
   m.place_is_copied = false;
   *m.proposing_types = 0;
-  m.undocked_share = 0;
+  m.undocked_share = m.undocked_before = 0;
   screen_page(1);
   put_charge_accounts(m);
   m.charge.day.put(m.today_text);

@@ -120,6 +120,16 @@ std::string package_in_contract(const sheet_block& m, mlDMA variety) {
   return told_packing(told, {variety, m.database}, "L", false).package;
 }
 
+}
+
+void pack_load(const sheet_block& m, int line) {
+  if (!m.to.item.link(line)) return;
+  m.to.package.put(package_in_contract(m, m.to.item.link(line)), line);
+  offer_package(m.to.package, m.to.location, m.to.goods(line), "", line);
+}
+
+namespace {
+
 // Loads go where all of them shall, else where their lot lies, else where the contract says; and are packed
 // as that says.
 void offer_place(const sheet_block& m, const sheet_fields& at, const std::string& place, int line) {

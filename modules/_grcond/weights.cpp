@@ -189,6 +189,7 @@ void clean_loads(sheet_block& m) {
 // On an older sheet moisture and dirt count if its percentage came of them. What was told before them nobody
 // knows any more.
 void keep_docking(sheet_block& m) {
+  m.undocked_before = 0;
   m.undocked_share = number_in(m.working_record, process::text::undocked_share);
   if (m.undocked_share) return;
   constexpr double last_digit = 0.0001;  // of older sheets
@@ -231,8 +232,10 @@ int clean_out_field() {
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
   const field typed = m.at.yield.is_current() ? m.at.yield : m.at.clean_out;
   (m.at.yield.is_current() ? m.at.clean_out : m.at.yield).put("");  // it may be what loads have lost
-  // Once it is deleted, moisture and dirt count again.
-  m.undocked_share = typed.empty() && is_docked(m) ? static_cast<amount>(whole) : 0;
+  // Once it is deleted, moisture and dirt count again, and behind them what was told before them.
+  const amount before = m.undocked_share ? 0 : m.undocked_before;
+  if (!typed.empty() && m.undocked_share) m.undocked_before = m.undocked_share;
+  m.undocked_share = !typed.empty() || !is_docked(m) ? 0 : before ? before : static_cast<amount>(whole);
   clean_loads(m);
   return 0;
 }

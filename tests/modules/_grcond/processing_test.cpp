@@ -184,15 +184,20 @@ TEST_F(seed_plant, stores_loads_where_they_were_told_to_go) {
     return std::string("go NM\nenter HOLM\ngo QO:1\nenter 5000 | WHT88\ngo HP:1\nenter ") + place +
            "\npress F10\nexpect NM empty\n";
   };
-  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\n" + contract("BULK:BIN4") +
-                         contract("2000LB TOTE:BIN5") +
-                         "press F9\nopen RECEIVER\nenter 3001 | WHT88.W9 | 52000 | 18000 | 48000 | 18000\n"
-                         "expect TLO:1 = BIN4\nexpect TH:1 = BULK\ngo IT:3\nenter WHT88.W8\n"
-                         "expect TLO:3 = BIN4\nexpect TH:3 = BULK\ngo TLO:2\nenter BIN9\ngo GC\nenter 3002\n"
-                         "expect TLO:1 = BIN5\nexpect TH:1 = 2000LB TOTE\ngo PL\nenter BIN7\npress "
-                         "F10\nexpect GC empty\ngo PN\n"
-                         "enter R701\nexpect @ = Select:\nexpect TLO:1 = BIN7\ngo PL\nenter BIN8\n"
-                         "expect TLO:1 = BIN8\nexpect TLO:2 = BIN9\n"),
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\nopen GROWERCONTRACT\n" + contract("BULK:BIN4") +
+                contract("2000LB TOTE:BIN5") +
+                "press F9\nopen RECEIVER\nenter 3001 | WHT88.W9 | 52000 | 18000 | 48000 | 18000\n"
+                "expect TLO:1 = BIN4\nexpect TH:1 = BULK\ngo IT:3\nenter WHT88.W8\n"
+                "expect TLO:3 = BIN4\nexpect TH:3 = BULK\ngo TLO:2\nenter BIN9\ngo GC\nenter 3002\n"
+                "expect TLO:1 = BIN5\nexpect TH:1 = 2000LB TOTE\ngo PL\nenter BIN7\npress "
+                "F10\nexpect GC empty\ngo PN\n"
+                "enter R701\nexpect @ = Select:\nexpect TLO:1 = BIN7\ngo PL\nenter BIN8\n"
+                "expect TLO:1 = BIN8\nexpect TLO:2 = BIN9\npress F9\nmessage Abandon\nanswer Y\n"
+                // The contract is named last, and the second load was told its package.
+                "open RECEIVER\ngo GW:1\nenter 52000 | 18000\ngo IT:1\nenter WHT88.W7\n"
+                "go GW:2\nenter 52000 | 18000\nclick Accounts\ngo TH:2\nenter 100LB BAG\ngo GC\nenter 3001\n"
+                "expect TH:1 = BULK\nexpect TH:2 = 100LB BAG\n"),
             "");
 }
 
@@ -413,6 +418,10 @@ TEST_F(seed_plant, weighs_loads) {
                    "go DK:2\nenter 5\nexpect QT:1 = 6000\n" +
                    filed + find +
                    "go IT:2\npress Ctrl+Delete\nexpect QT:1 = 5280\nexpect PE = 88.0000\n"
+                   // So it does when another one was typed meanwhile by mistake.
+                   "go DK:1\nenter 5\nexpect QT:1 = 5700\ngo PE\nenter 70\nexpect QT:1 = 4200\n"
+                   "go PE\npress Ctrl+A Delete Enter\nexpect QT:1 = 5700\n"
+                   "go DK:1\npress Ctrl+A Delete Enter\nexpect QT:1 = 5280\nexpect PE = 88.0000\n"
                    // One that was told after them also holds for what is corrected later.
                    "go GW:2\nenter 9000 | 4000\ngo MO:1\nenter 8\ngo PE\nenter 85\n" +
                    filed + find +
