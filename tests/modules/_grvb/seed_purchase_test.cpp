@@ -140,9 +140,10 @@ TEST_F(seed_buyer, receives_the_packages_that_were_ordered_whatever_their_lot_is
       company.play(
           "pass add it now | Y\nopen BQ\nenter BASIN | 10 | ALF301\ngo UM:1\nenter U\ngo HP:1\n"
           "enter 2000LB TOTE:BIN7\ngo UC:1\nenter 4300\n" +
-              filed + "press F9\nopen VB\nenter BASIN | X-1\ngo RD\nenter -13\n" +
+              filed + "press F9\nopen VB\nenter BASIN | X-1\n" +
               "click Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter ALF301.K8\ngo IN:1\nenter ALF301.K9\n"
-              "expect LOC:1 = BIN7\ngo QR:1\nenter 4\npress F10\nmessage Date error\nanswer\n"
+              "expect LOC:1 = BIN7\ngo QR:1\nenter 4\ngo RD\nenter 13452026\n"
+              "message Date error\nanswer\npress F10\nmessage Date error\nanswer\n"
               "expect at RD\nenter 12302026\n" +
               filed +
               "enter BASIN | X-2\ngo QO:1\nenter 6 | ALF301.A26\ngo BQ:1\nenter 3001\n"
