@@ -146,14 +146,26 @@ bool takes_owner(const job_block& b, const record_buffer* who) {
 // The estimate
 // -----------------------------------------------------------------------------------------------
 
-// A price that was typed before the item stays.
-void describe_item(job_block& b, const record_buffer* item, bool replaces_another, int line) {
-  b.at.line_text.put(text_in(item, inventory::text::description), line);
-  if (!replaces_another && !b.at.unit_price.empty(line)) return;
-  const amount quantity = b.at.quantity.quantity(line, quantity_one);
-  b.at.unit_price.put_amount(usual_price(b, item, b.at.owner.link(), quantity), line);
+amount usual_price_on(const job_block& b, mlDMA item, int line) {
+  return usual_price(b, read_of(b.database, T_ITEM, item).get(), b.at.owner.link(),
+                     b.at.quantity.quantity(line, quantity_one));
 }
 
+// A price that was typed before the item stays. So does that of an item that was mistyped, and is put right.
+void price_item(job_block& b, mlDMA former, int line) {
+  price_typed_before& before = b.typed_over;
+  const field price = b.at.unit_price;
+  const mlDMA item = b.at.item.link(line);
+  if (former == item || (!former && !price.empty(line))) return;
+  const bool has_own = former && !price.empty(line) && price.number(line) != usual_price_on(b, former, line),
+             is_back = before.line == line && before.by == former && before.item == item;
+  if (is_back && !has_own) return price.put_amount(before.price, line);
+  if (has_own)
+    before = {line, former, item, price.number(line)};
+  else if (before.line == line && before.by == former)
+    before.by = item;
+  price.put_amount(usual_price_on(b, item, line), line);
+}
 }
 
 bool may_edit(job_block& b) {
@@ -245,6 +257,7 @@ int account_field() {
 static void line_deleted(job_block& b, int line) {
   if (!b.screen || !may_edit(b) || !document_edited(b) || !is_in_lines(b)) return;
   b.at.unit_price.put("", line);
+  b.typed_over = {};
   add_up_estimate(b);
 }
 
@@ -290,7 +303,8 @@ int item_field() {
   at.put_link(chosen, line);
   const record_ptr item = read_of(b.database, T_ITEM, chosen);
   if (item) {
-    describe_item(b, item.get(), former && former != chosen, line);
+    b.at.line_text.put(text_in(item.get(), inventory::text::description), line);
+    price_item(b, former, line);
     const bool needs_price =
         !b.at.unit_price.number(line) || has_flag(item, inventory::flags::price_required);
     const bool needs_text =

@@ -64,8 +64,16 @@ struct billing {
   bool with_sub_jobs = false, ticks_all = false;
 };
 
+// A price of the estimate that isn't the usual one, on a line whose item has been typed over.
+struct price_typed_before {
+  int line;        // 0: none
+  mlDMA item, by;  // by which it was typed over
+  amount price;
+};
+
 struct job_block : document_block {
   job_fields at;
+  price_typed_before typed_over;
   refusal account_refused, name_refused;
   bool number_refused;
   billing* bill;          // the screen's own
