@@ -157,6 +157,27 @@ bool has_other_charge(const wg_block& b, const worker& who, int line) {
          lost_by_sharing;
 }
 
+typed_charge charge_without_overtime(const wg_block& b, const worker& who, int line, amount hours) {
+  const std::vector<int> overtime = overtime_of(b.at, line);
+  const bool is_usual = std::ranges::all_of(overtime, [&](int n) {
+    return b.at.charge.number(n) && !is_charge_typed(b, n) && !has_other_charge(b, who, n) &&
+           !b.at.billed.link(n);
+  });
+  if (overtime.empty() || !is_usual || !is_charge_typed(b, line)) return {};
+  return {b.at.charge.number(line), hours};
+}
+
+void charge_overtime_apart(const wg_block& b, const worker& who, int line, const typed_charge& typed) {
+  if (!typed.charge) return;
+  const amount more = std::max<amount>(b.at.hours.number(line) - typed.hours, 0),
+               price = charge_of(b, who, line, kind_of(b.at, line));
+  b.at.charge.put_amount(typed.charge + scaled_product(price, more, hour), line);
+  for (const int below : overtime_of(b.at, line)) {
+    b.at.charge_typed.put("", below);
+    cost_line(b, who, below);
+  }
+}
+
 void charge_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
   const auto usual = [&](std::uint32_t kind) {
     return scaled_product(charge_of(b, who, line, kind), b.at.hours.number(line), hour);

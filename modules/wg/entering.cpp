@@ -499,6 +499,7 @@ int time_field() {
   if (is_abandoned() || !may_change(b)) return 0;
   const bool in_hours = typed == b.at.hours, edited = was_edited();
   const amount before = in_hours ? text_to_int64(current_pws()->before_text) : b.at.hours.number(line);
+  const typed_charge typed_alone = charge_without_overtime(b, worker(b), line, before);
   const times taken = in_hours ? times::taken : edited ? take_time(b, typed, line) : times::refused;
   if (taken == times::refused) return 0;
   if (b.at.hours.empty(line) && !edited) return 0;
@@ -532,6 +533,7 @@ int time_field() {
   if (!is_asked) return 0;
   const bool goes_on = in_hours && moves_on();
   const int made = offer_overtime(b, who, line);
+  if (edited) charge_overtime_apart(b, who, line, typed_alone);
   current_pws()->curline = line;
   put_totals(b);
   redisplay();
