@@ -45,10 +45,13 @@ void show_posted_account(const nv_block& m, field account, int posting_field) {
   if (a.account) account.put_account(a);
 }
 
-// Somebody has typed 0 for the stored invoice, or its place had no tax then.
+// Somebody has typed 0 for the stored invoice, or its place had no tax then. Older ones may lack the rate
+// where no line was taxed.
 void keep_typed_zero(nv_block& m, const record_buffer* invoice) {
   const column taxable(invoice, nv::text::taxable);
-  if (stored_tax_rate(invoice) || !std::ranges::count(taxable.texts, "Y")) return;
+  const bool tells_rate =
+      std::ranges::count(taxable.texts, "Y") || !text_in(invoice, nv::text::arrived).empty();
+  if (stored_tax_rate(invoice) || !tells_rate) return;
   m.at.tax_rate.put_number(m.tax_rate = 0);
 }
 
