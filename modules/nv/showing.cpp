@@ -95,7 +95,7 @@ void show_head(nv_block& m) {
 
 // The lines -------------------------------------------------------------------------------------------------
 
-// A layaway or a line on backorder isn't sold yet: it will be, to the account that its item has then.
+// A line on backorder isn't sold yet: it will be, to the account that its item has then.
 composite_account future_account(const nv_block& m, int line) {
   const record_ptr item = read_of(m.database, T_ITEM, occ_value(m.working_record, nv::value::item, line));
   const column codes(item.get(), inventory::text::price_code);
@@ -117,12 +117,11 @@ void show_postings(const nv_block& m, account_texts& accounts) {
   const column posted(m.stored_tj, tj::text::amount), shipped(invoice, nv::text::shipped),
       sales(invoice, nv::text::sales_posting), costs(invoice, nv::text::cost_posting),
       stock(invoice, nv::text::stock_posting), prices(invoice, nv::text::unit_price);
-  const bool layaway = fixed_int(invoice, nv::fixed::flags) & nv::flags::as_ordered;
   column amounts, unit_costs;
   for (int line = 1; line <= std::max({sales.lines(), costs.lines(), prices.lines()}); ++line) {
     if (const auto n = static_cast<int>(sales.number(line))) {
       amounts.put_number(line, -posted.number(n) * sign_of(m));
-      accounts.put(m.at.sales_account, layaway ? future_account(m, line) : posted_account(m, n), line);
+      accounts.put(m.at.sales_account, posted_account(m, n), line);
     } else if (!prices[line].empty()) {
       accounts.put(m.at.sales_account, future_account(m, line), line);
     }

@@ -82,6 +82,10 @@ TEST_F(invoice_entry, a_tax_rate_of_0_that_is_typed_stays) {
     press Delete Enter            # the place's again
     expect GT = 128.40)"),
             "");
+  EXPECT_EQ(on_invoice("enter BAKER | | 1 | RAKE\ngo TX:1\nenter N\ngo XR\nenter 0\npress F10\n"
+                       "expect NM empty\npress F2\ngo TX:1\nenter Y\nexpect GT = 20.00\n"),
+            "")
+      << "no line was taxed";
 }
 
 // Wisconsin is listed at 0, until somebody types another rate. Listed without one, it has the company's.
@@ -391,12 +395,14 @@ TEST_F(invoice_entry, orders_layaways_and_anothers_quotation_go_to_his_accounts_
   change(customer("BAKER"), {{ar::text::account_mask, "??5*"}});
   const std::string line = "\ngo QO:1\nenter 1 | SHOVEL\n", filed = "press F10\nexpect NM empty\n",
                     his = "expect AC:1 = 4050\nexpect HC:1 = 5050\n";
-  EXPECT_EQ(
-      on_invoice("enter BAKER" + line + his + "go TR\nenter LAYAWAY\n" + filed + "go NV\nenter 1001\n" + his +
-                 "press F9\nopen KO\nenter BAKER" + line + filed + "press F9\nopen QUOTE\nenter MILLER" +
-                 line + filed + "press F9\nopen NV\ngo KO\nenter 2001\n" + his +
-                 "press F6\nenter BAKER\ngo KO\n" + "enter Q301\nmessage Use anyway\nanswer Y\n" + his),
-      "");
+  EXPECT_EQ(on_invoice("enter BAKER" + line + his + "go TR\nenter LAYAWAY\n" + filed + "go NV\nenter 1001\n" +
+                       his + "go AC:1\nenter 4060\n" + filed +
+                       "press F2\nexpect AC:1 = 4060\n"
+                       "press F9\nopen KO\nenter BAKER" +
+                       line + filed + "press F9\nopen QUOTE\nenter MILLER" + line + filed +
+                       "press F9\nopen NV\ngo KO\nenter 2001\n" + his + "press F6\nenter BAKER\ngo KO\n" +
+                       "enter Q301\nmessage Use anyway\nanswer Y\n" + his),
+            "");
 }
 
 // Orders ----------------------------------------------------------------------------------------------------
