@@ -233,12 +233,26 @@ bool keeps_unit_cost(const jn_block& b, field typed, int line) {
          quantity_of(current_pws()->before_text) > 0;
 }
 
-// Goods that go out have another value than that of the stock. Whether somebody has typed it is sure only on
-// a new entry: since a stored one was filed, the stock may have changed.
+// Where the line stands in the stored entry, if it hasn't been changed since; else 0.
+int filed_line(const jn_block& b, int line) {
+  const column quantities(b.working_record, jn::text::quantity), amounts(b.stored_tj, tj::text::amount),
+      postings = postings_of(b.working_record, b.stored_tj);
+  int n = b.doc_address ? quantities.lines() : 0;
+  while (n && (occ_value(b.working_record, jn::value::item, n) != b.at.item.link(line) ||
+               quantities.number(n) != quantity_of(b.at, line) ||
+               amounts.number(static_cast<int>(postings.number(n))) != debit_of(b.at, line)))
+    --n;
+  return n;
+}
+
+// Goods that go out have another value than that of the stock, because somebody has typed it. Since a stored
+// entry was filed, the stock may have changed: it tells itself where that was so.
 bool has_typed_value(const jn_block& b, int line) {
   const amount value = debit_of(b.at, line);
-  return !b.doc_address && b.at.item.link(line) && quantity_of(b.at, line) < 0 && value &&
-         value != value_on(b, line);
+  if (!b.at.item.link(line) || quantity_of(b.at, line) >= 0 || !value || value == value_on(b, line))
+    return false;
+  const int filed = filed_line(b, line);
+  return !filed || !text_in(b.working_record, jn::text::typed_cost, filed).empty();
 }
 
 // Lines below that take the same goods out of the stock, at the value that was proposed for them: none has

@@ -12,6 +12,14 @@ record_ptr journal_of(const document_block& b, const record_buffer* entry) {
   return read_of(b.database, T_TJ, occ_value(entry, jn::value::journal, 1));
 }
 
+void show_quantity(const jn_block& b, amount quantity, amount posted, int line) {
+  if (!quantity) return;
+  (quantity < 0 ? b.at.quantity_out : b.at.quantity_in).put_quantity(std::abs(quantity), line);
+  b.at.price.put_amount(unit_cost_of(std::abs(posted), std::abs(quantity)), line);
+}
+
+}
+
 // Which line of the journal record each line of the entry has made. Entries of others may not tell: theirs
 // are the same.
 column postings_of(const record_buffer* entry, const record_buffer* journal) {
@@ -19,14 +27,6 @@ column postings_of(const record_buffer* entry, const record_buffer* journal) {
   if (postings.texts.empty())
     for (int n = occ_count(journal, tj::text::amount); n; --n) postings.put_number(n, n);
   return postings;
-}
-
-void show_quantity(const jn_block& b, amount quantity, amount posted, int line) {
-  if (!quantity) return;
-  (quantity < 0 ? b.at.quantity_out : b.at.quantity_in).put_quantity(std::abs(quantity), line);
-  b.at.price.put_amount(unit_cost_of(std::abs(posted), std::abs(quantity)), line);
-}
-
 }
 
 void calculate_totals(document_block& base) {
