@@ -84,7 +84,7 @@ bool ask_about_order(document_block& b, deed d) {
   if (d == deed::file && !(takes_orders_of_others(m) && orders_are_as_noted(m) && may_leave_unpaid(m)))
     return false;
   *m.answers = {};
-  m.typed_over.line = 0;
+  m.typed_over.forget();
   m.remakes_pallets = d == deed::file && asks_for_pallets(m);
   if (d == deed::file) {
     filing draft = draft_filing(b);

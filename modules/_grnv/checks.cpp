@@ -268,7 +268,7 @@ static bool may_charge_cleaning_again(const invoice_block& m) {
 bool ask_about_invoice(document_block& b, deed what) {
   invoice_block& m = invoice_of(b);
   m.reopens_orders = false;
-  m.typed_over.line = 0;
+  m.typed_over.forget();
   if (what != deed::file && what != deed::unvoid) {
     ask_about_received(m);
     return true;

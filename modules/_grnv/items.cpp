@@ -90,11 +90,13 @@ void forget_costs(const invoice_block& m, int line) {
   for (const field f : {m.own.fee, m.own.treatment_fee, m.own.coating_fee}) f.put("", line);
 }
 
-void put_back_costs(const invoice_block& m, int line) {
-  const auto before = [&m](field f) { return f.in(m.typed_over.screen); };
+void put_back_costs(invoice_block& m, int line) {
+  const sold_line_typed_over& over = m.typed_over.of(line);
+  if (over.customer != m.at.customer.link()) return;
+  const auto before = [&over](field f) { return f.in(over.screen); };
   for (const field f : {m.own.cost_account, m.own.stock_account})
     f.put_account(before(f).account(line), line);
-  if (!m.typed_over.is_measured_anew) m.own.fee.put(before(m.own.fee).text(line), line);
+  if (!over.is_measured_anew) m.own.fee.put(before(m.own.fee).text(line), line);
 }
 
 // The same variety typed once more brings its own words again. The package stays: the price is for it.

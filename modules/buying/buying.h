@@ -10,8 +10,6 @@
 //   "IN"      item = look_up_purchased(m, line), then take_item(m, item, line, replaces) and
 //             place_purchase_cursor(m, item, line)
 #pragma once
-#include <array>
-
 #include "bookkit/bookkit.h"
 #include "modules/document/lines.h"
 
@@ -58,7 +56,7 @@ struct purchase_block : document_block {
   bool paid_settled;     // the paid amount agrees with the payments, or is what the user wants
 
   refusal name_refused, account_refused, item_refused;
-  std::array<former_cost, 32> typed_over;  // of the lines that were mistyped last, by their numbers
+  notes_of_lines<former_cost> typed_over;
 };
 
 void start_purchase(purchase_block&);  // reads the company's accounts; `at` and is_invoice are known already

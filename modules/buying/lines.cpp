@@ -104,13 +104,9 @@ void take_item(purchase_block& m, const record_ptr& item, int line, bool replace
   if (replaces || !at.account.link(line)) at.account.put_account(stock_account(m, item.get(), of), line);
 }
 
-static former_cost& typed_over(purchase_block& m, int line) {
-  return m.typed_over[line % m.typed_over.size()];
-}
-
 // Whoever has typed a price for the other item has meant that.
 static bool is_mistyped(purchase_block& m, int line) {
-  const former_cost& before = typed_over(m, line);
+  const former_cost& before = m.typed_over.of(line);
   if (before.document != m.doc_address || before.line != line || !before.item) return false;
   if (m.item_refused.where && m.item_refused.line == line) return true;
   const mlDMA item = m.at.item.link(line);
@@ -121,11 +117,11 @@ static bool is_mistyped(purchase_block& m, int line) {
 void note_cost(purchase_block& m, int line, amount quantity, amount goods) {
   const mlDMA item = m.at.item.link(line);
   if (!is_mistyped(m, line))
-    typed_over(m, line) = {m.doc_address, line, item, item, m.at.price.number(line), quantity, goods};
+    m.typed_over.of(line) = {m.doc_address, line, item, item, m.at.price.number(line), quantity, goods};
 }
 
 amount cost_again(purchase_block& m, int line, amount quantity) {
-  former_cost& before = typed_over(m, line);
+  former_cost& before = m.typed_over.of(line);
   before.by = m.at.item.link(line);
   if (before.by != before.item || !before.price) return 0;
   put_money_or_none(m, m.at.price, before.price, line);

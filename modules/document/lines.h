@@ -7,6 +7,7 @@
 //
 // The description says which columns are the lines: `document::lines`.
 #pragma once
+#include <array>
 #include "document.h"
 #include "fields.h"
 #include "get/common.h"
@@ -34,6 +35,16 @@ struct refusal {
   int line;
 };
 void refuse(refusal&, field, int line = 1);  // the cursor stays, and the document can't be filed
+
+// What is noted of the lines that were mistyped last, by their numbers. A note tells its line; 0: there is
+// none.
+template <class note>
+struct notes_of_lines : std::array<note, 32> {
+  note& of(int line) { return (*this)[line % this->size()]; }
+  void forget() {
+    for (note& n : *this) n.line = 0;
+  }
+};
 
 // The account that was typed into the current field, looked up. False: there is none to take, since the field
 // wasn't changed, is being abandoned, or was refused. `how`: look_up, account_look_up.

@@ -43,7 +43,8 @@ void forget_conditions(seed_sale_block& m) {
   m.open_orders = -1;
   m.needs_order_number = m.is_exempt = m.credit_warned = false;
   m.name_refused = m.account_refused = m.item_refused = {};
-  m.typed_over.line = 0;
+  for (sold_line_typed_over& over : m.typed_over)  // what a document says is for that customer
+    if (m.at.credited.link() || (over.line && m.at.source.in(over.screen).link(over.line))) over.line = 0;
   m.mixes_before.parts = 0;
   m.unknown_end_user = {};
   forget_names(m.at.ship_to);

@@ -139,7 +139,7 @@ bool has_agreed_price(const seed_sale_block& m, int line) {
 
 // Before another one is looked up. Several wrong ones may follow each other.
 void note_typed_over(seed_sale_block& m, int line) {
-  sold_line_typed_over& over = m.typed_over;
+  sold_line_typed_over& over = m.typed_over.of(line);
   const mlDMA variety = m.at.item.link(line);
   if (over.line == line && over.is_replaced && over.by == variety) {
     over.is_measured_anew |= over.measured != measure_of(m, line);
@@ -149,6 +149,7 @@ void note_typed_over(seed_sale_block& m, int line) {
   if (!variety) return;
   if (sold_lines(m).mix_above(line)) note_mixes(m, m.parts_summed);
   over.line = line;
+  over.customer = m.at.customer.link();
   over.variety = variety;
   over.lot = m.at.lot().link(line);
   over.is_agreed = has_agreed_price(m, line);
@@ -156,7 +157,7 @@ void note_typed_over(seed_sale_block& m, int line) {
 }
 
 void note_replaced(seed_sale_block& m, int line) {
-  sold_line_typed_over& over = m.typed_over;
+  sold_line_typed_over& over = m.typed_over.of(line);
   over.by = m.at.item.link(line);
   over.is_replaced |= over.by != over.variety;
   over.measured = measure_of(m, line);
@@ -357,20 +358,26 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
 }
 
 bool put_back_typed_over(seed_sale_block& m, int line) {
-  const sold_line_typed_over& over = m.typed_over;
+  sold_line_typed_over& over = m.typed_over.of(line);
   if (over.line != line || !over.is_replaced || m.at.item.link(line) != over.variety) return false;
-  m.typed_over.line = 0;
+  over.line = 0;
   const seed_sale_fields& at = m.at;
   const auto before = [&](field f) { return f.in(over.screen); };
   const auto put_back = [&](field f) { f.put(before(f).text(line), line); };
   const bool has_same_lot = at.lot().link(line) == over.lot;
+  const std::string tax_mark = at.taxable.text(line), agreement = at.agreement.text(line);
   if (has_same_lot)
     for (const auto column : brought_by_lot) put_back(at.*column);
   const std::string package = at.package.text(line);
   for (const auto column : brought_by_variety) put_back(at.*column);
-  for (const field f : {at.is_vat, at.vat_rate}) put_back(f);
-  put_if_empty(at.discount, before(at.discount).text(line), line);
-  at.account.put_account(before(at.account).account(line), line);
+  if (over.customer == at.customer.link()) {
+    for (const field f : {at.is_vat, at.vat_rate}) put_back(f);
+    put_if_empty(at.discount, before(at.discount).text(line), line);
+    at.account.put_account(before(at.account).account(line), line);
+  } else {  // that is for the right one
+    at.taxable.put(tax_mark, line);
+    at.agreement.put(agreement, line);
+  }
 
   const seed_unit sold_by{before(at.unit).text(line), at.package.text(line)};
   if (over.is_measured_anew)

@@ -62,7 +62,7 @@ void follow_currency(seed_sale_block& m) {
   const std::string former = m.priced_in;
   note_currency(m);
   if (m.priced_in == former) return;
-  m.typed_over.line = 0;
+  m.typed_over.forget();
   const amount cents =
       in_home_currency(m, 1) + in_document_currency(m, 1) + 1;  // that rounding can have cost
   for (int line = m.changed ? m.at.price.lines() : 0; line; --line) {

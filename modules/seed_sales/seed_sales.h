@@ -58,7 +58,7 @@ struct typed_head {
 // A line as it stood before another variety was typed over it.
 struct sold_line_typed_over {
   int line;  // 0: none
-  mlDMA variety, lot;
+  mlDMA customer, variety, lot;
   mlDMA by;               // by which it was typed over last; 0: by one that was refused
   record_buffer* screen;  // a copy, from then
   std::size_t measured;   // by which unit and package the other variety was sold, in short
@@ -94,7 +94,7 @@ struct seed_sale_block : document_block {
   } unknown_end_user;   // nobody has the name that was typed there, in place of that one
   int line_below_cost;  // that the user was told of last
   int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
-  sold_line_typed_over typed_over;
+  notes_of_lines<sold_line_typed_over> typed_over;
 
   // A price that was converted into another unit, and what it was before: the next unit, or the first again,
   // goes by that.

@@ -38,7 +38,7 @@ char first_letter_of(const char* keyword) {
 }
 
 void start_seed_sale(seed_sale_block& m) {
-  m.typed_over.screen = rctmp();
+  for (sold_line_typed_over& over : m.typed_over) over.screen = rctmp();
   m.mixes_before.screen = rctmp();
   m.taxed_otherwise.screen = rctmp();
   m.taxes_all = !get::setting_begins("ALLITEMSTAXABLE", 'N', -1);
@@ -58,7 +58,7 @@ void start_seed_sale(seed_sale_block& m) {
 }
 
 void end_seed_sale(seed_sale_block& m) {
-  rcdmp(std::exchange(m.typed_over.screen, nullptr));
+  for (sold_line_typed_over& over : m.typed_over) rcdmp(std::exchange(over.screen, nullptr));
   rcdmp(std::exchange(m.mixes_before.screen, nullptr));
   rcdmp(std::exchange(m.taxed_otherwise.screen, nullptr));
 }

@@ -405,7 +405,8 @@ void note_moved_lines(document_block& b) {
   if (field{static_cast<std::uint16_t>(m.common.currency)}.is_current()) m.order_of_currency = 0;
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;
-  m.line_with_unit = m.typed_over.line = 0;
+  m.line_with_unit = 0;
+  m.typed_over.forget();
   m.mixes_before.parts = 0;
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
 }
@@ -416,7 +417,8 @@ void line_deleted(seed_sale_block& m, int line) {
     if (r->where && r->line == line) *r = {};
   m.line_below_cost = 0;
   m.lines_moved = true;
-  m.line_with_unit = m.typed_over.line = 0;
+  m.line_with_unit = 0;
+  m.typed_over.forget();
   m.mixes_before.parts = 0;
   drop_discounts(m, line);
   const std::vector<int> others = others_at_list(m, line);

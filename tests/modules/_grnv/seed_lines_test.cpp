@@ -867,6 +867,17 @@ TEST_F(seed_counter, charges_what_was_agreed_when_a_variety_is_put_right) {
       "");
 }
 
+// Both lines were mistyped, and so was the customer, who is put right first. The order, too.
+TEST_F(seed_counter, charges_what_was_agreed_when_several_mistakes_are_put_right) {
+  const std::string corrected =
+      "go IN:1\nenter CLV12.C3\ngo IN:2\nenter RYE7.R9\ngo NA\nenter LINDEN\n"
+      "go IN:1\nenter RYE7.R9\ngo IN:2\nenter CLV12.C3\nexpect AM:1 = 500.00\nexpect AM:2 = 280.00\n";
+  for (const std::string start : {"open NV\nenter RUSK\ngo QO:1\n", "open KO\nenter RUSK\ngo OQ:1\n"})
+    EXPECT_EQ(play("pass below cost\n" + start + "enter 100 | RYE7.R9 | 40 | CLV12.C3\ngo UP:1\nenter 5\n" +
+                   "go UP:2\nenter 7\n" + corrected),
+              "");
+}
+
 // Its discount of 5 % and its tax of 7.5 % were typed while a component was wrong.
 TEST_F(seed_counter, keeps_what_was_typed_for_a_mix_before_its_component_is_put_right) {
   EXPECT_EQ(
