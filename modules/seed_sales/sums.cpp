@@ -162,9 +162,10 @@ void sold_lines::put_back_mixes(const record_buffer* copy) {
     if (all[head] != head || before(at.item).link(head) != at.item.link(head) || !same(at.unit) ||
         !same(at.package) || !same(at.is_pls))
       continue;
+    const bool has_other_quantity = before(at.amount).empty(head);  // see take_note_along
     for (const field f : {at.ordered, at.shipped, at.exact_price, at.discount, at.told_discount, at.is_vat,
                           at.vat_rate, at.description})
-      f.put(before(f).text(head), head);
+      if (f != at.description || !has_other_quantity) f.put(before(f).text(head), head);
     for (const field f : {at.price, at.amount, at.unit_cost, at.vat})
       put_money_or_none(m, f, before(f).number(head), head);
     for (const auto& [column, f] : {std::pair{&shipped, at.shipped},
@@ -173,6 +174,11 @@ void sold_lines::put_back_mixes(const record_buffer* copy) {
                                     {&discounts, at.discount},
                                     {&told_discounts, at.told_discount}})
       column->put(head, f.text(head));
+    if (!has_other_quantity) continue;
+    const column all_discounts = discounts;
+    if (m.at.credited) discounts.put(head, "");  // it stays apart there
+    put_money_or_none(m, at.amount, worth_of_part(m, head, worths()[head - 1]), head);
+    discounts = all_discounts;
   }
 }
 
@@ -196,25 +202,32 @@ static void keep_typed(const seed_sale_block& m) {
   }
 }
 
-int sold_lines::changed_mix(seed_sale_block& b) {
-  keep_typed(b);
+std::size_t sold_lines::parts() {
   std::string parts;
   const std::vector<int> all = mixes();
+  const column costs(screen, m.at.unit_cost);
   for (int line = 1; line <= count; ++line)
     if (all[line - 1])
       for (const std::string& told :
            {shipped[line], units[line], packages[line], pure[line], shares[line], prices[line],
-            discounts[line], m.at.unit_cost.text(line), std::to_string(occ_value(screen, m.at.lot(), line))})
+            discounts[line], costs[line], std::to_string(occ_value(screen, m.at.lot(), line))})
         parts += told + '|';
-  const std::size_t now = std::hash<std::string>{}(parts), former = std::exchange(b.parts_summed, now);
+  return std::hash<std::string>{}(parts);
+}
+
+int sold_lines::changed_mix(seed_sale_block& b) {
+  keep_typed(b);
+  const std::size_t now = parts(), former = std::exchange(b.parts_summed, now);
   if (now == former) return 0;
   if (now == b.mixes_before.parts) {
     b.mixes_before.parts = 0;
     put_back_mixes(b.mixes_before.screen);
     return 0;
   }
-  if (const bool had_parts = former != std::hash<std::string>{}(""); had_parts) note_mixes(b, former);
-  return is_in_lines(m) ? mix_above(current_pws()->curline) : 0;
+  const int head = is_in_lines(m) ? mix_above(current_pws()->curline) : 0;
+  const bool had_parts = former != std::hash<std::string>{}("");
+  if (head && had_parts) note_mixes(b, former);  // a mix or acres that were typed have changed it already
+  return head;
 }
 
 // Typed before it had components, a mix may have the customer's own discount, which they have now.
@@ -291,6 +304,28 @@ amount rescaled(amount quantity, amount now, amount before) {
   return exact;
 }
 
+// A component is wrong, and all else is as it was noted before that.
+static bool has_noted_quantities(const seed_sale_block& m, const std::vector<int>& parts) {
+  record_buffer* const noted = m.mixes_before.screen;
+  if (!m.mixes_before.parts || sold_lines(m, noted).parts() != m.mixes_before.parts) return false;
+  return std::ranges::all_of(parts, [&](int part) {
+    const auto same = [&](field f) { return f.in(noted).text(part) == f.text(part); };
+    return same(m.at.ordered) && same(m.at.shipped);
+  });
+}
+
+// The mix has its new quantity, and still its price, when its component is put right.
+static void take_note_along(seed_sale_block& m, int head, const std::vector<int>& parts) {
+  const auto noted = [&m](field f) { return f.in(m.mixes_before.screen); };
+  for (const int part : parts)
+    for (const field f : {m.at.ordered, m.at.shipped}) noted(f).put(f.text(part), part);
+  sold_lines lines(m, m.mixes_before.screen);
+  noted(m.at.shipped).put_quantity(lines.quantity_of_mix(head), head);
+  noted(m.at.ordered).put_quantity(lines.ordered_of_mix(head), head);
+  for (const field f : {m.at.amount, m.at.vat}) noted(f).put("", head);
+  m.mixes_before.parts = lines.parts();
+}
+
 void take_parts_along(seed_sale_block& m, int head, field typed, const std::string& shipped_before,
                       const std::function<void(int part)>& part_typed) {
   if (!goods_of(m, head).has_class("OSM")) return;
@@ -314,6 +349,7 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
     made_of.put(head, quantity_text(whole));
     costs_its_parts = lines.costs_its_parts(head);
   }
+  const bool is_noted = has_noted_quantities(m, parts);
   for (const int part : parts) {
     if (!now) m.at.before_emptied.put_quantity(made_of.quantity(part), part);
     typed.put_quantity(rescaled(made_of.quantity(part), now, whole), part);
@@ -329,6 +365,7 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
     typed.put_quantity(typed.quantity(last) + rest, last);
     part_typed(last);
   }
+  if (is_noted) take_note_along(m, head, parts);
   if (costs_its_parts) settle_mixes(m, {head});
 }
 

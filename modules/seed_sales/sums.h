@@ -20,6 +20,7 @@ struct sold_lines {
   int mix_above(int line);       // 0: it isn't part of one
   std::vector<int> mixes();      // for each line that of which it is part; 0: none. The first is for line 1
   std::size_t grouping();        // of the mixes, in a number
+  std::size_t parts();           // what their components are, likewise
   bool goes_on(int line);        // with the one above: code "+", the same seed and price
   std::vector<amount> worths();  // as worth_of_lines
 

@@ -873,9 +873,24 @@ TEST_F(seed_counter, charges_what_was_agreed_when_several_mistakes_are_put_right
       "go IN:1\nenter CLV12.C3\ngo IN:2\nenter RYE7.R9\ngo NA\nenter LINDEN\n"
       "go IN:1\nenter RYE7.R9\ngo IN:2\nenter CLV12.C3\nexpect AM:1 = 500.00\nexpect AM:2 = 280.00\n";
   for (const std::string start : {"open NV\nenter RUSK\ngo QO:1\n", "open KO\nenter RUSK\ngo OQ:1\n"})
-    EXPECT_EQ(play("pass below cost\n" + start + "enter 100 | RYE7.R9 | 40 | CLV12.C3\ngo UP:1\nenter 5\n" +
-                   "go UP:2\nenter 7\n" + corrected),
+    EXPECT_EQ(
+        play("pass below cost\npass Prebuy\n" + start +
+             "enter 100 | RYE7.R9 | 40 | CLV12.C3\ngo UP:1\nenter 5\n" + "go UP:2\nenter 7\n" + corrected),
+        "");
+}
+
+// 9.00 a pound was agreed. Its quantity is typed wrong and put right, and then corrected while a component is
+// wrong.
+TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_when_its_quantity_is_corrected) {
+  for (const std::string screen : {"NV", "KO"}) {
+    const std::string quantity = screen == "NV" ? "go QO:" : "go OQ:";
+    EXPECT_EQ(play("pass ORGANIC\npass Prebuy\nopen " + screen + "\nenter LINDEN\ngo IN:1\nenter PASTMIX\n" +
+                   quantity + "2\nenter 300 | ALF301.A26 | 200 | CLV12.C3\ngo UP:1\nenter 9\n" + quantity +
+                   "1\nenter 1000\n" + quantity + "1\nenter 500\nexpect GT = 4,500.00\ngo IN:3\n" +
+                   "enter BRM40.B7\n" + quantity + "1\nenter 1000\ngo IN:3\nenter CLV12.C3\n" +
+                   "expect GT = 9,000.00\n"),
               "");
+  }
 }
 
 // Its discount of 5 % and its tax of 7.5 % were typed while a component was wrong.
