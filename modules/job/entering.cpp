@@ -153,7 +153,7 @@ amount usual_price_on(const job_block& b, mlDMA item, int line) {
 
 // A price that was typed before the item stays. So does that of an item that was mistyped, and is put right.
 void price_item(job_block& b, mlDMA former, int line) {
-  price_typed_before& before = b.typed_over;
+  price_typed_before& before = b.typed_over.of(line);
   const field price = b.at.unit_price;
   const mlDMA item = b.at.item.link(line);
   if (former == item || (!former && !price.empty(line))) return;
@@ -165,6 +165,14 @@ void price_item(job_block& b, mlDMA former, int line) {
   else if (before.line == line && before.by == former)
     before.by = item;
   price.put_amount(usual_price_on(b, item, line), line);
+}
+
+// The item whose price the line has. A text that no item has leaves it that of the former one.
+mlDMA priced_item(const job_block& b, int line) {
+  const item_taken_off& gone = b.taken_off;
+  const bool is_same = gone.line == line && b.at.unit_price.number(line) == gone.price;
+  const mlDMA item = b.at.item.link(line);
+  return !item && is_same ? gone.item : item;
 }
 }
 
@@ -257,7 +265,8 @@ int account_field() {
 static void line_deleted(job_block& b, int line) {
   if (!b.screen || !may_edit(b) || !document_edited(b) || !is_in_lines(b)) return;
   b.at.unit_price.put("", line);
-  b.typed_over = {};
+  b.typed_over.forget();
+  b.taken_off = {};
   add_up_estimate(b);
 }
 
@@ -299,9 +308,11 @@ int item_field() {
     take_star_back();
     return 0;
   }
-  const mlDMA former = at.link(line);
+  const mlDMA former = priced_item(b, line);
   at.put_link(chosen, line);
   const record_ptr item = read_of(b.database, T_ITEM, chosen);
+  b.taken_off = {};
+  if (former && !item) b.taken_off = {line, former, b.at.unit_price.number(line)};
   if (item) {
     b.at.line_text.put(text_in(item.get(), inventory::text::description), line);
     price_item(b, former, line);

@@ -71,9 +71,17 @@ struct price_typed_before {
   amount price;
 };
 
+// An item that was emptied, or typed over with a text that no item has: the line still shows its price.
+struct item_taken_off {
+  int line;  // 0: none
+  mlDMA item;
+  amount price;
+};
+
 struct job_block : document_block {
   job_fields at;
-  price_typed_before typed_over;
+  notes_of_lines<price_typed_before> typed_over;
+  item_taken_off taken_off;
   refusal account_refused, name_refused;
   bool number_refused;
   billing* bill;          // the screen's own

@@ -208,7 +208,8 @@ void closing(document_block& base) { delete std::exchange(job_of(base).bill, nul
 void forget_refusals(job_block& b) {
   b.account_refused = b.name_refused = {};
   b.number_refused = b.deletes_sub_jobs = false;
-  b.typed_over = {};
+  b.typed_over.forget();
+  b.taken_off = {};
 }
 
 void blanked(document_block& base) {

@@ -763,6 +763,15 @@ TEST_F(jobs, are_estimated_at_their_customers_prices_without_the_lines_that_were
                          job("J2") + "click Estimate\n" + mistyped + "expect UP:1 = 15.21\n" + mistyped +
                          "expect EST = 30.42\n"),
             "");
+  // Several are put right one after the other. Where nothing was found, the next item has its own price.
+  EXPECT_EQ(
+      company.play(open_job +
+                   "enter J3\nenter Barn\nclick Estimate\ngo QO:1\nenter 1 | RAKE\ngo UP:1\n"
+                   "enter 15.21\ngo QO:2\nenter 1 | SHOVEL\ngo UP:2\nenter 17.17\ngo IN:1\nenter HOSE\n"
+                   "go IN:2\nenter HOSE\ngo IN:1\nenter RAKE\ngo IN:2\nenter SHOVEL\n"
+                   "expect EST = 32.38\ngo QO:3\nenter 1 | SHOVEL\ngo IN:3\ntype XXYY\npress Enter Esc\n" +
+                   told("add it now", "N") + "go IN:3\nenter GLOVES\nexpect UP:3 = 5.00\n"),
+      "");
 }
 
 TEST_F(jobs, are_for_customers_and_a_copy_begins_with_nothing_charged) {
