@@ -153,23 +153,6 @@ composite_account stock_account(const jn_block& b, const record_buffer* item, in
   return a;
 }
 
-void note_typed_bill(jn_block& b, int line) {
-  const mlDMA item = b.at.item.link(line);
-  if (!item || b.at.margin.empty(line)) return;
-  b.typed_over = {line, item, item, ""};
-  text_copy_max(b.typed_over.told, b.at.margin.text(line).c_str(), sizeof b.typed_over.told - 1);
-}
-
-// An item that was mistyped, and is put right, is billed as was typed for it.
-void bill_as_before(jn_block& b, bool was_refused, mlDMA former, int line) {
-  bill_typed_before& before = b.typed_over;
-  const mlDMA item = b.at.item.link(line);
-  if (before.line != line || (!was_refused && former != before.by)) return;
-  before.by = item;
-  if (item == before.item && b.at.margin.empty(line))
-    put_job_bill(job_bill_of(b), before.told, std::abs(debit_of(b.at, line)), line);
-}
-
 std::string description_of(const record_ptr& item) { return get::text_in(item, inventory::text::description); }
 
 // A stored entry has the description of a line also on those below it for which none was typed.
@@ -255,6 +238,38 @@ bool has_typed_value(const jn_block& b, int line) {
   return !filed || !text_in(b.working_record, jn::text::typed_cost, filed).empty();
 }
 
+bool has_typed_cost(const jn_block& b, int line) {
+  if (quantity_of(b.at, line) < 0) return has_typed_value(b, line);
+  const std::map<int, amount> proposed = proposed_unit_costs(b, b.at.item.link(line));
+  const auto own = proposed.find(line);
+  return own != proposed.end() && b.at.price.number(line) && b.at.price.number(line) != own->second;
+}
+
+// An item that was mistyped, and is put right, has again what was typed for it: what it costs, and what the
+// job's customer is billed. `has_own_cost`: that of the line was typed.
+void note_typed_over(jn_block& b, bool has_own_cost, int line) {
+  const mlDMA item = b.at.item.link(line);
+  if (!item || (b.at.margin.empty(line) && !has_own_cost)) return;
+  goods_typed_before& now = b.typed_over.of(line);
+  now = {line, item, item, has_own_cost ? b.at.price.number(line) : 0, ""};
+  text_copy_max(now.told, b.at.margin.text(line).c_str(), sizeof now.told - 1);
+}
+
+void take_as_before(jn_block& b, bool was_refused, mlDMA former, int line) {
+  goods_typed_before& before = b.typed_over.of(line);
+  const mlDMA item = b.at.item.link(line);
+  if (before.line != line || (!was_refused && former != before.by)) return;
+  before.by = item;
+  if (item != before.item) return;
+  before.line = 0;
+  if (before.unit_cost) {
+    b.at.price.put_number(before.unit_cost, line);
+    follow_price(b, line);
+  }
+  if (*before.told && b.at.margin.empty(line))
+    put_job_bill(job_bill_of(b), before.told, std::abs(debit_of(b.at, line)), line);
+}
+
 // Lines below that take the same goods out of the stock, at the value that was proposed for them: none has
 // been typed.
 std::vector<int> proposed_below(const jn_block& b, int line) {
@@ -334,7 +349,7 @@ void go_on_behind_amount(const jn_block& b, field from, int line, bool edited) {
 void let_line_go(jn_block& b, int line) {
   if (!is_in_lines(b) || !document_edited(b)) return;
   change_item(b, 0, {}, line);
-  b.typed_over = {};
+  b.typed_over.forget();
   put_debit(b, 0, line);
   propose_balance(b, line);
 }
@@ -430,7 +445,7 @@ int item_field() {
   }
   const bool was_refused = b.item_refused.where && b.item_refused.line == line;
   const mlDMA former = at.link(line);
-  note_typed_bill(b, line);
+  note_typed_over(b, has_typed_cost(b, line), line);
   b.item_refused = {};
   if (get::status_has(lookup_bit::nothing_chosen) || (!item && !typed.empty())) {
     at.put_linked(typed, 0, line);
@@ -439,7 +454,7 @@ int item_field() {
   }
   if (item) {
     take_item(b, item, of, line);
-    bill_as_before(b, was_refused, former, line);
+    take_as_before(b, was_refused, former, line);
     propose_balance(b, line);
     calculate_totals(b);
     if (moves_on()) go_on_behind_item(b, line);

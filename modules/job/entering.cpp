@@ -159,7 +159,10 @@ void price_item(job_block& b, mlDMA former, int line) {
   if (former == item || (!former && !price.empty(line))) return;
   const bool has_own = former && !price.empty(line) && price.number(line) != usual_price_on(b, former, line),
              is_back = before.line == line && before.by == former && before.item == item;
-  if (is_back && !has_own) return price.put_amount(before.price, line);
+  if (is_back && !has_own) {
+    before.line = 0;
+    return price.put_amount(before.price, line);
+  }
   if (has_own)
     before = {line, former, item, price.number(line)};
   else if (before.line == line && before.by == former)

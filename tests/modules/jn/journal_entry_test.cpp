@@ -332,6 +332,26 @@ TEST_F(journal_entry, keeps_a_cost_that_was_typed_for_goods_of_a_job_when_it_was
             "");
 }
 
+// Two items were mistyped. What is typed again afterwards counts, not what stood there first.
+TEST_F(journal_entry, has_typed_costs_and_bills_again_when_its_items_are_put_right) {
+  const std::string mistyped =
+      "go IN:1\nenter HOSE\ngo IN:2\nenter HOSE\ngo IN:1\nenter RAKE\ngo IN:2\nenter GLOVES\n";
+  EXPECT_EQ(
+      company.play(
+          "open INVJOB\nenter 2 | RAKE | 1230+J100\ngo UP:1\nenter 11.73\ngo QO:2\n"
+          "enter 3 | GLOVES | 1230+J100\nclick Billing\ngo JAM:1\nenter 111.00\ngo JAM:2\nenter 122.00\n"
+          "click Entry\n" +
+          mistyped +
+          "expect CR:1 = 23.46\nexpect JAM:1 = 111.00\nexpect JAM:2 = 122.00\n"
+          "go UP:1\nenter 12.00\n" +
+          mistyped + "expect CR:1 = 24.00\n"),
+      "");
+  EXPECT_EQ(company.play("open IC\ngo QU:1\nenter 2 | RAKE\ngo UP:1\nenter 11.73\ngo QU:2\nenter 3 | GLOVES\n"
+                         "go UP:2\nenter 4.44\n" +
+                         mistyped + "expect DR:1 = 23.46\nexpect DR:2 = 13.32\n"),
+            "");
+}
+
 TEST_F(journal_entry, sets_costs_again_where_the_companys_screen_proposes_that) {
   change_field(db, "IC", "UC", "UC", "Y");
   ASSERT_EQ(company.play("open IC\npress Enter\nenter 2 | RAKE\ngo UP:1\nenter 13.00\ngo AC:2\nenter 5300\n" +
