@@ -41,6 +41,7 @@ struct typed_deductions {
   std::bitset<100> amounts, terms;
 
   bool any() const { return amounts.any() || terms.any(); }
+  bool has(int line) const { return line < std::ssize(amounts) && (amounts[line] || terms[line]); }
   void keep_in(paycheck&) const;  // before it is computed
 };
 

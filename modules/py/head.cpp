@@ -1,4 +1,8 @@
 // The employee and the head of the check, and the series of its numbers.
+#include <map>
+#include <tuple>
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
@@ -144,32 +148,75 @@ void keep_typed_lines(const py_block& b, const record_buffer* employee, const re
       line.account = wage_account(b.rules, employee);
 }
 
-// Each field of a deduction's amount, with its line's number in the employee's record.
-template <typename F>
-void each_deduction(const py_block& b, F function) {
+// A stored check has come back to its employee, with the deductions that it took: those which his record
+// makes otherwise by now are no longer computed.
+void take_filed_deductions(const py_block& b, paycheck& check) {
+  const paycheck filed = read_paycheck(b.database, b.working_record, b.stored_tj);
+  for (const auto lines : {&paycheck::before_tax, &paycheck::after_tax, &paycheck::employer})
+    std::ranges::copy_if(filed.*lines, std::back_inserter(check.*lines),
+                         [](const deduction_line& line) { return line.deduction != 0; });
+}
+
+// The name was mistyped, and will perhaps be put right.
+void leave_typed_lines(py_block& b) {
+  const bool has_wages = std::ranges::any_of(check_on_screen(b).wages, &wage_line::taken_over);
+  if (!b.filled_for || (!b.typed_over.any() && !has_wages)) return;
+  auto gone = std::ranges::find(b.left, b.filled_for, &left_check::employee);
+  if (gone == b.left.end()) --gone;
+  const record_ptr no_longer_needed(gone->screen);
+  *gone = {b.filled_for, b.typed_over, rctmp()};
+  rccpy(0, gone->screen);
+  std::rotate(b.left.begin(), gone, gone + 1);
+}
+
+// Then his lines are again what they were. Those of a formula are computed anew unless they were typed over.
+void take_typed_lines_again(const py_block& b, const left_check& before, paycheck& check) {
+  const paycheck left = check_on_screen(b, before.screen);
+  for (const auto lines : {&paycheck::before_tax, &paycheck::after_tax, &paycheck::employer})
+    for (const deduction_line& line : left.*lines) {
+      if (!line.deduction || !before.typed_over.has(line.deduction)) continue;
+      std::erase_if(check.*lines, [&](const deduction_line& l) { return l.deduction == line.deduction; });
+      (check.*lines).push_back(line);
+    }
+  std::ranges::copy_if(left.wages, std::back_inserter(check.wages), &wage_line::taken_over);
+}
+
+// The line of his record that is the same deduction as one of the other employee's; 0: he has none.
+int same_deduction(const record_buffer* employee, const record_buffer* other, int line) {
+  const auto tells = [](const record_buffer* who, int n) {
+    return std::tuple(text_in(who, emp::text::deduction_type, n), text_in(who, emp::text::deduction_name, n),
+                      occ_value(who, emp::value::deduction_account, 2 * n - 1));
+  };
+  int n = occ_count(employee, emp::text::deduction_formula);
+  while (n && tells(employee, n) != tells(other, line)) --n;
+  return n;
+}
+
+// Amounts that were typed over the wrong one's deductions, by the lines of the right one's record.
+std::map<int, amount> amounts_meant_for(const py_block& b, const record_buffer* employee,
+                                        const record_buffer* wrong_one) {
+  std::map<int, amount> all;
+  const paycheck typed = check_on_screen(b);
+  for (const auto lines : {&typed.before_tax, &typed.after_tax, &typed.employer})
+    for (const deduction_line& line : *lines) {
+      const bool is_typed = b.typed_over.has(line.deduction) && b.typed_over.amounts[line.deduction];
+      if (const int own = is_typed ? same_deduction(employee, wrong_one, line.deduction) : 0)
+        all[own] = line.value;
+    }
+  return all;
+}
+
+void put_amounts(py_block& b, const std::map<int, amount>& typed) {
   const pay_fields& at = b.at;
   for (const auto& [value, numbers] : {std::pair{at.before_tax, at.before_line},
                                        {at.after_tax, at.after_line},
                                        {at.employer, at.employer_line}})
     for (int line = 1; line <= numbers.lines(); ++line)
-      if (const amount n = numbers.number(line); n > 0 && n < std::ssize(b.left.amounts))
-        function(value, line, n);
-}
-
-// The name was mistyped, and will perhaps be put right.
-void leave_deductions(py_block& b) {
-  if (b.typed_over.amounts.none()) return;
-  b.left = {b.filled_for, b.typed_over.amounts, {}};
-  each_deduction(b, [&](field value, int line, amount n) { b.left.amounts[n] = value.number(line); });
-}
-
-void take_deductions_again(py_block& b, const left_deductions& left) {
-  if (left.employee != b.employee || left.typed.none()) return;
-  each_deduction(b, [&](field value, int line, amount n) {
-    if (left.typed[n]) value.put_number(left.amounts[n], line);
-  });
-  b.typed_over.amounts = left.typed;
-  compute_check(b);
+      if (const auto own = typed.find(static_cast<int>(numbers.number(line))); own != typed.end()) {
+        value.put_number(own->second, line);
+        b.typed_over.amounts.set(own->first);
+      }
+  if (!typed.empty()) compute_check(b);
 }
 
 // His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.
@@ -185,14 +232,19 @@ void begin_check(py_block& b) {
                  .ticket = comes_back ? occ_value(b.working_record, py::value::time_ticket, 1) : 0,
                  .check_day = day};
   begin_paycheck(check, b.rules, employee.get());
+  if (comes_back) take_filed_deductions(b, check);
   if (wrong_one) {
     keep_typed_wages(b, employee.get(), wrong_one.get(), check);
     keep_typed_lines(b, employee.get(), wrong_one.get(), check);
   }
-  const left_deductions left = b.left;
-  leave_deductions(b);
+  const std::map<int, amount> meant_for_him =
+      wrong_one ? amounts_meant_for(b, employee.get(), wrong_one.get()) : std::map<int, amount>{};
+  const auto before = std::ranges::find(b.left, b.employee, &left_check::employee);
+  const typed_deductions typed_over = before == b.left.end() ? typed_deductions{} : before->typed_over;
+  if (before != b.left.end()) take_typed_lines_again(b, *before, check);
+  leave_typed_lines(b);
   b.filled_for = b.employee;
-  b.typed_over = {};
+  b.typed_over = typed_over;
   const pay_fields& at = b.at;
   at.state.put(check.state);
   at.period.put(std::string(1, check.period));
@@ -206,7 +258,7 @@ void begin_check(py_block& b) {
   b.number_refresh_time = 0;  // direct deposits and cash have numbers of their own, whatever was typed
   refresh_number(b);
   compute_check(b);
-  take_deductions_again(b, left);
+  put_amounts(b, meant_for_him);
   if (check.ticket) at.ticket.put_linked(std::to_string(check_on_screen(b).ticket_pay), check.ticket);
   tell_both_sources(b, check);
 }
@@ -245,6 +297,10 @@ void take_employee(py_block& b, mlDMA name_address) {
   if (begins) begin_check(b);
 }
 
+}
+
+void forget_left_checks(py_block& b) {
+  for (left_check& left : b.left) record_ptr(std::exchange(left, {}).screen);
 }
 
 int name_field() {

@@ -131,7 +131,7 @@ void blanked(document_block& base) {
   b.gone = gone_line::none;
   b.employee = b.filled_for = 0;
   b.typed_over = {};
-  b.left = {};
+  forget_left_checks(b);
   *b.fault = 0;
   offer_dates(b);
   b.at.is_final.put("N");
@@ -149,7 +149,7 @@ void copied(document_block& base) {
   b.was_asked = false;
   b.counts_in_month = true;
   b.typed_over = {};
-  b.left = {};
+  forget_left_checks(b);
   offer_dates(b);
   compute_check(b);
 }

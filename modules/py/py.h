@@ -5,18 +5,17 @@
 #pragma once
 #include "modules/paying/paying.h"
 
-// What the user has typed over an employee's usual deductions, by their numbers, while the check has another
-// name.
-struct left_deductions {
+// What the user has typed over an employee's usual lines, while the check has another name.
+struct left_check {
   mlDMA employee;
-  std::bitset<100> typed;
-  std::array<amount, 100> amounts;
+  typed_deductions typed_over;
+  record_buffer* screen;  // a copy; null: there is none
 };
 
 struct py_block : pay_block {
   bool name_refused;
   mlDMA filled_for;                 // the employee whose pay the lines are
-  left_deductions left;
+  std::array<left_check, 4> left;   // the last one first
   composite_account cash_on_offer;  // that nobody has typed
   amount earned_before;             // by the employee this year, when the amounts were reckoned
   std::size_t ticket_look;          // and what his time ticket looked like then
@@ -30,6 +29,7 @@ struct py_block : pay_block {
 inline py_block& py_of(document_block& b) { return static_cast<py_block&>(b); }
 inline const py_block& py_of(const document_block& b) { return static_cast<const py_block&>(b); }
 py_block& py_screen();  // of the task
+void forget_left_checks(py_block&);
 
 int pay_series(const document_block&);  // paid_by (computing.cpp)
 

@@ -43,7 +43,7 @@ std::string show_check(document_block& base) {
   b.name_refused = b.was_asked = b.follows = false;
   b.gone = gone_line::none;
   b.typed_over = {};
-  b.left = {};
+  forget_left_checks(b);
   *b.fault = 0;
   b.employee = b.filled_for = check.employee;
   b.counts_in_month = check.counts_in_month;

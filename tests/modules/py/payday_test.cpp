@@ -796,31 +796,63 @@ expect @ = Add:)")),
   EXPECT_EQ(text_in(employee("DANA").get(), emp::text::deduction_taken, 1), "12250");
 }
 
-// Dana puts only 8.50 into her 401(k) this time. Marco has none.
-TEST_F(payday, a_typed_deduction_comes_back_with_its_mistyped_employee) {
-  EXPECT_EQ(checked(company.play(june + R"(open PY
-enter DANA
-click Taxes
-go BT:1
-enter 8.50
-go NM
+// Dana puts only 8.50 into her 401(k) this time, and gets 7 hours of vacation. Marco has neither.
+TEST_F(payday, typed_deductions_and_accruals_come_back_with_their_mistyped_employee) {
+  const std::string mistyped = R"(go NM
 press End Shift+Home
 enter MARCO
 expect NP = 1,462.91
 go NM
 press End Shift+Home
 enter DANA
+expect UN:2 = -7.00
 click Taxes
 expect BT:1 = 8.50
 click Pay
 go RT:1
-enter 2500.00
+)";
+  EXPECT_EQ(checked(company.play(june +
+                                 "open PY\nenter DANA\ngo UN:2\nenter -7.00\nclick Taxes\ngo BT:1\n"
+                                 "enter 8.50\n" +
+                                 mistyped +
+                                 "enter 2500.00\nclick Taxes\nexpect BT:1 = 8.50\n"
+                                 "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n"
+                                 "pass Recompute paycheck | Y\n" +
+                                 mistyped + "press F10\nexpect @ = Add:")),
+            "");
+  EXPECT_EQ(text_in(employee("DANA").get(), emp::text::deduction_taken, 1), "850");
+}
+
+// June has a 401(k), too.
+TEST_F(payday, an_amount_typed_over_a_wrong_ones_deduction_is_meant_for_the_right_ones) {
+  EXPECT_EQ(checked(company.play(june + R"(open EMP
+enter JUNE
+click Deductions
+go DEDTYPE:4
+enter B
+go DEDNAME:4
+enter 401(k)
+go DEDFORM:4
+enter 3%
+click Accounts
+go DEDOWED:4
+enter 2240
+press F10
+expect CODE empty
+open PY
+enter DANA
 click Taxes
-expect BT:1 = 8.50
+go BT:1
+enter 8.50
+go NM
+press End Shift+Home
+enter JUNE
+click Taxes
+expect BT:1 = 85.00
+expect BT:2 = 8.50
 press F10
 expect @ = Add:)")),
             "");
-  EXPECT_EQ(text_in(employee("DANA").get(), emp::text::deduction_taken, 1), "850");
 }
 
 // 76 hours, 8 sick ones and a bonus free of taxes. Eli has a salary, which pays for all but the bonus.
