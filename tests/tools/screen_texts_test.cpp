@@ -9,6 +9,7 @@
 #include "record/record.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
+#include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "tables/screen.h"
 #include "tests/fixtures/built.h"
@@ -110,6 +111,9 @@ TEST_F(ScreenTexts, TheSampleScreenRuns) {
 
   EXPECT_EQ(scr_exec(55), 1);  // opened
   EXPECT_STREQ(occ_text(0, pmtlbl("NU"), 1), "1");
+  EXPECT_EQ(text_in(task->screen_record, columns::help, pmtlbl("NU")),
+            "The number of a filed one brings it onto the screen.")
+      << "F1 shows the tip of a field without help";
   task->raise(flag::changed);
   for (int line = 1; line <= 3; ++line) {
     occ_put_text(0, quantity, line, std::to_string(line).c_str());

@@ -134,7 +134,7 @@ void put_screen(record_buffer* r, const screen_text& screen) {
   to.put(columns::picture, [](const screen_prompt& p) { return p.picture; });
   to.put(columns::label,
          [](const screen_prompt& p) { return std::string(text_upper(std::string(p.label).data())); });
-  to.put(columns::help, [](const screen_prompt& p) { return p.help; });
+  to.put(columns::help, [](const screen_prompt& p) { return p.help.empty() ? p.tip : p.help; });
   to.put(columns::tip, [](const screen_prompt& p) { return p.tip; });
   to.put(columns::default_text, [](const screen_prompt& p) { return p.default_text; });
   to.put(columns::choices, [](const screen_prompt& p) { return p.allowed; });
