@@ -18,18 +18,18 @@
 namespace {
 
 struct office_program {
-  const char *setting, *missing;
+  const char *setting, *opened_by, *missing;
 };
-constexpr office_program spreadsheets{"EXCEL PATH",
+constexpr office_program spreadsheets{"EXCEL PATH", "Any spreadsheet program opens it.",
                                       "In order to print to EXCEL, Microsoft EXCEL must be installed "
                                       "on\rthis computer, but Varnex can't find it. "
                                       "Open Microsoft EXCEL, then\rrun the report again."};
-constexpr office_program word_processors{"WINWORD PATH",
+constexpr office_program word_processors{"WINWORD PATH", "Any word processor opens it.",
                                          "In order to print to WORD, Microsoft WORD must be installed "
                                          "on\rthis computer, but Varnex can't find it. "
                                          "Open Microsoft WORD, then\rrun the report again."};
 constexpr office_program pdf_readers{
-    "ACROBAT PATH",
+    "ACROBAT PATH", "Any program that shows PDF files opens it.",
     "In order to print to PDF/Acrobat Reader, Adobe Acrobat Reader must\rbe installed on this computer, but "
     "Varnex can't find it. Open Acrobat\rReader, then run the report again."};
 
@@ -149,5 +149,7 @@ void hand_over_file(report_area& area) {
   if (!area.to_pdf && current_database() && setting_is_on("EXCEL TO FILE"))
     save_elsewhere(area);
   else
-    show_alert(alert::plain, (std::string("The report is in ") + file + ".\r" + kind->missing).c_str());
+    show_alert(
+        alert::plain,
+        (std::string("The report is in ") + file + ".\r" + kind->opened_by + "\r\r" + kind->missing).c_str());
 }
