@@ -50,7 +50,8 @@ mlDMA pick_contract(const sheet_block& m) {
     growers.all();
   for (mlDMA at = growers.first(); at; at = growers.next()) {
     const record_ptr r = met.insert(at).second ? contract_record(m, at) : nullptr;
-    if (r && !list_shares_item(occ_text(r.get(), text::status, 1), "0,1"))
+    const char* const status = occ_text(r.get(), text::status, 1);
+    if (list_shares_item(status, "5") && !list_shares_item(status, "0,1"))
       list.add(at, contract_row(m, r.get()));
   }
   if (!list.count()) show_alert(alert::in_passing, "No open contracts");
