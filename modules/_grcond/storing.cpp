@@ -108,6 +108,7 @@ void fill_record(filing& f) {
     put_fixed_int(sheet, process::fixed::percentage, percentage.in(screen).number());
     occ_put_text2(sheet, text::percentage_form, 1, "4");
     if (m.undocked_share) put_number_in(sheet, text::undocked_share, 1, m.undocked_share);
+    if (m.undocked_before) put_number_in(sheet, text::undocked_before, 1, m.undocked_before);
   }
   put_fixed_int(sheet, process::fixed::flags, flags);
 }

@@ -189,9 +189,9 @@ void clean_loads(sheet_block& m) {
 // On an older sheet moisture and dirt count if its percentage came of them. What was told before them nobody
 // knows any more.
 void keep_docking(sheet_block& m) {
-  m.undocked_before = 0;
   m.undocked_share = number_in(m.working_record, process::text::undocked_share);
-  if (m.undocked_share) return;
+  m.undocked_before = number_in(m.working_record, process::text::undocked_before);
+  if (m.undocked_share || m.undocked_before) return;
   constexpr double last_digit = 0.0001;  // of older sheets
   const bool counts = m.screen->mode == receiving && is_docked(m) &&
                       std::abs(share_left(m) - static_cast<double>(docked_share(m)) / whole) < last_digit;

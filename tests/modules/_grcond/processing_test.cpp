@@ -251,22 +251,25 @@ TEST_F(seed_plant, weighs_for_a_filed_receiver) {
 
 // The second load of the day goes onto the receiver of the first; whoever closes the list begins a new one.
 TEST_F(seed_plant, offers_the_receivers_that_wait_under_a_contract) {
-  EXPECT_EQ(company.play(
-                "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
-                "press F10\nexpect NM empty\npress F9\n"
-                "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\nenter 10000 | 4000\n"
-                "press F10\nexpect GC empty\nenter 3001\npress Enter\nexpect PN = R701\nexpect at IT:2\n"
-                "type +\nexpect at GW:2\nenter 12000 | 4000\npress F10\nexpect GC empty\n"
-                "enter 3001\npress Esc\nexpect PN = R702\nexpect NA = HOLM\ngo GC\npress F1\n"
-                "expect screen GROWERCONTRACT\nclick Details\ngo VB:1\npress F1\n"
-                "expect screen RECEIVER\nexpect PN = R701\npress F9\npress F9\ngo PN\ntype *\npress "
-                "Enter\nmessage Abandon\nanswer Y\n"
-                "expect PN = R701\nexpect TC = 14000\npress F9\n" +
-                lot_is("WHT88.W3", "14000.0000", "") +
-                // Its open lines on a processing sheet
-                "open PROCESS\nenter 6\nclick Accounts\ngo GC:1\ntype *\npress Enter\nexpect IT:1 = WHT88\n"
-                "expect QT:1 = 766.6667\n"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+          "press F10\nexpect NM empty\npress F9\n"
+          // He also sells us seed; that purchase order is no contract.
+          "open BQ\nenter HOLM\ngo QO:1\nenter 50 | BRM40\npress F10\nexpect NM empty\npress F9\n"
+          "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\nenter 10000 | 4000\n"
+          "press F10\nexpect GC empty\nenter 3001\npress Enter\nexpect PN = R701\nexpect at IT:2\n"
+          "type +\nexpect at GW:2\nenter 12000 | 4000\npress F10\nexpect GC empty\n"
+          "enter 3001\npress Esc\nexpect PN = R702\nexpect NA = HOLM\ngo GC\npress F1\n"
+          "expect screen GROWERCONTRACT\nclick Details\ngo VB:1\npress F1\n"
+          "expect screen RECEIVER\nexpect PN = R701\npress F9\npress F9\ngo PN\ntype *\npress "
+          "Enter\nmessage Abandon\nanswer Y\n"
+          "expect PN = R701\nexpect TC = 14000\npress F9\n" +
+          lot_is("WHT88.W3", "14000.0000", "") +
+          // Its open lines on a processing sheet
+          "open PROCESS\nenter 6\nclick Accounts\ngo GC:1\ntype *\npress Down Enter\nexpect IT:1 = WHT88\n"
+          "expect QT:1 = 766.6667\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
@@ -419,7 +422,8 @@ TEST_F(seed_plant, weighs_loads) {
                    filed + find +
                    "go IT:2\npress Ctrl+Delete\nexpect QT:1 = 5280\nexpect PE = 88.0000\n"
                    // So it does when another one was typed meanwhile by mistake.
-                   "go DK:1\nenter 5\nexpect QT:1 = 5700\ngo PE\nenter 70\nexpect QT:1 = 4200\n"
+                   "go DK:1\nenter 5\nexpect QT:1 = 5700\ngo PE\nenter 70\nexpect QT:1 = 4200\n" +
+                   filed + find +
                    "go PE\npress Ctrl+A Delete Enter\nexpect QT:1 = 5700\n"
                    "go DK:1\npress Ctrl+A Delete Enter\nexpect QT:1 = 5280\nexpect PE = 88.0000\n"
                    // One that was told after them also holds for what is corrected later.
