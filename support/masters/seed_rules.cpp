@@ -296,14 +296,13 @@ bool follow_variety(int db, const record_buffer* stored, mlDMA address) {
 
 // Lots ------------------------------------------------------------------------------------------------------
 
-// A lot in packages is counted in its further one, once it has that: 640 bags would be half the seed.
+// A lot in packages is counted in its further one, while it has that: 640 bags would be half the seed, or
+// twice.
 static card_result keep_count(const record_buffer* stored, const record_buffer* r) {
-  using columns = lot::text;
-  const std::string further = text_in(r, columns::second_package), counted_in = own_package(stored),
-                    unit = lot_unit(r);
+  const std::string counted_in = own_package(stored), unit = lot_unit(r);
   const bool in_packages = unit.starts_with('U') || unit.starts_with('E');
-  if (!in_packages || further.empty() || !differs(stored, r, columns::second_package) ||
-      same_package(further, counted_in))
+  if (!in_packages || !differs(stored, r, lot::text::second_package) ||
+      same_package(own_package(r), counted_in))
     return {};
   return refusal(
       "Its stock is counted in " + counted_in + ". Another package here would make it more or less seed.",

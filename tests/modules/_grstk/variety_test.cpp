@@ -534,7 +534,13 @@ TEST_F(varieties, keep_as_much_seed_when_a_lot_is_told_another_bag) {
       company.play("open LOT\nenter CRN4210.4210-F\ngo PACKAGE2\nenter 40M BAG\npress F10\n"
                    "message Its stock is counted in 80M BAG\nanswer\ngo PACKAGE2\nenter 80M BAG\npress F10\n"
                    "expect @ = Filed. Add:\npress F9\nopen INVENTORY\nenter CRN4210\nexpect LO:1 = 4210-F\n"
-                   "expect TO = 915.0000\n"),
+                   "expect TO = 915.0000\npress F9\n"
+                   // Ten half bags don't become whole ones, either.
+                   "open LOT\ngo CODE\nenter HALF\ngo VARIETY\nenter CRN4210\ngo PACKAGE\nenter 80M BAG\n"
+                   "go PACKAGE2\nenter 40M BAG\npress F10\nexpect @ = Filed. Add:\nenter CRN4210.HALF\n"
+                   "click Stock\ngo COUNTED\nenter 10\npress F11\nexpect @ = Found more:\nclick Details\n"
+                   "go PACKAGE2\npress Ctrl+A Delete Enter\npress F10\n"
+                   "message Its stock is counted in 40M BAG\nanswer\n"),
       "");
 }
 
