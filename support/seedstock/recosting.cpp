@@ -933,11 +933,14 @@ void tell_of_counts(int db, const refiled_moves& r) {
     std::string& names = told[c.day];
     names += (names.empty() ? "" : ", ") + seed_goods(lot, db).number();
   }
+  std::uint16_t last = 0;
+  const std::uint16_t first = current_period(&last);  // no other day can be counted
   for (const auto& [day, names] : told) {
     char date[12];
     date_day_to_mmddyy(static_cast<std::uint16_t>(day), date);
     show_alert(alert::plain, (names + " was counted on " + get::pictured("' /  / '", date) +
-                              ".\rIf this seed was part of that, count again for that day.")
+                              ".\rIf this seed was part of that, count again " +
+                              (day >= first && (!last || day <= last) ? "for that day." : "today."))
                                  .c_str());
   }
 }

@@ -1531,7 +1531,11 @@ TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
                              done + counted("1100", "Found more:") + bill("K-2", "12102026", "1000", "2.00") +
                              told + done + counted("1100", "Found less:") + worth("2160.00") +
                              bill("K-3", "12112026", "50", "2.00") + done + counted("1100", "Found less:") +
-                             counted("1110", "Found more:") + counted("1105", "Found less:"),
+                             counted("1110", "Found more:") + counted("1105", "Found less:") +
+                             // Once that day is closed, today is the one to count it.
+                             "open PERIOD\nenter 12142026 | 12312026\npress F10\nopen VB\nenter BASIN | K-4\n"
+                             "go RD\nenter 12112026\ngo QO:1\nenter -5 | ALF301.K1\npress F10\n"
+                             "message count again today\nanswer\n",
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
