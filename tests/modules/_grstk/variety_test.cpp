@@ -156,6 +156,10 @@ enter SOYBEAN AND !24
 press F3
 expect NUMBER:2 = SOY31-B
 go F1
+enter P1*1.50
+message Recalc this column
+answer N
+go F1
 enter P1*1.05
 message Recalc this column
 answer Y
