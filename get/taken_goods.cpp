@@ -1,9 +1,11 @@
 #include "taken_goods.h"
 
 #include <chrono>
+#include <ctime>
 #include <sstream>
 
 #include "corekit/corekit.h"
+#include "textops/textops.h"
 
 namespace get {
 
@@ -60,5 +62,14 @@ std::string place_of(const std::string& text) {
 amount time_of_arrival() {
   using namespace std::chrono;
   return duration_cast<microseconds>(system_clock::now().time_since_epoch()).count();
+}
+
+std::uint16_t day_of_arrival(amount number) {
+  const std::time_t time = number / 1'000'000;
+  std::tm local{};
+  localtime_r(&time, &local);
+  char date[12];
+  std::strftime(date, sizeof date, "%m%d%Y", &local);
+  return date_text_to_day(date);
 }
 }

@@ -36,4 +36,5 @@ amount sold_at(const std::string&);  // 0: now
 // notes it when it is filed first. Whatever is corrected in it later, and for whichever item, its goods stand
 // where they would if it had been right at once: each line behind the one above.
 amount time_of_arrival();  // now
+std::uint16_t day_of_arrival(amount number);
 }

@@ -17,6 +17,7 @@ namespace {
 struct shortage {
   amount ended = 0, open = 0;  // quantities: what the document's goods have made up for, and what nobody has
   get::value dearer = 0;       // than what was booked for those that are ended
+  bool has_others = false;     // that other documents' goods have made up for
 };
 using shortages = std::map<amount, shortage>;  // by number
 
@@ -37,7 +38,11 @@ shortages ended_by(const record_buffer* item, const std::set<amount>& came) {
   shortages all;
   const auto add = [&](amount number, amount booked, const get::stock& used) {
     for (const get::stock_entry& e : used) {
-      if (!came.contains(e.number) || !e.quantity) continue;
+      if (!e.quantity) continue;
+      if (!came.contains(e.number)) {
+        all[number].has_others = true;
+        continue;
+      }
       all[number].ended += e.quantity;
       all[number].dearer += get::value{e.cost - booked} * e.quantity;
     }
@@ -73,43 +78,75 @@ void find_shortages(const record_buffer* document, mlDMA item,
         if (goods.item == item && get::is_shortage(part)) tell(-part.number, part.quantity);
 }
 
+// Gives the sales, the last one first, what the ended shortages that they were have cost more.
+struct sharing {
+  int db;
+  mlDMA item;
+  std::uint16_t date;  // of the document that has ended them
+  shortages all;
+  amount waiting = 0;  // of what is ended
+  std::map<std::uint16_t, get::value> worth = {};
+
+  void give(std::uint16_t day, amount number, amount quantity) {
+    const auto own = all.find(number);
+    if (own == all.end()) return;
+    shortage& s = own->second;
+    const amount still_open = std::min(s.open, quantity), ended = std::min(s.ended, quantity - still_open);
+    s.open -= still_open;
+    if (!ended) return;
+    const get::value share = s.dearer * ended / s.ended;
+    s.ended -= ended;
+    waiting -= ended;
+    s.dearer -= share;
+    worth[day] += share;
+  }
+
+  // Among the journal records that the cursor goes through, from its last one on.
+  void give_sales(index_cursor& by_date, index_handle index, mlDMA last) {
+    for (mlDMA at = last; at && waiting; at = by_date.previous()) {
+      constexpr int kind_segment = 2;
+      if (!moves_goods(get::number_in_key(index, by_date.key, kind_segment))) continue;
+      const record_ptr journal(rcred(db, at));
+      const std::uint16_t day = day_in(journal.get(), tj::fixed::date);
+      if (day <= date) break;
+      if (fixed_int(journal.get(), tj::fixed::flags) & (tj::flags::voided | tj::flags::second)) continue;
+      const record_ptr document(rcred(db, occ_value(journal.get(), tj::value::document, 1)));
+      find_shortages(document.get(), item,
+                     [&](amount number, amount quantity) { give(day, number, quantity); });
+    }
+  }
+};
+
+// The days on which the shortages came about, as their numbers tell. None: it matters which sale comes first.
+std::set<std::uint16_t> days_of(const shortages& all) {
+  std::set<std::uint16_t> days;
+  for (const auto& [number, s] : all) {
+    if (!s.ended) continue;
+    if (s.open || s.has_others) return {};
+    days.insert(get::day_of_arrival(number));
+  }
+  return days;
+}
 }
 
 // Several sales may share a shortage. Goods make up for the first ones first: what is still open is that of
-// the last.
+// the last. Mostly each was a single sale, filed on its own day: a look there saves one through all since
+// then.
 std::map<std::uint16_t, amount> cost_of_later_sales(const filing& f, const record_buffer* item, int taken,
                                                     std::uint16_t date) {
-  const int db = f.notes.database;
   const mlDMA address = head_of(item)->address;
-  std::map<std::uint16_t, get::value> worth;
-  shortages all = ended_by(item, arrivals(f, address, taken));
-  amount waiting = 0;  // for the sales that the ended shortages were
-  for (const auto& [number, s] : all) waiting += s.ended;
+  sharing whole{f.notes.database, address, date, ended_by(item, arrivals(f, address, taken))};
+  for (const auto& [number, s] : whole.all) whole.waiting += s.ended;
+  if (!whole.waiting) return {};
   const index_handle index = get::index_in(T_TJ, tj::index::date);
-  index_cursor by_date(db, index);
-  for (mlDMA at = waiting ? by_date.all().last() : 0; at && waiting; at = by_date.previous()) {
-    constexpr int kind_segment = 2;
-    if (!moves_goods(get::number_in_key(index, by_date.key, kind_segment))) continue;
-    const record_ptr journal(rcred(db, at));
-    const std::uint16_t day = day_in(journal.get(), tj::fixed::date);
-    if (day <= date) break;
-    if (fixed_int(journal.get(), tj::fixed::flags) & (tj::flags::voided | tj::flags::second)) continue;
-    const record_ptr document(rcred(db, occ_value(journal.get(), tj::value::document, 1)));
-    find_shortages(document.get(), address, [&](amount number, amount quantity) {
-      const auto own = all.find(number);
-      if (own == all.end()) return;
-      shortage& s = own->second;
-      const amount still_open = std::min(s.open, quantity), ended = std::min(s.ended, quantity - still_open);
-      s.open -= still_open;
-      if (!ended) return;
-      const get::value share = s.dearer * ended / s.ended;
-      s.ended -= ended;
-      waiting -= ended;
-      s.dearer -= share;
-      worth[day] += share;
-    });
+  index_cursor by_date(whole.db, index);
+  sharing found = whole;
+  for (const std::uint16_t day : days_of(whole.all)) found.give_sales(by_date, index, by_date.is(day).last());
+  if (found.waiting) {
+    found = whole;
+    found.give_sales(by_date, index, by_date.all().last());
   }
   std::map<std::uint16_t, amount> cents;
-  for (const auto& [day, share] : worth) cents[day] = static_cast<amount>(share / get::cent);
+  for (const auto& [day, share] : found.worth) cents[day] = static_cast<amount>(share / get::cent);
   return cents;
 }

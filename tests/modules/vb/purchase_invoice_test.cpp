@@ -394,6 +394,22 @@ TEST_F(purchase, typed_late_leaves_the_stock_of_its_day_whole_whatever_was_sold_
                 {december, 90'00}, {january, 126'00}, {date_text_to_day("02022027"), 54'00}}));
 }
 
+// The second time another sale was short with it, on the next day.
+TEST_F(purchase, typed_late_finds_the_sale_that_was_filed_today) {
+  const auto sale = [](const std::string& day, const char* count) {
+    return "today TODAY+" + day + "\nopen NV\nenter CASH | | " + count + " | RAKE\n" + filed;
+  };
+  const auto bill = [](const char* count, const std::string& price) {
+    return "today TODAY-1\nopen VB\nenter IRONWOOD | IW-" + price + " | " + count +
+           " | RAKE\ngo UP:1\nenter " + price + "\n" + filed;
+  };
+  const std::uint16_t now = today(), next = static_cast<std::uint16_t>(now + 1);
+  ASSERT_EQ(company.play(sale("0", "105") + bill("5", "30.00")), "");  // sold at 12.00
+  EXPECT_EQ(costs_by_day(), (std::map<std::uint16_t, amount>{{now, 90'00}}));
+  ASSERT_EQ(company.play(sale("0", "5") + sale("1", "10") + bill("15", "48.00")), "");  // at 30.00
+  EXPECT_EQ(costs_by_day(), (std::map<std::uint16_t, amount>{{now, 180'00}, {next, 180'00}}));
+}
+
 // The books are those of goods that came first, whatever the sale was booked at.
 TEST_F(purchase, of_goods_that_were_sold_before_leaves_the_rest_at_what_they_have_cost) {
   ASSERT_EQ(company.play("open NV\nenter CASH | | 110 | RAKE\n" + filed), "");  // 10 at 12.00 too many
