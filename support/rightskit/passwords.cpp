@@ -7,6 +7,7 @@
 #include "rightskit.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
+#include "users.h"
 
 static constexpr char own_hash[] = "$y$";
 
@@ -20,11 +21,16 @@ static std::string crypted(const char* typed, const char* setting) {
   return hash;
 }
 
+std::string new_salt() {
+  char* made = crypt_gensalt_ra(own_hash, 0, nullptr, 0);
+  const std::string salt = made ? made : "";
+  free(made);
+  return salt;
+}
+
 int hash_password(const char* typed, char* out, std::size_t out_max) {
   *out = 0;
-  char* salt = *typed ? crypt_gensalt_ra(own_hash, 0, nullptr, 0) : nullptr;
-  const std::string hash = salt ? crypted(typed, salt) : "";
-  free(salt);
+  const std::string hash = *typed ? crypted(typed, new_salt().c_str()) : "";
   if (hash.empty() || hash.size() > out_max) return 0;
   text_copy_max(out, hash.c_str(), static_cast<int>(out_max));
   return 1;

@@ -110,15 +110,11 @@ int create_administrator(const char* user, const char* password) {
 int sign_on(const char* user, const char* password) {
   static std::atomic<int> failures{0};
   constexpr int free_tries = 5, delay = 5000;
-  static const std::string nobodys = [] {
-    char hash[100];
-    hash_password("nobody's", hash, sizeof hash - 1);
-    return std::string(hash);
-  }();
   if (failures >= free_tries) thread_sleep(delay);
   const record_ptr r = find_user(user);
   const std::string stored = text_in(r.get(), users::text::password);
-  const bool right_password = password_matches((stored.empty() ? nobodys : stored).c_str(), password);
+  // An unknown name takes as long as a wrong password.
+  const bool right_password = password_matches((stored.empty() ? new_salt() : stored).c_str(), password);
   if (stored.empty() || !right_password || text_in(r.get(), users::text::state) == barred) {
     ++failures;
     return 0;

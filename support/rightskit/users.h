@@ -10,3 +10,4 @@ int users_table();
 record_ptr find_user(const char* name, bool to_change = false);  // null: there is none
 std::vector<user_right> rights_of(const record_buffer* user);
 bool is_secret(const char* keyword);  // of a setting
+std::string new_salt();               // for the hash of a password; none matches the salt alone
