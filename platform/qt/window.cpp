@@ -83,7 +83,10 @@ void window_view::repaint(const QRegion& parts) {
 void window_view::compose(QPainter& painter, const QRect& part) {
   painter.setClipRect(part);
   painter.setCompositionMode(QPainter::CompositionMode_Source);
-  painter.drawImage(part, picture.shown, part);
+  if (picture.shown.isNull())
+    painter.fillRect(part, Qt::white);  // nothing is painted yet
+  else
+    painter.drawImage(part, picture.shown, part);
   for (const layer* l : layers) {
     const QRect covered = part & QRect(l->picture.at, l->picture.shown.size());
     if (!covered.isEmpty()) painter.drawImage(covered, l->picture.shown, covered.translated(-l->picture.at));

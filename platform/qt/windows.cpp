@@ -38,7 +38,6 @@ void open_view(window& shell, const window_request& r, window_callbacks&& callba
   shell.width = std::max(r.width, 1);
   shell.depth = std::max(r.depth, 1);
   view->picture.behind = create_surface(shell.width, shell.depth, picture_changed, &shell);
-  view->picture.shown = view->picture.behind->image.copy();
   shell.behind = view->picture.behind;
 
   view->setTitle(unicode(r.title));
