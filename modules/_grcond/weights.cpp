@@ -179,7 +179,10 @@ void clean_loads(sheet_block& m) {
   if (m.undocked_share && is_docked(m)) {
     dock_loads(m);
   } else {
-    if (m.undocked_share) put_share_left(m, m.undocked_share);
+    if (m.undocked_share == static_cast<amount>(whole))  // nobody had told any
+      for (const field f : {m.at.clean_out, m.at.yield}) f.put("");
+    else if (m.undocked_share)
+      put_share_left(m, m.undocked_share);
     m.undocked_share = 0;
     clean_by_percentage(m);
   }
