@@ -19,16 +19,26 @@ constexpr const char* federal = "FED";
 
 std::string shown_table() { return as_shown(at("TABLE")).text(); }
 
+// Arrow keys leave a column at its first empty line: those between the rates hold a blank here.
+constexpr const char* passable = " ";
+
 std::string text_on(record_buffer* screen_copy) {
   const field lines = at("TEXT").in(screen_copy);
   std::string text;
-  for (int line = 1, count = lines.lines(); line <= count; ++line) text += lines.text(line) + "\n";
+  for (int line = 1, count = lines.lines(); line <= count; ++line) {
+    const std::string shown = lines.text(line);
+    text += (shown == passable ? "" : shown) + "\n";
+  }
   return text;
 }
 
 void put_lines_of(const std::string& text) {
-  std::string lines = text.substr(0, text.find_last_not_of('\n') + 1);
-  std::replace(lines.begin(), lines.end(), '\n', '\xFF');
+  std::string lines;
+  for (const char c : text.substr(0, text.find_last_not_of('\n') + 1)) {
+    const bool is_empty = c == '\n' && (lines.empty() || lines.back() == '\xFF');
+    if (is_empty) lines += passable;
+    lines += c == '\n' ? '\xFF' : c;
+  }
   occ_put_text(0, at("TEXT"), 0, lines.c_str());
   put_topline(at("TEXT"), 1);
 }

@@ -28,6 +28,9 @@ TEST_F(payroll_setup, a_clerk_corrects_a_rate_begins_a_state_and_the_next_year) 
     open PAYTAXES
     go TABLE
     enter IA
+    go TEXT:10
+    press Down x4
+    expect at TEXT:14
     expect TEXT:22 = rate 0 1.0   ; yours
     go TEXT:22
     press Home Shift+End
