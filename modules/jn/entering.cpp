@@ -63,6 +63,11 @@ amount usual_bill(const jn_block& b, int line) {
   return rounded_product(price, taken, per_cent);
 }
 
+// Unless somebody has typed what the customer pays.
+void bill_as_usual(const jn_block& b, int line) {
+  if (is_for_jobs(b) && b.at.margin.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
+}
+
 void put_account_of_job(field f, const record_buffer* item, int place, int line) {
   if (const mlDMA account = account_of_item(item, place).account)
     f.put_linked(get::number_of(T_GL, account), account, line);
@@ -137,7 +142,7 @@ void value_goods(const jn_block& b, int line) {
   put_debit(b, value_on(b, line), line);
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
-  if (b.at.margin.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
+  bill_as_usual(b, line);
   put_account_of_job(b.at.job_cost, item.get(), inventory::accounts::cost, line);
   put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
 }
@@ -290,10 +295,12 @@ bool take_quantity(const jn_block& b, field typed, bool has_own_value, int line)
   }
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
   const bool goes_out = typed == b.at.quantity_out && typed.quantity(line) > 0;
-  if (keeps_unit_cost(b, typed, line) || (has_own_value && goes_out))
-    follow_price(b, line);
-  else
+  if (!keeps_unit_cost(b, typed, line) && !(has_own_value && goes_out)) {
     value_goods(b, line);
+    return true;
+  }
+  follow_price(b, line);
+  bill_as_usual(b, line);
   return true;
 }
 

@@ -326,7 +326,7 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
 TEST_F(journal_entry, keeps_a_cost_that_was_typed_for_goods_of_a_job_when_it_was_filed) {
   EXPECT_EQ(company.play("open INVJOB\nenter 2 | RAKE | 1230+J100\ngo UP:1\nenter 11.73\n" + filed + newest +
                          "go QO:1\nenter 3\nexpect CR:1 = 35.19\ngo QO:1\nenter 4\nexpect CR:1 = 46.92\n" +
-                         "press F6\nenter 2 | HOSE | 1230+J100\n" + filed + newest +
+                         "expect JAM:1 = 74.00\npress F6\nenter 2 | HOSE | 1230+J100\n" + filed + newest +
                          "go QO:1\nenter 3\nexpect CR:1 = 66.00\ngo UP:1\nenter 21.00\ngo QO:1\nenter 2\n" +
                          "expect CR:1 = 42.00\n"),
             "");
