@@ -145,7 +145,7 @@ bool may_override(const nv_block& m, field f, int line) {
 }
 
 void discount_all_lines(nv_block& m) {
-  m.typed_over = {};  // it was charged with another discount
+  m.typed_over.forget();  // it was charged with another discount
   for (int line = last_line(m); line > 0; --line) discount_line(m, line);
 }
 
@@ -228,14 +228,15 @@ void share_typed_amount(const nv_block& m, int line, amount before) {
 }
 
 bool charge_at_till_as_before(nv_block& m, mlDMA former, int line) {
-  const amount charged = std::exchange(m.typed_over.total, 0);  // it isn't the price alone that gives it
+  agreed_line& before = m.typed_over.of(line);
+  const amount charged = std::exchange(before.total, 0);  // it isn't the price alone that gives it
   const bool is_back = charge_as_before(m, former, line);
-  m.typed_over.total = charged;
+  before.total = charged;
   if (!is_back) return false;
-  if (m.at.line_amount.number(line) != charged && ordered_quantity(m, line) == m.typed_over.quantity) {
+  if (m.at.line_amount.number(line) != charged && ordered_quantity(m, line) == before.quantity) {
     m.at.line_amount.put_amount(charged, line);
     price_from_amount(m, line);
-    m.at.price.put_link(m.typed_over.how, line);
+    m.at.price.put_link(before.how, line);
   }
   line_changed(m, line);
   return true;

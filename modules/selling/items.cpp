@@ -43,23 +43,24 @@ static void take_item_off(sale_block& m, int line) {
 // A stored line costs what was agreed on, whoever has typed it.
 static void note_agreed(sale_block& m, int line) {
   const mlDMA item = m.at.item.link(line), how = m.at.price.link(line);
-  const bool is_mistyped = m.typed_over.line == line && m.typed_over.by == item;
+  agreed_line& now = m.typed_over.of(line);
+  const bool is_mistyped = now.line == line && now.by == item;
   const bool is_stored = m.doc_address && !is_mistyped;
   const mlDMA taxable_how = m.at.taxable.link(line);
   const std::optional cost = has_typed_cost(m, line) ? std::optional(m.at.cost.number(line)) : std::nullopt;
   if (!item || !(how || taxable_how || cost || is_stored) || m.at.price.empty(line) ||
       role_of(m, line) != kit_role::none)
     return;
-  m.typed_over = {line,
-                  item,
-                  item,
-                  m.at.price.number(line),
-                  ordered_quantity(m, line),
-                  m.at.line_amount.number(line),
-                  how,
-                  taxable_how || is_stored ? *m.at.taxable.text(line).c_str() : '\0',
-                  taxable_how,
-                  cost};
+  now = {line,
+         item,
+         item,
+         m.at.price.number(line),
+         ordered_quantity(m, line),
+         m.at.line_amount.number(line),
+         how,
+         taxable_how || is_stored ? *m.at.taxable.text(line).c_str() : '\0',
+         taxable_how,
+         cost};
 }
 
 found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {
@@ -109,7 +110,7 @@ int take_item(sale_block& m, const found_item& found, int line) {
 }
 
 bool charge_as_before(sale_block& m, mlDMA former, int line) {
-  agreed_line& before = m.typed_over;
+  agreed_line& before = m.typed_over.of(line);
   const mlDMA item = m.at.item.link(line);
   if (before.line != line || !former || (former != before.by && former != refused_item)) return false;
   before.by = item;

@@ -123,7 +123,7 @@ bool select_currency(sale_block& m) {
     if (m.at.line_amount.number(line) == amount_by_price(m, line)) by_price.push_back(line);
   call_export("forex", "fx_select", "");
   if (before == task->fx_code) return false;
-  m.typed_over = {};  // its price was in the former one
+  m.typed_over.forget();  // its price was in the former one
   for (const int line : by_price) {
     clear_money(m, m.at.line_amount, line);
     calculate_line(m, line);

@@ -111,7 +111,7 @@ struct sale_block : document_block {
   bool special_price;    // which gave it a price or a price code
   bool line_busy;        // it is being settled: pricing doesn't begin that again
   int copied_line;       // by the last key; the copy stands below it
-  agreed_line typed_over;
+  notes_of_lines<agreed_line> typed_over;
 
   // Of the order or quotation that was taken over: what was open then, in short. 0: it doesn't matter.
   std::size_t order_state;

@@ -86,6 +86,12 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
       on_invoice("enter BAKER | | 1 | HOSE | 1 | RAKE\ngo UP:1\nenter 13.33\ngo IN:1\nenter RAKE\ngo QO:1\n"
                  "press Ctrl+Delete\ngo IN:1\nenter HOSE\nexpect UP:1 = 40.00\n"),
       "");
+  // Several are put right one after the other.
+  EXPECT_EQ(
+      on_invoice("enter BAKER | | 1 | HOSE | 1 | RAKE\ngo UP:1\nenter 13.33\ngo UP:2\nenter 14.44\ngo IN:1\n"
+                 "enter GLOVES\ngo IN:2\nenter GLOVES\ngo IN:1\nenter HOSE\ngo IN:2\nenter RAKE\n"
+                 "expect UP:1 = 13.33\nexpect UP:2 = 14.44\n"),
+      "");
 }
 
 TEST_F(invoice_entry, a_price_is_that_of_the_day_which_is_typed_in_the_end) {
