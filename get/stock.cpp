@@ -89,14 +89,18 @@ const stock_entry* movement::former_part(mlDMA component) const {
   return goods == taken->before.end() ? nullptr : &goods->parts[0];
 }
 
-// Then, or last. A kit that was never posted costs what its components do, as does one that comes back.
+// Then, or last; of what is bought, now: other kits may have been cheap, or mistyped. A kit that was never
+// posted costs what its components do, as does one that is bought or comes back.
 amount movement::cost_of_component(const record_buffer* component, int depth) const {
   constexpr int deepest = 20;  // one that holds itself would never end
   if (const stock_entry* former = former_part(head_of(component)->address)) return former->cost;
-  const bool comes_back =
-      taken && !taken->before.empty() && occ_value(component, inventory::value::components, 1);
-  for (const fixed_place known : {inventory::fixed::component_cost, inventory::fixed::standard_cost})
-    if (const amount cost = fixed_int(component, known); cost && !comes_back) return cost;
+  const bool is_bought = within ? within->is_bought : rules & stock_rule::purchase,
+             comes_back = taken && !taken->before.empty(),
+             has_parts = occ_value(component, inventory::value::components, 1);
+  const amount last = fixed_int(component, inventory::fixed::component_cost),
+               now = fixed_int(component, inventory::fixed::standard_cost);
+  const amount own = is_bought ? (now ? now : last) : (last ? last : now);
+  if (own && !(has_parts && (is_bought || comes_back))) return own;
   amount sum = 0;
   for (int n = 1; depth < deepest; ++n) {
     const record_ptr part = read(T_ITEM, occ_value(component, inventory::value::components, n));
@@ -131,7 +135,8 @@ std::vector<value> movement::shares_of_components() const {
 // Gives its value. Without a share of what is taken back, components come back the way they went: into the
 // first entry that a removal would use.
 value movement::post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const {
-  const kit_chain chain{head_of(item)->address, within, stocked};
+  const kit_chain chain{head_of(item)->address, within, stocked,
+                        within ? within->is_bought : (rules & stock_rule::purchase) != 0};
   if (chain.holds(component)) return 0;  // a kit that holds itself would never end
   const int items = global.tables[T_ITEM][db].number;
   record_ptr r(inquiry ? rcredf(db, component, items) : rcredlf(db, component, items));

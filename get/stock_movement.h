@@ -40,6 +40,7 @@ struct kit_chain {
   mlDMA kit;
   const kit_chain* outer;
   mlDMA* stocked;  // the last component that has a stock of its own
+  bool is_bought;
   bool holds(mlDMA item) const { return kit == item || (outer && outer->holds(item)); }
 };
 

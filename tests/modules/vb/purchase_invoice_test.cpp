@@ -312,6 +312,20 @@ TEST_F(purchase, of_a_kit_shares_its_cost_as_before_when_it_comes_back) {
   EXPECT_EQ(parts(), before);
 }
 
+// A bed at a tenth of its price made the gloves of the next set cheap, too.
+TEST_F(purchase, of_a_kit_shares_its_cost_by_what_its_components_cost_themselves) {
+  const auto bought = [](const char* number, const char* kit, const char* price) {
+    return std::string("open VB\nenter IRONWOOD | ") + number + " | 1 | " + kit + "\ngo UP:1\nenter " +
+           price + "\n" + filed;
+  };
+  ASSERT_EQ(company.play(bought("IW-1", "BEDKIT", "3.30")), "");
+  const amount shovel = worth("SHOVEL"), rake = worth("RAKE"), gloves = worth("GLOVES");
+  ASSERT_EQ(company.play(bought("IW-2", "STARTER", "66.00")), "");  // 15.00, 12.00 and two at 3.00 make 33.00
+  EXPECT_EQ(worth("SHOVEL") - shovel, 30'00);
+  EXPECT_EQ(worth("RAKE") - rake, 24'00);
+  EXPECT_EQ(worth("GLOVES") - gloves, 12'00);
+}
+
 // Nine of ten rakes are sold at 100.00 each, and have cost 1.00.
 TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
   ASSERT_EQ(company.play("open NV\nenter CASH | | 100 | RAKE\n" + filed), "");
