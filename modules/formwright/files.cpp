@@ -10,6 +10,7 @@
 #include "designer.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
+#include "platform/code_page.h"
 #include "record/directory.h"
 #include "record/kept_files.h"
 #include "record/record.h"
@@ -58,7 +59,7 @@ int working_dir() {
   if (in.empty()) {  // where programs are looked for that a company doesn't store
     char company[260];
     text_copy_max(company, occ_text(get_global_record()->database_names, 1, s.database), sizeof company - 1);
-    const std::string path = company;
+    const std::string path = from_utf8(host_path(company));  // as the folder is spelt
     in = without_slash(path.substr(0, path.find_last_of("\\/") + 1));
     put_screen_text(folder, 1, in.empty() ? "." : in);
     in = folder_on_screen();
