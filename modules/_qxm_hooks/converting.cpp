@@ -586,7 +586,9 @@ static void convert(conversion& c) {
 int nursery_ko_to_nv_setup() {
   static std::atomic<bool> busy{false};  // one at a time in the station: they share its printers
   if (own_code() == marketer) {
-    show_alert(alert::plain, "Only nurseries make their orders into invoices this way.");
+    show_alert(alert::plain,
+               "Only nurseries make their orders into invoices this way. Type the "
+               "order's number on an invoice instead.");
     return 0;
   }
   conversion c;

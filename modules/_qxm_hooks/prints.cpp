@@ -247,8 +247,10 @@ void print_boxes(const labelled_document& d, const std::vector<label_line>& form
   }
 }
 
-void print_items(const std::vector<label_line>& format, const values& known, const std::string& from,
+// False: there is none of them.
+bool print_items(const std::vector<label_line>& format, const values& known, const std::string& from,
                  const std::string& to, int copies) {
+  bool printed = false;
   index_cursor items(current_database(), get::index_in(T_ITEM, inventory::index::number));
   for (mlDMA at = items.from(from.c_str()).first(); at; at = items.next()) {
     values item = of_item(at);
@@ -256,7 +258,9 @@ void print_items(const std::vector<label_line>& format, const values& known, con
     item.insert(known.begin(), known.end());
     for (const char* of_box : {"BOX", "BOXES", "CODE", "SHIPTO"}) item.emplace(of_box, "");
     for (int copy = 0; copy < copies; ++copy) print_label(format, item);
+    printed = true;
   }
+  return printed;
 }
 
 // The lines on the launch screen count: the user, or the marketer's job, may have changed them.
@@ -292,8 +296,8 @@ int label_entry(int entry) {
   if (kind == "O" || kind == "I")
     print_boxes(kind == "O" ? orders : invoices, format, known, copies, std::atoi(shown("FROM").c_str()),
                 std::atoi(shown("TO").c_str()));
-  else
-    print_items(format, known, shown("FROM"), shown("TO"), copies);
+  else if (!print_items(format, known, shown("FROM"), shown("TO"), copies))
+    show_status(shown("FROM").empty() ? "Type an item first" : "Nothing to print");
   return 0;
 }
 
