@@ -186,7 +186,7 @@ void blanked(document_block& b) {
   forget_customer(m);
   m.tax_rate = 0;
   m.typed = {};
-  m.typed_over.forget();
+  forget_typed_over(m);
   m.agreed_tax = {};
   m.taxed_otherwise.is_noted = false;
   m.orders_noted = {};

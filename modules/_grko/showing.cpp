@@ -55,7 +55,7 @@ std::string show_order(document_block& b) {
   m.emptied_acres = number_in(order, seed_order::text::emptied_acres);
   m.left_contracts->clear();
   m.typed = {};
-  m.typed_over.forget();
+  forget_typed_over(m);
   if (const record_ptr who = get::read(T_NAME, m.at.customer.link())) show_customer(m, who.get());
   note_freight(m);
   find_exemption(m);

@@ -357,6 +357,11 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   return is_sold;
 }
 
+void forget_typed_over(seed_sale_block& m) {
+  m.typed_over.forget();
+  m.mixes_before.parts = 0;
+}
+
 bool put_back_typed_over(seed_sale_block& m, int line) {
   sold_line_typed_over& over = m.typed_over.of(line);
   if (over.line != line || !over.is_replaced || m.at.item.link(line) != over.variety) return false;
@@ -378,6 +383,10 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
     at.taxable.put(tax_mark, line);
     at.agreement.put(agreement, line);
   }
+
+  const amount acres = at.acres.in(over.screen).number();
+  if (acres && acres != at.acres.number() && acres_named(at.description.text(line)) == acres)
+    name_acres(m, at.acres.number(), line);
 
   const seed_unit sold_by{before(at.unit).text(line), at.package.text(line)};
   if (over.is_measured_anew)

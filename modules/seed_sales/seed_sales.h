@@ -171,6 +171,7 @@ bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_pri
 // After that: a variety that was mistyped and is put right has again what the clerk or the stored document
 // had there, also its price. False: it wasn't.
 bool put_back_typed_over(seed_sale_block&, int line);
+void forget_typed_over(seed_sale_block&);  // lines have moved, or it's another document
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 void fill_line(seed_sale_block&, const std::string& place, int line);

@@ -182,6 +182,41 @@ void sold_lines::put_back_mixes(const record_buffer* copy) {
   }
 }
 
+bool sold_lines::have_parts_of(record_buffer* copy) {
+  const std::vector<int> all = mixes();
+  sold_lines before(m, copy);
+  if (before.parts() != m.mixes_before.parts || before.mixes() != all) return false;
+  const seed_sale_fields& at = m.at;
+  for (int line = 1; line <= count; ++line) {
+    if (!all[line - 1] || all[line - 1] == line) continue;
+    for (const field f : {at.item, at.lot()})
+      if (f.in(copy).link(line) != f.link(line)) return false;
+    for (const field f : {at.shipped, at.unit, at.package, at.is_pls, at.pls_share})
+      if (f.in(copy).text(line) != f.text(line)) return false;
+  }
+  return true;
+}
+
+// For another customer the components may cost something else, but what was typed for a mix holds for him,
+// too.
+void sold_lines::put_back_agreed(record_buffer* copy) {
+  const std::vector<int> all = mixes();
+  const field currency{static_cast<std::uint16_t>(m.common.currency)};
+  const bool has_same_currency = currency.in(copy).text() == currency.text();
+  for (int head = 1; head < count; ++head) {
+    if (all[head] != head) continue;
+    amount worth = settle_mix(head);
+    if (has_same_currency && !sold_lines(m, copy).costs_its_parts(head)) {
+      for (const auto& [column, f] : {std::pair{&prices, m.at.price}, {&exact_prices, m.at.exact_price}}) {
+        f.put(f.in(copy).text(head), head);
+        column->put(head, f.text(head));
+      }
+      worth = worth_of_part(m, head, worths()[head - 1]);
+    }
+    put_money_or_none(m, m.at.amount, worth, head);
+  }
+}
+
 // As they stand. What was noted before the first mistake holds until all is put right.
 void note_mixes(seed_sale_block& m, std::size_t parts) {
   if (m.mixes_before.parts) return;
@@ -219,14 +254,22 @@ int sold_lines::changed_mix(seed_sale_block& b) {
   keep_typed(b);
   const std::size_t now = parts(), former = std::exchange(b.parts_summed, now);
   if (now == former) return 0;
-  if (now == b.mixes_before.parts) {
+  record_buffer* const before = b.mixes_before.screen;
+  const bool is_for_another = b.mixes_before.parts && m.at.customer.in(before).link() != m.at.customer.link();
+  if (is_for_another ? have_parts_of(before) : now == b.mixes_before.parts) {
     b.mixes_before.parts = 0;
-    put_back_mixes(b.mixes_before.screen);
+    is_for_another ? put_back_agreed(before) : put_back_mixes(before);
     return 0;
   }
   const int head = is_in_lines(m) ? mix_above(current_pws()->curline) : 0;
   const bool had_parts = former != std::hash<std::string>{}("");
-  if (head && had_parts) note_mixes(b, former);  // a mix or acres that were typed have changed it already
+  if (head && had_parts && !b.mixes_before.parts) {  // a mix or acres that were typed have changed it already
+    note_mixes(b, former);
+    const PWS* const task = current_pws();
+    for (const field f : {m.at.ordered, m.at.shipped})
+      if (m.at.ordered.is_current() || m.at.shipped.is_current())
+        f.in(before).put(task->before_text, task->curline);
+  }
   return head;
 }
 
@@ -304,25 +347,31 @@ amount rescaled(amount quantity, amount now, amount before) {
   return exact;
 }
 
-// A component is wrong, and all else is as it was noted before that.
-static bool has_noted_quantities(const seed_sale_block& m, const std::vector<int>& parts) {
+bool has_noted_quantities(const seed_sale_block& m) {
   record_buffer* const noted = m.mixes_before.screen;
   if (!m.mixes_before.parts || sold_lines(m, noted).parts() != m.mixes_before.parts) return false;
-  return std::ranges::all_of(parts, [&](int part) {
-    const auto same = [&](field f) { return f.in(noted).text(part) == f.text(part); };
-    return same(m.at.ordered) && same(m.at.shipped);
-  });
+  const std::vector<int> mixes = sold_lines(m).mixes();
+  for (int line = 1; line <= std::ssize(mixes); ++line)
+    for (const field f : {m.at.ordered, m.at.shipped})
+      if (mixes[line - 1] && f.in(noted).text(line) != f.text(line)) return false;
+  return true;
 }
 
-// The mix has its new quantity, and still its price, when its component is put right.
-static void take_note_along(seed_sale_block& m, int head, const std::vector<int>& parts) {
+void take_note_along(seed_sale_block& m) {
   const auto noted = [&m](field f) { return f.in(m.mixes_before.screen); };
-  for (const int part : parts)
-    for (const field f : {m.at.ordered, m.at.shipped}) noted(f).put(f.text(part), part);
+  const std::vector<int> mixes = sold_lines(m).mixes();
+  for (int line = 1; line <= std::ssize(mixes); ++line)
+    for (const field f : {m.at.ordered, m.at.shipped})
+      if (mixes[line - 1]) noted(f).put(f.text(line), line);
   sold_lines lines(m, m.mixes_before.screen);
-  noted(m.at.shipped).put_quantity(lines.quantity_of_mix(head), head);
-  noted(m.at.ordered).put_quantity(lines.ordered_of_mix(head), head);
-  for (const field f : {m.at.amount, m.at.vat}) noted(f).put("", head);
+  for (int head = 1; head < lines.count; ++head) {
+    const amount now = lines.quantity_of_mix(head);
+    if (!lines.is_mix(head) || !lines.is_component(head + 1) || noted(m.at.shipped).quantity(head) == now)
+      continue;
+    noted(m.at.shipped).put_quantity(now, head);
+    noted(m.at.ordered).put_quantity(lines.ordered_of_mix(head), head);
+    for (const field f : {m.at.amount, m.at.vat}) noted(f).put("", head);
+  }
   m.mixes_before.parts = lines.parts();
 }
 
@@ -349,7 +398,7 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
     made_of.put(head, quantity_text(whole));
     costs_its_parts = lines.costs_its_parts(head);
   }
-  const bool is_noted = has_noted_quantities(m, parts);
+  const bool is_noted = has_noted_quantities(m);
   for (const int part : parts) {
     if (!now) m.at.before_emptied.put_quantity(made_of.quantity(part), part);
     typed.put_quantity(rescaled(made_of.quantity(part), now, whole), part);
@@ -365,7 +414,7 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
     typed.put_quantity(typed.quantity(last) + rest, last);
     part_typed(last);
   }
-  if (is_noted) take_note_along(m, head, parts);
+  if (is_noted) take_note_along(m);
   if (costs_its_parts) settle_mixes(m, {head});
 }
 
@@ -443,8 +492,7 @@ void note_moved_lines(document_block& b) {
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;
   m.line_with_unit = 0;
-  m.typed_over.forget();
-  m.mixes_before.parts = 0;
+  forget_typed_over(m);
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
 }
 
@@ -455,8 +503,7 @@ void line_deleted(seed_sale_block& m, int line) {
   m.line_below_cost = 0;
   m.lines_moved = true;
   m.line_with_unit = 0;
-  m.typed_over.forget();
-  m.mixes_before.parts = 0;
+  forget_typed_over(m);
   drop_discounts(m, line);
   const std::vector<int> others = others_at_list(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);

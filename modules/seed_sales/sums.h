@@ -52,12 +52,18 @@ struct sold_lines {
  private:
   void leave_discount_to_parts(int head);
   void put_back_mixes(const record_buffer* before);
+  bool have_parts_of(record_buffer* before);
+  void put_back_agreed(record_buffer* before);
   column weights, prices_of_pound;
   goods_at_hand known;
 };
 
 // Their components are about to change, which were `parts` in short when they were summed: see mixes_before.
 void note_mixes(seed_sale_block&, std::size_t parts);
+// A component is wrong, and all quantities are as they were noted before that. Ask before they change.
+bool has_noted_quantities(const seed_sale_block&);
+// They have changed: the mixes have them, and still their prices, when the component is put right.
+void take_note_along(seed_sale_block&);
 
 std::string pounds_text(double pounds);
 amount sum_of_lines(const seed_sale_block&);  // their amounts: for `summed`, once they are settled

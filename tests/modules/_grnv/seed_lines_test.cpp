@@ -893,6 +893,18 @@ TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_when_its_quantity_is_corr
   }
 }
 
+// It is sown on 20 acres, not 10, and for another customer: both were noticed while a component was wrong.
+TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_when_acres_and_customer_are_corrected) {
+  for (const auto& [screen, quantity, lines] : {std::array{"NV", "QO", "Sale"}, {"KO", "OQ", "Order"}})
+    EXPECT_EQ(play(std::string("pass ORGANIC\npass Prebuy\npass Redo as CASH\npass Multiply | Y\nopen ") +
+                   screen + "\nenter OTTO\ngo IN:1\nenter PASTMIX\ngo " + quantity +
+                   ":2\nenter 300 | ALF301.A26 | 200 | CLV12.C3\ngo UP:1\nenter 9\nclick Details\ngo AC\n" +
+                   "enter 10\nclick " + lines +
+                   "\ngo IN:3\nenter BRM40.B7\nclick Details\ngo AC\nenter 20\n" + "click " + lines +
+                   "\ngo NA\nenter LINDEN\ngo IN:3\nenter CLV12.C3\n" + "expect GT = 90,000.00\n"),
+              "");
+}
+
 // Its discount of 5 % and its tax of 7.5 % were typed while a component was wrong.
 TEST_F(seed_counter, keeps_what_was_typed_for_a_mix_before_its_component_is_put_right) {
   EXPECT_EQ(
