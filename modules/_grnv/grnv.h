@@ -119,7 +119,7 @@ void take_tax(invoice_block&, bool was_exempt);
 void follow_day(invoice_block&);            // a new year may bring a new rate; one that was typed stays
 // Trait agreements follow other names, but for those that were typed. `agreed_before`: see
 // agreements_by_names
-void follow_names(const invoice_block&, const column& agreed_before);
+void follow_names(invoice_block&, const column& agreed_before);
 void ship_to(invoice_block&, mlDMA place);  // where an order or a sheet says. The tax is that of the place
 void leave_place(invoice_block&, mlDMA);    // it was that of a wrong order or sheet
 void leave_ship_via(const invoice_block&, const std::string& wrong);  // likewise

@@ -206,13 +206,16 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
 }
 
 // A fee that was typed isn't that of the former agreement, and stays.
-void follow_names(const invoice_block& m, const column& agreed_before) {
+void follow_names(invoice_block& m, const column& agreed_before) {
   const column fees(0, m.own.fee);
   std::vector<int> typed;
   for (int line = 1; line <= fees.lines(); ++line) {
     if (fees[line].empty()) continue;
     const line_fee listed = fee_for_traits(goods_of(m, line).variety(), m.at.agreement.text(line));
-    if (std::abs(fees.number(line) - fee_for_unit(m, listed, line)) > 1) typed.push_back(line);
+    const typed_fee& known = m.typed_fees.of(line);
+    if ((known.line == line && known.fee == fees.number(line)) ||
+        std::abs(fees.number(line) - fee_for_unit(m, listed, line)) > 1)
+      typed.push_back(line);
   }
   for (const int line : drop_agreements(m, agreed_before)) {
     renew_fees(m, line);
@@ -224,7 +227,7 @@ namespace {
 
 // What another customer changes on the lines.
 struct lines_of_invoice {
-  explicit lines_of_invoice(const invoice_block& invoice)
+  explicit lines_of_invoice(invoice_block& invoice)
       : m(invoice), lines(m, m.keeps_prices), agreed(agreements_by_names(m)) {
     for (int line = last_line(m); line; --line) {
       for (const auto& [column, usual] : accounts_of_goods)
@@ -240,7 +243,7 @@ struct lines_of_invoice {
   }
 
  private:
-  const invoice_block& m;
+  invoice_block& m;
   const lines_of_customer lines;
   const column agreed;
   using usual_account = composite_account (*)(const invoice_block&, const seed_goods&);

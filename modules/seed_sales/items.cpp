@@ -359,6 +359,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
 
 void forget_typed_over(seed_sale_block& m) {
   m.typed_over.forget();
+  m.typed_fees.forget();
   m.mixes_before.parts = 0;
 }
 

@@ -55,6 +55,12 @@ struct typed_head {
   int turn;          // goes up with each of them
 };
 
+// What a clerk has typed for a line's trait, maybe just what the list says for somebody else.
+struct typed_fee {
+  int line;  // 0: nothing
+  amount fee;
+};
+
 // A line as it stood before another variety was typed over it.
 struct sold_line_typed_over {
   int line;  // 0: none
@@ -95,6 +101,7 @@ struct seed_sale_block : document_block {
   int line_below_cost;  // that the user was told of last
   int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
   notes_of_lines<sold_line_typed_over> typed_over;
+  notes_of_lines<typed_fee> typed_fees;
 
   // A price that was converted into another unit, and what it was before: the next unit, or the first again,
   // goes by that.

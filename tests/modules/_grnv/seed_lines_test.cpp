@@ -893,6 +893,14 @@ TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_when_its_quantity_is_corr
   }
 }
 
+// 38.50 was agreed with Linden, who usually pays 35.00. Rusk, typed by mistake, always pays 38.50.
+TEST_F(seed_counter, charges_the_agreed_trait_fee_when_the_customer_is_put_right) {
+  EXPECT_EQ(play("pass Prebuy\npass this season\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
+                 "click Fees\ngo TFP:1\nenter 38.50\nclick Sale\ngo NA\nenter RUSK\ngo NA\nenter LINDEN\n"
+                 "expect TFP:1 = 38.5000\n"),
+            "");
+}
+
 // It is sown on 20 acres, not 10, and for another customer: both were noticed while a component was wrong.
 TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_when_acres_and_customer_are_corrected) {
   for (const auto& [screen, quantity, lines] : {std::array{"NV", "QO", "Sale"}, {"KO", "OQ", "Order"}})
