@@ -47,7 +47,9 @@ void show_terms(invoice_block& m) {
                                : terms_of_payment(m.own.paid_by.text(std::max(tender_rows(m.own), 1)));
   char description[100];
   terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
+  const std::string before = m.at.terms.text();
   m.at.terms.put(text_upper(description));
+  if (m.at.terms.text() != before) renew_due_day(m);
   terms_in_box(m.own, description, m.at.tax_rate.number());
 }
 

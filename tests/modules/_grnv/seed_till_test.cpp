@@ -70,6 +70,16 @@ expect NV = 1004)"),
   EXPECT_EQ(company.check(), "");
 }
 
+// Pine pays in 60 days on account. Here he has paid at once, and was named last.
+TEST(seed_till, has_no_later_due_day_when_the_customer_is_corrected) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass ORGANIC\ntoday 12152026\nopen POS\ngo "
+                         "NA\nenter OTTO\ngo QS:1\nenter 2\n"
+                         "go IN:1\nenter ALF301.A26\ngo NA\nenter RUSK\ngo NA\nenter PINE\npress F5 F10\n"
+                         "expect NV = 1002\npress F9\nopen NV\ngo NV\nenter 1001\nexpect DU = 12152026\n"),
+            "");
+}
+
 // 100 pounds cost Otto 367.14, and whoever has no name 399.85.
 TEST(seed_till, follows_the_foot_and_the_customer_of_a_cash_sale_on_the_invoice_screen) {
   sample_company company("seed");
