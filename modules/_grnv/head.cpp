@@ -211,11 +211,7 @@ void follow_names(invoice_block& m, const column& agreed_before) {
   std::vector<int> typed;
   for (int line = 1; line <= fees.lines(); ++line) {
     if (fees[line].empty()) continue;
-    const line_fee listed = fee_for_traits(goods_of(m, line).variety(), m.at.agreement.text(line));
-    const typed_fee& known = m.typed_fees.of(line);
-    if ((known.line == line && known.fee == fees.number(line)) ||
-        std::abs(fees.number(line) - fee_for_unit(m, listed, line)) > 1)
-      typed.push_back(line);
+    if (is_typed_fee(m, fees.number(line), m.at.agreement.text(line), line)) typed.push_back(line);
   }
   for (const int line : drop_agreements(m, agreed_before)) {
     renew_fees(m, line);

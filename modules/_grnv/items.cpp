@@ -14,6 +14,12 @@ amount listed_fee(const invoice_block& m, int line) {
   return fee_for_unit(m, fees_of(m, line, m.at.agreement.text(line)).for_trait, line);
 }
 
+bool is_typed_fee(invoice_block& m, amount fee, const std::string& agreement, int line) {
+  const typed_fee& known = m.typed_fees.of(line);
+  const line_fee listed = fee_for_traits(goods_of(m, line).variety(), agreement);
+  return (known.line == line && known.fee == fee) || std::abs(fee - fee_for_unit(m, listed, line)) > 1;
+}
+
 // By the line's unit. The books have the cents of the whole line.
 static amount fee_posted(const invoice_block& m, const record_buffer* sale, int from, int line) {
   constexpr amount per_cent = quantity_one * quantity_one / money_one;
@@ -92,11 +98,15 @@ void forget_costs(const invoice_block& m, int line) {
 
 void put_back_costs(invoice_block& m, int line) {
   const sold_line_typed_over& over = m.typed_over.of(line);
-  if (over.customer != m.at.customer.link()) return;
   const auto before = [&over](field f) { return f.in(over.screen); };
+  const field fee = before(m.own.fee);
+  const bool is_for_another = over.customer != m.at.customer.link();
   for (const field f : {m.own.cost_account, m.own.stock_account})
-    f.put_account(before(f).account(line), line);
-  if (!over.is_measured_anew) m.own.fee.put(before(m.own.fee).text(line), line);
+    if (!is_for_another) f.put_account(before(f).account(line), line);
+  if (over.is_measured_anew) return;
+  if (!is_for_another ||
+      (!fee.empty(line) && is_typed_fee(m, fee.number(line), before(m.at.agreement).text(line), line)))
+    m.own.fee.put(fee.text(line), line);
 }
 
 // The same variety typed once more brings its own words again. The package stays: the price is for it.

@@ -897,7 +897,8 @@ TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_when_its_quantity_is_corr
 TEST_F(seed_counter, charges_the_agreed_trait_fee_when_the_customer_is_put_right) {
   EXPECT_EQ(play("pass Prebuy\npass this season\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
                  "click Fees\ngo TFP:1\nenter 38.50\nclick Sale\ngo NA\nenter RUSK\ngo NA\nenter LINDEN\n"
-                 "expect TFP:1 = 38.5000\n"),
+                 "expect TFP:1 = 38.5000\ngo NA\nenter RUSK\ngo IN:1\nenter ALF301.A26\ngo NA\nenter LINDEN\n"
+                 "go IN:1\nenter CRN4210.4210-F\nexpect TFP:1 = 38.5000\n"),
             "");
 }
 
