@@ -22,6 +22,16 @@ struct recommendation_fields {
   field dp, bw;
 };
 
+// A line as it stood before another label was typed over it: one that was mistyped and is put right has its
+// dose again.
+struct former_label {
+  int line, lines;  // of how many; 0: none
+  mlDMA label, pest;
+  amount rate, total, unit_cost, acres;
+  mlDMA by;  // the label that was typed over it last; 0: one that was refused
+  amount rate_by;
+};
+
 struct recommendation_block : document_block {
   recommendation_fields at;
   char told_on_by_default[9], applied_by_default[9];  // MMDDYYYY: those of the recommendation before
@@ -30,6 +40,11 @@ struct recommendation_block : document_block {
   bool to_be_tested;  // its lines, before it is filed: the day has changed, it is a copy, or one was refused
   bool area_changed;  // since its lines were tested: their totals follow
   bool lines_need_posting;
+  notes_of_lines<former_label> typed_over;
+  struct {
+    mlDMA crop, by;
+    amount acres;
+  } crop_typed_over;  // mistyped and put right, it has the acres that were typed
 };
 inline recommendation_block& note_of(document_block& b) { return static_cast<recommendation_block&>(b); }
 inline const recommendation_block& note_of(const document_block& b) {

@@ -108,6 +108,9 @@ int crop_field() {
     return 0;
   }
   drop_people(b);
+  auto& before = b.crop_typed_over;  // several wrong ones may follow each other
+  if (const mlDMA former = b.at.crop.link(); former && !(before.crop && former == before.by))
+    before = {.crop = former, .acres = b.at.net_acres.number()};
   b.at.crop.put_link(found);
   const record_ptr crop = agro_record(b, found);
   if (crop && fixed_int(crop.get(), crop::fixed::flags) & crop::flags::closed) {
@@ -122,6 +125,11 @@ int crop_field() {
     take_crop(b, crop.get());
   else
     forget_crop(b);
+  before.by = found;
+  if (found && found == before.crop) {
+    b.at.net_acres.put_number(before.acres);
+    before = {};
+  }
   show_people(b);
   test_lines_on_area(b);
   return 0;

@@ -300,6 +300,38 @@ static void empty_line(const recommendation_block& b, int line) {
   empty_dose(b, line);
 }
 
+// Several wrong ones may follow each other: what was typed for the first counts until one has a dose of its
+// own.
+static void note_label(recommendation_block& b, int line) {
+  const mlDMA label = b.at.label.link(line);
+  const former_label& before = b.typed_over.of(line);
+  const bool is_mistyped =
+      before.line == line && before.by == label && before.rate_by == b.at.rate.number(line);
+  if (!label || b.at.rate.empty(line) || is_mistyped) return;
+  b.typed_over.of(line) = {line,
+                           b.at.label.lines(),
+                           label,
+                           b.at.pest.link(line),
+                           b.at.rate.number(line),
+                           b.at.total.number(line),
+                           b.at.unit_cost.number(line),
+                           area_of(b).acres};
+}
+
+// False: it isn't the label that stood there.
+static bool put_back_dose(recommendation_block& b, int line) {
+  const former_label before = b.typed_over.of(line);
+  if (before.line != line || before.lines != b.at.label.lines() || before.label != b.at.label.link(line))
+    return false;
+  b.at.unit_cost.put_number(before.unit_cost, line);
+  b.at.pest.put_linked(text_in(agro_record(b, before.pest).get(), pest::text::name), before.pest, line);
+  if (!take_rate(b, line, before.rate, dose_test::typed)) return false;
+  if (before.acres == area_of(b).acres && b.at.rate.number(line) == before.rate)
+    b.at.total.put_number(before.total, line);  // as typed, not as the rate gives it
+  add_up_cost(b);
+  return true;
+}
+
 int label_field() {
   recommendation_block& b = recommendation();
   const int line = current_pws()->curline;
@@ -314,6 +346,7 @@ int label_field() {
     empty_line(b, line);
     return 0;
   }
+  note_label(b, line);
   const verdict v = take_label(b, line, found, false);
   tell(v.why);
   if (!v.accepted && found) {
@@ -321,8 +354,11 @@ int label_field() {
     let_click_elsewhere();
     b.at.label.go(line);
   }
+  if (v.accepted && put_back_dose(b, line)) return 0;
   if (v.accepted && !b.at.rate.empty(line) && !take_rate(b, line, b.at.rate.number(line), dose_test::typed))
     empty_dose(b, line);  // it was that of another label
+  b.typed_over.of(line).by = b.at.label.link(line);
+  b.typed_over.of(line).rate_by = b.at.rate.number(line);
   return 0;
 }
 

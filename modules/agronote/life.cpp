@@ -172,6 +172,8 @@ std::string number_behind_last(const document_block& b) {
 void blanked(document_block& base) {
   recommendation_block& b = note_of(base);
   b.over_season = b.to_be_tested = b.area_changed = b.lines_need_posting = false;
+  b.typed_over.forget();
+  b.crop_typed_over = {};
   if (b.at.number.empty()) b.at.number.put(number_behind_last(b));
   put_parties(b);
   propose_notifications(b);
@@ -215,6 +217,8 @@ std::string show(document_block& base) {
   recommendation_block& b = note_of(base);
   const record_buffer* r = b.working_record;
   b.over_season = b.to_be_tested = b.area_changed = false;
+  b.typed_over.forget();
+  b.crop_typed_over = {};
   for (const stored_figure& f : stored_figures) (b.at.*f.shown).put_amount(fixed_int(r, f.place));
   const std::int64_t flags = fixed_int(r, fixed::flags);
   b.at.bloom.put(flags & agronote::flags::bloom ? "Y" : "N");

@@ -86,6 +86,16 @@ TEST_F(recommendation, names_the_people_of_the_field_that_was_meant) {
             "");
 }
 
+// 13 acres of the corn get 2 of D-ANY at 3.25.
+TEST_F(recommendation, keeps_acres_and_dose_when_the_field_and_a_label_are_put_right) {
+  EXPECT_EQ(
+      company.play("pass Days to harvest\npass not listed\nopen AGRONOTE\nenter M-CORN\ngo NA\nenter 13\n"
+                   "go DI\nenter 10\nenter D-ANY | 2\ngo UC:1\nenter 3.25\ngo CR\nenter V-ALFALFA\n"
+                   "go CR\nenter M-CORN\nexpect NA = 13.000\ngo LA:1\nenter B-CORN\ngo LA:1\n"
+                   "enter D-ANY\nexpect RA:1 = 2.000\nexpect UC:1 = 3.25\n"),
+      "");
+}
+
 TEST_F(recommendation, leaves_what_the_applicator_was_told_when_it_asks_for_the_night) {
   EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo BL\nenter Y\nexpect AN = NIGHT\ngo BL\nenter N\n"
                          "expect AN empty\nclick Notes\ngo AN\nenter KEEP OFF THE HEDGE\ngo BL\nenter Y\n"
