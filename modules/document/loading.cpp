@@ -238,6 +238,8 @@ static bool show_unchanged(document_block& b) {
 }
 
 bool hold_for_change(document_block& b) {
+  // What is filed in the background may change this document, too: it would take away what is typed now.
+  if (!await_filing_of(b, b.doc_address)) return show_unchanged(b);
   const record_ptr shown(std::exchange(b.working_record, nullptr)),
       shown_tj(std::exchange(b.stored_tj, nullptr));
   if (!read_stored(b, true)) {

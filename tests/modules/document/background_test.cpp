@@ -53,6 +53,29 @@ TEST_F(held_up, the_next_order_can_be_typed_and_waits_only_when_it_is_filed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A blend tells later ones of the same lot what they have found there.
+TEST_F(held_up, what_is_typed_into_a_document_that_the_filing_changes_stays) {
+  const std::string
+      blend = "go IF:1\nenter ALF301.A26 | 1000\ngo IT:1\nenter PLOT1.F1\npress F10\nexpect DE empty\n",
+      at_the_mill =
+          "pass add it now | Y\npass has been used\npass Quantity on Hand\npass Split this line | N\n"
+          "pass used at its former cost\npass taken at another cost\nopen BLEND\n";
+  ASSERT_EQ(company.play(at_the_mill + blend + blend), "");
+  record_ptr lot = lock_lot("A26");
+  ASSERT_TRUE(lot);
+  auto mill = std::async(std::launch::async, [&] {
+    return company.play(at_the_mill + "pass still filing\ngo PN\nenter B801\nexpect @ = Select:\ngo QF:1\n" +
+                        "enter 900\npress F10\nexpect DE empty\ngo PN\nenter B802\nexpect @ = Select:\n" +
+                        mark("shown.png") + "go QF:1\nenter 700\npress F10\nexpect DE empty\ngo PN\n" +
+                        "enter B802\nexpect QF:1 = 700\n");
+  });
+  await("shown.png");
+  sleep(2);
+  lot.reset();
+  EXPECT_EQ(mill.get(), "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // On the next order, or on an invoice that was open beside it.
 TEST_F(held_up, an_order_is_found_by_whoever_names_it_at_once) {
   const auto names = [&](const std::string& begun, const std::string& order, const std::string& field) {
