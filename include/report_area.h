@@ -77,6 +77,7 @@ struct report_area {
 
   // The report that is running
   struct report_run* run;           // report output's own; null between reports
+  const struct spool* rerun;        // the pages shown, while it runs once more for a spreadsheet
   std::uint16_t report_flags;       // state_flags as they were when last looked at
   std::uint16_t report_status;      // 100 in a section, 1000 ended, 0 cancelled
   std::atomic<std::uint8_t> abort;  // report_abort; once it's set, programs stop selecting
@@ -84,7 +85,6 @@ struct report_area {
   bool last_page_begun, long_line_warned, keep_status;
   bool reprint_mode;  // pages of a preview are being sent
   bool to_summary;    // lines begun from now on go to the second sheet of a workbook
-  bool rerun;         // the report runs once more, for a spreadsheet
   std::uint16_t cancel_button, preview_prompt;
   std::int32_t page_no, spooled_pages, total_lines;
 

@@ -234,16 +234,6 @@ static std::vector<int> ask_for_pages(preview& p) {
   return pages;
 }
 
-// A spreadsheet has one heading, and no white at the foot of pages.
-static void become_rows(report_page& page, bool first) {
-  if (!first) {
-    const auto lines = std::min<std::size_t>(page.look.heading_lines, page.lines.size());
-    page.lines.erase(page.lines.begin(), page.lines.begin() + lines);
-    page.look.heading_lines = 0;
-  }
-  page.look.page_lines = static_cast<std::uint16_t>(page.lines.size());
-}
-
 // The pages were laid out for no device in particular: on paper they shrink where they have to.
 void send_pages(preview& p, const std::string& destination) {
   if (!may_send(p)) return;
@@ -286,10 +276,9 @@ static void ask_printing_task(preview_link& link, int key) {
   if (int none = 0; link.asked_key.compare_exchange_strong(none, key)) wake(&link.asked_key);
 }
 
-// A program may print otherwise for a spreadsheet; pages without one behind them go as they are. So do those
-// with a corrected text, of which the program knows nothing.
+// A program may print otherwise for a spreadsheet; pages without one behind them go as they are.
 void rerun_for_spreadsheet(preview& p) {
-  if (!p.link->may_rerun || p.link->pages->is_corrected()) return send_pages(p, "X");
+  if (!p.link->may_rerun) return send_pages(p, "X");
   if (may_send(p)) ask_printing_task(*p.link, key::f10);
 }
 

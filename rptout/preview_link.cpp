@@ -55,7 +55,7 @@ bool rerun(report_area& area) {
   const bool named = area.destination_named;
   const std::int32_t pages = area.spooled_pages, lines = area.total_lines;
   report_run* const run = std::exchange(area.run, nullptr);
-  area.rerun = true;
+  area.rerun = run->pages.get();
   current_pws()->pressed_keys = 0;  // while the preview was open
   call_export("rptout", "rpt_setup_pf", "X");
   if (!area.abort) {
@@ -66,7 +66,7 @@ bool rerun(report_area& area) {
   forget_report();
   area.state = state;
   rpt_setup("S");
-  area.rerun = false;
+  area.rerun = nullptr;
   area.run = run;
   area.state = state;
   area.report_done = true;

@@ -51,6 +51,12 @@ void settle_page(report_area&);        // gives it the measures that nobody has 
 void rpt_setup_metrics(report_area&);  // of the device that is set up
 void back_to_default_printer(report_area&);
 
+// Spreadsheets of a report that is shown (corrections.cpp)
+void become_rows(report_page&, bool first);  // one heading for all pages, and no white at their foot
+// `sheet` is the report printed once more: it gets what was corrected on the pages shown. Where it has other
+// rows than they, it becomes what they are. False: a page can't be read or written.
+bool carry_corrections(const spool& shown, spool& sheet);
+
 // Files (file_names.cpp)
 void name_pdf(report_area&);            // the next free one
 void release_name(const report_area&);  // others may have it, unless the file stands by now

@@ -38,12 +38,19 @@ bool spool::add(const report_page& page) {
 }
 
 bool spool::read(int number, report_page& page) const {
+  {
+    const std::lock_guard hold(lock);
+    if (const auto found = corrected.find(number); found != corrected.end()) {
+      page = found->second;
+      return true;
+    }
+  }
+  return read_printed(number, page);
+}
+
+bool spool::read_printed(int number, report_page& page) const {
   if (number < 0 || number >= pages) return false;
   std::unique_lock hold(lock);
-  if (const auto found = corrected.find(number); found != corrected.end()) {
-    page = found->second;
-    return true;
-  }
   const std::uint64_t from = number ? ends[number - 1] : 0;
   std::string bytes(ends[number] - from, 0);
   hold.unlock();
@@ -60,9 +67,11 @@ void spool::correct(int number, report_page page) {
   corrected[number] = std::move(page);
 }
 
-bool spool::is_corrected() const {
+std::vector<int> spool::corrected_pages() const {
   const std::lock_guard hold(lock);
-  return !corrected.empty();
+  std::vector<int> numbers;
+  for (const auto& [number, page] : corrected) numbers.push_back(number);
+  return numbers;
 }
 
 void spool::note_for_paper(int number, std::function<void()> what) {

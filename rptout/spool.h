@@ -35,7 +35,8 @@ struct spool {
   bool add(const report_page&);               // false: the disk is full
   bool read(int number, report_page&) const;  // from 0
   void correct(int number, report_page);      // it is read like this from now on
-  bool is_corrected() const;
+  std::vector<int> corrected_pages() const;
+  bool read_printed(int number, report_page&) const;  // as it was before
 
   // What is to be done when a page of a preview goes to paper after all.
   void note_for_paper(int number, std::function<void()>);

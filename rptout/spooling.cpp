@@ -184,6 +184,8 @@ void deliver(report_area& area) {
   if (!run.job && !area.abort && kind_of(area) == output_kind::text) start_job(area);  // an empty report too
   if (!run.job || area.abort) return;
   output_job& job = *run.job;
+  if (area.rerun && !carry_corrections(*area.rerun, *run.pages))
+    return fail_report(area, "?Can't read the report's spool file");
   job.whole = true;
   wake(&job.whole);
   if (!wait_for_job(area, [] { return false; })) return;

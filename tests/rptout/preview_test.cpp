@@ -16,6 +16,7 @@ struct previews : in_station, test_program {
   std::thread printing;
   std::atomic<bool> returned{false};
   bool wide = false;
+  std::function<void(report_area&)> print_more = nullptr;  // below the customers
 
   void SetUp() override {
     for (const char* setting : {"PDF FOLDER", "EXCEL FOLDER"})
@@ -47,6 +48,7 @@ struct previews : in_station, test_program {
         if (!area.rerun) begin(area, "S");
         if (wide) set_landscape();
         print_customers(customers);
+        if (print_more) print_more(area);
         rm_rprint(print_kind::report_end);
         if (then) then(area);
       });
@@ -181,11 +183,46 @@ TEST_F(previews, a_corrected_text_is_sent_as_it_is_shown_and_a_wide_page_stays_w
   front("PRINTTOEXCEL");
   enter(folder.file("paid.csv"));
   front("PREVIEW");
-  enter("");
-  EXPECT_EQ(field("@L"), "Report Done");
+  await([] { return field("@L") == "Report Done"; });
   EXPECT_NE(contents(folder.file("paid.csv")).find("\"Customer 2\",\"12/31/2024\",\"{paid}\""),
             std::string::npos)
       << contents(folder.file("paid.csv"));
+}
+
+// The program prints anew for it, since there is room for long texts. What it can't have there is sent as
+// shown.
+TEST_F(previews, a_spreadsheet_has_whole_texts_also_where_some_were_corrected) {
+  print_more = [](report_area& area) {
+    for (int n = 0; n < 2; ++n) {
+      print(std::string("Red clover,") + (area.to_csv ? " by the pound" : "") + "{{r55}}2.00");
+      if (!area.to_csv) print("by the pound");
+    }
+  };
+  show(1);
+  const auto correct = [](const char* found, const char* text) {
+    press("F6");
+    enter(found);
+    press("F7");  // the second one, if there are two
+    press("Insert");
+    enter(text);
+  };
+  const auto sent_as = [this](const char* name) {
+    press("F10");
+    front("PRINTTOEXCEL");
+    enter(folder.file(name));
+    await([] { return field("@L") == "Report Done"; });
+    press("Home");
+    const std::string csv = contents(folder.file(name));
+    const std::size_t from = std::min(csv.find("\"Red"), csv.size());
+    return csv.substr(from, csv.find_last_not_of("\r\n") + 1 - from);
+  };
+  correct("Red clover", "White clover,");
+  EXPECT_EQ(sent_as("whole.csv"),
+            "\"Red clover, by the pound\",\"\",\"2.00\"\r\n\"White clover, by the pound\",\"\",\"2.00\"");
+  correct("by the pound", "by the ton");
+  EXPECT_EQ(sent_as("shown.csv"),
+            "\"Red clover,\",\"\",\"2.00\"\r\n\"by the pound\"\r\n"
+            "\"White clover,\",\"\",\"2.00\"\r\n\"by the ton\"");
 }
 
 TEST_F(previews, the_pages_are_those_of_a_printer_that_prints_across) {
