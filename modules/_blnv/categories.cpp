@@ -121,6 +121,7 @@ int share_out(nv_block& m, int line) {
 
   // Where an amount was agreed on, its price may have been rounded: the goods cost that amount together.
   const bool typed = has_typed_price(m, line),
+             listed = m.at.price.link(line) == static_cast<mlDMA>(agreed::no),
              by_amount = !m.at_till && m.at.shipped.quantity(line) == ordered;
   std::optional<amount> price = m.at.price.number(line);
   if (!*price && !typed) price.reset();
@@ -142,7 +143,8 @@ int share_out(nv_block& m, int line) {
     sell_share(m, all[n].item, shares[n], price, worth, last);
     unshared -= worth;
     left -= shares[n];
-    if (typed) mark_agreed(m.at.price, last);
+    if (typed || (price && listed))
+      mark_agreed(m.at.price, last, typed ? agreed::by_clerk : agreed::as_category);
   }
   return last;
 }

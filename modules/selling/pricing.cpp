@@ -130,6 +130,19 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
 
 }
 
+static bool costs_as_category(const sale_block& m, int line) {
+  return m.at.price.link(line) == static_cast<mlDMA>(agreed::as_category);
+}
+
+// The item that a line's price is that of.
+static record_ptr priced_item(const sale_block& m, int line) {
+  record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (!item || !costs_as_category(m, line)) return item;
+  const std::string category = text_in(item.get(), inventory::text::category);
+  record_ptr all = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, category.c_str()));
+  return all ? std::move(all) : std::move(item);
+}
+
 static item_price price_on_line(const sale_block& m, const record_ptr& item, int line, amount quantity) {
   const customers_terms his(m);
   const price_rule rule = item ? rule_for(his.terms, item) : price_rule{};
@@ -137,7 +150,7 @@ static item_price price_on_line(const sale_block& m, const record_ptr& item, int
 }
 
 amount list_price(const sale_block& m, int line, amount quantity) {
-  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  const record_ptr item = priced_item(m, line);
   if (!item) return 0;
   if (const auto charged = charged_before(m, line, quantity)) return charged->price;
   return price_on_screen(m, in_document_currency(m, price_on_line(m, item, line, quantity).price));
@@ -247,7 +260,8 @@ std::vector<line_price> typed_prices(const sale_block& m) {
     const bool is_his =
         code == m.default_price_code || code == rule_for(customers_terms(m).terms, item).price_code;
     prices.push_back({line, !is_his || m.at.price_code.link(line),
-                      m.doc_address || !has_listed_price(m, item, line) || m.at.price.link(line)});
+                      m.doc_address || !has_listed_price(m, item, line) ||
+                          (m.at.price.link(line) && !costs_as_category(m, line))});
   }
   return prices;
 }
@@ -260,7 +274,8 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
       if (!own_code) mark_agreed(m.at.price_code, line, agreed::with_former_customer);
       continue;
     }
-    const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+    const bool as_category = costs_as_category(m, line);
+    const record_ptr item = priced_item(m, line);
     const customers_terms his(m);
     const price_rule rule = rule_for(his.terms, item);
     if (!own_code) m.at.price_code.put("", line);
@@ -272,6 +287,7 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
     };
     const auto before = charged();
     write_price(m, p, p.price, line);
+    if (as_category) mark_agreed(m.at.price, line, agreed::as_category);
     settle_line(m, line);
     if (charged() == before) continue;
     follow_price_with_cost(m, line);

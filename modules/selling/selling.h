@@ -211,8 +211,9 @@ void follow_quantity(sale_block&, int line, amount before);
 // another quantity. So are the prices of lines that come from another document, but for as many as that says.
 // A stored price code that came from another customer stays with its item. The mark is the value of the
 // line's field, which no record keeps. At the till, no customer's discount comes off an amount that was
-// typed, and a discount that was typed in money stays that.
-enum class agreed : char { no, by_clerk, by_document, with_former_customer, as_amount };
+// typed, and a discount that was typed in money stays that. What was ordered as "30 ROSES" costs what these
+// do, whichever it is, also for another customer.
+enum class agreed : char { no, by_clerk, by_document, with_former_customer, as_amount, as_category };
 void mark_agreed(field column, int line, agreed = agreed::by_clerk);
 void mark_all_agreed(const sale_block&);  // the lines come from another document
 bool has_typed_price(const sale_block&, int line);

@@ -242,6 +242,15 @@ TEST_F(florist, shares_a_category_out_that_is_filed_before_its_price_was_seen) {
   EXPECT_EQ(accounts().at("1100"), 210'00);
 }
 
+// Each costs what the roses do, not a red one: also once another customer has turned out to be meant.
+TEST_F(florist, charges_for_assorted_flowers_what_their_customer_pays_for_the_category) {
+  EXPECT_EQ(company.play("open NV\nenter PANTRY\ngo IN:1\nenter ROSES | 21 |\nexpect IN:2 = ROSE-RED\n"
+                         "expect UP:2 = 9.50\ngo NM\nenter GROVE\nexpect UP:2 = 8.75\nexpect GT = 183.75\n"
+                         "go UP:1\nenter 7.77\ngo NM\nenter PANTRY\nexpect UP:1 = 7.77\nexpect UP:2 = 9.50\n"
+                         "go IN:2\nenter ROSE-RED\nexpect UP:2 = 10.00"),
+            "");
+}
+
 // The clerk goes from the item to what is shipped, and files. What is still to come stands on the last line.
 TEST_F(florist, ships_as_much_of_a_category_as_was_typed_when_it_is_filed_at_once) {
   EXPECT_EQ(company.play("pass backordered\nopen NV\nenter POSY\ngo IN:1\nenter CARNS\ngo QS:1\ntype 7\n"
