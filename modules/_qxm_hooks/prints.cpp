@@ -158,18 +158,23 @@ std::vector<packed_goods> packed_goods_of(const record_buffer* r, const labelled
   return quantity_of_all(ordered) == quantity_of_all(listed) ? ordered : listed;
 }
 
-// The item of each box: every case is one. Without any, each line is.
+// The item of each box: every case is one. Flowers that an invoice lists by the box lie in those, and without
+// any of either each line is a box.
 std::vector<mlDMA> boxes_in(const record_buffer* r, const labelled_document& d) {
-  constexpr std::size_t most = 9'999;
-  std::vector<mlDMA> cases, lines;
+  std::vector<mlDMA> cases, boxes, lines;
+  const auto add = [](std::vector<mlDMA>& all, amount count, mlDMA item) {
+    constexpr std::size_t most = 9'999;
+    all.resize(std::min<std::size_t>(all.size() + count, most), item);
+  };
   for (const auto& [address, quantity] : packed_goods_of(r, d)) {
     const record_ptr item = get::read(T_ITEM, address);
     const amount count = quantity / quantity_one;
     if (!item || count <= 0) continue;
     lines.push_back(address);
-    if (is_boxed(item.get())) cases.resize(std::min<std::size_t>(cases.size() + count, most), address);
+    if (is_boxed(item.get())) add(cases, count, address);
+    if (!d.is_order && text_in(item.get(), inventory::text::category) == "BOX") add(boxes, count, address);
   }
-  return cases.empty() ? lines : cases;
+  return !cases.empty() ? cases : !boxes.empty() ? boxes : lines;
 }
 
 column items_in(const std::vector<mlDMA>& boxes) {

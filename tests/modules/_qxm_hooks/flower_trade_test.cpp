@@ -602,6 +602,24 @@ message has become invoice 1001
             "Desmotek|Order PO-5|CASE-ROM Case of 10 romance bouquets|Box 3 of 4|*O-2001:3|#\n");
 }
 
+TEST(nursery, labels_the_boxes_of_an_invoice_and_not_the_flowers_in_them) {
+  sample_company nursery("nursery");
+  nursery.open();
+  const std::string papers = nursery.folder / "papers";
+  std::filesystem::create_directory(papers);
+  ASSERT_TRUE(put_setting(company_slot, "PDF FOLDER", papers.c_str()));
+  nursery.close();
+  ASSERT_EQ(nursery.play("open NV\nenter FARMSTND\ngo IN:1\nenter BOX-Q | CARN-WHT | 5 |\ngo IN:3\n"
+                         "enter BOX-H | MEADOW | 7 |\npress F10\nexpect NM empty\nclose\nopen PRT202\n"
+                         "go LABEL\nenter BOX\ngo KIND\ntype I\ngo NUMBER\nenter 1001\npress F3\nwait 500\n"
+                         "press F9\n"),
+            "");
+  ASSERT_EQ(files_in(papers).size(), 1u);
+  EXPECT_EQ(squeezed(text_of_pdf(papers + "/" + files_in(papers)[0])),
+            "Foothill farm stand|Order|BOX-Q 40X10X8|Box 1 of 2|*I-1001:1|#"
+            "Foothill farm stand|Order|BOX-H 40X16X12|Box 2 of 2|*I-1001:2|#");
+}
+
 // Bouquets for a holiday: each gets its label, each case is counted, and each card says for whom it is.
 TEST(nursery, prints_all_for_a_large_order) {
   sample_company nursery("nursery");
