@@ -4,6 +4,7 @@
 // memos may give back a part each; the last of the goods bring the very cents that are left of their line,
 // and the last of all brings what is left of the tax. Likewise they cost what they did when they were sold.
 #include <algorithm>
+#include <cstring>
 #include <map>
 #include <utility>
 
@@ -318,9 +319,21 @@ void for_each_cost(const stored_sale& s, const use& each) {
   }
 }
 
-// What a unit has cost that was sold before it came. What is still to come costs what was booked for it.
-std::optional<amount> cost_of_early(const record_buffer* item, const get::stock_entry& shortage) {
-  const amount number = -shortage.number;
+// A bill that is corrected takes its goods back, and gives others for those that are sold.
+bool may_be_replaced(const record_buffer* item, const get::stock_entry& sold) {
+  return sold.quantity > 0 && (std::strchr(occ_text(item, inventory::text::stock, 0), '-') ||
+                               std::strstr(occ_text(item, inventory::text::stock_made_up, 0),
+                                           std::to_string(sold.number).c_str()));
+}
+
+// What a unit has cost that was sold before it came, or before its bill was corrected. What is still to come
+// costs what was booked for it.
+std::optional<amount> cost_since(const record_buffer* item, const get::stock_entry& sold) {
+  const bool was_short = get::is_shortage(sold);
+  if (!was_short && !may_be_replaced(item, sold)) return sold.cost;
+  const auto is_given_for = [&](amount number, amount cost) {
+    return was_short ? number == -sold.number : number == sold.number && cost == sold.cost;
+  };
   amount count = 0;
   get::value worth = 0;
   const auto add = [&](amount quantity, amount cost) {
@@ -328,15 +341,17 @@ std::optional<amount> cost_of_early(const record_buffer* item, const get::stock_
     worth += get::value{cost} * quantity;
   };
   for (const get::taken_goods& came : get::removal_in(text_in(item, inventory::text::stock_made_up)))
-    for (const get::stock_entry& part : came.parts)
-      if (static_cast<amount>(came.item) == number) add(part.quantity, part.cost);
+    if (is_given_for(static_cast<amount>(came.item), came.cents))
+      for (const get::stock_entry& part : came.parts) add(part.quantity, part.cost);
   get::stock lying = get::stock_of(item);
   get::net_shortages(lying, [&](const get::stock_entry& missing, const get::stock& used) {
-    for (const get::stock_entry& part : used)
-      if (missing.number == number) add(part.quantity, part.cost);
+    if (is_given_for(missing.number, missing.cost))
+      for (const get::stock_entry& part : used) add(part.quantity, part.cost);
   });
   for (const get::stock_entry& missing : lying)
-    if (missing.number == number && missing.quantity < 0) add(-missing.quantity, missing.cost);
+    if (missing.quantity < 0 && is_given_for(missing.number, missing.cost))
+      add(-missing.quantity, missing.cost);
+  if (!was_short && count < sold.quantity) add(sold.quantity - count, sold.cost);
   return count ? std::optional(rounded_quotient(worth, count)) : std::nullopt;
 }
 }
@@ -347,14 +362,15 @@ costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
   for_each_cost(sale, [&](const sold_goods& g, int line, amount cost) {
     cost_of_sold& own = found[g];
     own.sell(sale.quantity(line), cost);
-    for (const get::taken_goods& taken : get::removal_in(text_in(record, nv::text::taken, line)))
+    for (const get::taken_goods& taken : get::removal_in(text_in(record, nv::text::taken, line))) {
+      const record_ptr item = read_of(m.database, T_ITEM, taken.item);
       for (const get::stock_entry& part : taken.parts) {
-        if (!get::is_shortage(part)) continue;
-        const auto since = cost_of_early(read_of(m.database, T_ITEM, taken.item).get(), part);
+        const auto since = cost_since(item.get(), part);
         if (!since && taken.item != g[0]) continue;  // a kit's component that came so long ago
         if (!since) own.sold_early += part.quantity;
         own.sell(0, rounded_product(part.quantity, since.value_or(0) - part.cost, units_in_cent));
       }
+    }
   });
   for (mlDMA former = 0; auto& [g, own] : found)
     if (std::exchange(former, g[0]) != g[0]) own.add_rest(settled_for(record, nv::text::settled, g[0]));
@@ -376,7 +392,7 @@ std::string components_of_sold(const record_buffer* sale, int line, amount entry
     amount count = 0;
     get::value worth = 0;
     for (const get::stock_entry& part : sold.parts) {
-      const auto since = get::is_shortage(part) ? cost_of_early(item.get(), part) : std::nullopt;
+      const auto since = cost_since(item.get(), part);
       count += part.quantity;
       worth += get::value{since.value_or(part.cost)} * part.quantity;
     }
