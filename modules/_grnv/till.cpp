@@ -70,6 +70,7 @@ void begin_tender(invoice_block& m) {
   if (m.doc_address && may_owe && stays_on_account(m.own, m, total, in_drawer, before)) return;
   if (m.doc_address && !m.opened_at_till && paid_by_cards(m.own))  // the office doesn't see the rows
     return follow_cash(m.own, total - m.own.on_account.number());
+  if (m.doc_address && tender_as_filed(m, m.own, total)) return;
   tender_anew(m.own, total, before);
   const amount open = total - tendered_in(m.own, 1, settled_rows(m.own));
   const bool has_paid = m.doc_address && in_drawer && m.own.cash.number();
@@ -192,6 +193,7 @@ int paid_by_field() {
 int tendered_field() { return paid_by_field(); }
 
 void blank_at_till(invoice_block& m) {
+  m.filed = {};
   m.tendered_total = 0;
   m.tendered_customer = 0;
   for (const field f : {m.own.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
@@ -207,6 +209,7 @@ void show_at_till(invoice_block& m) {
                    m.terms.flags & terms_flag::credit_card ? pay_type::card : pay_type::cash);
   m.tendered_total = m.own.cash.number() + m.own.on_account.number();
   m.tendered_customer = m.at.customer.link();
+  keep_filed_tender(m, m.own, m.tendered_total);
 }
 
 // A sale to somebody who isn't named is one to the customer CASHSALE.

@@ -114,8 +114,9 @@ void enter_tender(nv_block& m) {
   const amount total = at.total.number(), before = paid_before(m);
   const bool may_owe = m.doc_address && !account_terms(m).empty();
   const amount stored_cash = in_document_currency(m, posted_cash(m));
-  if (is_new && !(may_owe && stays_on_account(m.own, m, total, stored_cash, before)))
-    tender_anew(m.own, total, before);
+  const bool stands = !is_new || (may_owe && stays_on_account(m.own, m, total, stored_cash, before)) ||
+                      (m.doc_address && tender_as_filed(m, m.own, total));
+  if (!stands) tender_anew(m.own, total, before);
   settle_tender(m);
 }
 

@@ -352,6 +352,7 @@ void pos_line_entry(nv_block& m) {
 }
 
 void blank_at_till(nv_block& m) {
+  m.filed = {};
   m.tendered_total = 0;
   m.tendered_customer = 0;
   for (const field f : {m.at.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
@@ -416,4 +417,5 @@ void show_at_till(nv_block& m) {
   const amount change =
       tendered_in(m.own, 1, tender_rows(m.own)) + m.own.on_account.number() - at.total.number();
   m.own.change_due.put(change > 0 ? std::to_string(change) : "000");
+  keep_filed_tender(m, m.own, at.total.number());
 }

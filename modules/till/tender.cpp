@@ -257,6 +257,31 @@ void tender_anew(const till_fields& at, amount total, amount paid_before) {
   renew_open_rows(at, total - paid_before);
 }
 
+void keep_filed_tender(till_state& sale, const till_fields& at, amount total) {
+  const int rows = tender_rows(at);
+  sale.filed = {.total = total};
+  if (rows < 2 || rows > filed_tender::most_rows || settled_rows(at) || at.on_account.number()) return;
+  for (int row = 1; row <= rows; ++row) {
+    const std::string type = at.paid_by.text(row);
+    if (type.size() > 1) return;  // terms that were typed
+    sale.filed.row[row - 1] = {at.tendered.number(row), type.empty() ? *pay_type::cash : type[0]};
+  }
+  sale.filed.rows = rows;
+}
+
+bool tender_as_filed(const till_state& sale, const till_fields& at, amount total) {
+  const filed_tender& filed = sale.filed;
+  const amount more = total - filed.total;
+  if (!filed.rows || settled_rows(at) || (more && (total <= 0 || filed.total <= 0))) return false;
+  remove_open_rows(at);
+  at.on_account.put("");
+  for (int row = 1; row <= filed.rows; ++row)
+    put_tender_row(at, row, filed.row[row - 1].paid, {filed.row[row - 1].type});
+  if (more > 0) at.tendered.put_number(at.tendered.number(filed.rows) + more, filed.rows);
+  take_off_rows(at, -more, 0);
+  return true;
+}
+
 bool stays_on_account(const till_fields& at, const till_state& sale, amount total, amount stored_cash,
                       amount paid_before) {
   const amount charged = at.on_account.number(), cash = sale.tendered_total - charged, owed = total - cash;

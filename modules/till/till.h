@@ -17,8 +17,20 @@ struct till_fields {
       card_reference, cash_back;
 };
 
+// How a stored sale was paid
+struct filed_tender {
+  static constexpr int most_rows = 9;
+  int rows;
+  amount total;
+  struct {
+    amount paid;
+    char type;
+  } row[most_rows];
+};
+
 // Of the sale on the screen
 struct till_state {
+  filed_tender filed;
   amount tendered_total;  // for which, and for whom, the tender rows were made
   mlDMA tendered_customer;
   bool pole_fails, drawer_fails;  // the cashier has been told
@@ -88,6 +100,10 @@ void choose_payment(const till_fields&, amount total, const std::string& how, co
 void charge_to_account(const till_fields&, amount total, const may_charge&);  // what its field says
 // There is another total: in the way that was chosen
 void tender_anew(const till_fields&, amount total, amount paid_before = 0);
+// A stored sale that was paid in several ways keeps its rows when its goods are corrected, and the last ones
+// take the difference: cards have paid no more than they did. False: they are to be made anew.
+void keep_filed_tender(till_state&, const till_fields&, amount total);  // when it has come onto the screen
+bool tender_as_filed(const till_state&, const till_fields&, amount total);
 // A stored sale that was charged, if only in part: what was handed over for it stays in the drawer, and the
 // account takes the difference when the goods or the customer are corrected. False: the new total is to be
 // paid, as when the cashier has just taken all that `paid_before` had left open.
