@@ -68,13 +68,14 @@ struct cost_of_sold {
   amount quantity = 0, cents = 0, quantity_left = 0, cents_left = 0;
   amount sold_early = 0;  // a quantity that came so long ago that only what there is now tells its cost
   int parts = 0;          // each may have lost a cent
+  bool is_told = true;    // no part has a typed cost, or came too long ago: the last one may bring the rest
 
   void sell(amount more, amount cost);
   void add_rest(amount cents);  // that unit costs couldn't tell of the last goods there were
-  void give_back(amount back, amount cost);
+  void give_back(amount back, amount cost, bool typed);
   amount cost_of(amount back) const;
   // Gives the cents, which a unit cost can't tell of many pieces. One that was typed makes its own.
-  amount give_back_at(amount unit_cost, amount back);
+  amount give_back_at(amount unit_cost, amount back, bool typed);
 };
 using sold_goods = std::array<mlDMA, 3>;  // item, serial number, lot
 using costs_of_sold = std::map<sold_goods, cost_of_sold>;

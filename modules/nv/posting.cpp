@@ -56,11 +56,7 @@ struct stock_lines {
     return {quantity, from_order ? 0 : std::max<amount>(wanted - quantity, 0)};
   }
 
-  // One letter stands for that, and for the components of a kit without a price.
-  bool has_typed_cost(int line) const {
-    constexpr std::uint32_t typed = 8;
-    return flags_from_text(kits[line].c_str()) & typed && role_of(kits, prices, line) != kit_role::priced;
-  }
+  bool has_typed_cost(int line) const { return ::has_typed_cost(kits, prices, line); }
 
   // Gives the unit cost of what has moved. `posted`: the cents of stock_rule::posted_value.
   amount move(std::uint32_t rule, int line, movement by, amount unit_cost, std::string& taken,
@@ -346,8 +342,9 @@ struct entry : journal_entry {
     const mlDMA item = occ_value(lines.invoice, nv::value::item, line);
     const auto own = costs_sold.find({item, of.serial, of.lot});
     if (own == costs_sold.end() || own->second.quantity <= 0 || quantity >= 0) return std::nullopt;
-    const amount cents = own->second.give_back_at(unit_cost, -quantity);
-    return sells_at_own_cost(m, item) && !lines.has_typed_cost(line) ? std::optional(-cents) : std::nullopt;
+    const bool typed = lines.has_typed_cost(line);
+    const amount cents = own->second.give_back_at(unit_cost, -quantity, typed);
+    return sells_at_own_cost(m, item) && !typed ? std::optional(-cents) : std::nullopt;
   }
 
   const filing& f;

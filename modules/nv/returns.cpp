@@ -287,21 +287,24 @@ void cost_of_sold::add_rest(amount rest) {
   if (std::abs(rest) <= 1 + quantity / units_in_cent) sell(0, rest);
 }
 
-void cost_of_sold::give_back(amount back, amount cost) {
+void cost_of_sold::give_back(amount back, amount cost, bool typed) {
+  is_told &= !typed;
   quantity_left -= back;
   cents_left -= cost;
   ++parts;
 }
 
+// A bill that was corrected between two memos makes the last goods dearer or cheaper, but none absurdly so.
 amount cost_of_sold::cost_of(amount back) const {
   const amount share = rounded_product(cents, back, quantity);
-  return back == quantity_left && std::abs(cents_left - share) <= parts ? cents_left : share;
+  const bool is_likely = is_told && cents_left >= share / 2 && cents_left <= share * 2;
+  return back == quantity_left && (is_likely || std::abs(cents_left - share) <= parts) ? cents_left : share;
 }
 
-amount cost_of_sold::give_back_at(amount unit_cost, amount back) {
+amount cost_of_sold::give_back_at(amount unit_cost, amount back, bool typed) {
   amount cost = cost_of(back);
   if (unit_cost_of(cost, back) != unit_cost) cost = scaled_product(back, unit_cost, units_in_cent);
-  give_back(back, cost);
+  give_back(back, cost, typed);
   return cost;
 }
 
@@ -367,7 +370,7 @@ costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
       for (const get::stock_entry& part : taken.parts) {
         const auto since = cost_since(item.get(), part);
         if (!since && taken.item != g[0]) continue;  // a kit's component that came so long ago
-        if (!since) own.sold_early += part.quantity;
+        if (!since) own.sold_early += part.quantity, own.is_told = false;
         own.sell(0, rounded_product(part.quantity, since.value_or(0) - part.cost, units_in_cent));
       }
     }
@@ -376,8 +379,9 @@ costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
     if (std::exchange(former, g[0]) != g[0]) own.add_rest(settled_for(record, nv::text::settled, g[0]));
   for (const record_ptr& r : other_memos(m, record)) {
     const stored_sale memo(r.get(), false);
+    const column kits(r.get(), nv::text::kit_code), prices(r.get(), nv::text::unit_price);
     for_each_cost(memo, [&](const sold_goods& g, int line, amount cost) {
-      found[g].give_back(memo.quantity(line), cost);
+      found[g].give_back(memo.quantity(line), cost, has_typed_cost(kits, prices, line));
     });
   }
   return found;
@@ -419,7 +423,7 @@ void put_costs_of_credited(const nv_block& m) {
       }
       put_home_money(m, m.at.cost, unit_cost_of(own.cost_of(back), back), line);
     }
-    own.give_back_at(cost_shown(line), back);
+    own.give_back_at(cost_shown(line), back, has_typed_cost(m, line));
   }
 }
 

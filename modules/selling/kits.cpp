@@ -55,8 +55,12 @@ void put_role(const sale_block& m, kit_role role, int line) {
   put_kit_flags(m, kept | (role == kit_role::none ? 0 : bit_of(role)), line);
 }
 
+// One letter stands for that, and for the components of a kit without a price.
 bool has_typed_cost(const sale_block& m, int line) {
   return kit_flags(m, line) & own_cost && role_of(m, line) != kit_role::priced;
+}
+bool has_typed_cost(const column& kits, const column& prices, int line) {
+  return flags_from_text(kits[line].c_str()) & own_cost && role_of(kits, prices, line) != kit_role::priced;
 }
 
 void mark_cost_typed(const sale_block& m, bool typed, int line) {

@@ -689,15 +689,18 @@ TEST_F(corrections, goods_that_were_sold_before_they_came_are_credited_at_what_t
   EXPECT_EQ(accounts(), (figures{{"1230", 600'00}, {"2010", -600'00}}));
 }
 
-// The bill for twenty of the 70 hoses said 30.00 when they were sold, and 36.00 when they come back.
-TEST_F(corrections, goods_whose_bill_was_corrected_are_credited_at_what_they_have_cost_by_then) {
-  ASSERT_EQ(company.play("pass exceeds credit limit | Y\n" + hoses_bought("20", "30.00") +
-                         "open NV\nenter BAKER | | 70 | HOSE\n" + filed +
-                         "press F9\nopen VB\npress F2\ngo UP:1\nenter 36.00\n" + filed + "press F9\n" +
-                         hoses_credited("30") + hoses_credited("40")),
+// The bill for twenty of the 70 hoses said 32.00 when they were sold, and 39.00 in the end.
+struct corrected_bill : corrections, testing::WithParamInterface<bool> {};
+TEST_P(corrected_bill, leaves_nothing_in_the_cost_of_sales_when_all_is_credited) {
+  const std::string corrected = "open VB\npress F2\ngo UP:1\nenter 39.00\n" + filed + "press F9\n",
+                    first = hoses_credited("35");
+  ASSERT_EQ(company.play("pass exceeds credit limit | Y\n" + hoses_bought("20", "32.00") +
+                         "open NV\nenter BAKER | | 70 | HOSE\n" + filed + "press F9\n" +
+                         (GetParam() ? first + corrected : corrected + first) + hoses_credited("35")),
             "");
-  EXPECT_EQ(accounts(), (figures{{"1230", 720'00}, {"2010", -720'00}}));
+  EXPECT_EQ(accounts(), (figures{{"1230", 780'00}, {"2010", -780'00}}));
 }
+INSTANTIATE_TEST_SUITE_P(before_and_between_the_memos, corrected_bill, testing::Bool());
 
 // Ten of 60 hoses had to come yet, at 24.00 each, when all came back at what the 60 had cost on average. What
 // that leaves in the cost of sales goes with the next sale: 50 have cost 1180.00, and 60 more 1800.00.
