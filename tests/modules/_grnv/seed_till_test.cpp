@@ -267,6 +267,18 @@ TEST(seed_till, leaves_the_money_in_the_drawer_when_a_paid_sale_is_corrected) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A card has paid 3.00 of 2 pounds, and no more of 3.
+TEST(seed_till, keeps_the_ways_in_which_a_corrected_sale_was_paid) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play("pass this season\npass has been paid\npass below cost\nopen POS\ngo QS:1\n"
+                         "enter 2 | ALF301.A26\ngo TEN:1\nenter 3.00\ngo BY:1\nenter 2\npress F10\n"
+                         "expect NV = 1002\ngo NV\nenter 1001\nexpect @ = Select:\ngo QS:1\nenter 3\n"
+                         "press F10\nexpect NV = 1002\n"),
+            "");
+  EXPECT_EQ(posted(company, cards), 300);
+  EXPECT_EQ(posted(company, drawer), 900);
+}
+
 TEST(seed_till, returns_all_the_money_for_a_sale_that_is_corrected_to_nothing) {
   sample_company company("seed");
   EXPECT_EQ(company.play("pass this season\npass has been paid\npass below cost\nopen POS\ngo QS:1\n"
