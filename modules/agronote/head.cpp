@@ -158,7 +158,10 @@ int method_field() {
 // Also the adjustment and the coverage.
 int acres_field() {
   recommendation_block& b = recommendation();
-  if (!is_abandoned() && was_edited() && may_change(b)) test_lines_on_area(b);
+  if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
+  if (b.at.net_acres.is_current())
+    b.crop_typed_over.acres = b.at.net_acres.number();  // typed last, they hold
+  test_lines_on_area(b);
   return 0;
 }
 
