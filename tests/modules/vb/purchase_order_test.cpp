@@ -113,7 +113,8 @@ TEST_F(purchase_order, that_is_cut_below_what_has_come_is_closed) {
 TEST_F(purchase_order, comes_to_the_amount_that_was_typed) {
   const std::string order = "open BQ\ngo BQ\nenter 3001\n";
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 30000 | HOSE\ngo XC:1\nenter 1000.00\n" + filed + order +
-                         "expect XC:1 = 1000.00\nexpect GT = 1000.00\nclick Details\ngo OB\nenter Anna\n" +
+                         "expect XC:1 = 1000.00\nexpect GT = 1000.00\nclick Details\ngo OB\nenter Hank\n"
+                         "go OB\nenter Anna\nexpect OB = Anna\n" +
                          filed + order +
                          "expect GT = 1000.00\nopen VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n"
                          "expect WG = 1000.00\n" +
