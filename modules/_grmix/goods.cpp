@@ -123,7 +123,7 @@ void warn_of_stock(const seed_goods& finished) {
 
 // The first component was the wrong one: so is what was to come of it, until somebody has told something
 // else, and how the finished lots were counted like it.
-static void forget_finished(const blend_block& m, mlDMA component, const std::string& unit) {
+void forget_finished(const blend_block& m, mlDMA component, const std::string& unit) {
   if (m.to.lines() < 2 && m.to.item.link() == component && !m.to.lot().link()) {
     put_goods(m.to, 0, 0, 1);
     for (const field account : {m.to.account, m.to.offset}) account.put_account({});

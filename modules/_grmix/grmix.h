@@ -60,6 +60,7 @@ int item_field();
 // Quantity, unit and so on may stand in the line already. `place`: package:location
 void fill_line(const blend_block&, const blend_side&, mlDMA variety, mlDMA lot, int line,
                const std::string& place = "");
+void forget_finished(const blend_block&, mlDMA component, const std::string& unit);  // of the first component
 void put_own_cost(const blend_block&, const blend_side&, int line);
 seed_tests tests_of(const seed_goods& lot);
 

@@ -151,10 +151,14 @@ void follow_line_command(const blend_block& m, const blend_side& at, int line, b
   const cursor_scope list(at.item);
   const bool is_seed = !at.no_seed.text(line).starts_with('Y'),
              has_quantity = at.quantity.quantity(line) != 0;
+  const mlDMA variety = at.item.link(line);
+  const std::string unit = at.unit.text(line);
   if (deletes)
     DeleteCoupledLine(list.task, line);
   else
     DupCoupledLine(list.task, line);
+  if (deletes && &at == &m.from && line == 1)
+    forget_finished(m, m.from.item.link() == variety ? 0 : variety, unit);
   if (&at == &m.from)
     follow_components(m, is_seed);
   else if (has_quantity)

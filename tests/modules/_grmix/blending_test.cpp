@@ -435,6 +435,15 @@ TEST_F(blender, tests_the_finished_lot_that_is_left) {
   EXPECT_EQ(read_lot("PLOT1.F2")[0], "9950");
 }
 
+// Clover alone makes no alfalfa, nor does it come in its bags.
+TEST_F(blender, makes_what_is_left_when_the_first_component_is_deleted) {
+  EXPECT_EQ(
+      company.play("open BLEND\ngo IF:1\nenter ALF301.A26\ngo U1:1\nenter U\ngo QF:1\nenter 2\ngo IF:2\n"
+                   "enter CLV12.C3\ngo QF:2\nenter 10\nexpect IT:1 = ALF301\nexpect QT:1 = 2.2\ngo IF:1\n"
+                   "press Ctrl+Delete\nexpect IT:1 = CLV12\nexpect U2:1 = L\nexpect QT:1 = 10\n"),
+      "");
+}
+
 // 600 and 400 pounds of 1000, which were 1100.
 TEST_F(blender, leaves_what_each_of_two_lots_got_when_a_component_is_corrected) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 1000\ngo IT:1\n"
