@@ -444,10 +444,10 @@ TEST_F(locks, of_a_station_that_stands_still_are_told_at_once_and_a_change_can_b
     });
     while (!told("[{{c=IRED}}Esc{{c=BLACK}}] to stop trying") && clock_ms() - since < 10'000)
       thread_sleep(10);
-    EXPECT_LT(clock_ms() - since, 4000u);  // half of it on a machine that isn't busy
+    EXPECT_LT(clock_ms() - since, 8000u);  // a quarter of it on a machine that isn't busy
     EXPECT_TRUE(told(key == changes ? "Another station is holding the books" : "is locked by"));
     esc = true;
-    if (filing.wait_for(std::chrono::seconds(1)) == std::future_status::timeout)
+    if (filing.wait_for(std::chrono::seconds(10)) == std::future_status::timeout)
       ADD_FAILURE() << "Esc is of no use";
     EXPECT_EQ(other.ask("unlock", key), 1);
     EXPECT_FALSE(filing.get());

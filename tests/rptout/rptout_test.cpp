@@ -440,8 +440,8 @@ TEST_F(on_desktop, a_program_that_lacks_is_told_and_the_file_stays) {
   install("gives-up", 3);
   EXPECT_FALSE(start_for_user("gives-up", {}, 20000, [] { return false; }));
   const std::uint32_t before = clock_ms();
-  EXPECT_TRUE(start_for_user("/bin/sleep", {"1"}, 20000, [] { return true; }));  // the user types on
-  EXPECT_LT(clock_ms() - before, 900u);
+  EXPECT_TRUE(start_for_user("/bin/sleep", {"5"}, 20000, [] { return true; }));  // the user types on
+  EXPECT_LT(clock_ms() - before, 4000u);
 }
 
 // Cancelling, and failures ----------------------------------------------------------------------------------
