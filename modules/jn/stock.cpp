@@ -121,14 +121,27 @@ bool has_moved(const document_block& b, mlDMA item) {
   return false;
 }
 
+// What a stored entry has set its item's cost to isn't the usual one for its own goods.
+amount usual_value(const jn_block& b, const stock_line& l, amount quantity) {
+  const flag_scope no_wait(current_pws(), flag::lock_test_only);
+  amount value = 0;
+  all_or_nothing(b.database, [&] {
+    change_told_costs(b, l.item, nullptr, [&](told_costs& told) { told.forget(b.doc_address); });
+    value = value_of(b, l, quantity);
+    return false;
+  });
+  return value;
+}
+
 }
 
 // Goods that come in cost what is usual. Others cost what they will when the entry is filed: without what the
 // stored entry has moved, but after the lines above. That is tried, and undone; nobody is waited for.
 amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount quantity, int line) {
   stock_line l(item, of);
-  amount value = value_of(b, l, quantity);
   const bool moved = has_moved(b, item);
+  if (quantity > 0 && moved && b.shown_answer == 'Y') return usual_value(b, l, quantity);
+  amount value = value_of(b, l, quantity);
   const amount arrival = number_in(b.working_record, jn::text::arrived);
   int above = line - 1;
   while (above && b.at.item.link(above) != item) --above;

@@ -257,6 +257,16 @@ TEST_F(journal_entry, keeps_a_cost_that_is_typed_for_goods_on_the_move) {
             "");
 }
 
+// It has become the item's own. As many hoses go out of the stock, where they have cost 22.00.
+TEST_F(journal_entry, keeps_a_typed_cost_that_it_has_set_when_goods_go_out_later) {
+  EXPECT_EQ(company.play("open IC\ngo UC\nenter Y\ngo QU:1\nenter 5 | HOSE\ngo UP:1\nenter 3.01\n"
+                         "go AC:2\nenter 5300\n" +
+                         filed + newest +
+                         "go QO:1\npress Ctrl+B\ngo QO:1\nenter 5 | HOSE\n"
+                         "expect CR:1 = 110.00\nexpect DR:2 = 15.05\n"),
+            "");
+}
+
 TEST_F(journal_entry, is_found_by_what_has_come_in_or_gone_out) {
   const std::string goods = "open IC\nenter 3 | HOSE | | | 5300\n" + filed +
                             "press Enter\nenter 3 | RAKE\ngo AC:2\nenter 5300\n" + filed;
