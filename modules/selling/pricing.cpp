@@ -254,7 +254,7 @@ static bool has_listed_price(const sale_block& m, const record_ptr& item, int li
 std::vector<line_price> typed_prices(const sale_block& m) {
   std::vector<line_price> prices;
   for (int line = last_line(m); line > 0; --line) {
-    const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+    const record_ptr item = priced_item(m, line);
     if (!item) continue;
     const std::string code = m.at.price_code.text(line);
     const bool is_his =

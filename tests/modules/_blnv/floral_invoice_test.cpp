@@ -249,6 +249,11 @@ TEST_F(florist, charges_for_assorted_flowers_what_their_customer_pays_for_the_ca
                          "go UP:1\nenter 7.77\ngo NM\nenter PANTRY\nexpect UP:1 = 7.77\nexpect UP:2 = 9.50\n"
                          "go IN:2\nenter ROSE-RED\nexpect UP:2 = 10.00"),
             "");
+  EXPECT_EQ(company.play("open AR\ngo CODE\nenter PANTRY\nclick Prices\ngo ITEM:1\nenter ROSES\n"
+                         "go RULECODE:1\nenter B\npress F10\nclose\npass Using Special Price\n"
+                         "open NV\nenter PANTRY\ngo IN:1\nenter ROSES | 21 |\nexpect UP:2 = 8.75\n"
+                         "go NM\nenter POSY\nexpect UP:2 = 9.50"),
+            "");
 }
 
 // The clerk goes from the item to what is shipped, and files. What is still to come stands on the last line.
