@@ -112,7 +112,10 @@ go TRAITACCT
 enter 2150
 click Photos
 go PHOTO
+enter clover.png
+go PHOTO
 enter alfalfa.png
+expect PHOTO = alfalfa.png
 press F10
 expect @ = Filed. Add:
 enter SOY31-B | River soybean 31 | SOYBEAN | ROW CROP | 140M BAG | U
