@@ -152,7 +152,7 @@ static bool has_come_before(mlDMA order) {
 }
 
 // The counts and the freight of the order that a purchase invoice receives. What a box holds is told of the
-// rest, too: how many have come is typed.
+// rest, too: how many have come is typed. Singles that didn't count on the order would multiply here.
 int vb_order() {
   const record_ptr order = get::read(T_BQ, labelled("BQ").link());
   if (!order) return 0;
@@ -175,7 +175,7 @@ int vb_order() {
     in_each.put(told(bq::text::column_3, its), line);
     if (open.quantity(its) != quantities.quantity(its)) continue;
     boxes.put(told(bq::text::column_2, its), line);
-    singles.put(told(bq::text::column_4, its), line);
+    if (boxes.empty(line) && in_each.empty(line)) singles.put(told(bq::text::column_4, its), line);
   }
   if (!has_come_before(labelled("BQ").link())) labelled("#5").put(told(bq::text::column_5, 1));
   return 0;

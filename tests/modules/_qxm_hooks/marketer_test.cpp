@@ -75,6 +75,8 @@ enter 999999
 message too large
 answer
 expect #2:1 = 3
+go #4:1
+enter 5
 expect QO:1 = 36
 expect OB = ANNA
 go #6:1
@@ -98,6 +100,9 @@ open VB
 go BQ
 enter 3001
 expect #5 = 33.00
+go #2:1
+enter 3
+expect QO:1 = 36
 go QR:2
 press Home Shift+End
 enter 15
