@@ -45,6 +45,7 @@ struct recommendation_block : document_block {
     mlDMA crop, by;
     amount acres;
   } crop_typed_over;  // mistyped and put right, it has the acres that were typed
+  amount coverage_by_ground;  // before another method, which covers all of it, was typed; 0: none was
 };
 inline recommendation_block& note_of(document_block& b) { return static_cast<recommendation_block&>(b); }
 inline const recommendation_block& note_of(const document_block& b) {

@@ -149,7 +149,14 @@ int method_field() {
   if (const record_ptr grower = grower_of(b, crop.get()))
     if (const mlDMA usual = occ_value(grower.get(), applicator_for(method), 1))
       put_name(b.at.applicator, usual);
-  if (!method.starts_with('G')) b.at.coverage.put_number(whole_coverage);
+  if (!method.starts_with('G')) {
+    if (std::string_view(current_pws()->before_text).starts_with('G'))
+      b.coverage_by_ground = b.at.coverage.number();
+    b.at.coverage.put_number(whole_coverage);
+  } else if (b.coverage_by_ground) {
+    b.at.coverage.put_number(b.coverage_by_ground);
+    b.coverage_by_ground = 0;
+  }
   show_people(b);
   test_lines_on_area(b);
   return 0;
@@ -161,6 +168,7 @@ int acres_field() {
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
   if (b.at.net_acres.is_current())
     b.crop_typed_over.acres = b.at.net_acres.number();  // typed last, they hold
+  if (b.at.coverage.is_current()) b.coverage_by_ground = 0;
   test_lines_on_area(b);
   return 0;
 }

@@ -174,6 +174,7 @@ void blanked(document_block& base) {
   b.over_season = b.to_be_tested = b.area_changed = b.lines_need_posting = false;
   b.typed_over.forget();
   b.crop_typed_over = {};
+  b.coverage_by_ground = 0;
   if (b.at.number.empty()) b.at.number.put(number_behind_last(b));
   put_parties(b);
   propose_notifications(b);
@@ -219,6 +220,7 @@ std::string show(document_block& base) {
   b.over_season = b.to_be_tested = b.area_changed = false;
   b.typed_over.forget();
   b.crop_typed_over = {};
+  b.coverage_by_ground = 0;
   for (const stored_figure& f : stored_figures) (b.at.*f.shown).put_amount(fixed_int(r, f.place));
   const std::int64_t flags = fixed_int(r, fixed::flags);
   b.at.bloom.put(flags & agronote::flags::bloom ? "Y" : "N");
