@@ -153,6 +153,19 @@ bool take_line(const hidden_order& order, const dealer_request& request, int fro
   return true;
 }
 
+// A mix is as much as the parts below it. One that was ordered otherwise may have got seed that isn't for it.
+void tell_of_mixes(const order_block& m, const dealer_request& request, const std::vector<int>& taken) {
+  sold_lines lines(m);
+  for (int n = 1; n <= std::ssize(taken); ++n) {
+    const std::string told = request.words(12, n), now = m.at.ordered.text(taken[n - 1]);
+    if (told.empty() || !lines.is_mix(taken[n - 1]) || quantity_of(told.c_str()) == quantity_of(now.c_str()))
+      continue;
+    const std::string why = "Line " + std::to_string(n) + ": the parts of this mix come to " + now +
+                            ", not " + told + ". An empty line parts it from what is below.";
+    show_alert(alert::plain, why.c_str());
+  }
+}
+
 // Tells where each of them stands: a line may have brought another one, as a deposit. What comes right below
 // a mix would become a part of that, so an empty line comes between. The request may have such lines, too.
 bool take_lines(const hidden_order& order, const dealer_request& request, std::vector<int>& taken) {
@@ -165,6 +178,7 @@ bool take_lines(const hidden_order& order, const dealer_request& request, std::v
     is_parted = request.is_blank(n);
     if (!is_parted && !take_line(order, request, n, taken.back())) return false;
   }
+  tell_of_mixes(m, request, taken);
   return true;
 }
 

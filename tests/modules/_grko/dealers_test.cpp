@@ -158,6 +158,11 @@ TEST_F(dealers, add_seed_beside_a_mix) {
       "12\t5\t0\t10\n14\t5\t0\tBRM40");
   EXPECT_NE(again.find("\n24\t1\t0\t164980"), again.npos) << again;
   EXPECT_NE(again.find("\n12\t1\t0\t500\n"), again.npos) << again;
+  EXPECT_EQ(again.find("come to"), again.npos) << again;
+  const std::string unparted = answer_dealer_call(
+      "dealer_create_salesorder2\n3\t1\t0\tLINDEN\n12\t1\t0\t500\n14\t1\t0\tPASTMIX\n"
+      "12\t2\t0\t100\n14\t2\t0\tBRM40");
+  EXPECT_NE(unparted.find("Line 1: the parts of this mix come to 100, not 500."), unparted.npos) << unparted;
 }
 
 // Until 2020 Fremont Bay has taken 5.5 %: 1.97 of 35.80.
