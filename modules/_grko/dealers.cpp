@@ -117,8 +117,8 @@ bool take_head(const hidden_order& order, const dealer_request& request) {
 
 bool take_figures(const hidden_order& order, const dealer_request& request, int from, int line) {
   const std::string place = "Line " + std::to_string(from) + ": ";
-  const std::string quantity = request.words(12, from), price = request.words(17, from);
-  for (const std::string& figure : {quantity, price})
+  const std::string quantity = request.words(12, from);
+  for (const std::string& figure : {quantity, request.words(17, from)})
     if (!is_figure(figure, from)) return false;
   const auto type = [&](const char* label, int field, const char* function) {
     if (const std::string typed = get::upper(request.words(field, from)); !typed.empty())
@@ -134,11 +134,29 @@ bool take_figures(const hidden_order& order, const dealer_request& request, int 
     return refuse(place + (item.empty() ? "which variety?" : item + " can't be ordered."));
   type("PA", 15, "unit_of_measure");
   type("TR", 19, "fees");
-  if (price.empty()) return true;
-  char scaled[60];
-  num_text_scale_up(text_copy_max(scaled, price.c_str(), 19), 4, sizeof scaled - 1);
-  order.type("UP", scaled, "quantity", line);
   return true;
+}
+
+// What the stored order's mixes cost by their parts. A program that sends it back hasn't agreed on it.
+std::vector<amount> reckoned_prices(const order_block& m) {
+  std::vector<amount> all;
+  for (const int mix : mixes_at_parts(m)) all.push_back(number_in(m.working_record, text::unit_price, mix));
+  return all;
+}
+
+// Once all lines stand, and from the last one up: a mix costs what the parts below it do until somebody says
+// otherwise.
+void take_prices(const hidden_order& order, const dealer_request& request, const std::vector<int>& taken,
+                 const std::vector<amount>& reckoned) {
+  sold_lines lines(order.block());
+  for (int n = std::ssize(taken); n; --n) {
+    char price[60];
+    text_copy_max(price, request.words(17, n).c_str(), 19);
+    if (!*price) continue;
+    num_text_scale_up(price, 4, sizeof price - 1);
+    const bool is_agreed = std::ranges::find(reckoned, text_to_int64(price)) == reckoned.end();
+    if (is_agreed || !lines.is_mix(taken[n - 1])) order.type("UP", price, "quantity", taken[n - 1]);
+  }
 }
 
 bool take_line(const hidden_order& order, const dealer_request& request, int from, int line) {
@@ -168,7 +186,8 @@ void tell_of_mixes(const order_block& m, const dealer_request& request, const st
 
 // Tells where each of them stands: a line may have brought another one, as a deposit. What comes right below
 // a mix would become a part of that, so an empty line comes between. The request may have such lines, too.
-bool take_lines(const hidden_order& order, const dealer_request& request, std::vector<int>& taken) {
+bool take_lines(const hidden_order& order, const dealer_request& request, std::vector<int>& taken,
+                const std::vector<amount>& reckoned = {}) {
   const order_block& m = order.block();
   const int behind = last_line(m);
   sold_lines before(m);
@@ -178,6 +197,7 @@ bool take_lines(const hidden_order& order, const dealer_request& request, std::v
     is_parted = request.is_blank(n);
     if (!is_parted && !take_line(order, request, n, taken.back())) return false;
   }
+  take_prices(order, request, taken, reckoned);
   tell_of_mixes(m, request, taken);
   return true;
 }
@@ -328,9 +348,10 @@ int dealer_update_salesorder() {
   const field program = labelled("PRG");
   const column programs(0, program);
   const std::vector<drawing_line> drawn = drawing_lines(m);
+  const std::vector<amount> reckoned = reckoned_prices(m);
   for (int line = last_line(m); line; --line) remove_line(m, line);
   std::vector<int> lines;
-  if (!take_lines(order, request, lines)) return 0;
+  if (!take_lines(order, request, lines, reckoned)) return 0;
   for (const int line : lines)
     if (program.empty(line)) program.put(programs[line], line);  // told once, when the order was made
   if (m.at.customer.link() == customer) draw_as_before(m, drawn);

@@ -159,6 +159,16 @@ TEST_F(dealers, add_seed_beside_a_mix) {
   EXPECT_NE(again.find("\n24\t1\t0\t164980"), again.npos) << again;
   EXPECT_NE(again.find("\n12\t1\t0\t500\n"), again.npos) << again;
   EXPECT_EQ(again.find("come to"), again.npos) << again;
+  // The clerk agrees on 2.50 a pound. What a program sends back of that holds; what the parts cost follows
+  // them.
+  const auto update = [](const std::string& price, const char* clover) {
+    return answer_dealer_call(
+        "dealer_update_salesorder\n1\t1\t0\tM1\n12\t1\t0\t500\n14\t1\t0\tPASTMIX\n17\t1\t0\t" + price +
+        "\n12\t2\t0\t300\n14\t2\t0\tALF301.A26\n17\t2\t0\t3.50\n12\t3\t0\t" + clover +
+        "\n14\t3\t0\tCLV12.C3");
+  };
+  EXPECT_NE(update("3.228", "100").find("\n24\t1\t0\t133500"), std::string::npos);
+  EXPECT_NE(update("2.50", "200").find("\n24\t1\t0\t125000"), std::string::npos);
   const std::string unparted = answer_dealer_call(
       "dealer_create_salesorder2\n3\t1\t0\tLINDEN\n12\t1\t0\t500\n14\t1\t0\tPASTMIX\n"
       "12\t2\t0\t100\n14\t2\t0\tBRM40");
