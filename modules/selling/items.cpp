@@ -40,15 +40,17 @@ static void take_item_off(sale_block& m, int line) {
   if (!is_blank(m, line)) put_default_account(m, line);
 }
 
-// A stored line costs what was agreed on, whoever has typed it.
+// A stored line costs what was agreed on, whoever has typed it. What an order says of an item that was
+// mistyped here is no reason to forget the right one's price.
 static void note_agreed(sale_block& m, int line) {
   const mlDMA item = m.at.item.link(line), how = m.at.price.link(line);
   agreed_line& now = m.typed_over.of(line);
-  const bool is_mistyped = now.line == line && now.by == item;
+  const bool is_mistyped = now.line == line && now.by == item && now.item != item;
+  const bool is_agreed = is_mistyped ? has_typed_price(m, line) : how;
   const bool is_stored = m.doc_address && !is_mistyped;
   const mlDMA taxable_how = m.at.taxable.link(line);
   const std::optional cost = has_typed_cost(m, line) ? std::optional(m.at.cost.number(line)) : std::nullopt;
-  if (!item || !(how || taxable_how || cost || is_stored) || m.at.price.empty(line) ||
+  if (!item || !(is_agreed || taxable_how || cost || is_stored) || m.at.price.empty(line) ||
       role_of(m, line) != kit_role::none)
     return;
   now = {line,

@@ -215,7 +215,7 @@ void follow_quantity(sale_block&, int line, amount before);
 // do, whichever it is, also for another customer.
 enum class agreed : char { no, by_clerk, by_document, with_former_customer, as_amount, as_category };
 void mark_agreed(field column, int line, agreed = agreed::by_clerk);
-void mark_all_agreed(const sale_block&);  // the lines come from another document
+void mark_all_agreed(sale_block&);  // the lines come from another document
 bool has_typed_price(const sale_block&, int line);
 void price_typed(sale_block&, int line);
 void amount_typed(sale_block&, int line);

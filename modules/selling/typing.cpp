@@ -29,7 +29,8 @@ void follow_quantity(sale_block& m, int line, amount before) {
 
 void mark_agreed(field column, int line, agreed how) { column.put_link(static_cast<mlDMA>(how), line); }
 
-void mark_all_agreed(const sale_block& m) {
+void mark_all_agreed(sale_block& m) {
+  m.typed_over.forget();
   for (int line = last_line(m); line > 0; --line)
     for (const field column : {m.at.price, m.at.price_code}) mark_agreed(column, line, agreed::by_document);
 }

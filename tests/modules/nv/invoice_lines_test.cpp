@@ -92,6 +92,12 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
                  "enter GLOVES\ngo IN:2\nenter GLOVES\ngo IN:1\nenter HOSE\ngo IN:2\nenter RAKE\n"
                  "expect UP:1 = 13.33\nexpect UP:2 = 14.44\n"),
       "");
+  // The order has a price for the wrong item, too.
+  EXPECT_EQ(company.play("open KO\ngo NM\nenter BAKER\ngo QO:1\nenter 2 | SHOVEL\ngo QO:2\nenter 1 | RAKE\n"
+                         "press F10\nexpect @ = Add:\nclose\nopen NV\ngo NM\nenter BAKER\ngo KO\n"
+                         "enter 2001\ngo UP:2\nenter 3.47\ngo IN:1\nenter HOSE\ngo IN:2\nenter SHOVEL\n"
+                         "go IN:2\nenter RAKE\nexpect UP:2 = 3.47\n"),
+            "");
 }
 
 TEST_F(invoice_entry, a_price_is_that_of_the_day_which_is_typed_in_the_end) {
