@@ -163,11 +163,14 @@ typed_charge charge_without_overtime(const wg_block& b, const worker& who, int l
     return b.at.charge.number(n) && !is_charge_typed(b, n) && !has_other_charge(b, who, n) &&
            !b.at.billed.link(n);
   });
-  if (overtime.empty() || !is_usual || !is_charge_typed(b, line)) return {};
-  return {b.at.charge.number(line), hours};
+  const amount charge = b.at.charge.number(line);
+  if (!is_usual || !is_charge_typed(b, line)) return {};
+  if (!overtime.empty()) return {charge, hours, line};
+  return b.typed_last.line == line && b.typed_last.charge == charge ? b.typed_last : typed_charge{};
 }
 
-void charge_overtime_apart(const wg_block& b, const worker& who, int line, const typed_charge& typed) {
+void charge_overtime_apart(wg_block& b, const worker& who, int line, const typed_charge& typed) {
+  b.typed_last = {typed.charge, typed.hours, line};
   if (!typed.charge) return;
   const amount more = std::max<amount>(b.at.hours.number(line) - typed.hours, 0),
                price = charge_of(b, who, line, kind_of(b.at, line));

@@ -41,12 +41,20 @@ struct overtime_limits {
   amount day, double_day, week;
 };
 
+// What was typed to be billed for a line's regular hours, while their overtime is billed as usual. That stays
+// so when the hours are typed again, also when there was no overtime in between.
+struct typed_charge {
+  amount charge, hours;  // 0: there is none
+  int line;
+};
+
 struct wg_block : document_block {
   ticket_fields at;
   refusal account_refused;
   bool name_refused;
-  mlDMA paid_as;      // whose rates the lines have: a name
-  amount typed_rate;  // of a regular hour, for the lines behind it; 0: the employee's own
+  mlDMA paid_as;            // whose rates the lines have: a name
+  amount typed_rate;        // of a regular hour, for the lines behind it; 0: the employee's own
+  typed_charge typed_last;  // of the line whose hours were typed last
   pay_rules rules;
   labour_accounts accounts;
   overtime_limits limits;
@@ -100,13 +108,8 @@ void cost_pay(const wg_block&, const worker&,
 // Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.
 void charge_kind(const wg_block&, const worker&, int line, std::uint32_t before);
 void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
-// What was typed to be billed for a line's regular hours, while their overtime is billed as usual. That stays
-// so when the hours are typed again.
-struct typed_charge {
-  amount charge = 0, hours = 0;  // 0: there is none
-};
 typed_charge charge_without_overtime(const wg_block&, const worker&, int line, amount hours);
-void charge_overtime_apart(const wg_block&, const worker&, int line, const typed_charge&);
+void charge_overtime_apart(wg_block&, const worker&, int line, const typed_charge&);
 void put_totals(const wg_block&);
 std::string letters(std::uint32_t kind);
 

@@ -917,12 +917,14 @@ TEST_F(time_ticket, keeps_a_typed_rate_and_charge_when_it_was_begun_under_a_wron
 
 TEST_F(time_ticket, bills_overtime_as_usual_beside_what_was_typed_for_regular_hours) {
   const std::string again = "click Hours\ngo UN:1\npress Home Delete x9\nenter ";
-  EXPECT_EQ(company.play("pass make O/T line | Y\n" + new_ticket + "enter WADE | 06012026 | 06142026\n" +
-                         "enter 06012026 | 6010+SHED | | | 11\nclick Jobs\nexpect JAM:2 = 225.00\n" +
-                         "go JAM:1\nenter 500.00\n" + again + "9\nclick Jobs\nexpect JAM:1 = 500.00\n" +
-                         "expect JAM:2 = 75.00\n" + again + "8\nclick Jobs\nexpect JAM:1 = 500.00\n" +
-                         "expect JAM:2 empty\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass make O/T line | Y\n" + new_ticket + "enter WADE | 06012026 | 06142026\n" +
+                   "enter 06012026 | 6010+SHED | | | 11\nclick Jobs\nexpect JAM:2 = 225.00\n" +
+                   "go JAM:1\nenter 500.00\n" + again + "9\nclick Jobs\nexpect JAM:1 = 500.00\n" +
+                   "expect JAM:2 = 75.00\n" + again + "8\nclick Jobs\nexpect JAM:1 = 500.00\n" +
+                   "expect JAM:2 empty\n" + again + "6\n" + again +
+                   "14\nclick Jobs\nexpect JAM:1 = 500.00\nexpect JAM:2 = 300.00\nexpect JAM:3 = 150.00\n"),
+      "");
 }
 
 TEST_F(time_ticket, counts_no_hours_where_only_money_is_paid) {
