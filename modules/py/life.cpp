@@ -198,7 +198,7 @@ constexpr document paycheck_document{
     .totals = nullptr,
     .copied = copied,
     .may_undo = nullptr,
-    .closing = nullptr,
+    .closing = [](document_block& b) { forget_left_checks(py_of(b)); },
     .shown = nullptr,
     .linked = linked_records,
     .called = "Paycheck",
