@@ -51,8 +51,10 @@ static void note_agreed(sale_block& m, int line) {
   const mlDMA taxable_how = m.at.taxable.link(line);
   const std::optional cost = has_typed_cost(m, line) ? std::optional(m.at.cost.number(line)) : std::nullopt;
   if (!item || !(is_agreed || taxable_how || cost || is_stored) || m.at.price.empty(line) ||
-      role_of(m, line) != kit_role::none)
+      role_of(m, line) != kit_role::none) {
+    if (item == now.item) now.line = 0;  // what was agreed on holds no longer
     return;
+  }
   now = {line,
          item,
          item,
@@ -116,7 +118,9 @@ bool charge_as_before(sale_block& m, mlDMA former, int line) {
   const mlDMA item = m.at.item.link(line);
   if (before.line != line || !former || (former != before.by && former != refused_item)) return false;
   before.by = item;
-  if (former == item || item != before.item || role_of(m, line) != kit_role::none) return false;
+  if (item != before.item || role_of(m, line) != kit_role::none) return false;
+  if (former == item && !before.how && get::global.sharpening)
+    return false;  // another tool has its own price
   if (before.taxable) m.at.taxable.put_linked({before.taxable}, before.taxable_how, line);
   if (before.cost) {
     put_money(m, m.at.cost, *before.cost, line);

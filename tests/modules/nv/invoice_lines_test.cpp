@@ -82,6 +82,9 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
                        "DP:1\nenter 10\n" +
                        put_right + "expect UP:1 = 21.00\nexpect AM:1 = 75.60\n"),
             "");
+  // The same item is typed again, on the new invoice and twice on the stored one.
+  const std::string same = "go IN:1\nenter HOSE\n" + agreed;
+  EXPECT_EQ(on_invoice(typed + same + "press F10 F2\n" + same + same), "");
   EXPECT_EQ(
       on_invoice("enter BAKER | | 1 | HOSE | 1 | RAKE\ngo UP:1\nenter 13.33\ngo IN:1\nenter RAKE\ngo QO:1\n"
                  "press Ctrl+Delete\ngo IN:1\nenter HOSE\nexpect UP:1 = 40.00\n"),
