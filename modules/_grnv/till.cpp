@@ -112,11 +112,13 @@ void charge_at_till(invoice_block& m) {
   else if (refuses_scan(m.own.on_account, 1, total))
     return m.at.item.go(last_line(m) + 1);
   charge_to_account(m.own, total, account_rule(m));
+  keep_filed_tender(m, m.own, total);
 }
 
 void pay_by_terms(invoice_block& m) {
   const amount total = m.at.total.number(), before = paid_before(m);
   if (!total) return;
+  m.filed = {};
   if (!pays_at_once(m)) {
     m.own.on_account.put_amount(total - m.own.cash.number());
     return charge_to_account(m.own, total, account_rule(m));
@@ -186,6 +188,7 @@ int paid_by_field() {
     if (added) m.own.tendered.go(row);
     if (shows_rest(m.own, row)) show_alert(alert::plain, "Payment is less than invoice total");
   }
+  keep_filed_tender(m, m.own, total);
   settle_till(m);
   return 0;
 }

@@ -122,6 +122,7 @@ void enter_tender(nv_block& m) {
 
 void charge_to_account(nv_block& m) {
   charge_to_account(m.own, m.at.total.number(), account_rule(m));
+  keep_filed_tender(m, m.own, m.at.total.number());
   settle_tender(m);
 }
 
@@ -161,6 +162,7 @@ int by_field() {
     tender_typed(m.own, m.at.total.number(), row, account_rule(m), paid_before(m));
     shows_rest(m.own, row);
   }
+  keep_filed_tender(m, m.own, m.at.total.number());
   settle_tender(m);
   return 0;
 }

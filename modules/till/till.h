@@ -102,7 +102,8 @@ void charge_to_account(const till_fields&, amount total, const may_charge&);  //
 void tender_anew(const till_fields&, amount total, amount paid_before = 0);
 // A stored sale that was paid in several ways keeps its rows when its goods are corrected, and the last ones
 // take the difference: cards have paid no more than they did. False: they are to be made anew.
-void keep_filed_tender(till_state&, const till_fields&, amount total);  // when it has come onto the screen
+// The rows are noted when the sale has come onto the screen, and when the cashier has corrected them.
+void keep_filed_tender(till_state&, const till_fields&, amount total);
 bool tender_as_filed(const till_state&, const till_fields&, amount total);
 // A stored sale that was charged, if only in part: what was handed over for it stays in the drawer, and the
 // account takes the difference when the goods or the customer are corrected. False: the new total is to be
