@@ -277,8 +277,10 @@ bool tender_as_filed(const till_state& sale, const till_fields& at, amount total
   at.on_account.put("");
   for (int row = 1; row <= filed.rows; ++row)
     put_tender_row(at, row, filed.row[row - 1].paid, {filed.row[row - 1].type});
-  if (more > 0) at.tendered.put_number(at.tendered.number(filed.rows) + more, filed.rows);
-  take_off_rows(at, -more, 0);
+  if (!more) return true;
+  const amount lacking = total - tendered(at);  // change that was given for the former total counts, too
+  if (lacking > 0) at.tendered.put_number(at.tendered.number(filed.rows) + lacking, filed.rows);
+  take_off_rows(at, -lacking, 0);
   return true;
 }
 

@@ -380,8 +380,8 @@ TEST(till, leaves_a_stored_sale_on_account_when_its_goods_or_its_customer_are_co
   EXPECT_EQ(s.posted()["1100"], 46'00);
 }
 
-// Cards have paid no more than they did. The last row takes what the goods cost more. A check that was
-// mistyped as a card stays one when it has been put right.
+// Cards have paid no more than they did. The last row takes what the goods cost more, once its change is
+// used up. A check that was mistyped as a card stays one when it has been put right.
 TEST(till, keeps_the_ways_in_which_a_stored_sale_was_paid_when_its_goods_are_corrected) {
   shop s;
   const std::string corrected = "press F10\nexpect @ = Add:\npress F2\ngo QS:1\nenter ";
@@ -389,7 +389,8 @@ TEST(till, keeps_the_ways_in_which_a_stored_sale_was_paid_when_its_goods_are_cor
                    "expect TEN:2 = 65.00\n" +
                    corrected + "1\nexpect TEN:2 = 1.00\ngo QS:1\nenter 6\nexpect TEN:2 = 81.00\n" +
                    corrected + "5\npress F10\nexpect @ = Add:\n" +
-                   "press F2\ngo BY:1\nenter 1\ngo QS:1\nenter 6\nexpect BY:1 = 1\nexpect TEN:2 = 81.00\n"),
+                   "press F2\ngo BY:1\nenter 1\ngo QS:1\nenter 6\nexpect BY:1 = 1\nexpect TEN:2 = 81.00\n" +
+                   "go TEN:2\nenter 100.00\nexpect CD = 19.00\ngo QS:1\nenter 5\nexpect CD = 0.00\n"),
             "");
   EXPECT_EQ(s.posted()[cards], 15'00);
   EXPECT_EQ(s.posted()[drawer], 65'00);
