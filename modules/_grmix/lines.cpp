@@ -24,12 +24,16 @@ void forget_finished_quantity(const blend_block& m) {
   for (int n = m.to.quantity.lines(); n; --n) m.to.quantity.put("", n);
 }
 
-// Other components make more or less of one lot. How much of it several got was told by somebody, and stays:
-// the yield shows what is missing.
-void forget_whole_quantity(const blend_block& m) {
+// How much of it several lots got was told by somebody.
+bool is_divided(const blend_block& m) {
   int lots = 0;
   for (int n = m.to.quantity.lines(); n; --n) lots += m.to.quantity.quantity(n) != 0;
-  if (lots < 2) forget_finished_quantity(m);
+  return lots > 1;
+}
+
+// Other components make more or less of one lot. What several got stays: the yield shows what is missing.
+void forget_whole_quantity(const blend_block& m) {
+  if (!is_divided(m)) forget_finished_quantity(m);
 }
 
 // Components ------------------------------------------------------------------------------------------------
@@ -157,7 +161,7 @@ void follow_line_command(const blend_block& m, const blend_side& at, int line, b
     DeleteCoupledLine(list.task, line);
   else
     DupCoupledLine(list.task, line);
-  if (deletes && &at == &m.from && line == 1)
+  if (deletes && &at == &m.from && line == 1 && !is_divided(m))
     forget_finished(m, m.from.item.link() == variety ? 0 : variety, unit);
   if (&at == &m.from)
     follow_components(m, is_seed);

@@ -442,6 +442,13 @@ TEST_F(blender, makes_what_is_left_when_the_first_component_is_deleted) {
                    "enter CLV12.C3\ngo QF:2\nenter 10\nexpect IT:1 = ALF301\nexpect QT:1 = 2.2\ngo IF:1\n"
                    "press Ctrl+Delete\nexpect IT:1 = CLV12\nexpect U2:1 = L\nexpect QT:1 = 10\n"),
       "");
+  // What two lots got in bags stays in bags.
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26\ngo U1:1\nenter U\ngo QF:1\n"
+                   "enter 2\ngo IF:2\nenter CLV12.C3 | 10\ngo IT:1\nenter PLOT1.F1 | 3\ngo IT:2\n"
+                   "enter PLOT1.F2 | 1.4\ngo IF:1\npress Ctrl+Delete\nexpect QT:2 = 1.4\nexpect U2:1 = U\n"
+                   "expect U2:2 = U\n"),
+      "");
 }
 
 // 600 and 400 pounds of 1000, which were 1100.
