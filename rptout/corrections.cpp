@@ -1,5 +1,7 @@
 // A report is printed once more for a spreadsheet, with whole texts and one heading. What the user has
 // corrected in the preview is looked up there by the row that it stands in, and corrected, too.
+#include <optional>
+#include <ranges>
 #include "pieces.h"
 #include "run.h"
 #include "textops/textops.h"
@@ -74,10 +76,10 @@ bool correct_row(spool& sheet, row_place at, const texts& before, const std::vec
   return true;
 }
 
-// Of several rows that read alike it's the one with as many before it. False: the spreadsheet has others.
-bool carry_row(const spool& shown, row_place at, const std::string& printed, const std::string& corrected,
-               spool& sheet) {
-  const texts before = stretches_of(printed);
+// Where the spreadsheet has the row `at`, which reads `before`. Of several that read alike it's the one with
+// as many before it.
+std::optional<row_place> row_in_sheet(const spool& shown, row_place at, const texts& before,
+                                      const spool& sheet) {
   std::size_t alike = 0, which = 0;
   const bool read = for_rows(shown, [&](row_place place, const std::string& line) {
     if (stretches_of(line) != before) return;
@@ -91,17 +93,69 @@ bool carry_row(const spool& shown, row_place at, const std::string& printed, con
       if (may_be_cut ? std::ranges::equal(whole, before, is_cut_from) : whole == before)
         found.push_back(place);
     });
-    if (read && all_read && found.size() == alike)
-      return correct_row(sheet, found[which], before, corrected_texts(printed, corrected));
+    if (read && all_read && found.size() == alike) return found[which];
+  }
+  return std::nullopt;
+}
+
+// A row of the preview in which texts of the row `above` go on. The spreadsheet has them whole, in one row:
+// each text that goes on must be there once, behind what `above` shows of it.
+bool correct_rests(spool& sheet, row_place at, const texts& above, const texts& before,
+                   const std::vector<std::string>& after) {
+  report_page page;
+  if (!sheet.read(at.page, page)) return false;
+  std::string& line = page.lines[at.line];
+  for (std::size_t n = 0; n < before.size(); ++n) {
+    const texts whole = stretches_of(line);
+    if (whole.size() != above.size()) return false;
+    std::vector<std::size_t> found;
+    for (std::size_t column = 0; column < whole.size(); ++column)
+      for (std::size_t from = above[column].size();
+           (from = whole[column].find(before[n], from)) != std::string_view::npos; ++from)
+        found.push_back(whole[column].data() - line.data() + from);
+    if (found.size() != 1) return false;
+    const bool leaves_blank = after[n].empty() && line[found[0] - 1] == ' ';
+    line.replace(found[0] - leaves_blank, before[n].size() + leaves_blank, after[n]);
+  }
+  sheet.correct(at.page, std::move(page));
+  return true;
+}
+
+// The rows above `at`, from the nearest on: as many as a long text may go on for.
+std::vector<std::pair<row_place, std::string>> rows_above(const spool& shown, row_place at) {
+  constexpr std::size_t most = 12;
+  std::vector<std::pair<row_place, std::string>> rows;
+  bool is_above = true;
+  for_rows(shown, [&](row_place place, const std::string& line) {
+    is_above = is_above && place != at;
+    if (is_above) rows.insert(rows.begin(), {place, line});
+    if (rows.size() > most) rows.pop_back();
+  });
+  return rows;
+}
+
+// False: the spreadsheet has other rows.
+bool carry_row(const spool& shown, row_place at, const std::string& printed, const std::string& corrected,
+               spool& sheet) {
+  const texts before = stretches_of(printed);
+  const std::vector<std::string> after = corrected_texts(printed, corrected);
+  if (const auto place = row_in_sheet(shown, at, before, sheet))
+    return correct_row(sheet, *place, before, after);
+  for (const auto& [row, line] : rows_above(shown, at)) {
+    const texts above = stretches_of(line);
+    if (const auto place = row_in_sheet(shown, row, above, sheet))
+      return correct_rests(sheet, *place, above, before, after);
   }
   return false;
 }
 
+// From below, so that a text's later rows are corrected while its beginning still tells where they are.
 bool carry_rows(const spool& shown, spool& sheet) {
   report_page printed, corrected;
-  for (const int number : shown.corrected_pages()) {
+  for (const int number : shown.corrected_pages() | std::views::reverse) {
     if (!shown.read_printed(number, printed) || !shown.read(number, corrected)) return false;
-    for (int n = number ? printed.look.heading_lines : 0; n < std::ssize(printed.lines); ++n)
+    const int first = number ? printed.look.heading_lines : 0;
+    for (int n = static_cast<int>(std::ssize(printed.lines)); n-- > first;)
       if (printed.lines[n] != corrected.lines[n] &&
           !carry_row(shown, {number, n}, printed.lines[n], corrected.lines[n], sheet))
         return false;

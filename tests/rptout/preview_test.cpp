@@ -197,8 +197,9 @@ TEST_F(previews, a_spreadsheet_has_whole_texts_also_where_some_were_corrected) {
       print(std::string("Red clover,") + (area.to_csv ? " by the pound" : "") + "{{r55}}2.00");
       if (!area.to_csv) print("by the pound");
     }
+    if (!area.to_csv) print("see overleaf");
   };
-  show(1);
+  show(51);  // the last of it stands on another page
   const auto correct = [](const char* found, const char* text) {
     press("F6");
     enter(found);
@@ -220,9 +221,12 @@ TEST_F(previews, a_spreadsheet_has_whole_texts_also_where_some_were_corrected) {
   EXPECT_EQ(sent_as("whole.csv"),
             "\"Red clover, by the pound\",\"\",\"2.00\"\r\n\"White clover, by the pound\",\"\",\"2.00\"");
   correct("by the pound", "by the ton");
+  EXPECT_EQ(sent_as("below.csv"),
+            "\"Red clover, by the pound\",\"\",\"2.00\"\r\n\"White clover, by the ton\",\"\",\"2.00\"");
+  correct("see overleaf", "see below");
   EXPECT_EQ(sent_as("shown.csv"),
             "\"Red clover,\",\"\",\"2.00\"\r\n\"by the pound\"\r\n"
-            "\"White clover,\",\"\",\"2.00\"\r\n\"by the ton\"");
+            "\"White clover,\",\"\",\"2.00\"\r\n\"by the ton\"\r\n\"see below\"");
 }
 
 TEST_F(previews, the_pages_are_those_of_a_printer_that_prints_across) {
