@@ -28,6 +28,16 @@ static int launch_named() {
   return 0;
 }
 
+// Of a field that '*' or a wrong text has ended: what stood there stays, unless the user picks something
+// else.
+static int open_list() {
+  PWS* const task = current_pws();
+  take_back_text(task);
+  task->raise(flag::jump);
+  put_auto_spec_key(task, key::ctrl_down);
+  return stop_funcs();
+}
+
 // What was typed stands for the first choice that begins so. Anything else opens the list.
 static int take_choice() {
   PWS* const task = current_pws();
@@ -36,10 +46,7 @@ static int take_choice() {
     return 0;
   }
   beep(1);
-  take_back_text(task);
-  task->raise(flag::jump);
-  put_auto_spec_key(task, key::ctrl_down);
-  return stop_funcs();
+  return open_list();
 }
 
 // Enter passes over the fields that are seldom typed; Tab visits them all. A column that lies further left is
@@ -111,6 +118,7 @@ static constexpr module_export exports[] = {
     {10, "leave_empty_line", leave_empty_line},
     {21, "type_star", type_for_list<'*'>},
     {45, "type_f5", type_for_list<key::f5>},
+    {47, "open_list", open_list},
     {31, "redisplay", done<redisplay>},
 };
 static constexpr module_table table{"screen", exports, std::size(exports)};

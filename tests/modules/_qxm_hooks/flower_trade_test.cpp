@@ -492,7 +492,9 @@ press F9
 }
 
 TEST(nursery, prints_labels_from_any_station) {
-  EXPECT_EQ(sample_company("nursery").play("open PRT202\ngo LABEL\nenter BOX\nexpect SIZE:5 = code128"), "");
+  const sample_company nursery("nursery");
+  for (const std::string chosen : {"enter BOX", "type *\npress Enter"})
+    EXPECT_EQ(nursery.play("open PRT202\ngo LABEL\n" + chosen + "\nexpect SIZE:5 = code128"), "");
 }
 
 TEST(nursery, prints_each_code_of_a_label_clear_of_the_next_line) {
