@@ -22,7 +22,7 @@ int CopyDiscounts() {
   if (ask_yes_no(message::plain, "Copy discount structure") == 1)
     take_lists(other, {"DISCOUNT", "DISCRATE", "DISCSUM", "DISCACCT"});
   if (ask_yes_no(message::plain, "Copy price array") == 1)
-    take_lists(other, {"PRICE", "CLASS", "FROMQTY", "PRICEPKG", "PRICEPLS", "PRICEOFF"});
+    take_lists(other, {"PRICE", "CLASS", "FROMQTY", "PRICEPKG", "PRICEPLS", "PRICEOFF", "PRICEHAD"});
   return 0;
 }
 
@@ -50,21 +50,29 @@ static void follow_first_price(const field& price, const field& below) {
       price.put_number(price_below(now, below.number(line)), line);
 }
 
-// A price line can be so much below the first one.
+// A price line can be so much below the first one. Its own price comes back when the percentage is deleted.
 int price_pc() {
   const PWS* task = current_pws();
-  const field price = labelled("PRICE"), below = labelled("PRICEOFF");
+  const field price = labelled("PRICE"), below = labelled("PRICEOFF"), before = labelled("PRICEHAD");
   const int line = std::max<int>(task->curline, 1);
   if (price.is_current()) {
     if (line == 1) follow_first_price(price, below);
     return 0;
   }
-  if (below.empty(line)) return 0;
   if (line == 1) {
+    if (below.empty()) return 0;
     show_alert(alert::plain, "Can't use a percentage on the first line");
     below.put("");
     return 0;
   }
+  const amount percent = text_to_int64(task->before_text);
+  const bool is_own = !percent || price.number(line) != price_below(price.number(), percent);
+  if (below.empty(line)) {
+    if (!is_own && !before.empty(line)) price.put(before.text(line), line);
+    before.put("", line);
+    return 0;
+  }
+  if (is_own) before.put(price.text(line), line);
   price.put_number(price_below(price.number(), below.number(line)), line);
   return 0;
 }

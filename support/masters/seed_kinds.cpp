@@ -146,6 +146,7 @@ fields variety_fields() {
       names_line(lines(text("PRICEPKG", columns::price_package), prices)),
       lines(text("PRICEPLS", columns::price_is_pls), prices),
       lines(text("PRICEOFF", columns::price_percentage, percent), prices),
+      lines(text("PRICEHAD", columns::price_before), prices),
       names_line(lines(text("DISCOUNT", columns::discount_name), discounts)),
       lines(text("DISCRATE", columns::discount_rate, percent_of_rate), discounts),
       lines(text("DISCSUM", columns::discount_amount, quantity_decimals), discounts),

@@ -394,6 +394,20 @@ TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
             "");
 }
 
+// 174.00 was typed, and then a percentage by mistake.
+TEST_F(varieties, have_the_price_again_that_a_percentage_has_replaced) {
+  const std::string shown = "enter CRN4210\nclick Prices\n";
+  EXPECT_EQ(company.play("open INVENTORY\n" + shown +
+                         "go PRICE:2\nenter 174\ngo PRICEOFF:2\nenter 10\ngo PRICEOFF:2\n"
+                         "enter 5\nexpect PRICE:2 = 254.6000\npress F10\nexpect @ = Filed. Add:\n" +
+                         shown +
+                         "go PRICEOFF:2\npress Delete Enter\nexpect PRICE:2 = 174.0000\n"
+                         // What was typed since stays.
+                         "go PRICEOFF:2\nenter 10\ngo PRICE:2\nenter 200\ngo PRICEOFF:2\npress Delete Enter\n"
+                         "expect PRICE:2 = 200.0000\n"),
+            "");
+}
+
 TEST_F(varieties, get_no_prices_nor_plans_without_what_the_company_requires) {
   EXPECT_EQ(
       company.play("open FIELDS\nenter PRICES\nclick REQUIRED:3\npress F10\nexpect @ = PRICES is filed. It "
