@@ -632,8 +632,11 @@ int item_field() {
   }
   put_goods(at, variety, at.lot().link(line), line);
   fill_line(m, at, place, line);
-  // A new lot lies nowhere yet: it is put where the other one would have been.
+  // A new lot lies nowhere yet: it is put where the other one would have been, and on a further line where
+  // the seed lay that goes into it.
   if (&at == &m.to && m.screen->mode != receiving) put_if_empty(at.location, location, line);
+  if (&at == &m.to && m.screen->mode == processing && !before && comes_out(m, line))
+    put_if_empty(at.location, m.from.location.text(line), line);
   if (&at == &m.from && (is_new || proposed.other_side) && m.screen->mode != composing)
     propose(m, line, proposed.other_side && proposed.came_out);
   if (place_follows) m.to.location.put(at.location.text(line), line);

@@ -212,6 +212,15 @@ TEST_F(seed_plant, keeps_what_was_told_of_other_seed_when_what_goes_in_is_correc
             "");
 }
 
+// Clover lay in WH1, and so does the new lot that is made of it.
+TEST_F(seed_plant, places_a_new_lot_that_is_inserted_into_a_filed_sheet) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
+                         "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\ngo IF:1\npress Ctrl+B\n"
+                         "enter CLV12.C3 | 30\ngo IT:1\npress Ctrl+B\nenter CLV12.N4\n"
+                         "expect TLO:1 = WH1\nexpect TLO:2 = WH2\n"),
+            "");
+}
+
 // 20 bags, 1000 pounds: they were 20 pounds for 41.00 then.
 TEST_F(seed_plant, takes_as_many_bags_of_the_right_variety) {
   const std::string
