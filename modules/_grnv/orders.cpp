@@ -368,7 +368,10 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   }
   if (taken.empty()) return false;
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
-  for (const int one : taken) renew_line(m, one);  // a mix goes by the lines below it
+  for (const int one : taken) {  // a mix goes by the lines below it
+    if (goods_of(m, one).has_class("OSM")) put_cost(m, one);
+    renew_line(m, one);
+  }
   if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
   typed.former = 0;
   if (former && m.doc_address) note_typed_beside(m, former.get());

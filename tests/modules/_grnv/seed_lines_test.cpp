@@ -1142,7 +1142,8 @@ TEST_F(seed_counter, leaves_what_the_clerk_typed_whatever_order_was_the_wrong_on
             "");
 }
 
-// 200 pounds of alfalfa at 3.79 and 100 of bromegrass at 3.84. Half of them is shipped.
+// 200 pounds of alfalfa at 3.79 and 100 of bromegrass at 3.84, which cost 2.05 and 2.48. Half of them is
+// shipped.
 TEST_F(seed_counter, and_the_order_desk_take_the_components_of_a_mix_along) {
   EXPECT_EQ(
       play(
@@ -1151,7 +1152,8 @@ TEST_F(seed_counter, and_the_order_desk_take_the_components_of_a_mix_along) {
           "go OQ:1\npress Delete Enter\nexpect OQ:2 = 0\nexpect GT = 0.00\n"
           "go OQ:1\nenter 300\nexpect OQ:2 = 200\nexpect GT = 1,142.00\n"
           "press F10\nexpect NA empty\npress F9\nopen NV\nenter PINE\nclick Shipping\ngo KO:1\n"
-          "enter 26001\nclick Sale\ngo QS:1\nenter 150\nexpect QO:2 = 200\nexpect QS:2 = 100\n"
+          "enter 26001\nclick Sale\nexpect UC:1 = 2.1933\ngo QS:1\nenter 150\nexpect QO:2 = 200\nexpect QS:2 "
+          "= 100\n"
           "expect QS:3 = 50\nexpect GT = 571.00\ngo QS:1\nenter 0\nexpect QS:2 = 0\ngo QS:1\nenter "
           "150\nexpect GT = 571.00\ngo QO:1\nenter 30\nexpect QS:2 = 20\nexpect GT = 114.20\n"
           "go QO:1\nenter 0\ngo QS:1\nenter 30\npress F10\nexpect NA empty\ngo NV\nenter 1001\n"
