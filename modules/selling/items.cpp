@@ -40,22 +40,39 @@ static void take_item_off(sale_block& m, int line) {
   if (!is_blank(m, line)) put_default_account(m, line);
 }
 
+agreed_line& agreed_before(sale_block& m, int line) {
+  const field marks = m.at.description;
+  const int mark = static_cast<int>(marks.link(line));
+  bool is_shared = false;  // with a copy of the line, which goes its own way from now on
+  for (int n = last_line(m); mark && n > 0; --n) is_shared |= n != line && marks.link(n) == marks.link(line);
+  const agreed_line known = m.typed_over.of(mark);
+  const bool is_noted = mark && known.line == mark;
+  if (is_noted && !is_shared) return m.typed_over.of(mark);
+  const int own = ++m.lines_marked;
+  marks.put_link(own, line);
+  agreed_line& note = m.typed_over.of(own);
+  note = is_noted ? known : agreed_line{};
+  note.line = own;
+  return note;
+}
+
 // A stored line costs what was agreed on, whoever has typed it. What an order says of an item that was
 // mistyped here is no reason to forget the right one's price.
 static void note_agreed(sale_block& m, int line) {
   const mlDMA item = m.at.item.link(line), how = m.at.price.link(line);
-  agreed_line& now = m.typed_over.of(line);
-  const bool is_mistyped = now.line == line && now.by == item && now.item != item;
+  if (!item) return;
+  agreed_line& now = agreed_before(m, line);
+  const bool is_mistyped = now.item && now.by == item && now.item != item;
   const bool is_agreed = is_mistyped ? has_typed_price(m, line) : how;
   const bool is_stored = m.doc_address && !is_mistyped;
   const mlDMA taxable_how = m.at.taxable.link(line);
   const std::optional cost = has_typed_cost(m, line) ? std::optional(m.at.cost.number(line)) : std::nullopt;
-  if (!item || !(is_agreed || taxable_how || cost || is_stored) || m.at.price.empty(line) ||
+  if (!(is_agreed || taxable_how || cost || is_stored) || m.at.price.empty(line) ||
       role_of(m, line) != kit_role::none) {
-    if (item == now.item) now.line = 0;  // what was agreed on holds no longer
+    if (item == now.item) now.item = 0;  // what was agreed on holds no longer
     return;
   }
-  now = {line,
+  now = {now.line,
          item,
          item,
          m.at.price.number(line),
@@ -114,9 +131,10 @@ int take_item(sale_block& m, const found_item& found, int line) {
 }
 
 bool charge_as_before(sale_block& m, mlDMA former, int line) {
-  agreed_line& before = m.typed_over.of(line);
+  if (!former) return false;
+  agreed_line& before = agreed_before(m, line);
   const mlDMA item = m.at.item.link(line);
-  if (before.line != line || !former || (former != before.by && former != refused_item)) return false;
+  if (!before.item || (former != before.by && former != refused_item)) return false;
   before.by = item;
   if (item != before.item || role_of(m, line) != kit_role::none) return false;
   if (former == item && !before.how && get::global.sharpening)

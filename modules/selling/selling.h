@@ -66,8 +66,8 @@ struct sale_kind {
 
 // What was agreed on for a line whose item has been typed over.
 struct agreed_line {
-  int line;        // 0: none
-  mlDMA item, by;  // by which it was typed over
+  int line;        // its mark, see agreed_before; 0: none
+  mlDMA item, by;  // 0: nothing was agreed on; and the one that it was typed over by
   amount price, quantity, total;
   mlDMA how;     // enum agreed
   char taxable;  // 0: as usual
@@ -112,6 +112,7 @@ struct sale_block : document_block {
   bool line_busy;        // it is being settled: pricing doesn't begin that again
   int copied_line;       // by the last key; the copy stands below it
   notes_of_lines<agreed_line> typed_over;
+  int lines_marked;  // for these notes
 
   // Of the order or quotation that was taken over: what was open then, in short. 0: it doesn't matter.
   std::size_t order_state;
@@ -199,6 +200,9 @@ bool may_use_items(const sale_block&);   // else what was typed is gone
 bool item_typed(sale_block&, int line);  // another one, which the line can take
 found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int line);
 int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled
+// The note of the line's mistyped item. It goes with the line, wherever others are inserted, copied or
+// deleted: the value of the description, which no record keeps, is the line's mark.
+agreed_line& agreed_before(sale_block&, int line);
 // After take_item: a line that has its item back costs again what was agreed there. `former` is what the item
 // has replaced, as former_item tells.
 bool charge_as_before(sale_block&, mlDMA former, int line);

@@ -123,8 +123,6 @@ int note_line_command(sale_block& m) {
   const PWS* task = current_pws();
   if (!is_in_lines(m)) return 0;
   if (task->reqevent == field_event::copy_line) m.copied_line = task->curline;
-  for (const auto moves_lines : {field_event::delete_line, field_event::insert_line, field_event::copy_line})
-    if (task->reqevent == moves_lines) m.typed_over.forget();
   return 0;
 }
 

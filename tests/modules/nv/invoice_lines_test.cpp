@@ -89,6 +89,18 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
       on_invoice("enter BAKER | | 1 | HOSE | 1 | RAKE\ngo UP:1\nenter 13.33\ngo IN:1\nenter RAKE\ngo QO:1\n"
                  "press Ctrl+Delete\ngo IN:1\nenter HOSE\nexpect UP:1 = 40.00\n"),
       "");
+  // Lines move before the item is put right, and a copy of the mistyped one is put right, too.
+  const std::string moved =
+      "2 | GLOVES\ngo QO:2\nenter 1 | HOSE\ngo UP:2\nenter 13.33\ngo IN:2\nenter RAKE\ngo QO:1\n"
+      "press Ctrl+G\ngo QO:1\npress Ctrl+B\ngo QO:1\npress Ctrl+Delete\ngo QO:1\npress Ctrl+Delete\n"
+      "go QO:1\npress Ctrl+Delete\ngo QO:1\npress Ctrl+G\ngo IN:1\nenter HOSE\ngo IN:2\nenter HOSE\n"
+      "expect UP:1 = 13.33";
+  for (const std::string screen : {"NV", "KO", "QUOTE"}) {
+    const std::string decimals = screen == "QUOTE" ? "00\n" : "\n";
+    EXPECT_EQ(company.play("pass Abandon | Y\nopen " + screen + "\ngo NM\nenter BAKER\ngo QO:1\nenter " +
+                           moved + decimals + "expect UP:2 = 13.33" + decimals + "close\n"),
+              "");
+  }
   // Several are put right one after the other.
   EXPECT_EQ(
       on_invoice("enter BAKER | | 1 | HOSE | 1 | RAKE\ngo UP:1\nenter 13.33\ngo UP:2\nenter 14.44\ngo IN:1\n"
