@@ -233,7 +233,7 @@ bool charge_at_till_as_before(nv_block& m, mlDMA former, int line) {
   const bool is_back = charge_as_before(m, former, line);
   before.total = charged;
   if (!is_back) return false;
-  if (m.at.line_amount.number(line) != charged && ordered_quantity(m, line) == before.quantity) {
+  if (m.at.line_amount.number(line) != charged && charged_quantity(m, line) == before.charged) {
     m.at.line_amount.put_amount(charged, line);
     price_from_amount(m, line);
     m.at.price.put_link(before.how, line);

@@ -56,6 +56,12 @@ agreed_line& agreed_before(sale_block& m, int line) {
   return note;
 }
 
+// Another quantity, typed while a wrong item stood there, may have another price in the list.
+static bool follows_list(const sale_block& m, const agreed_line& before, int line) {
+  return !before.how && (!m.doc_address || (ordered_quantity(m, line) != before.quantity &&
+                                            before.price == list_price(m, line, before.quantity)));
+}
+
 // A stored line costs what was agreed on, whoever has typed it. What an order says of an item that was
 // mistyped here is no reason to forget the right one's price.
 static void note_agreed(sale_block& m, int line) {
@@ -78,6 +84,7 @@ static void note_agreed(sale_block& m, int line) {
          m.at.price.number(line),
          ordered_quantity(m, line),
          m.at.line_amount.number(line),
+         charged_quantity(m, line),
          how,
          taxable_how || is_stored ? *m.at.taxable.text(line).c_str() : '\0',
          taxable_how,
@@ -139,15 +146,17 @@ bool charge_as_before(sale_block& m, mlDMA former, int line) {
   if (item != before.item || role_of(m, line) != kit_role::none) return false;
   if (former == item && !before.how && get::global.sharpening)
     return false;  // another tool has its own price
+  if (former == item && before.how == static_cast<mlDMA>(agreed::as_category))
+    return false;  // typed by itself, it isn't sold as one of its category any more
   if (before.taxable) m.at.taxable.put_linked({before.taxable}, before.taxable_how, line);
   if (before.cost) {
     put_money(m, m.at.cost, *before.cost, line);
     mark_cost_typed(m, true, line);
   }
-  if (!before.how && !m.doc_address) return true;  // the price was the list's
+  if (follows_list(m, before, line)) return true;
   put_money(m, m.at.price, before.price, line);
   settle_line(m, line);
-  if (before.total && ordered_quantity(m, line) == before.quantity) {
+  if (before.total && charged_quantity(m, line) == before.charged) {
     put_money(m, m.at.line_amount, before.total, line);
     calculate_line(m, line);
   }

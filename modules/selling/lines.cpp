@@ -83,7 +83,7 @@ void show_prices(const sale_block& m) {
 
 constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
 
-static amount charged_quantity(const sale_block& m, int line) {
+amount charged_quantity(const sale_block& m, int line) {
   const amount quantity = (m.at.*m.sale->charged).quantity(line, quantity_one);
   return quantity || !m.sale->none_shows_one ? quantity : quantity_one;
 }

@@ -69,6 +69,7 @@ struct agreed_line {
   int line;        // its mark, see agreed_before; 0: none
   mlDMA item, by;  // 0: nothing was agreed on; and the one that it was typed over by
   amount price, quantity, total;
+  amount charged;  // the quantity that gave the total
   mlDMA how;     // enum agreed
   char taxable;  // 0: as usual
   mlDMA taxable_how;
@@ -173,6 +174,7 @@ amount amount_by_price(const sale_block&, int line);
 bool select_currency(sale_block&);
 
 amount ordered_quantity(const sale_block&, int line);  // that prices and stock go by; 1 when there is none
+amount charged_quantity(const sale_block&, int line);  // that the line's amount is for
 void put_quantities(const sale_block&, amount, int line);  // ordered and shipped
 void put_default_account(const sale_block&, int line);     // into a line that has no sales account
 void take_price_code(sale_block&);                         // of the lines that stand, for new ones

@@ -101,6 +101,14 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
                            moved + decimals + "expect UP:2 = 13.33" + decimals + "close\n"),
               "");
   }
+  // The quantity was corrected first.
+  EXPECT_EQ(
+      on_invoice("enter BAKER | | 3 | HOSE\ngo UP:1\nenter 13.33\ngo IN:1\nenter RAKE\ngo QS:1\nenter 2\n"
+                 "go IN:1\nenter HOSE\nexpect UP:1 = 13.33\nexpect AM:1 = 26.66\n"),
+      "");
+  EXPECT_EQ(on_invoice("enter BAKER | | 1 | MULCH\npress F10 F2\ngo IN:1\nenter HOSE\ngo QO:1\nenter 10\n"
+                       "go IN:1\nenter MULCH\nexpect UP:1 = 5.00\nexpect AM:1 = 50.00\n"),
+            "");
   // Several are put right one after the other.
   EXPECT_EQ(
       on_invoice("enter BAKER | | 1 | HOSE | 1 | RAKE\ngo UP:1\nenter 13.33\ngo UP:2\nenter 14.44\ngo IN:1\n"
