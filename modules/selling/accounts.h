@@ -18,6 +18,8 @@ struct typed_account {
 void take_sales_accounts(sale_block&, const record_buffer* customer);  // his account and his mask alone
 std::vector<typed_account> typed_accounts(sale_block&, mlDMA former_customer);
 void renew_accounts(sale_block&, const std::vector<typed_account>&);
+// Another price code, which may have an account of its own. One that was typed stays.
+void price_by_code(sale_block&, int line, const std::string& former_code);
 
 struct line_price {
   int line;

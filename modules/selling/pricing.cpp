@@ -121,7 +121,9 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
     const flag_scope oldest(current_pws(), flag::first_entry_cost);
     put_issue_cost(m, line);
   }
-  if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up) {
+  const kit_role role = role_of(m, line);
+  const bool keeps_tax_mark = is_same_item && at.taxable.link(line);
+  if (role != kit_role::included && role != kit_role::rolled_up && !keeps_tax_mark) {
     const bool taxed = charged ? charged->taxed : is_taxed(p) && m.default_taxable != 'N';
     at.taxable.put_linked(taxed ? "Y" : "N", 0, line);
   }
@@ -174,10 +176,18 @@ bool is_taxed_as_usual(const sale_block& m, int line) {
 
 void mark_taxed(const sale_block& m, int line) { m.at.taxable.put_linked(usual_taxable(m, line), 0, line); }
 
+// A stored line doesn't tell whether its mark was typed: then it isn't what followed from the customer.
 void follow_exemption(const sale_block& m, char taxable_before) {
   if (m.default_taxable == taxable_before) return;
-  for (int line = last_line(m); line > 0; --line)
-    if (!m.at.taxable.empty(line) && !m.at.taxable.link(line)) mark_taxed(m, line);
+  for (int line = last_line(m); line > 0; --line) {
+    const std::string mark = m.at.taxable.text(line);
+    if (mark.empty() || m.at.taxable.link(line)) continue;
+    const char* usual = taxable_before != 'N' && is_taxed(m, line) ? "Y" : "N";
+    if (m.doc_address && mark != usual)
+      mark_agreed(m.at.taxable, line);
+    else
+      mark_taxed(m, line);
+  }
 }
 
 void keep_untaxed(const sale_block& m, int line) {
@@ -213,32 +223,55 @@ struct untyped_default {
   const composite_account typed;
 };
 
+static void note_typed_accounts(const sale_block& m, int line, std::vector<typed_account>& typed) {
+  std::vector<typed_account> stood;
+  for (const field column : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
+    if (column) stood.push_back({column, line, column.account(line), false});
+  put_usual_accounts(m, line);
+  for (typed_account& a : stood) {
+    const composite_account usual = a.column.account(line);
+    a.parts_alone = usual.account == a.account.account;
+    if (!(usual == a.account)) typed.push_back(a);
+    a.column.put_account(a.account, line);
+  }
+}
+
+static void put_typed_accounts(const std::vector<typed_account>& typed) {
+  for (const auto& [column, line, account, parts_alone] : typed) {
+    composite_account now = account;
+    if (parts_alone) now.account = column.account(line).account;
+    column.put_account(now, line);
+  }
+}
+
 std::vector<typed_account> typed_accounts(sale_block& m, mlDMA former_customer) {
   const untyped_default as_begun(m, former_customer);
   std::vector<typed_account> typed;
-  for (int line = last_line(m); line > 0; --line) {
-    std::vector<typed_account> stood;
-    for (const field column : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
-      if (column) stood.push_back({column, line, column.account(line), false});
-    put_usual_accounts(m, line);
-    for (typed_account& a : stood) {
-      const composite_account usual = a.column.account(line);
-      a.parts_alone = usual.account == a.account.account;
-      if (!(usual == a.account)) typed.push_back(a);
-      a.column.put_account(a.account, line);
-    }
-  }
+  for (int line = last_line(m); line > 0; --line) note_typed_accounts(m, line, typed);
   return typed;
 }
 
 void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
   const untyped_default as_begun(m, m.at.customer.link());
   for (int line = last_line(m); line > 0; --line) put_usual_accounts(m, line);
-  for (const auto& [column, line, account, parts_alone] : typed) {
-    composite_account now = account;
-    if (parts_alone) now.account = column.account(line).account;
-    column.put_account(now, line);
+  put_typed_accounts(typed);
+}
+
+void price_by_code(sale_block& m, int line, const std::string& former_code) {
+  const field code = m.at.price_code;
+  const std::string now = code.text(line);
+  const composite_account last = m.last_line_account;
+  {
+    const untyped_default as_begun(m, m.at.customer.link());
+    std::vector<typed_account> typed;
+    code.put(former_code, line);
+    note_typed_accounts(m, line, typed);
+    code.put(now, line);
+    price_again(m, line);
+    std::erase_if(typed, [](const typed_account& a) { return !a.account.account; });  // it had no price yet
+    put_typed_accounts(typed);
   }
+  m.last_line_account = last;
 }
 
 // A kit whose price was typed keeps it, whatever its components come to.

@@ -4,6 +4,7 @@
 #include <numeric>
 #include <utility>
 
+#include "accounts.h"
 #include "selling.h"
 #include "tables/inventory.h"
 
@@ -87,16 +88,19 @@ void description_typed(sale_block& m, int line) {
 }
 
 void price_code_typed(sale_block& m, int line) {
-  if (m.at.price_code.is_current() && was_edited())
+  const bool is_another = m.at.price_code.is_current() && was_edited();
+  if (is_another)
     mark_agreed(m.at.price_code, line, m.at.price_code.empty(line) ? agreed::no : agreed::by_clerk);
-  price_again(m, line);
+  price_by_code(m, line, is_another ? current_pws()->before_text : m.at.price_code.text(line));
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
     m.at.price.go(line);
 }
 
 void taxable_typed(sale_block& m, int line) {
-  if (was_edited())
-    mark_agreed(m.at.taxable, line, m.at.taxable.text(line) == "N" ? agreed::by_clerk : agreed::no);
+  if (!was_edited()) return;
+  const std::string typed = m.at.taxable.text(line);
+  const bool stays = typed == "N" || (typed == "Y" && !is_taxed_as_usual(m, line));
+  mark_agreed(m.at.taxable, line, stays ? agreed::by_clerk : agreed::no);
 }
 
 void cost_typed(sale_block& m, int line) {

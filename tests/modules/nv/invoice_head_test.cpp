@@ -391,6 +391,15 @@ TEST_F(invoice_entry, an_account_typed_beside_a_text_stays_with_it) {
   EXPECT_EQ(on_invoice(lines + "press F10\nexpect NM empty\npress F9\nopen KO\n" + lines), "");
 }
 
+// A delivery is sold to 4070.
+TEST_F(invoice_entry, a_typed_account_and_tax_mark_stay_when_the_price_code_is_put_right) {
+  const std::string lines =
+      "enter BAKER\ngo IN:1\nenter DELIVERY\ngo AC:1\nenter 4060\ngo IN:2\nenter SHOVEL\ngo TX:2\nenter N\n"
+      "go PC:1\nenter B\ngo PC:1\nenter A\nexpect AC:1 = 4060\n"
+      "go PC:2\nenter B\ngo PC:2\nenter A\nexpect AC:2 = 4040\nexpect TX:2 = N\n";
+  EXPECT_EQ(on_invoice(lines + "press F10\nexpect NM empty\npress F9\nopen KO\n" + lines), "");
+}
+
 TEST_F(invoice_entry, orders_layaways_and_anothers_quotation_go_to_his_accounts_too) {
   change(customer("BAKER"), {{ar::text::account_mask, "??5*"}});
   const std::string line = "\ngo QO:1\nenter 1 | SHOVEL\n", filed = "press F10\nexpect NM empty\n",
