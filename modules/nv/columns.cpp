@@ -107,6 +107,14 @@ void ordered_typed(nv_block& m, int line) {
     shipped_typed(m, line);
 }
 
+template <void (*typed)(nv_block&, int)>
+void quantity_typed(nv_block& m, int line) {
+  const bool is_shipped = m.at.shipped.is_current();
+  note_quantity(m, line, is_shipped ? quantity_of(current_pws()->before_text) : m.at.shipped.quantity(line));
+  typed(m, line);
+  charge_former_quantity(m, line);
+}
+
 // Prices and amounts ----------------------------------------------------------------------------------------
 
 void price_or_certificate_typed(nv_block& m, int line) {
@@ -158,8 +166,8 @@ void on_sale(nv_block& m, int line) {
   typed(m, line);
 }
 constexpr follow_up<sale_fields> of_sales[] = {
-    {&sale_fields::ordered, ordered_typed, totals::tax_from_rate},
-    {&sale_fields::shipped, shipped_typed, totals::tax_from_rate},
+    {&sale_fields::ordered, quantity_typed<ordered_typed>, totals::tax_from_rate},
+    {&sale_fields::shipped, quantity_typed<shipped_typed>, totals::tax_from_rate},
     {&sale_fields::item, on_sale<calculate_line>, totals::tax_from_rate},
     {&sale_fields::description, on_sale<description_typed>, totals::tax_as_it_stands},
     {&sale_fields::price_code, on_sale<price_code_typed>, totals::tax_from_rate},
@@ -201,6 +209,34 @@ totals settle_field(nv_block& m, int line) {
   return follow_typed(m, m.own, of_invoices, line).value_or(totals::tax_as_it_stands);
 }
 
+}
+
+void note_quantity(nv_block& m, int line, amount before) {
+  const mlDMA item = m.at.item.link(line);
+  const amount total = m.at.line_amount.number(line);
+  former_quantity& former = m.quantities.of(line);
+  if (former.line == line && former.item == item && former.since == total) return;
+  former = {line,
+            item,
+            before,
+            m.at.price.number(line),
+            total,
+            m.own.line_discount.number(line),
+            m.own.line_percent.number(line),
+            total};
+}
+
+void charge_former_quantity(nv_block& m, int line) {
+  former_quantity& former = m.quantities.of(line);
+  const bool is_back = former.total && role_of(m, line) == kit_role::none &&
+                       m.at.shipped.quantity(line) == former.quantity &&
+                       m.at.price.number(line) == former.price;
+  if (is_back) {
+    put_money(m, m.at.line_amount, former.total, line);
+    m.own.line_discount.put_amount(former.off, line);
+    m.own.line_percent.put_amount(former.percent, line);
+  }
+  former.since = m.at.line_amount.number(line);
 }
 
 void part_from_job(const nv_block& m, int copy) {
@@ -311,6 +347,7 @@ int quantity_field() {
   nv_block& m = invoice_block();
   const int line = current_pws()->curline;
   const bool scans = scanner_lead_typed(), in_lines = is_in_lines(m);
+  if (current_pws()->reqevent == field_event::delete_line) m.quantities.forget();
   if (m.at_till) {
     const bool edited = in_lines && was_edited();
     pos_line_entry(m);

@@ -160,6 +160,7 @@ bool settle_column(nv_block& m, int line) {
   if (at.price.is_current()) mark_agreed(at.price, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) {
+    note_quantity(m, line, quantity_of(current_pws()->before_text));
     share_typed_amount(m, line, quantity_of(current_pws()->before_text));
     const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;
     at.ordered.put(at.shipped.text(line), line);
@@ -167,10 +168,8 @@ bool settle_column(nv_block& m, int line) {
   }
   if (at.price_code.is_current()) {
     const bool busy = std::exchange(m.line_busy, true);
-    price_line(m, line);
+    price_code_typed(m, line);
     m.line_busy = busy;
-    if (has_flag(get::read(T_ITEM, at.item.link(line)), inventory::flags::price_required) && moves_on())
-      at.price.go(line);
   }
   if (at.line_amount.is_current()) {
     price_from_amount(m, line);
@@ -184,6 +183,7 @@ bool settle_column(nv_block& m, int line) {
   } else if (!at.description.is_current() && !at.taxable.is_current()) {
     if (!at.shipped.is_current()) take_sale_discount(m, line);
     amount_from_price(m, line);
+    if (at.shipped.is_current()) charge_former_quantity(m, line);
   }
   return true;
 }

@@ -538,6 +538,23 @@ TEST(till, charges_the_typed_amount_again_when_quantity_and_item_are_put_right) 
             "");
 }
 
+// Each of the gloves costs 17.39 then. Valley is exempt.
+TEST(till, charges_the_typed_cents_and_tax_again_when_quantity_and_customer_are_put_right) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n",
+                    other_customer = "go NM\nenter BAKER\ngo NM\nenter VALLEY\nexpect TX:1 = Y\n";
+  const auto put_right = [](const std::string& quantity) {
+    return "go " + quantity + "\nenter 9\nexpect AM:1 = 156.51\ngo " + quantity +
+           "\nenter 4\nexpect AM:1 = 69.54\n";
+  };
+  EXPECT_EQ(shop().play("pass Abandon | Y\nopen POS\ngo NM\nenter VALLEY\ngo QS:1\nenter 4 | GLOVES\ngo "
+                        "AM:1\nenter 69.54\n" +
+                        by_supervisor + put_right("QS:1") + "go TX:1\nenter Y\n" + other_customer +
+                        "close\nopen NV\nenter VALLEY | | 4 | GLOVES\ngo AM:1\nenter 69.54\n" +
+                        "go TX:1\nenter Y\n" + put_right("QO:1") + other_customer + "press F10 F2\n" +
+                        put_right("QO:1") + other_customer),
+            "");
+}
+
 // Four rakes are 80.00, for Green 70.00.
 TEST(till, takes_the_same_cents_off_for_another_customer_when_they_were_typed) {
   EXPECT_EQ(shop().play("open POS\ngo NM\nenter GREEN\ngo QS:1\nenter 4 | RAKE\ngo UD:1\nenter 2.00\n"
