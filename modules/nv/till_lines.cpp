@@ -228,6 +228,7 @@ void share_typed_amount(const nv_block& m, int line, amount before) {
 }
 
 bool charge_at_till_as_before(nv_block& m, mlDMA former, int line) {
+  if (!former) return false;
   agreed_line& before = agreed_before(m, line);
   const amount charged = std::exchange(before.total, 0);  // it isn't the price alone that gives it
   const bool is_back = charge_as_before(m, former, line);
