@@ -495,7 +495,8 @@ void return_to_sales_contract(const order_block& m, int line) {
 
 void return_to_contract_typed_over(order_block& m, int line) {
   if (m.doc_address) return return_to_sales_contracts(m);
-  const mlDMA contract = m.own.contract.in(m.typed_over.of(line).screen).link(line);
+  const sold_line_typed_over& over = *typed_over_on(m, line);
+  const mlDMA contract = m.own.contract.in(over.screen).link(over.from);
   if (!contract) return;
   const amount price = exact_price(m, line);
   take_contract(m, contract, 0, line);

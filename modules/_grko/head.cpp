@@ -192,7 +192,7 @@ void ship_to_chosen(order_block& m, mlDMA former) {
 void forget_customer(order_block& m) {
   forget_conditions(m);
   for (sold_line_typed_over& over : m.typed_over)
-    if (over.line && m.own.contract.in(over.screen).link(over.line)) over.line = 0;
+    if (over.line && m.own.contract.in(over.screen).link(over.from)) over.line = 0;
 }
 
 void show_customer(order_block& m, const record_buffer* customers_name, bool is_another) {

@@ -97,16 +97,17 @@ void forget_costs(const invoice_block& m, int line) {
 }
 
 void put_back_costs(invoice_block& m, int line) {
-  const sold_line_typed_over& over = m.typed_over.of(line);
+  const sold_line_typed_over& over = *typed_over_on(m, line);
   const auto before = [&over](field f) { return f.in(over.screen); };
   const field fee = before(m.own.fee);
   const bool is_for_another = over.customer != m.at.customer.link();
   for (const field f : {m.own.cost_account, m.own.stock_account})
-    if (!is_for_another) f.put_account(before(f).account(line), line);
+    if (!is_for_another) f.put_account(before(f).account(over.from), line);
   if (over.is_measured_anew) return;
   if (!is_for_another ||
-      (!fee.empty(line) && is_typed_fee(m, fee.number(line), before(m.at.agreement).text(line), line)))
-    m.own.fee.put(fee.text(line), line);
+      (!fee.empty(over.from) &&
+       is_typed_fee(m, fee.number(over.from), before(m.at.agreement).text(over.from), line)))
+    m.own.fee.put(fee.text(over.from), line);
 }
 
 // The same variety typed once more brings its own words again. The package stays: the price is for it.

@@ -137,18 +137,40 @@ bool has_agreed_price(const seed_sale_block& m, int line) {
          !std::ranges::count(lines_at_list(m, line, m.at.shipped, m.at.shipped.text(line)), line);
 }
 
+sold_line_typed_over* noted_on(seed_sale_block& m, int line) {
+  return const_cast<sold_line_typed_over*>(typed_over_on(m, line));
+}
+
+// A copy of the line goes its own way from now on.
+sold_line_typed_over& own_note(seed_sale_block& m, int line) {
+  sold_line_typed_over* const known = noted_on(m, line);
+  if (known && !shares_mark(m, m.at.description, line)) return *known;
+  const int own = ++m.lines_marked;
+  m.at.description.put_link(own, line);
+  sold_line_typed_over& over = m.typed_over.of(own);
+  record_buffer* const screen = over.screen;
+  if (known && known != &over) rccpy(known->screen, screen);
+  over = known ? *known : sold_line_typed_over{};
+  over.screen = screen;
+  over.line = own;
+  return over;
+}
+
 // Before another one is looked up. Several wrong ones may follow each other.
 void note_typed_over(seed_sale_block& m, int line) {
-  sold_line_typed_over& over = m.typed_over.of(line);
   const mlDMA variety = m.at.item.link(line);
-  if (over.line == line && over.is_replaced && over.by == variety) {
+  if (!variety && !typed_over_on(m, line)) return;
+  sold_line_typed_over& over = own_note(m, line);
+  if (over.is_replaced && over.by == variety) {
     over.is_measured_anew |= over.measured != measure_of(m, line);
     return;
   }
-  over = {.screen = over.screen};
+  over = {.line = variety ? over.line : 0, .from = line, .screen = over.screen};
   if (!variety) return;
-  if (sold_lines(m).mix_above(line)) note_mixes(m, m.parts_summed);
-  over.line = line;
+  sold_lines lines(m);
+  const bool is_component = lines.mix_above(line);
+  if (is_component) note_mixes(m, m.parts_summed);
+  over.is_of_mix = is_component || lines.is_mix(line);
   over.customer = m.at.customer.link();
   over.variety = variety;
   over.lot = m.at.lot().link(line);
@@ -157,10 +179,11 @@ void note_typed_over(seed_sale_block& m, int line) {
 }
 
 void note_replaced(seed_sale_block& m, int line) {
-  sold_line_typed_over& over = m.typed_over.of(line);
-  over.by = m.at.item.link(line);
-  over.is_replaced |= over.by != over.variety;
-  over.measured = measure_of(m, line);
+  sold_line_typed_over* const over = noted_on(m, line);
+  if (!over) return;
+  over->by = m.at.item.link(line);
+  over->is_replaced |= over->by != over->variety;
+  over->measured = measure_of(m, line);
 }
 
 // What the list says of its lot, or the credited invoice has charged for that. Another lot may cost something
@@ -357,6 +380,19 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   return is_sold;
 }
 
+const sold_line_typed_over* typed_over_on(const seed_sale_block& m, int line) {
+  const auto mark = static_cast<int>(m.at.description.link(line));
+  const sold_line_typed_over& over = m.typed_over[mark % m.typed_over.size()];
+  return mark && over.line == mark ? &over : nullptr;
+}
+
+void note_lines_moving(seed_sale_block& m) {
+  for (sold_line_typed_over& over : m.typed_over)
+    if (over.is_of_mix) over.line = 0;
+  m.typed_fees.forget();
+  m.mixes_before.parts = 0;
+}
+
 void forget_typed_over(seed_sale_block& m) {
   m.typed_over.forget();
   m.typed_fees.forget();
@@ -364,12 +400,13 @@ void forget_typed_over(seed_sale_block& m) {
 }
 
 bool put_back_typed_over(seed_sale_block& m, int line) {
-  sold_line_typed_over& over = m.typed_over.of(line);
-  if (over.line != line || !over.is_replaced || m.at.item.link(line) != over.variety) return false;
-  over.line = 0;
+  sold_line_typed_over* const noted = noted_on(m, line);
+  if (!noted || !noted->is_replaced || m.at.item.link(line) != noted->variety) return false;
+  noted->is_replaced = false;
+  const sold_line_typed_over& over = *noted;
   const seed_sale_fields& at = m.at;
   const auto before = [&](field f) { return f.in(over.screen); };
-  const auto put_back = [&](field f) { f.put(before(f).text(line), line); };
+  const auto put_back = [&](field f) { f.put(before(f).text(over.from), line); };
   const bool has_same_lot = at.lot().link(line) == over.lot;
   const std::string tax_mark = at.taxable.text(line), agreement = at.agreement.text(line);
   if (has_same_lot)
@@ -378,8 +415,8 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   for (const auto column : brought_by_variety) put_back(at.*column);
   if (over.customer == at.customer.link()) {
     for (const field f : {at.is_vat, at.vat_rate}) put_back(f);
-    put_if_empty(at.discount, before(at.discount).text(line), line);
-    at.account.put_account(before(at.account).account(line), line);
+    put_if_empty(at.discount, before(at.discount).text(over.from), line);
+    at.account.put_account(before(at.account).account(over.from), line);
   } else {  // that is for the right one
     at.taxable.put(tax_mark, line);
     at.agreement.put(agreement, line);
@@ -389,19 +426,19 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   if (acres && acres != at.acres.number() && acres_named(at.description.text(line)) == acres)
     name_acres(m, at.acres.number(), line);
 
-  const seed_unit sold_by{before(at.unit).text(line), at.package.text(line)};
+  const seed_unit sold_by{before(at.unit).text(over.from), at.package.text(line)};
   if (over.is_measured_anew)
     at.package.put(package, line);
   else
     at.unit.put(sold_by.unit, line);
   if (has_same_lot && !over.is_measured_anew)
-    put_money_or_none(m, at.unit_cost, before(at.unit_cost).number(line), line);
+    put_money_or_none(m, at.unit_cost, before(at.unit_cost).number(over.from), line);
   else
     put_cost(m, line);
 
   const amount listed = exact_price(m, line);
-  double price =
-      static_cast<double>(exact_price(before(at.price).number(line), before(at.exact_price).number(line)));
+  double price = static_cast<double>(
+      exact_price(before(at.price).number(over.from), before(at.exact_price).number(over.from)));
   if (!over.is_agreed || !to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &price)) {
     clear_money(m, at.price, line);
     price_lines(m, line);
@@ -410,8 +447,8 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
     follow_list(m, others_at_list(m, line));
   }
   follow_price(m, line, listed);
-  put_money_or_none(m, at.amount, before(at.amount).number(line), line);
-  if (at.vat) put_money_or_none(m, at.vat, before(at.vat).number(line), line);
+  put_money_or_none(m, at.amount, before(at.amount).number(over.from), line);
+  if (at.vat) put_money_or_none(m, at.vat, before(at.vat).number(over.from), line);
   return true;
 }
 

@@ -37,7 +37,8 @@ bool may_still_buy(const seed_sale_block& m, int line) {
 
 bool may_buy(seed_sale_block& m, int line) {
   if (may_still_buy(m, line)) return true;
-  for (const field f : {m.at.item, m.at.unit, m.at.package, m.at.location, m.at.description}) f.clear(line);
+  for (const field f : {m.at.item, m.at.unit, m.at.package, m.at.location}) f.clear(line);
+  m.at.description.put("", line);  // its value is the line's mark
   m.at.lot().put_link(0, line);
   m.at.item.go(line);
   const bool is_order = !m.at.credited;  // the rest of an invoice can be filed

@@ -63,13 +63,15 @@ struct typed_fee {
 
 // A line as it stood before another variety was typed over it.
 struct sold_line_typed_over {
-  int line;  // 0: none
+  int line;  // its mark, see typed_over_on; 0: none
+  int from;  // where it stood then
   mlDMA customer, variety, lot;
   mlDMA by;               // by which it was typed over last; 0: by one that was refused
   record_buffer* screen;  // a copy, from then
   std::size_t measured;   // by which unit and package the other variety was sold, in short
   bool is_replaced, is_agreed,
       is_measured_anew;  // its price isn't the list's; the clerk has changed the unit
+  bool is_of_mix;        // the head, or a component
 };
 
 struct seed_sale_block : document_block {
@@ -101,6 +103,7 @@ struct seed_sale_block : document_block {
   int line_below_cost;  // that the user was told of last
   int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
   notes_of_lines<sold_line_typed_over> typed_over;
+  int lines_marked;  // for these notes
   notes_of_lines<typed_fee> typed_fees;
 
   // A price that was converted into another unit, and what it was before: the next unit, or the first again,
@@ -178,7 +181,11 @@ bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_pri
 // After that: a variety that was mistyped and is put right has again what the clerk or the stored document
 // had there, also its price. False: it wasn't.
 bool put_back_typed_over(seed_sale_block&, int line);
-void forget_typed_over(seed_sale_block&);  // lines have moved, or it's another document
+// The note of the line's mistyped variety; null: there is none. It goes with the line, wherever others are
+// inserted, copied or deleted: the value of the description, which no record keeps, is the line's mark.
+const sold_line_typed_over* typed_over_on(const seed_sale_block&, int line);
+void forget_typed_over(seed_sale_block&);  // it's another document
+void note_lines_moving(seed_sale_block&);  // what is known by their numbers, and of whole mixes, is forgotten
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 void fill_line(seed_sale_block&, const std::string& place, int line);

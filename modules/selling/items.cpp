@@ -40,14 +40,19 @@ static void take_item_off(sale_block& m, int line) {
   if (!is_blank(m, line)) put_default_account(m, line);
 }
 
+bool shares_mark(const document_block& b, field marks, int line) {
+  const mlDMA mark = marks.link(line);
+  for (int n = last_line(b); mark && n > 0; --n)
+    if (n != line && marks.link(n) == mark) return true;
+  return false;
+}
+
 agreed_line& agreed_before(sale_block& m, int line) {
   const field marks = m.at.description;
   const int mark = static_cast<int>(marks.link(line));
-  bool is_shared = false;  // with a copy of the line, which goes its own way from now on
-  for (int n = last_line(m); mark && n > 0; --n) is_shared |= n != line && marks.link(n) == marks.link(line);
   const agreed_line known = m.typed_over.of(mark);
   const bool is_noted = mark && known.line == mark;
-  if (is_noted && !is_shared) return m.typed_over.of(mark);
+  if (is_noted && !shares_mark(m, marks, line)) return m.typed_over.of(mark);
   const int own = ++m.lines_marked;
   marks.put_link(own, line);
   agreed_line& note = m.typed_over.of(own);

@@ -205,6 +205,8 @@ int take_item(sale_block&, const found_item&, int line);  // gives the last line
 // The note of the line's mistyped item. It goes with the line, wherever others are inserted, copied or
 // deleted: the value of the description, which no record keeps, is the line's mark.
 agreed_line& agreed_before(sale_block&, int line);
+bool shares_mark(const document_block&, field marks,
+                 int line);  // with a copy, which goes its own way from now on
 // After take_item: a line that has its item back costs again what was agreed there. `former` is what the item
 // has replaced, as former_item tells.
 bool charge_as_before(sale_block&, mlDMA former, int line);

@@ -879,6 +879,22 @@ TEST_F(seed_counter, charges_what_was_agreed_when_several_mistakes_are_put_right
         "");
 }
 
+// Lines are copied, inserted and deleted before the corn is put right, and so is a copy of it.
+TEST_F(seed_counter, charges_what_was_agreed_though_lines_move_before_the_variety_is_put_right) {
+  for (const std::string screen : {"NV", "KO"}) {
+    const std::string quantity = screen == "NV" ? "go QO:" : "go OQ:";
+    EXPECT_EQ(play("pass below cost\npass Prebuy\npass this season\npass Calculate a discount | N\nopen " +
+                   screen + "\nenter LINDEN\n" + quantity +
+                   "1\nenter 3 | RYE7.R9 | 2 | CRN4210.4210-F\ngo UP:2\nenter 213.33\ngo IN:2\n"
+                   "enter CLV12.C3\n" +
+                   quantity + "2\npress Ctrl+G\n" + quantity + "2\npress Ctrl+B\n" + quantity +
+                   "1\npress Ctrl+Delete\n" + quantity +
+                   "1\npress Ctrl+Delete\ngo IN:1\nenter CRN4210.4210-F\ngo IN:2\nenter CRN4210.4210-F\n"
+                   "expect UP:1 = 213.3300\nexpect UP:2 = 213.3300\nexpect GT = 853.32\n"),
+              "");
+  }
+}
+
 // 9.00 a pound was agreed. Its quantity is typed wrong and put right, and then corrected while a component is
 // wrong.
 TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_when_its_quantity_is_corrected) {
