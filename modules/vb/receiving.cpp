@@ -78,6 +78,49 @@ column posted_cents(const filing& f) {
   return cents;
 }
 
+// Where the stored version has the item, which may stand on another line by now; 0: it's new.
+int stored_line(const filing& f, mlDMA item, int line) {
+  const record_buffer* before = f.old_record.get();
+  return occ_value(before, vb::value::item, line) == item ? line
+                                                          : occ_locate_value(before, vb::value::item, item);
+}
+
+// What an item costs a stock unit by the lines above this one; 0: they don't tell.
+amount told_above(const filing& f, const receipt& bill, mlDMA address, int line) {
+  const record_ptr item = read_of(f.notes.database, T_ITEM, address);
+  if (!item || (costing_rule(bill_of(f.notes)) | fixed_int(item.get(), inventory::fixed::flags)) &
+                   stock_rule::standard_cost)
+    return 0;
+  while (--line > 0) {
+    const amount price = bill.prices.number(line);
+    if (occ_value(bill.invoice, vb::value::item, line) != address || !price || bill.quantity(line) <= 0)
+      continue;
+    const int before = stored_line(f, address, line);
+    const std::string as_then = before ? text_in(f.old_record.get(), vb::text::came_as, before) : "";
+    return cost_of_unit(price, as_then.empty() ? comes_as(item) : as_then);
+  }
+  return 0;
+}
+
+// A kit's cost is shared out among its components as it was then, whatever they have come to cost since. Only
+// what the bill itself had told of them, and tells otherwise now, makes other shares.
+std::string shares_of_kit(const filing& f, const receipt& now, int line, int before) {
+  const receipt stored(f.old_record.get());
+  const std::string taken = text_in(stored.invoice, vb::text::taken, before);
+  const amount arrival = number_in(stored.invoice, vb::text::arrived);
+  get::removal components = get::removal_in(taken);
+  const auto is_told_otherwise = [&](const get::taken_goods& c) {
+    return told_above(f, stored, c.item, before) != told_above(f, now, c.item, line);
+  };
+  if (!arrival || std::ranges::none_of(components, is_told_otherwise)) return taken;
+  for (get::taken_goods& c : components) {
+    const amount told = told_above(f, now, c.item, line),
+                 cost = told ? told : cost_at(f.notes.database, c.item, arrival - 1);
+    if (cost && c.came_in()) c.parts[0].cost = cost;
+  }
+  return get::text_of(components);
+}
+
 // Lines that a refiling leaves as they were keep their goods: handed back and received anew, those might have
 // been sold meanwhile from stock of another cost.
 std::vector<bool> staying_lines(const filing& f, const receipt& now, const column& amounts) {
@@ -92,7 +135,9 @@ std::vector<bool> staying_lines(const filing& f, const receipt& now, const colum
     staying[line] = before.quantity(line) == now.quantity(line) &&
                     before.missing(line) == now.missing(line) &&
                     posted.number(line) == amounts.number(line) && same(vb::value::item) &&
-                    same(vb::value::serial) && same(vb::value::lot) && same(vb::value::location);
+                    same(vb::value::serial) && same(vb::value::lot) && same(vb::value::location) &&
+                    (!is_kit(text_in(before.invoice, vb::text::came_as, line)) ||
+                     shares_of_kit(f, now, line, line) == text_in(before.invoice, vb::text::taken, line));
   }
   return staying;
 }
@@ -115,19 +160,10 @@ struct received_line {
   amount cheaper = 0;
 };
 
-// Where the stored version has the item, which may stand on another line by now; 0: it's new.
-int stored_line(const filing& f, mlDMA item, int line) {
-  const record_buffer* before = f.old_record.get();
-  return occ_value(before, vb::value::item, line) == item ? line
-                                                          : occ_locate_value(before, vb::value::item, item);
-}
-
-// A kit's cost is shared out among its components as it was then, whatever they have come to cost since.
-std::string place_of_goods(const filing& f, int line, int before, const std::string& came_as, amount arrival,
-                           const column& handed_back) {
-  const record_buffer* stored = f.old_record.get();
-  const std::string taken = is_kit(came_as) ? text_in(stored, vb::text::taken, before) : "";
-  if (!taken.empty() && receipt(stored).quantity(before) > 0) return taken;
+std::string place_of_goods(const filing& f, const receipt& now, int line, int before,
+                           const std::string& came_as, amount arrival, const column& handed_back) {
+  const std::string shares = is_kit(came_as) ? shares_of_kit(f, now, line, before) : "";
+  if (!shares.empty() && receipt(f.old_record.get()).quantity(before) > 0) return shares;
   return arrival ? place_in_stock(arrival, line) : get::place_of(handed_back[before]);
 }
 
@@ -144,7 +180,7 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   const std::string as_then = l.came_as;
   if (l.came_as.empty()) l.came_as = comes_as(item);
   const amount quantity = now.quantity(line);
-  if (quantity > 0) l.taken = place_of_goods(f, line, before, as_then, arrival, handed_back);
+  if (quantity > 0) l.taken = place_of_goods(f, now, line, before, as_then, arrival, handed_back);
   if (!quantity && lies_in_stock(bill_of(f.notes), item, account)) l.cheaper = -cents;
   if (quantity > 0) known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost));
   now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents, f.address, l.taken, as_then);

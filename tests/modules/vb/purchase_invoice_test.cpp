@@ -326,6 +326,33 @@ TEST_F(purchase, of_a_kit_shares_its_cost_by_what_its_components_cost_themselves
   EXPECT_EQ(worth("GLOVES") - gloves, 12'00);
 }
 
+// Ten rakes at 1.20 made the one in the set below them cheap, too. Shovels that were bought since count for
+// later sets.
+TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_a_component_above_it_was_mistyped) {
+  const char* const items[] = {"SHOVEL", "RAKE", "GLOVES"};
+  std::vector<amount> before;
+  for (const char* item : items) before.push_back(worth(item));
+  const auto gained = [&] {
+    std::vector<amount> all;
+    for (int n = 0; const char* item : items) all.push_back(worth(item) - before[n++]);
+    return all;
+  };
+  const std::string first = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 1.20\n"
+                   "go QO:2\nenter 1 | STARTER\ngo UP:2\nenter 33.00\n" +
+                   filed + "open VB\nenter IRONWOOD | IW-2 | 1 | SHOVEL\ngo UP:1\nenter 30.00\n" + filed),
+      "");
+  const std::vector<amount> mistyped = gained(), right{15'00 + 30'00, 120'00 + 12'00, 6'00};
+  ASSERT_EQ(company.play(first + "go UP:1\nenter 12.00\n" + filed), "");
+  EXPECT_EQ(gained(), right);
+  ASSERT_EQ(company.play(first + undone("V") + "expect @ = Add:\n" + first + undone("U") + "expect @ = Add:"),
+            "");
+  EXPECT_EQ(gained(), right);
+  ASSERT_EQ(company.play(first + "go UP:1\nenter 1.20\n" + filed), "");
+  EXPECT_EQ(gained(), mistyped);
+}
+
 // Nine of ten rakes are sold at 100.00 each, and have cost 1.00.
 TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
   ASSERT_EQ(company.play("open NV\nenter CASH | | 100 | RAKE\n" + filed), "");
