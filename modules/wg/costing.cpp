@@ -157,6 +157,15 @@ bool has_other_charge(const wg_block& b, const worker& who, int line) {
          lost_by_sharing;
 }
 
+static typed_charge last_typed(const wg_block& b, int line) {
+  return {static_cast<amount>(b.at.charge_typed.link(line)), static_cast<amount>(b.at.split_off.link(line))};
+}
+
+static void keep_typed(const wg_block& b, int line, const typed_charge& typed) {
+  b.at.charge_typed.put_link(typed.charge, line);
+  b.at.split_off.put_link(typed.hours, line);
+}
+
 typed_charge charge_without_overtime(const wg_block& b, const worker& who, int line, amount hours) {
   const std::vector<int> overtime = overtime_of(b.at, line);
   const bool is_usual = std::ranges::all_of(overtime, [&](int n) {
@@ -165,18 +174,20 @@ typed_charge charge_without_overtime(const wg_block& b, const worker& who, int l
   });
   const amount charge = b.at.charge.number(line);
   if (!is_usual || !is_charge_typed(b, line)) return {};
-  if (!overtime.empty()) return {charge, hours, line};
-  return b.typed_last.line == line && b.typed_last.charge == charge ? b.typed_last : typed_charge{};
+  if (!overtime.empty()) return {charge, hours};
+  const typed_charge last = last_typed(b, line);
+  return last.charge == charge ? last : typed_charge{};
 }
 
-void charge_overtime_apart(wg_block& b, const worker& who, int line, const typed_charge& typed) {
-  b.typed_last = {typed.charge, typed.hours, line};
+void charge_overtime_apart(const wg_block& b, const worker& who, int line, const typed_charge& typed) {
+  keep_typed(b, line, typed);
   if (!typed.charge) return;
   const amount more = std::max<amount>(b.at.hours.number(line) - typed.hours, 0),
                price = charge_of(b, who, line, kind_of(b.at, line));
   b.at.charge.put_amount(typed.charge + scaled_product(price, more, hour), line);
   for (const int below : overtime_of(b.at, line)) {
     b.at.charge_typed.put("", below);
+    keep_typed(b, below, {});
     cost_line(b, who, below);
   }
 }

@@ -760,7 +760,6 @@ int line_deleted() {
   int line = current_line();
   if (!is_in_lines(at.date)) return 0;
   forget_typed_rate(b, line);
-  b.typed_last = {};
   if (!is_split_off(at, line))
     for (const int below : overtime_of(at, line)) at.split_off.put("", below);
   const worker who(b);

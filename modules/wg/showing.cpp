@@ -14,7 +14,6 @@ std::string show_ticket(document_block& base) {
   b.name_refused = !name;
   b.paid_as = at.employee.link();
   b.typed_rate = 0;
-  b.typed_last = {};
   at.address.put(address_line(name.get()));
   if (!labour_entry_of(b.database, ticket)) at.entry.clear();
   const bool is_last = fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::final_paycheck;

@@ -42,10 +42,10 @@ struct overtime_limits {
 };
 
 // What was typed to be billed for a line's regular hours, while their overtime is billed as usual. That stays
-// so when the hours are typed again, also when there was no overtime in between.
+// so when the hours are typed again, also when there was no overtime in between: until then it goes with the
+// line, as the values of two hidden columns, which no record keeps.
 struct typed_charge {
   amount charge, hours;  // 0: there is none
-  int line;
 };
 
 struct wg_block : document_block {
@@ -54,7 +54,6 @@ struct wg_block : document_block {
   bool name_refused;
   mlDMA paid_as;            // whose rates the lines have: a name
   amount typed_rate;        // of a regular hour, for the lines behind it; 0: the employee's own
-  typed_charge typed_last;  // of the line whose hours were typed last
   pay_rules rules;
   labour_accounts accounts;
   overtime_limits limits;
@@ -109,7 +108,7 @@ void cost_pay(const wg_block&, const worker&,
 void charge_kind(const wg_block&, const worker&, int line, std::uint32_t before);
 void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
 typed_charge charge_without_overtime(const wg_block&, const worker&, int line, amount hours);
-void charge_overtime_apart(wg_block&, const worker&, int line, const typed_charge&);
+void charge_overtime_apart(const wg_block&, const worker&, int line, const typed_charge&);
 void put_totals(const wg_block&);
 std::string letters(std::uint32_t kind);
 

@@ -922,7 +922,9 @@ TEST_F(time_ticket, bills_overtime_as_usual_beside_what_was_typed_for_regular_ho
                    "enter 06012026 | 6010+SHED | | | 11\nclick Jobs\nexpect JAM:2 = 225.00\n" +
                    "go JAM:1\nenter 500.00\n" + again + "9\nclick Jobs\nexpect JAM:1 = 500.00\n" +
                    "expect JAM:2 = 75.00\n" + again + "8\nclick Jobs\nexpect JAM:1 = 500.00\n" +
-                   "expect JAM:2 empty\n" + again + "6\n" + again +
+                   "expect JAM:2 empty\n" + again + "6\n" +
+                   "go DT:2\nenter 06022026 | 6010+SHED | | | 7\ngo DT:1\npress Ctrl+B\n" +
+                   "enter 06032026 | 6010+SHED | | | 5\ngo DT:1\npress Ctrl+Delete\n" + again +
                    "14\nclick Jobs\nexpect JAM:1 = 500.00\nexpect JAM:2 = 300.00\nexpect JAM:3 = 150.00\n"),
       "");
 }
