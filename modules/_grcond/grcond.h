@@ -15,7 +15,9 @@ enum sheet_screen { processing, receiving, composing };
 struct head_fields {
   field number, date, types, description, name, address, grower, contract, flags, template_name, comments;
   field started, finished, order, ship_date;
-  field own_cost;          // TO lines whose cost somebody has told: K shares out the rest
+  // TO lines whose cost somebody has told: K shares out the rest. Its value, which no record keeps, isn't 0
+  // when they lie where the seed lay that was typed over last.
+  field own_cost;
   field clean_out, yield;  // what is lost in cleaning, or what is left: 50000 is 5 %
 };
 
@@ -56,7 +58,6 @@ struct sheet_block : any_sheet {
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
   charged_work charged;
   mlDMA last_contract;           // of line 1 that was named, also when its number has gone since
-  bool place_is_copied;          // of the line that was typed over last: its seed comes out where it lay
   mlDMA begun_like;              // the template that was taken last
   char proposing_types[100];     // of the last process that was named; a slip has proposed nothing
   int copied_charge;             // line of one that is being copied

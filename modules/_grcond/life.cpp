@@ -218,7 +218,6 @@ void blanked(document_block& b) {
   m.makes_lots = false;
   m.last_order = m.last_contract = m.begun_like = 0;
   m.typed_over = {};
-  m.place_is_copied = false;
   *m.proposing_types = 0;
   m.undocked_share = m.undocked_before = 0;
   screen_page(1);

@@ -572,11 +572,32 @@ void follow_line_command(const sheet_block& m, int line) {
   (deletes ? CreateCoupledLine : DeleteCoupledLine)(list.task, line);
 }
 
+// The FROM lines whose seed goes into the TO line: that beside it, else those of its variety.
+static std::vector<int> seed_gone_into(const sheet_block& m, int line) {
+  if (m.from.item.link(line) && comes_out(m, line)) return {line};
+  std::vector<int> lines;
+  for (int n = 1; n <= m.from.lines(); ++n)
+    if (m.from.item.link(n) == m.to.item.link(line) && comes_out(m, n)) lines.push_back(n);
+  return lines;
+}
+
+// "": in several places.
+static std::string place_of_seed(const sheet_block& m, int line) {
+  const std::vector<int> lines = seed_gone_into(m, line);
+  const std::string place = lines.empty() ? "" : m.from.location.text(lines[0]);
+  const bool is_one = std::ranges::all_of(lines, [&](int n) { return m.from.location.text(n) == place; });
+  return is_one ? place : "";
+}
+
 // A new lot lies nowhere yet: it was put where the seed lay that goes into it.
-static bool goes_where_it_lay(const sheet_block& m, int line) {
+static bool goes_where_it_lay(const sheet_block& m, int line, int from_line) {
   const mlDMA lot = m.to.lot().link(line);
-  return m.screen->mode == processing && lot && main_place_of(lot).empty() &&
-         m.to.location.text(line) == m.from.location.text(line);
+  const auto is_made_of_it = [&] {
+    return m.to.item.link(line) == m.from.item.link(from_line) &&
+           seed_gone_into(m, line) == std::vector{from_line};
+  };
+  return m.screen->mode == processing && lot && m.to.location.text(line) == m.from.location.text(from_line) &&
+         (line == from_line || is_made_of_it()) && main_place_of(lot).empty();
 }
 
 // What was left of a component in pounds tells nothing of bags that are typed in its place.
@@ -610,10 +631,13 @@ int item_field() {
   if (m.typed_over.note(at.columns(), line)) {
     if (&at == &m.to && std::ranges::count(heirs, line))
       m.typed_over.before.price = 0;  // it follows what goes in
-    m.place_is_copied = &at == &m.from && goes_where_it_lay(m, line);
+    for (int n = m.to.lines(); n; --n)
+      m.at.own_cost.put_link(&at == &m.from && goes_where_it_lay(m, n, line), n);
   }
-  const bool place_follows = &at == &m.from && m.place_is_copied && m.typed_over.item == at.item &&
-                             m.typed_over.line == line && m.to.location.text(line) == location;
+  std::vector<int> follow_place;
+  if (&at == &m.from && m.typed_over.item == at.item && m.typed_over.line == line)
+    for (int n = m.to.lines(); n; --n)
+      if (m.at.own_cost.link(n) && m.to.location.text(n) == location) follow_place.push_back(n);
   if (&at == &m.to) std::erase(heirs, line);
   const write_down down = written_down(m, line);
   const bool is_in_packets = &at == &m.from && has_packed_quantity(m, line);
@@ -635,11 +659,11 @@ int item_field() {
   // A new lot lies nowhere yet: it is put where the other one would have been, and on a further line where
   // the seed lay that goes into it.
   if (&at == &m.to && m.screen->mode != receiving) put_if_empty(at.location, location, line);
-  if (&at == &m.to && m.screen->mode == processing && !before && comes_out(m, line))
-    put_if_empty(at.location, m.from.location.text(line), line);
+  if (&at == &m.to && m.screen->mode == processing && !before)
+    put_if_empty(at.location, place_of_seed(m, line), line);
   if (&at == &m.from && (is_new || proposed.other_side) && m.screen->mode != composing)
     propose(m, line, proposed.other_side && proposed.came_out);
-  if (place_follows) m.to.location.put(at.location.text(line), line);
+  for (const int n : follow_place) m.to.location.put(at.location.text(line), n);
   if (&at == &m.from && m.screen->mode == composing && at.quantity.empty(line)) put_packed_quantity(m, line);
   inherit_anew(m, heirs);
   if (&at == &m.to) {
