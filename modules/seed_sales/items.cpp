@@ -144,9 +144,10 @@ sold_line_typed_over* noted_on(seed_sale_block& m, int line) {
 // A copy of the line goes its own way from now on.
 sold_line_typed_over& own_note(seed_sale_block& m, int line) {
   sold_line_typed_over* const known = noted_on(m, line);
-  if (known && !shares_mark(m, m.at.description, line)) return *known;
-  const int own = ++m.lines_marked;
-  m.at.description.put_link(own, line);
+  const bool has_own_mark = m.at.description.link(line) && !shares_mark(m, m.at.description, line);
+  if (known && has_own_mark) return *known;
+  if (!has_own_mark) m.at.description.put_link(++m.lines_marked, line);
+  const auto own = static_cast<int>(m.at.description.link(line));
   sold_line_typed_over& over = m.typed_over.of(own);
   record_buffer* const screen = over.screen;
   if (known && known != &over) rccpy(known->screen, screen);
@@ -386,10 +387,11 @@ const sold_line_typed_over* typed_over_on(const seed_sale_block& m, int line) {
   return mark && over.line == mark ? &over : nullptr;
 }
 
-void note_lines_moving(seed_sale_block& m) {
+void note_lines_moving(seed_sale_block& m, bool mixes_stay) {
+  m.typed_fees.forget();
+  if (mixes_stay) return;
   for (sold_line_typed_over& over : m.typed_over)
     if (over.is_of_mix) over.line = 0;
-  m.typed_fees.forget();
   m.mixes_before.parts = 0;
 }
 

@@ -185,7 +185,8 @@ bool put_back_typed_over(seed_sale_block&, int line);
 // inserted, copied or deleted: the value of the description, which no record keeps, is the line's mark.
 const sold_line_typed_over* typed_over_on(const seed_sale_block&, int line);
 void forget_typed_over(seed_sale_block&);  // it's another document
-void note_lines_moving(seed_sale_block&);  // what is known by their numbers, and of whole mixes, is forgotten
+// What is known by their numbers is forgotten, and of whole mixes, unless these keep their lines.
+void note_lines_moving(seed_sale_block&, bool mixes_stay = false);
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 void fill_line(seed_sale_block&, const std::string& place, int line);

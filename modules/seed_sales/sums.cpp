@@ -7,6 +7,7 @@
 #include "get/common.h"
 #include "grkit/pure_seed.h"
 #include "orders.h"
+#include "prompt_entry.h"
 #include "typed_head.h"
 
 static double decimal(amount n) { return static_cast<double>(n) / quantity_one; }
@@ -221,7 +222,43 @@ void sold_lines::put_back_agreed(record_buffer* copy) {
 void note_mixes(seed_sale_block& m, std::size_t parts) {
   if (m.mixes_before.parts) return;
   m.mixes_before.parts = parts;
+  sold_lines lines(m);
+  for (int line = 1; line <= lines.count; ++line)  // see follow_mixes
+    if (lines.is_mix(line) && !m.at.description.link(line)) m.at.description.put_link(++m.lines_marked, line);
   rccpy(0, m.mixes_before.screen);
+}
+
+static void move_noted_lines(const seed_sale_block& m, int from, int to) {
+  record_buffer* const noted = m.mixes_before.screen;
+  const PWS* const task = current_pws();
+  const int head = task->entry(m.at.item)->group_head;
+  for (int n = head; n <= task->maxprompt; ++n) {
+    if (!task->entry(n) || task->entry(n)->group_head != head) continue;
+    for (int line = from; line < to; ++line) {
+      if (from <= occ_count(noted, n)) occ_insert(noted, n, from, "");
+      if (from <= occ_count_values(noted, n)) occ_insert_value(noted, n, from, 0);
+    }
+    for (int line = to; line < from; ++line) {
+      if (to <= occ_count(noted, n)) occ_delete(noted, n, to);
+      if (to <= occ_count_values(noted, n)) occ_delete_value(noted, n, to);
+    }
+  }
+}
+
+// Lines above a mix were inserted or deleted since it was noted: the note has it again where it stands. Its
+// mark, see typed_over_on, tells which it is.
+static void follow_mixes(const seed_sale_block& m) {
+  if (!m.mixes_before.parts) return;
+  const field marks = m.at.description, noted = marks.in(m.mixes_before.screen);
+  const int count = last_line(m);
+  for (int line = 1, done = 0; line <= count; ++line) {
+    const int end = occ_count_values(m.mixes_before.screen, marks);
+    int from = marks.link(line) ? done + 1 : end + 1;
+    while (from <= end && noted.link(from) != marks.link(line)) ++from;
+    if (from > end) continue;
+    if (from != line) move_noted_lines(m, from, line);
+    done = line;
+  }
 }
 
 // What is typed for a mix while its components are wrong holds when they are right again.
@@ -251,6 +288,7 @@ std::size_t sold_lines::parts() {
 }
 
 int sold_lines::changed_mix(seed_sale_block& b) {
+  follow_mixes(b);
   keep_typed(b);
   const std::size_t now = parts(), former = std::exchange(b.parts_summed, now);
   if (now == former) return 0;
@@ -348,6 +386,7 @@ amount rescaled(amount quantity, amount now, amount before) {
 }
 
 bool has_noted_quantities(const seed_sale_block& m) {
+  follow_mixes(m);
   record_buffer* const noted = m.mixes_before.screen;
   if (!m.mixes_before.parts || sold_lines(m, noted).parts() != m.mixes_before.parts) return false;
   const std::vector<int> mixes = sold_lines(m).mixes();
@@ -484,6 +523,16 @@ void renew_lines_below(const seed_sale_block& m, int line) {
 
 // Commands for whole lines ----------------------------------------------------------------------------------
 
+// Or was, before it or the mix was mistyped.
+static bool is_of_mix(const seed_sale_block& m, sold_lines& lines, int line) {
+  for (; line > 0; --line) {
+    const sold_line_typed_over* const over = typed_over_on(m, line);
+    if (over && over->is_of_mix) return true;
+    if (!lines.is_component(line)) return lines.is_mix(line);
+  }
+  return false;
+}
+
 void note_moved_lines(document_block& b) {
   auto& m = static_cast<seed_sale_block&>(b);
   const PWS* task = current_pws();
@@ -492,7 +541,9 @@ void note_moved_lines(document_block& b) {
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;
   m.line_with_unit = 0;
-  note_lines_moving(m);
+  sold_lines lines(m);  // an inserted line below a mix may become a part of it
+  const int above = task->reqevent == field_event::insert_line ? task->curline - 1 : task->curline;
+  note_lines_moving(m, is_in_lines(m) && !is_of_mix(m, lines, above));
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
 }
 
@@ -503,7 +554,9 @@ void line_deleted(seed_sale_block& m, int line) {
   m.line_below_cost = 0;
   m.lines_moved = true;
   m.line_with_unit = 0;
-  note_lines_moving(m);
+  sold_lines lines(m);  // what is below a mix may become a part of it
+  const bool joins_mix = lines.is_component(line + 1) && is_of_mix(m, lines, line - 1);
+  note_lines_moving(m, !joins_mix && !is_of_mix(m, lines, line));
   drop_discounts(m, line);
   const std::vector<int> others = others_at_list(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
