@@ -110,9 +110,10 @@ void ordered_typed(nv_block& m, int line) {
 template <void (*typed)(nv_block&, int)>
 void quantity_typed(nv_block& m, int line) {
   const bool is_shipped = m.at.shipped.is_current();
-  note_quantity(m, line, is_shipped ? quantity_of(current_pws()->before_text) : m.at.shipped.quantity(line));
+  note_till_quantity(m, line,
+                     is_shipped ? quantity_of(current_pws()->before_text) : m.at.shipped.quantity(line));
   typed(m, line);
-  charge_former_quantity(m, line);
+  charge_former_till_quantity(m, line);
 }
 
 // Prices and amounts ----------------------------------------------------------------------------------------
@@ -211,32 +212,18 @@ totals settle_field(nv_block& m, int line) {
 
 }
 
-void note_quantity(nv_block& m, int line, amount before) {
-  const mlDMA item = m.at.item.link(line);
-  const amount total = m.at.line_amount.number(line);
-  former_quantity& former = m.quantities.of(line);
-  if (former.line == line && former.item == item && former.since == total) return;
-  former = {line,
-            item,
-            before,
-            m.at.price.number(line),
-            total,
-            m.own.line_discount.number(line),
-            m.own.line_percent.number(line),
-            total};
+void note_till_quantity(nv_block& m, int line, amount before) {
+  former_quantity* const noted = note_quantity(m, line, before);
+  if (!noted) return;
+  noted->off = m.own.line_discount.number(line);
+  noted->percent = m.own.line_percent.number(line);
 }
 
-void charge_former_quantity(nv_block& m, int line) {
-  former_quantity& former = m.quantities.of(line);
-  const bool is_back = former.total && role_of(m, line) == kit_role::none &&
-                       m.at.shipped.quantity(line) == former.quantity &&
-                       m.at.price.number(line) == former.price;
-  if (is_back) {
-    put_money(m, m.at.line_amount, former.total, line);
-    m.own.line_discount.put_amount(former.off, line);
-    m.own.line_percent.put_amount(former.percent, line);
-  }
-  former.since = m.at.line_amount.number(line);
+void charge_former_till_quantity(nv_block& m, int line) {
+  const former_quantity* const charged = charge_former_quantity(m, line);
+  if (!charged) return;
+  m.own.line_discount.put_amount(charged->off, line);
+  m.own.line_percent.put_amount(charged->percent, line);
 }
 
 void part_from_job(const nv_block& m, int copy) {
@@ -347,7 +334,6 @@ int quantity_field() {
   nv_block& m = invoice_block();
   const int line = current_pws()->curline;
   const bool scans = scanner_lead_typed(), in_lines = is_in_lines(m);
-  if (current_pws()->reqevent == field_event::delete_line) m.quantities.forget();
   if (m.at_till) {
     const bool edited = in_lines && was_edited();
     pos_line_entry(m);

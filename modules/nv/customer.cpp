@@ -287,7 +287,6 @@ void show_name_box(const nv_block& m, const record_buffer* r) {
 
 void forget_customer(nv_block& m) {
   forget_conditions(m);
-  m.quantities.forget();
   m.usual_line_account = m.default_line_account;
   m.cash_terms_forced = cash_terms::free;
   m.default_taxable = 'Y';

@@ -40,14 +40,6 @@ enum class cash_terms : std::uint8_t { free, forced, of_customer };
 
 struct scan_sheet;
 
-// What a line was charged when another quantity was typed over its own.
-struct former_quantity {
-  int line;  // 0: none
-  mlDMA item;
-  amount quantity, price, total, off, percent;
-  amount since;  // its amount with the other quantity
-};
-
 struct nv_block : sale_block, till_state {
   nv_fields own;
   bool at_till;  // the screen is "POS"
@@ -61,8 +53,6 @@ struct nv_block : sale_block, till_state {
   // They begin as the company's, and follow what is typed
   composite_account ar_account, tax_account;
   bool shows_place_tax_account;  // instead of tax_account
-
-  notes_of_lines<former_quantity> quantities;
 
   amount customers_discount;  // that he has brought to the till, in percent with 2 decimals
   cash_terms cash_terms_forced;

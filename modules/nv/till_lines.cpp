@@ -160,7 +160,7 @@ bool settle_column(nv_block& m, int line) {
   if (at.price.is_current()) mark_agreed(at.price, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) {
-    note_quantity(m, line, quantity_of(current_pws()->before_text));
+    note_till_quantity(m, line, quantity_of(current_pws()->before_text));
     share_typed_amount(m, line, quantity_of(current_pws()->before_text));
     const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;
     at.ordered.put(at.shipped.text(line), line);
@@ -183,7 +183,7 @@ bool settle_column(nv_block& m, int line) {
   } else if (!at.description.is_current() && !at.taxable.is_current()) {
     if (!at.shipped.is_current()) take_sale_discount(m, line);
     amount_from_price(m, line);
-    if (at.shipped.is_current()) charge_former_quantity(m, line);
+    if (at.shipped.is_current()) charge_former_till_quantity(m, line);
   }
   return true;
 }

@@ -93,7 +93,8 @@ static void note_agreed(sale_block& m, int line) {
          how,
          taxable_how || is_stored ? *m.at.taxable.text(line).c_str() : '\0',
          taxable_how,
-         cost};
+         cost,
+         now.typed_for};
 }
 
 found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {

@@ -64,7 +64,15 @@ struct sale_kind {
   std::optional<former_charge> (*charged_before)(const sale_block&, int line);
 };
 
-// What was agreed on for a line whose item has been typed over.
+// What a line was charged when another quantity was typed over its own.
+struct former_quantity {
+  mlDMA item;
+  amount quantity, price, total;  // total 0: none is known
+  amount off, percent;            // at the till
+  amount since;                   // its amount with the other quantity
+};
+
+// What was agreed on for a line whose item or quantity has been typed over.
 struct agreed_line {
   int line;        // its mark, see agreed_before; 0: none
   mlDMA item, by;  // 0: nothing was agreed on; and the one that it was typed over by
@@ -74,6 +82,7 @@ struct agreed_line {
   char taxable;  // 0: as usual
   mlDMA taxable_how;
   std::optional<amount> cost;  // that was typed
+  former_quantity typed_for;
 };
 
 struct sale_block : document_block {
@@ -202,7 +211,7 @@ bool may_use_items(const sale_block&);   // else what was typed is gone
 bool item_typed(sale_block&, int line);  // another one, which the line can take
 found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int line);
 int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled
-// The note of the line's mistyped item. It goes with the line, wherever others are inserted, copied or
+// The note of what was mistyped on the line. It goes with the line, wherever others are inserted, copied or
 // deleted: the value of the description, which no record keeps, is the line's mark.
 agreed_line& agreed_before(sale_block&, int line);
 bool shares_mark(const document_block&, field marks,
@@ -215,6 +224,10 @@ bool charge_as_before(sale_block&, mlDMA former, int line);
 // Another quantity is ordered than `before`: a kit's components follow, and a price that is still the list's
 // follows the quantity breaks; one that was typed stays.
 void follow_quantity(sale_block&, int line, amount before);
+// Price times quantity may miss a typed amount by cents: 4 gloves for 69.54 cost 17.39 each. A quantity that
+// was mistyped, and is put right, has its amount again. Each gives the note that it has written or charged.
+former_quantity* note_quantity(sale_block&, int line, amount before);  // before the line follows another one
+const former_quantity* charge_former_quantity(sale_block&, int line);  // afterwards
 // What the clerk types is agreed on, however usual it is: it outlasts another customer, and a typed price
 // another quantity. So are the prices of lines that come from another document, but for as many as that says.
 // A stored price code that came from another customer stays with its item. The mark is the value of the

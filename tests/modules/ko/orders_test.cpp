@@ -566,6 +566,19 @@ TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
       "");
 }
 
+// 33.33 is what one of 3 hoses costs then. A line above them is deleted, and another one inserted, between
+// the mistyped quantity and the right one.
+TEST_F(orders, and_invoices_charge_the_typed_cents_again_when_a_quantity_is_put_right) {
+  const std::string put_right =
+      "go QO:2\nenter 5\nexpect UP:2 = 33.33\ngo QO:1\npress Ctrl+Delete\ngo QO:1\nenter 7\ngo QO:1\n"
+      "press Ctrl+B\ngo QO:2\nenter 3\nexpect UP:2 = 33.33\n";
+  const std::string lines = "go QO:1\nenter 1 | RAKE\ngo QO:2\nenter 3 | HOSE\n";
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen KO\nenter BAKER\n" + lines + "go XP:2\nenter 100.00\n" +
+                         put_right + "expect XP:2 = 100.00\nclose\nopen NV\nenter BAKER\n" + lines +
+                         "go AM:2\nenter 100.00\n" + put_right + "expect AM:2 = 100.00\n"),
+            "");
+}
+
 TEST_F(orders, tell_when_typed_terms_give_way_to_another_customers) {
   const std::string told =
       "go NM\nenter MILLER\nmessage brings his own terms: 2%10,NET 30, not NET 15\nanswer\n"
