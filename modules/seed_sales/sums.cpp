@@ -523,8 +523,8 @@ void renew_lines_below(const seed_sale_block& m, int line) {
 
 // Commands for whole lines ----------------------------------------------------------------------------------
 
-// Or was, before it or the mix was mistyped.
-static bool is_of_mix(const seed_sale_block& m, sold_lines& lines, int line) {
+bool is_of_mix(const seed_sale_block& m, int line) {
+  sold_lines lines(m);
   for (; line > 0; --line) {
     const sold_line_typed_over* const over = typed_over_on(m, line);
     if (over && over->is_of_mix) return true;
@@ -541,9 +541,9 @@ void note_moved_lines(document_block& b) {
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;
   m.line_with_unit = 0;
-  sold_lines lines(m);  // an inserted line below a mix may become a part of it
+  // An inserted line below a mix may become a part of it.
   const int above = task->reqevent == field_event::insert_line ? task->curline - 1 : task->curline;
-  note_lines_moving(m, is_in_lines(m) && !is_of_mix(m, lines, above));
+  note_lines_moving(m, is_in_lines(m) && !is_of_mix(m, above));
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
 }
 
@@ -554,9 +554,9 @@ void line_deleted(seed_sale_block& m, int line) {
   m.line_below_cost = 0;
   m.lines_moved = true;
   m.line_with_unit = 0;
-  sold_lines lines(m);  // what is below a mix may become a part of it
-  const bool joins_mix = lines.is_component(line + 1) && is_of_mix(m, lines, line - 1);
-  note_lines_moving(m, !joins_mix && !is_of_mix(m, lines, line));
+  // What is below a mix may become a part of it.
+  const bool joins_mix = sold_lines(m).is_component(line + 1) && is_of_mix(m, line - 1);
+  note_lines_moving(m, !joins_mix && !is_of_mix(m, line));
   drop_discounts(m, line);
   const std::vector<int> others = others_at_list(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);

@@ -60,6 +60,8 @@ struct sold_lines {
 
 // Their components are about to change, which were `parts` in short when they were summed: see mixes_before.
 void note_mixes(seed_sale_block&, std::size_t parts);
+// Or was, before it or the mix was mistyped.
+bool is_of_mix(const seed_sale_block&, int line);
 // A component is wrong, and all quantities are as they were noted before that. Ask before they change.
 bool has_noted_quantities(const seed_sale_block&);
 // They have changed: the mixes have them, and still their prices, when the component is put right.

@@ -895,14 +895,16 @@ TEST_F(seed_counter, charges_what_was_agreed_though_lines_move_before_the_variet
   }
 }
 
-// The rye above the mix is deleted while a component is wrong, and another line inserted while the mix is.
+// The rye above the mix gets another price and is deleted while a component is wrong, and another line
+// inserted while the mix is.
 TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_though_lines_move_above_it) {
   for (const std::string screen : {"NV", "KO"}) {
     const std::string quantity = screen == "NV" ? "go QO:" : "go OQ:";
     EXPECT_EQ(play("pass ORGANIC\npass Prebuy\npass below cost\nopen " + screen + "\nenter LINDEN\n" +
                    quantity + "1\nenter 3 | RYE7.R9\ngo IN:3\nenter PASTMIX\n" + quantity +
                    "4\nenter 300 | ALF301.A26 | 200 | CLV12.C3\ngo UP:3\nenter 9\ngo IN:5\nenter BRM40.B7\n" +
-                   quantity + "1\npress Ctrl+Delete\ngo IN:4\nenter CLV12.C3\nexpect GT = 4,500.00\n" +
+                   "go UP:1\nenter 5\n" + quantity +
+                   "1\npress Ctrl+Delete\ngo IN:4\nenter CLV12.C3\nexpect GT = 4,500.00\n" +
                    "go IN:2\nenter RYE7.R9\n" + quantity +
                    "1\npress Ctrl+B\ngo IN:3\nenter PASTMIX\nexpect GT = 4,500.00\n"),
               "");
