@@ -343,3 +343,62 @@ bool continue_receiver(sheet_block& m, mlDMA receiver) {
   m.to.item.go(m.to.lines() + 1);
   return true;
 }
+// What it brings onto lines ---------------------------------------------------------------------------------
+
+// Whether the lot's seed had a cost already. For a filed load that is how it was then: the lot may have been
+// billed since.
+static bool joins_costly_seed(const sheet_block& m, const sheet_fields& at, int line, double own) {
+  const mlDMA lot = at.lot().link(line);
+  for (const sheet_line& l : sheet_lines(m.working_record, sheet_side::to))
+    if (lot && l.lot == lot && !l.moved.empty()) return stored_move(l.variety, lot, l.moved).like_lot;
+  return own != 0 && stock_of(at.goods(line)) > 0;
+}
+
+double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line, mlDMA under) {
+  const record_ptr contract = read_of(m.database, T_BQ, under);
+  const double own = cost_of_goods(m, at, line);
+  if (!contract || joins_costly_seed(m, at, line, own)) return own;
+  const int n = occ_locate_value(contract.get(), value::variety, at.item.link(line));
+  return n ? grower_price(contract.get(), n, at.in_unit(line), at.goods(line)).value_or(own) : own;
+}
+
+std::vector<int> loads_at_contract_price(const sheet_block& m) {
+  std::vector<int> lines;
+  for (int n = m.screen->mode == receiving && m.last_contract ? m.to.lines() : 0; n; --n)
+    if (m.to.cost.number(n) == std::llround(cost_from_grower(m, m.to, n, m.last_contract) * quantity_one))
+      lines.push_back(n);
+  return lines;
+}
+
+void price_loads(const sheet_block& m, const std::vector<int>& lines) {
+  for (const int n : lines) m.to.put_cost(cost_from_grower(m, m.to, n, m.at.contract.link()), n);
+}
+
+std::string package_in_contract(const sheet_block& m, mlDMA variety) {
+  const packing told = place_in_contract(m, variety, m.at.contract.link());
+  return told_packing(told, {variety, m.database}, "L", false).package;
+}
+
+void pack_load(const sheet_block& m, int line) {
+  if (!m.to.item.link(line)) return;
+  m.to.package.put(package_in_contract(m, m.to.item.link(line)), line);
+  offer_package(m.to.package, m.to.location, m.to.goods(line), "", line);
+}
+
+// Growers mark their loads with a code that tells lot and line of the parents: 251 for the female one of lot
+// A25, 252 for the male.
+static std::string ip_code(const sheet_block& m, const seed_goods& goods, int grower) {
+  std::string lot = text_in(goods.is_lot() ? goods.record() : nullptr, lot::text::number);
+  std::erase_if(lot, [](char c) { return c < '0' || c > '9'; });
+  return lot.empty() ? "" : lot + (m.load.male.text(grower).starts_with('M') ? "2" : "1");
+}
+
+void put_ip_codes(const sheet_block& m, bool all, const seed_goods& lot_before, const seed_goods& lot) {
+  const field code = labelled("IP");
+  if (!code || !m.at.contract.link()) return;
+  for (int n = m.at.name.lines(); n; --n)
+    if (m.at.name.link(n) && (all || !code.number(n) || code.text(n) == ip_code(m, lot_before, n)))
+      code.put(ip_code(m, lot, n), n);
+}
+
+void put_missing_codes(const sheet_block& m) { put_ip_codes(m, false, first_load(m), m.to.goods(1)); }

@@ -57,15 +57,15 @@ struct sheet_block : any_sheet {
 
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
   charged_work charged;
-  mlDMA last_contract;           // of line 1 that was named, also when its number has gone since
-  mlDMA begun_like;              // the template that was taken last
-  char proposing_types[100];     // of the last process that was named; a slip has proposed nothing
-  int copied_charge;             // line of one that is being copied
-  bool docks_again;              // a load was deleted or copied, and each has its own moisture and dirt
-  amount undocked_share;         // while loads are docked: what was to be left of all of them before; else 0
-  amount undocked_before;        // and what that was when another percentage was typed over it
-  bool makes_lots;               // the user's answer: TO lines without a lot get that of the first FROM line
-  char kinds[4000];              // the company's own, that the field Kind offers
+  mlDMA last_contract;        // of line 1 that was named, also when its number has gone since
+  mlDMA begun_like;           // the template that was taken last
+  char proposing_types[100];  // of the last process that was named; a slip has proposed nothing
+  int copied_charge;          // line of one that is being copied
+  bool docks_again;           // a load was deleted or copied, and each has its own moisture and dirt
+  amount undocked_share;      // while loads are docked: what was to be left of all of them before; else 0
+  amount undocked_before;     // and what that was when another percentage was typed over it
+  bool makes_lots;            // the user's answer: TO lines without a lot get that of the first FROM line
+  char kinds[4000];           // the company's own, that the field Kind offers
   source_answers* answers;
 };
 inline sheet_block& sheet_of(document_block& b) { return static_cast<sheet_block&>(b); }
@@ -97,16 +97,27 @@ void show_percentage(const sheet_block&);  // the one of the two that counts
 
 // lines.cpp
 int item_field();
-bool is_in_list_of(field column);                        // the current field
-void follow_line_command(const sheet_block&, int line);  // it is about to be deleted, copied or put in
+bool is_in_list_of(field column);       // the current field
+int first_filled(const sheet_fields&);  // a line that was just put in above it is still empty
+seed_goods first_load(const sheet_block&);
+// Of a load where all of them shall be, else where its lot lies, else as the contract says. `place`: that was
+// picked with the lot.
+void offer_place(const sheet_block&, const sheet_fields&, const std::string& place, int line);
+
+// quantities.cpp
 int unit_field();
 int package_field();
 int quantity_field();
 int weigh();
 int show_stock();
 int show_places();
+amount on_hand(const sheet_fields&, int line);  // in the line's place, else anywhere; in its unit
+bool is_within_limit(const std::string& limit, const std::string& place);
+
+// booking.cpp
+composite_account adjustment_for(const sheet_block&, const sheet_fields&, int line);
 void put_accounts(const sheet_block&, const sheet_fields&, int line);
-int first_filled(const sheet_fields&);  // a line that was just put in above it is still empty
+void propose_class(const sheet_block&, const sheet_fields&, int line);  // as which part of the cost it counts
 // Lines whose adjustment account is the one that their process has; and those get it anew.
 struct booked_line {
   const sheet_fields* side;
@@ -116,6 +127,21 @@ std::vector<booked_line> booked_as_usual(const sheet_block&);
 void book_as_usual(const sheet_block&, const std::vector<booked_line>&);
 std::vector<booked_line> classed_as_usual(const sheet_block&);  // the same with the class of their cost
 void class_as_usual(const sheet_block&, const std::vector<booked_line>&);
+
+// proposals.cpp
+bool copies_quantity(const sheet_block&);  // as much comes out as goes in
+// Whether the process lets what goes in come out again: bags are used up, unless they are moved.
+bool comes_out(const sheet_block&, int from_line);
+// What a FROM line has brought onto the sheet, as long as nobody has told something else. Of a stored one the
+// quantity was agreed to.
+struct proposed_line {
+  mlDMA variety = 0, lot = 0;
+  bool quantity = false, other_side = false, package = false;
+  bool came_out = false;  // as much as somebody has told that went in
+};
+proposed_line proposed_by(const sheet_block&, int line);
+void take_proposal_back(const sheet_block&, const proposed_line&, int line);
+void propose(const sheet_block&, int line, bool came_out);
 // FROM lines beside which stands what their process has proposed, also if that is nothing; and then what the
 // right process does.
 struct proposed_lines {
@@ -124,13 +150,7 @@ struct proposed_lines {
 };
 proposed_lines lines_as_proposed(const sheet_block&);
 void propose_anew(const sheet_block&, const proposed_lines& before);
-bool is_within_limit(const std::string& limit, const std::string& place);
-void renew_packet(const sheet_block&);
-void put_missing_codes(const sheet_block&);  // by which growers mark their loads
-
-// Those that cost what the contract says: they follow when it is another one.
-std::vector<int> loads_at_contract_price(const sheet_block&);
-void price_loads(const sheet_block&, const std::vector<int>& lines);
+void follow_line_command(const sheet_block&, int line);  // it is about to be deleted, copied or put in
 
 // packets.cpp
 bool is_packed(const std::string& unit);  // it counts packets: bags, or one for an acre
@@ -145,6 +165,7 @@ void follow_line_of_packets(const sheet_block&, int line, bool deletes);
 void split_component(const sheet_block&, int line);
 void forget_composition(const sheet_block&, mlDMA former);
 void fill_composition(sheet_block&);
+void renew_packet(const sheet_block&);                      // what one weighs
 amount packets_composed(const record_buffer* composition);  // how many hold what it tells
 // How much more of the component the one packets hold than the others. 0: nothing is in those.
 double ratio_of_packets(int db, const std::vector<sheet_line>&, const std::vector<sheet_line>& others,
@@ -203,7 +224,7 @@ void put_charge_accounts(const sheet_block&);
 int screenings_charge(const sheet_block&);
 amount weight_to_charge(const sheet_block&, int line);  // in its unit; 0: it isn't for what the sheet weighs
 void mark_told_weight(const sheet_block&, int line);    // it was typed
-void move_screenings(const sheet_block&, int former);  // the sheet is for somebody else
+void move_screenings(const sheet_block&, int former);   // the sheet is for somebody else
 
 // contracts.cpp
 int contract_field();
@@ -221,7 +242,16 @@ double exact_contract_cost(int db, mlDMA contract, const sheet_line&);
 bool extend_at_contract_cost(const sheet_block&);
 // How the seed shall lie, and where.
 packing place_in_contract(const sheet_block&, mlDMA variety, mlDMA contract);
+std::string package_in_contract(const sheet_block&, mlDMA variety);  // "": as it comes without one, too
 void pack_load(const sheet_block&, int line);  // as the contract says, else as its seed lies
+// What a load costs by that contract; seed that lies there already keeps what it has cost.
+double cost_from_grower(const sheet_block&, const sheet_fields&, int line, mlDMA contract);
+// Those that cost what the contract says: they follow when it is another one.
+std::vector<int> loads_at_contract_price(const sheet_block&);
+void price_loads(const sheet_block&, const std::vector<int>& lines);
+// By which growers mark their loads: all, or those that tell of the lot before
+void put_ip_codes(const sheet_block&, bool all, const seed_goods& lot_before, const seed_goods& lot);
+void put_missing_codes(const sheet_block&);
 void show_growers(const sheet_block&, const record_buffer* contract);
 void renew_growers(const sheet_block&, mlDMA grower);  // a receiver's own was corrected
 

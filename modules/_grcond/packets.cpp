@@ -231,3 +231,13 @@ void fill_composition(sheet_block& m) {
     put_accounts(m, m.from, n);
   }
 }
+
+void renew_packet(const sheet_block& m) {
+  if (!m.work.grams) return;
+  double grams = 1;
+  const seed_unit one{m.to.package.empty(1) ? m.to.in_unit(1).unit : "U", m.to.package.text(1)};
+  const bool is_known = m.to.item.link() && to_uomf(&grams, one, {"G"}, m.to.goods(1));
+  const amount weight = is_known ? std::llround(grams * quantity_one) : 0;
+  m.work.grams.put_amount(weight);
+  m.work.with_over.put_amount(weight * 11 / 10);
+}

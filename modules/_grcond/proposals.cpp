@@ -1,0 +1,219 @@
+// What a process proposes: how much goes in, and what comes out beside it. It goes again when another lot or
+// process is named, as long as nobody has told something else.
+#include "dataset/dataset.h"
+#include "grcond.h"
+#include "rightskit/rightskit.h"
+#include "tables/lot.h"
+
+namespace {
+
+struct proposal {
+  const char* types;
+  bool copies_quantity, copies_line, also_supplies;
+};
+constexpr proposal proposals[] = {
+    {"1,2,D", false, true, false},  // cleaned: less comes out
+    {"7", true, true, true},        // moved, whatever it is
+    {"8", true, true, false},      {"4,A,I", true, true, false}, {"3,5,H", false, false, false},
+};
+
+void copy_to_other_side(const sheet_block& m, int line) {
+  put_goods(m.to, m.from.item.link(line), m.from.lot().link(line), line);
+  m.to.unit.put(m.from.unit.text(line), line);
+  if (m.to.package.empty(line)) {
+    m.to.package.put(m.from.package.text(line), line);
+    m.to.location.put(m.from.location.text(line), line);
+  }
+  if (m.to.cost.empty(line)) m.to.cost.put(m.from.cost.text(line), line);
+  put_accounts(m, m.to, line);
+}
+
+// How much seed a sample has found in what came is what cleaning will probably leave.
+void propose_clean_weight(const sheet_block& m, int line) {
+  const seed_goods lot = m.from.goods(line);
+  std::string found;
+  for (int n = 1; found.empty() && lot.is_lot() && n <= occ_count(lot.record(), lot::text::germination_88);
+       ++n)
+    found = text_in(lot.record(), lot::text::germination_88, n);
+  std::erase(found, ',');
+  const amount clean = quantity_of(found.c_str());
+  if (!clean || !m.to.quantity.empty(line)) return;
+  double pounds = static_cast<double>(clean) / quantity_one;
+  if (!to_uomf(&pounds, m.from.in_unit(line), {"L"}, lot)) return;
+  m.charge.clean.put_amount(static_cast<amount>(pounds));
+  if (m.charge.in.empty()) m.charge.in.put_amount(static_cast<amount>(pounds));
+  if (!setting_is_on("PROCESSNOTOQTY", -1)) put_units(m.to.quantity, clean, line);
+}
+
+const proposal* proposal_of(const sheet_block& m) {
+  const auto p = std::ranges::find_if(proposals, [&](const proposal& of) { return has_type(m, of.types); });
+  return p == std::end(proposals) ? nullptr : p;
+}
+
+}
+
+bool copies_quantity(const sheet_block& m) {
+  const proposal* const p = proposal_of(m);
+  return p && p->copies_quantity && !setting_is_on("PROCESSNOTOQTY", -1);
+}
+
+bool comes_out(const sheet_block& m, int line) {
+  const proposal* const p = proposal_of(m);
+  return p && p->copies_line && (p->also_supplies || !m.from.goods(line).has_class("NSD"));
+}
+
+namespace {
+
+// The TO line is still what was proposed: the same lot, and as much of it.
+bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
+  amount went_in = m.from.quantity.quantity(line);
+  const amount comes_out = m.to.quantity.quantity(line);
+  return variety && m.to.item.link(line) == variety && m.to.lot().link(line) == lot &&
+         (!comes_out || (to_uom(&went_in, m.from.in_unit(line), m.to.in_unit(line), m.to.goods(line)) &&
+                         comes_out == went_in));
+}
+
+void clear_other_side(const sheet_block& m, int line, bool with_place) {
+  put_goods(m.to, 0, 0, line);
+  for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth}) f.put("", line);
+  for (const field f : {m.to.account, m.to.offset}) f.put_account({}, line);
+  if (with_place)
+    for (const field f : {m.to.package, m.to.location}) f.put("", line);
+}
+
+}
+
+proposed_line proposed_by(const sheet_block& m, int line) {
+  const mlDMA variety = m.from.item.link(line), lot = m.from.lot().link(line);
+  const proposal* const p = proposal_of(m);
+  if (!variety || m.screen->mode != processing || !p) return {};
+  const amount quantity = m.from.quantity.quantity(line);
+  const bool is_all = !m.doc_address && quantity && quantity == on_hand(m.from, line);
+  return {variety,
+          lot,
+          is_all,
+          p->copies_line && is_copy_of(m, line, variety, lot),
+          m.from.package.text(line) == m.to.package.text(line) &&
+              m.from.location.text(line) == m.to.location.text(line),
+          !is_all && !m.to.quantity.empty(line)};
+}
+
+// Another lot goes in than was picked first: so another comes out, too.
+void take_proposal_back(const sheet_block& m, const proposed_line& p, int line) {
+  if (!p.variety || (m.from.item.link(line) == p.variety && m.from.lot().link(line) == p.lot)) return;
+  if (p.quantity) m.from.quantity.put("", line);
+  if (p.other_side) clear_other_side(m, line, p.package);
+}
+
+void propose(const sheet_block& m, int line, bool came_out) {
+  const proposal* const p = proposal_of(m);
+  if (!p) return;
+  const bool is_seed = !m.from.goods(line).has_class("NSD");
+  if (has_type(m, "1")) propose_clean_weight(m, line);
+  if (m.from.quantity.empty(line)) put_units(m.from.quantity, on_hand(m.from, line), line);
+  if (!is_seed && !p->also_supplies) return;
+  if ((came_out || copies_quantity(m)) && m.to.quantity.empty(line))
+    m.to.quantity.put(m.from.quantity.text(line), line);
+  if (p->copies_line && !m.to.lot().link(line)) copy_to_other_side(m, line);
+  m.to.extend(line);
+}
+
+// Another process -------------------------------------------------------------------------------------------
+
+// Filing closes the gaps beside bags that are used up. What comes out stands beside its line again.
+static void reopen_gaps(const sheet_block& m) {
+  const int lines = m.from.lines();
+  for (int n = 1; n < lines; ++n) {
+    int next = n;  // out of which something comes
+    while (next < lines && !comes_out(m, next)) ++next;
+    if (next > n && comes_out(m, next) && m.to.item.link(n) == m.from.item.link(next) &&
+        m.to.lot().link(n) == m.from.lot().link(next))
+      CreateCoupledLine(cursor_scope(m.to.item).task, n);
+  }
+}
+
+proposed_lines lines_as_proposed(const sheet_block& m) {
+  if (m.screen->mode != processing) return {};
+  const proposal* const p = proposal_of(m);
+  if (p && p->copies_line) reopen_gaps(m);
+  const bool is_beside = (p && p->copies_line) || !m.to.item.link(first_filled(m.to));
+  proposed_lines as{.copy_quantity = copies_quantity(m), .lines = {}};
+  for (int n = 1; n <= m.from.lines(); ++n) {
+    const mlDMA variety = m.from.item.link(n);
+    const bool is_left_out = is_beside && !comes_out(m, n) && !m.to.item.link(n);
+    if (variety && (is_left_out || is_copy_of(m, n, variety, m.from.lot().link(n)))) as.lines.push_back(n);
+  }
+  return as;
+}
+
+// The sheet turned out to be for another process. Of seed that is dumped nothing comes out, of what is
+// cleaned less, and of what is moved or bagged all.
+void propose_anew(const sheet_block& m, const proposed_lines& before) {
+  for (const int n : before.lines) {
+    if (m.to.item.link(n) && !comes_out(m, n)) clear_other_side(m, n, true);
+    if (!m.to.item.link(n)) {
+      propose(m, n, false);
+      propose_class(m, m.to, n);
+    } else if (before.copy_quantity && !copies_quantity(m)) {
+      m.to.quantity.put("", n);
+    }
+    m.to.extend(n);
+  }
+  for (int n = copies_quantity(m) ? m.from.lines() : 0; n; --n) {
+    if (!m.to.quantity.empty(n) || !is_copy_of(m, n, m.from.item.link(n), m.from.lot().link(n))) continue;
+    amount quantity = m.from.quantity.quantity(n);
+    if (to_uom(&quantity, m.from.in_unit(n), m.to.in_unit(n), m.to.goods(n)))
+      put_units(m.to.quantity, quantity, n);
+    m.to.extend(n);
+  }
+}
+
+// Lines that are deleted, copied or put in ------------------------------------------------------------------
+
+namespace {
+
+// What is moved comes out as it went in, also in another lot. The only line may be about to be typed anew.
+bool is_moved_on(const sheet_block& m, int line) {
+  return proposal_of(m)->copies_quantity && m.from.lines() > 1 &&
+         is_copy_of(m, line, m.to.item.link(line), m.to.lot().link(line));
+}
+
+// What was to come out of a line goes with it.
+bool deletes_copy(const sheet_block& m, int line) {
+  if (!proposal_of(m) || !m.from.item.link(line)) return false;
+  if (!is_moved_on(m, line) && !is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line)))
+    return false;
+  DeleteCoupledLine(cursor_scope(m.to.item).task, line);
+  redisplay();
+  return true;
+}
+
+void shift(std::vector<int>& lines, int at, bool is_deleted) {
+  if (is_deleted) std::erase(lines, at);
+  for (int& n : lines)
+    if (n >= at) n += is_deleted ? -1 : 1;
+}
+
+}
+
+// The screen does it when this has run. TO lines have other FROM lines beside them then: their costs are
+// found as it will be, and the lines put back.
+void follow_line_command(const sheet_block& m, int line) {
+  const PWS* const task = current_pws();
+  const int event = task->reqevent;
+  const bool deletes = event == field_event::delete_line, copies = event == field_event::copy_line;
+  const bool is_from = is_in_list_of(m.from.item);
+  if (m.screen->mode == composing && (deletes || copies) && is_in_list_of(m.to.item))
+    follow_line_of_packets(m, line, deletes);
+  if (deletes && line == 1 && is_in_list_of(m.to.item)) put_ip_codes(m, false, m.to.goods(1), m.to.goods(2));
+  if (m.screen->mode != processing || (!deletes && !copies && event != field_event::insert_line) ||
+      (!is_from && !is_in_list_of(m.to.item)))
+    return;
+  std::vector<int> heirs = all_heirs(m);
+  if (deletes && is_from && deletes_copy(m, line)) shift(heirs, line, true);
+  const cursor_scope list(is_from ? m.from.item : m.to.item);
+  (deletes ? DeleteCoupledLine : copies ? DupCoupledLine : CreateCoupledLine)(list.task, line);
+  if (!is_from) shift(heirs, line, deletes);
+  inherit_anew(m, heirs);
+  (deletes ? CreateCoupledLine : DeleteCoupledLine)(list.task, line);
+}

@@ -1,0 +1,292 @@
+// Units, packages, places and quantities of the lines.
+#include <cmath>
+#include "alerts/alerts.h"
+#include "grcond.h"
+#include "grkit/lot_moves.h"
+#include "grkit/packages.h"
+#include "modules/seed_sales/seed_units.h"
+#include "seedstock/picking.h"
+#include "tables/lot.h"
+
+// What there is ---------------------------------------------------------------------------------------------
+
+static amount in_unit_of_line(const sheet_fields& at, int line, amount stock) {
+  return from_lot_uom(&stock, at.in_unit(line), at.goods(line)) ? std::max<amount>(stock, 0) : 0;
+}
+
+static amount stock_in_place(const sheet_fields& at, int line) {
+  const seed_goods goods = at.goods(line);
+  const std::string place = CombineHowpak(at.package.text(line), at.location.text(line));
+  return goods.is_lot() ? stock_at(goods.record(), place) : 0;
+}
+
+amount on_hand(const sheet_fields& at, int line) {
+  const amount there = stock_in_place(at, line);
+  return in_unit_of_line(at, line, there ? there : stock_of(at.goods(line)));
+}
+
+// Units and packages ----------------------------------------------------------------------------------------
+
+// In that unit it costs what the lot does.
+static bool costs_its_own(const sheet_block& m, const sheet_fields& at, int line, const std::string& unit) {
+  const std::string now = at.unit.text(line);
+  at.unit.put(unit, line);
+  const bool is_own = at.cost.number(line) == std::llround(cost_of_goods(m, at, line) * quantity_one);
+  at.unit.put(now, line);
+  return is_own;
+}
+
+// The line is for the same goods in another unit: the quantity follows, and the cost per unit. That of the
+// lot, or of what went in, is found anew: a pound's, which has four decimals, wouldn't make a bushel's again.
+// Packets for an acre hold as much of each component as is sown of that, others as much as they weigh.
+int unit_field() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  sheet_fields& at = side_of(m, {current_pws()->curprompt});
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m) || !takes_unit(at.unit, line)) return 0;
+  const std::string before = current_pws()->before_text;
+  const bool packs =
+      m.screen->mode == composing && &at == &m.to && is_by_area(before) != is_by_area(at.unit.text(line));
+  const packet_lines packets = packs ? packets_before(m) : packet_lines{};
+  double quantity = at.in_units(line), cost = at.unit_cost(line);
+  if (!at.item.link(line) || before.empty()) return 0;
+  const bool is_heir = &at == &m.to && std::ranges::count(heirs_before(m, at.unit, line), line);
+  if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
+    const bool is_own = &at == &m.from && costs_its_own(m, at, line, before);
+    put_units(at.quantity, std::llround(quantity * quantity_one), line);
+    at.put_cost(is_own ? cost_of_goods(m, at, line) : cost, line);
+    if (is_heir) inherit_anew(m, {line});
+  }
+  if (packs) follow_packets(m, packets, packets_on(m));
+  spread_costs(m);
+  return 0;
+}
+
+// "WH1,WH2": somebody who may only work there.
+bool is_within_limit(const std::string& limit, const std::string& place) {
+  const std::vector<std::string> allowed = get::split(limit, ',');
+  return limit.empty() || std::ranges::any_of(allowed, [&](const std::string& one) {
+           return !get::trimmed(one).empty() && get::holds(place, get::trimmed(one));
+         });
+}
+
+// As many bags as before. Only "BULK" has no size: 1000 bags of that may have been pounds, and are when
+// otherwise more came out than went in.
+static void follow_package(const sheet_block& m, const sheet_fields& at, int line) {
+  const std::string unit = at.unit.text(line).substr(0, 1), before = norm_package(current_pws()->before_text);
+  if (unit != "U" && unit != "E") return;
+  double quantity = at.in_units(line), cost = at.unit_cost(line);
+  if (!to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
+  at.put_cost(cost, line);
+  const bool had_no_size = ParseHowpak(package_meant(before, at.goods(line))).quantity.empty();
+  if (&at != &m.to || before.empty() || !had_no_size || pounds_on(at, line) <= all_pounds(m.from)) return;
+  put_units(at.quantity, std::llround(quantity * quantity_one), line);
+  at.extend(line);
+}
+
+// Whether somebody has told how much other seed comes out: it isn't what went in, in any unit.
+static bool is_told_of_other_seed(const sheet_block& m, int line, amount went_in) {
+  const quiet_units quiet;
+  const amount out = m.to.quantity.quantity(line);
+  amount same = went_in;
+  return m.to.item.link(line) != m.from.item.link(line) && out && out != went_in &&
+         !(to_uom(&same, m.from.in_unit(line), m.to.in_unit(line), m.to.goods(line)) && out == same);
+}
+
+// What is moved or bagged comes out as it went in. So does other seed, and what a stored sheet has moved,
+// until somebody has told how much that was.
+static void pass_quantity_on(const sheet_block& m, int line, amount before) {
+  const auto on_other_side = [&](amount quantity) {
+    return to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line)) ? quantity : 0;
+  };
+  const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD")),
+             is_untold = before && m.to.quantity.quantity(line) == on_other_side(before),
+             may_follow = !m.doc_address && !is_told_of_other_seed(m, line, before);
+  const bool follows = is_same_goods ? is_untold || may_follow : is_untold && has_type(m, "4,A,I");
+  if (!follows) return;
+  put_units(m.to.quantity, on_other_side(m.from.quantity.quantity(line)), line);
+  m.to.extend(line);
+}
+
+// Of what is moved or bagged: in the unit of the TO line. 0: it is for another quantity, or that can't be
+// told.
+static amount all_that_went_in(const sheet_block& m, int line) {
+  const quiet_units quiet;
+  amount quantity = m.from.quantity.quantity(line);
+  return m.screen->mode == processing && copies_quantity(m) && comes_out(m, line) && m.to.item.link(line) &&
+                 to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line))
+             ? quantity
+             : 0;
+}
+
+// Before the package was typed. It may hold more now, or less: then there are more bags, or another weight.
+static bool let_all_out(const sheet_block& m, field package, int line) {
+  const std::string now = package.text(line);
+  package.put(current_pws()->before_text, line);
+  const amount all = all_that_went_in(m, line);
+  package.put(now, line);
+  return all && all == m.to.quantity.quantity(line);
+}
+
+// As much as there is of the lot, or lies in one of its places.
+static bool is_all_of_a_place(const sheet_fields& at, int line, amount quantity) {
+  const seed_goods lot = at.goods(line);
+  if (quantity == in_unit_of_line(at, line, stock_of(lot))) return true;
+  const column stocks(lot.record(), lot::text::place_stock);
+  for (int n = lot.is_lot() ? stocks.lines() : 0; n; --n)
+    if (quantity == in_unit_of_line(at, line, stocks.number(n))) return true;
+  return false;
+}
+
+// All that lay in the place of the line was to go in: it is what lies in the right one. Where nothing lies
+// the place was mistyped, and the quantity is still that of an earlier one.
+static amount proposed_from_place(const sheet_block& m, int line, field typed) {
+  if (m.doc_address || m.screen->mode != processing || (typed != m.from.package && typed != m.from.location))
+    return 0;
+  const std::string now = typed.text(line);
+  typed.put(current_pws()->before_text, line);
+  const amount quantity = m.from.quantity.quantity(line),
+               there = in_unit_of_line(m.from, line, stock_in_place(m.from, line));
+  const bool is_proposed = there ? there == quantity : is_all_of_a_place(m.from, line, quantity);
+  typed.put(now, line);
+  return is_proposed ? quantity : 0;
+}
+
+static void take_from_place(const sheet_block& m, int line, amount proposed) {
+  const amount there = in_unit_of_line(m.from, line, stock_in_place(m.from, line));
+  if (!proposed || !there || there == proposed) return;
+  put_units(m.from.quantity, there, line);
+  m.from.extend(line);
+  if (m.to.item.link(line)) pass_quantity_on(m, line, proposed);
+}
+
+// The bin for all loads is another one now. Loads for which somebody has told a bin of their own stay there.
+static void store_loads_elsewhere(const sheet_block& m) {
+  const std::string now = m.load.place.text(), before = current_pws()->before_text;
+  for (int n = m.to.lines(); n; --n) {
+    const field location = m.to.location;
+    const std::string own = location.text(n), of_lot = m.to.goods(n).text(lot::text::location);
+    m.load.place.put("");
+    location.put("", n);
+    offer_place(m, m.to, main_place_of(m.to.lot().link(n)), n);
+    m.load.place.put(now);
+    const bool is_told = !own.empty() && own != before && own != of_lot && own != location.text(n);
+    if (is_told || !now.empty()) location.put(is_told ? own : now, n);
+  }
+  redisplay();
+}
+
+int package_field() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  sheet_fields& at = side_of(m, {current_pws()->curprompt});
+  if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (m.load.place && m.load.place.is_current()) {
+    store_loads_elsewhere(m);
+    return 0;
+  }
+  const bool is_location = at.location.is_current(),
+             packs = m.screen->mode == composing && &at == &m.to && !is_location;
+  const packet_lines packets = packs ? packets_before(m) : packet_lines{};
+  const amount proposed = proposed_from_place(m, line, {current_pws()->curprompt});
+  const bool lets_all_out = !is_location && let_all_out(m, at.package, line);
+  if (!is_location) take_package(at.package, at.location, line);
+  const std::string limit = limited_places(m);
+  if (at.lot().link(line) && !at.location.empty(line) && !is_within_limit(limit, at.location.text(line))) {
+    show_alert(alert::plain, ("You are limited to location(s) " + limit).c_str());
+    field{current_pws()->curprompt}.go(line);
+    return 0;
+  }
+  if (!is_location) follow_package(m, at, line);
+  if (const amount all = lets_all_out ? all_that_went_in(m, line) : 0) {
+    put_units(m.to.quantity, all, line);
+    m.to.extend(line);
+  }
+  take_from_place(m, line, proposed);
+  if (packs) follow_packets(m, packets, packets_on(m));
+  renew_packet(m);
+  charge_field();  // bags of another size weigh something else
+  spread_costs(m);
+  renew_times(m);
+  return 0;
+}
+
+// Quantities ------------------------------------------------------------------------------------------------
+
+namespace {
+
+// False: what comes out shall keep its cost.
+bool moved_cost_typed(const sheet_block& m, int line) {
+  const mlDMA lot = m.from.lot().link(line);
+  if (!lot || !m.to.item.link(line)) return true;
+  constexpr std::uint32_t yes_proposed = 0x100420;
+  if (!ask_yes_no(yes_proposed, "Adjust cost of TO INVENTORY line(s)")) return false;
+  for (int n = m.from.lines(); n; --n) {
+    double cost = m.from.unit_cost(line);
+    if (m.from.lot().link(n) == lot && m.to.item.link(n) &&
+        to_uomf(nullptr, m.from.in_unit(line), m.to.in_unit(n), m.to.goods(n), &cost))
+      m.to.put_cost(cost, n);
+  }
+  return true;
+}
+}
+
+int quantity_field() {
+  sheet_block& m = current_sheet();
+  const field current{current_pws()->curprompt};
+  sheet_fields& at = side_of(m, current);
+  const int line = current_pws()->curline;
+  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
+  if (!m.screen || is_deleted || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
+  at.extend(line);
+  const bool is_from = &at == &m.from;
+  const amount before = quantity_of(current_pws()->before_text);
+  if (m.screen->mode == composing) {
+    if (current == m.to.quantity) follow_packets(m, packets_before(m), packets_on(m));
+    if (current == m.from.quantity) {
+      renew_cost_of_more(m, at, line, before);
+      split_component(m, line);
+    }
+  } else if (is_from) {
+    const std::vector<int> heirs = heirs_before(m, current, line);
+    if (current == at.quantity) renew_cost_of_more(m, at, line, before);
+    const bool passes_on = current != at.cost || !has_type(m, "7") || moved_cost_typed(m, line);
+    if (passes_on) inherit_anew(m, heirs);
+    if (passes_on && current == at.cost && !text_to_int64(current_pws()->before_text)) pass_cost_on(m, line);
+    if (current != at.cost && m.to.item.link(line)) pass_quantity_on(m, line, before);
+  } else if (current == at.quantity) {
+    inherit_anew(m, heirs_before(m, current, line));
+  }
+  charge_field();
+  spread_costs(m);
+  renew_times(m);
+  return 0;
+}
+
+// What lies on the scale, in the line's unit.
+int weigh() {
+  sheet_block& m = current_sheet();
+  const field current{current_pws()->curprompt};
+  const bool is_load =
+      m.load.gross && (current == m.load.gross || current == m.load.tare || current == m.load.net);
+  if (!m.screen || (current != m.from.quantity && current != m.to.quantity && !is_load)) return 0;
+  if (!weigh_line(m, is_load ? m.to : side_of(m, current), current_pws()->curline, is_load)) return 0;
+  return is_load ? weight_field() : quantity_field();
+}
+
+int show_stock() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  const sheet_fields& at = side_of(m, {current_pws()->curprompt});
+  if (m.screen)
+    inv_popup(seed_goods(at.item.link(line), m.database), at.unit.text(line), at.package.text(line));
+  return 0;
+}
+
+int show_places() {
+  sheet_block& m = current_sheet();
+  const int line = current_pws()->curline;
+  if (m.screen) lots_popup(seed_goods(side_of(m, {current_pws()->curprompt}).item.link(line), m.database));
+  return 0;
+}
