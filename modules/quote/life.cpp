@@ -123,7 +123,7 @@ void copied(document_block& b) {
 
 std::string one_time_address(const quote_block& m) {
   std::string address;
-  for (int line = 1; line <= m.at.one_time_name.lines(); ++line)
+  for (int line = 1; !m.at.one_time_name.empty(line); ++line)
     address += (address.empty() ? "" : ", ") + m.at.one_time_name.text(line);
   return address;
 }
