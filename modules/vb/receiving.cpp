@@ -102,21 +102,24 @@ amount told_above(const filing& f, const receipt& bill, mlDMA address, int line)
   return 0;
 }
 
-// A kit's cost is shared out among its components as it was then, whatever they have come to cost since. Only
-// what the bill itself had told of them, and tells otherwise now, makes other shares.
+// Whether the lines above a kit tell another cost of one of its components than they did.
+bool are_parts_told_otherwise(const filing& f, const receipt& before, const receipt& now, int line) {
+  return std::ranges::any_of(
+      get::removal_in(text_in(before.invoice, vb::text::taken, line)), [&](const get::taken_goods& c) {
+        return c.came_in() && told_above(f, before, c.item, line) != told_above(f, now, c.item, line);
+      });
+}
+
+// A kit that is corrected shares its cost among its components by what they cost when it came, whatever they
+// have come to cost since.
 std::string shares_of_kit(const filing& f, const receipt& now, int line, int before) {
-  const receipt stored(f.old_record.get());
-  const std::string taken = text_in(stored.invoice, vb::text::taken, before);
-  const amount arrival = number_in(stored.invoice, vb::text::arrived);
-  get::removal components = get::removal_in(taken);
-  const auto is_told_otherwise = [&](const get::taken_goods& c) {
-    return told_above(f, stored, c.item, before) != told_above(f, now, c.item, line);
-  };
-  if (!arrival || std::ranges::none_of(components, is_told_otherwise)) return taken;
+  get::removal components = get::removal_in(text_in(f.old_record.get(), vb::text::taken, before));
+  const amount arrival = number_in(f.old_record.get(), vb::text::arrived);
   for (get::taken_goods& c : components) {
+    if (!c.came_in()) continue;
     const amount told = told_above(f, now, c.item, line),
                  cost = told ? told : cost_at(f.notes.database, c.item, arrival - 1);
-    if (cost && c.came_in()) c.parts[0].cost = cost;
+    if (cost) c.parts[0].cost = cost;
   }
   return get::text_of(components);
 }
@@ -132,12 +135,10 @@ std::vector<bool> staying_lines(const filing& f, const receipt& now, const colum
     const auto same = [&](int value) {
       return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
     };
-    staying[line] = before.quantity(line) == now.quantity(line) &&
-                    before.missing(line) == now.missing(line) &&
-                    posted.number(line) == amounts.number(line) && same(vb::value::item) &&
-                    same(vb::value::serial) && same(vb::value::lot) && same(vb::value::location) &&
-                    (!is_kit(text_in(before.invoice, vb::text::came_as, line)) ||
-                     shares_of_kit(f, now, line, line) == text_in(before.invoice, vb::text::taken, line));
+    staying[line] =
+        before.quantity(line) == now.quantity(line) && before.missing(line) == now.missing(line) &&
+        posted.number(line) == amounts.number(line) && same(vb::value::item) && same(vb::value::serial) &&
+        same(vb::value::lot) && same(vb::value::location) && !are_parts_told_otherwise(f, before, now, line);
   }
   return staying;
 }
@@ -162,8 +163,9 @@ struct received_line {
 
 std::string place_of_goods(const filing& f, const receipt& now, int line, int before,
                            const std::string& came_as, amount arrival, const column& handed_back) {
-  const std::string shares = is_kit(came_as) ? shares_of_kit(f, now, line, before) : "";
-  if (!shares.empty() && receipt(f.old_record.get()).quantity(before) > 0) return shares;
+  const std::string taken = is_kit(came_as) ? text_in(f.old_record.get(), vb::text::taken, before) : "";
+  if (!taken.empty() && receipt(f.old_record.get()).quantity(before) > 0)
+    return stored_version_stands(f) ? shares_of_kit(f, now, line, before) : taken;
   return arrival ? place_in_stock(arrival, line) : get::place_of(handed_back[before]);
 }
 

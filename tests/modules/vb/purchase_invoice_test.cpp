@@ -353,6 +353,17 @@ TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_a_component_above_it_was_mis
   EXPECT_EQ(gained(), mistyped);
 }
 
+// Ten cents can't be shared out well.
+TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_that_was_mistyped) {
+  const std::pair<const char*, amount> shares[] = {{"SHOVEL", 15'00}, {"RAKE", 12'00}, {"GLOVES", 6'00}};
+  std::vector<amount> expected;
+  for (const auto& [item, share] : shares) expected.push_back(worth(item) + share);
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 1 | STARTER\ngo UP:1\nenter 0.10\n" + filed +
+                         "press F2\nexpect @ = Select:\ngo UP:1\nenter 33.00\n" + filed),
+            "");
+  for (int n = 0; const auto& [item, share] : shares) EXPECT_EQ(worth(item), expected[n++]) << item;
+}
+
 // Nine of ten rakes are sold at 100.00 each, and have cost 1.00.
 TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
   ASSERT_EQ(company.play("open NV\nenter CASH | | 100 | RAKE\n" + filed), "");
