@@ -1,11 +1,10 @@
 #include "taken_goods.h"
 
 #include <chrono>
-#include <ctime>
 #include <sstream>
 
+#include "bookkit/clock.h"
 #include "corekit/corekit.h"
-#include "textops/textops.h"
 
 namespace get {
 
@@ -64,12 +63,5 @@ amount time_of_arrival() {
   return duration_cast<microseconds>(system_clock::now().time_since_epoch()).count();
 }
 
-std::uint16_t day_of_arrival(amount number) {
-  const std::time_t time = number / 1'000'000;
-  std::tm local{};
-  localtime_r(&time, &local);
-  char date[12];
-  std::strftime(date, sizeof date, "%m%d%Y", &local);
-  return date_text_to_day(date);
-}
+std::uint16_t day_of_arrival(amount number) { return day_of(number / 1'000'000); }
 }

@@ -1,11 +1,12 @@
 #include "start.h"
-#include <time.h>
+#include <ctime>
 #include <unistd.h>
 #include <climits>
 #include <cstdlib>
 #include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/clock.h"
 #include "conduit/conduit.h"
 #include "corekit/corekit.h"
 #include "dealers.h"
@@ -47,15 +48,10 @@ std::uint16_t chosen_day = 0;  // 0: the clock's
 
 // The clock: seconds, the time as texts show it, and the day, which may change while the program runs.
 void tell_time() {
-  const time_t now = time(nullptr);
-  tm local;
-  localtime_r(&now, &local);
+  const std::time_t now = std::time(nullptr);
   global.tick = static_cast<std::uint64_t>(now);
-  char date[9];
-  std::snprintf(date, sizeof date, "%02u%02u%04u", (local.tm_mon + 1) % 100u, local.tm_mday % 100u,
-                (local.tm_year + 1900) % 10000u);
-  global.today = chosen_day ? chosen_day : static_cast<std::uint16_t>(date_text_to_day(date));
-  time_minutes_to_text(static_cast<std::uint16_t>(local.tm_hour * 60 + local.tm_min), global.time_text);
+  global.today = chosen_day ? chosen_day : day_of(now);
+  time_minutes_to_text(time_of_day(), global.time_text);
 }
 
 void fill_global_record() {

@@ -54,7 +54,8 @@ shortages ended_by(const record_buffer* item, const std::set<amount>& came) {
     add(missing.number, missing.cost, used);
   });
   for (const get::stock_entry& e : lying)
-    if (const auto own = all.find(e.number); own != all.end() && e.quantity < 0) own->second.open -= e.quantity;
+    if (const auto own = all.find(e.number); own != all.end() && e.quantity < 0)
+      own->second.open -= e.quantity;
   return all;
 }
 
@@ -82,7 +83,6 @@ void find_shortages(const record_buffer* document, mlDMA item,
 struct sharing {
   int db;
   mlDMA item;
-  std::uint16_t date;  // of the document that has ended them
   shortages all;
   amount waiting = 0;  // of what is ended
   std::map<std::uint16_t, get::value> worth = {};
@@ -101,14 +101,15 @@ struct sharing {
     worth[day] += share;
   }
 
-  // Among the journal records that the cursor goes through, from its last one on.
-  void give_sales(index_cursor& by_date, index_handle index, mlDMA last) {
-    for (mlDMA at = last; at && waiting; at = by_date.previous()) {
+  void give_sales(int first_day, int last_day) {
+    const index_handle index = get::index_in(T_TJ, tj::index::date);
+    index_cursor by_date(db, index);
+    for (mlDMA at = by_date.from(last_day).last(); at && waiting; at = by_date.previous()) {
       constexpr int kind_segment = 2;
       if (!moves_goods(get::number_in_key(index, by_date.key, kind_segment))) continue;
       const record_ptr journal(rcred(db, at));
       const std::uint16_t day = day_in(journal.get(), tj::fixed::date);
-      if (day <= date) break;
+      if (day < first_day) break;
       if (fixed_int(journal.get(), tj::fixed::flags) & (tj::flags::voided | tj::flags::second)) continue;
       const record_ptr document(rcred(db, occ_value(journal.get(), tj::value::document, 1)));
       find_shortages(document.get(), item,
@@ -117,34 +118,31 @@ struct sharing {
   }
 };
 
-// The days on which the shortages came about, as their numbers tell. None: it matters which sale comes first.
-std::set<std::uint16_t> days_of(const shortages& all) {
-  std::set<std::uint16_t> days;
-  for (const auto& [number, s] : all) {
-    if (!s.ended) continue;
-    if (s.open || s.has_others) return {};
-    days.insert(get::day_of_arrival(number));
-  }
-  return days;
+// Else it matters which sale comes first.
+bool are_all_ended(const shortages& all) {
+  return std::ranges::none_of(all, [](auto& of) { return of.second.open || of.second.has_others; });
 }
 }
 
 // Several sales may share a shortage. Goods make up for the first ones first: what is still open is that of
-// the last. Mostly each was a single sale, filed on its own day: a look there saves one through all since
-// then.
+// the last. Mostly each was a single sale, which was filed on its own day or soon after: a look there saves
+// one through all since then.
 std::map<std::uint16_t, amount> cost_of_later_sales(const filing& f, const record_buffer* item, int taken,
                                                     std::uint16_t date) {
   const mlDMA address = head_of(item)->address;
-  sharing whole{f.notes.database, address, date, ended_by(item, arrivals(f, address, taken))};
+  sharing whole{f.notes.database, address, ended_by(item, arrivals(f, address, taken))};
+  std::erase_if(whole.all, [](auto& of) { return !of.second.ended; });
   for (const auto& [number, s] : whole.all) whole.waiting += s.ended;
   if (!whole.waiting) return {};
-  const index_handle index = get::index_in(T_TJ, tj::index::date);
-  index_cursor by_date(whole.db, index);
+  constexpr int soon = 7;
+  const int next_day = date + 1, last_day = UINT16_MAX;
   sharing found = whole;
-  for (const std::uint16_t day : days_of(whole.all)) found.give_sales(by_date, index, by_date.is(day).last());
+  if (are_all_ended(whole.all))
+    found.give_sales(std::max(next_day, get::day_of_arrival(whole.all.begin()->first) - soon),
+                     get::day_of_arrival(whole.all.rbegin()->first));
   if (found.waiting) {
     found = whole;
-    found.give_sales(by_date, index, by_date.all().last());
+    found.give_sales(next_day, last_day);
   }
   std::map<std::uint16_t, amount> cents;
   for (const auto& [day, share] : found.worth) cents[day] = static_cast<amount>(share / get::cent);

@@ -1,7 +1,6 @@
 // What the screens of all sheets do alike: lines, what their goods bring, hours of work.
 #include <algorithm>
 #include <cmath>
-#include <ctime>
 #include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -345,13 +344,6 @@ int minutes_between(const work_fields& w, int line) {
   return std::max(there + (there < 0 ? day : 0) - duration(w.pause.text(line)), 0);
 }
 
-int minutes_now() {
-  const std::time_t now = std::time(nullptr);
-  std::tm here;
-  localtime_r(&now, &here);
-  return here.tm_hour * 60 + here.tm_min;
-}
-
 bool has_half_of_day(const std::string& time) { return time.starts_with('A') || time.starts_with('P'); }
 
 constexpr amount in_hours(amount minutes) { return minutes * money_one / 60; }
@@ -388,7 +380,7 @@ bool takes_time(document_block& b) {
   const bool is_hour = current == labelled("STM") || current == labelled("ETM");
   if (!is_hour || (!is_now && current.empty(line))) return true;
   const std::string typed = current.text(line);
-  const int minutes = is_now ? minutes_now() : time_text_to_minutes(typed.c_str());
+  const int minutes = is_now ? time_of_day() : time_text_to_minutes(typed.c_str());
   constexpr int noon = 1200;
   const bool is_midnight = std::atoi(typed.c_str() + has_half_of_day(typed)) % noon == 0;
   if (!minutes && !is_now && !is_midnight) {

@@ -2,6 +2,7 @@
 #include "bookkit.h"
 #include <ctime>
 #include <random>
+#include "clock.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
 #include "textops/textops.h"
@@ -67,23 +68,26 @@ char* random_number_text(char* out, int width, const char* low, const char* high
   return out;
 }
 
-static std::tm local_time() {
-  const std::time_t now = std::time(nullptr);
+static std::tm local_time(std::time_t moment) {
   std::tm local{};
-  localtime_r(&now, &local);
+  localtime_r(&moment, &local);
   return local;
 }
 
-std::uint16_t today() {
-  if (const std::uint16_t day = get_global_record()->today) return day;
-  const std::tm now = local_time();
+std::uint16_t day_of(std::time_t moment) {
+  const std::tm then = local_time(moment);
   char date[12];
-  std::strftime(date, sizeof date, "%m%d%Y", &now);
+  std::strftime(date, sizeof date, "%m%d%Y", &then);
   return date_text_to_day(date);
 }
 
+std::uint16_t today() {
+  const std::uint16_t day = get_global_record()->today;
+  return day ? day : day_of(std::time(nullptr));
+}
+
 std::uint16_t time_of_day() {
-  const std::tm now = local_time();
+  const std::tm now = local_time(std::time(nullptr));
   return static_cast<std::uint16_t>(now.tm_hour * 60 + now.tm_min);
 }
 
