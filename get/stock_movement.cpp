@@ -230,10 +230,8 @@ void movement::find_at(const marks& named, const stock_entry& goods, amount chan
 }
 
 // For each shortage, by its number and cost (`item` and `cents` here): itself, without a quantity, and the
-// goods. Older ones lack the first.
-static bool are_all_returned(const taken_goods& goods) {
-  return goods.parts.empty() || !goods.parts.back().quantity;
-}
+// goods.
+static bool are_all_returned(const taken_goods& goods) { return !goods.parts.back().quantity; }
 
 static void forget_returned(taken_goods& goods) {
   const auto returned = std::remove_if(goods.parts.begin() + 1, goods.parts.end(),
@@ -286,40 +284,13 @@ amount movement::return_what_made_up(amount shortage, std::optional<amount> cost
     stock_entry part = last;
     part.quantity = std::min(part.quantity, wanted - returned);
     last.quantity -= part.quantity;
-    if (!goods->parts[0].quantity) find_at(goods->parts[0].of, part, part.quantity);
+    find_at(goods->parts[0].of, part, part.quantity);
     if (!last.quantity) goods->parts.pop_back();
     if (are_all_returned(*goods)) all.erase(std::next(goods).base());
     put_in_place(part);
     returned += part.quantity;
   }
   return returned;
-}
-
-// In older books, goods of another lot or place have stood in for what was short in this one. Now that it
-// gets some, those lie there again, and what has come makes up for the shortage.
-void movement::relieve_other_places(const marks& place) {
-  if (!place.any() || !*occ_text(item, inventory::text::stock_made_up, 0)) return;
-  const value before = worth();
-  amount come = quantity;
-  stock relieved;
-  for (taken_goods& goods : what_made_up()) {
-    if (are_all_returned(goods) || goods.parts[0].quantity || goods.parts[0].of != place) continue;
-    const stock_entry shortage = goods.parts[0];
-    for (stock_entry& used : goods.parts) {
-      const amount count = lies_elsewhere(used, place) ? std::min(used.quantity, come) : 0;
-      if (!count) continue;
-      relieved.push_back(used);
-      relieved.back().quantity = count;
-      used.quantity -= count;
-      come -= count;
-      open_shortage(shortage).quantity -= count;
-    }
-    forget_returned(goods);
-  }
-  std::erase_if(what_made_up(), are_all_returned);
-  for (const stock_entry& part : relieved) put_in_place(part);
-  leave_to_sales(before);
-  if (!relieved.empty()) net_own_shortages();
 }
 
 // What was short never lay here. Goods that have made up for it since lie here again; where that is too long
@@ -393,7 +364,6 @@ void movement::add(amount added_cost) {
     put_back();
   else
     add_goods(place);
-  if (has_place()) relieve_other_places(place);
   if (averages()) average();
   if (within && taken)
     taken->now.push_back({head_of(item)->address,
@@ -571,7 +541,7 @@ stock_entry& movement::open_shortage(const stock_entry& shortage) {
 void movement::open_former_shortages(taking& t, amount entry) {
   if (!t.remaining || !may_have_made_up(entry)) return;
   for (taken_goods& goods : what_made_up()) {
-    if (are_all_returned(goods) || goods.parts[0].quantity) continue;
+    if (are_all_returned(goods)) continue;
     const stock_entry shortage = goods.parts[0];
     for (stock_entry& used : goods.parts) {
       const amount count = std::min(used.quantity, -t.remaining);

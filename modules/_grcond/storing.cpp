@@ -139,7 +139,7 @@ mlDMA lot_like(int db, const seed_goods& source, mlDMA variety) {
       lot::text::cost_before, lot::text::stock_cost};
   for (const int field : emptied) occ_put_text(r.get(), field, 0, "");
   for (const int list : {lot::value::orders, lot::value::source, lot::value::history_document,
-                         lot::value::parent, lot::value::told_for, lot::value::arrivals})
+                         lot::value::parent, lot::value::arrivals})
     while (const int last = occ_count_values(r.get(), list)) occ_delete_value(r.get(), list, last);
   occ_put_value(r.get(), lot::value::variety, 1, keeper);
   occ_put_text2(r.get(), lot::text::unit, 1, unit.c_str());

@@ -1,12 +1,10 @@
 #include "told_costs.h"
 
 #include <algorithm>
-#include <set>
 
 #include "get/margin_prices.h"
 #include "lines.h"
 #include "tables/jn.h"
-#include "tables/tj.h"
 #include "tables/vb.h"
 
 namespace {
@@ -14,78 +12,10 @@ namespace {
 using telling = told_costs::telling;
 constexpr std::ptrdiff_t most_tellings = 16;  // an item lists no more, however often it is bought
 
-// Items from before they listed that ------------------------------------------------------------------------
-
-struct told_in {
-  table_slot table;
-  int item, former_cost, former_teller;
-};
-constexpr told_in tellers[] = {
-    {T_VB, vb::value::item, vb::text::former_cost, vb::value::former_teller},
-    {T_JN, jn::value::item, jn::text::former_cost, jn::value::former_teller},
-};
-
-// The line that has told the item's cost, after another document if there was one. 0: it isn't on it.
-int telling_line(const record_buffer* document, const told_in& in, mlDMA item) {
-  int first = 0;
-  for (int line = occ_count_values(document, in.item); line; --line) {
-    const mlDMA former = occ_value(document, in.former_teller, line);
-    if (occ_value(document, in.item, line) != item || former == head_of(document)->address) continue;
-    if (former) return line;
-    first = line;
-  }
-  return first;
-}
-
-bool is_voided(const record_buffer* document) {
-  return fixed_int(journal_of(document).get(), tj::fixed::flags) & tj::flags::voided;
-}
-
-// The oldest bills don't tell who had told the cost before them: the one with the number before.
-mlDMA bill_before(int db, const record_buffer* bill, mlDMA item) {
-  constexpr int most_looked_at = 100;  // of those that are due last
-  const auto number_of = [](const record_buffer* r) {
-    return num_docno_to_long(text_in(r, vb::text::number).c_str());
-  };
-  index_cursor bills(db, get::index_in(T_VB, vb::index::item));
-  record_ptr best;
-  mlDMA at = bills.is(item).last();
-  for (int n = 0; at && n < most_looked_at; at = bills.previous(), ++n)
-    if (record_ptr r(rcred(db, at));
-        r && number_of(r.get()) < number_of(bill) && (!best || number_of(r.get()) > number_of(best.get())))
-      best = std::move(r);
-  return best ? head_of(best.get())->address : 0;
-}
-
-// Each document kept with its line what the item had cost before, and who had told that.
-std::vector<telling> told_by_documents(const record_buffer* item) {
-  const int db = item->database;
-  const mlDMA address = head_of(item)->address;
-  std::vector<telling> all;
-  std::string cost = std::to_string(fixed_int(item, inventory::fixed::standard_cost));
-  std::set<mlDMA> seen{0};
-  for (mlDMA at = teller_of(item); std::ssize(all) + 1 < most_tellings && seen.insert(at).second;) {
-    const record_ptr document(rcred(db, at));
-    const auto in =
-        std::ranges::find_if(tellers, [&](auto& t) { return belongs_to(document.get(), t.table); });
-    const int line = in == std::end(tellers) ? 0 : telling_line(document.get(), *in, address);
-    if (!line) break;
-    all.push_back({is_voided(document.get()) ? "" : cost, at});
-    const std::string former = text_in(document.get(), in->former_cost, line);
-    if (!former.empty()) cost = former;
-    at = occ_value(document.get(), in->former_teller, line);
-    if (!at && in->table == T_VB) at = bill_before(db, document.get(), address);
-  }
-  all.push_back({cost, 0});
-  return all;
-}
-
 amount arrival_of(const record_buffer* document) {
   if (!document) return 0;
   return number_in(document, belongs_to(document, T_VB) ? vb::text::arrived : jn::text::arrived);
 }
-
-// The list --------------------------------------------------------------------------------------------------
 
 // Each document is followed by what it says. Costs are odd numbers there, which no address is. They may be
 // negative: returns for more than the goods had cost leave such a one.
@@ -99,11 +29,10 @@ std::string unpacked(mlDMA value) {
 constexpr int list = inventory::value::cost_told_by;
 
 std::vector<telling> listed_in(const record_buffer* item) {
-  const int values = occ_count_values(item, list);
-  if (values < 2) return told_by_documents(item);
   std::vector<telling> all;
-  for (int n = 1; n < values; n += 2)
+  for (int n = 1; n < occ_count_values(item, list); n += 2)
     all.push_back({unpacked(occ_value(item, list, n + 1)), occ_value(item, list, n)});
+  if (all.empty()) all.push_back({std::to_string(fixed_int(item, inventory::fixed::standard_cost))});
   return all;
 }
 
@@ -169,13 +98,11 @@ void change_told_costs(const document_block& b, mlDMA address, const amount* kno
     return;
   const amount was = known ? *known : fixed_int(item.get(), inventory::fixed::standard_cost);
   put_fixed_int(item.get(), inventory::fixed::standard_cost, was);
-  // A refiled document keeps nothing of what older items look for in it: the item lists that from now on.
-  const bool is_older = occ_count_values(item.get(), list) == 1;
   told_costs costs{listed_in(item.get())};
   if (costs.cost() != was) costs.type(was);
   const std::vector<telling> before = costs.all;
   change(costs);
-  if (!known && !is_older && costs.all == before) return;
+  if (!known && costs.all == before) return;
   item = lock_of(b.database, T_ITEM, address);
   if (!item) return;
   put_fixed_int(item.get(), inventory::fixed::standard_cost, costs.cost());

@@ -288,13 +288,12 @@ column take_goods_back(const filing& f, const std::vector<bool>& staying) {
   if (!stored_version_stands(f)) return from;
   const vb_block& m = bill_of(f.notes);
   const receipt before(f.old_record.get());
-  const column cents = posted_cents(f), off_sales(f.old_record.get(), vb::text::sold_cheaper);
+  const column cents = posted_cents(f);
   take_back_settled(f, vb::text::settled);
   for (int line = 1; line <= before.lines(); ++line) {
     if (line < std::ssize(staying) && staying[line]) continue;
     std::string taken = text_in(f.old_record.get(), vb::text::taken, line);
-    // Older bills have brought their goods at what the stock could bear.
-    before.move(m, line, -1, 0, cents.number(line) + off_sales.number(line), f.address, taken,
+    before.move(m, line, -1, 0, cents.number(line), f.address, taken,
                 text_in(f.old_record.get(), vb::text::came_as, line));
     from.put(line, taken);
   }

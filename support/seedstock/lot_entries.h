@@ -12,10 +12,9 @@
 
 namespace entry_of {
 constexpr char count[] = "COUNT", cost[] = "COST", forward[] = "FORWARD";
-// Texts of a cost that somebody has told, more or less than the documents had it ("Told": an older one), and
-// of what it has changed by when they were corrected. Of what the seed that was sold has cost beside that.
-constexpr char told[] = "Told", told_more[] = "Told more", told_less[] = "Told less", kept[] = "Kept",
-               sold[] = "Sold";
+// Texts of a cost that somebody has told, more or less than the documents had it, and of what it has changed
+// by when they were corrected. Of what the seed that was sold has cost beside that.
+constexpr char told_more[] = "Told more", told_less[] = "Told less", kept[] = "Kept", sold[] = "Sold";
 }
 
 struct known_to_count {  // see counted.h

@@ -775,7 +775,6 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
              all.take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
                       journal_of(db, r));
            });
-  std::set<mlDMA> older;  // of them the lot knows what was told last
   const company_index sheets(db, T_PROCESS, process::table, process::index::number);
   all.walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) {
     if (fixed_int(r, seed_entry::fixed::flags) & seed_entry::flags::voided) return;
@@ -789,13 +788,12 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
       const std::string told = text_in(r, seed_entry::text::kind, 2);
       for (std::size_t n = first; n < all.lines.size(); ++n) {
         lot_line& l = all.lines[n];
-        l.is_told = told.starts_with(entry_of::told);
-        l.is_more = told == entry_of::told_more || (told == entry_of::told && l.worth > 0);
+        l.is_more = told == entry_of::told_more;
+        l.is_told = l.is_more || told == entry_of::told_less;
         l.told_cost = l.is_told ? number_in(r, seed_entry::text::unit_cost) : 0;
         l.is_kept = told == entry_of::kept;
         l.is_sold = told == entry_of::sold;
       }
-      if (told == entry_of::told) older.insert(head_of(r)->address);
       return;
     }
     if (!sheet || occ_value(sheet.get(), process::value::entry, 1) != head_of(r)->address) {
@@ -816,9 +814,6 @@ std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
   std::ranges::stable_sort(all.lines, {}, [](const lot_line& l) {
     return std::pair(l.day, l.kind == cost_of::lot ? 2 : l.quantity < 0 ? 1 : 0);
   });
-  const auto last = std::ranges::find_if(all.lines.rbegin(), all.lines.rend(), &lot_line::is_told);
-  if (last != all.lines.rend() && older.contains(last->document))
-    last->told_cost = number_in(read(db, lot).get(), lot::text::told_cost);
   return all.lines;
 }
 

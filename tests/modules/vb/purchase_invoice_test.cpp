@@ -245,33 +245,6 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
   EXPECT_EQ(cost(), -9075);
 }
 
-// Its bills tell what the item had cost before them, but not by whom.
-TEST_F(purchase, that_is_older_than_the_lists_of_costs_leaves_the_one_before_it) {
-  for (const char* price : {"25.00", "30.00"})
-    ASSERT_EQ(company.play("open VB\nenter IRONWOOD | "s + price + " | 1 | HOSE\ngo UP:1\nenter " + price +
-                           "\n" + filed),
-              "");
-  const auto change = [this](table_slot table, const char* number, const auto& how) {
-    record_ptr r = lock_of(db, table, address_of(table, number));
-    how(r.get());
-    rcwrtd(db, r);
-  };
-  const mlDMA last = teller_of(read(T_ITEM, "HOSE").get());
-  change(T_ITEM, "HOSE", [&](record_buffer* r) {
-    occ_put_value(r, inventory::value::cost_told_by, 0, 0);
-    occ_put_value(r, inventory::value::cost_told_by, 1, last);
-  });
-  change(T_VB, "25.00", [](record_buffer* r) { occ_put_text2(r, vb::text::former_cost, 1, "240000"); });
-  change(T_VB, "30.00", [](record_buffer* r) { occ_put_text2(r, vb::text::former_cost, 1, "250000"); });
-  const auto shown = [](const std::string& number) {
-    return "open VB\ngo VI\nenter " + number + "\nexpect @ = Select:\n";
-  };
-  ASSERT_EQ(company.play(shown("25.00") + "go DS:1\nenter Green hose\n" + filed + shown("25.00") +
-                         undone("D") + shown("30.00") + undone("D")),
-            "");
-  EXPECT_EQ(fixed_int(read(T_ITEM, "HOSE").get(), inventory::fixed::standard_cost), 24'0000);
-}
-
 TEST_F(purchase, of_a_kit_in_a_kit_costs_each_component_its_share) {
   struct component {
     const char* item;
