@@ -69,7 +69,6 @@ static constexpr struct {
     {check_payroll, mend_payroll, of_family::any},
     {check_tickets, nullptr, of_family::any},
     {check_jobs, nullptr, of_family::standard},
-    {check_job_bills, mend_job_bills, of_family::standard},
     {check_seed, nullptr, of_family::seed},
     // clang-format on
 };

@@ -134,7 +134,5 @@ amount put_back(int db, const record_buffer* invoice, mlDMA item);
 // line is still the one that it had billed. Empty: as above.
 std::string look_of_charge(int db, const charge_line&);
 
-// For `kelmar --check`, and `--mend` where it can: the faults that there are afterwards
+// For `kelmar --check`: the faults that it has told
 int check_jobs(int db, const std::function<void(const char* fault)>&);
-int check_job_bills(int db, const std::function<void(const char* fault)>&);
-int mend_job_bills(int db, const std::function<void(const char* fault)>&);
