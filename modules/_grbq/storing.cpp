@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "grbq.h"
 #include "modules/document/finding.h"
+#include "modules/document/terms.h"
 #include "modules/seed_sales/seed_units.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
@@ -130,10 +131,8 @@ std::string show_order(document_block& b) {
   order_block& m = order_of(b);
   const record_buffer* order = m.working_record;
   m.name_refused = m.account_refused = m.item_refused = {};
-  char packed[100];
-  const std::string terms = m.at.terms.text();
-  const auto older = static_cast<std::uint32_t>(fixed_int(order, seed_purchase_order::fixed::terms_number));
-  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
+  take_purchase_terms(
+      m, terms_in(order, seed_purchase_order::text::terms, seed_purchase_order::fixed::terms_number));
   show_vendor(m, occ_value(order, value::vendor, 1));
   show_seed_lines(m, order, columns);
   show_accounts(m, order);

@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
+#include "modules/document/terms.h"
 #include "modules/selling/selling.h"
 #include "storing.h"
 #include "tables/cr.h"
@@ -180,11 +181,7 @@ void show_lists(const invoice_block& m) {
 }
 
 std::string stored_terms(const invoice_block& m) {
-  char packed[100];
-  std::string code = text_in(m.working_record, text::terms);
-  if (code.empty())
-    code = packed_terms_text(static_cast<std::uint32_t>(fixed_int(m.working_record, fixed::terms_number)),
-                             packed);
+  const std::string code = terms_in(m.working_record, text::terms, fixed::terms_number);
   terms_block terms{};
   terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
   return is_owed_in_spite_of(terms, m) ? "DUE ON RECEIPT" : code;

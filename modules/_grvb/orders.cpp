@@ -7,6 +7,7 @@
 #include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
+#include "modules/document/terms.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
@@ -219,10 +220,7 @@ std::size_t state_of(const record_buffer* order) {
 void copy_head(bill_block& m, const record_buffer* order) {
   if (m.at.remit_to.empty()) put_name(m.at.remit_to, occ_value(order, value::ship_to, 1));
   if (m.own.buyer.empty()) put_name(m.own.buyer, occ_value(order, value::buyer, 1));
-  char packed[100];
-  const std::string terms = text_in(order, text::terms);
-  const auto older = static_cast<std::uint32_t>(fixed_int(order, seed_purchase_order::fixed::terms_number));
-  take_terms_of_order(m, terms.empty() ? packed_terms_text(older, packed) : terms);
+  take_terms_of_order(m, terms_in(order, text::terms, seed_purchase_order::fixed::terms_number));
   m.at.ship_via.put(text_in(order, text::ship_via));
   labelled("OB").put(text_in(order, text::ordered_by));
   labelled("WA").put(text_in(order, text::warehouse));

@@ -3,6 +3,7 @@
 #include "grkit/packages.h"
 #include "grvb.h"
 #include "modules/document/finding.h"
+#include "modules/document/terms.h"
 #include "tables/name.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
@@ -77,11 +78,8 @@ std::string show_bill(document_block& b) {
   m.control_total = 0;
   m.orders_noted = {};
   m.name_refused = m.account_refused = m.item_refused = {};
-  char packed[100];
-  const std::string terms = m.at.terms.text();
-  const auto older =
-      static_cast<std::uint32_t>(fixed_int(m.working_record, seed_purchase::fixed::terms_number));
-  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
+  take_purchase_terms(
+      m, terms_in(m.working_record, seed_purchase::text::terms, seed_purchase::fixed::terms_number));
   show_vendor(m, vendor_of(m.working_record));
   remember_vendor(m);
   show_vendors_numbers(m);

@@ -5,6 +5,7 @@
 #include "customhooks/customhooks.h"
 #include "modules/buying/bills.h"
 #include "modules/document/finding.h"
+#include "modules/document/terms.h"
 #include "screen/screen.h"
 #include "tables/job.h"
 #include "tables/name.h"
@@ -52,14 +53,6 @@ void show_lines(const bq_block& m) {
   for (int line = 1; line <= costs.lines(); ++line)
     if (!costs[line].empty()) extend_line(m, line, typed.number(line));
 }
-
-void read_terms(bq_block& m) {
-  char packed[100];
-  const auto older = static_cast<std::uint32_t>(fixed_int(m.working_record, bq::fixed::terms_number));
-  const std::string terms = m.at.terms.text();
-  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
-}
-
 }
 
 bool check_order(document_block& b) {
@@ -105,7 +98,7 @@ std::string show_order(document_block& b) {
   }
   const record_buffer* order = m.working_record;
   m.name_refused = m.account_refused = m.item_refused = {};
-  read_terms(m);
+  take_purchase_terms(m, terms_in(order, bq::text::terms, bq::fixed::terms_number));
   show_vendor(m, occ_value(order, bq::value::vendor, 1));
   if (m.own.receipts_left.text() == "-1") m.own.receipts_left.put("");
   if (const composite_account a = header_account(order); a.account) m.at.header_account.put_account(a);

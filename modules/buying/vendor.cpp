@@ -1,6 +1,7 @@
 // The vendor's field, and what a purchase takes from him: terms, remit-to and accounts.
 #include "alerts/alerts.h"
 #include "modules/buying/labels.h"
+#include "modules/document/terms.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
 #include "tables/defaults.h"
@@ -39,14 +40,6 @@ static composite_account account_in(const record_buffer* vendor, int field) {
   composite_account a;
   for (int n = 0; n < a.parts; ++n) a[n] = occ_value(vendor, field, n + 1);
   return a;
-}
-
-static std::string terms_code_of(const record_buffer* vendor) {
-  const std::string code = text_in(vendor, ap::text::terms);
-  char packed[100];
-  return code.empty() ? packed_terms_text(
-                            static_cast<std::uint32_t>(fixed_int(vendor, ap::fixed::terms_number)), packed)
-                      : code;
 }
 
 bool is_retained(const purchase_block& m) {
@@ -123,7 +116,7 @@ static void propose_remit_to(const purchase_block& m, const record_buffer* vendo
 }
 
 static void take_conditions(purchase_block& m, const record_buffer* vendor) {
-  take_purchase_terms(m, terms_code_of(vendor));
+  take_purchase_terms(m, terms_in(vendor, ap::text::terms, ap::fixed::terms_number));
   if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty()) m.at.ship_via.put(via);
   if (m.at.freight_terms.empty()) m.at.freight_terms.put(text_in(vendor, ap::text::pr));
   propose_remit_to(m, vendor);

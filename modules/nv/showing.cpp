@@ -4,6 +4,7 @@
 #include "life.h"
 #include "lines.h"
 #include "modules/document/centres.h"
+#include "modules/document/terms.h"
 #include "picformat/picformat.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
@@ -208,11 +209,7 @@ void show_foot(nv_block& m) {
 }
 
 std::string stored_terms(const nv_block& m) {
-  char packed[100];
-  std::string code = text_in(m.working_record, nv::text::terms);
-  if (code.empty())
-    code = packed_terms_text(static_cast<std::uint32_t>(fixed_int(m.working_record, nv::fixed::terms_number)),
-                             packed);
+  const std::string code = terms_in(m.working_record, nv::text::terms, nv::fixed::terms_number);
   terms_block terms{};
   terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
   return is_owed_in_spite_of(terms, m) ? "DUE ON RECEIPT" : code;

@@ -7,6 +7,7 @@
 #include "bookkit/bookkit.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/records.h"
+#include "modules/document/terms.h"
 #include "rightskit/rightskit.h"
 #include "selling.h"
 #include "tables/ar.h"
@@ -99,11 +100,7 @@ head head_for(const sale_block& m, mlDMA stored, mlDMA customer) {
 }
 
 std::string terms_code_of(const document_block& m, const record_buffer* customer) {
-  std::string code = text_in(customer, ar::text::terms);
-  char packed[100];
-  if (code.empty())
-    code =
-        packed_terms_text(static_cast<std::uint32_t>(fixed_int(customer, ar::fixed::terms_number)), packed);
+  const std::string code = terms_in(customer, ar::text::terms, ar::fixed::terms_number);
   return code.empty() ? company_text(m, defaults::settings::sales_terms) : code;
 }
 

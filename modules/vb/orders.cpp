@@ -3,6 +3,7 @@
 #include "bookkit/order_worth.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
+#include "modules/document/terms.h"
 #include "serials.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
@@ -136,12 +137,7 @@ composite_account header_account(const record_buffer* order) {
 
 void copy_head(vb_block& m, const record_buffer* order) {
   const auto text = [&](int field) { return text_in(order, field); };
-  char packed[100];
-  const std::string terms = text(bq::text::terms);
-  take_purchase_terms(
-      m, terms.empty() ? packed_terms_text(
-                             static_cast<std::uint32_t>(fixed_int(order, bq::fixed::terms_number)), packed)
-                       : terms);
+  take_purchase_terms(m, terms_in(order, bq::text::terms, bq::fixed::terms_number));
   renew_due_date(m);
   if (const composite_account a = header_account(order); a.account) m.at.header_account.put_account(a);
   if (const mlDMA remit_to = occ_value(order, bq::value::ship_to, 1)) put_name(m.at.remit_to, remit_to);

@@ -2,6 +2,7 @@
 #include "forex/forex.h"
 #include "modules/document/centres.h"
 #include "modules/document/finding.h"
+#include "modules/document/terms.h"
 #include "tables/name.h"
 #include "tables/tj.h"
 #include "vb.h"
@@ -60,14 +61,6 @@ void show_foot(const vb_block& m) {
     m.at.header_account.put_account(posted_account(m, owed));
   m.bill.paid.put_amount(fixed_int(invoice, vb::fixed::paid));
 }
-
-void read_terms(vb_block& m) {
-  char packed[100];
-  const std::string terms = m.at.terms.text();
-  const auto older = static_cast<std::uint32_t>(fixed_int(m.working_record, vb::fixed::terms_number));
-  take_purchase_terms(m, terms.empty() ? packed_terms_text(older, packed) : terms);
-}
-
 }
 
 std::string show_invoice(document_block& b) {
@@ -75,7 +68,7 @@ std::string show_invoice(document_block& b) {
   m.paid_settled = false;
   m.control_total = 0;
   m.name_refused = m.account_refused = m.item_refused = {};
-  read_terms(m);
+  take_purchase_terms(m, terms_in(m.working_record, vb::text::terms, vb::fixed::terms_number));
   m.own.order.put_link(occ_value(m.working_record, vb::value::order, 1));  // a deleted one's too
   show_vendor(m, occ_value(m.stored_tj, tj::value::name, 1));
   show_department(m);

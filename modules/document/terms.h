@@ -1,0 +1,11 @@
+// The terms that a record keeps.
+#pragma once
+#include "bookkit/bookkit.h"
+#include "slotio/items.h"
+
+// As a text, or in an older record as a number.
+inline std::string terms_in(const record_buffer* r, int text, fixed_place number) {
+  const std::string code = text_in(r, text);
+  char packed[100];
+  return code.empty() ? packed_terms_text(static_cast<std::uint32_t>(fixed_int(r, number)), packed) : code;
+}
