@@ -43,6 +43,7 @@ std::string show_check(document_block& base) {
   b.name_refused = b.was_asked = b.follows = false;
   b.gone = gone_line::none;
   b.typed_over = {};
+  for (const int n : check.kept) b.typed_over.amounts.set(static_cast<std::size_t>(n));
   forget_left_checks(b);
   *b.fault = 0;
   b.employee = b.filled_for = check.employee;

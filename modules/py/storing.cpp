@@ -247,6 +247,7 @@ bool store_check(filing& f) {
     show_alert(alert::plain, "This employee has just been paid.");
     return false;
   }
+  b.typed_over.keep_in(check);
   check.number = f.number;
   if (occ_value(f.old_record.get(), py::value::employee, 1) == check.employee)
     check.paid_by = static_cast<int>(number_in(f.old_record.get(), py::text::paid_by));

@@ -220,6 +220,8 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   put_deductions(record, check.before_tax, before_tax_fields);
   put_deductions(record, check.after_tax, after_tax_fields);
   put_deductions(record, check.employer, employer_fields);
+  for (std::size_t n = 0; n < check.kept.size(); ++n)
+    put_number_in(record, py::text::typed_deduction, static_cast<int>(n) + 1, check.kept[n]);
   posted to = posting_of(check, rules, record);
   if (to.net != check.net) {
     show_alert(alert::plain, "The net pay isn't what its lines come to.");
@@ -376,6 +378,8 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
   check.before_tax = stored_deductions(r, lines, employee.get(), before_tax_fields);
   check.after_tax = stored_deductions(r, lines, employee.get(), after_tax_fields);
   check.employer = stored_deductions(r, lines, employee.get(), employer_fields);
+  for (int n = 1; n <= occ_count(r, text::typed_deduction); ++n)
+    check.kept.push_back(line_named(r, text::typed_deduction, n));
   check.cash = lines.account(line_named(r, text::net_posting));
   for (int n = 1; n < check.usual_parts.parts; ++n)
     check.usual_parts[n] = occ_value(r, py::value::usual_part, n);

@@ -823,9 +823,9 @@ go RT:1
   EXPECT_EQ(text_in(employee("DANA").get(), emp::text::deduction_taken, 1), "850");
 }
 
-// June has a 401(k), too.
+// June has a 401(k), too. The name is put right before or after the check is filed.
 TEST_F(payday, an_amount_typed_over_a_wrong_ones_deduction_is_meant_for_the_right_ones) {
-  EXPECT_EQ(checked(company.play(june + R"(open EMP
+  ASSERT_EQ(company.play(june + R"(open EMP
 enter JUNE
 click Deductions
 go DEDTYPE:4
@@ -838,21 +838,16 @@ click Accounts
 go DEDOWED:4
 enter 2240
 press F10
-expect CODE empty
-open PY
-enter DANA
-click Taxes
-go BT:1
-enter 8.50
-go NM
-press End Shift+Home
-enter JUNE
-click Taxes
-expect BT:1 = 85.00
-expect BT:2 = 8.50
-press F10
-expect @ = Add:)")),
+expect CODE empty)"),
             "");
+  for (const std::string filed : {"", "press F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n"})
+    EXPECT_EQ(checked(company.play(june +
+                                   "pass already paid | \npass Recompute paycheck | Y\n"
+                                   "open PY\nenter DANA\nclick Taxes\ngo BT:1\nenter 8.50\n" +
+                                   filed +
+                                   "go NM\npress End Shift+Home\nenter JUNE\nclick Taxes\n"
+                                   "expect BT:1 = 85.00\nexpect BT:2 = 8.50\npress F10\nexpect @ = Add:")),
+              "");
 }
 
 // 76 hours, 8 sick ones and a bonus free of taxes. Eli has a salary, which pays for all but the bonus.
