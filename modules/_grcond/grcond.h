@@ -15,9 +15,7 @@ enum sheet_screen { processing, receiving, composing };
 struct head_fields {
   field number, date, types, description, name, address, grower, contract, flags, template_name, comments;
   field started, finished, order, ship_date;
-  // TO lines whose cost somebody has told: K shares out the rest. Its value, which no record keeps, isn't 0
-  // when they lie where the seed lay that was typed over last.
-  field own_cost;
+  field own_cost;          // TO lines whose cost somebody has told: K shares out the rest
   field clean_out, yield;  // what is lost in cleaning, or what is left: 50000 is 5 %
 };
 
@@ -103,6 +101,7 @@ seed_goods first_load(const sheet_block&);
 // Of a load where all of them shall be, else where its lot lies, else as the contract says. `place`: that was
 // picked with the lot.
 void offer_place(const sheet_block&, const sheet_fields&, const std::string& place, int line);
+void follow_place_of_seed(const sheet_block&);  // so do new lots for which nobody has told another place
 
 // quantities.cpp
 int unit_field();

@@ -162,13 +162,16 @@ void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
     m.at.comments.go();
 }
 
-// The FROM lines whose seed goes into the TO line: that beside it, else those of its variety.
+// The FROM lines whose seed goes into the TO line: that beside it, else those of its variety, else all.
 std::vector<int> seed_gone_into(const sheet_block& m, int line) {
   if (m.from.item.link(line) && comes_out(m, line)) return {line};
-  std::vector<int> lines;
-  for (int n = 1; n <= m.from.lines(); ++n)
-    if (m.from.item.link(n) == m.to.item.link(line) && comes_out(m, n)) lines.push_back(n);
-  return lines;
+  std::vector<int> same, all;
+  for (int n = 1; n <= m.from.lines(); ++n) {
+    if (!m.from.item.link(n) || !comes_out(m, n)) continue;
+    all.push_back(n);
+    if (m.from.item.link(n) == m.to.item.link(line)) same.push_back(n);
+  }
+  return same.empty() ? all : same;
 }
 
 // "": in several places.
@@ -179,15 +182,13 @@ std::string place_of_seed(const sheet_block& m, int line) {
   return is_one ? place : "";
 }
 
-// A new lot lies nowhere yet: it was put where the seed lay that goes into it.
-bool goes_where_it_lay(const sheet_block& m, int line, int from_line) {
+// A new lot lies nowhere yet: it is put where the seed lies that goes into it, and follows that until
+// somebody tells another place. So long the value of its location, which no record keeps, isn't 0.
+void place_new_lot(const sheet_block& m, int line) {
   const mlDMA lot = m.to.lot().link(line);
-  const auto is_made_of_it = [&] {
-    return m.to.item.link(line) == m.from.item.link(from_line) &&
-           seed_gone_into(m, line) == std::vector{from_line};
-  };
-  return m.screen->mode == processing && lot && m.to.location.text(line) == m.from.location.text(from_line) &&
-         (line == from_line || is_made_of_it()) && main_place_of(lot).empty();
+  const bool is_new = lot && main_place_of(lot).empty();
+  if (is_new) put_if_empty(m.to.location, place_of_seed(m, line), line);
+  m.to.location.put_link(is_new && m.to.location.text(line) == place_of_seed(m, line), line);
 }
 
 // What hung on the goods of a line before others are named there.
@@ -197,8 +198,7 @@ struct former_goods {
   std::vector<int> heirs;  // TO lines that cost what went into them
   // Of a FROM line
   proposed_line proposed;
-  std::vector<int> lying_there;  // TO lines whose new lots were put where its seed lay
-  bool is_as_packed = false;     // it is as much as the packets need
+  bool is_as_packed = false;  // it is as much as the packets need
   // Of a TO line
   std::vector<repeated_cell> loads;
   write_down down;
@@ -208,17 +208,11 @@ struct former_goods {
 
 former_goods note_former_seed_in(sheet_block& m, int line) {
   const sheet_fields& at = m.from;
-  former_goods f{.variety = at.item.link(line),
-                 .location = at.location.text(line),
-                 .heirs = all_heirs(m),
-                 .proposed = proposed_by(m, line),
-                 .is_as_packed = has_packed_quantity(m, line)};
-  if (m.typed_over.note(at.columns(), line))
-    for (int n = m.to.lines(); n; --n) m.at.own_cost.put_link(goes_where_it_lay(m, n, line), n);
-  const bool is_noted = m.typed_over.item == at.item && m.typed_over.line == line;
-  for (int n = is_noted ? m.to.lines() : 0; n; --n)
-    if (m.at.own_cost.link(n) && m.to.location.text(n) == f.location) f.lying_there.push_back(n);
-  return f;
+  m.typed_over.note(at.columns(), line);
+  return {.variety = at.item.link(line),
+          .heirs = all_heirs(m),
+          .proposed = proposed_by(m, line),
+          .is_as_packed = has_packed_quantity(m, line)};
 }
 
 former_goods note_former_seed_out(sheet_block& m, int line) {
@@ -231,10 +225,8 @@ former_goods note_former_seed_out(sheet_block& m, int line) {
                  .packets = packets_on(m),
                  .first_load = first_load(m)};
   const bool is_heir = std::erase(f.heirs, line);
-  if (m.typed_over.note(at.columns(), line)) {
-    if (is_heir) m.typed_over.before.price = 0;  // it follows what goes in
-    for (int n = at.lines(); n; --n) m.at.own_cost.put_link(0, n);
-  }
+  if (m.typed_over.note(at.columns(), line) && is_heir)
+    m.typed_over.before.price = 0;  // it follows what goes in
   return f;
 }
 
@@ -257,19 +249,17 @@ void follow_seed_in(const sheet_block& m, int line, const former_goods& before) 
   const bool is_new = !m.doc_address, composes = m.screen->mode == composing;
   if (!composes && (is_new || before.proposed.other_side))
     propose(m, line, before.proposed.other_side && before.proposed.came_out);
-  for (const int n : before.lying_there) m.to.location.put(m.from.location.text(line), n);
+  follow_place_of_seed(m);
   if (composes && m.from.quantity.empty(line)) put_packed_quantity(m, line);
   inherit_anew(m, before.heirs);
   pass_cost_on(m, line);
   if (is_new && has_type(m, "1")) put_contract_of_lot(m, line);
 }
 
-// A new lot lies nowhere yet: it is put where the other one would have been, and on a further line where the
-// seed lay that goes into it.
+// A lot without a place is put where the other one would have been.
 void follow_seed_out(const sheet_block& m, int line, const former_goods& before) {
   if (m.screen->mode != receiving) put_if_empty(m.to.location, before.location, line);
-  if (m.screen->mode == processing && !before.variety)
-    put_if_empty(m.to.location, place_of_seed(m, line), line);
+  if (m.screen->mode == processing) place_new_lot(m, line);
   inherit_anew(m, before.heirs);
   inherit_cost(m, line);
   propose_write_down(m, before.down, line);
@@ -288,6 +278,12 @@ void pass_seed_out_on(sheet_block& m, int line, const former_goods& before) {
   put_ip_codes(m, is_another, before.first_load, m.to.goods(1));
 }
 
+}
+
+void follow_place_of_seed(const sheet_block& m) {
+  for (int n = m.to.lines(); n; --n)
+    if (const std::string place = place_of_seed(m, n); m.to.location.link(n) && !place.empty())
+      m.to.location.put(place, n);
 }
 
 int item_field() {

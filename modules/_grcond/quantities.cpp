@@ -197,6 +197,8 @@ int package_field() {
     field{current_pws()->curprompt}.go(line);
     return 0;
   }
+  if (is_location && &at == &m.to) at.location.put_link(0, line);  // it was told
+  if (&at == &m.from) follow_place_of_seed(m);
   if (!is_location) follow_package(m, at, line);
   if (const amount all = lets_all_out ? all_that_went_in(m, line) : 0) {
     put_units(m.to.quantity, all, line);

@@ -221,16 +221,19 @@ TEST_F(seed_plant, places_a_new_lot_that_is_inserted_into_a_filed_sheet) {
             "");
 }
 
-// They follow when the alfalfa is corrected, but not where somebody has
-// told another place.
+// So does clover that was cleaned out of it. They follow when the alfalfa or its place is corrected, but not
+// where somebody has told another place.
 TEST_F(seed_plant, places_all_new_lots_that_are_made_of_one_where_it_lay) {
   const std::string alfalfa = "go IF:1\nenter ALF301.";
-  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\n" + alfalfa +
-                         "A27 | 70\ngo IT:1\nenter ALF301.N4 | 30\ngo IT:2\nenter ALF301.N5 | 20\n"
-                         "go IT:3\nenter ALF301.N6 | 20\nexpect TLO:1 = WH2\nexpect TLO:2 = WH2\n"
-                         "expect TLO:3 = WH2\ngo TLO:3\nenter BIN4\n" +
-                         alfalfa + "A26\nexpect TLO:1 = WH1\nexpect TLO:2 = WH1\nexpect TLO:3 = BIN4\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 8\n" + alfalfa +
+                   "A27 | 70\ngo IT:1\nenter ALF301.N4 | 30\ngo IT:2\nenter ALF301.N5 | 20\n"
+                   "go IT:3\nenter ALF301.N6 | 20\nexpect TLO:1 = WH2\nexpect TLO:2 = WH2\n"
+                   "expect TLO:3 = WH2\ngo TLO:3\nenter BIN4\n" +
+                   "go IT:4\nenter CLV12.N7 | 5\nexpect TLO:4 = WH2\n" + alfalfa +
+                   "A26\nexpect TLO:1 = WH1\nexpect TLO:2 = WH1\nexpect TLO:3 = BIN4\n"
+                   "go FLO:1\nenter WH3\nexpect TLO:2 = WH3\nexpect TLO:3 = BIN4\nexpect TLO:4 = WH3\n"),
+      "");
 }
 
 // 20 bags, 1000 pounds: they were 20 pounds for 41.00 then.
