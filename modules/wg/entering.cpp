@@ -638,11 +638,15 @@ int kind_field() {
                            (who.salary && who.hourly && rate == rate_for(b.rules, before, who.hourly));
   const std::uint32_t kind = kind_of(b.at, line);
   const auto is_no_hour = [](std::uint32_t k) { return k & pay_kind::any && !(k & pay_kind::overtime); };
-  if (is_no_hour(kind) && base == b.typed_rate) b.typed_rate = 0;
   // The rate that was typed above is that of hours at work. Sick ones, for instance, have his own.
   const bool begins_as_hour = !is_no_hour(kind) && (b.at.rate.empty(line) || is_no_hour(before));
   const bool was_typed = b.typed_rate && is_paid_above(b.at, line, shown_rate(b.rules, b.typed_rate));
-  if (begins_as_hour && was_typed && base == who.hourly) base = b.typed_rate;
+  if (begins_as_hour && was_typed && base == who.hourly)
+    base = b.typed_rate;
+  else if (is_no_hour(kind) && base == b.typed_rate && was_typed && who.hourly && kind & pay_kind::away)
+    base = who.hourly;
+  else if (is_no_hour(kind) && base == b.typed_rate)
+    b.typed_rate = 0;
   b.at.kind.put(letters(kind), line);
   charge_kind(b, who, line, before);
   const bool bore_salary = before & pay_kind::salary && !(kind & pay_kind::salary),

@@ -812,7 +812,8 @@ TEST_F(time_ticket, pays_a_typed_rate_behind_it_whatever_kind_of_hours_was_typed
                              "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo RT:1\n" +
                              "press Home Delete x9\nenter 16.00\ngo DT:2\nenter 06022026\ngo CD:2\n";
   EXPECT_EQ(company.play(second + "enter 4\ngo UN:2\nenter 8\nexpect RT:2 = 21.50\ngo CD:2\n"
-                                  "press Home Delete x4\npress Enter\nexpect RT:2 = 16.00"),
+                                  "press Home Delete x4\npress Enter\nexpect RT:2 = 16.00\n"
+                                  "go CD:2\nenter 5\nexpect RT:2 = 21.50"),
             "");
   EXPECT_EQ(company.play(second + "enter 1\ngo UN:2\nenter 8\nexpect RT:2 = 24.00"), "");
 }
