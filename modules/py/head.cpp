@@ -76,14 +76,14 @@ std::vector<wage_line> further_lines(std::vector<wage_line> typed, const std::ve
 }
 
 // What was typed under a wrong name was meant for the right one: hours and further lines, at his own rates.
-// Who is paid in another way, by salary instead of hours for instance, begins with his usual lines, and the
-// further ones follow.
+// Who is paid in another way, by salary instead of hours for instance, begins with his usual lines, for the
+// hours at work that were typed, and the further ones follow.
 void keep_typed_wages(const py_block& b, const record_buffer* employee, const record_buffer* wrong_one,
                       paycheck& check) {
   paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
   begin_paycheck(wrong, b.rules, wrong_one);
   std::vector<wage_line> before = wrong.wages;
-  const std::vector<wage_line> usual = check.wages;
+  std::vector<wage_line> usual = check.wages;
   const auto code_of = [](const record_buffer* who) { return text_in(who, emp::text::default_line_code); };
   const auto exempt_as = [](const record_buffer* who) {
     return usual_exemptions(who) << pay_kind::exemptions;
@@ -102,6 +102,11 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
   check.wages = check_on_screen(b).wages;
   std::erase_if(check.wages, &wage_line::deduction);
   if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) {
+    const auto is_work = [](const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); };
+    const auto typed = std::ranges::find_if(check.wages, is_work),
+               own = std::ranges::find_if(before, is_work), his = std::ranges::find_if(usual, is_work);
+    const bool has_all = typed != check.wages.end() && own != before.end() && his != usual.end();
+    if (has_all && typed->hours != own->hours) his->hours = typed->hours;
     std::vector<wage_line> further = further_lines(check.wages, before, usual);
     std::ranges::for_each(further, hand_over);
     check.wages = usual;

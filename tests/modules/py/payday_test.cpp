@@ -859,6 +859,9 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
                             "go NM\npress End Shift+Home\nenter ";
   EXPECT_EQ(company.play(typed + "PETRA\nexpect GW = 1,591.00\nexpect RT:3 = 17.75\nexpect CD:4 = 7C"), "");
   EXPECT_EQ(company.play(typed + "ELI\nexpect GW = 2,200.00\nexpect RT:2 = 100.00\nexpect RT:3 empty"), "");
+  EXPECT_EQ(company.play(june + "open PY\nenter ELI\ngo UN:1\nenter 57\ngo NM\npress End Shift+Home\n"
+                                "enter MARCO\nexpect UN:1 = 57.00\nexpect GW = 1,225.50"),
+            "");
   EXPECT_EQ(company.play(june + "open PY\nenter WADE\ngo UN:1\nenter 76.00\nexpect CM:1 = REPAIR\n"
                                 "go NM\npress End Shift+Home\nenter MARCO\nexpect GW = 1,634.00\n"
                                 "expect CM:1 empty"),
