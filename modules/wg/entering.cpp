@@ -242,6 +242,19 @@ own_pay own_pay_of(const wg_block& b, const worker& who, int line) {
           .hourly = rate == rate_for(b.rules, kind, who.hourly)};
 }
 
+// What the right one does, and the account that bears it, unless something else was typed.
+void hand_over_work(const wg_block& b, const worker& before, const worker& now, int line) {
+  const ticket_fields& at = b.at;
+  const composite_account account = at.account.account(line);
+  if (account == before.account_with(account.job))
+    at.account.put_account(now.account_with(account.job), line);
+  if (const mlDMA was = usual_category(before), is = usual_category(now);
+      was != is && was == at.category.link(line)) {
+    drop_category(b, was, line);
+    put_category(b, is, line);
+  }
+}
+
 // The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an
 // account, a category or a charge that was typed stays.
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
@@ -270,14 +283,7 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
   if (!before.counts(kind) && now.counts(kind_of(at, line)) && at.split_off.empty(line))
     at.split_off.put("?", line);
-  const composite_account account = at.account.account(line);
-  if (account == before.account_with(account.job))
-    at.account.put_account(now.account_with(account.job), line);
-  if (const mlDMA was = usual_category(before), is = usual_category(now);
-      was != is && was == at.category.link(line)) {
-    drop_category(b, was, line);
-    put_category(b, is, line);
-  }
+  hand_over_work(b, before, now, line);
   cost_line(b, now, line);
 }
 
@@ -303,7 +309,10 @@ void hand_over_lines(wg_block& b, mlDMA name) {
   const std::vector<worker> was = earned_by(b, before);
   const worker now(b, name);
   for (int line = 1, last = last_line(b); line <= last; ++line) {
-    if (b.at.rate.empty(line) && b.at.hours.empty(line)) continue;
+    if (b.at.rate.empty(line) && b.at.hours.empty(line)) {
+      if (!b.at.date.empty(line)) hand_over_work(b, was.front(), now, line);
+      continue;
+    }
     const auto then =
         std::ranges::find_if(was, [&](const worker& w) { return own_pay_of(b, w, line).any(); });
     hand_over_line(b, then == was.end() ? was.front() : *then, now, line);

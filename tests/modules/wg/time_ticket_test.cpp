@@ -916,6 +916,14 @@ TEST_F(time_ticket, keeps_a_typed_rate_and_charge_when_it_was_begun_under_a_wron
             "");
 }
 
+// Only the day was typed when Eli turned out to be Wade, whose repairs are billed.
+TEST_F(time_ticket, bills_the_work_of_the_right_one_in_a_line_that_was_just_begun) {
+  EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026\ngo NM\nenter WADE\n"
+                                      "go GL:1\nenter 6010+SHED\ngo UN:1\nenter 3\nclick Jobs\n"
+                                      "expect CA:1 = REPAIR\nexpect JAM:1 = 225.00\n"),
+            "");
+}
+
 TEST_F(time_ticket, bills_overtime_as_usual_beside_what_was_typed_for_regular_hours) {
   const std::string again = "click Hours\ngo UN:1\npress Home Delete x9\nenter ";
   EXPECT_EQ(
