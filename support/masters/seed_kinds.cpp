@@ -2,6 +2,7 @@
 // customers have prices and allocations by variety.
 #include <set>
 #include "field_words.h"
+#include "get/common.h"
 #include "grkit/lot_moves.h"
 #include "grkit/seasons.h"
 #include "links.h"
@@ -64,37 +65,41 @@ fields seed_customer_fields(const fields& standard) {
 
 // Varieties -------------------------------------------------------------------------------------------------
 
-// What a trait costs under each agreement: "PLAINS=38.50, VALLEY=35.00". Stored are the names, and behind them
-// the amounts in the same order.
+// What a trait costs under each agreement: "PLAINS=38.50, VALLEY=35.00". Stored are the names, and behind
+// them the amounts in the same order. settle_variety refuses what is no amount.
 constexpr char next_part = '\xFE', next_one = '\xFD';
 
 card_lines fees_by_agreement(int, const record_buffer* r) {
   card_lines lines;
   for (const std::string& stored : lines_of(r, variety::text::agreements)) {
-    char names[2000], fees[2000];
-    text_get_token(stored.c_str(), next_part, 1, names, sizeof names - 1);
-    text_get_token(stored.c_str(), next_part, 2, fees, sizeof fees - 1);
+    const std::vector<std::string> names = get::split(get::before(stored, next_part), next_one);
+    std::vector<std::string> fees = get::split(get::behind(stored, next_part), next_one);
+    fees.resize(names.size());
     std::string line;
-    char name[20], fee[20];
-    for (int n = 1; *text_get_token(names, next_one, n, name, sizeof name - 1); ++n) {
-      text_get_token(fees, next_one, n, fee, sizeof fee - 1);
-      line += (n > 1 ? ", " : "") + std::string(name) + '=' + num_text_scale_down(fee, quantity_decimals, sizeof fee - 1);
+    for (std::size_t n = 0; n < names.size() && !names[n].empty(); ++n) {
+      char fee[30];
+      text_copy_max(fee, fees[n].c_str(), 20);
+      line += (n ? ", " : "") + names[n] + '=' + num_text_scale_down(fee, quantity_decimals, sizeof fee - 1);
     }
     lines.push_back(line);
   }
   return lines;
 }
+
 void put_fees_by_agreement(record_buffer* r, const card_lines& typed) {
   card_lines lines;
   for (const std::string& line : typed) {
     std::string names, fees;
-    char pair[60], name[20], fee[30];
-    for (int n = 1; *text_trim(text_get_token(line.c_str(), ',', n, pair, sizeof pair - 1)); ++n) {
-      text_trim(text_get_token(pair, '=', 1, name, sizeof name - 1));
-      text_trim(text_get_token(pair, '=', 2, fee, sizeof fee - 10));
-      const char* between = n > 1 ? "\xFD" : "";
-      names += between + std::string(name);
-      fees += between + std::string(num_text_scale_up(fee, quantity_decimals, sizeof fee - 1));
+    for (const std::string& pair : get::split(line, ',')) {
+      if (get::trimmed(pair).empty()) continue;
+      const std::string name = get::trimmed(get::before(pair, '=')),
+                        cost = get::trimmed(get::behind(pair, '='));
+      char fee[30];
+      text_copy_max(fee, cost.c_str(), 20);
+      if (text_is_number(fee)) num_text_scale_up(fee, quantity_decimals, sizeof fee - 1);
+      const char* between = names.empty() ? "" : "\xFD";
+      names += between + name;
+      fees += between + std::string(fee);
     }
     lines.push_back(names.empty() ? "" : names + next_part + fees);
   }

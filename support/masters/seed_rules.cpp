@@ -3,6 +3,7 @@
 #include <cmath>
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
+#include "get/common.h"
 #include "grkit/lot_costs.h"
 #include "grkit/packages.h"
 #include "grkit/units.h"
@@ -153,6 +154,21 @@ static card_result settle_classes(const record_buffer* stored, record_buffer* r)
   return {};
 }
 
+// The agreements of a trait are typed in one line. A fee of 1,250.00 would end at its comma.
+static card_result check_fees(const record_buffer* stored, const record_buffer* r) {
+  const card_lines before = lines_of(stored, variety::text::agreements),
+                   now = lines_of(r, variety::text::agreements);
+  for (int n = 1; n <= std::ssize(now); ++n) {
+    const std::string& line = now[n - 1];
+    const auto is_amount = [](const std::string& fee) { return text_is_number(fee.c_str()); };
+    if (!line.empty() && !std::ranges::count(before, line) &&
+        !std::ranges::all_of(get::split(get::behind(line, '\xFE'), '\xFD'), is_amount))
+      return refusal("Each agreement needs its fee, without a comma inside: PLAINS=1250.00, VALLEY=35.00",
+                     "AGREEMENT", n);
+  }
+  return {};
+}
+
 // Cents may be left when the last of a lot has gone. They are in the books, so the lot stays until they
 // aren't.
 static bool is_worth_something(const record_buffer* r) {
@@ -185,6 +201,7 @@ card_result settle_variety(int db, const record_buffer* stored, record_buffer* r
   if (forgets_stock(db, stored, r))
     return refusal("It has stock. Without any it may have this class.", "CLASSES");
   if (const card_result accounts = check_accounts(db, r); !accounts.why.empty()) return accounts;
+  if (const card_result fees = check_fees(stored, r); !fees.why.empty()) return fees;
   if (!text_in(r, columns::price_percentage).empty())
     return refusal("Can't use a percentage on the first line", "PRICEOFF");
   for (const int package : {columns::package, columns::second_package, columns::price_package})

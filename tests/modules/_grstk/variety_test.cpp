@@ -107,7 +107,13 @@ go DISCOUNT
 enter Early pay | 5 | | 4010
 click Fees
 go TRAIT
-enter BEANS3 | PLAINS=11.25, VALLEY=9.50, OWN=0.00
+enter BEANS3 | PLAINS=1,250.00, VALLEY=9.50
+press F10
+message Each agreement needs its fee
+answer
+expect at AGREEMENT
+press Home Shift+End
+enter PLAINS=11.25,, VALLEY=9.50, OWN=0.00
 go TRAITACCT
 enter 2150
 click Photos
