@@ -90,14 +90,28 @@ bool may_be_sold(const nv_block& m, record_buffer* r) {
   return !last_day || last_day >= ships;
 }
 
+// What the stored version has taken of the item is there for the new one.
+std::map<mlDMA, amount> marks_taken_already(const nv_block& m, mlDMA item) {
+  std::map<mlDMA, amount> taken;
+  for (int n = occ_count_values(m.working_record, nv::value::item); n > 0; --n) {
+    if (occ_value(m.working_record, nv::value::item, n) != item) continue;
+    for (const int value : {nv::value::serial, nv::value::lot, nv::value::location})
+      if (const mlDMA mark = occ_value(m.working_record, value, n))
+        taken[mark] = taken_already(m, value, mark);
+  }
+  return taken;
+}
+
 // False: the item has none at all.
 bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<offer>& offers) {
   const mlDMA item = m.at.item.link(line);
   const bool returned = comes_back(m, line) && !is_service();
   const std::set<mlDMA> sold = sold_marks(m, item);
+  std::map<mlDMA, amount> taken;
+  if (!returned && !is_service()) taken = marks_taken_already(m, item);
   const auto is_offered = [&](const key_run& run, mlDMA mark) {
     if (!sold.empty()) return sold.contains(mark);
-    return returned ? may_come_back(run) : is_at_hand(m, run);
+    return returned ? may_come_back(run) : is_at_hand(m, run) || taken[mark] > 0;
   };
   std::multimap<std::string, mlDMA> by_number;
   bool has_any = false;
@@ -106,7 +120,7 @@ bool list_offers(const nv_block& m, int line, get::row_list& list, std::vector<o
   for (const auto& [number, mark] : by_number) {
     const record_ptr r = get::read(T_AUX, mark);
     if (!r || !(returned || may_be_sold(m, r.get())) || is_on_other_line(m, item, mark, line)) continue;
-    const amount quantity = mark_count(r.get()) * (is_service() ? -1 : 1);
+    const amount quantity = mark_count(r.get()) * (is_service() ? -1 : 1) + taken[mark];
     const auto made = static_cast<std::uint16_t>(fixed_int(r.get(), inventoryaux::fixed::made));
     char day[12] = "";
     list.add(mark, {"", number, quantity ? quantity_text(quantity) : "",

@@ -155,6 +155,13 @@ press F5 Space Down Space Enter
 expect QS:1 = 40
 expect QO:2 = 30
 expect QS:2 = 10
+expect GT = 295.00
+press F11
+expect @ = Select:
+go IN:1                              # the invoice has all of that lot itself
+press F5 Enter
+expect IN:1 = TULIP.T0601
+expect QS:1 = 40
 expect GT = 295.00)"),
             "");
 }
