@@ -113,12 +113,18 @@ void put_mark(const vb_block& m, const mark_sheet& sheet, const marked_line& of,
   renew_amount(m, line);
 }
 
+// Filing the invoice anew takes that back first.
+bool was_moved_by_stored(const vb_block& m, mlDMA mark) {
+  return m.doc_address && mark && occ_locate_value(m.working_record, vb::value::serial, mark);
+}
+
 // False: a serial number is one piece. This one is here already, or isn't here to go back.
-bool may_move(const mark_sheet& sheet, mlDMA item, const std::string& number) {
+bool may_move(const vb_block& m, const mark_sheet& sheet, mlDMA item, const std::string& number) {
   if (sheet.kind != serial) return true;
-  const record_ptr known = get::read(T_AUX, mark_of_item(number, item, serial));
+  const mlDMA mark = mark_of_item(number, item, serial);
+  const record_ptr known = get::read(T_AUX, mark);
   const bool is_here = known && fixed_int(known.get(), inventoryaux::fixed::quantity) > 0;
-  if (is_here == sheet.goes_back) return true;
+  if (is_here == sheet.goes_back || was_moved_by_stored(m, mark)) return true;
   const char* why = is_here ? " already has a quantity" : " has no quantity";
   show_alert(alert::plain, ("Serial Number " + number + why).c_str());
   return false;
@@ -177,8 +183,8 @@ bool serials_are_new(const vb_block& m) {
     const mlDMA serial = serial_on(m, line);
     if (!serial || line_quantity(m, line) <= 0) continue;
     const record_ptr known = get::read(T_AUX, serial);
-    const bool is_here = fixed_int(known.get(), inventoryaux::fixed::quantity) > 0 &&
-                         !(m.doc_address && occ_locate_value(m.working_record, vb::value::serial, serial));
+    const bool is_here =
+        fixed_int(known.get(), inventoryaux::fixed::quantity) > 0 && !was_moved_by_stored(m, serial);
     if (is_here || std::ranges::find(seen, serial) != seen.end()) return refuse_serial(m, known.get(), line);
     seen.push_back(serial);
   }
@@ -223,7 +229,7 @@ int enter_marks(vb_block& m, int line) {
   int placed = 0;
   const auto place = [&](const std::string& number) {
     if (placed >= wanted) return false;
-    if (number.empty() || !may_move(sheet, of.item, number) ||
+    if (number.empty() || !may_move(m, sheet, of.item, number) ||
         stands_on_another(m, placed ? 0 : line, of.item, number))
       return true;
     if (placed++) {

@@ -714,6 +714,12 @@ TEST_F(purchase, sends_back_the_pieces_whose_serial_numbers_are_typed) {
       "");
   EXPECT_EQ(stock(), (figures{{"MOWER", 1'0000}}));
   EXPECT_EQ(fixed_int(read(T_AUX, "S1").get(), inventoryaux::fixed::quantity), 0);
+
+  // There were three of them. The stored invoice has brought S2 itself.
+  EXPECT_EQ(company.play("open VB\ngo VB\nenter 6001\ngo QO:2\nenter 2\ngo IN:2\npress F5\nenter S2 TO S3\n"
+                         "press F10\nexpect IN:2 = MOWER.S2\nexpect IN:3 = MOWER.S3\n" +
+                         filed),
+            "");
 }
 
 // What was posted to no centre, the freight and what is owed, goes to those of the lines, to the cent.
