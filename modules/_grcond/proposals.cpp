@@ -73,6 +73,11 @@ bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
                          comes_out == went_in));
 }
 
+// Likewise, but perhaps in another lot.
+bool is_as_it_went_in(const sheet_block& m, int line) {
+  return is_copy_of(m, line, m.to.item.link(line), m.to.lot().link(line));
+}
+
 void clear_other_side(const sheet_block& m, int line, bool with_place) {
   put_goods(m.to, 0, 0, line);
   for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth}) f.put("", line);
@@ -154,14 +159,13 @@ void propose_anew(const sheet_block& m, const proposed_lines& before) {
     if (!m.to.item.link(n)) {
       propose(m, n, false);
       propose_class(m, m.to, n);
-    } else if (before.copy_quantity && !copies_quantity(m)) {
-      m.to.quantity.put("", n);
     }
     m.to.extend(n);
   }
-  for (int n = copies_quantity(m) ? m.from.lines() : 0; n; --n) {
-    if (!m.to.quantity.empty(n) || !is_copy_of(m, n, m.from.item.link(n), m.from.lot().link(n))) continue;
-    amount quantity = m.from.quantity.quantity(n);
+  const bool comes_out_whole = copies_quantity(m);
+  for (int n = comes_out_whole || before.copy_quantity ? m.from.lines() : 0; n; --n) {
+    if ((comes_out_whole && !m.to.quantity.empty(n)) || !is_as_it_went_in(m, n)) continue;
+    amount quantity = comes_out_whole ? m.from.quantity.quantity(n) : 0;
     if (to_uom(&quantity, m.from.in_unit(n), m.to.in_unit(n), m.to.goods(n)))
       put_units(m.to.quantity, quantity, n);
     m.to.extend(n);
@@ -172,10 +176,9 @@ void propose_anew(const sheet_block& m, const proposed_lines& before) {
 
 namespace {
 
-// What is moved comes out as it went in, also in another lot. The only line may be about to be typed anew.
+// What is moved comes out as it went in. The only line may be about to be typed anew.
 bool is_moved_on(const sheet_block& m, int line) {
-  return proposal_of(m)->copies_quantity && m.from.lines() > 1 &&
-         is_copy_of(m, line, m.to.item.link(line), m.to.lot().link(line));
+  return proposal_of(m)->copies_quantity && m.from.lines() > 1 && is_as_it_went_in(m, line);
 }
 
 // What was to come out of a line goes with it.

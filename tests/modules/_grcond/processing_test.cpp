@@ -212,6 +212,14 @@ TEST_F(seed_plant, keeps_what_was_told_of_other_seed_when_what_goes_in_is_correc
             "");
 }
 
+// Less comes out of cleaning, all that is bagged, also in a new lot.
+TEST_F(seed_plant, lets_as_much_out_into_a_new_lot_as_the_right_process_does) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
+                         "go IT:1\nenter ALF301.N4\nexpect QT:1 = 70\ngo PR\npress Ctrl+A\nenter 1\n"
+                         "expect QT:1 empty\ngo PR\npress Ctrl+A\nenter 8\nexpect QT:1 = 70\n"),
+            "");
+}
+
 // Clover lay in WH1, and so does the new lot that is made of it.
 TEST_F(seed_plant, places_a_new_lot_that_is_inserted_into_a_filed_sheet) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
