@@ -147,6 +147,7 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
                 .rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags)),
                 .quantity = scaled_product(each, quantity, quantity_one),
                 .of = of,
+                .document = document,
                 .posted = share,
                 .within = &chain,
                 .taken = taken};

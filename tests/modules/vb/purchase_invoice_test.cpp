@@ -5,6 +5,7 @@
 #include "jobcost/charges.h"
 #include "modules/document/told_costs.h"
 #include "tables/ap.h"
+#include "tables/defaults.h"
 #include "tables/inventoryaux.h"
 #include "tables/job.h"
 #include "tables/tj.h"
@@ -335,6 +336,19 @@ TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_that_was_mistyped) {
                          "press F2\nexpect @ = Select:\ngo UP:1\nenter 33.00\n" + filed),
             "");
   for (int n = 0; const auto& [item, share] : shares) EXPECT_EQ(worth(item), expected[n++]) << item;
+}
+
+// The newest goods are sold first: those of the kit.
+TEST_F(purchase, of_a_kit_that_is_corrected_leaves_older_goods_where_its_own_were_sold) {
+  record_ptr settings(rconel(db, defaults::record));
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, "2");
+  rcwrtd(db, settings);
+  const amount before = worth("RAKE");
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 3 | STARTER\ngo UP:1\nenter 33.00\n" + filed +
+                         "open NV\nenter CASH | | 3 | RAKE\n" + filed +
+                         "open VB\npress F2\nexpect @ = Select:\ngo UP:1\nenter 66.00\n" + filed),
+            "");
+  EXPECT_EQ(worth("RAKE"), before);
 }
 
 // Nine of ten rakes are sold at 100.00 each, and have cost 1.00.
