@@ -97,7 +97,7 @@ int inventory_field() {
   const found_item found = look_up_item(m, 0, quantity, line);
   const int next = found.item ? take_item(m, found, line) : 0;
   const mlDMA agreed_on = m.doc_address ? m.doc_address : m.own.quotation.link();
-  if (found.item && !charge_as_before(m, mistyped, line)) charge_agreed_price(m, agreed_on, mistyped, line);
+  if (found.item && charge_agreed_item(m, mistyped, agreed_on, line)) add_up_order(m);
   if (at.item.link(line) != former)
     follow_item(sales_orders, m.working_record, at.item, at.ordered, at.shipped, line);
   sum_up_hidden_lines(m);

@@ -38,14 +38,11 @@ void find_lost_account(const nv_block& m, int line) {
 // What the till has taken off the price stays off, whatever is corrected on the line: an amount that stands
 // makes the price follow. Of what was given away nothing is left of it.
 void keep_discount(nv_block& m, int line) {
-  const field sold = m.at.shipped;
-  const std::string now = sold.text(line);
-  if (sold.is_current()) sold.put(current_pws()->before_text, line);
+  const former_text sold(m.at.shipped, line);
   const bool charged = m.at.line_amount.number(line);
   calculate_line(m, line);
   if (!charged && m.at.line_amount.number(line))
     for (const field figure : {m.at.price, m.at.line_amount}) clear_money(m, figure, line);
-  sold.put(now, line);
 }
 
 // The same one was typed again, or in another way.
@@ -109,11 +106,9 @@ void ordered_typed(nv_block& m, int line) {
 
 template <void (*typed)(nv_block&, int)>
 void quantity_typed(nv_block& m, int line) {
-  const bool is_shipped = m.at.shipped.is_current();
-  note_till_quantity(m, line,
-                     is_shipped ? quantity_of(current_pws()->before_text) : m.at.shipped.quantity(line));
+  note_agreed_quantity(m, line);
   typed(m, line);
-  charge_former_till_quantity(m, line);
+  charge_agreed_quantity(m, line);
 }
 
 // Prices and amounts ----------------------------------------------------------------------------------------
@@ -178,9 +173,9 @@ constexpr follow_up<sale_fields> of_sales[] = {
     {&sale_fields::cost, on_sale<cost_typed>, totals::tax_as_it_stands},
     {&sale_fields::tax, tax_typed, totals::tax_as_it_stands},
     {&sale_fields::tax_rate, rate_typed, totals::tax_from_rate},
+    {&sale_fields::line_percent, on_sale<price_code_typed>, totals::tax_as_it_stands},
 };
 constexpr follow_up<nv_fields> of_invoices[] = {
-    {&nv_fields::line_percent, on_sale<price_code_typed>, totals::tax_as_it_stands},
     {&nv_fields::cash, cash_typed, totals::tax_as_it_stands},
     {&nv_fields::paid, paid_typed, totals::tax_as_it_stands},
 };
@@ -210,20 +205,6 @@ totals settle_field(nv_block& m, int line) {
   return follow_typed(m, m.own, of_invoices, line).value_or(totals::tax_as_it_stands);
 }
 
-}
-
-void note_till_quantity(nv_block& m, int line, amount before) {
-  former_quantity* const noted = note_quantity(m, line, before);
-  if (!noted) return;
-  noted->off = m.own.line_discount.number(line);
-  noted->percent = m.own.line_percent.number(line);
-}
-
-void charge_former_till_quantity(nv_block& m, int line) {
-  const former_quantity* const charged = charge_former_quantity(m, line);
-  if (!charged) return;
-  m.own.line_discount.put_amount(charged->off, line);
-  m.own.line_percent.put_amount(charged->percent, line);
 }
 
 void part_from_job(const nv_block& m, int copy) {

@@ -269,7 +269,7 @@ void day_typed(nv_block& m) {
   if (m.at_till) {
     std::vector<line_price> prices;
     {
-      const day_typed_over former(m.at.date);
+      const former_text day(m.at.date);
       prices = typed_till_prices(m);
     }
     renew_till_prices(m, prices);

@@ -125,9 +125,8 @@ void item_left(nv_block& m, int line) {
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
   if (m.at_till) forget_typed_amount(m, line);
   int last = take_item(m, found, line);
-  const bool is_back =
-      m.at_till ? charge_at_till_as_before(m, former, line) : charge_as_before(m, former, line);
-  if (is_back || charge_agreed_price(m, m.own.order.link(), former, line)) {
+  if (charge_agreed_item(m, former, m.own.order.link(), line)) {
+    if (m.at_till) line_changed(m, line);
     charge_share_of_order(m, line);
     calculate_totals(m, totals::tax_from_rate);
   }

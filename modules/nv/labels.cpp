@@ -19,6 +19,8 @@ constexpr known_label<sale_fields> of_sales[] = {
     {"KT",  &s::kit,                optional},
     {"KP",  &s::component_price,    optional},
     {"UC",  &s::cost,               optional},
+    {"UD",  &s::line_discount,      optional},
+    {"DP",  &s::line_percent,       optional},
     {"HC",  &s::cost_account,       !optional, account_values},
     {"HI",  &s::stock_account,      !optional, account_values},
 
@@ -73,8 +75,6 @@ constexpr known_label<nv_fields> of_invoices[] = {
     {"DN",  &f::name_box,           optional},
     {"OP",  &f::operation,          optional},
     {"DI",  &f::discount,           optional},
-    {"UD",  &f::line_discount,      optional},
-    {"DP",  &f::line_percent,       optional},
     {build.tendered, &f::tendered,           optional},
     {"BY",  &f::paid_by,            optional},
     {"LAST", &f::last_sale,         optional},

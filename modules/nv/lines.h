@@ -25,10 +25,6 @@ amount taken_already(const nv_block&, int value, mlDMA);
 // By the lines that link to it, but for one
 amount on_other_lines(const nv_block&, field quantities, field links, mlDMA, int own_line);
 
-// As note_quantity and charge_former_quantity, with what the till has taken off
-void note_till_quantity(nv_block&, int line, amount before);
-void charge_former_till_quantity(nv_block&, int line);
-
 // What a job has billed is billed once: the copy of its line is a sale that costs nothing.
 void part_from_job(const nv_block&, int copy);
 void charge_share_of_order(nv_block&, int line);  // that names the line

@@ -33,7 +33,7 @@ struct nv_fields : till_fields {
   field cost_total, cost_code, tax_account, cash_account;
 
   // Till
-  field operation, discount, line_discount, line_percent;
+  field operation, discount;
 };
 
 enum class cash_terms : std::uint8_t { free, forced, of_customer };

@@ -21,16 +21,16 @@ amount gross_amount(const nv_block& m, int line) {
 }
 
 amount percent_off(const nv_block& m, int line) {
-  return rounded_product(m.own.line_discount.number(line), whole_percent, gross_amount(m, line));
+  return rounded_product(m.at.line_discount.number(line), whole_percent, gross_amount(m, line));
 }
 
-void put_percent(const nv_block& m, int line) { m.own.line_percent.put_amount(percent_off(m, line), line); }
+void put_percent(const nv_block& m, int line) { m.at.line_percent.put_amount(percent_off(m, line), line); }
 
 // The amount is the price times the quantity, less the discount.
 void amount_from_discount(const nv_block& m, int line) {
   const amount gross = gross_amount(m, line);
-  m.own.line_discount.put_amount(gross ? m.own.line_discount.number(line) : 0, line);
-  m.at.line_amount.put_amount(gross - m.own.line_discount.number(line), line);
+  m.at.line_discount.put_amount(gross ? m.at.line_discount.number(line) : 0, line);
+  m.at.line_amount.put_amount(gross - m.at.line_discount.number(line), line);
 }
 
 amount off_amount(const nv_block& m, int line, amount percent) {
@@ -55,14 +55,14 @@ amount own_percent(nv_block& m, int line, amount percent) {
 }
 
 void amount_from_percent(const nv_block& m, int line) {
-  const amount percent = m.own.line_percent.number(line);
-  m.own.line_percent.put_amount(percent, line);
-  m.own.line_discount.put_amount(off_amount(m, line, percent), line);
+  const amount percent = m.at.line_percent.number(line);
+  m.at.line_percent.put_amount(percent, line);
+  m.at.line_discount.put_amount(off_amount(m, line, percent), line);
   amount_from_discount(m, line);
 }
 
 void amount_from_price(const nv_block& m, int line) {
-  if (m.own.line_percent.number(line))
+  if (m.at.line_percent.number(line))
     amount_from_percent(m, line);
   else
     amount_from_discount(m, line);
@@ -74,8 +74,8 @@ void price_from_amount(const nv_block& m, int line) {
   if (!typed) return amount_from_price(m, line);
   mark_agreed(m.at.price, line, agreed::as_amount);
   const bool discounted = gross > 0 ? typed > 0 && typed <= gross : typed < 0 && typed >= gross;
-  m.own.line_discount.put_amount(discounted ? gross - typed : 0, line);
-  if (!m.own.line_percent.empty(line)) put_percent(m, line);
+  m.at.line_discount.put_amount(discounted ? gross - typed : 0, line);
+  if (!m.at.line_percent.empty(line)) put_percent(m, line);
   if (discounted || !quantity_sold(m, line)) return;
   m.at.price.put_amount(rounded_product(typed, units_to_cents(m), quantity_sold(m, line)), line);
 }
@@ -98,25 +98,25 @@ amount sale_percent(nv_block& m, int line) {
 }
 
 void take_sale_discount(nv_block& m, int line) {
-  const bool is_typed = m.own.line_percent.link(line);  // also that there is none
-  if (m.own.line_percent.empty(line) && !is_typed && takes_discounts(m, line))
-    m.own.line_percent.put_amount(sale_percent(m, line), line);
+  const bool is_typed = m.at.line_percent.link(line);  // also that there is none
+  if (m.at.line_percent.empty(line) && !is_typed && takes_discounts(m, line))
+    m.at.line_percent.put_amount(sale_percent(m, line), line);
 }
 
 void discount_line(nv_block& m, int line) {
   if (!takes_discounts(m, line)) return;
-  m.own.line_percent.put_amount(sale_percent(m, line), line);
-  mark_agreed(m.own.line_percent, line, agreed::no);
+  m.at.line_percent.put_amount(sale_percent(m, line), line);
+  mark_agreed(m.at.line_percent, line, agreed::no);
   amount_from_percent(m, line);
 }
 
 void discount_typed(nv_block& m, int line, agreed how) {
-  const bool is_of_all = m.own.line_percent.number(line) == sale_percent(m, line);
-  mark_agreed(m.own.line_percent, line, is_of_all ? agreed::no : how);
+  const bool is_of_all = m.at.line_percent.number(line) == sale_percent(m, line);
+  mark_agreed(m.at.line_percent, line, is_of_all ? agreed::no : how);
 }
 
 bool has_discount_in_money(const nv_block& m, int line) {
-  return m.own.line_percent.link(line) == static_cast<mlDMA>(agreed::as_amount);
+  return m.at.line_percent.link(line) == static_cast<mlDMA>(agreed::as_amount);
 }
 
 void complete_line(const nv_block& m, int line) {
@@ -134,8 +134,8 @@ void complete_line(const nv_block& m, int line) {
 
 bool may_override(const nv_block& m, field f, int line) {
   const std::string before = current_pws()->before_text;
-  const bool is_percent = f == m.own.line_percent || f == m.own.discount;
-  const amount off = is_percent ? f.number(line) : f == m.own.line_discount ? percent_off(m, line) : 0;
+  const bool is_percent = f == m.at.line_percent || f == m.own.discount;
+  const amount off = is_percent ? f.number(line) : f == m.at.line_discount ? percent_off(m, line) : 0;
   const bool too_much = off > whole_percent;
   if (too_much) show_alert(alert::refusal, "A discount can't be more than 100 percent.");
   if (!too_much && ask_supervisor()) return true;
@@ -152,7 +152,7 @@ void discount_all_lines(nv_block& m) {
 // False: nothing has changed after all.
 bool settle_column(nv_block& m, int line) {
   const sale_fields& at = m.at;
-  for (const field guarded : {at.price, at.line_amount, m.own.line_discount, m.own.line_percent})
+  for (const field guarded : {at.price, at.line_amount, m.at.line_discount, m.at.line_percent})
     if (guarded.is_current() && !may_override(m, guarded, line)) return false;
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
@@ -160,7 +160,7 @@ bool settle_column(nv_block& m, int line) {
   if (at.price.is_current()) mark_agreed(at.price, line);
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) {
-    note_till_quantity(m, line, quantity_of(current_pws()->before_text));
+    note_agreed_quantity(m, line);
     share_typed_amount(m, line, quantity_of(current_pws()->before_text));
     const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;
     at.ordered.put(at.shipped.text(line), line);
@@ -173,17 +173,17 @@ bool settle_column(nv_block& m, int line) {
   }
   if (at.line_amount.is_current()) {
     price_from_amount(m, line);
-  } else if (m.own.line_discount.is_current()) {
+  } else if (m.at.line_discount.is_current()) {
     put_percent(m, line);
     discount_typed(m, line, agreed::as_amount);
     amount_from_discount(m, line);
-  } else if (m.own.line_percent.is_current()) {
+  } else if (m.at.line_percent.is_current()) {
     discount_typed(m, line, agreed::by_clerk);
     amount_from_percent(m, line);
   } else if (!at.description.is_current() && !at.taxable.is_current()) {
     if (!at.shipped.is_current()) take_sale_discount(m, line);
     amount_from_price(m, line);
-    if (at.shipped.is_current()) charge_former_till_quantity(m, line);
+    if (at.shipped.is_current()) charge_agreed_quantity(m, line);
   }
   return true;
 }
@@ -206,6 +206,8 @@ void move_on(nv_block& m, int line) {
   }
 }
 
+}
+
 void line_changed(nv_block& m, int line) {
   if (m.at.customer.empty()) enter_cash_sale(m);
   complete_line(m, line);
@@ -213,34 +215,16 @@ void line_changed(nv_block& m, int line) {
   enter_tender(m);
 }
 
-}
-
 // What it lacked of its price goes with that.
 void forget_typed_amount(const nv_block& m, int line) {
   if (!has_typed_amount(m, line)) return;
-  for (const field f : {m.own.line_discount, m.own.line_percent}) f.clear(line);
+  for (const field f : {m.at.line_discount, m.at.line_percent}) f.clear(line);
 }
 
 void share_typed_amount(const nv_block& m, int line, amount before) {
-  const amount off = m.own.line_discount.number(line);
-  if (!before || !off || m.own.line_percent.number(line)) return;
-  m.own.line_discount.put_amount(rounded_product(off, quantity_sold(m, line), before), line);
-}
-
-bool charge_at_till_as_before(nv_block& m, mlDMA former, int line) {
-  if (!former) return false;
-  agreed_line& before = agreed_before(m, line);
-  const amount charged = std::exchange(before.total, 0);  // it isn't the price alone that gives it
-  const bool is_back = charge_as_before(m, former, line);
-  before.total = charged;
-  if (!is_back) return false;
-  if (m.at.line_amount.number(line) != charged && charged_quantity(m, line) == before.charged) {
-    m.at.line_amount.put_amount(charged, line);
-    price_from_amount(m, line);
-    m.at.price.put_link(before.how, line);
-  }
-  line_changed(m, line);
-  return true;
+  const amount off = m.at.line_discount.number(line);
+  if (!before || !off || m.at.line_percent.number(line)) return;
+  m.at.line_discount.put_amount(rounded_product(off, quantity_sold(m, line), before), line);
 }
 
 // A quantity alone sells nothing.
@@ -270,8 +254,8 @@ void settle_till_line(nv_block& m, int line) {
 void follow_discount(nv_block& m, amount before) {
   if (m.own.discount.number() == before) return;
   for (int line = last_line(m); line > 0; --line) {
-    if (has_typed_amount(m, line) || m.own.line_percent.link(line)) continue;
-    const amount off = m.own.line_discount.number(line);
+    if (has_typed_amount(m, line) || m.at.line_percent.link(line)) continue;
+    const amount off = m.at.line_discount.number(line);
     if (off == off_amount(m, line, before) || off == off_amount(m, line, own_percent(m, line, before)))
       discount_line(m, line);
   }
@@ -282,12 +266,12 @@ std::vector<line_price> typed_till_prices(nv_block& m) {
   if (m.doc_address) return {};
   const column charged(0, m.at.line_amount);
   for (int line = last_line(m); line > 0; --line)
-    if (m.own.line_percent.number(line)) m.at.line_amount.put_amount(gross_amount(m, line), line);
+    if (m.at.line_percent.number(line)) m.at.line_amount.put_amount(gross_amount(m, line), line);
   std::vector<line_price> prices = typed_prices(m);
   charged.put_into(0, m.at.line_amount);
   for (line_price& p : prices)
     if (has_typed_amount(m, p.line))
-      p.own_price = m.own.line_discount.number(p.line) &&
+      p.own_price = m.at.line_discount.number(p.line) &&
                     m.at.price.number(p.line) != list_price(m, p.line, ordered_quantity(m, p.line));
   return prices;
 }
@@ -295,7 +279,7 @@ std::vector<line_price> typed_till_prices(nv_block& m) {
 // Two dollars off are two dollars for each customer, ten percent are ten percent, and a typed amount stays.
 void renew_till_prices(nv_block& m, const std::vector<line_price>& prices) {
   if (prices.empty()) return;
-  const column before(0, m.at.price), charged(0, m.at.line_amount), off(0, m.own.line_discount);
+  const column before(0, m.at.price), charged(0, m.at.line_amount), off(0, m.at.line_discount);
   std::vector<bool> typed_amount(last_line(m) + 1);
   for (int line = last_line(m); line > 0; --line) typed_amount[line] = has_typed_amount(m, line);
   renew_prices(m, prices);
@@ -308,7 +292,7 @@ void renew_till_prices(nv_block& m, const std::vector<line_price>& prices) {
     const bool same_price = m.at.price.number(line) == before.number(line);
     const bool same_cents =
         has_discount_in_money(m, line) && std::abs(off.number(line)) <= std::abs(gross_amount(m, line));
-    if (same_price || same_cents) m.own.line_discount.put(off[line], line);
+    if (same_price || same_cents) m.at.line_discount.put(off[line], line);
     if (same_price) {
       m.at.line_amount.put(charged[line], line);
     } else if (same_cents) {
@@ -362,7 +346,7 @@ void blank_at_till(nv_block& m) {
 }
 
 void store_typed_discounts(const filing& f, const nv_block& m) {
-  const field price = m.at.price.in(f.screen.get()), percent = m.own.line_percent.in(f.screen.get());
+  const field price = m.at.price.in(f.screen.get()), percent = m.at.line_percent.in(f.screen.get());
   column typed;
   for (int line = price.lines(); line > 0; --line) {
     if (price.link(line) == static_cast<mlDMA>(agreed::as_amount))
@@ -387,17 +371,17 @@ static void show_discount(nv_block& m, int line, const std::string& typed) {
   if (typed.empty() && m.customers_discount) take_discount_out_of_price(m, line);
   const amount discount = gross_amount(m, line) - m.at.line_amount.number(line);
   if (m.at.price.empty(line) || (!discount && typed.empty())) return;
-  m.own.line_discount.put_amount(discount, line);
+  m.at.line_discount.put_amount(discount, line);
   const bool as_amount = typed == "A";
   const amount percent = typed.empty() ? sale_percent(m, line) : text_to_int64(typed.c_str());
   if (!as_amount && off_amount(m, line, percent) == discount)
-    m.own.line_percent.put_amount(percent, line);
+    m.at.line_percent.put_amount(percent, line);
   else
     put_percent(m, line);
   if (as_amount)
     mark_agreed(m.at.price, line, agreed::as_amount);
   else if (!typed.empty())
-    mark_agreed(m.own.line_percent, line);
+    mark_agreed(m.at.line_percent, line);
 }
 
 void show_at_till(nv_block& m) {

@@ -83,8 +83,7 @@ int inventory_field() {
   if (!found.item) return 0;
   found.of = {};  // which piece or lot is sold shows when it is ordered
   const int last = take_item(m, found, line);
-  if (charge_as_before(m, mistyped, line) || charge_agreed_price(m, m.doc_address, mistyped, line))
-    add_up_quotation(m);
+  if (charge_agreed_item(m, mistyped, m.doc_address, line)) add_up_quotation(m);
   place_cursor(m, found.item, line, last);
   return 0;
 }

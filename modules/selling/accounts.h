@@ -30,13 +30,5 @@ std::vector<line_price> typed_prices(const sale_block&);
 bool renew_prices(sale_block&, const std::vector<line_price>&);  // true: one has changed. Add up then
 
 // The clerk has typed another day into a new document: promotions and the customer's own prices hold for some
-// days only. While this lives, the day that stood there is back, so that `typed_prices` goes by its list.
-struct day_typed_over {
-  explicit day_typed_over(field date) : at(date), typed(date.text()) { at.put(current_pws()->before_text); }
-  ~day_typed_over() { at.put(typed); }
-  day_typed_over(const day_typed_over&) = delete;
-  day_typed_over& operator=(const day_typed_over&) = delete;
-  const field at;
-  const std::string typed;
-};
+// days only. `typed_prices` goes by the list of the day that stood there.
 bool renew_prices_of_day(sale_block&);  // for its date field. A stored document's prices stay

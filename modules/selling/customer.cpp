@@ -48,7 +48,7 @@ void forget_conditions(sale_block& m) {
   m.name_rate = m.credit_limit = m.customer_balance = 0;
   m.name_link = 0;
   m.needs_order_number = m.credit_warned = false;
-  for (agreed_line& note : m.typed_over) note.item = 0;  // what was typed for a quantity stays
+  forget_agreed_with_customer(m);
   forget_names(m.at.ship_to);
 }
 

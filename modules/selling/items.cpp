@@ -40,63 +40,6 @@ static void take_item_off(sale_block& m, int line) {
   if (!is_blank(m, line)) put_default_account(m, line);
 }
 
-bool shares_mark(const document_block& b, field marks, int line) {
-  const mlDMA mark = marks.link(line);
-  for (int n = last_line(b); mark && n > 0; --n)
-    if (n != line && marks.link(n) == mark) return true;
-  return false;
-}
-
-agreed_line& agreed_before(sale_block& m, int line) {
-  const field marks = m.at.description;
-  const int mark = static_cast<int>(marks.link(line));
-  const agreed_line known = m.typed_over.of(mark);
-  const bool is_noted = mark && known.line == mark;
-  if (is_noted && !shares_mark(m, marks, line)) return m.typed_over.of(mark);
-  const int own = ++m.lines_marked;
-  marks.put_link(own, line);
-  agreed_line& note = m.typed_over.of(own);
-  note = is_noted ? known : agreed_line{};
-  note.line = own;
-  return note;
-}
-
-// Another quantity, typed while a wrong item stood there, may have another price in the list.
-static bool follows_list(const sale_block& m, const agreed_line& before, int line) {
-  return !before.how && (!m.doc_address || (ordered_quantity(m, line) != before.quantity &&
-                                            before.price == list_price(m, line, before.quantity)));
-}
-
-// A stored line costs what was agreed on, whoever has typed it. What an order says of an item that was
-// mistyped here is no reason to forget the right one's price.
-static void note_agreed(sale_block& m, int line) {
-  const mlDMA item = m.at.item.link(line), how = m.at.price.link(line);
-  if (!item) return;
-  agreed_line& now = agreed_before(m, line);
-  const bool is_mistyped = now.item && now.by == item && now.item != item;
-  const bool is_agreed = is_mistyped ? has_typed_price(m, line) : how;
-  const bool is_stored = m.doc_address && !is_mistyped;
-  const mlDMA taxable_how = m.at.taxable.link(line);
-  const std::optional cost = has_typed_cost(m, line) ? std::optional(m.at.cost.number(line)) : std::nullopt;
-  if (!(is_agreed || taxable_how || cost || is_stored) || m.at.price.empty(line) ||
-      role_of(m, line) != kit_role::none) {
-    if (item == now.item) now.item = 0;  // what was agreed on holds no longer
-    return;
-  }
-  now = {now.line,
-         item,
-         item,
-         m.at.price.number(line),
-         ordered_quantity(m, line),
-         m.at.line_amount.number(line),
-         charged_quantity(m, line),
-         how,
-         taxable_how || is_stored ? *m.at.taxable.text(line).c_str() : '\0',
-         taxable_how,
-         cost,
-         now.typed_for};
-}
-
 found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {
   PWS* task = current_pws();
   note_agreed(m, line);
@@ -141,31 +84,4 @@ int take_item(sale_block& m, const found_item& found, int line) {
   const int last = price_item(m, found.item, line);
   tell_special_price(m, line);
   return last;
-}
-
-bool charge_as_before(sale_block& m, mlDMA former, int line) {
-  if (!former) return false;
-  agreed_line& before = agreed_before(m, line);
-  const mlDMA item = m.at.item.link(line);
-  if (!before.item || (former != before.by && former != refused_item)) return false;
-  before.by = item;
-  if (item != before.item || role_of(m, line) != kit_role::none) return false;
-  if (former == item && !before.how && get::global.sharpening)
-    return false;  // another tool has its own price
-  if (former == item && before.how == static_cast<mlDMA>(agreed::as_category))
-    return false;  // typed by itself, it isn't sold as one of its category any more
-  if (before.taxable) m.at.taxable.put_linked({before.taxable}, before.taxable_how, line);
-  if (before.cost) {
-    put_money(m, m.at.cost, *before.cost, line);
-    mark_cost_typed(m, true, line);
-  }
-  if (follows_list(m, before, line)) return true;
-  put_money(m, m.at.price, before.price, line);
-  settle_line(m, line);
-  if (before.total && charged_quantity(m, line) == before.charged) {
-    put_money(m, m.at.line_amount, before.total, line);
-    calculate_line(m, line);
-  }
-  m.at.price.put_link(before.how, line);
-  return true;
 }

@@ -216,11 +216,8 @@ static bool has_agreed_price(const sale_block& m, int kit, int component) {
   if (task->curline != component || task->reqevent == field_event::delete_line || !was_edited()) return false;
   if (m.at.shipped.is_current()) return !is_rolled_up(m, kit);
   if (!ordered.is_current()) return false;
-  const std::string now = ordered.text(component);
-  ordered.put(task->before_text, component);
-  const bool followed = is_rolled_up(m, kit);
-  ordered.put(now, component);
-  return !followed;
+  const former_text before(ordered, component);
+  return !is_rolled_up(m, kit);
 }
 
 // What was typed for the whole kit stays, however many of a component it has: now, on the order that it comes

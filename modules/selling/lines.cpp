@@ -114,28 +114,6 @@ void calculate_line(sale_block& m, int line) {
     at.taxable.put({m.default_taxable}, line);
 }
 
-former_quantity* note_quantity(sale_block& m, int line, amount before) {
-  const mlDMA item = m.at.item.link(line);
-  const amount price = m.at.price.number(line), total = m.at.line_amount.number(line);
-  const bool comes_by_price = total == rounded_product(price_in_record(m, price), before, units_in_cent);
-  if (comes_by_price && !m.at.description.link(line)) return nullptr;
-  former_quantity& former = agreed_before(m, line).typed_for;
-  if (former.total && former.item == item && former.since == total) return nullptr;
-  former = {item, before, price, total, 0, 0, total};
-  return &former;
-}
-
-const former_quantity* charge_former_quantity(sale_block& m, int line) {
-  if (!m.at.description.link(line)) return nullptr;
-  former_quantity& former = agreed_before(m, line).typed_for;
-  const bool is_back = former.total && role_of(m, line) == kit_role::none &&
-                       (m.at.*m.sale->charged).quantity(line) == former.quantity &&
-                       m.at.price.number(line) == former.price;
-  if (is_back) put_money(m, m.at.line_amount, former.total, line);
-  former.since = m.at.line_amount.number(line);
-  return is_back ? &former : nullptr;
-}
-
 // Converted one by one, an amount may miss its price times the quantity by a cent.
 bool select_currency(sale_block& m) {
   const PWS* task = current_pws();

@@ -30,12 +30,12 @@ static void ordered_typed(sale_block& m, int line) {
   if (at.item.link(line) && at.ordered.empty(line)) at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(at.ordered, line);
   const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line);
-  note_quantity(m, line, before);
+  note_agreed_quantity(m, line);
   if (now != before) follow_ordered(at.ordered, at.shipped, before, line);
   follow_quantity(m, line, before ? before : quantity_one);
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
   settle_line(m, line);
-  charge_former_quantity(m, line);
+  charge_agreed_quantity(m, line);
 }
 
 static void open_typed(sale_block& m, int line) {

@@ -334,7 +334,7 @@ bool renew_prices_of_day(sale_block& m) {
   if (m.doc_address) return false;
   std::vector<line_price> prices;
   {
-    const day_typed_over former(m.at.date);
+    const former_text day(m.at.date);
     prices = typed_prices(m);
   }
   return renew_prices(m, prices);

@@ -26,6 +26,7 @@ struct sale_fields {
   field shipped;  // on an order, what is still to be shipped
   field item, description, price_code, price, line_amount, taxable, kit, component_price, cost, sales_account,
       cost_account, stock_account;
+  field line_discount, line_percent;  // at the till
   field columns[10];  // free; the first takes pallet tags
 
   field subtotal, tax_rate, tax, total, receivable_account;
@@ -64,25 +65,17 @@ struct sale_kind {
   std::optional<former_charge> (*charged_before)(const sale_block&, int line);
 };
 
-// What a line was charged when another quantity was typed over its own.
-struct former_quantity {
-  mlDMA item;
-  amount quantity, price, total;  // total 0: none is known
-  amount off, percent;            // at the till
-  amount since;                   // its amount with the other quantity
-};
-
-// What was agreed on for a line whose item or quantity has been typed over.
+// What was agreed on for a line whose item or quantity has been typed over (slips.cpp).
 struct agreed_line {
-  int line;        // its mark, see agreed_before; 0: none
-  mlDMA item, by;  // 0: nothing was agreed on; and the one that it was typed over by
-  amount price, quantity, total;
-  amount charged;  // the quantity that gave the total
-  mlDMA how;     // enum agreed
-  char taxable;  // 0: as usual
+  int line;                         // its mark; 0: this note is free
+  mlDMA item, since;                // and the one that stands there since; 0: nothing was agreed on
+  mlDMA how;                        // enum agreed
+  amount price, ordered, charged;   // for these quantities
+  amount total, discount, percent;  // total 0: it is the price times the quantity
+  amount total_since;               // with another quantity
+  char taxable;                     // 0: as usual
   mlDMA taxable_how;
   std::optional<amount> cost;  // that was typed
-  former_quantity typed_for;
 };
 
 struct sale_block : document_block {
@@ -211,23 +204,37 @@ bool may_use_items(const sale_block&);   // else what was typed is gone
 bool item_typed(sale_block&, int line);  // another one, which the line can take
 found_item look_up_item(sale_block&, std::uint32_t how, amount& quantity, int line);
 int take_item(sale_block&, const found_item&, int line);  // gives the last line that it has filled
-// The note of what was mistyped on the line. It goes with the line, wherever others are inserted, copied or
-// deleted: the value of the description, which no record keeps, is the line's mark.
-agreed_line& agreed_before(sale_block&, int line);
-bool shares_mark(const document_block&, field marks,
-                 int line);  // with a copy, which goes its own way from now on
-// After take_item: a line that has its item back costs again what was agreed there. `former` is what the item
-// has replaced, as former_item tells.
-bool charge_as_before(sale_block&, mlDMA former, int line);
+
+// While this lives, the field that was typed over has its former text again.
+struct former_text {
+  explicit former_text(field typed_over, int on_line = 1)
+      : at(typed_over), line(on_line), typed(at.text(line)) {
+    if (at.is_current()) at.put(current_pws()->before_text, line);
+  }
+  ~former_text() { at.put(typed, line); }
+  former_text(const former_text&) = delete;
+  former_text& operator=(const former_text&) = delete;
+  const field at;
+  const int line;
+  const std::string typed;
+};
+
+// Slips of the pen (slips.cpp): an item or a quantity is mistyped, and put right. What was agreed on for the
+// line is noted before it follows what was typed, and charged again afterwards.
+void note_agreed(sale_block&, int line);  // look_up_item does, for an item
+void note_agreed_quantity(sale_block&, int line);
+void charge_agreed_quantity(sale_block&, int line);
+// `former` is what the item has replaced, as former_item tells. What nobody has noted costs what the order or
+// quotation says. True: it has to be added up again.
+bool charge_agreed_item(sale_block&, mlDMA former, mlDMA order, int line);
+void forget_agreed_with_customer(sale_block&);  // he is another one. What the clerk has typed stays
+// With a copy, which goes its own way from now on
+bool shares_mark(const document_block&, field marks, int line);
 
 // The other columns (typing.cpp). They don't add up the document.
 // Another quantity is ordered than `before`: a kit's components follow, and a price that is still the list's
 // follows the quantity breaks; one that was typed stays.
 void follow_quantity(sale_block&, int line, amount before);
-// Price times quantity may miss a typed amount by cents: 4 gloves for 69.54 cost 17.39 each. A quantity that
-// was mistyped, and is put right, has its amount again. Each gives the note that it has written or charged.
-former_quantity* note_quantity(sale_block&, int line, amount before);  // before the line follows another one
-const former_quantity* charge_former_quantity(sale_block&, int line);  // afterwards
 // What the clerk types is agreed on, however usual it is: it outlasts another customer, and a typed price
 // another quantity. So are the prices of lines that come from another document, but for as many as that says.
 // A stored price code that came from another customer stays with its item. The mark is the value of the

@@ -109,6 +109,16 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
   EXPECT_EQ(on_invoice("enter BAKER | | 1 | MULCH\npress F10 F2\ngo IN:1\nenter HOSE\ngo QO:1\nenter 10\n"
                        "go IN:1\nenter MULCH\nexpect UP:1 = 5.00\nexpect AM:1 = 50.00\n"),
             "");
+  // Something else was typed while the wrong item stood there.
+  const std::string hoses = "3 | HOSE\ngo AM:1\nenter 100.00\ngo IN:1\nenter RAKE\n",
+                    back = "go IN:1\nenter HOSE\nexpect UP:1 = 33.33\n";
+  for (const std::string meanwhile : {"go QO:1\nenter 5\n", "go TX:1\nenter N\n", "go NM\nenter OAKS\n"})
+    EXPECT_EQ(on_invoice("enter BAKER | | " + hoses + meanwhile + back +
+                         "go QO:1\nenter 3\nexpect AM:1 = 100.00\nexpect SU = 100.00\n"),
+              "");
+  EXPECT_EQ(on_invoice("press F9\nopen POS\npress Shift+Tab\nenter 13 | RAKE\ngo AM:1\nenter 30.00\ngo IN:1\n"
+                       "enter HOSE\ngo QS:1\nenter 5\ngo IN:1\nenter RAKE\nexpect AM:1 = 11.54\n"),
+            "");
   // Several are put right one after the other.
   EXPECT_EQ(
       on_invoice("enter BAKER | | 1 | HOSE | 1 | RAKE\ngo UP:1\nenter 13.33\ngo UP:2\nenter 14.44\ngo IN:1\n"

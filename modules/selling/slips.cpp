@@ -1,0 +1,147 @@
+// A clerk mistypes an item or a quantity and puts it right: the line costs again what was agreed on.
+//
+// Before either is typed over, a note of the line is taken; afterwards the line is held against it. What is
+// typed into a line that has gone wrong is agreed on, too, and takes the note's place.
+#include "orders.h"
+#include "selling.h"
+
+// The line's mark is the value of its description, which no record keeps: so its note goes with it wherever
+// other lines are inserted, copied or deleted.
+static agreed_line& new_note(sale_block& m, const agreed_line note, int line) {
+  const int mark = ++m.lines_marked;
+  m.at.description.put_link(mark, line);
+  agreed_line& own = m.typed_over.of(mark) = note;
+  own.line = mark;
+  return own;
+}
+
+// Null: there is none. A copied line has that of the first one, and gets its own here.
+static agreed_line* note_of(sale_block& m, int line) {
+  const field marks = m.at.description;
+  const int mark = static_cast<int>(marks.link(line));
+  agreed_line& note = m.typed_over.of(mark);
+  if (!mark || note.line != mark) return nullptr;
+  return shares_mark(m, marks, line) ? &new_note(m, note, line) : &note;
+}
+
+bool shares_mark(const document_block& b, field marks, int line) {
+  const mlDMA mark = marks.link(line);
+  for (int n = last_line(b); mark && n > 0; --n)
+    if (n != line && marks.link(n) == mark) return true;
+  return false;
+}
+
+static bool has_typed_total(const sale_block& m, int line) {
+  return m.at.line_amount.number(line) != amount_by_price(m, line);
+}
+
+// The total that was typed for another quantity is still to come back.
+static bool awaits_quantity(const sale_block& m, const agreed_line& note, int line) {
+  return note.total && note.charged != charged_quantity(m, line) &&
+         note.total_since == m.at.line_amount.number(line);
+}
+
+void note_agreed(sale_block& m, int line) {
+  const sale_fields& at = m.at;
+  const mlDMA item = at.item.link(line);
+  agreed_line* note = note_of(m, line);
+  const bool is_mistyped = note && item != note->item && item == note->since;
+  if (!item || (is_mistyped && !has_typed_price(m, line))) return;
+  const bool is_priced = !at.price.empty(line) && role_of(m, line) == kit_role::none;
+  if (!is_priced) {
+    if (note && note->item == item) note->item = 0;
+    return;
+  }
+  if (!note) note = &new_note(m, {}, line);
+  if (note->item != item || !awaits_quantity(m, *note, line)) {
+    note->price = at.price.number(line);
+    note->ordered = ordered_quantity(m, line);
+    note->charged = charged_quantity(m, line);
+    note->total = has_typed_total(m, line) ? at.line_amount.number(line) : 0;
+    note->discount = at.line_discount.number(line);
+    note->percent = at.line_percent.number(line);
+  }
+  note->item = note->since = item;
+  note->how = at.price.link(line);
+  note->taxable_how = at.taxable.link(line);
+  note->taxable = note->taxable_how || m.doc_address ? *at.taxable.text(line).c_str() : '\0';
+  note->cost = has_typed_cost(m, line) ? std::optional(at.cost.number(line)) : std::nullopt;
+}
+
+// An amount that is the price times the quantity comes back by itself.
+void note_agreed_quantity(sale_block& m, int line) {
+  const former_text before(m.at.shipped.is_current() ? m.at.shipped : m.at.ordered, line);
+  if (has_typed_total(m, line) || note_of(m, line)) note_agreed(m, line);
+}
+
+// At the till. More goods, typed while a wrong item stood there, have more taken off.
+static void take_off_as_noted(const sale_block& m, const agreed_line& note, int line) {
+  const amount share = note.charged ? charged_quantity(m, line) : 0;
+  m.at.line_discount.put_amount(share ? rounded_product(note.discount, share, note.charged) : 0, line);
+  m.at.line_percent.put_amount(note.percent, line);
+}
+
+static void charge_typed_total(const sale_block& m, agreed_line& note, int line) {
+  const sale_fields& at = m.at;
+  if (note.total && note.charged == charged_quantity(m, line) && note.price == at.price.number(line)) {
+    take_off_as_noted(m, note, line);
+    put_money(m, at.line_amount, note.total, line);
+  }
+  note.total_since = at.line_amount.number(line);
+}
+
+void charge_agreed_quantity(sale_block& m, int line) {
+  agreed_line* const note = note_of(m, line);
+  if (note && note->item == m.at.item.link(line) && role_of(m, line) == kit_role::none)
+    charge_typed_total(m, *note, line);
+}
+
+// Another quantity, typed while a wrong item stood there, may have another price in the list.
+static bool follows_list(const sale_block& m, const agreed_line& note, int line) {
+  return !note.how && (!m.doc_address || (ordered_quantity(m, line) != note.ordered &&
+                                          note.price == list_price(m, line, note.ordered)));
+}
+
+// An item that is typed once more may be another one of its kind, with a price of its own: another tool that
+// is sharpened, or flowers that were sold as any of their category.
+static bool is_priced_anew(const agreed_line& note) {
+  return note.how ? note.how == static_cast<mlDMA>(agreed::as_category) : get::global.sharpening;
+}
+
+static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
+  agreed_line* const note = note_of(m, line);
+  if (!note || (former != note->since && former != refused_item)) return false;
+  const mlDMA item = m.at.item.link(line);
+  note->since = item;
+  const bool is_agreed = note->how || note->taxable_how || note->cost || note->total || m.doc_address;
+  if (item != note->item || !is_agreed || role_of(m, line) != kit_role::none) return false;
+  if (former == item && is_priced_anew(*note)) return false;
+  if (note->taxable) m.at.taxable.put_linked({note->taxable}, note->taxable_how, line);
+  if (note->cost) {
+    put_money(m, m.at.cost, *note->cost, line);
+    mark_cost_typed(m, true, line);
+  }
+  if (!follows_list(m, *note, line)) {
+    put_money(m, m.at.price, note->price, line);
+    take_off_as_noted(m, *note, line);
+    settle_line(m, line);
+    m.at.price.put_link(note->how, line);
+  }
+  charge_typed_total(m, *note, line);
+  return true;
+}
+
+bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
+  return former && (charge_as_noted(m, former, line) || charge_agreed_price(m, order, former, line));
+}
+
+// A stored document keeps its prices; on a new one what the clerk has typed stays, but for a discount that
+// another customer may not have.
+void forget_agreed_with_customer(sale_block& m) {
+  for (agreed_line& note : m.typed_over) {
+    const auto how = static_cast<agreed>(note.how);
+    const bool is_typed = how == agreed::by_clerk || how == agreed::as_amount;
+    if (!(m.doc_address || is_typed) || note.percent) note.line = 0;
+    if (!note.taxable_how) note.taxable = '\0';
+  }
+}
