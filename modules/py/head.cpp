@@ -113,15 +113,18 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
     std::ranges::move(further, std::back_inserter(check.wages));
     return;
   }
+  const bool is_filed = occ_value(b.working_record, py::value::employee, 1) == b.filled_for;
+  const std::vector<wage_line> filed =
+      is_filed ? read_paycheck(b.database, b.working_record, b.stored_tj).wages : std::vector<wage_line>{};
   const auto paid_as = [&](const wage_line& line) -> amount {
-    const auto paid = std::ranges::find_if(check.wages, [&](const wage_line& l) {
+    const auto paid = std::ranges::find_if(filed, [&](const wage_line& l) {
       return kind_of(l) == kind_of(line) && l.wage_code.empty() && l.rate;
     });
-    return paid == check.wages.end() ? 0 : paid->rate;
+    return paid == filed.end() ? 0 : paid->rate;
   };
   // The wrong one may have got a raise since a stored check was filed: its lines tell what he earned then.
   // Where one of them has what he earns today, another rate was typed.
-  const bool earned_otherwise = b.doc_address && std::ranges::none_of(before, [&](const wage_line& l) {
+  const bool earned_otherwise = is_filed && std::ranges::none_of(before, [&](const wage_line& l) {
                                   return l.rate && paid_as(l) == l.rate;
                                 });
   for (wage_line& line : before)
