@@ -9,14 +9,13 @@
 #include <utility>
 #include "bookkit/bookkit.h"
 #include "counted.h"
+#include "inside.h"
 #include "lot_entries.h"
 #include "sheet_costs.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
 
 namespace {
-
-record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
 
 // What all lines of a lot come to.
 struct lot_history {
@@ -27,6 +26,9 @@ struct lot_history {
   bool by_average = false;         // seed was taken before it came, or before it was billed
   const lot_line* last = nullptr;  // that has taken some
   const lot_line* told = nullptr;  // somebody has told the cost
+
+  // Of an empty lot the last line takes what is left, but for counts.
+  const lot_line* takes_rest() const { return !quantity && last && !last->is_count ? last : nullptr; }
 };
 
 struct follower {
@@ -357,90 +359,136 @@ lot_history follower::history_of(const std::vector<lot_line>& lines) const {
   return all;
 }
 
+// Goes through the lines of one lot in their order, and gives those that follow what the lot costs then.
+struct lot_walk {
+  follower& f;
+  mlDMA lot;
+  lot_history all;
+  bool is_complete;      // the documents explain all that is there
+  bool knows_told;       // by how much the cost differed that somebody has told
+  amount older;          // corrections of which nobody knows what was told: they stay
+  amount price, priced;  // what the lot cost when there was something in it: cents, and for how much
+
+  amount quantity = 0, worth = 0;  // that is there
+  cost_split there_like = {};      // what that is made up like
+  amount left = 0;                 // of all that came
+  amount due_to_told = 0;
+  amount rounding = 0;  // that the lines so far have left to the others
+  counted_so_far counts = {};
+  std::set<mlDMA> filled_by = {};  // sheets
+
+  lot_walk(follower&, mlDMA lot, const std::vector<lot_line>&);
+  void pass(const lot_line&);
+  void pass_correction(const lot_line&);
+  void pass_own_cost(const lot_line&);
+  void pass_made(const lot_line&);
+  void pass_taken(const lot_line&, amount there, bool by_worth);
+  void keep(amount cents) {
+    worth += cents;
+    left += cents;
+  }
+  void end();
+};
+
+lot_walk::lot_walk(follower& by, mlDMA address, const std::vector<lot_line>& lines)
+    : f(by),
+      lot(address),
+      all(by.history_of(lines)),
+      is_complete(all.quantity == stock_of(seed_goods(address, by.db))),
+      knows_told(std::ranges::any_of(lines, [](const lot_line& l) { return l.told_cost != 0; })),
+      older(knows_told ? 0 : all.corrected),
+      price(all.brought),
+      priced(all.came),
+      left(all.brought) {
+  if (!is_complete) all.made_up = {};  // nobody knows
+}
+
+void lot_walk::pass(const lot_line& l) {
+  const amount there = quantity;
+  quantity += l.stays;
+  if (l.kind == cost_of::lot) return pass_correction(l);
+  if (!follows(l)) return pass_own_cost(l);
+  if (all.came <= 0) return;
+  const bool by_worth = there > 0 && (!all.by_average || due_to_told);
+  if (by_worth) {
+    priced = there;
+    price = worth;
+  }
+  if (&l == all.takes_rest()) return;
+  if (l.kind == cost_of::sheet_made)
+    pass_made(l);
+  else
+    pass_taken(l, there, by_worth);
+}
+
+void lot_walk::pass_correction(const lot_line& l) {
+  if (l.is_late) return;
+  const amount more = l.is_told && knows_told ? told_part(l, quantity, worth) : std::exchange(older, 0);
+  due_to_told += more;
+  keep(more);
+  add(there_like, split_like(more, l.cents));
+}
+
+void lot_walk::pass_own_cost(const lot_line& l) {
+  const bool by_average = all.by_average && all.came > 0;
+  worth += by_average ? rounded_product(all.brought, l.quantity, all.came) : f.worth_of(l);
+  add(there_like, f.split_of(l));
+}
+
+// What a sheet puts there at what the lot costs.
+void lot_walk::pass_made(const lot_line& l) {
+  if (!price) {  // nobody knew yet what the lot costs
+    priced = all.came;
+    price = all.brought;
+  }
+  if (filled_by.insert(l.document).second) f.lot_prices[{l.document, lot}] = {price, priced};
+  f.work_out(l.document, lot);
+  add(there_like, f.split_of(l));
+  keep(f.worth_of(l));
+}
+
+// What is taken, or was counted. `there`: before it.
+void lot_walk::pass_taken(const lot_line& l, amount there, bool by_worth) {
+  const counted_seed back = l.is_count ? counts.take_back(l.quantity) : counted_seed{};
+  const amount beyond = l.quantity - back.quantity;
+  amount due = total(back.cents) + rounded_product(price, beyond, priced);
+  const bool is_exact = !beyond || (by_worth && quantity == 0);
+  const amount missed = std::abs(due - f.worth_of(l)),
+               share = by_worth ? rounded_product(rounding, std::abs(l.quantity), there) : 0;
+  if (!is_exact && missed <= rounding_of_cost(l.quantity) + share) {
+    due = f.worth_of(l);
+    rounding += missed;
+  }
+  f.take(l, due, is_complete && by_worth ? there_like : all.made_up);
+  if (const auto at = f.changed.find({l.document, l.line}); at != f.changed.end())
+    at->second.taken_back = back.quantity;
+  const amount cents = f.worth_of(l) - total(back.cents),
+               part = beyond ? rounded_product(cents, l.stays, beyond) : 0, staying = part + f.variance_of(l);
+  if (l.is_count) {
+    counts.add({l.stays, split_like(staying, l.cents)});
+    counts.add({beyond - l.stays, split_like(cents - part, l.cents)});
+  }
+  add(there_like, split_like(staying, f.split_of(l)));
+  keep(staying);
+}
+
+void lot_walk::end() {
+  if (const lot_line* const last = all.takes_rest(); last && all.came > 0) f.take(*last, -left, all.made_up);
+  f.worth_at_end[lot] = worth;
+  f.kept.erase(lot);
+  const amount more = due_to_told - all.corrected;
+  if (all.told && is_complete && std::abs(more) > rounding + 1)
+    f.kept.emplace(lot, followed_line{*all.told, more});
+}
+
 void follower::settle(mlDMA lot) {
   const std::vector<lot_line>& lines = lines_of(lot);
   for (const lot_line& l : lines)
     if (left_alone.contains({l.document, l.line})) work_out(l.document, lot);
-  lot_history all = history_of(lines);
-  if (all.brought < 0) return;
-  std::set<mlDMA> filled_by;  // sheets
-  const bool is_empty = all.quantity == 0, is_complete = all.quantity == stock_of(seed_goods(lot, db)),
-             is_known = std::ranges::any_of(lines, [](const lot_line&l) { return l.told_cost != 0; });
-  amount older = is_known ? 0 : all.corrected;  // nobody knows what they have told: they stay
-  amount due_to_told = 0;
-  amount worth = 0, left = all.brought;
-  amount priced = all.came, price = all.brought;  // what the lot cost when there was something in it
-  amount rounding = 0;                    // that the lines so far have left to the others
-  if (!is_complete) all.made_up = {};     // nobody knows
-  cost_split there_like = {};
-  counted_so_far counts;
-  amount quantity = 0;
-  for (const lot_line& l : lines) {
-    const amount there = quantity;
-    quantity += l.stays;
-    if (l.kind == cost_of::lot) {
-      if (l.is_late) continue;
-      const amount more = l.is_told && is_known ? told_part(l, quantity, worth) : std::exchange(older, 0);
-      due_to_told += more;
-      worth += more;
-      left += more;
-      add(there_like, split_like(more, l.cents));
-      continue;
-    }
-    if (!follows(l)) {
-      worth +=
-          all.by_average && all.came > 0 ? rounded_product(all.brought, l.quantity, all.came) : worth_of(l);
-      add(there_like, split_of(l));
-      continue;
-    }
-    if (all.came <= 0) continue;
-    const bool by_worth = there > 0 && (!all.by_average || due_to_told);
-    if (by_worth) {
-      priced = there;
-      price = worth;
-    }
-    if (is_empty && &l == all.last && !l.is_count) continue;  // it takes what is left
-    if (l.kind == cost_of::sheet_made) {
-      if (!price) {  // nobody knew yet what the lot costs
-        priced = all.came;
-        price = all.brought;
-      }
-      if (filled_by.insert(l.document).second) lot_prices[{l.document, lot}] = {price, priced};
-      work_out(l.document, lot);
-      add(there_like, split_of(l));
-      worth += worth_of(l);
-      left += worth_of(l);
-      continue;
-    }
-    const counted_seed back = l.is_count ? counts.take_back(l.quantity) : counted_seed{};
-    const amount beyond = l.quantity - back.quantity;
-    amount due = total(back.cents) + rounded_product(price, beyond, priced);
-    const bool is_exact = !beyond || (by_worth && quantity == 0);
-    const amount missed = std::abs(due - worth_of(l)),
-                 share = by_worth ? rounded_product(rounding, std::abs(l.quantity), there) : 0;
-    if (!is_exact && missed <= rounding_of_cost(l.quantity) + share) {
-      due = worth_of(l);
-      rounding += missed;
-    }
-    take(l, due, is_complete && by_worth ? there_like : all.made_up);
-    if (const auto at = changed.find({l.document, l.line}); at != changed.end())
-      at->second.taken_back = back.quantity;
-    const amount cents = worth_of(l) - total(back.cents),
-                 part = beyond ? rounded_product(cents, l.stays, beyond) : 0, staying = part + variance_of(l);
-    if (l.is_count) {
-      counts.add({l.stays, split_like(staying, l.cents)});
-      counts.add({beyond - l.stays, split_like(cents - part, l.cents)});
-    }
-    add(there_like, split_like(staying, split_of(l)));
-    worth += staying;
-    left += staying;
-  }
-  if (is_empty && all.last && all.came > 0 && !all.last->is_count) take(*all.last, -left, all.made_up);
-  worth_at_end[lot] = worth;
-  kept.erase(lot);
-  const amount more = due_to_told - all.corrected;
-  if (all.told && is_complete && std::abs(more) > rounding + 1)
-    kept.emplace(lot, followed_line{*all.told, more});
+  lot_walk walk(*this, lot, lines);
+  if (walk.all.brought < 0) return;
+  for (const lot_line& l : lines) walk.pass(l);
+  walk.end();
 }
 
 // Seed may go round between lots on one day. What is left to share out shrinks each time.

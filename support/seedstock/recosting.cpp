@@ -1,17 +1,15 @@
 #include "recosting.h"
 
 #include <cmath>
-#include <map>
-#include <set>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
-#include "bookkit/company.h"
 #include "bookkit/period.h"
 #include "commission.h"
 #include "following.h"
 #include "get/common.h"
 #include "global_record.h"
 #include "grkit/packages.h"
+#include "inside.h"
 #include "lot_entries.h"
 #include "postings/postings.h"
 #include "rightskit/rightskit.h"
@@ -30,11 +28,6 @@
 namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
-
-// What of `change` is known already.
-amount known_part(amount change, amount lead) {
-  return std::clamp(change, std::min<amount>(lead, 0), std::max<amount>(lead, 0));
-}
 
 // How much more a lot is worth than its lines say: older corrections of its cost have posted nothing. `late`
 // is what purchases have posted for seed that was sold before it came: only the costs of those sales can
@@ -67,37 +60,7 @@ bool post_variance(int db, const lot_move& m, std::uint16_t day, const char* tol
   return post_lot_entry(db, {entry_of::cost, day, m, variance_account(db), told, cost});
 }
 
-record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
 record_ptr lock(int db, mlDMA address) { return record_ptr(address ? rcredl(db, address) : nullptr); }
-
-// Where a line stands: in the record that tells its quantity and cost, and its two postings.
-struct line_place {
-  int variety, lot;                          // values
-  int quantity, unit, package, cost, moved;  // texts
-  bool has_point;                            // quantities are typed decimals, else they have 4
-  int moved_on = 0;                          // a text: of single lines
-};
-constexpr line_place of_purchase{seed_purchase::value::variety, seed_purchase::value::lot,
-                                 seed_purchase::text::received, seed_purchase::text::unit,
-                                 seed_purchase::text::package,  seed_purchase::text::unit_price,
-                                 seed_purchase::text::moved,    true},
-    of_invoice{seed_invoice::value::variety, seed_invoice::value::lot,
-               seed_invoice::text::shipped,  seed_invoice::text::unit,
-               seed_invoice::text::package,  seed_invoice::text::unit_cost,
-               seed_invoice::text::moved,    true},
-    of_from{process::value::from_variety, process::value::from_lot,
-            process::text::from_quantity, process::text::from_unit,
-            process::text::from_package,  process::text::from_cost,
-            process::text::from_moved,    false},
-    of_to{process::value::to_variety, process::value::to_lot,
-          process::text::to_quantity, process::text::to_unit,
-          process::text::to_package,  process::text::to_cost,
-          process::text::to_moved,    false,
-          process::text::to_date},
-    of_entry{seed_entry::value::variety, seed_entry::value::lot,
-             seed_entry::text::quantity, seed_entry::text::unit,
-             seed_entry::text::package,  seed_entry::text::unit_cost,
-             seed_entry::text::moved,    false};
 
 // The question, and who may answer it.
 struct document_kind {
@@ -173,8 +136,8 @@ void correction::find_sheet_line() {
 }
 
 bool correction::find(bool with_locks) {
-  const auto get = with_locks ? lock : read;
-  document = get(db, asked.document);
+  const auto get = [&](mlDMA at) { return with_locks ? lock(db, at) : read(db, at); };
+  document = get(asked.document);
   if (!document) return false;
   const record_buffer* const r = document.get();
   mlDMA journal_at = occ_value(r, 1, 1);
@@ -198,11 +161,11 @@ bool correction::find(bool with_locks) {
       if (stored_move(0, 0, text_in(r, place->moved, line)).quantity < 0) sign = -1;
       break;
     default:
-      entry = get(db, occ_value(r, process::value::entry, 1));
+      entry = get(occ_value(r, process::value::entry, 1));
       journal_at = occ_value(entry.get(), seed_entry::value::journal, 1);
       find_sheet_line();
   }
-  journal = get(db, journal_at);
+  journal = get(journal_at);
   const mlDMA lot = occ_value(r, place->lot, line);
   const bool is_there = asked.lot ? lot == asked.lot : lot || occ_value(r, place->variety, line);
   return journal && is_there && ((stock_posting && counter_posting) || may_begin_postings());
@@ -585,12 +548,12 @@ bool may_change_worth(int db, const lot_line& l) {
   return c.find(false) || c.only_moves();
 }
 
-static bool put_last_cost(int db, mlDMA used_up, double cost) {
+bool put_last_cost(int db, mlDMA used_up, double cost) {
   const record_ptr lot = lock(db, used_up);
   return lot && put_lot_cost(lot.get(), cost) && rcwrt(db, lot.get());
 }
 
-static double cost_of_part(amount worth, amount quantity) {
+double cost_of_part(amount worth, amount quantity) {
   return static_cast<double>(worth) / money_one / (static_cast<double>(quantity) / quantity_one);
 }
 
@@ -655,307 +618,4 @@ bool clear_empty_lot(int db, mlDMA lot, std::uint16_t day, const refiled_moves* 
   }
   const amount sold = left_in_it() - of_filed - of_others;
   return !sold || posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -sold, day); });
-}
-
-// What has moved a lot --------------------------------------------------------------------------------------
-
-namespace {
-
-constexpr int entries_by_variety = 4;  // an index
-
-struct posted_on {
-  mlDMA journal;
-  std::uint16_t day, moved;
-};
-
-struct collector {
-  int db;
-  mlDMA lot;
-  std::vector<mlDMA> varieties;  // the lot's own, and its substitutes: they are sold out of its lots
-  std::vector<lot_line> lines = {};
-
-  collector(int database, mlDMA address) : db(database), lot(address) {
-    const seed_goods goods(lot, db);
-    varieties.push_back(occ_value(goods.record(), lot::value::variety, 1));
-    for (int n = occ_count_values(goods.variety(), variety::value::substitutes); n; --n)
-      varieties.push_back(occ_value(goods.variety(), variety::value::substitutes, n));
-  }
-  void take(const record_buffer* r, const line_place&, int kind, const std::string& name, const posted_on&,
-            const std::function<int(int)>& line_for = nullptr);
-  template <class Each>
-  void walk(table_slot slot, const char* table, int index, Each each);
-  void put_newest_first();
-};
-
-void collector::take(const record_buffer* r, const line_place& place, int kind, const std::string& name,
-                     const posted_on& on, const std::function<int(int)>& line_for) {
-  for (int n = 1, last = occ_count(r, place.moved); n <= last; ++n) {
-    const std::string moved = text_in(r, place.moved, n);
-    if (occ_value(r, place.lot, n) != lot || moved.empty()) continue;
-    const lot_move m = stored_move(0, 0, moved);
-    const int at = line_for ? line_for(n) : n;
-    // Freight and growers' bills
-    const std::string what = name + (kind == cost_of::purchase && !m.quantity ? ", value alone" : "");
-    lot_line l{kind, head_of(r)->address, at, on.day, what, 0, 0, lot, false, on.journal};
-    const std::uint16_t own_day = place.moved_on ? day_in(r, place.moved_on, n) : 0;
-    l.moved_on = own_day ? own_day : on.moved;
-    l.place = m.place;
-    add_moved(lines, std::move(l), m);
-  }
-}
-
-template <class Each>
-void collector::walk(table_slot slot, const char* table, int index, Each each) {
-  const company_index by_variety(db, slot, table, index);
-  if (!by_variety.handle) return;
-  std::set<mlDMA> met;
-  for (const mlDMA variety : varieties) {
-    index_cursor documents(db, by_variety.handle);
-    documents.is(variety);
-    if (slot == T_SEED_INVOICE) documents.is(lot);  // there are most of them
-    for (mlDMA at = documents.first(); at; at = documents.next())
-      if (const record_ptr r = met.insert(at).second ? read(db, at) : nullptr) each(r.get());
-  }
-}
-
-// By their numbers, without what is told behind them. The index gives those of a lot in any order. Free seed
-// costs what the lot did before the rest of its purchase came.
-void collector::put_newest_first() {
-  std::ranges::stable_sort(lines, std::greater(), [](const lot_line& l) {
-    const std::string number = l.number.substr(0, l.number.find(','));
-    return std::tuple(number.size(), number, l.is_like_lot);
-  });
-}
-
-posted_on journal_of(int db, const record_buffer* r) {
-  const mlDMA journal = occ_value(r, 1, 1);
-  const auto day = static_cast<std::uint16_t>(fixed_int(read(db, journal).get(), tj::fixed::date));
-  return {journal, day, day};
-}
-}
-
-void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
-  l.quantity = m.quantity;
-  l.worth = posted_by(m);
-  l.cents = m.cents;
-  const bool may_lean = l.kind == cost_of::sheet_made || (l.kind == cost_of::purchase && m.quantity < 0);
-  l.is_like_lot = m.quantity && (m.at_own_cost || (m.like_lot && may_lean));
-  lines.push_back(l);
-  if (!m.late.cents) return;
-  l.kind = cost_of::lot;
-  l.number += ", sold before";
-  l.quantity = 0;
-  l.worth = -m.late.cents;
-  l.is_late = true;
-  lines.push_back(l);
-}
-
-amount unexplained(const std::vector<lot_line>& lines) {
-  amount late = 0, older = 0;  // those don't tell whether they are of sales
-  for (const lot_line& l : lines)
-    if (l.kind == cost_of::lot && !l.is_told && !l.is_kept)
-      (l.is_late || l.is_sold ? late : older) += l.worth;
-  return late - known_part(-older, late);
-}
-
-std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
-  collector all(db, lot);
-  // A voided document keeps what it has moved, and moves nothing.
-  all.walk(T_VB, seed_purchase::table, seed_purchase::index::variety, [&](const record_buffer* r) {
-    if (fixed_int(r, seed_purchase::fixed::flags) & seed_purchase::flags::voided) return;
-    posted_on on = journal_of(db, r);
-    if (const std::int64_t received = fixed_int(r, seed_purchase::fixed::received_on))
-      on.moved = static_cast<std::uint16_t>(received);
-    all.take(r, of_purchase, cost_of::purchase, "Purchase " + text_in(r, seed_purchase::text::number), on);
-  });
-  all.put_newest_first();
-  all.walk(T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety_lot,
-           [&](const record_buffer* r) {
-             if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
-             all.take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
-                      journal_of(db, r));
-           });
-  const company_index sheets(db, T_PROCESS, process::table, process::index::number);
-  all.walk(T_JN, "jn", entries_by_variety, [&](const record_buffer* r) {
-    if (fixed_int(r, seed_entry::fixed::flags) & seed_entry::flags::voided) return;
-    const std::string number = text_in(r, seed_entry::text::number);
-    const record_ptr sheet =
-        read(db, sheets.handle ? index_cursor(db, sheets.handle).is(number.c_str()).first() : 0);
-    const posted_on day = journal_of(db, r);
-    if (text_in(r, seed_entry::text::kind) == entry_of::cost) {
-      const std::size_t first = all.lines.size();
-      all.take(r, of_entry, cost_of::lot, "Correction " + number, day);
-      const std::string told = text_in(r, seed_entry::text::kind, 2);
-      for (std::size_t n = first; n < all.lines.size(); ++n) {
-        lot_line& l = all.lines[n];
-        l.is_more = told == entry_of::told_more;
-        l.is_told = l.is_more || told == entry_of::told_less;
-        l.told_cost = l.is_told ? number_in(r, seed_entry::text::unit_cost) : 0;
-        l.is_kept = told == entry_of::kept;
-        l.is_sold = told == entry_of::sold;
-      }
-      return;
-    }
-    if (!sheet || occ_value(sheet.get(), process::value::entry, 1) != head_of(r)->address) {
-      const std::size_t first = all.lines.size();
-      all.take(r, of_entry, cost_of::entry, "Count " + number, day);
-      for (int n = 1; n <= 2 && all.lines.size() > first; ++n)
-        if (!text_in(r, seed_entry::text::known, n).empty())
-          all.lines.back().known = known_to_count{number_in(r, seed_entry::text::known, n), n == 2};
-      return;
-    }
-    const int from = std::max(occ_count_values(sheet.get(), process::value::from_variety),
-                              occ_count_values(sheet.get(), process::value::from_lot));
-    all.take(sheet.get(), of_from, cost_of::sheet, "Sheet " + number, day, [](int n) { return 2 * n - 1; });
-    all.take(sheet.get(), of_to, cost_of::sheet_made, "Sheet " + number, day,
-             [from](int n) { return 2 * (from + n) - 1; });
-  });
-  // What came on a day stands before what left, and that before the lot's own corrections.
-  std::ranges::stable_sort(all.lines, {}, [](const lot_line& l) {
-    return std::pair(l.day, l.kind == cost_of::lot ? 2 : l.quantity < 0 ? 1 : 0);
-  });
-  return all.lines;
-}
-
-// What documents tell later --------------------------------------------------------------------------------
-
-static bool brings_seed(const std::vector<lot_move>& moves, mlDMA lot) {
-  return std::ranges::any_of(moves, [&](const lot_move& m) { return m.lot == lot && m.quantity > 0; });
-}
-
-namespace {
-// What a document brings into a lot. Its lines may have changed places.
-struct brought {
-  amount quantity = 0, cents = 0, late = 0;
-  bool operator==(const brought&) const = default;
-};
-brought brought_into(mlDMA lot, const std::vector<lot_move>& moves) {
-  brought all;
-  for (const lot_move& m : moves) {
-    if (m.lot != lot || m.quantity < 0 || m.at_own_cost) continue;
-    all.quantity += m.quantity;
-    all.cents += posted_by(m);
-    all.late += m.late.cents;
-  }
-  return all;
-}
-
-amount given_back(mlDMA lot, const std::vector<lot_move>& moves) {
-  amount quantity = 0;
-  for (const lot_move& m : moves)
-    if (m.lot == lot && m.quantity < 0 && m.like_lot) quantity += m.quantity;
-  return quantity;
-}
-}
-
-void tell_other_cost(const std::string& lots, const char* was) {
-  show_alert(alert::plain,
-             ("Seed of " + lots + " was " + was + ".\r\"Costs of a Lot\" corrects what followed.").c_str());
-}
-
-void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
-  constexpr std::size_t most = 6;
-  const auto is_billed = [db](mlDMA lot) {
-    return std::ranges::any_of(lines_of_lot(db, lot),
-                               [](const lot_line& l) { return l.kind == cost_of::purchase && l.worth; });
-  };
-  // Seed that comes before its bill tells nothing of what others have cost.
-  const auto has_others_follow = [&](mlDMA lot) {
-    const brought before = brought_into(lot, r.standing), now = brought_into(lot, r.now);
-    // What comes first changes the cost of others only where it was sold before, or was there and comes back.
-    const bool comes_first = now.quantity && !before.quantity,
-               may_change = !comes_first || (now.late ? tells_late : !r.before.empty()),
-               returns_other = !r.before.empty() && given_back(lot, r.standing) != given_back(lot, r.now);
-    return ((before != now && may_change) || returns_other) &&
-           (before.cents || now.cents || is_billed(lot)) &&
-           std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
-             return !l.is_closed && l.line.kind != cost_of::lot && l.line.document != r.document;
-           });
-  };
-  std::set<mlDMA> lots;
-  for (const std::vector<lot_move>* moves : {&r.standing, &r.now})
-    for (const lot_move& m : *moves)
-      if (m.lot) lots.insert(m.lot);
-  std::set<std::string> told;
-  for (const mlDMA lot : lots)
-    if (told.size() < most && has_others_follow(lot)) told.insert(seed_goods(lot, db).number());
-  std::string names;
-  for (const std::string& lot : told) names += (names.empty() ? "" : ", ") + lot;
-  if (!told.empty()) tell_other_cost(names, "used at its former cost");
-}
-
-// Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where
-// other seed has come, what the last of that did. So it does when seed comes back that was taken of it.
-static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
-  const seed_goods goods(lot, db);
-  const bool stays = brings_seed(r.now, lot) && brings_seed(r.standing, lot);
-  if (!brings_seed(r.before, lot) || stays || stock_of(goods) > 0) return true;
-  const std::string before = text_in(goods.record(), lot::text::cost_before);
-  if (!before.empty() && !occ_count_values(goods.record(), lot::value::arrivals))
-    return put_last_cost(db, lot, static_cast<double>(text_to_int64(before.c_str())) / quantity_one);
-  std::optional<double> last;
-  for (const lot_line& l : lines_of_lot(db, lot))
-    if (l.document != r.document && l.quantity < 0 && l.worth) last = cost_of_part(l.worth, l.quantity);
-  return !last || put_last_cost(db, lot, *last);
-}
-
-// A count tells what lay there when its day was over. What has moved before and is typed afterwards was part
-// of that: where the count has found as much, the books have it twice. What is filed on the count's own day
-// came afterwards.
-void tell_of_counts(int db, const refiled_moves& r) {
-  struct count {
-    amount found = 0;
-    int day = 0;
-  };
-  std::map<mlDMA, amount> moved;
-  for (const lot_move& m : r.now) moved[m.lot] += m.quantity;
-  for (const lot_move& m : r.standing) moved[m.lot] -= m.quantity;
-  std::map<mlDMA, count> counts;
-  index_cursor by_date(db, tj::table, tj::index::date);
-  const int moved_on = r.moved_on ? r.moved_on : r.day;
-  for (int day = moved_on < today() ? moved_on : moved_on + 1; day <= today(); ++day)
-    for (mlDMA at = by_date.is(day).is(tj::kind::entry).first(); at; at = by_date.next()) {
-      const record_ptr entry = read(db, occ_value(read(db, at).get(), tj::value::document, 1));
-      const mlDMA lot = occ_value(entry.get(), seed_entry::value::lot, 1);
-      if (!lot || !moved.contains(lot) || text_in(entry.get(), seed_entry::text::kind) != entry_of::count)
-        continue;
-      counts[lot].found += number_in(entry.get(), seed_entry::text::quantity);
-      counts[lot].day = day;
-    }
-  std::map<int, std::string> told;
-  for (const auto& [lot, c] : counts) {
-    if (!c.found || !moved[lot] || (c.found > 0) != (moved[lot] > 0)) continue;
-    std::string& names = told[c.day];
-    names += (names.empty() ? "" : ", ") + seed_goods(lot, db).number();
-  }
-  std::uint16_t last = 0;
-  const std::uint16_t first = current_period(&last);  // no other day can be counted
-  for (const auto& [day, names] : told) {
-    char date[12];
-    date_day_to_mmddyy(static_cast<std::uint16_t>(day), date);
-    show_alert(alert::plain, (names + " was counted on " + get::pictured("' /  / '", date) +
-                              ".\rIf this seed was part of that, count again " +
-                              (day >= first && (!last || day <= last) ? "for that day." : "today."))
-                                 .c_str());
-  }
-}
-
-static amount taken_from(mlDMA lot, const std::vector<lot_move>& moves) {
-  amount taken = 0;
-  for (const lot_move& m : moves)
-    if (m.lot == lot) taken -= m.quantity;
-  return taken;
-}
-
-bool explain_corrections(int db, const refiled_moves& r) {
-  std::set<mlDMA> lots;
-  for (const std::vector<lot_move>* moves : {&r.before, &r.now})
-    for (const lot_move& m : *moves)
-      if (m.lot) lots.insert(m.lot);
-  tell_of_counts(db, r);
-  return std::ranges::all_of(lots, [&](mlDMA lot) {
-    return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
-           clear_empty_lot(db, lot, r.day, &r) &&
-           (taken_from(lot, r.now) >= taken_from(lot, r.standing) || drop_late_costs(db, lot, &r));
-  });
 }

@@ -4,6 +4,7 @@
 #include <numeric>
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
+#include "inside.h"
 #include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "tables/process.h"
@@ -14,20 +15,18 @@ namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
 
-record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
-
 // In the record ---------------------------------------------------------------------------------------------
 
 struct sheet_place {
   int variety, lot, stock_account, quantity, cost, unit, package, classes, moved;
 };
-constexpr sheet_place of_from{
+constexpr sheet_place from_columns{
     process::value::from_variety, process::value::from_lot,    process::value::from_offset,
     process::text::from_quantity, process::text::from_cost,    process::text::from_unit,
     process::text::from_package,  process::text::from_classes, process::text::from_moved},
-    of_to{process::value::to_variety, process::value::to_lot,    process::value::to_account,
-          process::text::to_quantity, process::text::to_cost,    process::text::to_unit,
-          process::text::to_package,  process::text::to_classes, process::text::to_moved};
+    to_columns{process::value::to_variety, process::value::to_lot,    process::value::to_account,
+               process::text::to_quantity, process::text::to_cost,    process::text::to_unit,
+               process::text::to_package,  process::text::to_classes, process::text::to_moved};
 
 int lines_in(const record_buffer* sheet, const sheet_place& side) {
   return std::max(occ_count_values(sheet, side.variety), occ_count_values(sheet, side.lot));
@@ -61,7 +60,7 @@ struct sheet_reader {
   sheet_part part(bool is_from, int n) const;
   std::vector<sheet_part> parts(bool is_from) const {
     std::vector<sheet_part> all;
-    for (int n = 1; n <= lines_in(sheet.get(), is_from ? of_from : of_to); ++n)
+    for (int n = 1; n <= lines_in(sheet.get(), is_from ? from_columns : to_columns); ++n)
       all.push_back(part(is_from, n));
     return all;
   }
@@ -69,13 +68,13 @@ struct sheet_reader {
 
 sheet_part sheet_reader::part(bool is_from, int n) const {
   const record_buffer* const r = sheet.get();
-  const sheet_place& at = is_from ? of_from : of_to;
+  const sheet_place& at = is_from ? from_columns : to_columns;
   sheet_part p{.row = n, .variety = occ_value(r, at.variety, n)};
   const std::string moved = text_in(r, at.moved, n);
   const lot_move m = stored_move(0, 0, moved);
   p.line = {.kind = is_from ? cost_of::sheet : cost_of::sheet_made,
             .document = head_of(r)->address,
-            .line = 2 * (n + (is_from ? 0 : lines_in(r, of_from))) - 1,
+            .line = 2 * (n + (is_from ? 0 : lines_in(r, from_columns))) - 1,
             .day = day,
             .number = "Sheet " + text_in(r, process::text::number),
             .quantity = m.quantity,

@@ -1,0 +1,155 @@
+// What a document that is filed again tells of its lots: what others have made or sold of the seed, counts
+// that knew of it already, and costs that somebody has told.
+#include <map>
+#include <set>
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "bookkit/period.h"
+#include "following.h"
+#include "get/common.h"
+#include "inside.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
+#include "tables/seed_entry.h"
+#include "tables/tj.h"
+
+static bool brings_seed(const std::vector<lot_move>& moves, mlDMA lot) {
+  return std::ranges::any_of(moves, [&](const lot_move& m) { return m.lot == lot && m.quantity > 0; });
+}
+
+namespace {
+// What a document brings into a lot. Its lines may have changed places.
+struct brought {
+  amount quantity = 0, cents = 0, late = 0;
+  bool operator==(const brought&) const = default;
+};
+brought brought_into(mlDMA lot, const std::vector<lot_move>& moves) {
+  brought all;
+  for (const lot_move& m : moves) {
+    if (m.lot != lot || m.quantity < 0 || m.at_own_cost) continue;
+    all.quantity += m.quantity;
+    all.cents += posted_by(m);
+    all.late += m.late.cents;
+  }
+  return all;
+}
+
+amount given_back(mlDMA lot, const std::vector<lot_move>& moves) {
+  amount quantity = 0;
+  for (const lot_move& m : moves)
+    if (m.lot == lot && m.quantity < 0 && m.like_lot) quantity += m.quantity;
+  return quantity;
+}
+}
+
+void tell_other_cost(const std::string& lots, const char* was) {
+  show_alert(alert::plain,
+             ("Seed of " + lots + " was " + was + ".\r\"Costs of a Lot\" corrects what followed.").c_str());
+}
+
+void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
+  constexpr std::size_t most = 6;
+  const auto is_billed = [db](mlDMA lot) {
+    return std::ranges::any_of(lines_of_lot(db, lot),
+                               [](const lot_line& l) { return l.kind == cost_of::purchase && l.worth; });
+  };
+  // Seed that comes before its bill tells nothing of what others have cost.
+  const auto has_others_follow = [&](mlDMA lot) {
+    const brought before = brought_into(lot, r.standing), now = brought_into(lot, r.now);
+    // What comes first changes the cost of others only where it was sold before, or was there and comes back.
+    const bool comes_first = now.quantity && !before.quantity,
+               may_change = !comes_first || (now.late ? tells_late : !r.before.empty()),
+               returns_other = !r.before.empty() && given_back(lot, r.standing) != given_back(lot, r.now);
+    return ((before != now && may_change) || returns_other) &&
+           (before.cents || now.cents || is_billed(lot)) &&
+           std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
+             return !l.is_closed && l.line.kind != cost_of::lot && l.line.document != r.document;
+           });
+  };
+  std::set<mlDMA> lots;
+  for (const std::vector<lot_move>* moves : {&r.standing, &r.now})
+    for (const lot_move& m : *moves)
+      if (m.lot) lots.insert(m.lot);
+  std::set<std::string> told;
+  for (const mlDMA lot : lots)
+    if (told.size() < most && has_others_follow(lot)) told.insert(seed_goods(lot, db).number());
+  std::string names;
+  for (const std::string& lot : told) names += (names.empty() ? "" : ", ") + lot;
+  if (!told.empty()) tell_other_cost(names, "used at its former cost");
+}
+
+// Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where
+// other seed has come, what the last of that did. So it does when seed comes back that was taken of it.
+static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
+  const seed_goods goods(lot, db);
+  const bool stays = brings_seed(r.now, lot) && brings_seed(r.standing, lot);
+  if (!brings_seed(r.before, lot) || stays || stock_of(goods) > 0) return true;
+  const std::string before = text_in(goods.record(), lot::text::cost_before);
+  if (!before.empty() && !occ_count_values(goods.record(), lot::value::arrivals))
+    return put_last_cost(db, lot, static_cast<double>(text_to_int64(before.c_str())) / quantity_one);
+  std::optional<double> last;
+  for (const lot_line& l : lines_of_lot(db, lot))
+    if (l.document != r.document && l.quantity < 0 && l.worth) last = cost_of_part(l.worth, l.quantity);
+  return !last || put_last_cost(db, lot, *last);
+}
+
+// A count tells what lay there when its day was over. What has moved before and is typed afterwards was part
+// of that: where the count has found as much, the books have it twice. What is filed on the count's own day
+// came afterwards.
+void tell_of_counts(int db, const refiled_moves& r) {
+  struct count {
+    amount found = 0;
+    int day = 0;
+  };
+  std::map<mlDMA, amount> moved;
+  for (const lot_move& m : r.now) moved[m.lot] += m.quantity;
+  for (const lot_move& m : r.standing) moved[m.lot] -= m.quantity;
+  std::map<mlDMA, count> counts;
+  index_cursor by_date(db, tj::table, tj::index::date);
+  const int moved_on = r.moved_on ? r.moved_on : r.day;
+  for (int day = moved_on < today() ? moved_on : moved_on + 1; day <= today(); ++day)
+    for (mlDMA at = by_date.is(day).is(tj::kind::entry).first(); at; at = by_date.next()) {
+      const record_ptr entry = read(db, occ_value(read(db, at).get(), tj::value::document, 1));
+      const mlDMA lot = occ_value(entry.get(), seed_entry::value::lot, 1);
+      if (!lot || !moved.contains(lot) || text_in(entry.get(), seed_entry::text::kind) != entry_of::count)
+        continue;
+      counts[lot].found += number_in(entry.get(), seed_entry::text::quantity);
+      counts[lot].day = day;
+    }
+  std::map<int, std::string> told;
+  for (const auto& [lot, c] : counts) {
+    if (!c.found || !moved[lot] || (c.found > 0) != (moved[lot] > 0)) continue;
+    std::string& names = told[c.day];
+    names += (names.empty() ? "" : ", ") + seed_goods(lot, db).number();
+  }
+  std::uint16_t last = 0;
+  const std::uint16_t first = current_period(&last);  // no other day can be counted
+  for (const auto& [day, names] : told) {
+    char date[12];
+    date_day_to_mmddyy(static_cast<std::uint16_t>(day), date);
+    show_alert(alert::plain, (names + " was counted on " + get::pictured("' /  / '", date) +
+                              ".\rIf this seed was part of that, count again " +
+                              (day >= first && (!last || day <= last) ? "for that day." : "today."))
+                                 .c_str());
+  }
+}
+
+static amount taken_from(mlDMA lot, const std::vector<lot_move>& moves) {
+  amount taken = 0;
+  for (const lot_move& m : moves)
+    if (m.lot == lot) taken -= m.quantity;
+  return taken;
+}
+
+bool explain_corrections(int db, const refiled_moves& r) {
+  std::set<mlDMA> lots;
+  for (const std::vector<lot_move>* moves : {&r.before, &r.now})
+    for (const lot_move& m : *moves)
+      if (m.lot) lots.insert(m.lot);
+  tell_of_counts(db, r);
+  return std::ranges::all_of(lots, [&](mlDMA lot) {
+    return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
+           clear_empty_lot(db, lot, r.day, &r) &&
+           (taken_from(lot, r.now) >= taken_from(lot, r.standing) || drop_late_costs(db, lot, &r));
+  });
+}

@@ -1,0 +1,48 @@
+// What has moved a lot, and at which cost: lines of purchases, sales and sheets, counts, and corrections of
+// its cost.
+//
+//   for (const lot_line& l : lines_of_lot(db, lot)) ...      by day
+#pragma once
+#include "grkit/lot_moves.h"
+#include "lot_entries.h"
+
+// As requests name them.
+namespace cost_of {
+enum : int { purchase = 1, sheet = 2, sheet_made = 3, invoice = 4, entry = 5, lot = 6 };
+}
+
+struct lot_line {
+  int kind;  // cost_of::lot: its cost was corrected, and nothing moved
+  mlDMA document;
+  int line;
+  std::uint16_t day;
+  std::string number;      // "Purchase 6001"
+  amount quantity, worth;  // that came into the lot; below 0: that left it
+  mlDMA lot = 0;
+  // Sold before it came, at another cost: what that line has posted as a variance. Of kind `lot`, too.
+  bool is_late = false;
+  mlDMA journal = 0;
+  // Of kind `lot`
+  bool is_told = false;  // by somebody: the lot cost so much a unit, which was more than its documents said
+  bool is_more = false;  // or less
+  amount told_cost = 0;  // 0: nobody knows by now
+  bool is_kept = false;  // follows from that
+  bool is_sold = false;  // what seed that was sold has cost beside its sales
+  bool is_like_lot = false;  // came at what the lot cost then
+  std::optional<known_to_count> known = {};
+  bool is_count = false;       // that found or missed seed (counted.h)
+  amount stays = 0;            // of its quantity, when counts that only offset each other are left out
+  cost_split cents = {};       // by category
+  std::uint16_t moved_on = 0;  // its seed: bills come before or after that
+  std::string place = {};      // package:location; without ":" nobody has told where
+  amount cost() const {
+    return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
+  }
+};
+std::vector<lot_line> lines_of_lot(int db, mlDMA lot);
+void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line, and its late cost
+// What the books have beside the documents, since sales have cost too little or too much: below 0, it was
+// posted as a cost. It comes back once the sales follow.
+amount unexplained(const std::vector<lot_line>&);
+// What of `change` is known already.
+amount known_part(amount change, amount lead);
