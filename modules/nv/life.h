@@ -138,9 +138,11 @@ void show_in_its_currency(document_block&);
 
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);
-bool sells_stock(const filing&, int line);  // an item that is held in stock
+
+// goods.cpp
+bool sells_stock(const filing&, int line);            // an item that is held in stock
 bool sells_at_own_cost(const nv_block&, mlDMA item);  // what its goods have cost, not a standard
-bool stored_version_stands(const filing&);  // what it has taken and delivered hasn't been given back
+bool stored_version_stands(const filing&);     // what it has taken and delivered hasn't been given back
 bool returned_goods_are_there(const filing&);  // false, after a message: one has been sold to another since
 void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines
 

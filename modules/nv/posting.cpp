@@ -3,294 +3,26 @@
 // The rule: sales and tax are credited with what the lines say; what is charged is debited to the customer,
 // and cash takes whatever is left, so that the entry balances. Each cost is debited and credited alike, and
 // is what leaves the stock, unless it was typed. Goods that an invoice has had before keep their cost.
-#include <array>
 #include <map>
 #include <optional>
-#include <set>
-#include <utility>
-
 #include "alerts/alerts.h"
 #include "get/taken_goods.h"
+#include "goods.h"
 #include "jobcost/charges.h"
-#include "life.h"
+#include "lines.h"
 #include "modules/document/arrival.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
 #include "modules/document/settling.h"
-#include "modules/document/told_costs.h"
 #include "modules/till/payment_days.h"
 #include "postings/parted.h"
 #include "tables/inventory.h"
-#include "tables/inventoryaux.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
-#include "till.h"
 
 namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
-
-// Stock -----------------------------------------------------------------------------------------------------
-
-struct movement {
-  amount taken;    // from the stock
-  amount ordered;  // counted as ordered and not yet delivered
-  bool operator==(const movement&) const = default;
-};
-
-// What the lines of a stored invoice do to their items: filing and taking back ask the same.
-struct stock_lines {
-  explicit stock_lines(const record_buffer* r)
-      : invoice(r),
-        ordered(r, nv::text::ordered),
-        shipped(r, nv::text::shipped),
-        prices(r, nv::text::unit_price),
-        kits(r, nv::text::kit_code),
-        layaway(fixed_int(r, nv::fixed::flags) & nv::flags::as_ordered),
-        from_order(occ_value(r, nv::value::order, 1)) {}
-
-  movement of(int line) const {
-    const amount quantity = shipped.quantity(line, ordered[line].empty() ? quantity_one : 0);
-    if (layaway) return {0, quantity};
-    const amount wanted = ordered.quantity(line, quantity < 0 ? quantity : quantity_one);
-    return {quantity, from_order ? 0 : std::max<amount>(wanted - quantity, 0)};
-  }
-
-  bool has_typed_cost(int line) const { return ::has_typed_cost(kits, prices, line); }
-
-  // Gives the unit cost of what has moved. `posted`: the cents of stock_rule::posted_value.
-  amount move(std::uint32_t rule, int line, movement by, amount unit_cost, std::string& taken,
-              amount* posted = nullptr) const {
-    mlDMA item = occ_value(invoice, nv::value::item, line);
-    if (!item || (!by.taken && !by.ordered)) return unit_cost;
-    mlDMA serial = occ_value(invoice, nv::value::serial, line),
-          lot = occ_value(invoice, nv::value::lot, line),
-          location = occ_value(invoice, nv::value::location, line);
-    amount added = -by.taken, price = prices.number(line);
-    if (role_of(kits, prices, line) > kit_role::kit) rule |= stock_rule::whole_kit;
-    invmod(rule, &item, &serial, &lot, &location, &added, nullptr, &by.ordered, &unit_cost, posted, &price, 0,
-           &taken);
-    return unit_cost;
-  }
-
-  const record_buffer* invoice;
-  column ordered, shipped, prices, kits;
-  bool layaway, from_order;
-};
-
-bool sells_same(const stock_lines& before, const stock_lines& now, int line) {
-  return std::ranges::all_of(
-      std::array{nv::value::item, nv::value::serial, nv::value::lot, nv::value::location}, [&](int value) {
-        return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
-      });
-}
-
-// A quantity below 0 that was meant as a sale, or the other way round: what it has cost says nothing about
-// the goods that move now. Whoever makes a credit memo of a sale takes back the very same goods.
-bool has_turned(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
-                int line) {
-  const amount before = stored.of(line).taken;
-  const bool was_memo = is_credit_memo(stored.invoice);
-  return was_memo == has_memo_terms(m) && sells_same(stored, now, line) &&
-         ((before < 0 && quantity > 0) || (before > 0 && quantity < 0));
-}
-
-// Goods that the stored version neither sold nor took back, as now: another item, or a line that was added.
-// Others may have moved here from a line that is gone.
-bool is_new_on(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
-               int line) {
-  const mlDMA item = occ_value(now.invoice, nv::value::item, line);
-  if (!item || has_memo_terms(m) || is_credit_memo(stored.invoice)) return false;
-  const auto moves_it = [&](const stock_lines& version, int at) {
-    return occ_value(version.invoice, nv::value::item, at) == item &&
-           (version.of(at).taken < 0) == (quantity < 0);
-  };
-  if (moves_it(stored, line)) return false;
-  for (int at = occ_count_values(stored.invoice, nv::value::item); at; --at)
-    if (moves_it(stored, at) && !moves_it(now, at)) return false;
-  return true;
-}
-
-get::marks marks_of(const stock_lines& lines, int line) {
-  const auto value = [&](int field) { return occ_value(lines.invoice, field, line); };
-  return {value(nv::value::serial), value(nv::value::lot), value(nv::value::location)};
-}
-
-// Where goods that a line brings stand in the stock. An older invoice doesn't tell when it was filed, but
-// where those stood that it has brought.
-std::string place_of_return(amount arrival, const stock_lines* stored, const stock_lines& now, int line) {
-  const std::string before =
-      stored && sells_same(*stored, now, line) ? text_in(stored->invoice, nv::text::taken, line) : "";
-  return get::entry_in(before) ? before : place_in_stock(arrival, line);
-}
-
-// What the lines of the stored version have taken from the stock and give back. The new ones get that first,
-// in their order: so each has what it would have, had all been typed right at once.
-struct goods_given_back {
-  struct part {
-    get::marks of;
-    get::taken_goods goods;
-  };
-  std::vector<part> parts;
-
-  void add(const stock_lines& stored, int line) {
-    for (get::taken_goods& goods : get::removal_in(text_in(stored.invoice, nv::text::taken, line)))
-      parts.push_back({marks_of(stored, line), std::move(goods)});
-  }
-  // Of a kit, its components go, or come in.
-  std::string for_line(int db, mlDMA item, const get::marks& of, bool comes_in) const {
-    const bool is_kit =
-        !parts.empty() && occ_value(read_of(db, T_ITEM, item).get(), inventory::value::components, 1);
-    get::removal fitting;
-    for (const part& p : parts)
-      if ((is_kit || (p.goods.item == item && !comes_in)) && p.of == of && p.goods.came_in() == comes_in)
-        fitting.push_back(p.goods);
-    return get::text_of(fitting);
-  }
-  void take(const std::string& taken) {
-    for (const get::taken_goods& goods : get::removal_in(taken))
-      for (get::stock_entry gone : goods.parts)
-        for (part& p : parts)
-          for (get::stock_entry& e : p.goods.parts) {
-            if (p.goods.item != goods.item || e.number != gone.number || e.of != gone.of) continue;
-            if (e.quantity < 0 || gone.quantity < 0) continue;
-            const amount again = std::min(e.quantity, gone.quantity);
-            e.quantity -= again;
-            gone.quantity -= again;
-          }
-  }
-};
-
-constexpr std::uint32_t at_standard = stock_rule::standard_cost | stock_rule::standard_removals;
-
-std::uint32_t costing_of(const nv_block& m, const record_buffer* item) {
-  return m.posting_mode | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
-}
-
-// Where each sale costs what its own goods have cost.
-bool goes_by_entries(const nv_block& m, mlDMA address) {
-  const record_ptr item = read_of(m.database, T_ITEM, address);
-  return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::average_cost));
-}
-
-bool is_kit(const nv_block& m, mlDMA address) {
-  const record_ptr item = read_of(m.database, T_ITEM, address);
-  return item && costing_of(m, item.get()) & stock_rule::kit;
-}
-
-// It doesn't follow from its components, its price or a markup.
-bool has_cost_of_its_own(const nv_block& m, const record_buffer* item) {
-  return item && !(costing_of(m, item) & (stock_rule::kit | stock_rule::markup)) &&
-         !(fixed_int(item, inventory::fixed::kind) & inventory::kind::cost_is_percentage);
-}
-
-}
-
-// A kit goes at what its components have cost.
-bool sells_at_own_cost(const nv_block& m, mlDMA address) {
-  const record_ptr item = read_of(m.database, T_ITEM, address);
-  return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::markup)) &&
-         !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::cost_is_percentage);
-}
-
-namespace {
-
-// Of what a correction moves: what comes back, and what is sold at standard cost, costs what the item did
-// when the invoice was filed first. 0: what its goods have cost.
-amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amount arrival) {
-  const record_ptr item = read_of(m.database, T_ITEM, address);
-  if (!arrival || !has_cost_of_its_own(m, item.get())) return 0;
-  const bool by_item = quantity < 0 || costing_of(m, item.get()) & at_standard;
-  return by_item ? cost_at(m.database, address, arrival) : 0;
-}
-
-// Goods that come back cost what they did on the invoice that is credited: a memo that credits another one
-// than it did brings other costs.
-bool credits_another(const filing& f) {
-  const nv_block& m = invoice_of(f.notes);
-  return f.old_record && has_memo_terms(m) &&
-         m.own.credited.in(f.screen.get()).link() != occ_value(f.old_record.get(), nv::value::credited, 1);
-}
-
-// The same goods come back as before, at standard or average cost: another quantity may have shown what that
-// is today.
-bool returns_at_same_cost(const nv_block& m, const stock_lines& stored, const stock_lines& now,
-                          amount quantity, int line) {
-  if (quantity >= 0 || stored.of(line).taken >= 0 || !sells_same(stored, now, line)) return false;
-  const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, nv::value::item, line));
-  return has_cost_of_its_own(m, item.get()) && !stored.has_typed_cost(line) &&
-         costing_of(m, item.get()) & (at_standard | stock_rule::average_cost);
-}
-
-// Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
-// from stock of another cost than the books have for them. But where another line gets more or less of the
-// same goods, both take them anew: the first line has the oldest.
-std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last) {
-  std::vector<bool> staying(last + 1);
-  if (!stored_version_stands(f) || credits_another(f)) return staying;
-  const stock_lines before(f.old_record.get());
-  std::vector<get::removal> taken(last + 1);
-  std::set<mlDMA> moving;
-  const auto move = [&](int line) {
-    staying[line] = false;
-    for (const get::taken_goods& goods : taken[line])
-      if (goes_by_entries(invoice_of(f.notes), goods.item)) moving.insert(goods.item);
-  };
-  for (int line = 1; line <= last; ++line) {
-    taken[line] = get::removal_in(text_in(before.invoice, nv::text::taken, line));
-    std::erase_if(taken[line], [](const get::taken_goods& goods) { return goods.came_in(); });
-    staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
-                    before.prices[line] == now.prices[line] && sells_same(before, now, line) &&
-                    before.has_typed_cost(line) == now.has_typed_cost(line);
-    if (!staying[line]) move(line);
-  }
-  for (std::size_t count = 0; count != moving.size();) {
-    count = moving.size();
-    for (int line = 1; line <= last; ++line)
-      if (staying[line] &&
-          std::ranges::any_of(taken[line], [&](auto& goods) { return moving.contains(goods.item); }))
-        move(line);
-  }
-  return staying;
-}
-
-std::optional<amount> posted_cost(const filing& f, const stock_lines& stored, int line) {
-  const auto posting = static_cast<int>(number_in(stored.invoice, nv::text::cost_posting, line));
-  return posting ? std::optional(number_in(f.journal.get(), tj::text::amount, posting)) : std::nullopt;
-}
-
-// A line that keeps its goods keeps what they have cost, whatever they would cost today.
-amount kept_cost(const filing& f, const stock_lines& stored, int line, amount shown) {
-  const auto posted = posted_cost(f, stored, line);
-  return posted ? unit_cost_of(*posted, stored.of(line).taken) : shown;
-}
-
-bool serial_is_there(const stock_lines& stock, int line) {
-  const record_ptr serial =
-      read_of(stock.invoice->database, T_AUX, occ_value(stock.invoice, nv::value::serial, line));
-  if (!is_gone(serial.get())) return true;
-  const std::string number = text_in(serial.get(), inventoryaux::text::number);
-  show_alert(alert::plain, ("Serial number " + number + " isn't available.").c_str());
-  return false;
-}
-
-// Another station may have deleted one while the invoice stood on the screen.
-bool goods_are_on_file(int db, const record_buffer* invoice) {
-  constexpr std::pair<int, table_slot> links[] = {{nv::value::item, T_ITEM},
-                                                  {nv::value::serial, T_AUX},
-                                                  {nv::value::lot, T_AUX},
-                                                  {nv::value::location, T_AUX}};
-  std::set<mlDMA> found{0};
-  for (const auto& [field, table] : links)
-    for (int line = occ_count_values(invoice, field); line > 0; --line)
-      if (const mlDMA at = occ_value(invoice, field, line);
-          found.insert(at).second && !read_of(db, table, at)) {
-        const std::string why = "What line " + std::to_string(line) + " sells is no longer on file.";
-        show_alert(alert::plain, why.c_str());
-        return false;
-      }
-  return true;
-}
 
 // The entry -------------------------------------------------------------------------------------------------
 
@@ -420,81 +152,128 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::option
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }
 
-// Another station may have sold one since the invoice was checked.
-bool serials_are_there(const entry& e, const stock_lines& now, const std::vector<bool>& staying) {
-  for (int line = occ_count_values(now.invoice, nv::value::serial); line > 0; --line) {
-    const bool comes = has_memo_terms(e.m) && now.shipped[line].empty();
-    if (!staying[line] && !comes && now.of(line).taken > 0 && !serial_is_there(now, line)) return false;
+// What the lines sell ---------------------------------------------------------------------------------------
+
+// The goods of the lines leave the stock or come in, and what they cost is posted. A refiling first gives
+// back what the stored version had, but for lines that stay as they were.
+struct moving_goods {
+  moving_goods(entry& of, int amounts)
+      : e(of), last(std::max({amounts, costs.lines(), occ_count_values(now.invoice, nv::value::item)})) {
+    if (f.old_record) stored.emplace(f.old_record.get());
   }
-  return true;
+  void give_back();
+  void move(int line);
+  void keep(int line);  // as the stored version has them
+
+  movement moved_on(int line) const;
+  std::string place_for(int line, amount quantity) const;
+  void post(int line, amount quantity, amount unit_cost, std::optional<amount> cents, std::string& from);
+
+  entry& e;
+  const filing& f = e.f;
+  const nv_block& m = e.m;
+  const stock_lines now{f.record.get()};
+  const column costs{f.screen.get(), m.at.cost};
+  const int last;
+  const amount arrival = arrival_of(f, nv::text::arrived);
+  std::optional<stock_lines> stored = {};
+  const std::vector<bool> staying = staying_lines(f, now, costs, last);
+  goods_given_back former = {};
+  column taken = {};
+};
+
+void moving_goods::give_back() {
+  give_stock_back(f, staying);
+  for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
+    if (line > last || !staying[line]) former.add(*stored, line);
+}
+
+movement moving_goods::moved_on(int line) const {
+  movement moved = now.of(line);
+  if (has_memo_terms(m) && now.shipped[line].empty()) moved.taken = -moved.taken;
+  return moved;
+}
+
+// Goods that the stored version had are taken again; a memo's come in as they were sold.
+std::string moving_goods::place_for(int line, amount quantity) const {
+  const mlDMA item = occ_value(now.invoice, nv::value::item, line);
+  const bool comes_in = quantity < 0;
+  const std::string had = former.for_line(m.database, item, marks_of(now, line), comes_in);
+  if (!had.empty() || !comes_in) return had;
+  const std::string components =
+      components_of_sold(e.credited.get(), e.sold_on(line), get::entry_in(place_in_stock(arrival, line)));
+  return components.empty() ? place_of_return(arrival, stored ? &*stored : nullptr, now, line) : components;
+}
+
+void moving_goods::post(int line, amount quantity, amount unit_cost, std::optional<amount> cents,
+                        std::string& from) {
+  // The cost of a kit whose components are listed is on their lines.
+  const bool is_opened_kit = role_of(now.kits, now.prices, line) == kit_role::kit;
+  if (!is_opened_kit || costs.number(line))
+    add_cost(e, line, quantity, unit_cost, cents, from, now.has_typed_cost(line) && quantity > 0);
+  taken.put(line, from);
+}
+
+void moving_goods::keep(int line) {
+  const bool typed_cost = now.has_typed_cost(line);
+  const amount quantity = moved_on(line).taken, shown = costs.number(line),
+               cost = typed_cost ? shown : kept_cost(f, *stored, line, shown);
+  std::optional<amount> cents = e.cost_credited(now, line, quantity, cost);
+  if (!typed_cost) cents = posted_cost(f, *stored, line);
+  std::string from = text_in(stored->invoice, nv::text::taken, line);
+  post(line, quantity, cost, cents, from);
+}
+
+void moving_goods::move(int line) {
+  const mlDMA item = occ_value(now.invoice, nv::value::item, line);
+  const movement moved = moved_on(line);
+  const amount quantity = moved.taken;
+  std::string from = place_for(line, quantity);
+  const bool had_them = stored && (!from.empty() || sells_same(*stored, now, line));
+  if (stored && item && quantity > 0) from = get::text_of_corrected(from, arrival);
+
+  const bool typed_cost = now.has_typed_cost(line), may_differ = stored && !typed_cost;
+  const bool turned = may_differ && has_turned(m, *stored, now, quantity, line),
+             is_new = may_differ && is_new_on(m, *stored, now, quantity, line);
+  const amount cost_then = turned || is_new ? cost_of_corrected(m, item, quantity, arrival) : 0;
+  amount cost = turned || cost_then ? cost_then : costs.number(line);
+  if (may_differ && stored_version_stands(f) && !credits_another(f) &&
+      returns_at_same_cost(m, *stored, now, quantity, line))
+    cost = kept_cost(f, *stored, line, cost);
+  if (!typed_cost && !item && !build.costs_without_item) cost = 0;
+
+  // Of many pieces a unit cost can't tell the cents.
+  std::optional<amount> cents = e.cost_credited(now, line, quantity, cost);
+  if (cents == scaled_product(quantity, cost, per_cent) && !is_kit(m, item)) cents.reset();
+  amount worth = -cents.value_or(0);
+  const std::uint32_t rule =
+      m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow) | (cents ? stock_rule::posted_value : 0);
+  const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
+                             typed_cost || (f.refiling() && (cost_then || (had_them && !turned))));
+  const amount unit_cost = now.move(rule, line, moved, cost, from, &worth);
+  former.take(from);
+  post(line, quantity, unit_cost, cents, from);
 }
 
 // Gives their sum; nothing when they can't be sold.
 std::optional<amount> add_lines(entry& e, const column& amounts) {
-  const nv_block& m = e.m;
-  const stock_lines stock(e.f.record.get());
-  const column costs(e.f.screen.get(), m.at.cost);
-  column taken;
-  const amount arrival = arrival_of(e.f, nv::text::arrived);
-  std::optional<stock_lines> stored;
-  if (e.f.old_record) stored.emplace(e.f.old_record.get());
-  const int last =
-      std::max({amounts.lines(), costs.lines(), occ_count_values(stock.invoice, nv::value::item)});
-  const std::vector<bool> staying = staying_lines(e.f, stock, costs, last);
-  give_stock_back(e.f, staying);
-  goods_given_back former;
-  for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
-    if (line > last || !staying[line]) former.add(*stored, line);
-  if (!serials_are_there(e, stock, staying)) return {};
+  moving_goods goods(e, amounts.lines());
+  goods.give_back();
+  if (!serials_are_there(e.m, goods.now, goods.staying)) return {};
   amount sum = 0;
-  for (int line = 1; line <= last; ++line) {
+  for (int line = 1; line <= goods.last; ++line) {
     if (const amount sold = amounts.number(line)) {
-      const composite_account sales = e.as_sold(e.account(m.at.sales_account, line), line);
+      const composite_account sales = e.as_sold(e.account(e.m.at.sales_account, line), line);
       e.sales_lines.put_number(line, e.add(e.as_billed(sales, line), -sold));
       sum += sold;
     }
-    const bool typed_cost = stock.has_typed_cost(line);
-    movement moved = stock.of(line);
-    if (has_memo_terms(m) && stock.shipped[line].empty()) moved.taken = -moved.taken;
-    const bool turned = stored && !typed_cost && has_turned(m, *stored, stock, moved.taken, line);
-    const std::uint32_t rule = m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow);
-    const mlDMA item = occ_value(stock.invoice, nv::value::item, line);
-    std::string from = staying[line]
-                           ? text_in(stored->invoice, nv::text::taken, line)
-                           : former.for_line(m.database, item, marks_of(stock, line), moved.taken < 0);
-    if (!staying[line] && moved.taken < 0 && from.empty())
-      from =
-          components_of_sold(e.credited.get(), e.sold_on(line), get::entry_in(place_in_stock(arrival, line)));
-    if (!staying[line] && moved.taken < 0 && from.empty())
-      from = place_of_return(arrival, stored ? &*stored : nullptr, stock, line);
-    const bool had_them = stored && (!from.empty() || sells_same(*stored, stock, line));
-    if (stored && item && moved.taken > 0 && !staying[line]) from = get::text_of_corrected(from, arrival);
-    const bool is_new = stored && !typed_cost && is_new_on(m, *stored, stock, moved.taken, line);
-    const amount cost_then = turned || is_new ? cost_of_corrected(m, item, moved.taken, arrival) : 0;
-    amount cost = turned || cost_then ? cost_then : costs.number(line);
-    const bool keeps_cost = staying[line] || (stored && stored_version_stands(e.f) && !credits_another(e.f) &&
-                                              returns_at_same_cost(m, *stored, stock, moved.taken, line));
-    if (keeps_cost && !typed_cost) cost = kept_cost(e.f, *stored, line, cost);
-    const bool may_cost = build.costs_without_item || item;
-    if (!may_cost && !typed_cost && !staying[line]) cost = 0;
-    const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
-                               typed_cost || (e.f.refiling() && (cost_then || (had_them && !turned))));
-    // Of many pieces a unit cost can't tell the cents.
-    std::optional<amount> cents = e.cost_credited(stock, line, moved.taken, cost);
-    if (staying[line] && !typed_cost) cents = posted_cost(e.f, *stored, line);
-    if (cents == scaled_product(moved.taken, cost, per_cent) && !is_kit(m, item)) cents.reset();
-    amount worth = -cents.value_or(0);
-    const amount unit_cost = stock.move(rule | (cents ? stock_rule::posted_value : 0), line,
-                                        staying[line] ? movement{} : moved, cost, from, &worth);
-    if (!staying[line]) former.take(from);
-    // The cost of a kit whose components are listed is on their lines.
-    const bool is_opened_kit = role_of(stock.kits, stock.prices, line) == kit_role::kit;
-    if (!is_opened_kit || costs.number(line))
-      add_cost(e, line, moved.taken, unit_cost, cents, from, typed_cost && moved.taken > 0);
-    taken.put(line, from);
+    if (goods.staying[line])
+      goods.keep(line);
+    else
+      goods.move(line);
   }
-  taken.put_into(e.f.record.get(), nv::text::taken);
-  e.beside_costs.lose(m.database);
+  goods.taken.put_into(e.f.record.get(), nv::text::taken);
+  e.beside_costs.lose(e.m.database);
   return sum;
 }
 
@@ -591,15 +370,6 @@ money_of_sale money_in(const entry& e, const invoice_amounts& a, const posting_h
 }
 }
 
-static bool has_stock(int db, mlDMA address) {
-  const record_ptr item = read_of(db, T_ITEM, address);
-  return item && !(fixed_int(item.get(), inventory::fixed::flags) & inventory::flags::no_stock);
-}
-
-bool sells_stock(const filing& f, int line) {
-  return has_stock(f.notes.database, occ_value(f.record.get(), nv::value::item, line));
-}
-
 bool post_invoice(filing& f, const invoice_amounts& amounts) {
   record_buffer* invoice = f.record.get();
   entry e(f);
@@ -634,47 +404,4 @@ bool post_refund(filing& f) {
           .in_advance = m.receipts_account.account ? m.receipts_account : m.default_ar_account,
           .takes_money = m.at_till || m.paying_by_card,
           .payment_result = nv::text::payment_result});
-}
-
-// A layaway's journal record never counts, though its goods are set aside.
-bool stored_version_stands(const filing& f) {
-  const std::int64_t flags = fixed_int(f.old_record.get(), nv::fixed::flags);
-  if (!f.journal || flags & nv::flags::voided) return false;
-  return flags & nv::flags::as_ordered || !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
-}
-
-bool returned_goods_are_there(const filing& f) {
-  if (!stored_version_stands(f)) return true;
-  const stock_lines stock(f.old_record.get());
-  for (int line = occ_count_values(stock.invoice, nv::value::serial); line > 0; --line)
-    if (stock.of(line).taken < 0 && !serial_is_there(stock, line)) return false;
-  return true;
-}
-
-// A typed cost is the invoice's own: the stock has lost something else. Only what comes back comes in at it,
-// but for the components of a kit.
-void give_stock_back(const filing& f, const std::vector<bool>& staying) {
-  if (!stored_version_stands(f)) return;
-  take_back_settled(f, nv::text::settled);
-  const stock_lines stock(f.old_record.get());
-  const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount);
-  const std::uint32_t rule = invoice_of(f.notes).posting_mode;
-  for (int line = 1, last = occ_count_values(stock.invoice, nv::value::item); line <= last; ++line) {
-    if (line < std::ssize(staying) && staying[line]) continue;
-    const movement moved = stock.of(line), back{-moved.taken, -moved.ordered};
-    const auto cost_line = static_cast<int>(cost_lines.number(line));
-    std::string taken = text_in(stock.invoice, nv::text::taken, line);
-    amount cost = posted.number(cost_line);
-    // An item that wasn't kept in stock then may be by now.
-    const bool was_service = moved.taken > 0 && !cost_line && taken.empty();
-    const std::uint32_t as_then = was_service ? rule | stock_rule::kit : rule;
-    const bool is_stocks_cost =
-        !stock.has_typed_cost(line) ||
-        (moved.taken < 0 && cost < 0 &&
-         has_stock(f.notes.database, occ_value(stock.invoice, nv::value::item, line)));
-    if (cost_line && is_stocks_cost)
-      stock.move(rule | stock_rule::posted_value, line, back, 0, taken, &cost);
-    else
-      stock.move(as_then, line, back, 0, taken);
-  }
 }

@@ -1,0 +1,265 @@
+#include "goods.h"
+#include <array>
+#include <set>
+#include <utility>
+#include "alerts/alerts.h"
+#include "lines.h"
+#include "modules/document/arrival.h"
+#include "modules/document/settling.h"
+#include "modules/document/told_costs.h"
+#include "tables/inventory.h"
+#include "tables/inventoryaux.h"
+#include "tables/tj.h"
+
+bool sells_same(const stock_lines& before, const stock_lines& now, int line) {
+  return std::ranges::all_of(
+      std::array{nv::value::item, nv::value::serial, nv::value::lot, nv::value::location}, [&](int value) {
+        return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
+      });
+}
+
+bool has_turned(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
+                int line) {
+  const amount before = stored.of(line).taken;
+  const bool was_memo = is_credit_memo(stored.invoice);
+  return was_memo == has_memo_terms(m) && sells_same(stored, now, line) &&
+         ((before < 0 && quantity > 0) || (before > 0 && quantity < 0));
+}
+
+bool is_new_on(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
+               int line) {
+  const mlDMA item = occ_value(now.invoice, nv::value::item, line);
+  if (!item || has_memo_terms(m) || is_credit_memo(stored.invoice)) return false;
+  const auto moves_it = [&](const stock_lines& version, int at) {
+    return occ_value(version.invoice, nv::value::item, at) == item &&
+           (version.of(at).taken < 0) == (quantity < 0);
+  };
+  if (moves_it(stored, line)) return false;
+  for (int at = occ_count_values(stored.invoice, nv::value::item); at; --at)
+    if (moves_it(stored, at) && !moves_it(now, at)) return false;
+  return true;
+}
+
+get::marks marks_of(const stock_lines& lines, int line) {
+  const auto value = [&](int field) { return occ_value(lines.invoice, field, line); };
+  return {value(nv::value::serial), value(nv::value::lot), value(nv::value::location)};
+}
+
+std::string place_of_return(amount arrival, const stock_lines* stored, const stock_lines& now, int line) {
+  const std::string before =
+      stored && sells_same(*stored, now, line) ? text_in(stored->invoice, nv::text::taken, line) : "";
+  return get::entry_in(before) ? before : place_in_stock(arrival, line);
+}
+
+// Given back ------------------------------------------------------------------------------------------------
+
+void goods_given_back::add(const stock_lines& stored, int line) {
+  for (get::taken_goods& goods : get::removal_in(text_in(stored.invoice, nv::text::taken, line)))
+    parts.push_back({marks_of(stored, line), std::move(goods)});
+}
+
+// Of a kit, its components go, or come in.
+std::string goods_given_back::for_line(int db, mlDMA item, const get::marks& of, bool comes_in) const {
+  const bool is_kit =
+      !parts.empty() && occ_value(read_of(db, T_ITEM, item).get(), inventory::value::components, 1);
+  get::removal fitting;
+  for (const part& p : parts)
+    if ((is_kit || (p.goods.item == item && !comes_in)) && p.of == of && p.goods.came_in() == comes_in)
+      fitting.push_back(p.goods);
+  return get::text_of(fitting);
+}
+
+void goods_given_back::take(const std::string& taken) {
+  for (const get::taken_goods& goods : get::removal_in(taken))
+    for (get::stock_entry gone : goods.parts)
+      for (part& p : parts)
+        for (get::stock_entry& e : p.goods.parts) {
+          if (p.goods.item != goods.item || e.number != gone.number || e.of != gone.of) continue;
+          if (e.quantity < 0 || gone.quantity < 0) continue;
+          const amount again = std::min(e.quantity, gone.quantity);
+          e.quantity -= again;
+          gone.quantity -= again;
+        }
+}
+
+// Costs -----------------------------------------------------------------------------------------------------
+
+constexpr std::uint32_t at_standard = stock_rule::standard_cost | stock_rule::standard_removals;
+
+static std::uint32_t costing_of(const nv_block& m, const record_buffer* item) {
+  return m.posting_mode | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
+}
+
+// Where each sale costs what its own goods have cost.
+static bool goes_by_entries(const nv_block& m, mlDMA address) {
+  const record_ptr item = read_of(m.database, T_ITEM, address);
+  return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::average_cost));
+}
+
+bool is_kit(const nv_block& m, mlDMA address) {
+  const record_ptr item = read_of(m.database, T_ITEM, address);
+  return item && costing_of(m, item.get()) & stock_rule::kit;
+}
+
+// It doesn't follow from its components, its price or a markup.
+static bool has_cost_of_its_own(const nv_block& m, const record_buffer* item) {
+  return item && !(costing_of(m, item) & (stock_rule::kit | stock_rule::markup)) &&
+         !(fixed_int(item, inventory::fixed::kind) & inventory::kind::cost_is_percentage);
+}
+
+// A kit goes at what its components have cost.
+bool sells_at_own_cost(const nv_block& m, mlDMA address) {
+  const record_ptr item = read_of(m.database, T_ITEM, address);
+  return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::markup)) &&
+         !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::cost_is_percentage);
+}
+
+amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amount arrival) {
+  const record_ptr item = read_of(m.database, T_ITEM, address);
+  if (!arrival || !has_cost_of_its_own(m, item.get())) return 0;
+  const bool by_item = quantity < 0 || costing_of(m, item.get()) & at_standard;
+  return by_item ? cost_at(m.database, address, arrival) : 0;
+}
+
+bool credits_another(const filing& f) {
+  const nv_block& m = invoice_of(f.notes);
+  return f.old_record && has_memo_terms(m) &&
+         m.own.credited.in(f.screen.get()).link() != occ_value(f.old_record.get(), nv::value::credited, 1);
+}
+
+bool returns_at_same_cost(const nv_block& m, const stock_lines& stored, const stock_lines& now,
+                          amount quantity, int line) {
+  if (quantity >= 0 || stored.of(line).taken >= 0 || !sells_same(stored, now, line)) return false;
+  const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, nv::value::item, line));
+  return has_cost_of_its_own(m, item.get()) && !stored.has_typed_cost(line) &&
+         costing_of(m, item.get()) & (at_standard | stock_rule::average_cost);
+}
+
+std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last) {
+  std::vector<bool> staying(last + 1);
+  if (!stored_version_stands(f) || credits_another(f)) return staying;
+  const stock_lines before(f.old_record.get());
+  std::vector<get::removal> taken(last + 1);
+  std::set<mlDMA> moving;
+  const auto move = [&](int line) {
+    staying[line] = false;
+    for (const get::taken_goods& goods : taken[line])
+      if (goes_by_entries(invoice_of(f.notes), goods.item)) moving.insert(goods.item);
+  };
+  for (int line = 1; line <= last; ++line) {
+    taken[line] = get::removal_in(text_in(before.invoice, nv::text::taken, line));
+    std::erase_if(taken[line], [](const get::taken_goods& goods) { return goods.came_in(); });
+    staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
+                    before.prices[line] == now.prices[line] && sells_same(before, now, line) &&
+                    before.has_typed_cost(line) == now.has_typed_cost(line);
+    if (!staying[line]) move(line);
+  }
+  for (std::size_t count = 0; count != moving.size();) {
+    count = moving.size();
+    for (int line = 1; line <= last; ++line)
+      if (staying[line] &&
+          std::ranges::any_of(taken[line], [&](auto& goods) { return moving.contains(goods.item); }))
+        move(line);
+  }
+  return staying;
+}
+
+std::optional<amount> posted_cost(const filing& f, const stock_lines& stored, int line) {
+  const auto posting = static_cast<int>(number_in(stored.invoice, nv::text::cost_posting, line));
+  return posting ? std::optional(number_in(f.journal.get(), tj::text::amount, posting)) : std::nullopt;
+}
+
+amount kept_cost(const filing& f, const stock_lines& stored, int line, amount shown) {
+  const auto posted = posted_cost(f, stored, line);
+  return posted ? unit_cost_of(*posted, stored.of(line).taken) : shown;
+}
+
+// On file ---------------------------------------------------------------------------------------------------
+
+static bool serial_is_there(const stock_lines& stock, int line) {
+  const record_ptr serial =
+      read_of(stock.invoice->database, T_AUX, occ_value(stock.invoice, nv::value::serial, line));
+  if (!is_gone(serial.get())) return true;
+  const std::string number = text_in(serial.get(), inventoryaux::text::number);
+  show_alert(alert::plain, ("Serial number " + number + " isn't available.").c_str());
+  return false;
+}
+
+bool goods_are_on_file(int db, const record_buffer* invoice) {
+  constexpr std::pair<int, table_slot> links[] = {{nv::value::item, T_ITEM},
+                                                  {nv::value::serial, T_AUX},
+                                                  {nv::value::lot, T_AUX},
+                                                  {nv::value::location, T_AUX}};
+  std::set<mlDMA> found{0};
+  for (const auto& [field, table] : links)
+    for (int line = occ_count_values(invoice, field); line > 0; --line)
+      if (const mlDMA at = occ_value(invoice, field, line);
+          found.insert(at).second && !read_of(db, table, at)) {
+        const std::string why = "What line " + std::to_string(line) + " sells is no longer on file.";
+        show_alert(alert::plain, why.c_str());
+        return false;
+      }
+  return true;
+}
+
+bool serials_are_there(const nv_block& m, const stock_lines& now, const std::vector<bool>& staying) {
+  for (int line = occ_count_values(now.invoice, nv::value::serial); line > 0; --line) {
+    const bool comes = has_memo_terms(m) && now.shipped[line].empty();
+    if (!staying[line] && !comes && now.of(line).taken > 0 && !serial_is_there(now, line)) return false;
+  }
+  return true;
+}
+
+// The stored version ----------------------------------------------------------------------------------------
+
+static bool has_stock(int db, mlDMA address) {
+  const record_ptr item = read_of(db, T_ITEM, address);
+  return item && !(fixed_int(item.get(), inventory::fixed::flags) & inventory::flags::no_stock);
+}
+
+bool sells_stock(const filing& f, int line) {
+  return has_stock(f.notes.database, occ_value(f.record.get(), nv::value::item, line));
+}
+
+// A layaway's journal record never counts, though its goods are set aside.
+bool stored_version_stands(const filing& f) {
+  const std::int64_t flags = fixed_int(f.old_record.get(), nv::fixed::flags);
+  if (!f.journal || flags & nv::flags::voided) return false;
+  return flags & nv::flags::as_ordered || !(fixed_int(f.journal.get(), tj::fixed::flags) & tj::flags::voided);
+}
+
+bool returned_goods_are_there(const filing& f) {
+  if (!stored_version_stands(f)) return true;
+  const stock_lines stock(f.old_record.get());
+  for (int line = occ_count_values(stock.invoice, nv::value::serial); line > 0; --line)
+    if (stock.of(line).taken < 0 && !serial_is_there(stock, line)) return false;
+  return true;
+}
+
+// A typed cost is the invoice's own: the stock has lost something else. Only what comes back comes in at it,
+// but for the components of a kit.
+void give_stock_back(const filing& f, const std::vector<bool>& staying) {
+  if (!stored_version_stands(f)) return;
+  take_back_settled(f, nv::text::settled);
+  const stock_lines stock(f.old_record.get());
+  const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount);
+  const std::uint32_t rule = invoice_of(f.notes).posting_mode;
+  for (int line = 1, last = occ_count_values(stock.invoice, nv::value::item); line <= last; ++line) {
+    if (line < std::ssize(staying) && staying[line]) continue;
+    const movement moved = stock.of(line), back{-moved.taken, -moved.ordered};
+    const auto cost_line = static_cast<int>(cost_lines.number(line));
+    std::string taken = text_in(stock.invoice, nv::text::taken, line);
+    amount cost = posted.number(cost_line);
+    // An item that wasn't kept in stock then may be by now.
+    const bool was_service = moved.taken > 0 && !cost_line && taken.empty();
+    const std::uint32_t as_then = was_service ? rule | stock_rule::kit : rule;
+    const bool is_stocks_cost =
+        !stock.has_typed_cost(line) ||
+        (moved.taken < 0 && cost < 0 &&
+         has_stock(f.notes.database, occ_value(stock.invoice, nv::value::item, line)));
+    if (cost_line && is_stocks_cost)
+      stock.move(rule | stock_rule::posted_value, line, back, 0, taken, &cost);
+    else
+      stock.move(as_then, line, back, 0, taken);
+  }
+}

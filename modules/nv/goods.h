@@ -1,0 +1,102 @@
+// What the lines of an invoice do to the stock. Private to nv.
+#pragma once
+#include <optional>
+#include "get/taken_goods.h"
+#include "life.h"
+
+struct movement {
+  amount taken;    // from the stock
+  amount ordered;  // counted as ordered and not yet delivered
+  bool operator==(const movement&) const = default;
+};
+
+// What the lines of a stored invoice do to their items: filing and taking back ask the same.
+struct stock_lines {
+  explicit stock_lines(const record_buffer* r)
+      : invoice(r),
+        ordered(r, nv::text::ordered),
+        shipped(r, nv::text::shipped),
+        prices(r, nv::text::unit_price),
+        kits(r, nv::text::kit_code),
+        layaway(fixed_int(r, nv::fixed::flags) & nv::flags::as_ordered),
+        from_order(occ_value(r, nv::value::order, 1)) {}
+
+  movement of(int line) const {
+    const amount quantity = shipped.quantity(line, ordered[line].empty() ? quantity_one : 0);
+    if (layaway) return {0, quantity};
+    const amount wanted = ordered.quantity(line, quantity < 0 ? quantity : quantity_one);
+    return {quantity, from_order ? 0 : std::max<amount>(wanted - quantity, 0)};
+  }
+
+  bool has_typed_cost(int line) const { return ::has_typed_cost(kits, prices, line); }
+
+  // Gives the unit cost of what has moved. `posted`: the cents of stock_rule::posted_value.
+  amount move(std::uint32_t rule, int line, movement by, amount unit_cost, std::string& taken,
+              amount* posted = nullptr) const {
+    mlDMA item = occ_value(invoice, nv::value::item, line);
+    if (!item || (!by.taken && !by.ordered)) return unit_cost;
+    mlDMA serial = occ_value(invoice, nv::value::serial, line),
+          lot = occ_value(invoice, nv::value::lot, line),
+          location = occ_value(invoice, nv::value::location, line);
+    amount added = -by.taken, price = prices.number(line);
+    if (role_of(kits, prices, line) > kit_role::kit) rule |= stock_rule::whole_kit;
+    invmod(rule, &item, &serial, &lot, &location, &added, nullptr, &by.ordered, &unit_cost, posted, &price, 0,
+           &taken);
+    return unit_cost;
+  }
+
+  const record_buffer* invoice;
+  column ordered, shipped, prices, kits;
+  bool layaway, from_order;
+};
+get::marks marks_of(const stock_lines&, int line);
+bool sells_same(const stock_lines& before, const stock_lines& now, int line);
+// A quantity below 0 that was meant as a sale, or the other way round: what it has cost says nothing about
+// the goods that move now. Whoever makes a credit memo of a sale takes back the very same goods.
+bool has_turned(const nv_block&, const stock_lines& stored, const stock_lines& now, amount quantity,
+                int line);
+// Goods that the stored version neither sold nor took back, as now: another item, or a line that was added.
+// Others may have moved here from a line that is gone.
+bool is_new_on(const nv_block&, const stock_lines& stored, const stock_lines& now, amount quantity, int line);
+// Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
+// from stock of another cost than the books have for them. But where another line gets more or less of the
+// same goods, both take them anew: the first line has the oldest.
+std::vector<bool> staying_lines(const filing&, const stock_lines& now, const column& costs, int last);
+
+// What the lines of the stored version have taken from the stock and give back. The new ones get that first,
+// in their order: so each has what it would have, had all been typed right at once.
+struct goods_given_back {
+  struct part {
+    get::marks of;
+    get::taken_goods goods;
+  };
+  std::vector<part> parts;
+
+  void add(const stock_lines& stored, int line);
+  std::string for_line(int db, mlDMA item, const get::marks&, bool comes_in) const;  // "": nothing
+  void take(const std::string& taken);
+};
+// Where goods that a line brings stand in the stock. An older invoice doesn't tell when it was filed, but
+// where those stood that it has brought. `stored`: null for a new one.
+std::string place_of_return(amount arrival, const stock_lines* stored, const stock_lines& now, int line);
+
+// What goods cost that a correction moves
+bool is_kit(const nv_block&, mlDMA item);
+// What comes back, and what is sold at standard cost, costs what the item did when the invoice was filed
+// first. 0: what its goods have cost.
+amount cost_of_corrected(const nv_block&, mlDMA item, amount quantity, amount arrival);
+// Goods that come back cost what they did on the invoice that is credited: a memo that credits another one
+// than it did brings other costs.
+bool credits_another(const filing&);
+// The same goods come back as before, at standard or average cost: another quantity may have shown what that
+// is today.
+bool returns_at_same_cost(const nv_block&, const stock_lines& stored, const stock_lines& now, amount quantity,
+                          int line);
+std::optional<amount> posted_cost(const filing&, const stock_lines& stored, int line);
+// Of a unit, by that; `shown`: where none was posted.
+amount kept_cost(const filing&, const stock_lines& stored, int line, amount shown);
+
+// Other stations may have sold or deleted something since the invoice was checked. False, after a message: it
+// can't be sold.
+bool serials_are_there(const nv_block&, const stock_lines& now, const std::vector<bool>& staying);
+bool goods_are_on_file(int db, const record_buffer* invoice);
