@@ -226,76 +226,99 @@ struct changed {
 // Other orders may have changed since somebody was paid for them: flowers turned out to be fewer, cheaper or
 // bad, or another one has carried them. Where it isn't certain what he is due, that is left to a receipt that
 // pays the order, or to the document that makes it certain.
-void take_back_for_other_orders(payment_plan& p, written_checks& written) {
-  constexpr int year = 366;
-  std::map<const check*, std::vector<check_line>> excess;  // by the check that it comes off
+struct other_orders {
+  other_orders(payment_plan& of, written_checks& all) : p(of), written(all), one{of} {
+    one.tells_errors = one.is_uncertain = false;
+    one.nurseries.clear();
+    one.others.clear();
+    for (const auto* checks : {&p.nurseries, &p.others})
+      for (const check& c : *checks) payees.insert(c.payee);
+  }
+  bool look_at(const std::string& order);
+  void take_credit_of(mlDMA memo);
+  bool settle_one(bool counts);
+
+  payment_plan& p;
+  written_checks& written;
+  payment_plan one;  // for the order that is looked at
   std::set<std::string> payees;
-  for (const auto* all : {&p.nurseries, &p.others})
-    for (const check& c : *all) payees.insert(c.payee);
-  payment_plan other = p;
-  other.tells_errors = other.is_uncertain = false;
-  other.nurseries.clear();
-  other.others.clear();
-  // A nursery may be the trucker as well: that of the same kind, where he gets one.
-  const auto next_check = [&](const std::string& payee, bool to_nursery) -> const check* {
-    for (const auto* all : {to_nursery ? &p.nurseries : &p.others, to_nursery ? &p.others : &p.nurseries})
-      for (const check& c : *all)
-        if (c.payee == payee && c.total() > 0) return &c;
-    return nullptr;
-  };
-  bool is_open = false;
-  const auto is_settled = [&](bool counts) {  // else it is only looked whether somebody has too much
-    leave_open(other, written);
-    bool settled = true;
-    is_open = false;
-    for (auto* all : {&other.nurseries, &other.others}) {
-      for (const check& c : *all) {
-        if (other.is_uncertain) continue;
-        const std::vector<check_line> lines = excess_in(c);
-        settled &= lines.empty();
-        is_open |= !c.lines.empty();
-        if (counts)
-          std::ranges::copy(lines, std::back_inserter(excess[next_check(c.payee, all == &other.nurseries)]));
-      }
-      all->clear();
+  std::map<std::string, bool> looked_at;                   // which are settled
+  std::map<const check*, std::vector<check_line>> excess;  // by the check that it comes off
+  bool is_open = false;                                    // somebody is still due some of the last one
+
+ private:
+  static constexpr int year = 366;
+  const check* next_check(const std::string& payee, bool to_nursery) const;
+};
+
+// A nursery may be the trucker as well: that of the same kind, where he gets one.
+const check* other_orders::next_check(const std::string& payee, bool to_nursery) const {
+  for (const auto* all : {to_nursery ? &p.nurseries : &p.others, to_nursery ? &p.others : &p.nurseries})
+    for (const check& c : *all)
+      if (c.payee == payee && c.total() > 0) return &c;
+  return nullptr;
+}
+
+// Nobody has got too much for it. `counts`: who has gives it back, else it is only looked.
+bool other_orders::settle_one(bool counts) {
+  leave_open(one, written);
+  bool settled = true;
+  is_open = false;
+  for (auto* all : {&one.nurseries, &one.others}) {
+    for (const check& c : *all) {
+      if (one.is_uncertain) continue;
+      const std::vector<check_line> lines = excess_in(c);
+      settled &= lines.empty();
+      is_open |= !c.lines.empty();
+      if (counts)
+        std::ranges::copy(lines, std::back_inserter(excess[next_check(c.payee, all == &one.nurseries)]));
     }
-    other.is_uncertain = false;
-    return settled;
-  };
-  std::map<std::string, bool> orders;  // which are settled
-  const auto look_at = [&](const std::string& number) {
-    const auto [known, is_new] = orders.try_emplace(number);
-    if (!is_new) return known->second;
-    const mlDMA at = get::find_exact(T_ORDER, ko::index::number, number);
-    if (std::ranges::find(p.orders, at) != p.orders.end()) return false;
-    if (const record_ptr order = get::read(T_ORDER, at); order)
-      pay_order(other, written, order.get());
-    else
-      take_order_back(other, written, number);
-    return known->second = is_settled(written.has_paid(payees, number, today() - year));
-  };
+    all->clear();
+  }
+  one.is_uncertain = false;
+  return settled;
+}
+
+// Gives whether it is settled.
+bool other_orders::look_at(const std::string& number) {
+  const auto [known, is_new] = looked_at.try_emplace(number);
+  if (!is_new) return known->second;
+  const mlDMA at = get::find_exact(T_ORDER, ko::index::number, number);
+  if (std::ranges::find(p.orders, at) != p.orders.end()) return false;
+  if (const record_ptr order = get::read(T_ORDER, at); order)
+    pay_order(one, written, order.get());
+  else
+    take_order_back(one, written, number);
+  return known->second = settle_one(written.has_paid(payees, number, today() - year));
+}
+
+void other_orders::take_credit_of(mlDMA at) {
+  const record_ptr memo = standing_invoice(at),
+                   receipt = get::read(T_CR, occ_value(memo.get(), nv::value::receipts, 1));
+  if (receipt && written.of_receipt(text_in(receipt.get(), cr::text::number)) &&
+      day_in(journal_of(memo.get()).get(), tj::fixed::date) + year >= today())
+    take_credit(one, memo.get());
+}
+
+void take_back_for_other_orders(payment_plan& p, written_checks& written) {
+  other_orders others(p, written);
   std::set<mlDMA> memos;
-  std::vector<mlDMA> settled, with_memos;
+  std::vector<mlDMA> settled, with_memos;  // changes
   for (const auto& [subject, entry] : changed_subjects(current_database())) {
     const changed c(written, subject);
     memos.insert(c.memos.begin(), c.memos.end());
     bool all = true;
-    for (const std::string& order : c.orders) all &= look_at(order);
+    for (const std::string& order : c.orders) all &= others.look_at(order);
     if (all) (c.memos.empty() ? settled : with_memos).push_back(entry);
   }
   for (const check& c : p.nurseries)
-    for (const std::string& order : orders_on_account(p, c.payee)) look_at(order);
-  for (const mlDMA at : memos) {
-    const record_ptr memo = standing_invoice(at),
-                     receipt = get::read(T_CR, occ_value(memo.get(), nv::value::receipts, 1));
-    if (receipt && written.of_receipt(text_in(receipt.get(), cr::text::number)) &&
-        day_in(journal_of(memo.get()).get(), tj::fixed::date) + year >= today())
-      take_credit(other, memo.get());
-  }
-  if (is_settled(true) && !is_open) settled.insert(settled.end(), with_memos.begin(), with_memos.end());
+    for (const std::string& order : orders_on_account(p, c.payee)) others.look_at(order);
+  for (const mlDMA memo : memos) others.take_credit_of(memo);
+  if (others.settle_one(true) && !others.is_open)
+    settled.insert(settled.end(), with_memos.begin(), with_memos.end());
   forget_changes(current_database(), settled);
-  for (check& c : p.nurseries) take_off(c, excess[&c], p.rate);
-  for (check& c : p.others) take_off(c, excess[&c], 0);
+  for (check& c : p.nurseries) take_off(c, others.excess[&c], p.rate);
+  for (check& c : p.others) take_off(c, others.excess[&c], 0);
 }
 
 // What the bank has kept of it, or what a foreign currency has gained meanwhile, is the marketer's affair.

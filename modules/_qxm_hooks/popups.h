@@ -10,6 +10,7 @@ record_ptr ask_in_popup(const char* name, record_ptr asked);
 namespace send_popup {  // qxf_popup_1
 enum { answer = 1, notes, prints_upc_labels, prints_box_labels, label_text, summary = 20 };
 constexpr char name[] = "qxf_popup_1";
+constexpr char sends[] = "A", only_here[] = "P";  // answers
 }
 namespace steps_popup {  // qxf_popup_2: "X" for each step, from `first_step` on
 enum { answer = 1, first_step, number = 20 };

@@ -396,82 +396,100 @@ bool await_answer(const std::string& number, int version) {
   return rcwrtd(current_database(), order) != 0;
 }
 
+// How the order is bought; null: not from there.
+record_ptr ask_to_buy(const sales_order& o, const partner& nursery, bool was_sent) {
+  if (was_sent && !ask_yes_no(message::caution, (with_backslashes(nursery.name) +
+                                                 "\nThis order has been sent to this nursery already."
+                                                 "\nSend it again?")
+                                                    .c_str()))
+    return nullptr;
+  record_ptr asked(rctmp());
+  const std::string summary = summary_of(o, nursery, lines_for(o, nursery.address));
+  occ_put_text(asked.get(), send_popup::summary, 0, summary.c_str());
+  record_ptr answers = ask_in_popup(send_popup::name, std::move(asked));
+  const std::string answer = text_in(answers.get(), send_popup::answer);
+  return answer == send_popup::sends || answer == send_popup::only_here ? std::move(answers) : nullptr;
+}
+
+struct purchase {
+  const sales_order& order;
+  const partner& nursery;
+  std::string number;
+  mlDMA filed_before;  // an earlier version of it; 0: none
+  const record_buffer* answers;
+  invoice_numbers of_invoice;  // of the invoice that is taken back with that version
+
+  bool is_sent() const { return text_in(answers, send_popup::answer) == send_popup::sends; }
+  std::string file_name() const { return "B" + order_key(number) + "P.KEL"; }
+  std::string path() const { return outbox_path(company_folder(), nursery.code, file_name()); }
+};
+
+// In one change with its file in the outbox. False, after a message: both are as they were.
+bool file_purchase(purchase& p) {
+  const bool sends = p.is_sent();
+  const std::string waiting = read_whole(p.path(), largest_exchange_file);  // of the earlier version
+  const mlDMA billed_before = invoice_before(p.filed_before, p.number, p.nursery.address);
+  std::optional<driven_screen> invoice;
+  if (billed_before) invoice.emplace("VB", "vb");
+  driven_screen bq("BQ", "bq");
+  std::optional<station_turn> nobody_sends_it_yet;
+  if (sends) {
+    constexpr int patience_ms = 30'000;
+    nobody_sends_it_yet.emplace(company_folder(), p.nursery.code, patience_ms);
+    queue_updates(p.order, p.nursery, p.number);
+  }
+  const order_lines lines = lines_for(p.order, p.nursery.address);
+  bool invoice_stays = false;
+  std::string bytes;
+  const auto renew = [&] {
+    invoice_stays = invoice && !take_invoice_back(*invoice, billed_before, p.of_invoice);
+    if (invoice_stays) return false;
+    fill_order(bq, p.order, p.number, p.nursery, lines);
+    if (!sends) return true;
+    bytes = exchange_bytes(order_file(bq, p.order, p.number, lines, p.answers));
+    if (put_into_outbox(company_folder(), p.nursery.code, p.file_name(), bytes)) return true;
+    show_alert(alert::failure, ("The file " + p.file_name() + " can't be written.").c_str());
+    return false;
+  };
+  const auto mark = [&] { return !sends || await_answer(p.number, read_exchange(bytes)->version); };
+  if (bq.file(renew, invoice ? &*invoice : nullptr, mark)) return true;
+  if (sends && waiting.empty())
+    disk_remove(p.path().c_str());
+  else if (sends)
+    write_whole(p.path(), waiting);
+  if (invoice_stays)
+    show_alert(alert::error,
+               ("Purchase order " + p.number + " stays as it was, since its invoice does.\n" + invoice->why())
+                   .c_str());
+  else
+    tell_why("Purchase order " + p.number, bq.why());
+  return false;
+}
+
 // While the user is asked, another station may change the order: what is bought then is what it has become.
 void buy_from(mlDMA address, mlDMA nursery_name) {
   const partner nursery = partner_at(nursery_name);
   const sales_order asked_about(address);
   if (!asked_about.record) return;
-  const std::string summary = summary_of(asked_about, nursery, lines_for(asked_about, nursery_name));
   const mlDMA sent_before = purchase_order_to(nursery_name, asked_about.number);
   const std::string number =
       sent_before ? get::number_of(T_BQ, sent_before) : asked_about.number + "-" + nursery.code;
-  if (sent_before && !ask_yes_no(message::caution, (with_backslashes(nursery.name) +
-                                                    "\nThis order has been sent to this nursery already."
-                                                    "\nSend it again?")
-                                                       .c_str())) {
-    mark_lines(address, nursery_name, declined);
-    return;
-  }
-  record_ptr asked(rctmp());
-  occ_put_text(asked.get(), send_popup::summary, 0, summary.c_str());
-  const record_ptr answers = ask_in_popup(send_popup::name, std::move(asked));
-  const std::string answer = text_in(answers.get(), send_popup::answer);
-  const bool sends = answer == "A";
-  if (!sends && answer != "P") {
-    mark_lines(address, nursery_name, declined);
-    return;
-  }
+  const record_ptr answers = ask_to_buy(asked_about, nursery, sent_before);
+  if (!answers) return mark_lines(address, nursery_name, declined);
 
   const sales_order o(address);
   const std::vector<mlDMA> nurseries = o.record ? nurseries_of(o) : std::vector<mlDMA>();
   if (std::ranges::find(nurseries, nursery_name) == nurseries.end()) return;
-  const order_lines lines = lines_for(o, nursery_name);
-  invoice_numbers of_invoice{"", number};
-  std::string why;
-  const std::string file_name = "B" + order_key(number) + "P.KEL",
-                    file = outbox_path(company_folder(), nursery.code, file_name),
-                    waiting = read_whole(file, largest_exchange_file);  // of an earlier version
-  const mlDMA billed_before = invoice_before(sent_before, number, nursery_name);
-  {
-    std::optional<driven_screen> invoice;
-    if (billed_before) invoice.emplace("VB", "vb");
-    driven_screen bq("BQ", "bq");
-    std::optional<station_turn> nobody_sends_it_yet;
-    if (sends) {
-      constexpr int patience_ms = 30'000;
-      nobody_sends_it_yet.emplace(company_folder(), nursery.code, patience_ms);
-      queue_updates(o, nursery, number);
-    }
-    bool invoice_stays = false;
-    std::string bytes;
-    const auto renew = [&] {
-      invoice_stays = invoice && !take_invoice_back(*invoice, billed_before, of_invoice);
-      if (invoice_stays) return false;
-      fill_order(bq, o, number, nursery, lines);
-      if (!sends) return true;
-      bytes = exchange_bytes(order_file(bq, o, number, lines, answers.get()));
-      if (put_into_outbox(company_folder(), nursery.code, file_name, bytes)) return true;
-      show_alert(alert::failure, ("The file " + file_name + " can't be written.").c_str());
-      return false;
-    };
-    const auto mark = [&] { return !sends || await_answer(number, read_exchange(bytes)->version); };
-    if (!bq.file(renew, invoice ? &*invoice : nullptr, mark)) {
-      if (sends) waiting.empty() ? void(disk_remove(file.c_str())) : void(write_whole(file, waiting));
-      if (invoice_stays)
-        show_alert(alert::error, ("Purchase order " + number + " stays as it was, since its invoice does.\n" +
-                                  invoice->why())
-                                     .c_str());
-      else
-        tell_why("Purchase order " + number, bq.why());
-      return;
-    }
-  }
-  if (!sends) disk_remove(file.c_str());
+  purchase p{o, nursery, number, sent_before, answers.get(), {"", number}};
+  if (!file_purchase(p)) return;
+  const bool sends = p.is_sent();
+  if (!sends) disk_remove(p.path().c_str());
   mark_lines(address, nursery_name, on_purchase_order);
   if (const std::vector<std::string> phones = faxes_of(get::read(T_NAME, nursery_name).get());
       sends && !phones.empty())
     fax("prt173", number, phones[0], "F" + without_marketer(number));
-  if (!make_invoice(number, of_invoice, why)) tell_why("The invoice for purchase order " + number, why);
+  std::string why;
+  if (!make_invoice(number, p.of_invoice, why)) tell_why("The invoice for purchase order " + number, why);
   if (!sends)
     show_alert(alert::plain, "Purchase order and invoice were processed locally");
   else if (send_waiting(nursery))
