@@ -333,81 +333,127 @@ void generator::keep_heading_with_record(int p) {
   if (rows <= body) emit("if _ROW + " + number(rows) + " > _BODYLENGTH _ROW = _BODYLENGTH");
 }
 
-void generator::write_page(int p) {
-  subtotal_page page = page_of(p);
-  for (std::string& text : page.items[item_translation]) text = with_page_totals(text, p);
-  const std::uint32_t controls = controls_of(page);
-  const bool prints = detail != "T" || p == finish_page;
-  const auto [head, section] = head_of_page(*this, p);
-  emit({"", head});
-  write_freeform_section(section);
-  for (int n = 1; n <= page.lines(item_total); ++n)
-    if (!is_statement(page.text(item_translation, n))) add_to_total(*this, page, n);
-  if (prints && std::ranges::count(heading_pages, p) && !(controls & page_control::page_before))
-    keep_heading_with_record(p);
-  if (prints && controls & page_control::line_before)
-    emit("linefeed(1)");
-  else if (prints && controls & page_control::page_before)
-    emit("formfeed(1)");
+namespace {
 
-  const std::vector<int> order = order_subtotal_items(page);
-  std::vector<int> links;
-  std::string printed;
-  int old_link = 0;
-  for (int before = 1; before < p; ++before)
-    for (int n = 1; n <= page_of(before).lines(item_data); ++n)
-      old_link += subtotal_item(d, page_of(before), n).hot &&
-                  find_outside(in_capitals(page_of(before).text(item_translation, n)), "OLD(") != npos;
+bool reads_old(const std::string& text) { return find_outside(in_capitals(text), "OLD(") != npos; }
+
+// The program's section that prints a page, from its beginning to its end.
+struct page_section {
+  page_section(generator& of, int number) : g(of), p(number), page(of.page_of(number)) {
+    for (std::string& text : page.items[item_translation]) text = g.with_page_totals(text, p);
+  }
+  void move_paper(std::uint32_t by_line, std::uint32_t by_page) const;
+  void write_values();
+  void write_link(int item, bool old);
+  void print_rows();
+  void reset_totals() const;
+
+  generator& g;
+  int p;
+  subtotal_page page;
+  std::uint32_t controls = controls_of(page);
+  bool prints = g.detail != "T" || p == g.finish_page;
+  std::vector<int> links = {};     // items that lead to a record: the first is hot_var(1)
+  int old_links = links_before();  // that are read before the next record comes: all pages share their list
+  std::string printed = {};        // all that the page prints, as program text
+
+ private:
+  int links_before() const;
+};
+
+int page_section::links_before() const {
+  int count = 0;
+  for (int before = 1; before < p; ++before) {
+    const subtotal_page& other = g.page_of(before);
+    for (int n = 1; n <= other.lines(item_data); ++n)
+      count += subtotal_item(g.d, other, n).hot && reads_old(other.text(item_translation, n));
+  }
+  return count;
+}
+
+void page_section::move_paper(std::uint32_t by_line, std::uint32_t by_page) const {
+  if (prints && controls & by_line)
+    g.emit("linefeed(1)");
+  else if (prints && controls & by_page)
+    g.emit("formfeed(1)");
+}
+
+// Statements run first. What one decides on is printed in its place.
+void page_section::write_values() {
   for (int n = 1; n <= page.lines(item_data); ++n) {
     const std::string text =
-        multiple ? rewrite_multi_refs(page.text(item_translation, n)) : page.text(item_translation, n);
+        g.multiple ? rewrite_multi_refs(page.text(item_translation, n)) : page.text(item_translation, n);
     if (is_statement(text) && page.text(item_row, n).empty()) {
-      emit(text);
-    } else if (is_statement(text)) {  // what it decides on is printed in its place
+      g.emit(text);
+    } else if (is_statement(text)) {
       const std::string decided = "page" + number(p) + "_str" + number(n);
-      emit({"string " + decided + "[256]", decided + " = \"\""});
-      emit(with_data_as(decided, text));
+      g.emit({"string " + decided + "[256]", decided + " = \"\""});
+      g.emit(with_data_as(decided, text));
       printed += text + " ";
       page.put(item_translation, n, decided);
-      add_to_total(*this, page, n);
+      add_to_total(g, page, n);
     }
-    if (!subtotal_item(d, page, n).hot) continue;
-    const std::string& hot = page.text(item_hot_data, n);
-    const std::size_t comma = hot.rfind(',');
-    const bool old = find_outside(in_capitals(text), "OLD(") != npos;
-    links.push_back(n);
-    const std::string address =
-        old ? "doubleint(old(ofd_str(" + number(++old_link) + "))"
-            : "find_dma(" + (multiple ? rewrite_multi_refs(hot.substr(0, comma)) : hot.substr(0, comma));
-    emit("get_hotspot(hot_var(" + number(links.size()) + ")," + address + ")," +
-         quoted(hot.substr(comma + 1)) + ")");
+    if (subtotal_item(g.d, page, n).hot) write_link(n, reads_old(text));
   }
+}
 
+void page_section::write_link(int item, bool old) {
+  const std::string& hot = page.text(item_hot_data, item);
+  const std::size_t comma = hot.rfind(',');
+  const std::string target = hot.substr(0, comma);
+  links.push_back(item);
+  const std::string address = old ? "doubleint(old(ofd_str(" + number(++old_links) + "))"
+                                  : "find_dma(" + (g.multiple ? rewrite_multi_refs(target) : target);
+  g.emit("get_hotspot(hot_var(" + number(links.size()) + ")," + address + ")," +
+         quoted(hot.substr(comma + 1)) + ")");
+}
+
+void page_section::print_rows() {
+  const std::vector<int> order = order_subtotal_items(page);
+  const auto row_of = [&](int item) { return std::max(page.number(item_row, item), 1); };
   int next_row = 1;
   for (std::size_t n = 0; n < order.size();) {
-    const int row = std::max(page.number(item_row, order[n]), 1);
+    const int row = row_of(order[n]);
     std::vector<masked_item> items;
-    for (; n < order.size() && std::max(page.number(item_row, order[n]), 1) == row; ++n)
+    for (; n < order.size() && row_of(order[n]) == row; ++n)
       if (!is_statement(page.text(item_translation, order[n])))
-        items.push_back(subtotal_item(d, page, order[n]));
+        items.push_back(subtotal_item(g.d, page, order[n]));
     const masked_line line = line_of(items, 1);
-    const std::vector<std::string> values = item_values(*this, page, line, links);
+    const std::vector<std::string> values = item_values(g, page, line, links);
     for (const std::string& value : values) printed += value + " ";
     if (!prints || line.text.empty()) continue;
-    if (row > next_row) emit("linefeed(" + number(row - next_row) + ")");
-    print_line(*this, "", line, values);
+    if (row > next_row) g.emit("linefeed(" + number(row - next_row) + ")");
+    print_line(g, "", line, values);
     next_row = row + 1;
   }
+}
 
-  if (prints && controls & page_control::line_after)
-    emit("linefeed(1)");
-  else if (prints && controls & page_control::page_after)
-    emit("formfeed(1)");
-  for (const std::string& name : total_names())
-    if (controls & page_control::resets_all || names_variable(printed, name)) reset_total(name);
-  for (const page_total& own : page_totals)
-    if ((controls & page_control::resets_all && own.page != finish_page) || own.page == p)
-      reset_total(own.variable);
+// Those that were printed, or all.
+void page_section::reset_totals() const {
+  const bool resets_all = controls & page_control::resets_all;
+  for (const std::string& name : g.total_names())
+    if (resets_all || names_variable(printed, name)) g.reset_total(name);
+  for (const page_total& own : g.page_totals)
+    if ((resets_all && own.page != g.finish_page) || own.page == p) g.reset_total(own.variable);
+}
+
+}
+
+void generator::write_page(int p) {
+  page_section section(*this, p);
+  const auto [head, freeform] = head_of_page(*this, p);
+  emit({"", head});
+  write_freeform_section(freeform);
+  for (int n = 1; n <= section.page.lines(item_total); ++n)
+    if (!is_statement(section.page.text(item_translation, n))) add_to_total(*this, section.page, n);
+  if (section.prints && std::ranges::count(heading_pages, p) &&
+      !(section.controls & page_control::page_before))
+    keep_heading_with_record(p);
+  section.move_paper(page_control::line_before, page_control::page_before);
+  section.write_values();
+  section.print_rows();
+  section.move_paper(page_control::line_after, page_control::page_after);
+  section.reset_totals();
   emit("return");
 }
 
