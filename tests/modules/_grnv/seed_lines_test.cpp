@@ -17,6 +17,18 @@ struct seed_counter : testing::Test {
   }
 };
 
+// Seed that a grower ships is received with its sale.
+struct growers_shipping : seed_counter {
+  const std::string new_lot =
+      "open LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\ngo WAREHOUSE\nenter WH1\n"
+      "press F10\nexpect CODE empty\npress F9\n";
+
+  growers_shipping() {
+    put_setting(company.open(), "AUTORECEIVE", "Y");
+    company.close();
+  }
+};
+
 TEST_F(seed_counter, has_a_day_whose_figures_are_known) {
   std::ifstream in(source_folder() / "tests/scripts/seed_company/sales_day.script");
   EXPECT_EQ(company.play({std::istreambuf_iterator<char>(in), {}}), "");
@@ -70,18 +82,14 @@ TEST_F(seed_counter, tells_of_an_allocation_when_a_quantity_is_corrected) {
 // 50 bags of a lot of which nothing has come yet go straight from Basin to Linden, and then it were 80. The
 // order for 200 has 120 open then, 140 when it were only 60, and all again when the invoice is voided. The
 // seed comes on the day of the invoice.
-TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
-  const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
-  company.close();
+TEST_F(growers_shipping, receives_what_a_grower_ships_to_the_customer) {
   const auto open = [](const char* quantity) {
     return std::string("open BQ\ngo BQ\nenter 3001\nexpect ND:1 = ") + quantity + "\npress F9\n";
   };
   EXPECT_EQ(
       play(
-          "open BQ\nenter BASIN\ngo QO:1\nenter 200 | CRN4210\npress F10\nexpect NM empty\npress F9\n"
-          "open LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\ngo WAREHOUSE\nenter WH1\n"
-          "press F10\nexpect CODE empty\npress F9\n"
+          "open BQ\nenter BASIN\ngo QO:1\nenter 200 | CRN4210\npress F10\nexpect NM empty\npress F9\n" +
+          new_lot +
           "open NV\nenter LINDEN\ngo QO:1\nenter 50 | CRN4210.DROP1\npress F10\n"
           "message Do you want to receive enough\nanswer Y\n"
           "message Apply receipt to purchase contract #3001\nanswer Y\nexpect NA empty\n"
@@ -100,10 +108,7 @@ TEST_F(seed_counter, receives_what_a_grower_ships_to_the_customer) {
 }
 
 // Nothing lies in WH3, where the clerk looked for 100 pounds first. They came from WH1, not from a grower.
-TEST_F(seed_counter, receives_nothing_for_a_place_that_was_wrong) {
-  const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
-  company.close();
+TEST_F(growers_shipping, receives_nothing_for_a_place_that_was_wrong) {
   EXPECT_EQ(
       play("open LOTCOST\nenter ALF301.A26\nexpect STOCK = 28,500.0000 Lb\npress F9\n"
            "open NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\nclick Shipping\ngo LOC:1\nenter WH3\n"
@@ -115,9 +120,8 @@ TEST_F(seed_counter, receives_nothing_for_a_place_that_was_wrong) {
 }
 
 // The grower's seed went from WH4, not from WH3. Nothing lies at either place.
-TEST_F(seed_counter, receives_seed_where_the_corrected_invoice_ships_it_from) {
+TEST_F(growers_shipping, receives_seed_where_the_corrected_invoice_ships_it_from) {
   const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
   const std::string from = "click Shipping\ngo LOC:1\nenter ";
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26 | 50 | ALF301.A26\n" + from +
                  "WH3\ngo LOC:2\nenter WH1\npress F10\nmessage Do you want to receive enough\nanswer Y\n" +
@@ -135,16 +139,12 @@ TEST_F(seed_counter, receives_seed_where_the_corrected_invoice_ships_it_from) {
 }
 
 // The grower has billed 10,000.00 for the 50 bags. They stay in the lot with that, or the bill goes, too.
-TEST_F(seed_counter, keeps_billed_seed_that_a_customer_did_not_take) {
-  const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
-  company.close();
+TEST_F(growers_shipping, keeps_billed_seed_that_a_customer_did_not_take) {
   const std::string
       invoice = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer ",
       question = "message has been billed\nanswer ", done = "expect @ = Add:\npress F9\n";
   EXPECT_EQ(
-      play("pass at its former cost\nopen LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\n"
-           "go WAREHOUSE\nenter WH1\npress F10\nexpect CODE empty\npress F9\n"
+      play("pass at its former cost\n" + new_lot +
            "open NV\nenter LINDEN\ngo QO:1\nenter 50 | CRN4210.DROP1\npress F10\n"
            "message Do you want to receive enough\nanswer Y\nexpect NA empty\npress F9\n"
            "open VB\nenter BASIN | B-1\ngo QO:1\nenter 1 | CRN4210.DROP1\nclick Costs\ngo LC:1\nenter 7\n"
@@ -157,38 +157,28 @@ TEST_F(seed_counter, keeps_billed_seed_that_a_customer_did_not_take) {
 }
 
 // 30 bags have gone to Linden and 20 to Otto before the grower's bill of 10,000.00 comes, on the same day.
-TEST_F(seed_counter, shares_a_growers_bill_between_those_who_got_the_seed) {
-  const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
-  company.close();
+TEST_F(growers_shipping, shares_a_growers_bill_between_those_who_got_the_seed) {
   const std::string received =
       " | CRN4210.DROP1\npress F10\nmessage Do you want to receive enough\nanswer Y\n"
       "expect NA empty\n";
-  EXPECT_EQ(
-      play("pass at its former cost\nopen LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\n"
-           "go WAREHOUSE\nenter WH1\npress F10\nexpect CODE empty\npress F9\n"
-           "open NV\nenter LINDEN\ngo QO:1\nenter 30" +
-           received + "enter OTTO\ngo QO:1\nenter 20" + received +
-           "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 1 | CRN4210.DROP1\nclick Costs\n"
-           "go LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter 10000.00\npress F10\nexpect NM empty\n"
-           "press F9\nopen LOTCOST\nenter CRN4210.DROP1\npress F7\nmessage Invoice 1001\nanswer Y\n"
-           "press F9\nopen NV\ngo NV\nenter 1001\nexpect UC:1 = 200.0000\ngo NV\nenter 1002\n"
-           "expect UC:1 = 200.0000\n"),
-      "");
+  EXPECT_EQ(play("pass at its former cost\n" + new_lot + "open NV\nenter LINDEN\ngo QO:1\nenter 30" +
+                 received + "enter OTTO\ngo QO:1\nenter 20" + received +
+                 "press F9\nopen VB\nenter BASIN | B-1\ngo QO:1\nenter 1 | CRN4210.DROP1\nclick Costs\n"
+                 "go LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter 10000.00\npress F10\nexpect NM empty\n"
+                 "press F9\nopen LOTCOST\nenter CRN4210.DROP1\npress F7\nmessage Invoice 1001\nanswer Y\n"
+                 "press F9\nopen NV\ngo NV\nenter 1001\nexpect UC:1 = 200.0000\ngo NV\nenter 1002\n"
+                 "expect UC:1 = 200.0000\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
 // The grower has billed 10,000.00 for 50 bags. 20 of them, and then the others, come from another lot after
 // all. What was left in stock once isn't asked about again.
-TEST_F(seed_counter, keeps_billed_seed_that_was_replaced_by_another_lot) {
-  const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "AUTORECEIVE", "Y"));
-  company.close();
+TEST_F(growers_shipping, keeps_billed_seed_that_was_replaced_by_another_lot) {
   const std::string correct = "go NV\nenter 1001\nexpect @ = Select:\n", filed = "expect NA empty\n",
                     question = "press F10\nmessage has been billed\nanswer Y\n" + filed;
   EXPECT_EQ(
-      play("pass at its former cost\nopen LOT\nenter DROP1\ngo VARIETY\nenter CRN4210\ngo UNIT\nenter U\n"
-           "go WAREHOUSE\nenter WH1\npress F10\nexpect CODE empty\npress F9\n"
+      play("pass at its former cost\n" + new_lot +
            "open NV\nenter LINDEN\ngo QO:1\nenter 50 | CRN4210.DROP1\npress F10\n"
            "message Do you want to receive enough\nanswer Y\nexpect NA empty\npress F9\n"
            "open VB\nenter BASIN | B-1\ngo QO:1\nenter 1 | CRN4210.DROP1\nclick Costs\ngo LC:1\nenter 7\n"
@@ -755,32 +745,28 @@ TEST_F(seed_counter, charges_for_an_order_what_is_due_whoever_ships_the_last_of_
   }
 }
 
-// 21 pounds at 3.33 are 69.93, also out of two lots and in two halves.
+// 21 pounds at 3.33 are 69.93, also out of two lots and in two halves. 20 pounds, less 10 %, are 59.94: a
+// half of each lot is 14.985.
 TEST_F(seed_counter, charges_for_parts_of_two_lots_what_one_line_would_cost) {
   const std::string filed = "press F10\nexpect NA empty\n",
                     take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n";
-  EXPECT_EQ(
-      play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10.5 | ALF301.A26\n"
-           "go UP:1\nenter 3.33\ngo OQ:2\nenter 10.5 | ALF301.A27\ngo UP:2\nenter 3.33\nexpect GT = 69.94\n"
-           "click Shipping\ngo LC:2\nenter +\nexpect GT = 69.93\n" +
-           filed + "press F9\nopen NV\n" + take +
-           "go QO:1\nenter 5.25\ngo QO:2\nenter 5.25\nexpect GT = 34.97\n" + filed + take +
-           "expect GT = 34.96\n" + filed + "go NV\nenter 1002\nexpect GT = 34.96\n"),
-      "");
-}
-
-// 20 pounds at 3.33, less 10 %, are 59.94. A half of each lot is 14.985.
-TEST_F(seed_counter, charges_for_parts_of_two_lots_with_a_discount_what_was_ordered) {
-  const std::string filed = "press F10\nexpect NA empty\n",
-                    take = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n";
-  EXPECT_EQ(
-      play("pass Prebuy\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | ALF301.A26\n"
-           "go UP:1\nenter 3.33\ngo OQ:2\nenter 10 | ALF301.A27\ngo UP:2\nenter 3.33\n"
-           "click Shipping\ngo LC:2\nenter +\nclick Fees\ngo DI:1\nenter 10\ngo DI:2\nenter 10\n"
-           "expect GT = 59.94\n" +
-           filed + "press F9\nopen NV\n" + take + "go QO:1\nenter 5\ngo QO:2\nenter 5\nexpect GT = 29.97\n" +
-           filed + take + "expect GT = 29.97\n" + filed),
-      "");
+  const struct {
+    std::string of_each, discount, all, half, first, rest;
+  } orders[] = {{"10.5", "", "69.93", "5.25", "34.97", "34.96"},
+                {"10", "click Fees\ngo DI:1\nenter 10\ngo DI:2\nenter 10\n", "59.94", "5", "29.97", "29.97"}};
+  for (const auto& o : orders) {
+    SCOPED_TRACE(o.all);
+    sample_company own{"seed"};
+    EXPECT_EQ(
+        own.play("pass this season\npass Calculate a discount | N\npass Prebuy\nopen KO\nenter LINDEN\n"
+                 "go FL\nenter 3\ngo OQ:1\nenter " +
+                 o.of_each + " | ALF301.A26\ngo UP:1\nenter 3.33\ngo OQ:2\nenter " + o.of_each +
+                 " | ALF301.A27\ngo UP:2\nenter 3.33\nclick Shipping\ngo LC:2\nenter +\n" + o.discount +
+                 "expect GT = " + o.all + "\n" + filed + "press F9\nopen NV\n" + take + "go QO:1\nenter " +
+                 o.half + "\ngo QO:2\nenter " + o.half + "\nexpect GT = " + o.first + "\n" + filed + take +
+                 "expect GT = " + o.rest + "\n" + filed + "go NV\nenter 1002\nexpect GT = " + o.rest + "\n"),
+        "");
+  }
 }
 
 // Of 2.9 pounds 1.7 have cost a cent more than their share.

@@ -127,11 +127,11 @@ INSTANTIATE_TEST_SUITE_P(standard_and_average, costing, testing::Values("4", "3"
 struct former_stock : costing {};
 TEST_P(former_stock, is_what_a_corrected_invoice_sells) {
   choose_costing(db, GetParam());
-  ASSERT_EQ(on_invoice("enter BAKER | | 2 | SHOVEL | 1 | GLOVES\n" + filed +
-                       "open VB\nenter IRONWOOD | IW-1 | 100 | RAKE\ngo UP:1\nenter 16.00\n" + filed +
-                       "close\n" + recall("1001") + "go QO:2\nenter 2 | RAKE | 1 | RAKE | 1 | STARTER\n" +
-                       filed),
-            "");
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 2 | SHOVEL | 1 | GLOVES\n" + filed +
+                 "open VB\nenter IRONWOOD | IW-1 | 100 | RAKE\ngo UP:1\nenter 16.00\n" + filed + "close\n" +
+                 recall("1001") + "go QO:2\nenter 2 | RAKE | 1 | RAKE | 1 | STARTER\n" + filed),
+      "");
   EXPECT_EQ(accounts().at("5040"), 3 * 15'00 + 4 * 12'00 + 2 * 3'00);
   EXPECT_EQ(accounts().at("1230"), 1600'00 - 99'00);
   ASSERT_EQ(on_invoice(recall("1001") + undone("V")), "");
@@ -566,21 +566,15 @@ TEST_F(corrections, a_credit_gives_back_what_its_invoice_has_charged) {
   EXPECT_EQ(accounts()["4030"], -50'00 + 28'00);
 }
 
+// On the screen for invoices, too, where the customer and his terms may be typed once more.
 TEST_F(corrections, a_credit_that_names_its_invoice_first_is_for_whoever_had_that) {
-  ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
-                       "open ARMEMO\nclick Details\ngo TO\nenter 1001\nexpect NM = BAKER\n" +
-                       "click Sale\ngo QO:1\nenter 2 | RAKE\n" + filed),
-            "");
-  EXPECT_EQ(customers(), figures{});
-}
-
-// The customer, and his terms, may be typed once more.
-TEST_F(corrections, an_invoice_that_names_what_it_credits_stays_a_memo) {
-  ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
-                       "open NV\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo NM\nenter BAKER\n" +
-                       "go TR\nenter NET 30\ngo QO:1\nenter 2 | RAKE\n" + filed),
-            "");
-  EXPECT_EQ(customers(), figures{});
+  for (const std::string way :
+       {"open ARMEMO\nclick Details\ngo TO\nenter 1001\nexpect NM = BAKER\nclick Sale\n",
+        "open NV\nclick Details\ngo TO\nenter 1003\nclick Sale\ngo NM\nenter BAKER\ngo TR\nenter NET 30\n"}) {
+    ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed + way + "go QO:1\nenter 2 | RAKE\n" + filed),
+              "");
+    EXPECT_EQ(customers(), figures{});
+  }
 }
 
 TEST_F(corrections, a_memo_whose_customer_is_typed_again_at_the_till_stays_one) {

@@ -5,6 +5,13 @@
 #include "tables/tj.h"
 #include "tests/fixtures/invoices.h"
 
+// The oldest entry comes first.
+static void put_in_stock(const invoices& books, const char* item, const get::stock& entries) {
+  record_ptr r = lock_of(books.db, T_ITEM, books.address_of(T_ITEM, item));
+  get::put_stock(r.get(), entries);
+  rcwrtd(books.db, r);
+}
+
 TEST_F(invoice, delivers_an_order_and_opens_it_again) {
   const mlDMA order = add_order(
       "3\xFF"
@@ -225,9 +232,7 @@ TEST_F(invoice, for_fewer_goods_costs_what_those_have_cost_that_it_keeps) {
 
 // The second line keeps no later goods than it would have got behind four.
 TEST_F(invoice, corrected_on_one_line_costs_as_if_typed_right_at_once) {
-  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
-  get::put_stock(rake.get(), {{20'0000, 10 * quantity_one}, {30'0000, 10 * quantity_one}});
-  rcwrtd(db, rake);
+  put_in_stock(*this, "RAKE", {{20'0000, 10 * quantity_one}, {30'0000, 10 * quantity_one}});
   ASSERT_EQ(company.play("open NV\nenter BAKER | | 10 | RAKE | 3 | RAKE\n" + filed + recall("1001") +
                          "go QO:1\nenter 4\n" + filed),
             "");
@@ -236,10 +241,8 @@ TEST_F(invoice, corrected_on_one_line_costs_as_if_typed_right_at_once) {
 
 // Two of the entries have cost the same: what was sold instead of another item comes from the oldest.
 TEST_F(invoice, corrected_to_another_item_takes_the_oldest_of_it) {
-  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
-  get::put_stock(rake.get(),
-                 {{4'0000, 2 * quantity_one}, {5'0000, 2 * quantity_one}, {4'0000, 2 * quantity_one}});
-  rcwrtd(db, rake);
+  put_in_stock(*this, "RAKE",
+               {{4'0000, 2 * quantity_one}, {5'0000, 2 * quantity_one}, {4'0000, 2 * quantity_one}});
   ASSERT_EQ(company.play("open NV\nenter BAKER | | 2 | FEED\n" + filed + recall("1001") +
                          "go IN:1\nenter RAKE\n" + filed + "enter BAKER | | 2 | RAKE\n" + filed),
             "");
@@ -247,9 +250,7 @@ TEST_F(invoice, corrected_to_another_item_takes_the_oldest_of_it) {
 }
 
 TEST_F(invoice, taken_back_for_fewer_goods_brings_them_at_what_those_cost) {
-  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
-  get::put_stock(rake.get(), {{4'0000, 2 * quantity_one}, {5'0000, 2 * quantity_one}});
-  rcwrtd(db, rake);
+  put_in_stock(*this, "RAKE", {{4'0000, 2 * quantity_one}, {5'0000, 2 * quantity_one}});
   ASSERT_EQ(company.play("open ARMEMO\nenter BAKER | | 4 | RAKE\n" + filed + "go NV\nenter 1001\n" +
                          "expect @ = Select:\ngo QO:1\nenter 2\n" + filed),
             "");
@@ -258,9 +259,7 @@ TEST_F(invoice, taken_back_for_fewer_goods_brings_them_at_what_those_cost) {
 
 // Not those that a bill has brought since at the same cost.
 TEST_F(invoice, taken_back_and_then_corrected_takes_its_own_goods_out_again) {
-  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
-  get::put_stock(rake.get(), {{4'0000, 2 * quantity_one}});
-  rcwrtd(db, rake);
+  put_in_stock(*this, "RAKE", {{4'0000, 2 * quantity_one}});
   const auto bill = [](const char* number, const char* price) {
     return std::string("open VB\nenter IRONWOOD | ") + number + " | 5 | RAKE\ngo UP:1\nenter " + price +
            "\n" + filed;
@@ -275,9 +274,7 @@ TEST_F(invoice, taken_back_and_then_corrected_takes_its_own_goods_out_again) {
 }
 
 TEST_F(invoice, that_sells_what_is_short_keeps_its_cost_when_another_line_is_deleted) {
-  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
-  get::put_stock(rake.get(), {{90'0000, 1 * quantity_one}});
-  rcwrtd(db, rake);
+  put_in_stock(*this, "RAKE", {{90'0000, 1 * quantity_one}});
   ASSERT_EQ(
       company.play("open NV\nenter BAKER | | 2 | RAKE\n" + filed + "enter BAKER | | 1 | FEED | 3 | RAKE\n" +
                    filed + recall("1002") + "go QO:1\npress Ctrl+Delete\n" + filed),
@@ -390,10 +387,8 @@ TEST_F(invoice, of_bought_services_takes_nothing_out_of_the_stock) {
 
 // Others have cost the same.
 TEST_F(invoice, that_brings_back_a_kit_and_is_corrected_leaves_its_components_in_their_place) {
-  record_ptr hose = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));
-  get::put_stock(hose.get(),
-                 {{22'0000, 3 * quantity_one}, {24'0000, 3 * quantity_one}, {22'0000, 3 * quantity_one}});
-  rcwrtd(db, hose);
+  put_in_stock(*this, "HOSE",
+               {{22'0000, 3 * quantity_one}, {24'0000, 3 * quantity_one}, {22'0000, 3 * quantity_one}});
   const auto oldest_hoses = [&](const std::string& steps) {
     EXPECT_EQ(company.play(steps), "");
     const get::stock all = get::stock_of(read(T_ITEM, "HOSE").get());
