@@ -109,26 +109,17 @@ std::string kept_package(const sheet_block& m, const sheet_fields& at, int line)
 std::optional<std::string> take_goods(sheet_block& m, const sheet_fields& at, int line) {
   const seed_choice before{at.item.link(line), at.lot().link(line)};
   const bool keeps_size = has_told_size(m, at, line),
-             is_usual_unit = at.unit.text(line) == at.goods(line).unit(), listed = star_typed();
+             is_usual_unit = at.unit.text(line) == at.goods(line).unit();
   const std::string kept = kept_package(m, at, line);
+  const seed_pick how{.with_lots = true,
+                      .moves_stock = moves_stock(m, at, line),
+                      .unit = unit_of_new_lot(m, at, line),
+                      .package = kept,
+                      .package_filter = m.screen->mode == composing && &at == &m.from
+                                            ? m.to.goods(1).variety_text(variety::text::second_package)
+                                            : ""};
   seed_choice now = before;
-  pick_seed_item({.with_lots = true,
-                  .moves_stock = moves_stock(m, at, line),
-                  .unit = unit_of_new_lot(m, at, line),
-                  .package = kept,
-                  .package_filter = m.screen->mode == composing && &at == &m.from
-                                        ? m.to.goods(1).variety_text(variety::text::second_package)
-                                        : ""},
-                 now);
-  if (!now.variety && listed) {
-    take_star_back();
-    return {};
-  }
-  m.item_refused = {};
-  if (get::status_has(lookup_bit::nothing_chosen)) {
-    refuse(m.item_refused, at.item, line);
-    return {};
-  }
+  if (!pick_goods(m, at, line, how, now)) return {};
   current_pws()->lower(flag::jump);
   const bool was_slip = m.typed_over.is_of(at.columns(), line, now.variety, now.lot);
   at.item.put_link(now.variety, line);

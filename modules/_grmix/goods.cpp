@@ -88,26 +88,16 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
   const bool names_lot = get::holds(current_pws()->edit_text, ".");
   const bool is_open = letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials);
   const mlDMA before = choice.variety;
-  const bool listed = star_typed();
   const seed_goods former = at.goods(line);
   const bool is_counted = !at.quantity.empty(line) && (!former || at.unit.text(line) != former.unit());
   const std::string unit = is_component                    ? at.unit.text(line)
                            : is_mix_for_acres(m, at, line) ? "L"
                                                            : unit_of_finished(m, line);
-  pick_seed_item({.with_lots = true,
-                  .moves_stock = is_component ? !is_open : names_lot,
-                  .unit = unit,
-                  .keeps_unit = !is_component},
-                 choice);
-  if (!choice.variety && listed) {
-    take_star_back();
-    return false;
-  }
-  m.item_refused = {};
-  if (get::status_has(lookup_bit::nothing_chosen)) {
-    refuse(m.item_refused, at.item, line);
-    return false;
-  }
+  const seed_pick how{.with_lots = true,
+                      .moves_stock = is_component ? !is_open : names_lot,
+                      .unit = unit,
+                      .keeps_unit = !is_component};
+  if (!pick_goods(m, at, line, how, choice)) return false;
   if (choice.variety == before) return true;
   at.unit.put(is_component && !is_counted ? "" : unit, line);  // 20 bags are 20 bags of the right variety
   for (const field account : {at.account, at.offset}) account.put_account({}, line);

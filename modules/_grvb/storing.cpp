@@ -246,36 +246,58 @@ void follow_own_bill(int db, const refiled_moves& r, std::vector<lot_move>& now)
       }
 }
 
-// What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
-// was paid, the rest is a variance: also when nothing was.
-bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column& variances) {
-  const bill_block& m = bill_of(f.notes);
-  record_buffer* const bill = f.record.get();
+// What the lines do to their lots, and which lines these are: some are no stock.
+struct moving_lines {
   std::vector<lot_move> moves;
   std::vector<int> lines;
-  const auto is_stock = [&](int n) { return is_inventory(m.at.account.in(f.screen.get()).link(n)); };
+
+  void add(const lot_move& m, int line) {
+    moves.push_back(m);
+    lines.push_back(line);
+  }
+};
+
+bool is_charged_to_stock(const filing& f, int line) {
+  return is_inventory(bill_of(f.notes).at.account.in(f.screen.get()).link(line));
+}
+
+// False, after a message: a quantity can't be told in the unit of its lot.
+bool read_moves(const filing& f, std::uint32_t letters, const column& amounts, const column& variances,
+                moving_lines& all) {
+  const bill_block& m = bill_of(f.notes);
+  const record_buffer* const bill = f.record.get();
   for (int n = 1; n <= occ_count_values(bill, value::variety); ++n) {
     lot_move move{occ_value(bill, value::variety, n), occ_value(bill, value::lot, n)};
     const seed_goods goods(move.lot ? move.lot : move.variety, m.database);
     if (!move.variety || !goods || !keeps_stock(goods)) continue;
     const std::uint32_t classes = classes_of(bill, letters, n);
+    const bool is_stock = is_charged_to_stock(f, n);
     move.place = norm_package(text_in(bill, text::package, n));
     move.quantity = received(bill, letters, n);
     const packing p = SeparateHowpak(move.place);
     if (!to_lot_uom(&move.quantity, {text_in(bill, text::unit, n), p.package}, goods)) return false;
     move.at_own_cost = classes & bill_flag::no_value && m.has_standard_costs;
-    move.like_lot = move.lot && move.quantity < 0 && !move.at_own_cost && is_stock(n) &&
+    move.like_lot = move.lot && move.quantity < 0 && !move.at_own_cost && is_stock &&
                     m.variance_account.account && !(classes & bill_flag::part_of_cost);
-    if (!move.at_own_cost && is_stock(n))
+    if (!move.at_own_cost && is_stock)
       move.cents = cents_of(f, move, amounts.number(n) - variances.number(n), goods, cost_class_of(classes));
-    moves.push_back(move);
-    lines.push_back(n);
+    all.add(move, n);
   }
+  return true;
+}
+
+// What the line posts to the inventory account is what its lot gains. Where the lot keeps its cost, whatever
+// was paid, the rest is a variance: also when nothing was.
+bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column& variances) {
+  const bill_block& m = bill_of(f.notes);
+  moving_lines all;
+  if (!read_moves(f, letters, amounts, variances, all)) return false;
+  auto& [moves, lines] = all;
   const std::vector<lot_move> before = stored_moves(f), former = moves_of(f.old_record.get());
   if (m.variance_account.account) {
     std::vector<lot_move*> paid_for;
     for (std::size_t n = 0; n < moves.size(); ++n)
-      if (is_stock(lines[n])) paid_for.push_back(&moves[n]);
+      if (is_charged_to_stock(f, lines[n])) paid_for.push_back(&moves[n]);
     settle_oversold(m.database, former, stored_version_stands(f), paid_for);
   }
   settle_returns(m, former, before, moves);
@@ -300,10 +322,10 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     moved.put(line, moves[n].as_text());
     if (moves[n].late.cents) variances.put_number(line, variances.number(line) + moves[n].late.cents);
     if (!moves[n].at_own_cost) continue;
-    const amount paid = is_stock(line) ? amounts.number(line) : 0;
+    const amount paid = is_charged_to_stock(f, line) ? amounts.number(line) : 0;
     variances.put_number(line, paid - total(moves[n].cents));
   }
-  moved.put_into(bill, text::moved);
+  moved.put_into(f.record.get(), text::moved);
   return true;
 }
 

@@ -10,7 +10,6 @@
 #include "modules/document/finding.h"
 #include "modules/document/lines.h"
 #include "seedstock/following.h"
-#include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "sheets_inside.h"
 #include "tables/lot.h"
@@ -35,6 +34,19 @@ void split_off(const sheet_fields& at, int line, amount part) {
   put_goods(at, at.item.link(line), 0, line + 1);
   put_units(at.quantity, part, line + 1);
   redisplay();
+}
+
+bool pick_goods(any_sheet& m, const sheet_fields& at, int line, const seed_pick& how, seed_choice& choice) {
+  const bool listed = star_typed();
+  pick_seed_item(how, choice);
+  if (!choice.variety && listed) {
+    take_star_back();
+    return false;
+  }
+  m.item_refused = {};
+  if (!get::status_has(lookup_bit::nothing_chosen)) return true;
+  refuse(m.item_refused, at.item, line);
+  return false;
 }
 
 void put_goods(const sheet_fields& at, mlDMA variety, mlDMA lot, int line) {

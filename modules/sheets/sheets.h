@@ -31,6 +31,7 @@
 #include "modules/seed_sales/slips.h"
 #include "postings/postings.h"
 #include "seedstock/order_links.h"
+#include "seedstock/picking.h"
 #include "tables/process.h"
 
 enum class sheet_side : std::uint8_t { from, to };
@@ -132,6 +133,10 @@ void drop_empty_lines(const sheet_fields&);  // those without a variety, with al
 // Part of the line is to come from another lot: it gets a line of its own below.
 void split_off(const sheet_fields&, int line, amount part);
 
+// The variety and lot that are typed there, or picked from the list. False: none, and the line stays as it
+// was.
+bool pick_goods(any_sheet&, const sheet_fields&, int line, const seed_pick&, seed_choice&);
+
 // What a line gets from its variety and lot
 void put_goods(const sheet_fields&, mlDMA variety, mlDMA lot, int line);
 // In the line's unit. What the filed sheet has put there doesn't count: it is being corrected.
@@ -201,10 +206,10 @@ bool has_own_names(const document_block&, field names, const std::string& called
 struct work_fields {
   field start, end, pause, hours, all_hours, task, task_time, all_task_time;
 };
-amount renew_hours(const work_fields&);  // all of them, with 2 decimals
+amount renew_hours(const work_fields&);        // all of them, with 2 decimals
 bool proposal_typed(const char* signs = "+");  // one of them has ended a field that puts something in then
-bool takes_time(document_block&);        // the current field was changed; a + in it is the time now
-int turn_sheet_page(int pages);          // by the key that was pressed; behind the last comes the first
+bool takes_time(document_block&);              // the current field was changed; a + in it is the time now
+int turn_sheet_page(int pages);                // by the key that was pressed; behind the last comes the first
 
 // The books: inside the change ------------------------------------------------------------------------------
 

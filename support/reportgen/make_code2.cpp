@@ -266,78 +266,124 @@ std::vector<int> generator::totals_within(int item) const {
   return all;
 }
 
-void generator::export_record() {
-  const std::vector<export_item> items = export_items(d);
-  const std::string field_mark = delimiter_text(d.text(delimiter), ","),
-                    line_mark = delimiter_text(d.text(sub_delimiter), ";");
-  const bool fixed = export_type == 'F', quotes = export_type == 'Q';
+namespace {
+
+constexpr int longest_list = 3999;  // as a line of the file
+
+// The part of the program that writes a record into a file for others: with each item in its own columns, in
+// quotes, or between delimiters.
+struct exported_record {
+  explicit exported_record(generator& of) : g(of) {}
+  void declare() const;
+  void begin_item();
+  void begin_place(std::string label);
+  void write(std::size_t n) const;
+  void end() const;
+  void write_lines(std::size_t n, const std::vector<std::string>& take) const;
+  void put(std::size_t n, const std::string& text) const;
+
+  generator& g;
+  const std::vector<export_item> items = export_items(g.d);
+  const bool fixed = g.export_type == 'F', quotes = g.export_type == 'Q';
+  const std::string field_mark = delimiter_text(g.d.text(delimiter), ",");
+  bool behind_label = true, begun = false;
+};
+
+void exported_record::declare() const {
   std::string texts = "string exp1_str[250],";
   for (std::size_t n = 0; n < items.size() && fixed; ++n)
-    if (holds_lines(d.text(translation, items[n].item)) && !each_line())
+    if (holds_lines(g.d.text(translation, items[n].item)) && !g.each_line())
       texts += collector('F', n + 1) + "[" + number(items[n].width + 1) + "],";
-  constexpr int longest_list = 3999;  // as a line of the file
-  emit(texts + (fixed ? "" : "exp2_str[" + number(longest_list + 1) + "],") + "exp3_str[250]");
-  if (d.lines(total)) emit("double exp_above(" + number(d.lines(total)) + ")");
+  g.emit(texts + (fixed ? "" : "exp2_str[" + number(longest_list + 1) + "],") + "exp3_str[250]");
+  if (g.d.lines(total)) g.emit("double exp_above(" + number(g.d.lines(total)) + ")");
+}
 
-  bool behind_label = true, begun = false;
-  for (std::size_t n = 0; n < items.size(); ++n) {
-    const int item = items[n].item;
-    const std::string& told = d.text(translation, item);
-    if (told.empty()) {  // a place to which freeform code can go
-      std::string label = d.text(mask, item);
-      label.pop_back();
-      if (is_program_name(label)) emit(label + ":");
-      behind_label = true;
-      continue;
-    }
-    if (quotes && !begun) emit("??str(chr(34));");
-    if (begun && !behind_label && !fixed)
-      emit(quotes ? "??str(chr(34))+" + field_mark + "+chr(34);" : "??" + field_mark + ";");
-    begun = true;
-    behind_label = false;
+// Freeform code can go to its label.
+void exported_record::begin_place(std::string label) {
+  label.pop_back();
+  if (is_program_name(label)) g.emit(label + ":");
+  behind_label = true;
+}
 
-    std::string value = multiple ? rewrite_multi_refs(told) : told;
-    const std::string statement = is_statement(value) ? with_data_as("exp3_str", value) : "";
-    if (!statement.empty()) value = "exp3_str";
-    // Files for banks and offices have cents without a point: "##########".
-    if (d.text(mask, item).find_first_of("^.,") != std::string::npos)
-      value = column_as_printed({lookup, database, file}, d, item, value);
-    const std::string shape = export_mask(d.text(mask, item), export_type);
-    const std::string place = fixed ? "[" + number(items[n].column - 1) + "]" : "";
-    const auto take = [&] {
-      if (!statement.empty()) emit({"exp3_str = \"\"", statement});  // for each line anew
-      emit("using(sizeof(exp1_str)-1," + quoted(shape) + ",exp1_str,str(" + value + "),0L)");
-      emit("exp1_str = ltrim(rtrim(exp1_str))");
-    };
-    const std::string kind = quotes ? "\"Q\"" : fixed ? "\"\"" : field_mark;
-    // What is longer than its columns ends there: behind a short value its rest would belong to the next one.
-    const auto put = [&](const std::string& text) {
-      const std::string cut = fixed && n + 1 < items.size() ? "[1;" + number(items[n].width) + "]" : "";
-      emit("??" + place + "export_text(" + text + cut + "," + kind + ");");
-    };
-    if (!holds_lines(told) || each_line()) {
-      take();
-      put("exp1_str");
-      continue;
-    }
-    const std::string all = collector(export_type, n + 1),
-                      room = number(fixed ? items[n].width : longest_list);
-    const std::vector<int> running = totals_within(item);
-    const auto above = [](int of) { return "exp_above(" + number(of) + ")"; };
-    for (const int of : running) emit(above(of) + " = " + trimmed(d.text(total, of)));
-    begin_exported_lines(item);
-    take();
-    for (const int of : running) count_exported(of);
-    // Only whole values: the beginning of a figure would be another one.
-    emit("if " + all + " # \"\" and len(" + all + ") + len(exp1_str) > " + room + " break");
-    emit(all + " = " + all + " + exp1_str + " + line_mark);
-    emit("next");
-    for (const int of : running) emit(trimmed(d.text(total, of)) + " = " + above(of));
-    emit(all + " = " + all + "[1,-2]");
-    put(all);
-    emit(all + " = \"\"");
+void exported_record::begin_item() {
+  if (quotes && !begun) g.emit("??str(chr(34));");
+  if (begun && !behind_label && !fixed)
+    g.emit(quotes ? "??str(chr(34))+" + field_mark + "+chr(34);" : "??" + field_mark + ";");
+  begun = true;
+  behind_label = false;
+}
+
+// What is longer than its columns ends there: behind a short value its rest would belong to the next one.
+void exported_record::put(std::size_t n, const std::string& text) const {
+  const std::string place = fixed ? "[" + number(items[n].column - 1) + "]" : "",
+                    cut = fixed && n + 1 < items.size() ? "[1;" + number(items[n].width) + "]" : "",
+                    kind = quotes  ? "\"Q\""
+                           : fixed ? "\"\""
+                                   : field_mark;
+  g.emit("??" + place + "export_text(" + text + cut + "," + kind + ");");
+}
+
+void exported_record::write(std::size_t n) const {
+  const int item = items[n].item;
+  const std::string& told = g.d.text(translation, item);
+  const std::string& shape = g.d.text(mask, item);
+  std::string value = g.multiple ? rewrite_multi_refs(told) : told;
+  std::vector<std::string> take;
+  if (is_statement(value)) {
+    take = {"exp3_str = \"\"", with_data_as("exp3_str", value)};  // for each line anew
+    value = "exp3_str";
   }
-  if (quotes && begun) emit("??str(chr(34));");
+  // Files for banks and offices have cents without a point: "##########".
+  if (shape.find_first_of("^.,") != std::string::npos)
+    value = column_as_printed({g.lookup, g.database, g.file}, g.d, item, value);
+  take.push_back("using(sizeof(exp1_str)-1," + quoted(export_mask(shape, g.export_type)) + ",exp1_str,str(" +
+                 value + "),0L)");
+  take.push_back("exp1_str = ltrim(rtrim(exp1_str))");
+  if (holds_lines(told) && !g.each_line()) return write_lines(n, take);
+  for (const std::string& step : take) g.emit(step);
+  put(n, "exp1_str");
+}
+
+// One value of all lines.
+void exported_record::write_lines(std::size_t n, const std::vector<std::string>& take) const {
+  const int item = items[n].item;
+  const std::string all = collector(g.export_type, n + 1),
+                    room = number(fixed ? items[n].width : longest_list),
+                    mark = delimiter_text(g.d.text(sub_delimiter), ";");
+  const std::vector<int> running = g.totals_within(item);
+  const auto above = [](int of) { return "exp_above(" + number(of) + ")"; };
+  for (const int of : running) g.emit(above(of) + " = " + trimmed(g.d.text(total, of)));
+  g.begin_exported_lines(item);
+  for (const std::string& step : take) g.emit(step);
+  for (const int of : running) g.count_exported(of);
+  // Only whole values: the beginning of a figure would be another one.
+  g.emit("if " + all + " # \"\" and len(" + all + ") + len(exp1_str) > " + room + " break");
+  g.emit(all + " = " + all + " + exp1_str + " + mark);
+  g.emit("next");
+  for (const int of : running) g.emit(trimmed(g.d.text(total, of)) + " = " + above(of));
+  g.emit(all + " = " + all + "[1,-2]");
+  put(n, all);
+  g.emit(all + " = \"\"");
+}
+
+void exported_record::end() const {
+  if (quotes && begun) g.emit("??str(chr(34));");
+}
+
+}
+
+void generator::export_record() {
+  exported_record r(*this);
+  r.declare();
+  for (std::size_t n = 0; n < r.items.size(); ++n) {
+    if (const int item = r.items[n].item; d.text(translation, item).empty()) {
+      r.begin_place(d.text(mask, item));
+    } else {
+      r.begin_item();
+      r.write(n);
+    }
+  }
+  r.end();
   count_exported_record();
 }
 

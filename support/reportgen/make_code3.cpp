@@ -353,9 +353,9 @@ struct page_section {
   subtotal_page page;
   std::uint32_t controls = controls_of(page);
   bool prints = g.detail != "T" || p == g.finish_page;
-  std::vector<int> links = {};     // items that lead to a record: the first is hot_var(1)
-  int old_links = links_before();  // that are read before the next record comes: all pages share their list
-  std::string printed = {};        // all that the page prints, as program text
+  std::vector<int> links = {};    // items that lead to a record: the first is hot_var(1)
+  int old_link = links_before();  // read before the next record comes: all pages share their list
+  std::string printed = {};       // all that the page prints, as program text
 
  private:
   int links_before() const;
@@ -402,7 +402,7 @@ void page_section::write_link(int item, bool old) {
   const std::size_t comma = hot.rfind(',');
   const std::string target = hot.substr(0, comma);
   links.push_back(item);
-  const std::string address = old ? "doubleint(old(ofd_str(" + number(++old_links) + "))"
+  const std::string address = old ? "doubleint(old(ofd_str(" + number(++old_link) + "))"
                                   : "find_dma(" + (g.multiple ? rewrite_multi_refs(target) : target);
   g.emit("get_hotspot(hot_var(" + number(links.size()) + ")," + address + ")," +
          quoted(hot.substr(comma + 1)) + ")");
