@@ -486,17 +486,8 @@ static void propose_filter(const std::vector<std::string>& files) {
   s.leaves_out_voided = true;
 }
 
-// What nobody knows has no looks: they would stay when it's mended.
-static void check_data(int prompt, int line) {
-  designer_state& s = state();
-  std::string text = trimmed(screen_text(prompt, line));
-  if (prompt == head_data && is_title_bar(text)) {
-    put_screen_text(head_data, line, title_bar);
-    put_screen_text(head_mask, line, title_bar);
-    return propose_place(prompt, line);
-  }
-  if (text.empty()) return put_screen_text(prompt + 1, line, "");
-  if (rule_in(text).length) return propose_place(prompt, line);
+// As it was typed, with what goes without saying: the file of a field, decimals, quotes around a caption.
+static std::string as_meant(const designer_state& s, int prompt, int line, std::string text) {
   const bool asks_for_change = prompt == break_data && text.ends_with(')');
   if (is_printed(prompt) || prompt == sort_data || asks_for_change)
     text = with_field_behind(s.lookup, text);
@@ -504,28 +495,24 @@ static void check_data(int prompt, int line) {
     text = as_compared(text, screen_text(value, line));
   else
     text = with_decimals(prompt, line, text);
-  if (is_caption(s, prompt, text)) text = quoted(text);
-  text = as_record(s, prompt, text);
-  declare_names(definition_on_screen(), s.database);  // another open designer has made its own known
-  data_words words = words_here(s);
-  know_totals(words, definition_on_screen());
-  text = with_amounts_typed(words, text);
-  if (prompt == item_data) words.totals = names_of_totals(definition_on_screen());
-  translated t = translate(words, text);
-  if (const std::string value = as_value(s, prompt, text, t.text); value != text) {
-    text = value;
-    t = translate(words, text);
-  }
-  put_screen_text(prompt, line, text);
+  return as_record(s, prompt, is_caption(s, prompt, text) ? quoted(text) : text);
+}
+
+// Another file may reach all that the selected one doesn't.
+static void select_file_for(data_words& words, const std::string& text, translated& t) {
   if (words.unresolved && words.select_file.empty()) words.unresolved = 0;  // saving looks for the file
-  if (words.unresolved && screen_text(select_file).empty()) {
-    // Another file may reach everything.
-    report_definition d = definition_on_screen();
-    const std::vector<std::string> told = resolve_definition(d, s.lookup, s.database);
-    put_screen_text(auto_select, 1, d.text(auto_select));
-    if (!told.empty()) words.messages.push_back(told.back());
-    t = translate(words, text);
-  }
+  if (!words.unresolved || !screen_text(select_file).empty()) return;
+  const designer_state& s = state();
+  report_definition d = definition_on_screen();
+  const std::vector<std::string> told = resolve_definition(d, s.lookup, s.database);
+  put_screen_text(auto_select, 1, d.text(auto_select));
+  if (!told.empty()) words.messages.push_back(told.back());
+  t = translate(words, text);
+}
+
+static void find_faults(data_words& words, int prompt, int line, const std::string& text,
+                        const translated& t) {
+  const designer_state& s = state();
   if (const int with = compared_data(prompt)) {
     put_screen_text(with, line, as_compared(screen_text(with, line), text));
     const report_definition d = definition_on_screen();
@@ -540,22 +527,53 @@ static void check_data(int prompt, int line) {
   const bool is_unknown =
       is_program_name(text) && t.text == text && !is_total && !script_compile(s.database, text.c_str(), 3);
   if (is_unknown) words.messages.push_back(text + " is neither a field nor a total. F5 lists the fields.");
+}
+
+static void propose_for(const data_words& words, int prompt, int line, const std::string& text) {
+  const std::string before = screen_text(column, line).empty() ? "" : screen_text(mask, line),
+                    side_before = screen_text(justify, line);
+  propose_place(prompt, line);
+  propose_looks(prompt, line, text);
+  if (prompt == data && screen_text(mask, line) != before) {
+    make_room(line);
+    renew_totals(line, before, side_before);
+  }
+  if (prompt == data) propose_filter(words.files);
+  if (const int value = compared_value(prompt))
+    put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));
+}
+
+// What nobody knows has no looks: they would stay when it's mended.
+static void check_data(int prompt, int line) {
+  const designer_state& s = state();
+  std::string text = trimmed(screen_text(prompt, line));
+  if (prompt == head_data && is_title_bar(text)) {
+    put_screen_text(head_data, line, title_bar);
+    put_screen_text(head_mask, line, title_bar);
+    return propose_place(prompt, line);
+  }
+  if (text.empty()) return put_screen_text(prompt + 1, line, "");
+  if (rule_in(text).length) return propose_place(prompt, line);
+  text = as_meant(s, prompt, line, text);
+  declare_names(definition_on_screen(), s.database);  // another open designer has made its own known
+  data_words words = words_here(s);
+  know_totals(words, definition_on_screen());
+  text = with_amounts_typed(words, text);
+  if (prompt == item_data) words.totals = names_of_totals(definition_on_screen());
+  translated t = translate(words, text);
+  if (const std::string value = as_value(s, prompt, text, t.text); value != text) {
+    text = value;
+    t = translate(words, text);
+  }
+  put_screen_text(prompt, line, text);
+  select_file_for(words, text, t);
+  find_faults(words, prompt, line, text, t);
   put_screen_text(prompt + 1, line, t.text);
   propose_operator(prompt, line);
-  if (words.messages.empty()) {
-    const std::string before = screen_text(column, line).empty() ? "" : screen_text(mask, line),
-                      side_before = screen_text(justify, line);
-    propose_place(prompt, line);
-    propose_looks(prompt, line, text);
-    if (prompt == data && screen_text(mask, line) != before) {
-      make_room(line);
-      renew_totals(line, before, side_before);
-    }
-    if (prompt == data) propose_filter(words.files);
-    if (const int value = compared_value(prompt))
-      put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));
-  }
-  if (!words.messages.empty()) tell(with_backslashes(words.messages.front()), 16, 20);
+  if (words.messages.empty())
+    propose_for(words, prompt, line, text);
+  else
+    tell(with_backslashes(words.messages.front()), 16, 20);
 }
 
 static bool names_data(int prompt) {

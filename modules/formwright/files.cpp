@@ -340,30 +340,31 @@ static void go_on_after_filing(char wish, const std::string& name, const std::st
               notice_kind::brief);
 }
 
-// Its buttons tell by a letter what follows: R runs the report, M puts it into the menu, S steps through it.
-int file() {
-  designer_state& s = state();
-  const char wish = *current_pws()->request_text;
+static bool may_file() {
   if (report_name().empty() || folder_on_screen().empty()) {
     tell("You must specify the File Name and Directory.");
     screen_page(1);
     go_to(report_field::file);
-    return 0;
+    return false;
   }
   const std::string path = report_path(report_extension);
   if (!in_menu_room(path)) {
     tell("This path is too long: no menu could start the report.");
-    return 0;
+    return false;
   }
   if (get_global_record()->company_flags & company_bit::ask_before_refiling && disk_exists(path.c_str()) &&
       ask_yes_no(message::caution | message::about_record, "You've altered this record - refile anyway") != 1)
-    return 0;
-  if (!may_replace(path)) return 0;
-  s.busy = true;
-  put_screen_text(mode, 1, "Filing...");
-  prompt(prompt_op::normal, mode);
+    return false;
+  return may_replace(path);
+}
 
-  report_definition d = definition_on_screen();
+static void leave_unfiled(designer_state& s) {
+  s.busy = false;
+  put_screen_text(mode, 1, s.loaded ? "Change:" : "Add:");
+}
+
+// Gives what keeps the report from running.
+static std::vector<std::string> complete_definition(const designer_state& s, report_definition& d) {
   show_revised(d);
   settle_subtotals(d, s.lookup);
   print_asked_as_typed(d);
@@ -372,26 +373,18 @@ int file() {
   if (const std::string fault = index_fault(d, s.lookup, s.database); !fault.empty()) faults.push_back(fault);
   if (d.text(select_file).empty() && d.text(auto_select).empty() && d.is_empty(code))
     faults.emplace_back("It has no data. The page Body takes some.");
-  const std::vector<std::string> statements = make_program(d, s.lookup, s.database);
-  if (const std::string file = file_without_right(s, statements); !file.empty()) {
-    s.busy = false;
-    put_screen_text(mode, 1, s.loaded ? "Change:" : "Add:");
-    tell("You have no right to make reports of " + file + ".");
-    return 0;
-  }
-  if (const std::string fault = missing_prompt(d, statements); !fault.empty()) faults.push_back(fault);
-  const std::string text = definition_text(d) + program_text(statements);
+  return faults;
+}
+
+static void list_program(report_definition& d, const std::vector<std::string>& statements) {
   d.items[listing] = parted(program_text(statements), '\n');
   for (std::string& line : d.items[listing]) std::erase(line, '\r');
   if (!d.items[listing].empty()) d.items[listing].pop_back();
   d.items[declarations].clear();
+}
 
-  if (!write_file_whole(text)) {
-    s.busy = false;
-    put_screen_text(mode, 1, s.loaded ? "Change:" : "Add:");
-    return 0;
-  }
-  note_known_file(path);
+static void show_filed(designer_state& s, const report_definition& d) {
+  note_known_file(report_path(report_extension));
   get_global_record()->directory_refresh = 1;
   show_definition(d);
   put_screen_text(mode, 1, "Change:");
@@ -399,6 +392,33 @@ int file() {
   s.loaded = true;
   current_pws()->lower(flag::changed);
   scrndspl(3);
+}
+
+// Its buttons tell by a letter what follows: R runs the report, M puts it into the menu, S steps through it.
+int file() {
+  designer_state& s = state();
+  const char wish = *current_pws()->request_text;
+  if (!may_file()) return 0;
+  s.busy = true;
+  put_screen_text(mode, 1, "Filing...");
+  prompt(prompt_op::normal, mode);
+
+  report_definition d = definition_on_screen();
+  std::vector<std::string> faults = complete_definition(s, d);
+  const std::vector<std::string> statements = make_program(d, s.lookup, s.database);
+  if (const std::string file = file_without_right(s, statements); !file.empty()) {
+    leave_unfiled(s);
+    tell("You have no right to make reports of " + file + ".");
+    return 0;
+  }
+  if (const std::string fault = missing_prompt(d, statements); !fault.empty()) faults.push_back(fault);
+  const std::string text = definition_text(d) + program_text(statements);
+  list_program(d, statements);
+  if (!write_file_whole(text)) {
+    leave_unfiled(s);
+    return 0;
+  }
+  show_filed(s, d);
 
   char error[300];
   zex_program* const program = zex_compile(text.c_str(), error, sizeof error - 1);
