@@ -1,0 +1,1488 @@
+// What seed has cost, and who follows when that turns out to have been something else.
+#include <cstring>
+#include "bookkit/bookkit.h"
+#include "grkit/lot_moves.h"
+#include "rightskit/rightskit.h"
+#include "seed_buyer.h"
+#include "tables/lot.h"
+#include "tables/seed_invoice.h"
+#include "tables/seed_purchase.h"
+
+namespace {
+
+// Of 1000 pounds 100 are sold before the vendor mends his price. Purchase, sale and lot are corrected in any
+// order, and the lot is worth what the accounts say; also when all is voided.
+TEST_F(seed_buyer, keeps_a_lot_at_the_worth_that_its_corrected_lines_have_posted) {
+  const std::string told = "press F5\nmessage What does it cost\nanswer 2.50\nmessage Change\nanswer Y\n",
+                    purchase = "go DOC:1\n" + told, sale = "go DOC:2\n" + told,
+                    lot = "press F6\nmessage What does it cost\nanswer 2.50\nexpect NOW = 2.5000\n";
+  int made = 0;
+  for (const std::string& order : {purchase + sale + lot, lot + purchase + sale, sale + lot + purchase}) {
+    const std::string number = std::to_string(++made);
+    EXPECT_EQ(company.play("pass Prebuy\npass this season\npass add it now | Y\nopen VB\nenter BASIN | K-" +
+                               number + " | 1000 | ALF301.K" + number + "\ngo UP:1\nenter 2.00\n" + filed +
+                               "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K" + number +
+                               "\npress F10\nexpect NA empty\npress F9\nopen LOTCOST\nenter ALF301.K" +
+                               number + "\n" + order + "expect ALL = 2250.00\n",
+                           "IRIS"),
+              "");
+    EXPECT_EQ(company.check(), "");
+  }
+  EXPECT_EQ(company.play("open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") +
+                             "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n" + undone("V") +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n" +
+                             cost_variance(""),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1000 pounds are cleaned into 900, of which 300 are sold, 450 blended and 100 missing, before the vendor
+// mends his price from 2.00 to 2.20. All but the last 50 pounds, 122.22, has gone on, to the cent. Seed that
+// is sold as it came out of a lot that was only bagged follows by its own weight.
+TEST_F(seed_buyer, has_all_that_was_made_or_sold_follow_a_corrected_price) {
+  const auto worth = [](const char* lot, const char* sum) {
+    return std::string("go LOT\nenter ") + lot + "\nexpect ALL " + sum + "\n";
+  };
+  const std::string all_follow = worth("ALF301.K2", "= 122.22") + worth("PLOT1.T1", "= 1905.50") +
+                                 worth("ALF301.K1", "empty") + worth("ALF301.K4", "= 176.00") +
+                                 worth("ALF301.K3", "empty") + "press F9\n";
+  EXPECT_EQ(
+      company.play(
+          "pass Prebuy\npass this season\npass add it now | Y\npass Quantity on Hand\n"
+          "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\npress Delete Enter F10\npress F9\n"
+          "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo QO:2\nenter 100 | ALF301.K3\ngo UP:1\nenter "
+          "2.00\n"
+          "go UP:2\nenter 2.00\n" +
+              filed +
+              "press F9\nopen PROCESS\ngo PR\nenter 1,K\ngo IF:1\nenter ALF301.K1 | 1000\ngo IT:1\n"
+              "enter ALF301.K2 | 900\npress F10\nexpect DE empty\ngo PR\nenter 1\ngo IF:1\n"
+              "enter ALF301.K3 | 100\ngo IT:1\nenter ALF301.K4 | 80\npress F10\nexpect DE empty\npress F9\n"
+              "open BLEND\ngo IF:1\nenter ALF301.K2 | 450 | CLV12.C3 | 450\ngo IT:1\nenter PLOT1.T1\n"
+              "press F10\nexpect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 300 | ALF301.K2\n"
+              "press F10\nexpect NA empty\npress F9\nopen LOT\nenter ALF301.K2\nclick Stock\ngo COUNTED\n"
+              "enter 50\npress F11\nexpect @ = Found less:\npress F9\n"
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\ngo UP:2\nenter 2.20\n" +
+              filed + "press F9\nopen LOTCOST\n" + all_follow,
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+  EXPECT_EQ(company.play("open PROCESS\ngo PN\nenter P501\nexpect XT:1 = 2200.00\ngo DE\nenter Cleaned\n"
+                         "press F10\nexpect DE empty\npress F9\nopen LOTCOST\n" +
+                             all_follow,
+                         "IRIS"),
+            "");
+}
+
+// Of 100 pounds 40 were sold, and 60 cleaned, before the price was mended from 2.00 to 4.00.
+struct buyer_of_used_up_seed : seed_buyer {
+  const std::string used_up =
+      without_standard_cost + "pass Quantity on Hand\npass below cost\n" + bought("K-1", 100, 2.00) +
+      "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 60\ngo IT:1\nenter ALF301.K2 | 60\n"
+      "press F10\nexpect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 40 | ALF301.K1\n"
+      "press F10\nexpect NA empty\npress F9\n";
+  const std::string mended = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 4.00\n";
+};
+
+// What comes into the lot afterwards costs its own price.
+TEST_F(buyer_of_used_up_seed, leaves_nothing_in_its_lot_for_seed_that_comes_afterwards) {
+  EXPECT_EQ(
+      company.play(used_up + mended + filed + "press F9\n" + cost_variance("") +
+                       "open LOTCOST\nenter ALF301.K2\nexpect ALL = 240.00\ngo LOT\nenter ALF301.K1\n"
+                       "expect ALL empty\nexpect WORTH:2 = -160.00\npress F9\n" +
+                       bought("K-2", 100, 2.00) + "open LOTCOST\nenter ALF301.K1\nexpect ALL = 200.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// What the sale has cost too little is no stock any more.
+TEST_F(buyer_of_used_up_seed, has_its_lot_keep_only_what_a_sheet_that_is_being_edited_will_take_along) {
+  EXPECT_EQ(
+      company.play(used_up + "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\ngo DE\nenter Mine\n" +
+                       mended +
+                       "press F10\nmessage ALF301.K1 was used at its former cost\nanswer\n"
+                       "expect NM empty\npress F9\npress F10\nexpect DE empty\npress F9\n" +
+                       cost_variance("80.00") +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 120.00\npress F7\n"
+                       "message Sheet P501\nanswer Y\nexpect ALL empty\npress F9\n" +
+                       cost_variance(""),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 0.0102 for a thousand seeds would be 2.1420 a pound.
+TEST_F(seed_buyer, sells_all_of_a_lot_at_what_it_has_cost) {
+  EXPECT_EQ(
+      company.play(without_standard_cost +
+                       "pass Quantity on Hand\nopen LOT\nenter K1 | ALF301\n"
+                       "go COSTUNIT\nenter M\npress F10\nexpect @ = Filed. Add:\n"
+                       "press F9\n" +
+                       bought("K-1", 100, 2.15) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\n",
+                   "IRIS"),
+      "");
+}
+
+// 100 pounds at 2.15 were sold, and 1060 that hadn't come yet: those cost 2.15, too. That is also the cost
+// that the lot is told for the next ones.
+TEST_F(seed_buyer, sells_seed_that_is_costed_by_the_thousand_at_its_cost_also_when_it_is_oversold) {
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  const std::string costs = "open LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(company.play("pass Quantity on Hand\npass at its former cost\n" + without_standard_cost +
+                             "open LOT\nenter K1 | ALF301\ngo COSTUNIT\nenter M\npress F10\n"
+                             "expect @ = Filed. Add:\npress F9\n" +
+                             bought("K-1", 100, 2.15) + sold("160") + sold("1000") + costs +
+                             "expect ALL = -2279.00\npress F9\n" + bought("K-2", 2060, 1.00) + costs +
+                             "press F6\nmessage What does it cost\nanswer 2.15\nexpect ALL = 2150.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The lot was used up, and said to cost 3.00. What then came by mistake was another lot's.
+TEST_F(seed_buyer, keeps_the_cost_that_was_typed_for_an_emptied_lot_when_seed_came_by_mistake) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass Quantity on Hand\n" + bought("K-1", 100, 2.00) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\nopen LOT\nenter ALF301.K1\ngo COST\nenter 3.00\npress F10\npress F9\n" +
+                       bought("K-2", 50, 9.00) + bought("K-3", 50, 8.00) +
+                       "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n" + undone("V") +
+                       "go VB\nenter 6003\nexpect @ = Select:\n" + undone("D") + "press F9\n" +
+                       lot_costs("ALF301.K1", "3.0000"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 50 pounds were sold out of 100 at 2.00 and 100 at 9.00. The dear ones turn out to be another lot's, then
+// never to have come, and then to be there after all. Oversold, the lot goes on costing what was sold of it.
+TEST_F(seed_buyer, tells_of_sales_when_seed_that_lay_there_was_never_in_the_lot) {
+  const std::string find = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n",
+                    told = "message ALF301.K1 was used at its former cost\nanswer\n", done = "press F9\n";
+  const auto undone_and_told = [&](const char* letter) {
+    return "press F8\nmessage or delete\nanswer " + std::string(letter) + "\n" + told + "expect @ = Add:\n";
+  };
+  const auto followed = [](const char* worth) {
+    return std::string(
+               "open LOTCOST\nenter ALF301.K1\npress F7\nmessage Invoice 1001\nanswer Y\nexpect ALL = ") +
+           worth + "\npress F9\n";
+  };
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass Quantity on Hand\npass is below cost\n" +
+                       bought("K-1", 100, 2.00) + bought("K-2", 100, 9.00) + sold("50") + find +
+                       "go IN:1\nenter ALF301.A27\ngo UP:1\nenter 9.00\npress F10\n" + told +
+                       "expect NM empty\n" + done + followed("100.00") + find +
+                       "go IN:1\nenter ALF301.K1\ngo UP:1\nenter 9.00\npress F10\n" + told +
+                       "expect NM empty\n" + done + followed("825.00") + find + undone_and_told("V") + done +
+                       followed("100.00") + find + undone_and_told("U") + done + followed("825.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Oversold, the lot goes on costing what was sold of it.
+TEST_F(seed_buyer, costs_what_it_did_when_the_only_purchase_of_an_oversold_lot_is_voided_and_comes_back) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass Quantity on Hand\npass its former cost\n" +
+                             bought("K-1", 100, 2.00) +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n" +
+                             undone("V") + "go VB\nenter 6001\nexpect @ = Select:\n" + undone("U") +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect NOW = 2.0000\n",
+                         "IRIS"),
+            "");
+}
+
+// The first of two sheets that fill a lot is corrected when the other's seed lies there, too.
+TEST_F(seed_buyer, has_a_corrected_sheet_follow_its_own_seed) {
+  const auto cleaned = [](const char* from, int pounds, int clean) {
+    return "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301." + std::string(from) + " | " +
+           std::to_string(pounds) + "\ngo IT:1\nenter ALF301.K2 | " + std::to_string(clean) +
+           "\npress F10\nexpect DE empty\n";
+  };
+  EXPECT_EQ(company.play(without_standard_cost + "pass Quantity on Hand\npass at its former cost\n" +
+                             bought("K-1", 100, 2.00) + cleaned("K1", 100, 90) + cleaned("A26", 50, 50) +
+                             "go PN\nenter P501\nexpect @ = Select:\ngo QT:1\nenter 80\npress F10\n"
+                             "expect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "go UP:1\nenter 2.20\n" +
+                             filed + "press F9\nopen LOTCOST\nenter ALF301.K2\nexpect ALL = 286.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Other seed has come into the lot while the sheet was voided: on an earlier day, at the same cost.
+TEST_F(seed_buyer, has_an_unvoided_sheet_follow_its_own_seed) {
+  const auto cleaned = [](const char* from, const char* day) {
+    return std::string("open PROCESS\ngo DA\nenter ") + day + "\ngo PR\nenter 1\ngo IF:1\nenter ALF301." +
+           from + " | 100\ngo IT:1\nenter ALF301.K2 | 80\npress F10\nexpect DE empty\n";
+  };
+  const std::string undo = "go PN\nenter P501\nexpect @ = Select:\npress F8\nmessage oid or delete\nanswer ";
+  EXPECT_EQ(company.play(without_standard_cost +
+                             "today 12152026\npass Quantity on Hand\npass at its former cost\npass has cost "
+                             "what it should\n" +
+                             bought("K-1", 100, 2.00) +
+                             "open VB\nenter BASIN | K-3 | 100 | ALF301.K3\ngo UP:1\nenter 2.00\n" + filed +
+                             cleaned("K1", "12142026") + undo + "V\nexpect DE empty\n" +
+                             cleaned("K3", "12102026") + undo +
+                             "U\nexpect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "go UP:1\nenter 2.20\npass Sheet P50 | Y\n" +
+                             filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7 F7\ngo LOT\nenter ALF301.K2\n"
+                             "press F7 F7\nexpect ALL = 336.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Two lots are cleaned on one sheet. The price of the first is mended, and that of the second comes last.
+TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
+  const auto follows = [](const char* made, const char* worth) {
+    return std::string("open LOTCOST\nenter ") + made + "\nexpect ALL = " + worth + "\npress F9\n";
+  };
+  const std::string bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play(without_standard_cost + "pass Quantity on Hand\npass at its former cost\n" +
+                             "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\n"
+                             "go QO:2\nenter 100 | ALF301.K2\ngo UP:2\nenter 0\n" +
+                             filed +
+                             "press F9\nopen PROCESS\nenter 1\ngo IF:1\nenter ALF301.K1 | 1000 | ALF301.K2 | "
+                             "100\ngo IT:1\nenter ALF301.K3\ngo QT:1\nenter 1000\ngo IT:2\nenter ALF301.K4\n"
+                             "go QT:2\nenter 90\npress F10\nexpect DE empty\npress F9\n" +
+                             bill + "go UP:1\nenter 2.20\n" + filed + "press F9\n" +
+                             follows("ALF301.K3", "2200.00") + bill + "go UP:2\nenter 3.00\n" + filed +
+                             "press F9\n" + follows("ALF301.K4", "270.00") +
+                             "open LOTCOST\nenter ALF301.K3\nexpect ALL = 2200.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 50 pounds of 200.00 are put with others, which have cost 2.00, not 1.00: they bear half of it, not a third.
+TEST_F(seed_buyer, has_moved_seed_share_its_cost_by_the_corrected_price_of_its_lot) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 2.00) +
+                       "open VB\nenter BASIN | K-2 | 100 | ALF301.K2\ngo UP:1\nenter 1.00\n" + filed +
+                       "press F9\nopen PROCESS\ngo PR\nenter 1,T\ngo IF:1\nenter ALF301.K1 | 100\n"
+                       "go IT:1\nenter ALF301.K3 | 50 | ALF301.K2 | 50\npress F10\nexpect DE empty\n"
+                       "press F9\nopen VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo UP:1\nenter 2.00\n" +
+                       filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.K2\npress F7\nmessage Sheet P501\nanswer Y\n"
+                       "expect ALL = 300.00\ngo LOT\nenter ALF301.K3\nexpect ALL = 100.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The last 6 pounds of the lot bear what the 330 before them have rounded.
+TEST_F(seed_buyer, has_seed_of_one_lot_on_two_lines_of_a_sheet_pass_on_one_cost) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 335, 2.78) +
+                             "open VB\nenter BASIN | K-2 | 1 | ALF301.K1\ngo UP:1\nenter 1.48\n" + filed +
+                             "press F9\nopen PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 330 | "
+                             "ALF301.K1 | 6\ngo IT:1\nenter ALF301.K2 | 98 | ALF301.K3 | 197\npress F10\n"
+                             "expect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "go UP:1\nenter 2.38\n" +
+                             filed + "press F9\nopen LOTCOST\nenter ALF301.K3\nexpect ALL = 468.33\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, offers_the_lots_of_a_variety_and_goes_on_showing_a_lots_costs_when_the_list_is_closed) {
+  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301\npress Down Enter\n"
+                         "expect LOT = ALF301.A26\ngo LOT\ntype *\npress Esc\nexpect LOT = ALF301.A26\n"
+                         "type *\npress Enter Esc\nexpect LOT = ALF301.A26\n"
+                         "press F7\nmessage has cost what it should\nanswer\n",
+                         "IRIS"),
+            "");
+}
+
+// It was put with other seed, whose purchase was typed anew while the sheet was void.
+TEST_F(seed_buyer, has_unvoided_seed_follow_the_lot_into_which_it_went) {
+  const std::string sheet =
+      "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\npress F8\n"
+      "message or delete\nanswer ";
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 100, 2.00) +
+                             "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.A27\ngo QF:1\nenter 50\n"
+                             "go IT:1\nenter ALF301.K1\ngo QT:1\nenter 50\npress F10\nexpect DE empty\n"
+                             "press F9\n" +
+                             sheet +
+                             "V\nexpect @ = Add:\npress F9\nopen VB\ngo VB\nenter 6001\n"
+                             "expect @ = Select:\ngo UP:1\nenter 3.00\n" +
+                             filed + "press F9\n" + sheet +
+                             "U\nexpect @ = Add:\npress F9\nopen LOTCOST\nenter ALF301.K1\npress F7\n"
+                             "message Sheet P501\nanswer Y\nexpect ALL = 450.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Codes of a line tell which part of a lot's cost it is. Corrected after a sale, that is made up so, too.
+TEST_F(seed_buyer, moves_sold_seed_to_another_part_of_the_cost) {
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 100, 2.00) +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 40 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "click Costs\ngo LC:1\nenter A\n" +
+                             filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Invoice 1001\n"
+                             "answer Y\nexpect ALL = 120.00\npress F7\nmessage has cost what it should\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+  const int db = company.open();
+  const record_ptr lot(rcred(db, get::find_exact(T_LOT, lot::index::number, "K1")));
+  EXPECT_EQ(number_in(lot.get(), lot::text::worth, 1 + cost_category::seed), 0);
+  EXPECT_EQ(number_in(lot.get(), lot::text::worth, 1 + cost_category::m), 12000);
+}
+
+// Half of the seed was sold when its bill was typed anew, at 2.00 and with 10.00 of freight: that is for all
+// of it.
+TEST_F(seed_buyer, shares_freight_with_seed_that_was_sold_before) {
+  const std::string bill = "go VI\nenter K-1\nexpect @ = Select:\n",
+                    costs = "open LOTCOST\nenter ALF301.K1\nexpect ALL = 105.00\n";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 2.50) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\nopen VB\n" +
+                       bill + undone("D") +
+                       "enter BASIN | K-1 | 100 | ALF301.K1\ngo UP:1\nenter 2.00\ngo QO:2\nenter 1 | "
+                       "ALF301.K1\ngo AM:2\n"
+                       "enter 10.00\nclick Costs\ngo LC:2\nenter 7,B\n" +
+                       filed + "press F9\n" + costs + "press F9\nopen VB\n" + bill + undone("V") + bill +
+                       undone("U") + bill + "go DS:1\nenter Certified\n" + filed + "press F9\n" + costs +
+                       "press F7\nmessage Invoice 1001\nanswer Y\nexpect ALL = 105.00\npress F9\n" +
+                       cost_variance(""),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The seed stood on the wrong lot, and its freight on the right one, of which half was sold.
+TEST_F(seed_buyer, counts_freight_once_when_its_seed_comes_to_the_lot_later) {
+  EXPECT_EQ(company.play(without_standard_cost +
+                             "pass at its former cost\nopen VB\nenter BASIN | K-1 | 100 | "
+                             "ALF301.K2\ngo UP:1\nenter 2.00\ngo QO:2\nenter 1 | "
+                             "ALF301.K1\ngo AM:2\nenter 10.00\nclick Costs\ngo LC:2\nenter "
+                             "7,B\n" +
+                             filed +
+                             "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\nopen VB\ngo VI\nenter K-1\nexpect @ = Select:\n"
+                             "go IN:1\nenter ALF301.K1\n" +
+                             filed + "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 105.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The price comes after the seed was moved without postings, cleaned into 300 and 100 pounds, and sold; 40 of
+// 100 pounds have come back.
+TEST_F(seed_buyer, has_all_that_cost_nothing_follow_the_first_price) {
+  EXPECT_EQ(
+      company.play(
+          "pass Prebuy\npass this season\npass add it now | Y\npass Quantity on Hand\n"
+          "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\npress Delete Enter F10\npress F9\n"
+          "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 0\n" +
+              filed +
+              "press F9\nopen PROCESS\ngo PR\nenter 1,T\ngo IF:1\nenter ALF301.K1 | 1000\ngo IT:1\n"
+              "enter ALF301.K2 | 1000\npress F10\nexpect DE empty\ngo PR\nenter 1,K\ngo IF:1\n"
+              "enter ALF301.K2 | 500\ngo IT:1\nenter ALF301.K3 | 300 | ALF301.K4 | 100\npress F10\n"
+              "expect DE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K2\npress F10\n"
+              "expect NA empty\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo IN:1\n"
+              "enter ALF301.K2\ngo QO:1\nenter -40\npress F10\nexpect NA empty\npress F9\n"
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.00\n" +
+              filed +
+              "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\n"
+              "go LOT\nenter ALF301.K2\nexpect ALL = 880.00\ngo LOT\nenter ALF301.K3\nexpect ALL = 750.00\n"
+              "go LOT\nenter ALF301.K4\nexpect ALL = 250.00\n",
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Seed that goes back into its lot, and into that of the next sheet: at last all of it is sold, and no cent
+// stays.
+TEST_F(seed_buyer, has_seed_that_goes_round_follow_to_the_cent) {
+  const std::string all_right = "press F7\nmessage All that was taken\nanswer\n";
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\npass add it now | Y\npass Quantity on Hand\n"
+                   "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\npress Delete Enter "
+                   "F10\npress F9\nopen VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 2.00\n" +
+                       filed +
+                       "press F9\nopen PROCESS\ngo PR\nenter 1,K\ngo IF:1\nenter ALF301.K1 | 1000\n"
+                       "go IT:1\nenter ALF301.K2 | 600 | ALF301.K1 | 300\npress F10\nexpect DE empty\n"
+                       "go PR\nenter 1,K\ngo IF:1\nenter ALF301.K1 | 300 | ALF301.K2 | 600\ngo IT:1\n"
+                       "enter ALF301.K2 | 850\npress F10\nexpect DE empty\npress F9\nopen NV\n"
+                       "enter RUSK\ngo QO:1\nenter 850 | ALF301.K2\npress F10\nexpect NA empty\n"
+                       "press F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n"
+                       "press F10\n"
+                       "expect NM empty\npress F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\n" +
+                       all_right + "go LOT\nenter ALF301.K2\nexpect ALL empty\n" + all_right,
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Its cost is told for what is still there.
+TEST_F(seed_buyer, leaves_alone_what_was_sold_before_the_lot_was_corrected) {
+  const std::string
+      sale = "open NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\npress F10\nexpect NA empty\npress F9\n",
+      costs = "open LOTCOST\nenter CLV12.C3\n";
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\n" + sale + costs +
+                       "press F6\nmessage What does it cost\nanswer 2.50\nexpect NOW = 2.5000\npress F9\n" +
+                       sale + costs + "press F7\nmessage All that was taken\nanswer\nexpect NOW = 2.5000\n",
+                   "IRIS"),
+      "");
+}
+
+// 100 pounds at 2.00, 50 sold, 100 at 3.00 and 50 sold on one day, but filed months apart. The second sale
+// costs what both purchases did, also when that was 2.40.
+TEST_F(seed_buyer, knows_which_sale_of_a_day_came_before_a_dearer_purchase) {
+  const std::string
+      sale = "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n",
+      costs = "open LOTCOST\nenter ALF301.K1\npress F7\n",
+      all_right = costs + "message All that was taken\nanswer\n";
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 100, 2.00) + sale, "IRIS"), "");
+  const int db = company.open();
+  std::vector<mlDMA> of_others;
+  while (of_others.size() < 21000) {
+    record_ptr journal(rcalc(db, dadfil(db, tj::table)));
+    put_fixed_int(journal.get(), tj::fixed::flags, tj::flags::voided);
+    of_others.push_back(rcwrtd(db, journal));
+  }
+  company.close();
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\n" + bought("K-2", 100, 3.00) + sale + all_right +
+                       "expect ALL = 266.67\npress F9\n" +
+                       "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo UP:1\nenter 2.40\npress F10\n"
+                       "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\n" +
+                       costs + "message Invoice 1002\nanswer Y\nexpect ALL = 226.67\npress F9\n" + all_right,
+                   "IRIS"),
+      "");
+  company.open();
+  for (const mlDMA at : of_others) {
+    record_ptr journal(rcredl(db, at));
+    rcdel(db, journal);
+  }
+  company.close();
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1000 pounds at 3.50 were told to cost 4.00, and 300 sold. There were 900 of them, and what came later costs
+// what it did.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_less_had_come) {
+  const std::string purchase = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  const auto lot = [](const char* worth) {
+    return std::string("press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = ") + worth + "\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(
+          without_standard_cost + "pass is below cost\n" + bought("K-1", 1000, 3.50) +
+              "open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer 4.00\n"
+              "expect ALL = 4000.00\npress F9\n"
+              "open NV\nenter RUSK\ngo QO:1\nenter 300 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
+              purchase + "go QO:1\nenter 900\n" + filed + lot("2400.00") + cost_variance("-450.00") +
+              purchase + undone("V") + lot("-1200.00") + cost_variance("") + purchase + undone("U") +
+              lot("2400.00") + bought("K-2", 100, 5.00) +
+              "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo QO:1\nenter 50\n" + filed + lot("2650.00") +
+              cost_variance("-450.00"),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Two purchases were told to cost 4.00. Of both less had come, and it was cheaper: 170 pounds still cost
+// that. So they do when a later purchase turns out to be cheaper.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_its_purchases_were_cheaper) {
+  const auto corrected = [](const char* number, const char* pounds, const char* price) {
+    return std::string("open VB\ngo VB\nenter ") + number + "\nexpect @ = Select:\ngo QO:1\nenter " + pounds +
+           "\ngo UP:1\nenter " + price + "\n" + filed + "press F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 300, 1.50) + bought("K-2", 270, 2.50) +
+                       "open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer 4.00\n"
+                       "press F9\n" +
+                       corrected("6001", "100", "0.95") + corrected("6002", "70", "1.37") +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 680.00\npress F9\n" +
+                       bought("K-3", 100, 3.00) + corrected("6003", "90", "2.00") +
+                       corrected("6001", "200", "1.00") +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 1260.00\npress F7\n"
+                       "message All that was taken\nanswer\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100 of 1000 pounds were sold at 2.00, and the others told to cost 3.00. Then 500 come at 3.00, with 50.00
+// of the freight.
+TEST_F(seed_buyer, counts_freight_for_the_seed_that_came_with_it) {
+  EXPECT_EQ(company.play(without_standard_cost + "today TODAY-10\n" + bought("K-1", 1000, 2.00) +
+                             "today TODAY+5\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress "
+                             "F10\nexpect NA empty\npress F9\ntoday TODAY+5\nopen LOTCOST\nenter ALF301.K1\n"
+                             "press F6\nmessage What does it cost\nanswer 3.00\npress F9\n"
+                             "open VB\nenter BASIN | K-2 | 500 | ALF301.K1\ngo UP:1\nenter 3.00\ngo QO:2\n"
+                             "enter 200 | CLV12.C3\ngo QO:3\nenter 1 | FRT\ngo UP:3\nenter 70\n"
+                             "message Apportion\nanswer Y\n" +
+                             filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 4250.00\npress F7\n"
+                             "message All that was taken\nanswer\npress F9\n" +
+                             cost_variance("-900.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 500 of 1000 pounds are sold between, and 100 come at 1.00.
+TEST_F(seed_buyer, leaves_a_lot_alone_that_was_told_its_cost_twice_on_a_day) {
+  const std::string told =
+      "open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer 1.80\npress F9\n";
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 1000, 2.00) + told +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 500 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\n" +
+                       bought("K-2", 100, 1.00) + told +
+                       "open LOTCOST\nenter ALF301.K1\npress F7\nmessage All that was taken\nanswer\n"
+                       "expect ALL = 1080.00\n",
+                   "IRIS"),
+      "");
+}
+
+// 300 of 1000 pounds were sold at 3.50 before the lot was told to cost 4.00, and 100 afterwards. The bill
+// says 3.80: so the first have cost that, and the others what they did.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_what_followed_is_corrected) {
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  const std::string costs = "open LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass is below cost\n" + bought("K-1", 1000, 3.50) + sold("300") +
+                       costs + "press F6\nmessage What does it cost\nanswer 4.00\npress F9\n" + sold("100") +
+                       "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 3.80\npress F10\n"
+                       "message ALF301.K1 was used at its former cost\nanswer\nexpect NM empty\npress F9\n" +
+                       costs +
+                       "press F7\nmessage Invoice 1001\nanswer Y\nexpect ALL = 2400.00\npress F7\n"
+                       "message All that was taken\nanswer\npress F9\n" +
+                       cost_variance("-140.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 900 pounds were told to cost 2.00. The sale before that was for 50 pounds, and not for 100.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_when_a_sale_comes_back_or_was_smaller) {
+  const std::string sale = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
+                    costs = "open LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(company.play(without_standard_cost + "pass is below cost\n" + bought("K-1", 1000, 1.00) +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\n" +
+                             costs + "press F6\nmessage What does it cost\nanswer 2.00\npress F9\n" + sale +
+                             undone("V") + "press F9\n" + sale + undone("U") + "press F9\n" + costs +
+                             "expect ALL = 1800.00\npress F9\n" + sale +
+                             "go QO:1\nenter 50\npress F10\nexpect NA empty\npress F9\n" + costs +
+                             "expect ALL = 1900.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1000 pounds at 2.00 were sold before the lot was told to cost 4.00: what their purchase costs by now is
+// that sale's, to the cent. Nor does a second telling hide what was sold at the first one.
+TEST_F(seed_buyer, keeps_the_cost_that_a_lot_was_told_whatever_seed_has_cost_that_was_sold_before) {
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  const auto told = [](const char* cost) {
+    return std::string("open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer ") + cost +
+           "\npress F9\n";
+  };
+  const auto corrected = [](const char* price) {
+    return std::string("open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter ") + price +
+           "\npress F10\nexpect NM empty\npress F9\n";
+  };
+  const std::string followed = "open LOTCOST\nenter ALF301.K1\npress F7\nexpect ALL = ";
+  EXPECT_EQ(company.play(without_standard_cost + "pass is below cost\npass at its former cost\n" +
+                             "pass Correct them | Y\n" + bought("K-1", 1000, 2.00) + sold("1000") +
+                             bought("K-2", 100, 3.00) + told("4.00") + corrected("5.00") + followed +
+                             "400.00\npress F9\n" + sold("40") + told("1.00") + corrected("1.00") + followed +
+                             "60.00\npress F9\n" + cost_variance("80.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 16 pounds at 1.40 and 651 at 1.87 are sold while an earlier purchase of the lot has been corrected, and its
+// sale hasn't.
+TEST_F(seed_buyer, leaves_no_cent_of_seed_that_was_sold_in_a_lot_that_is_filled_again) {
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\npass Correct them | Y\n" +
+                             bought("K-1", 1000, 3.00) + sold("1000") + bought("K-2", 16, 1.40) +
+                             bought("K-3", 651, 1.87) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.00\n" + filed +
+                             "press F9\n" + sold("667") + bought("K-4", 100, 1.00) +
+                             "open LOTCOST\nenter ALF301.K1\npress F7\nexpect ALL = 100.00\n",
+                         "IRIS"),
+            "");
+}
+
+// Wheat should cost 9.10 a bushel, whatever its grower gets for all that he has brought.
+TEST_F(seed_buyer, adds_all_of_a_growers_bill_to_his_lot) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 10000 | 4000\n"
+                         "press F10\nexpect GW:1 empty\npress F9\nopen VB\nenter HOLM | H-1\ngo QO:1\n"
+                         "enter 1 | WHT88.W3\nclick Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\n"
+                         "enter 500.00\n" +
+                             filed + "press F9\nopen LOTCOST\nenter WHT88.W3\nexpect ALL = 500.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 7650 pounds lie there at 1.79. A freight bill is no dearer clover.
+TEST_F(seed_buyer, adds_all_of_a_freight_bill_to_the_lot) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | F-1 | 100 | CLV12.C3\ngo UP:1\nenter 2.50\nclick Details\ngo FL\n"
+                   "enter F\n" +
+                       filed + "press F9\n" + lot_costs("CLV12.C3", "1.8227"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100 pounds came at 1.60. By now they should cost 2.15, and 40 of them go back; then the rest, for 1.50.
+// Both follow when the first price was wrong: nothing is left of that in the empty lot.
+TEST_F(seed_buyer, gives_seed_back_at_what_its_lot_has_cost) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 100, 1.60) +
+                       "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 2.15\npress F10\n"
+                       "expect @ = Filed. Add:\npress F9\n" +
+                       "open VB\nenter BASIN | R-1 | -40 | ALF301.K1\ngo UP:1\nenter 1.60\n" + filed +
+                       "press F9\n" + lot_costs("ALF301.K1", "1.6000") + cost_variance("") +
+                       "open VB\nenter BASIN | R-2 | -60 | ALF301.K1\ngo UP:1\nenter 1.50\n" + filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n" +
+                       cost_variance("6.00") +
+                       "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.50\npress F10\n"
+                       "message at its former cost\nanswer\nexpect NM empty\npress F9\n"
+                       "open LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\n"
+                       "expect ALL empty\npress F7\nmessage has cost what it should\nanswer\npress F9\n" +
+                       cost_variance("-4.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// What came or left after some has gone back says nothing of how that left: neither when its invoice is filed
+// again, nor when only what the vendor pays was wrong.
+TEST_F(seed_buyer, leaves_returned_seed_as_it_was_when_its_invoice_is_filed_again) {
+  const auto again = [](const char* number, const std::string& steps) {
+    return std::string("open VB\ngo VB\nenter ") + number + "\nexpect @ = Select:\n" + steps + "\n" + filed +
+           "press F9\n";
+  };
+  const std::string remark = "click Invoice\ngo DS:1\nenter Certified", costs = "open LOTCOST\nenter ALF301.";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" +
+                       // All of a lot, at what that has cost
+                       bought("K-1", 100, 1.50) + bought("K-2", -100, 1.60) + bought("K-3", 50, 2.00) +
+                       again("6002", remark) + again("6002", "go UP:1\nenter 1.70") +
+                       again("6001", "go UP:1\nenter 1.40") + costs +
+                       "K1\npress F7\nmessage Correct them\nanswer Y\nexpect ALL = 100.00\npress F9\n" +
+                       // Some, at what the vendor pays; the rest was sold
+                       bought("K-4", -20, 1.00) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 30 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\n" +
+                       again("6004", remark) + costs + "K1\npress F7\nmessage has cost what it should\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The seed should cost 2.15.
+TEST_F(seed_buyer, costs_what_is_paid_where_the_company_has_no_account_for_variances) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen DEFAULTS\ngo AC:11\npress Delete Enter\nexpect AC:11 empty\n"
+                   "press F10\npress F9\n" +
+                       bought("K-1", 100, 1.50) +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 150.00\npress F9\n" +
+                       // What the vendor pays more for them is no worth of an empty lot.
+                       bought("R-1", -100, 1.60) +
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n"
+                       "open GL\nenter 5020\nexpect BALANCE = -10.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 60 pounds went back before anybody knew what the seed costs, for 1.60; then it was all of them.
+TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_turns_out_to_have_gone_back_whole) {
+  const std::string correct = "open VB\ngo VB\nenter 600";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 0.00) +
+                       bought("R-1", -60, 1.60) + correct + "1\nexpect @ = Select:\ngo UP:1\nenter 1.50\n" +
+                       filed + "press F9\n" + correct + "2\nexpect @ = Select:\ngo QO:1\nenter -100\n" +
+                       filed + "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL empty\npress F9\n" +
+                       cost_variance("-10.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, takes_a_corrected_price_of_seed_that_goes_back_before_any_has_come) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\n" + bought("R-1", -60, 16.00) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.60\n" + filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = -96.00\npress F9\n" +
+                             cost_variance("") + bought("K-1", 100, 1.50) +
+                             "open LOTCOST\nenter ALF301.K1\nexpect ALL = 60.00\npress F9\n" +
+                             cost_variance("-6.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 60 pounds went back for 1.60 (16.00 was a slip), before anybody knew what they cost. Then their receipt was
+// typed anew, dearer: they have gone before that.
+TEST_F(seed_buyer, has_returned_seed_follow_a_price_that_comes_later) {
+  const auto found = [](const char* number) {
+    return std::string("open VB\ngo VB\nenter ") + number + "\nexpect @ = Select:\n";
+  };
+  const auto follows = [](const char* worth) {
+    return std::string("open LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\n") +
+           "expect ALL = " + worth + "\npress F7\nmessage has cost what it should\nanswer\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 0.00) +
+                       bought("R-1", -60, 16.00) + found("6002") + "go UP:1\nenter 1.60\n" + filed +
+                       "press F9\n" + cost_variance("") + found("6001") + "go UP:1\nenter 1.50\n" + filed +
+                       "press F9\n" + found("6002") + "go UP:1\nenter 1.70\n" + filed + "press F9\n" +
+                       follows("60.00") + cost_variance("-12.00") + found("6001") + undone("V") +
+                       "press F9\n" + bought("K-2", 100, 2.00) + follows("80.00") + cost_variance("18.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_goes_back_on_two_lines) {
+  const std::string costs = "open LOTCOST\nenter ALF301.K1\nexpect ALL empty\n",
+                    again = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play(
+                without_standard_cost + bought("K-1", 100, 1.50) +
+                    "open VB\nenter BASIN | R-1 | -50 | ALF301.K1 | -50 | ALF301.K1\ngo UP:1\nenter 1.60\n"
+                    "go UP:2\nenter 1.60\n" +
+                    filed + "press F9\n" + costs + "press F7\nmessage has cost what it should\nanswer\n" +
+                    "press F9\n" + again + "go DS:1\nenter Certified\n" + filed + "press F9\n" + costs +
+                    "press F9\n" + cost_variance("-10.00") + again + "go UP:1\nenter 1.70\n" + filed +
+                    "press F9\n" + costs + "press F9\n" + cost_variance("-15.00") +
+                    // 10 pounds didn't go back: they are worth what they have cost.
+                    again + "go QO:1\nenter -40\n" + filed + "press F9\n" +
+                    "open LOTCOST\nenter ALF301.K1\nexpect ALL = 15.00\npress F9\n" + cost_variance("-13.00"),
+                "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Of 10 pounds at 1.50, 50 were sold. Then 100 come at 2.00, and 30 of them go back on the same bill: each
+// has cost 2.00, and the 40 that were short 0.50 more than they were sold at. Their order is no matter.
+TEST_F(seed_buyer, gives_seed_back_at_what_has_come_with_the_same_bill) {
+  for (const char* const lines :
+       {" | 100 | ALF301.K1 | -30 | ALF301.K1\ngo UP:1\nenter 2.00\ngo UP:2\nenter 1.80\n",
+        " | -30 | ALF301.K1 | 100 | ALF301.K1\ngo UP:1\nenter 1.80\ngo UP:2\nenter 2.00\n"}) {
+    sample_company own{"seed"};
+    EXPECT_EQ(
+        own.play(without_standard_cost + "pass is below cost\n" + bought("K-1", 10, 1.50) +
+                     "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.K1\npress F10\nexpect NA empty\n"
+                     "press F9\nopen VB\nenter BASIN | K-2" +
+                     lines + "press F10\nmessage at its former cost\nanswer\nexpect NM empty\npress F9\n" +
+                     "open LOTCOST\nenter ALF301.K1\nexpect ALL = 60.00\npress F9\n" + cost_variance("26.00"),
+                 "IRIS"),
+        "");
+    EXPECT_EQ(own.check(), "");
+  }
+}
+
+// 16.00 was a slip: 200 of 1000 pounds went back on the same bill. Others have come since for 300.00.
+TEST_F(seed_buyer, has_returned_seed_follow_the_price_of_its_own_bill) {
+  EXPECT_EQ(company.play(without_standard_cost +
+                             "pass at its former cost\nopen VB\nenter BASIN | K-1 | 1000 | "
+                             "ALF301.K1\ngo UP:1\nenter 16.00\ngo QO:2\nenter -200 | ALF301.K1\ngo UP:2\n"
+                             "enter 1.50\n" +
+                             filed + "press F9\n" + bought("K-2", 100, 3.00) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.60\n" + filed +
+                             "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 1580.00\npress F9\n" +
+                             cost_variance("20.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The count of the 12th has found what came on the 10th, and its bill is typed afterwards.
+TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
+  const auto bill = [](const char* number, const char* day, const char* line, const char* price) {
+    return std::string("open VB\nenter BASIN | ") + number + "\ngo DT\nenter " + day + "\ngo QO:1\nenter " +
+           line + " | ALF301.K1\ngo UP:1\nenter " + price + "\npress F10\n";
+  };
+  const auto counted = [](const char* quantity, const char* found) {
+    return std::string("open LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter ") + quantity +
+           "\ngo COUNTDAY\nenter 12122026\npress F11\nexpect @ = " + found + "\npress F9\n";
+  };
+  const auto worth = [](const char* cents) {
+    return std::string("open LOTCOST\nenter ALF301.K1\nexpect ALL = ") + cents + "\npress F9\n";
+  };
+  const std::string done = "expect NM empty\npress F9\n", told = "message counted on 12/12/26\nanswer\n";
+  EXPECT_EQ(company.play(without_standard_cost + "today 12152026\n" + bill("K-1", "12052026", "100", "1.60") +
+                             done + counted("1100", "Found more:") + bill("K-2", "12102026", "1000", "2.00") +
+                             told + done + counted("1100", "Found less:") + worth("2160.00") +
+                             bill("K-3", "12112026", "50", "2.00") + done + counted("1100", "Found less:") +
+                             counted("1110", "Found more:") + counted("1105", "Found less:") +
+                             // Once that day is closed, today is the one to count it.
+                             "open PERIOD\nenter 12142026 | 12312026\npress F10\nopen VB\nenter BASIN | K-4\n"
+                             "go RD\nenter 12112026\ngo QO:1\nenter -5 | ALF301.K1\npress F10\n"
+                             "message count again today\nanswer\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// It is counted again five days later. What the bill has brought late goes at what the first count had made
+// it cost, and on the day of that, or the year's end would have it twice. What is really gone is missed on
+// the day on which that was found, at what the lot costs.
+TEST_F(seed_buyer, has_seed_only_once_that_is_counted_again_on_another_day) {
+  const auto counted = [](const char* day, const char* quantity, const char* found) {
+    return std::string("today ") + day + "\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter " +
+           quantity + "\npress F11\nexpect @ = " + found + "\npress F9\n";
+  };
+  const auto worth = [](const char* cents) {
+    return std::string("open LOTCOST\nenter ALF301.K1\nexpect ALL = ") + cents + "\npress F9\n";
+  };
+  EXPECT_EQ(company.play(without_standard_cost + "pass counted on\ntoday 12052026\n" +
+                             bought("K-1", 100, 1.60) + counted("12122026", "1100", "Found more:") +
+                             "open VB\nenter BASIN | K-2\ngo DT\nenter 12102026\ngo QO:1\nenter 1000 | "
+                             "ALF301.K1\ngo UP:1\nenter 2.00\npress F10\nexpect NM empty\npress F9\n" +
+                             counted("12172026", "1100", "Found less:") + worth("2160.00") +
+                             counted("12182026", "1089", "Found less:") + worth("2138.40") +
+                             "open LOTCOST\nenter ALF301.K1\nexpect DAY:4 = 12122026\nexpect QU:4 = -1000\n"
+                             "expect DAY:5 = 12182026\nexpect QU:5 = -11\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// A sale and a bill of 30 pounds each are typed late. One count misses what the other finds, and in the end
+// nothing was: the account for balance offsets is what it had been.
+TEST_F(seed_buyer, forgets_what_two_counts_have_missed_and_found_before_their_documents_came) {
+  const auto counted = [](const char* day, const char* quantity) {
+    return std::string("today ") + day + "\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter " +
+           quantity + "\npress F11\nexpect ONHAND = " + quantity + ".0000\npress F9\n";
+  };
+  const std::string offset = "open GL\nenter 3020\nexpect BALANCE = -1,052,432.00\npress F9\n";
+  EXPECT_EQ(company.play(without_standard_cost + offset + "pass counted on\ntoday 12092026\n" +
+                             bought("K-1", 1000, 2.00) + counted("12102026", "970") + "today 12122026\n" +
+                             bought("K-2", 100, 9.00) + counted("12142026", "1100") +
+                             "open NV\nenter OTTO\ngo DT\nenter 12092026\ngo QO:1\nenter 30 | ALF301.K1\n"
+                             "press F10\nexpect NA empty\npress F9\nopen VB\nenter BASIN | K-3\ngo DT\n"
+                             "enter 12132026\ngo QO:1\nenter 30 | ALF301.K1\ngo UP:1\nenter 2.00\n" +
+                             filed + "press F9\n" + counted("12172026", "1100") + offset,
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Seed comes on the afternoon after a count. It doesn't explain what is missing weeks later, however much
+// that is.
+TEST_F(seed_buyer, keeps_a_count_as_it_was_when_seed_that_came_afterwards_gets_lost) {
+  const auto counted = [](const char* day, const char* quantity) {
+    return std::string("today ") + day + "\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter " +
+           quantity + "\npress F11\nexpect ONHAND = " + quantity + ".0000\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass counted on\ntoday 12012026\n" + bought("K-1", 100, 2.00) +
+                       counted("12022026", "1100") + bought("K-2", 50, 2.00) + counted("12202026", "1110") +
+                       counted("12212026", "1060") +
+                       "open LOTCOST\nenter ALF301.K1\nexpect QU:3 = 1000\nexpect DAY:4 = 12202026\n"
+                       "expect QU:4 = -40\nexpect QU:5 = -50\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 300 pounds went back, not 200: on the bill that brought them, and on one of their own. Others have come
+// since.
+TEST_F(seed_buyer, gives_more_seed_back_at_what_it_cost_before_others_came) {
+  const auto corrected = [](const char* number, const char* line, const char* worth) {
+    return std::string("open VB\ngo VB\nenter ") + number + "\nexpect @ = Select:\ngo QO:" + line +
+           "\nenter -300\n" + filed + "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = " + worth +
+           "\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost +
+                       "open VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo UP:1\nenter 1.60\n"
+                       "go QO:2\nenter -200 | ALF301.K1\ngo UP:2\nenter 1.50\n" +
+                       filed + "press F9\n" + bought("K-2", 100, 3.00) + corrected("6001", "2", "1420.00") +
+                       cost_variance("30.00") + bought("R-1", -200, 1.50) + bought("K-3", 100, 3.00) +
+                       corrected("6003", "1", "1187.50") + cost_variance("112.50"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 30 pounds went back, not 20, and the last 80 were sold: they have cost other money, too.
+TEST_F(seed_buyer, tells_that_a_sale_follows_seed_that_went_back_before) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass is below cost\n" +
+                             "open VB\nenter BASIN | K-1 | 100 | ALF301.K1\ngo UP:1\n"
+                             "enter 1.60\ngo QO:2\nenter -20 | ALF301.K1\ngo UP:2\nenter 1.60\n" +
+                             filed + "press F9\n" + bought("K-2", 10, 3.00) +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 80 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                             "go QO:2\nenter -30\npress F10\nmessage at its former cost\nanswer\n"
+                             "expect NM empty\npress F9\nopen LOTCOST\nenter ALF301.K1\npress F7\n"
+                             "message Correct them\nanswer Y\nexpect ALL empty\npress F9\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 20 pounds were sold before they came, 0.50 dearer: the company's own account has that until the sale
+// follows.
+TEST_F(seed_buyer, has_all_differences_of_cost_on_the_account_that_its_setting_names) {
+  const int db = company.open();
+  for (const auto& [keyword, value] : {std::pair{"INVENTORYCOSTVARIANCE", "5200"}, {"DEFAULT CENTRE", ".10"}})
+    ASSERT_TRUE(put_setting(db, keyword, value));
+  const auto other = [](const char* balance) {
+    return std::string("open GL\nenter 5200\nexpect BALANCE ") + balance + "\npress F9\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass is below cost\npass at its former cost\n" +
+                       bought("K-1", 100, 1.50) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 120 | ALF301.K1\npress F10\nexpect NA empty\n"
+                       "press F9\n" +
+                       bought("K-2", 50, 2.00) + other("= 10.00") +
+                       "open LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\npress F9\n" +
+                       other("empty") + cost_variance(""),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(centres_of("5200"), std::set<std::string>{".10"});
+  EXPECT_EQ(company.check(), "");
+}
+
+// It was sold before anybody knew what it costs. What Otto buys costs 5030.
+TEST_F(seed_buyer, charges_a_late_cost_to_the_department_that_has_sold_the_seed) {
+  ASSERT_TRUE(put_setting(company.open(), "DEFAULT CENTRE", ".10"));
+  EXPECT_EQ(company.play(
+                without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 0) +
+                    "open NV\nenter OTTO\ngo QO:1\nenter 10 | ALF301.K1\npress F10\nexpect NA empty\n"
+                    "enter RUSK\ngo QO:1\nenter 20 | ALF301.K1\nclick Details\ngo DP\nenter .20\n"
+                    "press F10\nexpect NA empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
+                    "go UP:1\nenter 2.00\n" +
+                    filed +
+                    "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\n"
+                    "press F9\nopen GL\nenter 5030\nexpect BALANCE = 20.00\npress F9\n",
+                "IRIS"),
+            "");
+  EXPECT_EQ(centres_of("5020"), std::set<std::string>{".20"});
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_buyer, gives_no_freight_to_seed_that_goes_back) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | K-1 | 100 | ALF301.A26 | -20 | ALF301.A26 | 50 | CLV12.C3 | 1 | "
+                   "FRT\ngo UP:4\nenter 15.00\nmessage Apportion\nanswer Y\nexpect AM:2 = 10.00\n"
+                   "expect QO:3 = -20\nexpect QO:4 = 50\nexpect AM:5 = 5.00\n",
+                   "IRIS"),
+      "");
+}
+
+// Another lot was meant. The freight of the second line stays there.
+TEST_F(seed_buyer, takes_the_freight_of_seed_along_to_its_right_lot) {
+  EXPECT_EQ(company.play("open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
+                         "open VB\nenter BASIN | K-1 | 600 | ALF301.A26\ngo QO:3\nenter 400 | CLV12.C3\n"
+                         "go QO:4\nenter 1 | FRT\ngo UP:4\nenter 100\nmessage Apportion\nanswer Y\n"
+                         "expect AM:3 = 60.00\n" +
+                             filed +
+                             "go VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter ALF301.A27\n"
+                             "expect IN:3 = ALF301.A27\nexpect AM:3 = 60.00\nexpect IN:5 = CLV12.C3\n" +
+                             filed,
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 50 were sold, not 1000: nothing of what came for 2.00 was sold before, and no sale has to follow.
+TEST_F(seed_buyer, has_no_late_cost_where_the_sale_was_a_slip) {
+  const std::string sale = "open NV\n", sold = "press F10\nexpect NA empty\npress F9\n",
+                    worth = "open LOTCOST\nenter ALF301.K1\nexpect ALL = ";
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass is below cost\npass negative\npass at its former cost\n" +
+                       bought("K-1", 100, 1.60) + sale + "enter RUSK\ngo QO:1\nenter 1000 | ALF301.K1\n" +
+                       sold + bought("K-2", 500, 2.00) + worth + "-640.00\npress F9\n" + sale +
+                       "go NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 50\n" + sold + worth +
+                       "1080.00\npress F9\n" + "open GL\nenter 5300\nexpect BALANCE empty\npress F9\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 600 and 400 pounds share 100.00, and 20.00 that come on top. It was 1600.
+TEST_F(seed_buyer, shares_freight_out_anew_when_a_quantity_is_corrected) {
+  EXPECT_EQ(company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 400 | CLV12.C3 | 1 | FRT\ngo UP:3\n"
+                         "enter 100\nmessage Apportion\nanswer Y\ngo QO:5\nenter 1 | FRT\ngo UP:5\nenter 20\n"
+                         "message Apportion\nanswer Y\ngo QO:1\nenter 1600\nexpect AM:2 = 16.00\n"
+                         "expect AM:3 = 80.00\nexpect AM:5 = 4.00\nexpect AM:6 = 20.00\ngo AM:3\nenter 70\n"
+                         "go QO:1\nenter 600\nexpect AM:2 = 12.00\nexpect AM:3 = 70.00\n",
+                         "IRIS"),
+            "");
+}
+
+// Each lot was billed 0.10 a pound on top, in a line of its own.
+TEST_F(seed_buyer, leaves_costs_that_were_typed_for_each_lot_when_a_quantity_is_corrected) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 600 | ALF301.A26 | 400 | ALF301.A27\n"
+                   "enter 400 | ALF301.A27\ngo UP:2\nenter 0.10\ngo UP:4\nenter 0.10\nclick Costs\n"
+                   "go LC:2\nenter 7,B\ngo LC:4\nenter 7,B\nclick Invoice\ngo DS:2\nenter Tests\ngo DS:4\n"
+                   "enter Tests\ngo QO:1\nenter 900\n"
+                   "expect AM:1 = 1935.00\nexpect AM:2 = 60.00\nexpect AM:4 = 40.00\n",
+                   "IRIS"),
+      "");
+}
+
+// An older version has filed the first purchase, which doesn't tell what was shared. On the second, each
+// lot's cost was typed, and follows the weights as well.
+TEST_F(seed_buyer, knows_shared_freight_from_costs_that_were_typed_when_a_stored_purchase_is_corrected) {
+  ASSERT_EQ(company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 400 | BRM40.B7 | 1 | FRT\ngo UP:3\n"
+                         "enter 100\nmessage Apportion\nanswer Y\n" +
+                             filed +
+                             "enter BASIN | K-2 | 600 | ALF301.A26 | 600 | ALF301.A26 | 400 | ALF301.A27\n"
+                             "enter 400 | ALF301.A27\ngo UP:2\nenter 0.10\ngo UP:4\nenter 0.10\nclick Costs\n"
+                             "go LC:2\nenter 7,B\ngo LC:4\nenter 7,B\n" +
+                             filed,
+                         "IRIS"),
+            "");
+  const int db = company.open();
+  record_ptr older(rcredl(db, get::find_exact(T_VB, seed_purchase::index::number, "6001")));
+  occ_put_text(older.get(), seed_purchase::text::shared, 0, "");
+  ASSERT_TRUE(rcwrtd(db, older));
+  company.close();
+  EXPECT_EQ(company.play("open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo QO:1\nenter 900\n"
+                         "expect AM:2 = 69.23\ngo QO:3\npress Ctrl+Delete\nexpect AM:2 = 100.00\n"
+                         "expect QO:3 empty\n" +
+                             filed +
+                             "go VB\nenter 6002\nexpect @ = Select:\ngo QO:1\nenter 900\n"
+                             "expect AM:2 = 60.00\nexpect AM:4 = 40.00\n",
+                         "IRIS"),
+            "");
+}
+
+// The vendor still asks for 100.01, and the tax of the second alfalfa isn't that of the first.
+TEST_F(seed_buyer, leaves_the_freight_of_a_deleted_line_to_the_others) {
+  EXPECT_EQ(
+      company.play(
+          "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n"
+          "open VB\nenter BASIN | K-1 | 600 | BRM40.B7 | 400 | ALF301.A26\ngo QO:4\nenter 1000 | ALF301.A27\n"
+          "go QO:6\nenter 1 | FRT\ngo UP:6\nenter 100.01\nmessage Apportion\nanswer Y\n"
+          "go QO:1\npress Ctrl+G\ngo IN:2\nenter CLV12.C3\nexpect IN:3 = BRM40.B7\nexpect AM:3 = 23.07\n"
+          "expect IN:4 = CLV12.C3\ngo QO:2\npress Ctrl+Delete\nexpect AM:2 = 30.00\ngo QO:1\nenter 0\nexpect "
+          "AM:2 empty\nexpect AM:5 = 28.57\n"
+          "go QO:1\nenter 600\nexpect AM:2 = 30.00\nexpect AM:5 = 20.00\nexpect AM:8 = 50.01\n" +
+              filed +
+              "go VB\nenter 6001\nexpect @ = Select:\ngo QO:6\npress Ctrl+Delete\nexpect AM:2 = 60.01\n"
+              "expect AM:5 = 40.00\nexpect DS:6 empty\n" +
+              filed,
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Clover is typed behind 600 and 400 pounds that share 100.00, and bears its part of it. When all seed was a
+// mistake, the freight waits for that which comes.
+TEST_F(seed_buyer, shares_freight_with_seed_that_is_typed_later) {
+  EXPECT_EQ(company.play("open VB\nenter BASIN | K-1 | 600 | ALF301.A26 | 400 | BRM40.B7 | 1 | FRT\ngo UP:3\n"
+                         "enter 100\nmessage Apportion\nanswer Y\ngo QO:5\nenter 1000 | CLV12.C3\n"
+                         "expect at QO:7\nexpect AM:2 = 30.00\nexpect AM:4 = 20.00\nexpect AM:6 = 50.00\n"
+                         "go QO:1\npress Ctrl+Delete\npress Ctrl+Delete\npress Ctrl+Delete\n"
+                         "expect AM:1 = 100.00\nexpect IN:1 empty\nexpect QO:2 empty\ngo QO:2\n"
+                         "enter 500 | ALF301.A27\nexpect IN:1 = ALF301.A27\nexpect AM:1 = 100.00\n" +
+                             filed,
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1000 pounds share 200.00, and as many come with an order that is named then. It was the wrong one.
+TEST_F(seed_buyer, shares_freight_with_the_seed_of_an_order_that_is_named_later) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter HOLM | 400 | ALF301.A26 | 600 | BRM40.B7\n" + filed +
+                       "enter HOLM | 1000 | ALF301.A27\n" + filed +
+                       "press F9\nopen VB\nenter HOLM | K-1 | 500 | CLV12.C3 | 500 | SWG5.S1 | 1 | FRT\n"
+                       "go UP:3\nenter 200\nmessage Apportion\nanswer Y\nclick Receiving\ngo BQ:5\n"
+                       "enter 3001\nexpect at BQ:9\nexpect AM:2 = 50.00\nexpect AM:6 = 40.00\n"
+                       "go BQ:5\nenter 3002\nexpect at BQ:7\nexpect AM:2 = 50.00\nexpect AM:6 = 100.00\n"
+                       "expect IN:7 empty\n" +
+                       filed,
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// He pays back 0.20 for each of the 100 pounds, which stay. So he does where they should cost 1.20.
+TEST_F(seed_buyer, leaves_a_lot_its_worth_when_the_vendor_pays_back_a_part_of_the_price) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 100, 1.50) +
+                       "open VB\nenter BASIN | C-1 | -100 | ALF301.K1\ngo UP:1\nenter 0.20\nclick Costs\n"
+                       "go LC:1\nenter 7\n" +
+                       filed + "press F9\n" + lot_costs("ALF301.K1", "1.3000") + cost_variance("") +
+                       "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 1.20\npress F10\n"
+                       "expect @ = Filed. Add:\npress F9\nopen VB\nenter BASIN | C-2 | -100 | ALF301.K1\n"
+                       "go UP:1\nenter 0.20\nclick Costs\ngo LC:1\nenter 7\n" +
+                       filed + "press F9\n" + lot_costs("ALF301.K1", "1.1000") + cost_variance(""),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Nobody else could file an entry while it waited for the clerk who has the invoice open.
+TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
+  EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
+                         "press F10\nexpect NA empty\npress F9\nopen LOTCOST\nenter CLV12.C3\ngo DOC:1\n"
+                         "press F5\nmessage What does it cost\nanswer 2.00\nmessage Change\nanswer Y\n",
+                         "IRIS"),
+            "");
+  const int db = company.open();
+  const record_ptr edited(rcredl(db, get::find_exact(T_SEED_INVOICE, seed_invoice::index::number, "1001")));
+  ASSERT_TRUE(edited);
+  const std::string costs = "open LOTCOST\nenter CLV12.C3\n";
+  EXPECT_EQ(company.play(
+                costs + "press F7\nmessage Invoice 1001\nanswer Y\nmessage has this record locked\nanswer\n",
+                "IRIS"),
+            "");
+}
+
+// Nothing has followed: his 100 bushels lie with 5400 others, and have cost nothing until he is paid.
+TEST_F(seed_buyer, gives_a_growers_load_no_cost_before_its_bill) {
+  EXPECT_EQ(company.play("open RECEIVER\ngo IT:1\nenter WHT88.W2\nenter 10000 | 4000\npress F10\n"
+                         "expect GW:1 empty\npress F9\nopen LOTCOST\nenter WHT88.W2\n"
+                         "expect ALL = 47520.00\npress F7\nmessage has cost what it should\nanswer\n"
+                         "expect ALL = 47520.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// A grower's 6000 pounds are settled in two parts, weeks after 1000 of them were sold.
+TEST_F(seed_buyer, has_sales_follow_the_later_bills_of_a_grower) {
+  const auto day = [](const char* field, int ago) {
+    char text[12];
+    return std::string("go ") + field + "\nenter " +
+           date_day_to_mmddyyyy(static_cast<std::uint16_t>(today() - ago), text) + "\n";
+  };
+  const auto bill = [&](const char* number, int ago, const char* sum) {
+    return std::string("enter HOLM | ") + number + "\n" + day("DT", ago) +
+           "go QO:1\nenter 1 | WHT88.W3\nclick Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter " +
+           sum + "\npress F10\nmessage WHT88.W3 was used at its former cost\nanswer\nexpect NM empty\n";
+  };
+  EXPECT_EQ(
+      company.play(
+          "pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter WHT88\n"
+          "click Details\ngo STDCOST\npress Delete Enter F10\npress F9\nopen RECEIVER\ngo PN\nenter Z1\n" +
+              day("DA", 40) +
+              "go IT:1\nenter WHT88.W3\nenter 10000 | 4000\npress F10\nexpect GW:1 empty\npress F9\n"
+              "open NV\nenter RUSK\n" +
+              day("DT", 30) +
+              "go QO:1\nenter 1000 | WHT88.W3\ngo UM:1\nenter L\npress F10\nexpect NA empty\n"
+              "press F9\nopen VB\n" +
+              bill("H-1", 20, "500.00") + bill("H-2", 10, "400.00") +
+              "press F9\nopen LOTCOST\nenter WHT88.W3\nexpect ALL = 900.00\npress F7\n"
+              "message Invoice 1001\nanswer Y\nexpect ALL = 750.00\npress F9\n"
+              // He had brought 3000 pounds: 300.00 were sold.
+              "open RECEIVER\ngo PN\nenter Z1\nexpect @ = Select:\ngo GW:1\nenter 7000\n"
+              "press F10\nmessage WHT88.W3 was used at its former cost\nanswer\nexpect GW:1 empty\n"
+              "press F9\nopen LOTCOST\nenter WHT88.W3\npress F7\nmessage Invoice 1001\nanswer Y\n"
+              "expect ALL = 600.00\n",
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+struct buyer_of_a_closed_month : seed_buyer {
+  static std::string day(int ago) {
+    char text[12];
+    return std::string("go DT\nenter ") +
+           date_day_to_mmddyyyy(static_cast<std::uint16_t>(today() - ago), text) + "\n";
+  }
+  static std::string sold(int pounds, int ago) {
+    return "open NV\nenter RUSK\n" + day(ago) + "go QO:1\nenter " + std::to_string(pounds) +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  }
+  static std::string first_bought(int pounds, const char* price) {
+    return "open VB\nenter BASIN | K-1 | " + std::to_string(pounds) + " | ALF301.K1\ngo UP:1\nenter " +
+           price + "\n" + day(60) + filed + "press F9\n";
+  }
+  void close_month() {
+    ASSERT_TRUE(set_period(company.open(), static_cast<std::uint16_t>(today() - 30), 0));
+    ASSERT_TRUE(sign_on("IRIS", "secret") && put_setting(current_database(), "LOCK PERIOD", "Y"));
+    sign_off();
+    company.close();
+  }
+};
+
+// Of two sales the first lies in a closed month. What it has cost too little is a variance, so the second one
+// costs what was paid.
+TEST_F(buyer_of_a_closed_month, tells_what_keeps_its_cost) {
+  EXPECT_EQ(company.play(without_standard_cost + first_bought(1000, "2.00") + sold(100, 50) + sold(100, 0) +
+                             "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n"
+                             "press F10\nmessage ALF301.K1 was used at its former cost\nanswer\n"
+                             "expect NM empty\n",
+                         "IRIS"),
+            "");
+  close_month();
+  const std::string kept = "message Outside current period, these keep their cost:\n";
+  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\n" + kept +
+                             "answer Y\nexpect WORTH:2 = -200.00\nexpect WORTH:3 = -220.00\npress F7\n" +
+                             kept + "answer\npress F9\n" + cost_variance("20.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 70 of 1000 pounds were missing then, after somebody had counted 50 too many. They have cost 14.00 more by
+// now, and the others 2.20, until the next count finds them.
+TEST_F(buyer_of_a_closed_month, makes_nothing_dearer_by_seed_that_was_missing_then) {
+  const auto counted = [](const char* pounds, const std::string& on = "") {
+    return std::string("open LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter ") + pounds + "\n" + on +
+           "press F11\npress F9\n";
+  };
+  const auto followed = [](const char* worth) {
+    return std::string("open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer\n") +
+           "expect ALL = " + worth + "\npress F9\n";
+  };
+  const auto then = [](int ago) { return "go COUNTDAY\n" + day(ago).substr(std::strlen("go DT\n")); };
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\npass counted on\n" +
+                       first_bought(1000, "2.00") + counted("1050", then(45)) + counted("930", then(40)) +
+                       "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.20\n" + filed,
+                   "IRIS"),
+      "");
+  close_month();
+  EXPECT_EQ(company.play(followed("2046.00") + followed("2046.00") + cost_variance("14.00") +
+                             counted("1000") + cost_variance("") + followed("2200.00") + cost_variance(""),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// What came back in the closed month, or for nothing, keeps its 2.00, too. The rest costs what it should, and
+// leaves nothing: 20.00 less a variance of 108.00.
+TEST_F(buyer_of_a_closed_month, leaves_an_empty_lot_worth_nothing_when_seed_had_come_back_then) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + "pass at its former cost\npass below cost\n" +
+                       first_bought(1000, "2.00") + sold(100, 50) + "open ARMEMO\nenter RUSK\n" + day(45) +
+                       "go QO:1\nenter -40 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
+                       "open VB\nenter BASIN | K-2 | 500 | ALF301.K1\ngo UP:1\nenter 1.00\n" + day(44) +
+                       "click Costs\ngo LC:1\nenter V\n" + filed + "press F9\nopen VB\ngo VB\nenter 6001\n" +
+                       "expect @ = Select:\ngo UP:1\nenter 2.20\n" + filed,
+                   "IRIS"),
+      "");
+  close_month();
+  const std::string follow = "open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer";
+  EXPECT_EQ(company.play("pass Prebuy\npass below cost\n" + follow + " Y\nexpect ALL = 3168.00\npress F9\n" +
+                             sold(1440, 0) + follow + "\nexpect ALL empty\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 20 of the pounds that were sold then came later, and dearer. No other sale can make up for that.
+TEST_F(buyer_of_a_closed_month, keeps_the_late_cost_of_what_was_sold_then) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\npass below cost\n" +
+                             first_bought(10, "3.00") + sold(30, 50) + bought("K-2", 100, 4.00) +
+                             cost_variance("20.00") + sold(40, 0) +
+                             "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo UP:1\nenter 3.50\n" + filed +
+                             "press F9\n" + cost_variance("10.00"),
+                         "IRIS"),
+            "");
+  close_month();
+  // 30.00 and 350.00 were paid. 110 pounds came for that.
+  EXPECT_EQ(company.play("open LOTCOST\nenter ALF301.K1\npress F7\nmessage keep their cost\nanswer Y\n"
+                         "expect ALL = 138.18\npress F7\nmessage keep their cost\nanswer\npress F9\n" +
+                             cost_variance("13.64"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Also what was sold under another name. And the lot had its new cost before it was kept that the purchase
+// hadn't.
+TEST_F(seed_buyer, corrects_a_lot_by_all_that_its_documents_have_posted) {
+  const std::string costs = "press F9\nopen LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(company.play(
+                "pass Prebuy\npass this season\npass add it now | Y\nopen INVENTORY\nenter ALF301-B | River "
+                "alfalfa | ALFALFA | ROW CROP | | L\nclick Details\ngo MASTER\nenter ALF301\npress F10\n"
+                "expect @ = Filed. Add:\npress F9\nopen VB\nenter BASIN | K-1 | 1000 | ALF301.K1\ngo "
+                "UP:1\nenter 2.00\n" +
+                    filed +
+                    "press F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301-B.K1\npress F10\n"
+                    "expect NA empty\n" +
+                    costs + "expect WORTH:2 = -215.00\n",
+                "IRIS"),
+            "");
+  const int db = company.open();
+  record_ptr lot(rcredl(db, get::find_exact(T_LOT, lot::index::number, "K1")));
+  put_number_in(lot.get(), lot::text::worth, 1, 225000);
+  ASSERT_TRUE(rcwrtd(db, lot));
+  const std::string told = "press F5\nmessage What does it cost\nanswer 2.50\nmessage Change\nanswer Y\n";
+  EXPECT_EQ(
+      company.play(costs.substr(9) + "go DOC:1\n" + told + "go DOC:2\n" + told + "expect ALL = 2250.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Older corrections are posted with the next one.
+TEST_F(seed_buyer, posts_what_a_lots_corrected_cost_changes) {
+  const std::string costs = "open LOTCOST\nenter CLV12.C3\n",
+                    corrected = "press F6\nmessage What does it cost\nanswer ";
+  EXPECT_EQ(
+      company.play(costs + corrected +
+                       "2.00\nexpect ALL = 15300.00\ngo DOC:2\nexpect WORTH:2 = 1606.50\n"
+                       // On its own line, too
+                       "press F5\nmessage What does it cost\nanswer 1.89\nexpect ALL = 14458.50\npress F9\n" +
+                       cost_variance("-765.00"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+  const int db = company.open();
+  record_ptr lot(rcredl(db, get::find_exact(T_LOT, lot::index::number, "C3")));
+  put_number_in(lot.get(), lot::text::worth, 1, 1530000);
+  put_number_in(lot.get(), lot::text::corrected, 1, 84150);
+  ASSERT_TRUE(rcwrtd(db, lot));
+  company.close();
+  EXPECT_NE(company.check().find("correct it once more on LOTCOST"), std::string::npos);
+  EXPECT_EQ(company.play(costs + corrected + "2.00\npress F9\n" + cost_variance("-1606.50"), "IRIS"), "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// What is sold of a lot before it came costs what the last pound did. When it comes, the rest of the lot
+// costs what was paid, and the sale what it has cost more or less: as a variance, until the sale is corrected
+// itself.
+TEST_F(seed_buyer, pays_for_seed_that_was_sold_before_it_came) {
+  const std::string purchase = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n",
+                    costs = "open LOTCOST\nenter ALF301.K1\n";
+  EXPECT_EQ(
+      company.play(
+          without_standard_cost + bought("K-1", 10, 1.00) +
+              "open NV\nenter RUSK\ngo QO:1\nenter 110 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
+              "open VB\nenter BASIN | K-2 | 110 | ALF301.K1\ngo UP:1\nenter 0.95\npress F10\n"
+              "message at its former cost\nanswer\nexpect NM empty\npress F9\npass at its former cost\n" +
+              costs + "expect ALL = 9.50\npress F9\n" + cost_variance("-5.00") + purchase +
+              "go UP:1\nenter 1.05\npress F10\nexpect NM empty\npress F9\n" + cost_variance("5.00") +
+              purchase + undone("V") + "press F9\n" + costs + "expect ALL = -100.00\npress F9\n" + purchase +
+              undone("U") + "press F9\n" + costs +
+              "expect ALL = 10.50\nexpect COST:1 = 1.0500\ngo DOC:1\npress F5\nmessage What does it cost\n"
+              "answer 1.10\nmessage Change\nanswer Y\nexpect ALL = 11.00\ngo DOC:3\npress F5\n"
+              "message What does it cost\nanswer 1.10\nmessage Change\nanswer Y\nexpect ALL = 10.00\npress "
+              "F9\n" +
+              cost_variance(""),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 20 pounds were 1.00 too cheap when they were sold, until the first price was corrected: all has cost
+// 250.00, a fifth of it lies there.
+TEST_F(seed_buyer, leaves_no_late_cost_when_sales_follow_a_lower_price) {
+  EXPECT_EQ(
+      company.play(
+          without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 2.00) +
+              "open NV\nenter RUSK\ngo QO:1\nenter 120 | ALF301.K1\npress F10\nexpect NA empty\npress F9\n" +
+              bought("K-2", 50, 3.00) + cost_variance("20.00") +
+              "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 1.00\n" + filed +
+              "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Correct them\nanswer Y\n"
+              "expect ALL = 50.00\npress F9\n" +
+              cost_variance(""),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The lot is worth 3.00 a pound before its bill says so. What is left of that when the purchase is voided is
+// no stock.
+TEST_F(seed_buyer, takes_back_a_lots_correction_when_its_purchase_tells_the_same) {
+  const std::string purchase = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
+                    lot = "open LOTCOST\nenter ALF301.K1\n",
+                    corrected = lot + "press F6\nmessage What does it cost\nanswer ";
+  EXPECT_EQ(
+      company.play(
+          without_standard_cost + bought("K-1", 100, 2.00) + corrected +
+              "3.00\nexpect ALL = 300.00\npress F9\n" + purchase + "go UP:1\nenter 2.50\n" + filed +
+              "press F9\n" + lot + "expect ALL = 300.00\npress F9\n" + cost_variance("-50.00") + purchase +
+              undone("V") + "press F9\n" + lot + "expect ALL empty\npress F9\n" + cost_variance("") +
+              // All of it was sold when the purchase is voided, and then the sale is, too
+              purchase + undone("U") + "press F9\n" + corrected +
+              "3.00\npress F9\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress F10\n"
+              "expect NA empty\npress F9\n" +
+              purchase + undone("V") + "press F9\nopen NV\ngo NV\nenter 1001\n" + "expect @ = Select:\n" +
+              undone("V") + "press F9\n" + lot + "expect ALL empty\npress F9\n" + cost_variance(""),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// A bill for freight explains so much of what the lot was said to cost, and no more when it is voided and
+// taken up again.
+TEST_F(seed_buyer, knows_a_cost_that_was_told_before_its_bill) {
+  const std::string bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
+                    lot = "open LOTCOST\nenter CLV12.C3\n",
+                    as_told = lot + "expect ALL = 15300.00\npress F9\n" + cost_variance("-606.50");
+  EXPECT_EQ(company.play(
+                lot + "press F6\nmessage What does it cost\nanswer 2.00\nexpect ALL = 15300.00\npress F9\n" +
+                    "open VB\nenter BASIN | X-2 | 1 | CLV12.C3\nclick Costs\ngo LC:1\nenter 7,B\n"
+                    "click Invoice\ngo AM:1\nenter 1000.00\n" +
+                    filed + "press F9\n" + as_told + bill + undone("V") + "press F9\n" + bill + undone("U") +
+                    "press F9\n" + as_told,
+                "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Another station has put a line above it while the list of costs stood there.
+TEST_F(seed_buyer, corrects_no_line_that_is_of_another_lot_by_now) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1 | 100 | ALF301.A26\n" + filed +
+                       "press F9\nopen LOTCOST\nenter ALF301.A26\nexpect DOC:3 = Purchase 6001\nopen VB\n"
+                       "go VB\nenter 6001\ngo QO:1\npress Ctrl+B\ngo QO:1\nenter 10 | CLV12.C3\n" +
+                       filed +
+                       "press F9\nexpect screen LOTCOST\ngo DOC:3\npress F5\nmessage What does it cost\n"
+                       "answer 9.50\nmessage changed meanwhile\nanswer\npress F9\n" +
+                       lot_costs("CLV12.C3", "1.7901"),
+                   "IRIS"),
+      "");
+}
+
+// On request of the company's own program: what a lot costs, by its address.
+TEST_F(seed_buyer, corrects_a_cost_that_a_program_asks_for) {
+  std::ofstream(company.folder / "RECOST.R$G") << R"(word lots
+doubleint lot
+string asked
+lots = open_select(LOT by NUMBER)
+restart(lots >= "C3")
+lot = select(lots)
+asked = "RECOST" + chr(255) + str(lot) + chr(255) + "6" + chr(255) + "0" + chr(255) + "25000"
+call_export("_grvb", "FixSeedCost", asked)
+end
+)";
+  EXPECT_EQ(
+      company.play("open LOTCOST\nenter CLV12.C3\nexpect NOW = 1.7900\npress Shift+F1\nenter run recost\n"
+                   "press F9\n" +
+                       lot_costs("CLV12.C3", "2.5000") + cost_variance("-5431.50"),
+                   "IRIS"),
+      "");
+}
+
+}
