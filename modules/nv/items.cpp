@@ -123,7 +123,6 @@ void item_left(nv_block& m, int line) {
   }
   if (at.ordered.empty(line) && at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
-  if (m.at_till) forget_typed_amount(m, line);
   int last = take_item(m, found, line);
   if (charge_agreed_item(m, former, m.own.order.link(), line)) {
     if (m.at_till) line_changed(m, line);

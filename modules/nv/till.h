@@ -6,7 +6,6 @@
 // till_lines.cpp, with pos_line_entry
 void settle_till_line(nv_block&, int line);            // it has been priced
 void line_changed(nv_block&, int line);                // what is to be paid follows
-void forget_typed_amount(const nv_block&, int line);   // it will be priced anew
 // Another quantity is sold than `before`: 13 rakes for 30.00 are 5 for 11.54.
 void share_typed_amount(const nv_block&, int line, amount before);
 bool has_own_discount(const nv_block&);  // "% off all" was typed for this sale, and outlasts another customer

@@ -80,10 +80,6 @@ void price_from_amount(const nv_block& m, int line) {
   m.at.price.put_amount(rounded_product(typed, units_to_cents(m), quantity_sold(m, line)), line);
 }
 
-bool has_typed_amount(const nv_block& m, int line) {
-  return m.at.price.link(line) == static_cast<mlDMA>(agreed::as_amount);
-}
-
 bool takes_discounts(const nv_block& m, int line) {
   const record_ptr item(rcred(m.database, m.at.item.link(line)));
   return !m.at.price.empty(line) && line != unpaid_line(m.at.description) &&
@@ -156,8 +152,10 @@ bool settle_column(nv_block& m, int line) {
     if (guarded.is_current() && !may_override(m, guarded, line)) return false;
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
-  if (at.price.is_current() || at.price_code.is_current()) forget_typed_amount(m, line);
-  if (at.price.is_current()) mark_agreed(at.price, line);
+  if (at.price.is_current()) {
+    forget_typed_amount(m, line);
+    mark_agreed(at.price, line);
+  }
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) {
     note_agreed_quantity(m, line);
@@ -213,12 +211,6 @@ void line_changed(nv_block& m, int line) {
   complete_line(m, line);
   pole_item(m, line);
   enter_tender(m);
-}
-
-// What it lacked of its price goes with that.
-void forget_typed_amount(const nv_block& m, int line) {
-  if (!has_typed_amount(m, line)) return;
-  for (const field f : {m.at.line_discount, m.at.line_percent}) f.clear(line);
 }
 
 void share_typed_amount(const nv_block& m, int line, amount before) {

@@ -69,7 +69,8 @@ struct sale_kind {
 struct agreed_line {
   int line;                         // its mark; 0: this note is free
   mlDMA item, since;                // and the one that stands there since; 0: nothing was agreed on
-  mlDMA how;                        // enum agreed
+  mlDMA how, code_how;              // enum agreed
+  char code[10];                    // of the price
   amount price, ordered, charged;   // for these quantities
   amount total, discount, percent;  // total 0: it is the price times the quantity
   amount total_since;               // with another quantity
@@ -219,11 +220,13 @@ struct former_text {
   const std::string typed;
 };
 
-// Slips of the pen (slips.cpp): an item or a quantity is mistyped, and put right. What was agreed on for the
-// line is noted before it follows what was typed, and charged again afterwards.
+// Slips of the pen (slips.cpp): an item, a quantity or a price code is mistyped, and put right. What was
+// agreed on for the line is noted before it follows what was typed, and charged again afterwards.
 void note_agreed(sale_block&, int line);  // look_up_item does, for an item
 void note_agreed_quantity(sale_block&, int line);
 void charge_agreed_quantity(sale_block&, int line);
+void note_agreed_code(sale_block&, int line);
+void charge_agreed_code(sale_block&, int line);
 // `former` is what the item has replaced, as former_item tells. What nobody has noted costs what the order or
 // quotation says. True: it has to be added up again.
 bool charge_agreed_item(sale_block&, mlDMA former, mlDMA order, int line);
@@ -245,6 +248,9 @@ enum class agreed : char { no, by_clerk, by_document, with_former_customer, as_a
 void mark_agreed(field column, int line, agreed = agreed::by_clerk);
 void mark_all_agreed(sale_block&);  // the lines come from another document
 bool has_typed_price(const sale_block&, int line);
+// At the till. What it lacked of its price goes with another one.
+bool has_typed_amount(const sale_block&, int line);
+void forget_typed_amount(const sale_block&, int line);
 void price_typed(sale_block&, int line);
 void amount_typed(sale_block&, int line);
 void description_typed(sale_block&, int line);

@@ -1,6 +1,7 @@
-// A clerk mistypes an item or a quantity and puts it right: the line costs again what was agreed on.
+// A clerk mistypes an item, a quantity or a price code and puts it right: the line costs again what was
+// agreed on.
 //
-// Before either is typed over, a note of the line is taken; afterwards the line is held against it. What is
+// Before one is typed over, a note of the line is taken; afterwards the line is held against it. What is
 // typed into a line that has gone wrong is agreed on, too, and takes the note's place.
 #include "orders.h"
 #include "selling.h"
@@ -41,6 +42,14 @@ static bool awaits_quantity(const sale_block& m, const agreed_line& note, int li
          note.total_since == m.at.line_amount.number(line);
 }
 
+static bool has_code_of(const sale_block& m, const agreed_line& note, int line) {
+  return m.at.price_code.text(line) == note.code;
+}
+
+static bool awaits_code(const sale_block& m, const agreed_line& note, int line) {
+  return note.item == m.at.item.link(line) && !has_code_of(m, note, line) && !has_typed_price(m, line);
+}
+
 void note_agreed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   const mlDMA item = at.item.link(line);
@@ -63,6 +72,8 @@ void note_agreed(sale_block& m, int line) {
   }
   note->item = note->since = item;
   note->how = at.price.link(line);
+  note->code_how = at.price_code.link(line);
+  text_copy_max(note->code, at.price_code.text(line).c_str(), sizeof note->code - 1);
   note->taxable_how = at.taxable.link(line);
   note->taxable = note->taxable_how || m.doc_address ? *at.taxable.text(line).c_str() : '\0';
   note->cost = has_typed_cost(m, line) ? std::optional(at.cost.number(line)) : std::nullopt;
@@ -71,7 +82,8 @@ void note_agreed(sale_block& m, int line) {
 // An amount that is the price times the quantity comes back by itself.
 void note_agreed_quantity(sale_block& m, int line) {
   const former_text before(m.at.shipped.is_current() ? m.at.shipped : m.at.ordered, line);
-  if (has_typed_total(m, line) || note_of(m, line)) note_agreed(m, line);
+  const agreed_line* const note = note_of(m, line);
+  if (note ? !awaits_code(m, *note, line) : has_typed_total(m, line)) note_agreed(m, line);
 }
 
 // At the till. More goods, typed while a wrong item stood there, have more taken off.
@@ -122,6 +134,7 @@ static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
     mark_cost_typed(m, true, line);
   }
   if (!follows_list(m, *note, line)) {
+    m.at.price_code.put_linked(note->code, note->code_how, line);
     put_money(m, m.at.price, note->price, line);
     take_off_as_noted(m, *note, line);
     settle_line(m, line);
@@ -129,6 +142,17 @@ static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
   }
   charge_typed_total(m, *note, line);
   return true;
+}
+
+void note_agreed_code(sale_block& m, int line) {
+  const former_text before(m.at.price_code, line);
+  const agreed_line* const note = note_of(m, line);
+  if (!note || !awaits_code(m, *note, line)) note_agreed(m, line);
+}
+
+void charge_agreed_code(sale_block& m, int line) {
+  const agreed_line* const note = note_of(m, line);
+  if (note && has_code_of(m, *note, line)) charge_as_noted(m, m.at.item.link(line), line);
 }
 
 bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {

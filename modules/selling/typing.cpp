@@ -41,6 +41,15 @@ bool has_typed_price(const sale_block& m, int line) {
   return how == agreed::by_clerk || how == agreed::as_amount;
 }
 
+bool has_typed_amount(const sale_block& m, int line) {
+  return m.at.price.link(line) == static_cast<mlDMA>(agreed::as_amount);
+}
+
+void forget_typed_amount(const sale_block& m, int line) {
+  if (!has_typed_amount(m, line)) return;
+  for (const field f : {m.at.line_discount, m.at.line_percent}) f.clear(line);
+}
+
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   if (was_edited()) mark_agreed(at.price, line);
@@ -89,9 +98,13 @@ void description_typed(sale_block& m, int line) {
 
 void price_code_typed(sale_block& m, int line) {
   const bool is_another = m.at.price_code.is_current() && was_edited();
-  if (is_another)
+  if (is_another) {
+    note_agreed_code(m, line);
+    forget_typed_amount(m, line);
     mark_agreed(m.at.price_code, line, m.at.price_code.empty(line) ? agreed::no : agreed::by_clerk);
+  }
   price_by_code(m, line, is_another ? current_pws()->before_text : m.at.price_code.text(line));
+  if (is_another) charge_agreed_code(m, line);
   if (has_flag(get::read(T_ITEM, m.at.item.link(line)), inventory::flags::price_required) && moves_on())
     m.at.price.go(line);
 }
