@@ -6,6 +6,7 @@
 #include "grcond.h"
 #include "grkit/packages.h"
 #include "modules/document/bound.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/sheets/labels.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -242,14 +243,6 @@ void copied(document_block& b) {
   renew_costs(m);
 }
 
-// Packages and locations stand in one column of the record, "50LB BAG:WH2".
-int compare_places(document_block& b, const record_buffer* r, int text, std::string packing::*part) {
-  std::string parts;
-  const column places(r, text);
-  for (int n = 1; n <= places.lines(); ++n) parts += (n > 1 ? "\xFF" : "") + SeparateHowpak(places[n]).*part;
-  return compare_column(b, parts.c_str(), seek_mode::text);
-}
-
 int compare(document_block& b, int prompt, record_buffer* r) {
   const sheet_block& m = sheet_of(b);
   for (const auto& [at, codes] : {std::pair<field, int>{m.at.types, text::types},
@@ -258,8 +251,8 @@ int compare(document_block& b, int prompt, record_buffer* r) {
     if (prompt == at) return compare_column(b, occ_text(r, codes, 0), seek_mode::list);
   for (const auto& [at, places] :
        {std::pair<const sheet_fields&, int>{m.from, text::from_package}, {m.to, text::to_package}}) {
-    if (prompt == at.package) return compare_places(b, r, places, &packing::package);
-    if (prompt == at.location) return compare_places(b, r, places, &packing::location);
+    if (prompt == at.package) return compare_places(b.seek, r, places, &packing::package);
+    if (prompt == at.location) return compare_places(b.seek, r, places, &packing::location);
   }
   if (prompt == m.at.clean_out || prompt == m.at.yield) {
     const bool is_lost = fixed_int(r, fixed::flags) & process::flags::by_clean_out;

@@ -9,6 +9,7 @@
 #include "modules/document/bound.h"
 #include "modules/document/finding.h"
 #include "modules/seed_sales/labels.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
@@ -144,7 +145,7 @@ constexpr document_field fields[] = {
     {.label = "OP",  .not_copied = true, .links = value::op},
     {.links = value::linked},
     {"IN",  0, by::item, value::variety, value::lot, 1},
-    {"PA",  0, by::text, text::package},
+    {"PA",  0, by::function},
     {.label = "AG", .behind = composite_account::parts - 1},
     {.label = "LG", .behind = composite_account::parts - 1},
 };
@@ -287,6 +288,10 @@ constexpr document seed_order_document{
     .row = row,
     .refuses = refuses,
     .shown_on = shown_on,
+    .compare =
+        [](document_block& b, int, record_buffer* order) {
+          return compare_places(b.seek, order, text::package, &packing::package);
+        },
     .totals = add_up_order,
     .copied = copied,
     .closing = closing,

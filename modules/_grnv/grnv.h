@@ -159,7 +159,7 @@ const char* refuses_invoice(const document_block&, const record_buffer*, bool br
 void show_in_its_currency(document_block&);
 const char* screen_of_invoice(const document_block&, const record_buffer*);
 std::vector<std::string> invoice_row(const document_block&, record_buffer*);
-int compare_test_days(document_block&, int prompt, record_buffer*);
+int compare_lines(document_block&, int prompt, record_buffer*);
 
 // The lines -------------------------------------------------------------------------------------------------
 

@@ -206,7 +206,7 @@ constexpr document_field fields[] = {
     {.label = "DU",  .search = by::date, .not_copied = true, .day = fixed::du},
 
     // Kept in another form (storing.cpp, showing.cpp)
-    {"PK",  0, by::text,           text::package},
+    {"PK",  0, by::function},
     {"DT",  0, by::journal_date},
     {"NA",  0, by::journal_name},
     {"IN",  0, by::item,           value::variety, value::lot, 1},
@@ -377,7 +377,7 @@ constexpr document seed_invoice_document{
     .row = invoice_row,
     .refuses = refuses_invoice,
     .shown_on = screen_of_invoice,
-    .compare = compare_test_days,
+    .compare = compare_lines,
     .totals = add_up_invoice,
     .copied = copied,
     .may_undo = may_undo_invoice,

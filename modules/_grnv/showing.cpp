@@ -4,6 +4,7 @@
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
 #include "modules/document/terms.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "storing.h"
 #include "tables/cr.h"
@@ -257,12 +258,18 @@ std::vector<std::string> invoice_row(const document_block& b, record_buffer* inv
 }
 
 // That somebody looks for.
-int compare_test_days(document_block& b, int, record_buffer* invoice) {
+static int compare_test_days(seek_block& seek, const record_buffer* invoice) {
   int status = seek_status::untested;
   for (const std::string& day : column(invoice, text::test_date).texts) {
     if (day.empty() || status <= 0) continue;
-    b.seek.candidate_number = date_text_to_day(day.c_str());
-    status = keys_compare(&b.seek, seek_mode::number);
+    seek.candidate_number = date_text_to_day(day.c_str());
+    status = keys_compare(&seek, seek_mode::number);
   }
   return status;
+}
+
+int compare_lines(document_block& b, int prompt, record_buffer* invoice) {
+  return prompt == invoice_of(b).at.package
+             ? compare_places(b.seek, invoice, text::package, &packing::package)
+             : compare_test_days(b.seek, invoice);
 }

@@ -146,7 +146,7 @@ currency_figures figures_of(const bill_block&);
 void show_in_its_currency(document_block&);  // as the vendor has billed it
 const char* refuses_bill(const document_block&, const record_buffer*, bool browsing);
 std::vector<std::string> bill_row(const document_block&, record_buffer*);
-int compare_places(document_block&, int prompt, record_buffer*);  // with a search key for package or location
+int compare_packing(document_block&, int prompt, record_buffer*);  // with a search key
 
 // recosting.cpp: also the screen LOTCOST, which has nothing else of this module
 int FixSeedCost();

@@ -224,7 +224,7 @@ constexpr document seed_purchase_document{
     .check = check_bill,
     .row = bill_row,
     .refuses = refuses_bill,
-    .compare = compare_places,
+    .compare = compare_packing,
     .totals = add_up_bill,
     .copied = copied,
     .may_undo = may_undo_bill,

@@ -4,6 +4,7 @@
 #include "grvb.h"
 #include "modules/document/finding.h"
 #include "modules/document/terms.h"
+#include "modules/seed_sales/seed_units.h"
 #include "tables/name.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
@@ -127,15 +128,7 @@ std::vector<std::string> bill_row(const document_block& b, record_buffer* bill) 
                                                : get::trimmed(get::pictured("########^##", total))};
 }
 
-// They stand in one column of the record, "50LB BAG:WH2".
-int compare_places(document_block& b, int prompt, record_buffer* bill) {
-  constexpr int whole_field = 1;
-  std::string parts;
-  for (int n = 1; n <= occ_count(bill, text::package); ++n) {
-    const packing p = SeparateHowpak(text_in(bill, text::package, n));
-    parts += (n > 1 ? "\xFF" : "") + (prompt == bill_of(b).seed.package ? p.package : p.location);
-  }
-  b.seek.candidate_text = parts.c_str();
-  b.seek.text_kind = whole_field;
-  return keys_compare(&b.seek, seek_mode::text);
+int compare_packing(document_block& b, int prompt, record_buffer* bill) {
+  return compare_places(b.seek, bill, text::package,
+                        prompt == bill_of(b).seed.package ? &packing::package : &packing::location);
 }

@@ -2,6 +2,7 @@
 
 #include "alerts/alerts.h"
 #include "get/common.h"
+#include "modules/document/records.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 
@@ -84,4 +85,14 @@ void offer_package(field package, field location, const seed_goods& goods, const
   const packing found = SeparateHowpak(place.empty() ? own_package(goods) : place);
   put_if_empty(package, norm_package(found.package), line);
   put_if_empty(location, found.location, line);
+}
+
+int compare_places(seek_block& seek, const record_buffer* r, int text, std::string packing::*part) {
+  constexpr int whole_field = 1;
+  std::string parts;
+  const column places(r, text);
+  for (int n = 1; n <= places.lines(); ++n) parts += (n > 1 ? "\xFF" : "") + SeparateHowpak(places[n]).*part;
+  seek.candidate_text = parts.c_str();
+  seek.text_kind = whole_field;
+  return keys_compare(&seek, seek_mode::text);
 }

@@ -885,14 +885,14 @@ TEST_F(seed_desk, posts_an_order_to_the_account_of_the_customer_who_is_corrected
             "");
 }
 
-TEST_F(seed_desk, finds_orders_by_how_and_when_their_seed_was_tested) {
+TEST_F(seed_desk, finds_orders_by_the_tests_of_their_seed_and_its_packages) {
   const std::string filed = "press F10\nexpect NA empty\n", next = "press F4 F3\nexpect ON = 26002\n";
   EXPECT_EQ(
       company.play(
           "pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\nenter 10 | CLV12.C3\n" +
           filed + "enter LINDEN\ngo OQ:1\nenter 10 | SOY24.24-01\n" + filed +
           "click Seed\ngo SC:1\ntype 2650\n" + next + "press F6\nclick Seed\ngo TD:1\ntype 11142025\n" +
-          next),
+          next + "press F6\nclick Order\ngo PA:1\ntype 140M BAG\n" + next),
       "");
 }
 

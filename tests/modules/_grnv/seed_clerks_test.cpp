@@ -225,12 +225,13 @@ TEST_F(seed_clerks, leave_the_salesman_with_the_place_where_he_sells) {
       "");
 }
 
-TEST_F(seed_clerks, find_an_invoice_by_the_day_when_its_seed_was_tested) {
+TEST_F(seed_clerks, find_an_invoice_by_how_its_seed_was_packed_and_when_it_was_tested) {
   EXPECT_EQ(
-      play("pass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 1 | CLV12.C3\npress F10\n"
+      play("pass Calculate a discount | N\nopen NV\nenter LINDEN\ngo QO:1\nenter 1 | SOY24.24-01\npress F10\n"
            "expect NA empty\nenter LINDEN\ngo QO:1\nenter 1 | CLV12.C3\nclick Seed\ngo TD:1\n"
            "enter 07012025\npress F10\nexpect NA empty\nclick Seed\ngo TD:1\ntype 07012025\npress F4 F3\n"
-           "expect NV = 1002\nexpect @ = Select:\n"),
+           "expect NV = 1002\nexpect @ = Select:\npress F6\nclick Shipping\ngo PK:1\ntype 50LB BAG\n"
+           "press F4 F3\nexpect NV = 1002\n"),
       "");
 }
 
