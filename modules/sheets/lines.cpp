@@ -3,7 +3,9 @@
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
 #include "seedstock/varieties.h"
-#include "sheets.h"
+#include "sheets_inside.h"
+#include "tables/lot.h"
+#include "tables/variety.h"
 
 using text = process::text;
 using value = process::value;
@@ -156,6 +158,11 @@ void store_sheet_side(const sheet_fields& at, record_buffer* screen, record_buff
   }
 }
 
+std::string number_on_sheet(const record_buffer* named, const seed_goods& goods) {
+  const std::string lot = goods.is_lot() ? "." + text_in(goods.record(), lot::text::number) : "";
+  return text_in(named, variety::text::number) + lot;
+}
+
 void show_sheet_side(const sheet_fields& at, const record_buffer* sheet, sheet_side side) {
   const std::vector<sheet_line> lines = sheet_lines(sheet, side);
   show_quantities(at.quantity, sheet, columns_of(side).quantity);
@@ -170,8 +177,7 @@ void show_sheet_side(const sheet_fields& at, const record_buffer* sheet, sheet_s
     if (!named) continue;
     at.item.put_link(head_of(named)->address, n);
     at.lot().put_link(l.lot, n);
-    const std::string lot = goods.is_lot() ? "." + text_in(goods.record(), 1) : "";
-    numbers.put(n, text_in(named, 1) + lot);
+    numbers.put(n, number_on_sheet(named, goods));
     descriptions.put(n, SeedBuildDescription(named));
     const packing p = SeparateHowpak(l.place);
     packages.put(n, p.package);

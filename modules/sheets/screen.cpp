@@ -50,9 +50,8 @@ bool pick_goods(any_sheet& m, const sheet_fields& at, int line, const seed_pick&
 }
 
 void put_goods(const sheet_fields& at, mlDMA variety, mlDMA lot, int line) {
-  const seed_goods goods(lot ? lot : variety, current_database());
   const record_ptr named = get::read(T_ITEM, variety);
-  at.item.put_linked(goods ? goods.number() : "", variety, line);
+  at.item.put_linked(number_on_sheet(named.get(), {lot, current_database()}), variety, line);
   at.lot().put_linked(named ? SeedBuildDescription(named.get()) : "", lot, line);
 }
 

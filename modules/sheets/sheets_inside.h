@@ -8,3 +8,5 @@ mlDMA post_on_entry(const sheet_posting&, journal_entry&, mlDMA name, std::uint1
                     record_buffer* previous);
 bool unpost_lots(int db, mlDMA address, const record_buffer* stored);
 bool receive_contracts(const sheet_posting&);  // `now` null: only gives back
+// VARIETY.LOT as a line shows it: a substitute by its own name.
+std::string number_on_sheet(const record_buffer* variety, const seed_goods& lot);

@@ -1647,6 +1647,14 @@ TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
       "");
 }
 
+// ALF301-B is ALF301 under a store's own name: by that the next line is repeated, too.
+TEST_F(seed_plant, calls_a_substitute_by_its_own_name) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301-B.A26 | 100\n"
+                         "expect IF:1 = ALF301-B.A26\nexpect IT:1 = ALF301-B.A26\ngo IT:2\ntype +\n"
+                         "expect IT:2 = ALF301-B.A26\n"),
+            "");
+}
+
 // The label of 300 pounds of clover was in question, not that of the brome.
 TEST_F(seed_plant, writes_all_of_the_right_lot_down) {
   EXPECT_EQ(company.play("open PROCESS\nenter F\ngo IT:1\nenter BRM40.B7\nexpect QT:1 = 14200\ngo AT:1\n"
