@@ -28,14 +28,6 @@ composite_account posted_account(const invoice_block& m, int posting_field, int 
 
 // The head --------------------------------------------------------------------------------------------------
 
-// Cleaning used to be billed also to those who buy for cash on their own terms, though nobody had paid.
-bool is_owed_in_spite_of(const terms_block& terms, const invoice_block& m) {
-  const record_buffer* const invoice = m.working_record;
-  return terms.flags & terms_flag::paid_at_once && sheet_of_charges(invoice) &&
-         !posted_amount(invoice, m.stored_tj, text::cash_posting) &&
-         posted_amount(invoice, m.stored_tj, text::account_posting) > fixed_int(invoice, fixed::paid);
-}
-
 void show_terms(invoice_block& m) {
   char description[100];
   terms_text(terms_mode::read, stored_terms(m).c_str(), &m.terms, description, sizeof description);
@@ -182,10 +174,7 @@ void show_lists(const invoice_block& m) {
 }
 
 std::string stored_terms(const invoice_block& m) {
-  const std::string code = terms_in(m.working_record, text::terms, fixed::terms_number);
-  terms_block terms{};
-  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
-  return is_owed_in_spite_of(terms, m) ? "DUE ON RECEIPT" : code;
+  return terms_in(m.working_record, text::terms, fixed::terms_number);
 }
 
 currency_figures figures_of(const invoice_block& m) {
