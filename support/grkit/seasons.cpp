@@ -1,6 +1,5 @@
 #include "seasons.h"
 
-#include <cctype>
 #include <sstream>
 #include "bookkit/bookkit.h"
 #include "tables/defaults.h"
@@ -48,34 +47,54 @@ ship_days first_after(std::uint16_t document_day, Days in_year) {
   return document_day && days.last < document_day ? in_year(year + 1) : days;
 }
 
-ship_days month_days(int month, int year) { return {day_of({month, 1, year}), last_day_of(month, year)}; }
+// Without a day it is the whole month.
+ship_days days_of(calendar_day d) {
+  if (!d.day) return {day_of({d.month, 1, d.year}), last_day_of(d.month, d.year)};
+  return {day_of(d), day_of(d)};
+}
+
+// "4/15", "3/2027". Month 0: it is neither.
+calendar_day read_numbers(const std::string& text) {
+  constexpr int leap_year = 2024;
+  int month = 0, behind = 0, end = 0;
+  const bool are_two = std::sscanf(text.c_str(), "%2d/%4d%n", &month, &behind, &end) == 2 && !text[end];
+  if (!are_two || month < 1 || month > 12) return {};
+  const bool is_day = behind <= 31 && day_of({month, behind, leap_year});
+  return is_day ? calendar_day{month, behind, 0} : calendar_day{month, 0, full_year(behind)};
+}
+
+// "APRIL", "MAR. 15", "15 MAR, 2027", "EARLY MAR 27", in which 27 is the year.
+calendar_day read_words(std::string text) {
+  for (char& c : text)
+    if (c == ',' || c == '.') c = ' ';
+  std::istringstream words(text);
+  std::string word;
+  calendar_day d{};
+  bool is_part = false;
+  while (words >> word) {
+    const int number = std::atoi(word.c_str());
+    if (word == "EARLY" || word == "MID" || word == "LATE")
+      is_part = true;
+    else if (!number && !d.month && month_named(word))
+      d.month = month_named(word);
+    else if (!d.day && !is_part && number >= 1 && number <= 31)
+      d.day = number;
+    else if (!d.year && number > 0)
+      d.year = full_year(number);
+    else
+      return {};
+  }
+  return d;
+}
 
 // One date or month; first 0: it is neither.
 ship_days read_date(const std::string& text, std::uint16_t document_day) {
   if (const std::uint16_t day = date_text_to_day(text.c_str())) return {day, day};
-  int a = 0, b = 0, end = 0;
-  if (std::sscanf(text.c_str(), "%2d/%4d%n", &a, &b, &end) == 2 && !text[end] && a >= 1 && a <= 12) {
-    const int leap_year = 2024;
-    if (b > 31 || !day_of({a, b, leap_year})) return month_days(a, full_year(b));
-    return first_after(document_day, [&](int year) {
-      const std::uint16_t day = day_of({a, b, year});
-      return ship_days{day, day};
-    });
-  }
-  std::istringstream words(text);
-  std::string word;
-  int year = 0, month = 0;
-  while (words >> word) {
-    if (word == "EARLY" || word == "MID" || word == "LATE") continue;
-    if (!month && (month = month_named(word))) continue;
-    if (month && !year && std::isdigit(static_cast<unsigned char>(word[0])) &&
-        (year = std::atoi(word.c_str())))
-      continue;
-    return {0, 0};
-  }
-  if (!month) return {0, 0};
-  if (year) return month_days(month, full_year(year));
-  return first_after(document_day, [&](int in) { return month_days(month, in); });
+  calendar_day d = read_numbers(text);
+  if (!d.month) d = read_words(text);
+  if (!d.month) return {0, 0};
+  if (d.year) return days_of(d);
+  return first_after(document_day, [&](int year) { return days_of({d.month, d.day, year}); });
 }
 }
 
@@ -113,8 +132,11 @@ ship_days ship_date_day(const std::string& typed, std::uint16_t document_day) {
   const std::size_t dash = text.find('-');
   if (!days.first && dash != std::string::npos) {
     days = read_date(trimmed(text.substr(0, dash)), document_day);
-    const ship_days to = read_date(trimmed(text.substr(dash + 1)), days.first);
-    if (days.first && to.last) days.last = to.last;
+    const ship_days to = read_date(trimmed(text.substr(dash + 1)), days.first ? days.first : document_day);
+    if (!days.first)
+      days = to;  // "MID-MARCH"
+    else if (to.last)
+      days.last = to.last;
   }
   return days.first ? days : ship_days{document_day, document_day};
 }

@@ -17,7 +17,7 @@ class crop_calendar {
   int month = 12, day = 31;
 };
 
-// "04152027", "4/15-5/1", "APRIL", "EARLY MAR", "3/2027": the days that are meant. A date
+// "04152027", "4/15-5/1", "APRIL", "APR 15", "EARLY MAR", "3/2027": the days that are meant. A date
 // without a year is the first one not before the document's. Anything else, "ASAP", is the document's own
 // day.
 struct ship_days {
