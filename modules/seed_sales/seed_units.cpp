@@ -57,10 +57,14 @@ static bool needs_seed_count(const std::string& unit, const std::string& other) 
 void tell_if_unmeasured(const seed_unit& unit, const seed_goods& goods) {
   if (goods && !goods.is_lot() && needs_seed_count(unit.unit, goods.unit()) && seeds_per_pound(goods) == 0)
     show_alert(alert::refusal, ("Seedcount is required for conversion\n" + goods.number()).c_str());
-  const bool is_counted = unit.unit.starts_with('U') || unit.unit.starts_with('E');
-  const std::string package = unit.package.empty() ? own_package(goods) : unit.package;
-  if (!is_counted || !goods || !in_capitals(package).starts_with("BULK")) return;
-  show_alert(alert::plain, ("Bulk has no packages: each unit counts as 1 " + uomtoa(goods.unit())).c_str());
+  const auto counts = [](const std::string& of) { return of.starts_with('U') || of.starts_with('E'); };
+  if (!goods || !counts(unit.unit) || counts(goods.unit())) return;
+  const std::string package = package_meant(unit.package.empty() ? own_package(goods) : unit.package, goods);
+  if (package.empty() || package.find_first_of("0123456789.") == 0) return;
+  show_alert(alert::plain,
+             (in_capitals(package) + " doesn't begin with a size, as 50LB BAG does: each unit counts as 1 " +
+              uomtoa(goods.unit()))
+                 .c_str());
 }
 
 void take_package(field package, field location, int line) {

@@ -16,8 +16,8 @@ bool can_be_alive(field live_share);
 // A digit stands for a package that the company has defined: UOM3 is 50LB BAG. False, after a message: it has
 // not.
 bool take_defined_unit(const document_block&, field unit, field package, int line);
-// Bulk has no pieces: whoever sells 10 units of it is told that these are 10 pounds. Who counts
-// the seeds of a variety without a seed count is told, too: it has one of them in a pound.
+// Whoever sells 10 units of BULK, or of "TOTE 2000LB", is told that these are 10 pounds. Who counts the seeds
+// of a variety without a seed count is told, too: it has one of them in a pound.
 void tell_if_unmeasured(const seed_unit&, const seed_goods&);
 // "50 lb bag:WH2" is a package and where it lies.
 void take_package(field package, field location, int line);

@@ -2134,9 +2134,12 @@ TEST_F(seed_counter, gives_the_value_added_tax_of_a_mix_back) {
       "");
 }
 
-TEST_F(seed_counter, tells_that_bulk_has_no_packages) {
+// Ten totes of 2000 pounds cost as much as ten pounds.
+TEST_F(seed_counter, tells_who_counts_packages_without_a_size) {
   EXPECT_EQ(play("pass Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | ALF301.A25\ngo UM:1\nenter U\n"
-                 "message each unit counts as 1 Lb\n"),
+                 "message each unit counts as 1 Lb\nanswer\nclick Shipping\ngo PK:1\nenter TOTE 2000LB\n"
+                 "message each unit counts as 1 Lb\nanswer\ngo PK:1\nenter 2000LB TOTE\nclick Costs\n"
+                 "expect LB:1 = 20,000\n"),
             "");
 }
 
