@@ -146,6 +146,16 @@ mlDMA pick_bill(const blend_block& m, const std::string& typed, const record_buf
   return list.choose();
 }
 
+// The sheet of that number, else the first bill whose number begins so, else the first sheet.
+mlDMA find_bill(int db, const std::string& typed) {
+  index_cursor sheets(db, get::index_in(T_PROCESS, process::index::number));
+  const mlDMA first = sheets.begins(typed.c_str()).first();
+  if (text_in(read_of(db, T_PROCESS, first).get(), text::number) == typed) return first;
+  mlDMA at = first;
+  while (at && !is_bill(read_of(db, T_PROCESS, at).get())) at = sheets.next();
+  return at ? at : first;
+}
+
 // Whom and what the wrong bill has brought goes with it.
 bool takes_owner(const blend_block& m, mlDMA owner, const record_buffer* former) {
   const mlDMA name = m.at.name.link();
@@ -211,8 +221,7 @@ int bill_field() {
     redisplay();
     return 0;
   }
-  index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::number));
-  const mlDMA found = listed ? pick_bill(m, typed, former.get()) : sheets.begins(typed.c_str()).first();
+  const mlDMA found = listed ? pick_bill(m, typed, former.get()) : find_bill(m.database, typed);
   if (!found && listed) {
     take_star_back();
     return 0;
