@@ -123,11 +123,9 @@ void acres_typed(order_block& m, int) {
   m.emptied_acres = now ? 0 : before;
   if (!now || !ask_yes_no(yes_proposed, "Multiply quantities by acres", 10, 20)) return;
   const std::vector<int> mixes = mixes_at_parts(m);
-  const bool is_noted = has_noted_quantities(m);
   sow_acres(m, before, now);
   for (int line = last_line(m); line; --line)
     if (delivered(m, line)) put_open(m, line);
-  if (is_noted) take_note_along(m);
   settle_mixes(m, mixes);
 }
 

@@ -40,7 +40,6 @@ void add_up_order(document_block& b) {
   const int head = lines.changed_mix(m);
   if (is_shown_only) {
     m.mixes_summed = lines.grouping();
-    m.mixes_before.parts = 0;
   } else {
     if (head) {
       lines.settle_mix(head);
@@ -48,6 +47,7 @@ void add_up_order(document_block& b) {
     }
     lines.settle_regrouped(m.mixes_summed);
   }
+  lines.note_agreed(m);
 
   amount subtotal = 0, taxable = 0, vat = 0;
   double pounds = 0;

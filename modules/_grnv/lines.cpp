@@ -202,9 +202,7 @@ void fee_typed(invoice_block& m, int line) {
 
 void acres_typed(invoice_block& m, int) {
   const std::vector<int> mixes = mixes_at_parts(m);
-  const bool is_noted = has_noted_quantities(m);
   sow_acres(m, text_to_int64(current_pws()->before_text), m.at.acres.number(), true);
-  if (is_noted) take_note_along(m);
   settle_mixes(m, mixes);
   for (int line = last_line(m); line; --line)
     if (m.at.item.link(line)) renew_line(m, line);

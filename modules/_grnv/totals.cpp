@@ -139,7 +139,6 @@ void add_up_invoice(document_block& b) {
   const int head = lines.changed_mix(m);
   if (is_shown_only) {
     m.mixes_summed = lines.grouping();
-    m.mixes_before.parts = 0;
   } else {
     if (head) {
       put_money_or_none(m, m.at.amount, lines.settle_mix(head), head);
@@ -147,6 +146,7 @@ void add_up_invoice(document_block& b) {
     }
     follow_grouping(m, lines);
   }
+  lines.note_agreed(m);
   const sums all = sums_of(m, lines);
   m.summed = sum_of_lines(m);
   m.with_vat = all.with_vat;

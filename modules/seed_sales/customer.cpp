@@ -45,8 +45,7 @@ void forget_conditions(seed_sale_block& m) {
   m.name_refused = m.account_refused = m.item_refused = {};
   for (sold_line_typed_over& over : m.typed_over)  // what a document says is for that customer
     if (m.at.credited.link() || (over.line && m.at.source.in(over.screen).link(over.from))) over.line = 0;
-  if (m.at.credited.link() || (m.mixes_before.parts && m.at.source.in(m.mixes_before.screen).lines()))
-    m.mixes_before.parts = 0;
+  if (m.at.credited.link() || m.at.source.lines()) m.agreed_mixes->clear();
   m.unknown_end_user = {};
   forget_names(m.at.ship_to);
   if (m.at.end_user) forget_names(m.at.end_user);

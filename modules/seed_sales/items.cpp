@@ -141,37 +141,18 @@ sold_line_typed_over* noted_on(seed_sale_block& m, int line) {
   return const_cast<sold_line_typed_over*>(typed_over_on(m, line));
 }
 
-// A copy of the line goes its own way from now on.
-sold_line_typed_over& own_note(seed_sale_block& m, int line) {
-  sold_line_typed_over* const known = noted_on(m, line);
-  const bool has_own_mark = m.at.description.link(line) && !shares_mark(m, m.at.description, line);
-  if (known && has_own_mark) return *known;
-  if (!has_own_mark) m.at.description.put_link(++m.lines_marked, line);
-  const auto own = static_cast<int>(m.at.description.link(line));
-  sold_line_typed_over& over = m.typed_over.of(own);
-  record_buffer* const screen = over.screen;
-  if (known && known != &over) rccpy(known->screen, screen);
-  over = known ? *known : sold_line_typed_over{};
-  over.screen = screen;
-  over.line = own;
-  return over;
-}
-
 // Before another one is looked up. Several wrong ones may follow each other.
 void note_typed_over(seed_sale_block& m, int line) {
   const mlDMA variety = m.at.item.link(line);
   if (!variety && !typed_over_on(m, line)) return;
-  sold_line_typed_over& over = own_note(m, line);
-  if (over.is_replaced && over.by == variety) {
+  const int mark = own_mark(m, line);
+  sold_line_typed_over& over = m.typed_over.of(mark);
+  if (over.line == mark && over.is_replaced && over.by == variety) {
     over.is_measured_anew |= over.measured != measure_of(m, line);
     return;
   }
-  over = {.line = variety ? over.line : 0, .from = line, .screen = over.screen};
+  over = {.line = variety ? mark : 0, .from = line, .screen = over.screen};
   if (!variety) return;
-  sold_lines lines(m);
-  const bool is_component = lines.mix_above(line);
-  if (is_component) note_mixes(m, m.parts_summed);
-  over.is_of_mix = is_component || lines.is_mix(line);
   over.customer = m.at.customer.link();
   over.variety = variety;
   over.lot = m.at.lot().link(line);
@@ -387,18 +368,26 @@ const sold_line_typed_over* typed_over_on(const seed_sale_block& m, int line) {
   return mark && over.line == mark ? &over : nullptr;
 }
 
-void note_lines_moving(seed_sale_block& m, bool mixes_stay) {
-  m.typed_fees.forget();
-  if (mixes_stay) return;
-  for (sold_line_typed_over& over : m.typed_over)
-    if (over.is_of_mix) over.line = 0;
-  m.mixes_before.parts = 0;
+int own_mark(seed_sale_block& m, int line) {
+  const field marks = m.at.description;
+  if (marks.link(line) && !shares_mark(m, marks, line)) return static_cast<int>(marks.link(line));
+  const sold_line_typed_over* const known = typed_over_on(m, line);
+  const int mark = ++m.lines_marked;
+  marks.put_link(mark, line);
+  if (!known) return mark;
+  sold_line_typed_over& own = m.typed_over.of(mark);
+  record_buffer* const screen = own.screen;
+  if (known != &own) rccpy(known->screen, screen);
+  own = *known;
+  own.line = mark;
+  own.screen = screen;
+  return mark;
 }
 
 void forget_typed_over(seed_sale_block& m) {
   m.typed_over.forget();
   m.typed_fees.forget();
-  m.mixes_before.parts = 0;
+  m.agreed_mixes->clear();
 }
 
 bool put_back_typed_over(seed_sale_block& m, int line) {

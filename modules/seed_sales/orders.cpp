@@ -411,7 +411,10 @@ void drop_discounts_from(const seed_sale_block& m, mlDMA order, int line) {
 
 void leave_agreed_price(seed_sale_block& m, int line) {
   sold_lines lines(m);
-  if (lines.is_mix(line) && lines.is_component(line + 1)) return settle_mixes(m, {line});
+  if (lines.is_mix(line) && lines.is_component(line + 1)) {
+    m.agreed_mixes->erase(m.at.description.link(line));
+    return settle_mixes(m, {line});
+  }
   const amount stands = exact_price(m, line);
   clear_money(m, m.at.price, line);
   m.at.exact_price.put("", line);

@@ -6,6 +6,7 @@
 // Records keep quantities and prices in bulk. A line that is sold by pure live seed shows the other figures.
 #pragma once
 #include <functional>
+#include <map>
 #include "bookkit/bookkit.h"
 #include "grkit/units.h"
 #include "modules/document/lines.h"
@@ -71,7 +72,15 @@ struct sold_line_typed_over {
   std::size_t measured;   // by which unit and package the other variety was sold, in short
   bool is_replaced, is_agreed,
       is_measured_anew;  // its price isn't the list's; the clerk has changed the unit
-  bool is_of_mix;        // the head, or a component
+};
+
+// See agreed_mixes.cpp
+struct agreed_mix {
+  std::string sold_by;                                           // its measure and currency
+  std::map<std::pair<mlDMA, std::string>, amount> made_of = {};  // varieties, by their units
+  amount quantity, price, discount, vat;                         // the price has 10 decimals
+  std::size_t terms = 0;                                         // on which its components are sold, in short
+  bool is_repriced = false;                                      // some were typed since: they must be these
 };
 
 struct seed_sale_block : document_block {
@@ -122,12 +131,8 @@ struct seed_sale_block : document_block {
   bool lines_moved;          // some were copied, inserted or removed since
   int copied_line;           // just now; 0: none
   std::size_t mixes_summed;  // which lines were parts of which mix then: a number that tells another grouping
-  std::size_t parts_summed;  // likewise of what these parts were: a mix has the price that was typed until
-                             // they change
-  struct {
-    std::size_t parts;  // 0: nothing is noted
-    record_buffer* screen;
-  } mixes_before;  // parts that are put right make again what the mixes were
+  std::size_t parts_summed;  // likewise of what these parts were
+  std::map<mlDMA, agreed_mix>* agreed_mixes;  // by the marks of their lines
 
   // What the filed document says, or the clerk, of the tax on a sale to these. A name that was mistyped and
   // is put right brings it back.
@@ -184,9 +189,8 @@ bool put_back_typed_over(seed_sale_block&, int line);
 // The note of the line's mistyped variety; null: there is none. It goes with the line, wherever others are
 // inserted, copied or deleted: the value of the description, which no record keeps, is the line's mark.
 const sold_line_typed_over* typed_over_on(const seed_sale_block&, int line);
+int own_mark(seed_sale_block&, int line);  // a copy has that of its line, and goes its own way from now on
 void forget_typed_over(seed_sale_block&);  // it's another document
-// What is known by their numbers is forgotten, and of whole mixes, unless these keep their lines.
-void note_lines_moving(seed_sale_block&, bool mixes_stay = false);
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 void fill_line(seed_sale_block&, const std::string& place, int line);

@@ -39,7 +39,7 @@ char first_letter_of(const char* keyword) {
 
 void start_seed_sale(seed_sale_block& m) {
   for (sold_line_typed_over& over : m.typed_over) over.screen = rctmp();
-  m.mixes_before.screen = rctmp();
+  m.agreed_mixes = new std::map<mlDMA, agreed_mix>;
   m.taxed_otherwise.screen = rctmp();
   m.taxes_all = !get::setting_begins("ALLITEMSTAXABLE", 'N', -1);
   m.prices_by_table = setting_is_on("USEPRICETABLE", -1);
@@ -59,6 +59,6 @@ void start_seed_sale(seed_sale_block& m) {
 
 void end_seed_sale(seed_sale_block& m) {
   for (sold_line_typed_over& over : m.typed_over) rcdmp(std::exchange(over.screen, nullptr));
-  rcdmp(std::exchange(m.mixes_before.screen, nullptr));
+  delete std::exchange(m.agreed_mixes, nullptr);
   rcdmp(std::exchange(m.taxed_otherwise.screen, nullptr));
 }

@@ -1,7 +1,6 @@
 #include "sums.h"
 
 #include <cmath>
-#include <map>
 #include <utility>
 #include "alerts/alerts.h"
 #include "get/common.h"
@@ -153,127 +152,6 @@ bool sold_lines::settle_regrouped(std::size_t& known_grouping) {
   return true;
 }
 
-// Each that is still the same mix, and sold by the same measure.
-void sold_lines::put_back_mixes(const record_buffer* copy) {
-  const seed_sale_fields& at = m.at;
-  const auto before = [copy](field f) { return f.in(const_cast<record_buffer*>(copy)); };
-  const std::vector<int> all = mixes();
-  for (int head = 1; head < count; ++head) {
-    const auto same = [&](field f) { return before(f).text(head) == f.text(head); };
-    if (all[head] != head || before(at.item).link(head) != at.item.link(head) || !same(at.unit) ||
-        !same(at.package) || !same(at.is_pls))
-      continue;
-    const bool has_other_quantity = before(at.amount).empty(head);  // see take_note_along
-    for (const field f : {at.ordered, at.shipped, at.exact_price, at.discount, at.told_discount, at.is_vat,
-                          at.vat_rate, at.description})
-      if (f != at.description || !has_other_quantity) f.put(before(f).text(head), head);
-    for (const field f : {at.price, at.amount, at.unit_cost, at.vat})
-      put_money_or_none(m, f, before(f).number(head), head);
-    for (const auto& [column, f] : {std::pair{&shipped, at.shipped},
-                                    {&prices, at.price},
-                                    {&exact_prices, at.exact_price},
-                                    {&discounts, at.discount},
-                                    {&told_discounts, at.told_discount}})
-      column->put(head, f.text(head));
-    if (!has_other_quantity) continue;
-    const column all_discounts = discounts;
-    if (m.at.credited) discounts.put(head, "");  // it stays apart there
-    put_money_or_none(m, at.amount, worth_of_part(m, head, worths()[head - 1]), head);
-    discounts = all_discounts;
-  }
-}
-
-bool sold_lines::have_parts_of(record_buffer* copy) {
-  const std::vector<int> all = mixes();
-  sold_lines before(m, copy);
-  if (before.parts() != m.mixes_before.parts || before.mixes() != all) return false;
-  const seed_sale_fields& at = m.at;
-  for (int line = 1; line <= count; ++line) {
-    if (!all[line - 1] || all[line - 1] == line) continue;
-    for (const field f : {at.item, at.lot()})
-      if (f.in(copy).link(line) != f.link(line)) return false;
-    for (const field f : {at.shipped, at.unit, at.package, at.is_pls, at.pls_share})
-      if (f.in(copy).text(line) != f.text(line)) return false;
-  }
-  return true;
-}
-
-// For another customer the components may cost something else, but what was typed for a mix holds for him,
-// too.
-void sold_lines::put_back_agreed(record_buffer* copy) {
-  const std::vector<int> all = mixes();
-  const field currency{static_cast<std::uint16_t>(m.common.currency)};
-  const bool has_same_currency = currency.in(copy).text() == currency.text();
-  for (int head = 1; head < count; ++head) {
-    if (all[head] != head) continue;
-    amount worth = settle_mix(head);
-    if (has_same_currency && !sold_lines(m, copy).costs_its_parts(head)) {
-      for (const auto& [column, f] : {std::pair{&prices, m.at.price}, {&exact_prices, m.at.exact_price}}) {
-        f.put(f.in(copy).text(head), head);
-        column->put(head, f.text(head));
-      }
-      worth = worth_of_part(m, head, worths()[head - 1]);
-    }
-    put_money_or_none(m, m.at.amount, worth, head);
-  }
-}
-
-// As they stand. What was noted before the first mistake holds until all is put right.
-void note_mixes(seed_sale_block& m, std::size_t parts) {
-  if (m.mixes_before.parts) return;
-  m.mixes_before.parts = parts;
-  sold_lines lines(m);
-  for (int line = 1; line <= lines.count; ++line)  // see follow_mixes
-    if (lines.is_mix(line) && !m.at.description.link(line)) m.at.description.put_link(++m.lines_marked, line);
-  rccpy(0, m.mixes_before.screen);
-}
-
-static void move_noted_lines(const seed_sale_block& m, int from, int to) {
-  record_buffer* const noted = m.mixes_before.screen;
-  const PWS* const task = current_pws();
-  const int head = task->entry(m.at.item)->group_head;
-  for (int n = head; n <= task->maxprompt; ++n) {
-    if (!task->entry(n) || task->entry(n)->group_head != head) continue;
-    for (int line = from; line < to; ++line) {
-      if (from <= occ_count(noted, n)) occ_insert(noted, n, from, "");
-      if (from <= occ_count_values(noted, n)) occ_insert_value(noted, n, from, 0);
-    }
-    for (int line = to; line < from; ++line) {
-      if (to <= occ_count(noted, n)) occ_delete(noted, n, to);
-      if (to <= occ_count_values(noted, n)) occ_delete_value(noted, n, to);
-    }
-  }
-}
-
-// Lines above a mix were inserted or deleted since it was noted: the note has it again where it stands. Its
-// mark, see typed_over_on, tells which it is.
-static void follow_mixes(const seed_sale_block& m) {
-  if (!m.mixes_before.parts) return;
-  const field marks = m.at.description, noted = marks.in(m.mixes_before.screen);
-  const int count = last_line(m);
-  for (int line = 1, done = 0; line <= count; ++line) {
-    const int end = occ_count_values(m.mixes_before.screen, marks);
-    int from = marks.link(line) ? done + 1 : end + 1;
-    while (from <= end && noted.link(from) != marks.link(line)) ++from;
-    if (from > end) continue;
-    if (from != line) move_noted_lines(m, from, line);
-    done = line;
-  }
-}
-
-// What is typed for a mix while its components are wrong holds when they are right again.
-static void keep_typed(const seed_sale_block& m) {
-  const int line = current_pws()->curline;
-  if (!m.mixes_before.parts || !is_in_lines(m) || !was_edited()) return;
-  const auto keep = [&](field f) { f.in(m.mixes_before.screen).put(f.text(line), line); };
-  for (const field f : {m.at.discount, m.at.description})
-    if (f.is_current()) keep(f);
-  if (m.at.vat_rate.is_current() || m.at.is_vat.is_current()) {
-    keep(m.at.vat_rate);
-    keep(m.at.is_vat);
-  }
-}
-
 std::size_t sold_lines::parts() {
   std::string parts;
   const std::vector<int> all = mixes();
@@ -288,27 +166,10 @@ std::size_t sold_lines::parts() {
 }
 
 int sold_lines::changed_mix(seed_sale_block& b) {
-  follow_mixes(b);
-  keep_typed(b);
-  const std::size_t now = parts(), former = std::exchange(b.parts_summed, now);
-  if (now == former) return 0;
-  record_buffer* const before = b.mixes_before.screen;
-  const bool is_for_another = b.mixes_before.parts && m.at.customer.in(before).link() != m.at.customer.link();
-  if (is_for_another ? have_parts_of(before) : now == b.mixes_before.parts) {
-    b.mixes_before.parts = 0;
-    is_for_another ? put_back_agreed(before) : put_back_mixes(before);
-    return 0;
-  }
-  const int head = is_in_lines(m) ? mix_above(current_pws()->curline) : 0;
-  const bool had_parts = former != std::hash<std::string>{}("");
-  if (head && had_parts && !b.mixes_before.parts) {  // a mix or acres that were typed have changed it already
-    note_mixes(b, former);
-    const PWS* const task = current_pws();
-    for (const field f : {m.at.ordered, m.at.shipped})
-      if (m.at.ordered.is_current() || m.at.shipped.is_current())
-        f.in(before).put(task->before_text, task->curline);
-  }
-  return head;
+  note_typed_terms();
+  const std::size_t now = parts();
+  const bool is_changed = now != std::exchange(b.parts_summed, now);
+  return is_changed && is_in_lines(m) ? mix_above(current_pws()->curline) : 0;
 }
 
 // Typed before it had components, a mix may have the customer's own discount, which they have now.
@@ -332,22 +193,26 @@ amount sold_lines::settle_mix(int head) {
   if (!m.at.shipped.is_current()) m.at.ordered.put_quantity(ordered_of_mix(head), head);
   shipped.put(head, quantity_text(total));
   if (!total) return 0;
-  amount price = price_of_mix(sum, total);
+  // Or what somebody has typed, here or on the credited invoice.
+  const sold_for charged = m.at.credited.link() && total < 0 ? charged_before(m, head) : sold_for{};
+  const agreed_mix* const agreed = charged.price ? nullptr : agreed_for(head);
+  const amount discount = agreed ? agreed->discount : charged.discount;
+  if (discount && m.at.discount.empty(head)) {
+    m.at.discount.put_number(discount, head);
+    discounts.put_number(head, discount);
+  }
   constexpr amount rounding = 1;
-  const sold_for sold = m.at.credited.link() && total < 0 ? charged_before(m, head) : sold_for{};
-  const amount charged = rounded_quotient(sold.price, exact_units);
-  if (sold.discount && m.at.discount.empty(head)) {
-    m.at.discount.put_number(sold.discount, head);
-    discounts.put_number(head, sold.discount);
+  amount exact = price_of_mix(sum, total) * exact_units;
+  const amount off = std::abs(rounded_quotient(charged.price - exact, exact_units));
+  if (agreed || (charged.price && off > rounding)) {
+    exact = agreed ? agreed->price : charged.price;
+    sum = full_worth(total, rounded_quotient(exact, exact_units), exact);
   }
-  if (charged && std::abs(charged - price) > rounding) {  // somebody has typed what the mix is sold for
-    price = charged;
-    sum = full_worth(total, price);
-  }
-  put_money(m, m.at.price, price, head);
-  m.at.exact_price.put("", head);
+  put_exact_price(m, exact, head);
+  if (agreed && agreed->quantity == total && m.at.vat) put_money_or_none(m, m.at.vat, agreed->vat, head);
   put_money_or_none(m, m.at.unit_cost, cost_of_mix(head), head);
-  prices.put_number(head, price);
+  prices.put_number(head, m.at.price.number(head));
+  exact_prices.put(head, m.at.exact_price.text(head));
   const amount coming_back = worth_of_part(m, head, sum);
   told_discounts.put(head, m.at.told_discount.text(head));
   return coming_back;
@@ -385,35 +250,6 @@ amount rescaled(amount quantity, amount now, amount before) {
   return exact;
 }
 
-bool has_noted_quantities(const seed_sale_block& m) {
-  follow_mixes(m);
-  record_buffer* const noted = m.mixes_before.screen;
-  if (!m.mixes_before.parts || sold_lines(m, noted).parts() != m.mixes_before.parts) return false;
-  const std::vector<int> mixes = sold_lines(m).mixes();
-  for (int line = 1; line <= std::ssize(mixes); ++line)
-    for (const field f : {m.at.ordered, m.at.shipped})
-      if (mixes[line - 1] && f.in(noted).text(line) != f.text(line)) return false;
-  return true;
-}
-
-void take_note_along(seed_sale_block& m) {
-  const auto noted = [&m](field f) { return f.in(m.mixes_before.screen); };
-  const std::vector<int> mixes = sold_lines(m).mixes();
-  for (int line = 1; line <= std::ssize(mixes); ++line)
-    for (const field f : {m.at.ordered, m.at.shipped})
-      if (mixes[line - 1]) noted(f).put(f.text(line), line);
-  sold_lines lines(m, m.mixes_before.screen);
-  for (int head = 1; head < lines.count; ++head) {
-    const amount now = lines.quantity_of_mix(head);
-    if (!lines.is_mix(head) || !lines.is_component(head + 1) || noted(m.at.shipped).quantity(head) == now)
-      continue;
-    noted(m.at.shipped).put_quantity(now, head);
-    noted(m.at.ordered).put_quantity(lines.ordered_of_mix(head), head);
-    for (const field f : {m.at.amount, m.at.vat}) noted(f).put("", head);
-  }
-  m.mixes_before.parts = lines.parts();
-}
-
 void take_parts_along(seed_sale_block& m, int head, field typed, const std::string& shipped_before,
                       const std::function<void(int part)>& part_typed) {
   if (!goods_of(m, head).has_class("OSM")) return;
@@ -437,7 +273,6 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
     made_of.put(head, quantity_text(whole));
     costs_its_parts = lines.costs_its_parts(head);
   }
-  const bool is_noted = has_noted_quantities(m);
   for (const int part : parts) {
     if (!now) m.at.before_emptied.put_quantity(made_of.quantity(part), part);
     typed.put_quantity(rescaled(made_of.quantity(part), now, whole), part);
@@ -453,7 +288,6 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
     typed.put_quantity(typed.quantity(last) + rest, last);
     part_typed(last);
   }
-  if (is_noted) take_note_along(m);
   if (costs_its_parts) settle_mixes(m, {head});
 }
 
@@ -523,16 +357,6 @@ void renew_lines_below(const seed_sale_block& m, int line) {
 
 // Commands for whole lines ----------------------------------------------------------------------------------
 
-bool is_of_mix(const seed_sale_block& m, int line) {
-  sold_lines lines(m);
-  for (; line > 0; --line) {
-    const sold_line_typed_over* const over = typed_over_on(m, line);
-    if (over && over->is_of_mix) return true;
-    if (!lines.is_component(line)) return lines.is_mix(line);
-  }
-  return false;
-}
-
 void note_moved_lines(document_block& b) {
   auto& m = static_cast<seed_sale_block&>(b);
   const PWS* task = current_pws();
@@ -541,9 +365,7 @@ void note_moved_lines(document_block& b) {
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;
   m.line_with_unit = 0;
-  // An inserted line below a mix may become a part of it.
-  const int above = task->reqevent == field_event::insert_line ? task->curline - 1 : task->curline;
-  note_lines_moving(m, is_in_lines(m) && !is_of_mix(m, above));
+  m.typed_fees.forget();
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
 }
 
@@ -554,9 +376,7 @@ void line_deleted(seed_sale_block& m, int line) {
   m.line_below_cost = 0;
   m.lines_moved = true;
   m.line_with_unit = 0;
-  // What is below a mix may become a part of it.
-  const bool joins_mix = sold_lines(m).is_component(line + 1) && is_of_mix(m, line - 1);
-  note_lines_moving(m, !joins_mix && !is_of_mix(m, line));
+  m.typed_fees.forget();
   drop_discounts(m, line);
   const std::vector<int> others = others_at_list(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);

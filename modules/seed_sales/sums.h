@@ -24,9 +24,7 @@ struct sold_lines {
   bool goes_on(int line);        // with the one above: code "+", the same seed and price
   std::vector<amount> worths();  // as worth_of_lines
 
-  // The mix whose component is being changed. 0: none; a price that was typed for the mix stays then, or is
-  // back, since the components are again what they were.
-  int changed_mix(seed_sale_block&);
+  int changed_mix(seed_sale_block&);  // whose component is being changed; 0: none
   // What a component was changed to changes its mix: quantity, price and cost. Gives what they are worth
   // together.
   amount settle_mix(int head);
@@ -38,6 +36,7 @@ struct sold_lines {
   // Lines have come, gone or lost their variety: a mix that has other components now has other figures, too.
   // False: all belong where they did.
   bool settle_regrouped(std::size_t& grouping);
+  void note_agreed(seed_sale_block&);                // once all mixes are settled
   double bulk_quantity(int line, const seed_unit&);  // in that unit
   double weigh(int line);  // in pounds; remembered for put_weights
   void put_weights() const;
@@ -51,21 +50,12 @@ struct sold_lines {
 
  private:
   void leave_discount_to_parts(int head);
-  void put_back_mixes(const record_buffer* before);
-  bool have_parts_of(record_buffer* before);
-  void put_back_agreed(record_buffer* before);
+  agreed_mix mix_on(int head);
+  agreed_mix* agreed_for(int head);  // null: nothing is, or not for these components
+  void note_typed_terms();           // prices and discounts, while a component may be wrong
   column weights, prices_of_pound;
   goods_at_hand known;
 };
-
-// Their components are about to change, which were `parts` in short when they were summed: see mixes_before.
-void note_mixes(seed_sale_block&, std::size_t parts);
-// Or was, before it or the mix was mistyped.
-bool is_of_mix(const seed_sale_block&, int line);
-// A component is wrong, and all quantities are as they were noted before that. Ask before they change.
-bool has_noted_quantities(const seed_sale_block&);
-// They have changed: the mixes have them, and still their prices, when the component is put right.
-void take_note_along(seed_sale_block&);
 
 std::string pounds_text(double pounds);
 amount sum_of_lines(const seed_sale_block&);  // their amounts: for `summed`, once they are settled

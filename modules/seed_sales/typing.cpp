@@ -36,7 +36,6 @@ static void follow_typed_price(seed_sale_block& m, int line, amount before) {
 
 void price_typed(seed_sale_block& m, int line, const std::string& unit) {
   const seed_sale_fields& at = m.at;
-  if (is_of_mix(m, line)) m.mixes_before.parts = 0;
   const amount before = exact_price(text_to_int64(current_pws()->before_text), at.exact_price.number(line));
   at.exact_price.put("", line);
   if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {
@@ -56,7 +55,6 @@ void vat_rate_typed(const seed_sale_block& m, int line) {
 // An amount that was typed tells the price.
 void amount_typed(seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
-  if (is_of_mix(m, line)) m.mixes_before.parts = 0;
   constexpr amount units_in_cent = exact_units * quantity_one * quantity_one / money_one;
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
                before = exact_price(m, line);

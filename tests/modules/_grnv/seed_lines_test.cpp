@@ -882,19 +882,32 @@ TEST_F(seed_counter, charges_what_was_agreed_though_lines_move_before_the_variet
 }
 
 // The rye above the mix gets another price and is deleted while a component is wrong, and another line
-// inserted while the mix is.
-TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_though_lines_move_above_it) {
+// inserted while the mix is. Then the mix has the alfalfa twice for a while.
+TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_though_lines_move) {
   for (const std::string screen : {"NV", "KO"}) {
     const std::string quantity = screen == "NV" ? "go QO:" : "go OQ:";
-    EXPECT_EQ(play("pass ORGANIC\npass Prebuy\npass below cost\nopen " + screen + "\nenter LINDEN\n" +
-                   quantity + "1\nenter 3 | RYE7.R9\ngo IN:3\nenter PASTMIX\n" + quantity +
-                   "4\nenter 300 | ALF301.A26 | 200 | CLV12.C3\ngo UP:3\nenter 9\ngo IN:5\nenter BRM40.B7\n" +
-                   "go UP:1\nenter 5\n" + quantity +
-                   "1\npress Ctrl+Delete\ngo IN:4\nenter CLV12.C3\nexpect GT = 4,500.00\n" +
-                   "go IN:2\nenter RYE7.R9\n" + quantity +
-                   "1\npress Ctrl+B\ngo IN:3\nenter PASTMIX\nexpect GT = 4,500.00\n"),
-              "");
+    EXPECT_EQ(
+        play("pass ORGANIC\npass Prebuy\npass below cost\nopen " + screen + "\nenter LINDEN\n" + quantity +
+             "1\nenter 3 | RYE7.R9\ngo IN:3\nenter PASTMIX\n" + quantity +
+             "4\nenter 300 | ALF301.A26 | 200 | CLV12.C3\ngo UP:3\nenter 9\ngo IN:5\nenter BRM40.B7\n" +
+             "go UP:1\nenter 5\n" + quantity +
+             "1\npress Ctrl+Delete\ngo IN:4\nenter CLV12.C3\nexpect GT = 4,500.00\n" +
+             "go IN:2\nenter RYE7.R9\n" + quantity +
+             "1\npress Ctrl+B\ngo IN:3\nenter PASTMIX\nexpect GT = 4,500.00\ngo IN:5\nenter BRM40.B7\n" +
+             quantity + "4\npress Ctrl+G\ngo IN:6\nenter CLV12.C3\n" + quantity +
+             "5\npress Ctrl+Delete\nexpect GT = 4,500.00\n"),
+        "");
   }
+}
+
+// 9.00 a pound was ordered. The lots are chosen when it is shipped, and the alfalfa comes out of two.
+TEST_F(seed_counter, charges_for_a_mix_what_was_ordered_whatever_lots_it_comes_from) {
+  EXPECT_EQ(play("pass ORGANIC\npass Prebuy\nopen KO\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
+                 "enter 300 | ALF301 | 200 | CLV12\ngo UP:1\nenter 9\npress F10\nexpect NA empty\npress F9\n"
+                 "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:2\n"
+                 "enter ALF301.A26\ngo IN:3\nenter CLV12.C3\nexpect GT = 4,500.00\ngo QO:2\nenter 100\n"
+                 "go QO:4\nenter 200 | ALF301.A27\nexpect GT = 4,500.00\n"),
+            "");
 }
 
 // 9.00 a pound was agreed. Its quantity is typed wrong and put right, and then corrected while a component is
