@@ -15,9 +15,11 @@ amount listed_fee(const invoice_block& m, int line) {
 }
 
 bool is_typed_fee(invoice_block& m, amount fee, const std::string& agreement, int line) {
-  const typed_fee& known = m.typed_fees.of(line);
+  const auto mark = static_cast<int>(m.at.description.link(line));
+  const typed_fee& known = m.typed_fees.of(mark);
   const line_fee listed = fee_for_traits(goods_of(m, line).variety(), agreement);
-  return (known.line == line && known.fee == fee) || std::abs(fee - fee_for_unit(m, listed, line)) > 1;
+  return (mark && known.line == mark && known.fee == fee) ||
+         std::abs(fee - fee_for_unit(m, listed, line)) > 1;
 }
 
 // By the line's unit. The books have the cents of the whole line.

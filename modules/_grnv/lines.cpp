@@ -287,7 +287,10 @@ int quantity_field() {
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
     for (const auto& c : own_columns)
       if ((m.own.*c.typed).is_current()) c.follow(m, line);
-    if (m.own.fee.is_current()) m.typed_fees.of(line) = {line, m.own.fee.number(line)};
+    if (m.own.fee.is_current()) {
+      const int mark = own_mark(m, line);
+      m.typed_fees.of(mark) = {mark, m.own.fee.number(line)};
+    }
   }
   if (m.opened_at_till) name_cash_customer(m);
   add_up_invoice(m);  // where a typed tax tells its rate, as long as the cursor is there

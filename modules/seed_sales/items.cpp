@@ -137,10 +137,6 @@ bool has_agreed_price(const seed_sale_block& m, int line) {
          !std::ranges::count(lines_at_list(m, line, m.at.shipped, m.at.shipped.text(line)), line);
 }
 
-sold_line_typed_over* noted_on(seed_sale_block& m, int line) {
-  return const_cast<sold_line_typed_over*>(typed_over_on(m, line));
-}
-
 // Before another one is looked up. Several wrong ones may follow each other.
 void note_typed_over(seed_sale_block& m, int line) {
   const mlDMA variety = m.at.item.link(line);
@@ -161,7 +157,7 @@ void note_typed_over(seed_sale_block& m, int line) {
 }
 
 void note_replaced(seed_sale_block& m, int line) {
-  sold_line_typed_over* const over = noted_on(m, line);
+  sold_line_typed_over* const over = typed_over_on(m, line);
   if (!over) return;
   over->by = m.at.item.link(line);
   over->is_replaced |= over->by != over->variety;
@@ -362,9 +358,9 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   return is_sold;
 }
 
-const sold_line_typed_over* typed_over_on(const seed_sale_block& m, int line) {
+sold_line_typed_over* typed_over_on(seed_sale_block& m, int line) {
   const auto mark = static_cast<int>(m.at.description.link(line));
-  const sold_line_typed_over& over = m.typed_over[mark % m.typed_over.size()];
+  sold_line_typed_over& over = m.typed_over.of(mark);
   return mark && over.line == mark ? &over : nullptr;
 }
 
@@ -391,7 +387,7 @@ void forget_typed_over(seed_sale_block& m) {
 }
 
 bool put_back_typed_over(seed_sale_block& m, int line) {
-  sold_line_typed_over* const noted = noted_on(m, line);
+  sold_line_typed_over* const noted = typed_over_on(m, line);
   if (!noted || !noted->is_replaced || m.at.item.link(line) != noted->variety) return false;
   noted->is_replaced = false;
   const sold_line_typed_over& over = *noted;

@@ -58,20 +58,24 @@ struct typed_head {
 
 // What a clerk has typed for a line's trait, maybe just what the list says for somebody else.
 struct typed_fee {
-  int line;  // 0: nothing
+  int line;  // its mark; 0: nothing
   amount fee;
 };
 
-// A line as it stood before another variety was typed over it.
+// A line as it stood before another variety was typed over it. When its own is typed again, the other one was
+// a mistake, and the line has again what stood there: see put_back_typed_over.
 struct sold_line_typed_over {
-  int line;  // its mark, see typed_over_on; 0: none
-  int from;  // where it stood then
-  mlDMA customer, variety, lot;
-  mlDMA by;               // by which it was typed over last; 0: by one that was refused
+  int line;               // its mark, see own_mark; 0: none
+  int from;               // where it stood then
   record_buffer* screen;  // a copy, from then
-  std::size_t measured;   // by which unit and package the other variety was sold, in short
-  bool is_replaced, is_agreed,
-      is_measured_anew;  // its price isn't the list's; the clerk has changed the unit
+  mlDMA customer, variety, lot;
+  bool is_agreed;  // its price wasn't the list's
+
+  // The variety that was typed over it last
+  mlDMA by;  // 0: it was refused
+  bool is_replaced;
+  std::size_t measured;   // by which unit and package, in short
+  bool is_measured_anew;  // the clerk has changed these since
 };
 
 // See agreed_mixes.cpp
@@ -186,10 +190,11 @@ bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_pri
 // After that: a variety that was mistyped and is put right has again what the clerk or the stored document
 // had there, also its price. False: it wasn't.
 bool put_back_typed_over(seed_sale_block&, int line);
-// The note of the line's mistyped variety; null: there is none. It goes with the line, wherever others are
-// inserted, copied or deleted: the value of the description, which no record keeps, is the line's mark.
-const sold_line_typed_over* typed_over_on(const seed_sale_block&, int line);
-int own_mark(seed_sale_block&, int line);  // a copy has that of its line, and goes its own way from now on
+sold_line_typed_over* typed_over_on(seed_sale_block&, int line);  // null: nothing was mistyped there
+// Notes go by the marks of their lines, wherever others are inserted, copied or deleted. A mark is the value
+// of the line's description, which no record keeps. A copied line has its own from now on, with the same
+// note.
+int own_mark(seed_sale_block&, int line);
 void forget_typed_over(seed_sale_block&);  // it's another document
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());

@@ -61,7 +61,6 @@ void sort_lines(seed_sale_block& m, const std::vector<sort_key>& keys) {
     return std::tie(keys[group_a - 1], group_a) < std::tie(keys[group_b - 1], group_b);
   });
   reorder_lines(m, lines);
-  m.typed_fees.forget();
   m.line_below_cost = 0;
   redisplay();
 }
