@@ -259,6 +259,7 @@ bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const receipt now(f.record.get());
   const std::vector<bool> staying = staying_lines(f, now, amounts);
   const column handed_back = take_goods_back(f, staying);
+  if (stored_version_stands(f)) take_wrong_costs_back(f);
   const amount arrival = arrival_of(f, vb::text::arrived);
   column taken, off_sales, came_as;
   item_costs known;

@@ -338,6 +338,16 @@ TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_that_was_mistyped) {
   for (int n = 0; const auto& [item, share] : shares) EXPECT_EQ(worth(item), expected[n++]) << item;
 }
 
+// The set was mistyped as a rake for 120.00.
+TEST_F(purchase, of_a_kit_that_was_mistyped_as_a_component_shares_its_cost_as_before) {
+  const amount before = worth("GLOVES");
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-1 | 1 | RAKE\ngo UP:1\nenter 120.00\n" + filed +
+                   "press F2\nexpect @ = Select:\ngo IN:1\nenter STARTER\ngo UP:1\nenter 33.00\n" + filed),
+      "");
+  EXPECT_EQ(worth("GLOVES") - before, 6'00);
+}
+
 // The newest goods are sold first: those of the kit.
 TEST_F(purchase, of_a_kit_that_is_corrected_leaves_older_goods_where_its_own_were_sold) {
   record_ptr settings(rconel(db, defaults::record));
