@@ -144,6 +144,6 @@ void tell_order_allocation(const order_block& m, int line) {
       return counts ? quantity : 0;
     });
   };
-  tell_allocation(m, line, "Quantity ordered will exceed allocation",
-                  std::atoi(m.own.crop_year.text().c_str()), {}, also_on_sources);
+  tell_allocation(m, line, "Quantity ordered will exceed allocation", told_crop_year(m.own.crop_year.text()),
+                  {}, also_on_sources);
 }

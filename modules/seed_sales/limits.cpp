@@ -74,7 +74,7 @@ void tell_allocation(const seed_sale_block& m, int line, const char* message, in
   allocation a = GetAllocation(goods, customer, day, year, m.doc_address);
   if (a.allocated < 0) {
     const std::string years = goods.variety_text(variety::text::allocation_years);
-    if (years.empty() || list_shares_item(years.c_str(), std::to_string(year).c_str()))
+    if (years.empty() || std::ranges::count(get::split(years, ','), year, told_crop_year))
       a.allocated = num_text_to_double(goods.variety_text(variety::text::allocation).c_str());
   }
   if (a.allocated <= 0) return;

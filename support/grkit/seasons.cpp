@@ -125,6 +125,11 @@ std::uint16_t crop_year(std::uint16_t day, std::uint16_t* first_day) {
 
 std::uint16_t date_crop_year(std::uint16_t day) { return crop_calendar().year_of(day); }
 
+int told_crop_year(const std::string& typed) {
+  const int year = std::atoi(typed.c_str());
+  return year ? full_year(year) : 0;
+}
+
 ship_days ship_date_day(const std::string& typed, std::uint16_t document_day) {
   std::string text = trimmed(typed);
   text_upper(text.data());

@@ -5,6 +5,7 @@
 // the calendar year of that day. Day 0 is today.
 std::uint16_t crop_year(std::uint16_t day, std::uint16_t* first_day = nullptr);
 std::uint16_t date_crop_year(std::uint16_t day);  // 0 for day 0
+int told_crop_year(const std::string& typed);     // "27" is 2027, too; 0: none is told
 
 // For whoever asks about many days: reads the company's setting only once.
 class crop_calendar {

@@ -67,7 +67,7 @@ booking head_of_rows(const record_buffer* document, table_slot kind) {
 // What a purchase order says of its crop year counts as later already when it is this one.
 bool is_later(const record_buffer* document, const open_line& l, int season) {
   const int told =
-      l.kind == T_BQ ? std::atoi(occ_text(document, seed_purchase_order::text::crop_year, 1)) : 0;
+      l.kind == T_BQ ? told_crop_year(occ_text(document, seed_purchase_order::text::crop_year, 1)) : 0;
   return told ? told >= season : l.crop_year > season;
 }
 

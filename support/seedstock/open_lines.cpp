@@ -84,10 +84,10 @@ int year_of_line(const crop_calendar& calendar, const record_buffer* document, t
   const std::uint16_t day = date_of(document, table);
   switch (table) {
     case T_SEED_ORDER:
-      if (const int year = std::atoi(occ_text(document, order::text::crop_year, 1))) return year;
+      if (const int year = told_crop_year(occ_text(document, order::text::crop_year, 1))) return year;
       return year_of(calendar, text_in(document, order::text::ship_date, line), day);
     case T_BQ:
-      if (const int year = std::atoi(occ_text(document, purchase::text::crop_year, 1))) return year;
+      if (const int year = told_crop_year(occ_text(document, purchase::text::crop_year, 1))) return year;
       return year_of(calendar, text_in(document, purchase::text::ship_date, line), day);
     case T_PROCESS: return calendar.year_of(day_in(document, process::text::ship_date));
     default: return 0;

@@ -293,12 +293,14 @@ expect CODE = BAG50)"),
 
 // What is sold for a later crop year is still free, also in the variety's own figures.
 TEST_F(varieties, stay_free_in_this_season_when_they_are_sold_for_a_later_one) {
-  EXPECT_EQ(
-      company.play(
-          "pass Prebuy\nopen KO\nenter RUSK\ngo YE\nenter 2099\ngo OQ:1\nenter 40 | CLV12.C3\npress F10\n"
-          "expect NA empty\npress F9\nopen INVENTORY\nenter CLV12\nexpect CM empty\nexpect CI:1 empty\n"
-          "click Orders\nexpect BS:1 = 26001"),
-      "");
+  const auto order_for = [](const std::string& year) {
+    return "enter RUSK\ngo YE\nenter " + year +
+           "\ngo OQ:1\nenter 40 | CLV12.C3\npress F10\nexpect NA empty\n";
+  };
+  EXPECT_EQ(company.play("pass Prebuy\nopen KO\n" + order_for("2099") + order_for("99") +
+                         "press F9\nopen INVENTORY\nenter CLV12\nexpect CM empty\nexpect CI:1 empty\n"
+                         "click Orders\nexpect BS:1 = 26002\nexpect BS:2 = 26001"),
+            "");
 }
 
 // Linden has 120 bags to sell. 150 are ordered of them, so 30 will come out of the own stock.
