@@ -1398,7 +1398,8 @@ TEST_F(seed_counter, owes_less_for_a_trait_by_what_was_owed_for_the_seed_that_co
   EXPECT_EQ(
       play("pass Customer has Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
            "press F10\nexpect NA empty\npress F9\nopen INVENTORY\nenter CRN4210\nclick Fees\n"
-           "go TRAIT:1\npress Enter\nenter PLAINS=42.00\npress F10\nexpect @ = Filed. Add:\npress F9\nopen "
+           "go TRAIT:1\npress Enter\npress Home Shift+End\nenter PLAINS=42.00\npress F10\nexpect @ = Filed. "
+           "Add:\npress F9\nopen "
            "NV\n"
            "enter RUSK\ngo QO:1\nenter -2 | CRN4210.4210-F\nexpect TFP:1 = 42.0000\nclick Details\ngo TO\n"
            "enter 1001\nexpect TFP:1 = 38.5000\nclick Sale\ngo IN:2\nenter CRN4210.4210-F\ngo QO:2\n"
