@@ -13,7 +13,6 @@ bool journal_start::read(DMA journal, std::uint32_t half_size, const reader& rea
     if (!read(at, &first[half], sizeof first[half]) ||
         !read(at + room_in_half(half_size), &settled[half], sizeof settled[half]))
       return false;
-    if (settled[half].last < settled[half].first) settled[half].last = 0;  // by an older station
   }
   return true;
 }
@@ -25,8 +24,8 @@ int journal_start::half() const {
   };
   if (begins(0) != begins(1)) return begins(1);
   if (begins(0)) return first[1].number > first[0].number;
-  // Older stations haven't told the last entry, and a power cut may have taken what was told of a half that
-  // has been begun anew since. Then reading begins with the older half.
+  // A power cut may have taken what was told of a half that has been begun anew since. Then reading begins
+  // with the older half.
   const auto is_sound = [&](int half) { return first[half].check == check_of(first[half]); };
   const int older = first[0].number == 0 || (first[1].number != 0 && first[1].number < first[0].number);
   if (settled[0].last && settled[1].last && !is_sound(older ^ 1)) return -1;
