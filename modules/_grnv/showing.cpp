@@ -28,6 +28,14 @@ composite_account posted_account(const invoice_block& m, int posting_field, int 
 
 // The head --------------------------------------------------------------------------------------------------
 
+// Stored bills for cleaning may have the terms of a customer who buys for cash, though nobody has paid them.
+bool is_owed_in_spite_of(const terms_block& terms, const invoice_block& m) {
+  const record_buffer* const invoice = m.working_record;
+  return terms.flags & terms_flag::paid_at_once && sheet_of_charges(invoice) &&
+         !posted_amount(invoice, m.stored_tj, text::cash_posting) &&
+         posted_amount(invoice, m.stored_tj, text::account_posting) > fixed_int(invoice, fixed::paid);
+}
+
 void show_terms(invoice_block& m) {
   char description[100];
   terms_text(terms_mode::read, stored_terms(m).c_str(), &m.terms, description, sizeof description);
@@ -174,7 +182,10 @@ void show_lists(const invoice_block& m) {
 }
 
 std::string stored_terms(const invoice_block& m) {
-  return terms_in(m.working_record, text::terms, fixed::terms_number);
+  const std::string code = terms_in(m.working_record, text::terms, fixed::terms_number);
+  terms_block terms{};
+  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+  return is_owed_in_spite_of(terms, m) ? "DUE ON RECEIPT" : code;
 }
 
 currency_figures figures_of(const invoice_block& m) {

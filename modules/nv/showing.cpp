@@ -56,7 +56,7 @@ bool is_charged(const nv_block& m) {
   return fixed_int(account.get(), gl::fixed::flags) & gl::flags::receivable;
 }
 
-// Jobs used to bill also those who buy for cash on their own terms, though nobody had paid.
+// Stored bills of jobs may have the terms of a customer who buys for cash, though nobody has paid them.
 bool is_owed_in_spite_of(const terms_block& terms, const nv_block& m) {
   const record_buffer* invoice = m.working_record;
   return terms.flags & (terms_flag::cash | terms_flag::credit_card) &&

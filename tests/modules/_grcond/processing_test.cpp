@@ -4,11 +4,13 @@
 #include <thread>
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
+#include "modules/document/records.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
 #include "tables/process.h"
 #include "tables/seed_entry.h"
+#include "tables/seed_invoice.h"
 #include "tables/tj.h"
 #include "tests/fixtures/clerks/seed.h"
 #include "tests/fixtures/dying_station.h"
@@ -576,6 +578,19 @@ TEST_F(seed_plant, bills_who_buys_for_cash_what_is_owed_until_a_receipt_settles_
                    "click Details\ngo CO\nenter Thanks\npress F11\nexpect @ = Select:\nexpect CA empty\n"
                    "expect TN = 1110\nopen CR\nenter COBB | 1001\nexpect AM:1 = 35.00\n"),
       "");
+  EXPECT_EQ(company.check(), "");
+
+  // Stored bills may have her own terms.
+  const int db = company.open();
+  index_cursor invoices(db, seed_invoice::table, seed_invoice::index::number);
+  record_ptr bill = lock_of(db, T_SEED_INVOICE, invoices.is("1001").first());
+  occ_put_text(bill.get(), seed_invoice::text::terms, 0, "CASH");
+  rcwrtd(db, bill);
+  company.close();
+  EXPECT_EQ(company.play("open NV\ngo NV\nenter 1001\nexpect @ = Select:\nexpect CA empty\nclick Details\n"
+                         "go CO\nenter Thanks again\npress F11\nexpect @ = Select:\nexpect CA empty\n"
+                         "open CR\nenter COBB | 1001\nexpect AM:1 = 35.00\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
