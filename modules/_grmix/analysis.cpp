@@ -123,22 +123,20 @@ amount figure_in(const std::string& test, int n) {
 }
 
 given_tests::given_tests(const std::string& kept) {
-  std::vector<std::string> parts = get::split(kept, '|');  // older ones have something in the third
-  parts.resize(8);
+  std::vector<std::string> parts = get::split(kept, '|');
+  parts.resize(7);
   germination = parts[0];
   purity = parts[1];
-  over_germination = parts[3];
-  over_purity = parts[4];
-  left_before = text_to_int64(parts[5].c_str());
-  under_germination = parts[6];
-  under_purity = parts[7];
+  over_germination = parts[2];
+  over_purity = parts[3];
+  under_germination = parts[4];
+  under_purity = parts[5];
+  left_before = text_to_int64(parts[6].c_str());
 }
 
 std::string given_tests::as_text() const {
-  const bool tells_older = !under_germination.empty() || !under_purity.empty();
-  return germination + "|" + purity + "||" + over_germination + "|" + over_purity +
-         (left_before || tells_older ? "|" + std::to_string(left_before) : "") +
-         (tells_older ? "|" + under_germination + "|" + under_purity : "");
+  return germination + "|" + purity + "|" + over_germination + "|" + over_purity + "|" + under_germination +
+         "|" + under_purity + "|" + std::to_string(left_before);
 }
 
 // Not everybody tells a date.
@@ -235,9 +233,7 @@ void put_found(record_buffer* r, const std::vector<found_seed>& all, const found
 std::string told_by(const record_buffer* lot) {
   std::string all;
   for (const int column : told_columns) all += std::string(occ_text(lot, column, 0)) + between_columns;
-  std::string exact;
-  for (const found_list& list : lists) exact += std::string(occ_text(lot, list.exact, 0)) + between_columns;
-  if (exact.size() > std::size(lists)) all += exact;  // older blends have told none
+  for (const found_list& list : lists) all += std::string(occ_text(lot, list.exact, 0)) + between_columns;
   std::ranges::replace(all, '\xFF', between_lines);
   return all + (list_shares_item(occ_text(lot, l::status, 1), is_blended) ? is_blended : "");
 }
