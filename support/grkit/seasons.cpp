@@ -65,6 +65,7 @@ calendar_day read_numbers(const std::string& text) {
 
 // "APRIL", "MAR. 15", "15 MAR, 2027", "EARLY MAR 27", in which 27 is the year.
 calendar_day read_words(std::string text) {
+  if (text.find('-') != text.npos) return {};  // "MAR 15-APR 10" is two
   for (char& c : text)
     if (c == ',' || c == '.') c = ' ';
   std::istringstream words(text);
