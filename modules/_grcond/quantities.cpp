@@ -199,7 +199,10 @@ int package_field() {
   }
   if (is_location && &at == &m.to) at.location.put_link(0, line);  // it was told
   if (&at == &m.from) follow_place_of_seed(m);
-  if (!is_location) follow_package(m, at, line);
+  if (!is_location) {
+    tell_if_unmeasured(at.in_unit(line), at.goods(line));
+    follow_package(m, at, line);
+  }
   if (const amount all = lets_all_out ? all_that_went_in(m, line) : 0) {
     put_units(m.to.quantity, all, line);
     m.to.extend(line);

@@ -224,6 +224,7 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
 // As many bags as the same seed fills. Where no package stood it was the lot's own, if that has one.
 void follow_package(const blend_block& m, const blend_side& at, int line) {
   take_package(at.package, at.location, line);
+  tell_if_unmeasured(at.in_unit(line), at.goods(line));
   const std::string unit = at.unit.text(line), typed_before = norm_package(current_pws()->before_text),
                     before = typed_before.empty() ? own_package(at.goods(line)) : typed_before;
   if (!unit.starts_with('U') && !unit.starts_with('E')) return;

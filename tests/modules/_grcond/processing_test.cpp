@@ -1655,6 +1655,14 @@ TEST_F(seed_plant, calls_a_substitute_by_its_own_name) {
             "");
 }
 
+// Ten totes of 2000 pounds would go in as ten pounds.
+TEST_F(seed_plant, tells_who_counts_packages_without_a_size) {
+  const std::string in = "go IF:1\nenter ALF301.A26 | 10\ngo U1:1\nenter U\ngo ",
+                    told = ":1\nenter TOTE 2000LB\nmessage each unit counts as 1 Lb\nanswer\n";
+  EXPECT_EQ(company.play("open PROCESS\nenter 7\n" + in + "FH" + told + "open BLEND\n" + in + "FP" + told),
+            "");
+}
+
 // The label of 300 pounds of clover was in question, not that of the brome.
 TEST_F(seed_plant, writes_all_of_the_right_lot_down) {
   EXPECT_EQ(company.play("open PROCESS\nenter F\ngo IT:1\nenter BRM40.B7\nexpect QT:1 = 14200\ngo AT:1\n"
