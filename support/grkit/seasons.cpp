@@ -53,11 +53,11 @@ ship_days days_of(calendar_day d) {
   return {day_of(d), day_of(d)};
 }
 
-// "4/15", "3/2027". Month 0: it is neither.
+// "4/15", "4-15", "3/2027". Month 0: it is none.
 calendar_day read_numbers(const std::string& text) {
   constexpr int leap_year = 2024;
   int month = 0, behind = 0, end = 0;
-  const bool are_two = std::sscanf(text.c_str(), "%2d/%4d%n", &month, &behind, &end) == 2 && !text[end];
+  const bool are_two = std::sscanf(text.c_str(), "%2d%*1[/-]%4d%n", &month, &behind, &end) == 2 && !text[end];
   if (!are_two || month < 1 || month > 12) return {};
   const bool is_day = behind <= 31 && day_of({month, behind, leap_year});
   return is_day ? calendar_day{month, behind, 0} : calendar_day{month, 0, full_year(behind)};
