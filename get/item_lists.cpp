@@ -312,6 +312,15 @@ mlDMA item_pick_list(const item_request& asked, const std::string& text, mlDMA* 
 
 namespace {
 
+thread_local std::vector<sold_goods> coming_back;
+
+stock stock_for_document(mlDMA item) {
+  stock entries = stock_of(read(T_ITEM, item).get());
+  for (const sold_goods& sold : coming_back)
+    if (sold.item == item) entries.push_back(sold.entry);
+  return entries;
+}
+
 amount held_with(const stock& entries, const marks& given) {
   amount total = 0;
   for (const stock_entry& e : entries)
@@ -354,9 +363,12 @@ stock groups_to_offer(const PWS* task, mlDMA item, const stock& entries, const m
 
 }
 
+goods_coming_back::goods_coming_back(std::vector<sold_goods> sold) { coming_back = std::move(sold); }
+goods_coming_back::~goods_coming_back() { coming_back.clear(); }
+
 bool entry_pick_list(std::uint32_t flags, mlDMA item, marks& of, amount& quantity) {
   PWS* task = current_pws();
-  const stock entries = stock_of(read(T_ITEM, item).get());
+  const stock entries = stock_for_document(item);
   if (!of.any() && (flags & look_up::no_rules ||
                     std::ranges::none_of(entries, [](const stock_entry& e) { return e.of.any(); })))
     return false;

@@ -18,6 +18,18 @@ mlDMA item_pick_list(const item_request&, const std::string& text, mlDMA* mark =
 // marks and quantity are those of his choice.
 bool entry_pick_list(std::uint32_t flags, mlDMA item, marks&, amount& quantity);
 
+// Goods that the stored version of the document on the screen has sold come back when that is filed anew: on
+// this thread they count as there, until the scope ends.
+struct sold_goods {
+  mlDMA item;
+  stock_entry entry;
+};
+struct goods_coming_back {
+  explicit goods_coming_back(std::vector<sold_goods>);
+  ~goods_coming_back();
+  goods_coming_back(const goods_coming_back&) = delete;
+};
+
 // The words that an outside caller searches for: "MAIN,TERM,!TERM".
 class word_search {
  public:

@@ -1,6 +1,8 @@
 // The item of a line: looked up or scanned, priced, and opened into its components when it is a kit.
 #include <utility>
 #include "customhooks/customhooks.h"
+#include "get/items.h"
+#include "goods.h"
 #include "keyin/keyin.h"
 #include "lines.h"
 #include "modules/selling/orders.h"
@@ -102,6 +104,16 @@ bool turns_down_scan(nv_block& m, int line) {
   return true;
 }
 
+std::vector<get::sold_goods> sold_before(const nv_block& m) {
+  std::vector<get::sold_goods> sold;
+  if (!m.working_record) return sold;
+  const stock_lines stored(m.working_record);
+  for (int n = occ_count_values(m.working_record, nv::value::item); n; --n)
+    sold.push_back({occ_value(m.working_record, nv::value::item, n),
+                    {.quantity = stored.of(n).taken, .of = marks_of(stored, n)}});
+  return sold;
+}
+
 void item_left(nv_block& m, int line) {
   constexpr std::uint32_t for_sale = 0x80000000;
   const sale_fields& at = m.at;
@@ -109,6 +121,7 @@ void item_left(nv_block& m, int line) {
   amount quantity = m.credit_memo_terms ? 0 : wanted;
   const bool scanned = std::exchange(m.scan_pending, false);
   const mlDMA former = former_item(m, line);
+  const get::goods_coming_back counted(sold_before(m));
   const found_item found = look_up_item(m, for_sale | (m.at_till ? look_up::no_box : 0), quantity, line);
   if constexpr (build.by_box)
     if (!found.item) drop_box(m, line);

@@ -325,6 +325,14 @@ TEST_F(invoice_entry, a_voided_invoice_wants_its_own_lot_back) {
   EXPECT_EQ(company.play("pass exceeds credit limit | Y\nopen NV\n" + first + "U\nexpect NM empty\n"), "");
 }
 
+// Of 30 in the lot the invoice has sold 20.
+TEST_F(invoice_entry, what_an_invoice_has_sold_of_a_lot_is_there_for_its_correction) {
+  EXPECT_EQ(company.play("pass exceeds credit limit | Y\nopen NV\nenter BAKER | | 20 | CORN.L101\n"
+                         "press F10\nexpect NM empty\ngo NV\nenter 1001\ngo IN:1\nenter SHOVEL\n"
+                         "go IN:1\nenter CORN.L101\nexpect QS:1 = 20\nexpect IN:1 = CORN.L101\n"),
+            "");
+}
+
 TEST_F(invoice_entry, a_lowered_quantity_splits_its_line_where_the_company_says_so) {
   set("SPLIT LINES");
   EXPECT_EQ(on_invoice(R"(
