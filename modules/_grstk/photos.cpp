@@ -65,7 +65,7 @@ static void open_pdf(const std::string& file) {
     open_with_desktop(path.c_str());
 }
 
-// Number n, 0 the first.
+// Number n, 0 the first: by a click on the small one of the first page, or on the large one.
 int big_photo() {
   const std::string file = photo(std::max<int>(current_pws()->call_argument, 1));
   if (photo(1).empty()) {
@@ -73,6 +73,7 @@ int big_photo() {
     return 0;
   }
   if (file.empty()) return 0;
+  if (!is_on_photo_page()) labelled("PHOTO").go();
   show_large(file);
   if (is_pdf(file)) open_pdf(file);
   return 0;

@@ -45,7 +45,7 @@ int compare_ticket(document_block& base, int prompt, record_buffer* ticket) {
   seek_block& seek = base.seek;
   if (prompt == b.at.is_final) {
     const bool is_last = fixed_int(ticket, timeticket::fixed::flags) & timeticket::flags::final_paycheck;
-    seek.candidate_text = is_last ? "Y" : "";
+    seek.candidate_text = is_last ? "Y" : "N";
     return keys_compare(&seek, seek_mode::text);
   }
   const column hours(ticket, timeticket::text::hours);

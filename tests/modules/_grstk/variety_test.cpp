@@ -122,6 +122,9 @@ enter clover.png
 go PHOTO
 enter alfalfa.png
 expect PHOTO = alfalfa.png
+click Stock
+click X1
+expect at PHOTO
 press F10
 expect @ = Filed. Add:
 enter SOY31-B | River soybean 31 | SOYBEAN | ROW CROP | 140M BAG | U

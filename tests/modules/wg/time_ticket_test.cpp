@@ -716,6 +716,7 @@ press Enter
 expect RT:3 = 21.50
 )" + kept +
                          "go TF:1\ntype 8\npress F4 F3\nexpect NM = MARCO\n"
+                         "press F6\ngo FI\npress Space F4 F3\nexpect NM = MARCO\n"
                          "press F6\ngo UN:1\npress F4\n" +
                          told("Search for", ">9.00") + "press F3\n" + told("no more matches")),
             "");
