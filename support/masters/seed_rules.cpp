@@ -9,6 +9,7 @@
 #include "grkit/units.h"
 #include "links.h"
 #include "rules.h"
+#include "seedstock/allocation_use.h"
 #include "seedstock/open_lines.h"
 #include "seedstock/order_links.h"
 #include "seedstock/recosting.h"
@@ -105,6 +106,7 @@ card_result settle_seed_customer(int db, const record_buffer* stored, record_buf
     if (text_in(r, columns::trait, n).empty()) return refusal("Which trait is this agreement for?", "TRAIT", n);
   for (const int field : {columns::allocation_used, columns::allocation_used_next})
     keep_what_was_taken(db, r, field);
+  count_new_varieties(r, before.get(), address_on_file(name), db);
   char codes[64];
   flags_to_text(static_cast<std::uint32_t>(fixed_int(r, seed_customer::fixed::status)), codes);
   occ_put_text2(r, columns::status_codes, 1, codes);

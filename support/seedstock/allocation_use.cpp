@@ -3,10 +3,13 @@
 #include <cmath>
 #include <map>
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "grkit/seasons.h"
 #include "slotio/items.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
+#include "tables/seed_invoice.h"
+#include "tables/tj.h"
 
 using text = seed_customer::text;
 using value = seed_customer::value;
@@ -75,6 +78,45 @@ bool count_allocations(int db, const std::vector<allocation_use>& before,
     if (!rcwrt(db, customer.get())) return false;
   }
   return true;
+}
+
+void count_new_varieties(record_buffer* customer, const record_buffer* before, mlDMA name, int db) {
+  const allocation_years years;
+  const quiet_units quiet;
+  for (int n = 1; name && n <= occ_count_values(customer, value::rule_item); ++n) {
+    const mlDMA variety = occ_value(customer, value::rule_item, n);
+    const bool is_new = variety && !occ_locate_value(before, value::rule_item, variety) &&
+                        occ_locate_value(customer, value::rule_item, variety) == n;
+    if (!is_new) continue;
+    const std::string unit = text_in(customer, text::rule_unit, n);
+    begin_year(customer, years.now);
+    for (const int year : {years.now, years.now + 1})
+      if (const double taken =
+              invoiced_to(name, year, variety, seed_goods(variety, db), unit.empty() ? "L" : unit))
+        put_number_in(customer, allocation_used_in(customer, year), n, std::llround(taken * quantity_one));
+  }
+}
+
+double invoiced_to(mlDMA customer, int year, mlDMA sold_as, const seed_goods& goods,
+                   const std::string& unit) {
+  const company_index by_variety(0, T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety);
+  if (!by_variety.handle || !sold_as) return 0;
+  double sum = 0;
+  index_cursor invoices(0, by_variety.handle);
+  for (mlDMA at = invoices.is(sold_as).first(); at; at = invoices.next()) {
+    const record_ptr invoice(rcred(0, at));
+    constexpr std::int64_t not_sold = seed_invoice::flags::voided | seed_invoice::flags::no_stock;
+    if (!invoice || fixed_int(invoice.get(), seed_invoice::fixed::flags) & not_sold) continue;
+    const record_ptr journal(rcred(0, occ_value(invoice.get(), seed_invoice::value::journal, 1)));
+    const auto sold_on = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
+    if (occ_value(journal.get(), tj::value::name, 1) != customer || date_crop_year(sold_on) != year) continue;
+    const int line = index_sub(by_variety.handle, invoices.key);
+    double quantity = num_text_to_double(occ_text(invoice.get(), seed_invoice::text::shipped, line));
+    const seed_unit sold_by{text_in(invoice.get(), seed_invoice::text::unit, line),
+                            text_in(invoice.get(), seed_invoice::text::package, line)};
+    if (to_uomf(&quantity, sold_by, {unit}, goods)) sum += quantity;
+  }
+  return sum;
 }
 
 int allocation_used_in(const record_buffer* customer, int year) {

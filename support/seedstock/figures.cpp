@@ -1,6 +1,7 @@
 #include "figures.h"
 
 #include <map>
+#include "allocation_use.h"
 #include "bookkit/company.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -10,9 +11,7 @@
 #include "tables/lot.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
-#include "tables/seed_invoice.h"
 #include "tables/seed_order.h"
-#include "tables/tj.h"
 #include "tables/variety.h"
 
 namespace {
@@ -90,29 +89,6 @@ void add_lot(variety_figures& f, const seed_goods& lot, const seed_unit& unit, c
 double in_unit(const open_line& l, const seed_unit& unit, goods_at_hand& goods) {
   return converted(l.quantity, {l.unit.unit.empty() ? unit.unit : l.unit.unit, l.unit.package}, unit,
                    goods[l.lot ? l.lot : l.variety]);
-}
-
-// Of what was sold under this number; `goods` is the variety that keeps the stock.
-double invoiced_to(mlDMA customer, int year, mlDMA sold_as, const seed_goods& goods,
-                   const std::string& unit) {
-  const company_index by_variety(0, T_SEED_INVOICE, seed_invoice::table, seed_invoice::index::variety);
-  if (!by_variety.handle || !sold_as) return 0;
-  double sum = 0;
-  index_cursor invoices(0, by_variety.handle);
-  for (mlDMA at = invoices.is(sold_as).first(); at; at = invoices.next()) {
-    const record_ptr invoice(rcred(0, at));
-    constexpr std::int64_t not_sold = seed_invoice::flags::voided | seed_invoice::flags::no_stock;
-    if (!invoice || fixed_int(invoice.get(), seed_invoice::fixed::flags) & not_sold) continue;
-    const record_ptr journal(rcred(0, occ_value(invoice.get(), seed_invoice::value::journal, 1)));
-    const auto sold_on = static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date));
-    if (occ_value(journal.get(), tj::value::name, 1) != customer || date_crop_year(sold_on) != year) continue;
-    const int line = index_sub(by_variety.handle, invoices.key);
-    sum += converted(num_text_to_double(occ_text(invoice.get(), seed_invoice::text::shipped, line)),
-                     {text_in(invoice.get(), seed_invoice::text::unit, line),
-                      text_in(invoice.get(), seed_invoice::text::package, line)},
-                     {unit}, goods);
-  }
-  return sum;
 }
 }
 

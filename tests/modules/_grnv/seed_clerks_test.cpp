@@ -106,6 +106,17 @@ TEST_F(seed_clerks, name_the_wrong_order_beside_a_right_one) {
             "");
 }
 
+TEST_F(seed_clerks, begin_an_allocation_with_what_the_customer_has_taken) {
+  const std::string soybeans = "press F9\nopen AR\nenter RUSK\nclick Varieties\n";
+  EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 10 | SOY24.24-01\n" + filed + soybeans +
+                 "go ITEM:4\nenter SOY24\ngo RULEUNIT:4\nenter U\ngo ALLOWED:4\nenter 100\npress F10\n"
+                 "expect @ = Filed. Add:\n" +
+                 soybeans + "expect USED:4 = 10.0000\npress F9\nopen NV\n" + found("1001") +
+                 "press F8\nmessage or delete\nanswer V\nexpect NA empty\n" + soybeans +
+                 "expect USED:4 = 0\n"),
+            "");
+}
+
 // Rusk has 5 % off within 30 days usually, but not on this order.
 TEST_F(seed_clerks, type_the_customer_of_an_order_once_more) {
   const std::string as_ordered = "expect TE = NET 60\n", again = "go NA\nenter RUSK\n" + as_ordered;
