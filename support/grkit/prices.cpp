@@ -114,14 +114,17 @@ struct pricing {
   }
 
   // Where a variety has prices of the line's class, those for all don't count, even when too little is
-  // bought.
+  // bought. What has no package, as cleaning by the pound, costs the same whatever the line is packed in.
   double of_variety() const {
     price_list list = variety_prices(wanted.sold_as);
     if (list.empty()) list = variety_prices(of.variety());
-    const list_price* best = lowest(list, has_own_class(list), [&](const list_price& p) {
-      return value_of(p, {"U", p.per});
-    });
-    return best ? in_line_unit(bulk(*best), {"U", best->per}) : 0;
+    const bool has_package = !own_package(of).empty();
+    const auto per = [&](const list_price& p) {
+      return p.per.empty() && !has_package ? seed_unit{of.unit()} : seed_unit{"U", p.per};
+    };
+    const list_price* best =
+        lowest(list, has_own_class(list), [&](const list_price& p) { return value_of(p, per(p)); });
+    return best ? in_line_unit(bulk(*best), per(*best)) : 0;
   }
 
   double of_firms_file() const;

@@ -231,6 +231,9 @@ TEST_F(units, are_priced_by_class_and_quantity) {
   const mlDMA bagged =
       add_variety("OATS", {{variety::text::price, "250000"}, {variety::text::price_package, "50LB"}});
   EXPECT_EQ(calc_price_line(bagged, {{"L"}, 1}), 0.5);
+  const mlDMA by_the_pound = add_variety("CLEANING", {{variety::text::price, "300"}});
+  EXPECT_EQ(calc_price_line(by_the_pound, {{"L", "50LB BAG"}, 100}), 0.03);
+  EXPECT_EQ(calc_price_line(by_the_pound, {{"U", "50LB BAG"}, 2}), 1.5);
 }
 
 TEST_F(units, have_prices_in_a_customers_table) {
