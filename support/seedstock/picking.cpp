@@ -32,10 +32,12 @@ struct lot_row {
 
 std::map<mlDMA, double> committed_by_lot(const seed_goods& variety) {
   std::map<mlDMA, double> all;
+  const current_season now;
   goods_at_hand lots(current_database());
   for (const open_line& l : lines_for(variety, stock_role::commits)) {
     double quantity = l.quantity;
-    if (l.lot && ToLotUOMf(&quantity, l.unit, lots[l.lot])) all[l.lot] += quantity;
+    if (l.lot && now.has(l, stock_role::commits) && ToLotUOMf(&quantity, l.unit, lots[l.lot]))
+      all[l.lot] += quantity;
   }
   return all;
 }

@@ -4,6 +4,7 @@
 #include "seedstock/bookings.h"
 #include "seedstock/figures.h"
 #include "seedstock/moved_after.h"
+#include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "tables/defaults.h"
 #include "tables/process.h"
@@ -62,6 +63,8 @@ TEST_F(seed_documents, commit_what_their_open_lines_say) {
   EXPECT_EQ(f.committed_loose, 150);
   EXPECT_EQ(GetVarietyAvailable("soy"), -370);
   EXPECT_EQ(GetVarietyAvailable("RYE"), no_such_variety);
+  lots_popup(soy);
+  EXPECT_NE(shown_texts().find(", free -100.0000 "), std::string::npos) << "of lot A";
 }
 
 TEST_F(seed_documents, are_listed_by_their_ship_date) {
