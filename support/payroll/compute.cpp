@@ -93,11 +93,12 @@ struct computation {
     return result;
   }
 
-  // In a batch a salary stands for the usual hours where none are told, and other pay for one.
+  // In a batch a salary stands for the usual hours where none but overtime are told, and other pay for one.
   void count_lines_without_hours(deduction_terms& terms) const {
     for (const wage_line& line : check.wages) {
       if (line.hours || !line.rate) continue;
-      if (line.kind & pay_kind::salary && !terms.hours) terms.hours = hours_of_salary(check, rules, employee);
+      if (line.kind & pay_kind::salary && terms.hours == check.sums.overtime_hours)
+        terms.hours += hours_of_salary(check, rules, employee);
       if (line.kind & pay_kind::other) terms.other_hours += 100;
     }
   }
