@@ -29,7 +29,7 @@ void add_up_quotation(document_block& b) {
     cost += wide_amount{m.at.cost.number(line)} * m.at.ordered.quantity(line, quantity_one);
   }
   const amount subtotal = m.at.total.number() - m.at.tax.number();
-  const auto cents = static_cast<amount>(cost / (quantity_one * quantity_one / money_one));
+  const amount cents = rounded_quotient(cost, quantity_one * quantity_one / money_one);
   m.own.total_margin.put(margin_text(subtotal, cents));
 }
 

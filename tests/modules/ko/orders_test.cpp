@@ -870,7 +870,7 @@ TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
     enter 40
     expect SU = 946.24                          # 425.00 + 357.24 + 124.00 + freight
     expect WG = 54.37                           # 6 %
-    expect TP = 32.99                           # costs 300.00 + 267.99 + 66.00
+    expect TP = 32.99                           # costs 300.00 + 268.00 + 66.00
     press Alt+F10
     message Copy this record
     answer Y
