@@ -84,8 +84,8 @@ bool memo_accepted(invoice_block& m) {
   const bool names_sale = credited && !is_memo(credited.get());
   take_rate_of_credited(m, names_sale ? credited.get() : nullptr, seed_invoice::text::currency,
                         m.at.unit_cost);
-  if (!is_any_memo) return true;
   if (!credited_is_on_file(m, m.at.credited)) return false;
+  if (!is_any_memo) return true;
   const bool charges = m.at.total.number() > 0 && !(letters & invoice_flag::debit_memo);
   if (charges && !names_sale) {
     if (!ask_yes_no(message::caution, "This memo charges the customer. File it as a debit memo"))

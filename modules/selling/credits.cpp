@@ -186,10 +186,11 @@ bool may_credit(const document_block& b, const record_buffer* sale, const filed_
 }
 
 bool credited_is_on_file(const document_block& b, field credited) {
-  const mlDMA named = credited.link();
+  if (!credited.link())
+    return credited.empty() || refuse_filing("Which invoice of the customer is credited?", credited);
   const auto number_of = [](const std::string& typed) { return in_capitals(get::trimmed(typed)); };
-  const record_ptr invoice = named ? read_of(b.database, b.kind->table, named) : nullptr;
-  return !named || number_of(text_in(invoice.get(), nv::text::number)) == number_of(credited.text()) ||
+  const record_ptr invoice = read_of(b.database, b.kind->table, credited.link());
+  return number_of(text_in(invoice.get(), nv::text::number)) == number_of(credited.text()) ||
          refuse_filing("The invoice is no longer on file.", credited);
 }
 

@@ -84,8 +84,8 @@ struct memo_fields {
 };
 void give_back_at_home(const filing&, const record_buffer* sale, const filed_figures&, const memo_fields&);
 
-// False, after telling: the invoice that the field names has been deleted since, elsewhere. Another one may
-// stand in its place by now.
+// False, after telling: the field still has a number that was refused, or the invoice that it names has been
+// deleted since, elsewhere. Another one may stand in its place by now.
 bool credited_is_on_file(const document_block&, field credited);
 
 // Its goods and prices, in short, for a new memo to note when it is named. Where they have been corrected

@@ -16,7 +16,8 @@ TEST_F(invoice, is_refused_with_the_cursor_on_what_is_wrong) {
                    "expect at NV\nenter 7\ngo XR\nenter 70\npress F10\n" + told("Tax rate error") +
                    "expect at XR\nenter 7\nclick Details\ngo FL\nenter 0\n" + told("must use F8") +
                    "expect FL empty\ngo FL\nenter 5\n" + told("Invc to CR") + "go TO\nenter 77\n" +
-                   told("Invoice not found") + "press Escape\n" + told("Abandon your changes", "N") +
+                   told("Invoice not found") + "press F10\n" + told("Which invoice of the customer") +
+                   "expect at TO\npress Escape\n" + told("Abandon your changes", "N") +
                    "expect NM = BAKER\npress F9\n" + told("Abandon your changes", "Y") + "expect menu"),
       "");
   EXPECT_TRUE(all(T_INVOICE).empty());

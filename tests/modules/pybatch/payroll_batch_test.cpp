@@ -455,8 +455,8 @@ expect OD:1 = 20.00)"),
             "");
 }
 
-// Eli's salary stands for his usual hours where none but overtime are told, and other pay for one. 300.00 were
-// paid to him before.
+// Eli's salary stands for his usual hours where none but overtime are told, and other pay for one. 300.00
+// were paid to him before.
 TEST_F(payroll_batch, counts_pay_without_hours_and_shows_what_was_paid_before) {
   EXPECT_EQ(company.play(june + R"(open EMP
 enter ELI
