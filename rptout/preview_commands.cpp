@@ -187,8 +187,9 @@ std::vector<int> pages_named(std::string_view list, int page_count) {
   const auto number = [](std::string_view text, int otherwise) {
     text = without_outer_blanks(text);
     int value = text.empty() ? otherwise : 0;
-    const bool huge = std::from_chars(text.begin(), text.end(), value).ec == std::errc::result_out_of_range;
-    return huge ? INT32_MAX : value;
+    const auto [end, fault] = std::from_chars(text.begin(), text.end(), value);
+    if (fault == std::errc::result_out_of_range) return INT32_MAX;
+    return end == text.end() ? value : 0;  // "1 3" names no page: it isn't known which
   };
   if (in_capitals(std::string(without_outer_blanks(list))) == "(ALL)") list = "1-";
   std::vector<int> pages;

@@ -562,7 +562,7 @@ TEST(page_lists, name_pages_and_ranges_that_there_are) {
   const std::pair<const char*, std::vector<int>> cases[] = {{"3-5,9", {3, 4, 5, 9}},
                                                             {" 2 , 8 - 99999999999", {2, 8, 9}},
                                                             {"(all)", {1, 2, 3, 4, 5, 6, 7, 8, 9}},
-                                                            {"12,0,x,5-3", {}},
+                                                            {"12,0,x,5-3,1 3,2-4;6", {}},
                                                             {"", {}}};
   for (const auto& [list, pages] : cases) EXPECT_EQ(pages_named(list, 9), pages) << list;
 }
