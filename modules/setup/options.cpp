@@ -328,6 +328,16 @@ static bool is_usual_one(const std::string& keyword, field value, int line) {
   return true;
 }
 
+// Programs read them as far as they are a number: 5,5 would be 5 percent.
+static bool is_sound_figure(const std::string& keyword, field value, int line) {
+  constexpr const char* figures[] = {"SEEDTAXRATE", "NONSEEDTAXRATE", "NONINVTAXRATE", "VATRATE",
+                                     "GSTRATE",     "BASEMOISTURE",   "LABORCHARGE",   "BURDEN"};
+  const bool is_figure = std::ranges::any_of(
+      figures, [&](const char* known) { return !text_compare_nocase(keyword.c_str(), known); });
+  return !is_figure || !is_changed(value, line) || trimmed_text(value, line).find(',') == std::string::npos ||
+         refuse("Decimals stand behind a point, not behind a comma", value, line);
+}
+
 bool options_are_sound() {
   std::vector<std::string> seen;
   for (int line = 1, count = at("VALUE").lines(); line <= count; ++line) {
@@ -342,7 +352,8 @@ bool options_are_sound() {
     if (is_account_option(keyword) && text_compare_nocase(keyword.c_str(), "DEFAULT CENTRE") &&
         is_changed(at("VALUE"), line) && !typed_account(at("VALUE"), line, &account))
       return false;
-    if (!is_usual_one(keyword, at("VALUE"), line)) return false;
+    if (!is_usual_one(keyword, at("VALUE"), line) || !is_sound_figure(keyword, at("VALUE"), line))
+      return false;
     if (!value_in(seen, keyword).empty()) return refuse(keyword + " is set twice.", at("VALUE"), line);
     seen.push_back(keyword + "=Y");
   }

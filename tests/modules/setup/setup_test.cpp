@@ -203,6 +203,24 @@ TEST_F(setup, an_option_that_names_an_account_names_one_that_there_is) {
             "");
 }
 
+TEST_F(setup, an_option_that_is_a_figure_has_a_decimal_point) {
+  EXPECT_EQ(company.play(R"(
+      open SETTINGS
+      go VALUE:25
+      press Down x24
+      expect KEYWORD:49 = LABORCHARGE
+      enter 62,50
+      press F10
+      message Decimals stand behind a point
+      answer
+      expect at VALUE:49
+      press Home Shift+End
+      enter 62.50
+      press F10
+      expect menu)"),
+            "");
+}
+
 TEST_F(setup, a_company_changes_fields_and_adds_menu_entries) {
   ASSERT_EQ(company.play(R"(
       open FIELDS
