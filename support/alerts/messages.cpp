@@ -486,15 +486,25 @@ bool take_answer_typed(const box_text& t, box_field& field, int proposed) {
   return letter || key == key::enter;
 }
 
+// 1,250.00 is an amount, 12,50 isn't: without its comma it would be 1250.
+bool commas_part_thousands(const std::string& amount) {
+  const std::size_t point = std::min(amount.find('.'), amount.size());
+  for (std::size_t at = 0; at < amount.size(); ++at)
+    if (amount[at] == ',' && (!at || at > point || (point - at) % 4)) return false;
+  return true;
+}
 }
 
 int ask_text(std::uint32_t flags, const char* question, int row, int column, char* answer,
              const char* allowed, std::size_t answer_max) {
   PWS* const task = current_pws();
+  std::string taken = allowed ? allowed : "";
+  const bool may_have_comma = taken.find("0123456789.") != std::string::npos && !has_answer() && can_show();
+  if (may_have_comma) taken += ',';
   const std::string lines = with_lines(question);
   const typed_question asked(lines);
   box_field field{.text = answer,
-                  .allowed = allowed ? allowed : "",
+                  .allowed = taken.c_str(),
                   .longest = std::min(answer_max, asked.room),
                   .one_letter = asked.one_letter,
                   .masked = asked.masked || (flags & message::masked && !asked.one_letter),
@@ -512,8 +522,12 @@ int ask_text(std::uint32_t flags, const char* question, int row, int column, cha
     answered = boxed ? take_answer_typed(in_box(flags, asked.words, row, column), field, proposed)
                      : take_answer_given(field);
   }
+  const bool asks_again = answered && may_have_comma && !commas_part_thousands(field.text);
+  if (may_have_comma && !asks_again) std::erase(field.text, ',');
   text_copy_max(answer, answered ? field.text.c_str() : "", static_cast<int>(answer_max));
   explicit_bzero(field.text.data(), field.text.size());
   if (!answered) task->reqevent = field_event::esc;
-  return answered;
+  if (!asks_again) return answered;
+  show_alert(alert::plain, "Decimals stand behind a point, not behind a comma");
+  return ask_text(flags | message::proposal_selected, question, row, column, answer, allowed, answer_max);
 }

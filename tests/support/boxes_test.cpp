@@ -86,6 +86,17 @@ TEST_F(boxes, an_answer_is_as_long_as_its_mark) {
   }
 }
 
+TEST_F(boxes, an_amount_with_a_comma_before_its_cents_is_asked_for_again) {
+  for (const auto& [typed, amount] :
+       {std::pair{"1,250,000.50\r", "1250000.50"}, {"12,50\r\r12.50\r", "12.50"}}) {
+    char answer[20] = "";
+    type(typed);
+    ask_text(message::plain, "What does it cost", 0, 0, answer, "0123456789.", 19);
+    EXPECT_STREQ(answer, amount);
+    drop_keys(task);
+  }
+}
+
 TEST_F(boxes, a_selected_answer_is_replaced) {
   for (const auto& [to, selecting] :
        {std::pair{key::end, key::shift_home}, std::pair{key::home, key::shift_end}}) {
