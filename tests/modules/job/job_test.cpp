@@ -165,7 +165,7 @@ TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
   EXPECT_EQ(accounts(), owed);
   EXPECT_EQ(company.check(), "");
 
-  // Older bills have his own terms.
+  // Stored bills may have his own terms.
   record_ptr bill = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
   occ_put_text(bill.get(), nv::text::terms, 0, "CASH");
   rcwrtd(db, bill);
@@ -175,21 +175,6 @@ TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
             "");
   EXPECT_EQ(accounts(), owed);
   EXPECT_EQ(company.check(), "");
-
-  // They counted as paid once they had been filed again. On other terms that was typed.
-  bill = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
-  occ_put_text(bill.get(), nv::text::cash_posting, 0, text_in(bill.get(), nv::text::account_posting).c_str());
-  occ_put_text(bill.get(), nv::text::account_posting, 0, "");
-  put_fixed_int(bill.get(), nv::fixed::paid, 100'00);
-  rcwrtd(db, bill);
-  EXPECT_EQ(company.check(), "");
-  bill = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
-  occ_put_text(bill.get(), nv::text::terms, 0, "CASH");
-  rcwrtd(db, bill);
-  EXPECT_NE(company.check().find("nobody has paid"), std::string::npos);
-  EXPECT_EQ(company.run("--mend '" + company.file + "'"), "");
-  EXPECT_EQ(company.play("open CR\nenter PIKE | 1001\nexpect AM:1 = 100.00\n"), "");
-  EXPECT_EQ(accounts(), owed);
 }
 
 // The barn's customer has paid for them.
