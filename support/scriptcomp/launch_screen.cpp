@@ -116,7 +116,8 @@ void put_frame(const definition& d, int last_prompt) {
 
 void put_launch_title(const char* title) {
   const definition d;
-  if (const int prompt = d.labelled("TITLE")) occ_put_text2(0, prompt, 1, title);
+  if (const int prompt = d.labelled("TITLE"))
+    occ_put_text2(0, prompt, 1, fitted_label(title, d.number(columns::mask_width, prompt)).c_str());
   set_task_caption(current_pws(), title);
 }
 
