@@ -82,7 +82,7 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
                       paycheck& check) {
   paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
   begin_paycheck(wrong, b.rules, wrong_one);
-  std::vector<wage_line> before = wrong.wages;
+  const std::vector<wage_line>& before = wrong.wages;
   std::vector<wage_line> usual = check.wages;
   const auto code_of = [](const record_buffer* who) { return text_in(who, emp::text::default_line_code); };
   const auto exempt_as = [](const record_buffer* who) {
@@ -103,8 +103,8 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
   std::erase_if(check.wages, &wage_line::deduction);
   if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) {
     const auto is_work = [](const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); };
-    const auto typed = std::ranges::find_if(check.wages, is_work),
-               own = std::ranges::find_if(before, is_work), his = std::ranges::find_if(usual, is_work);
+    const auto own = std::ranges::find_if(before, is_work);
+    const auto typed = std::ranges::find_if(check.wages, is_work), his = std::ranges::find_if(usual, is_work);
     const bool has_all = typed != check.wages.end() && own != before.end() && his != usual.end();
     if (has_all && typed->hours != own->hours) his->hours = typed->hours;
     std::vector<wage_line> further = further_lines(check.wages, before, usual);
@@ -113,22 +113,6 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
     std::ranges::move(further, std::back_inserter(check.wages));
     return;
   }
-  const bool is_filed = occ_value(b.working_record, py::value::employee, 1) == b.filled_for;
-  const std::vector<wage_line> filed =
-      is_filed ? read_paycheck(b.database, b.working_record, b.stored_tj).wages : std::vector<wage_line>{};
-  const auto paid_as = [&](const wage_line& line) -> amount {
-    const auto paid = std::ranges::find_if(filed, [&](const wage_line& l) {
-      return kind_of(l) == kind_of(line) && l.wage_code.empty() && l.rate;
-    });
-    return paid == filed.end() ? 0 : paid->rate;
-  };
-  // The wrong one may have got a raise since a stored check was filed: its lines tell what he earned then.
-  // Where one of them has what he earns today, another rate was typed.
-  const bool earned_otherwise = is_filed && std::ranges::none_of(before, [&](const wage_line& l) {
-                                  return l.rate && paid_as(l) == l.rate;
-                                });
-  for (wage_line& line : before)
-    if (const amount rate = earned_otherwise ? paid_as(line) : 0) line.rate = rate;
   for (wage_line& line : check.wages) {
     const auto same_kind = std::ranges::find(before, kind_of(line), kind_of) - before.begin(),
                same_rate = std::ranges::find(before, line.rate, &wage_line::rate) - before.begin();
@@ -233,6 +217,8 @@ void begin_check(py_block& b) {
   const record_ptr employee = employee_for_check(b.database, b.employee, day, b.working_record);
   const bool comes_back = occ_value(b.working_record, py::value::employee, 1) == b.employee;
   const record_ptr wrong_one = employee_for_check(b.database, b.filled_for, day, b.working_record);
+  if (wrong_one && occ_value(b.working_record, py::value::employee, 1) == b.filled_for)
+    put_usual_pay(wrong_one.get(), b.working_record);
   if (fixed_int(employee.get(), emp::fixed::last_check) == day && !current_pws()->has(flag::no_warnings))
     show_alert(alert::plain, "Employee already paid this period");
   if (is_terminated(b, employee.get())) show_alert(alert::plain, was_terminated);

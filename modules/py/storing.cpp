@@ -249,8 +249,10 @@ bool store_check(filing& f) {
   }
   b.typed_over.keep_in(check);
   check.number = f.number;
-  if (occ_value(f.old_record.get(), py::value::employee, 1) == check.employee)
+  if (occ_value(f.old_record.get(), py::value::employee, 1) == check.employee) {
     check.paid_by = static_cast<int>(number_in(f.old_record.get(), py::text::paid_by));
+    column(f.old_record.get(), py::text::usual_pay).put_into(f.record.get(), py::text::usual_pay);
+  }
   check.ends_employment = leaves_with(check, f);
   composite_account usual;
   for (int n = 1; n < usual.parts; ++n) usual[n] = b.at.centre.in(f.screen.get()).behind(n - 1).link();

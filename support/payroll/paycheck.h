@@ -178,6 +178,8 @@ std::uint32_t usual_exemptions(const record_buffer* employee);  // payroll_tax_d
 // filed. It is to be read and computed from, never written. Null: there is no such employee.
 record_ptr employee_for_check(int db, mlDMA employee, std::uint16_t check_day,
                               const record_buffer* except = nullptr);
+// He may have got a raise since the stored check was filed: the copy has again what he earned then.
+void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored);
 // For whoever makes several checks before filing any: the next one's limits count this one.
 void count_in(record_buffer* employee_copy, const paycheck&);
 

@@ -205,6 +205,14 @@ std::string why_not_filed(const paycheck& check, std::string* told) {
   return "";
 }
 
+// In the order of py::text::usual_pay.
+constexpr fixed_place usual_pay[] = {emp::fixed::salary, emp::fixed::hourly_rate, emp::fixed::standard_hours};
+
+void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored) {
+  for (int n = occ_count(stored, py::text::usual_pay); n; --n)
+    put_fixed_int(employee_copy, usual_pay[n - 1], number_in(stored, py::text::usual_pay, n));
+}
+
 bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, record_buffer* record,
                     record_buffer* previous) {
   record_ptr old_journal(previous);
@@ -215,7 +223,10 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   }
   put_head(record, check, rules);
   const record_ptr employee(rcred(db, check.employee));
+  const bool is_known = occ_count(record, py::text::usual_pay);  // of a check that is filed again
   put_number_in(record, py::text::paid_by, 1, check.paid_by ? check.paid_by : way_of_payment(employee.get()));
+  for (int n = 0; !is_known && n < std::ssize(usual_pay); ++n)
+    put_number_in(record, py::text::usual_pay, n + 1, fixed_int(employee.get(), usual_pay[n]));
   put_wages(record, check.wages, rules);
   put_deductions(record, check.before_tax, before_tax_fields);
   put_deductions(record, check.after_tax, after_tax_fields);

@@ -984,11 +984,12 @@ TEST_F(payday, a_rate_that_was_typed_stays_when_a_stored_check_goes_to_the_right
                                         "enter PETRA\nmessage Recompute\nanswer Y\nexpect GW = 620.00\n"
                                         "expect RT:2 = 26.63\npress F10\nexpect @ = Add:")),
             "");
-  EXPECT_EQ(company.play(june + "open PY\nenter JUNE\npress F10\nexpect @ = Add:\npress F2\n"
-                                "pass Recompute | Y\ngo RT:1\nenter 1585.50\ngo NM\npress End Shift+Home\n"
-                                "enter ELI\nexpect GW = 1,585.50"),
-            "")
-      << "it was typed when the stored check was opened";
+  const std::string stored = "press F10\nexpect @ = Add:\npress F2\n", typed = "go RT:1\nenter 1585.50\n";
+  for (const std::string& salary : {stored + typed, typed + stored})
+    EXPECT_EQ(company.play(june + "pass already paid | \npass Recompute | Y\nopen PY\nenter JUNE\n" + salary +
+                           "go NM\npress End Shift+Home\nenter ELI\nexpect GW = 1,585.50"),
+              "")
+        << salary;
 }
 
 // 3 % of 1,960.00 go into her 401(k), which leaves 49,431.20 a year: 3,751.74 federal and 1,384.39 state tax.
