@@ -127,10 +127,10 @@ std::optional<std::string> take_goods(sheet_block& m, const sheet_fields& at, in
   if (now.variety != before.variety) {
     if (before.variety && (at.quantity.empty(line) || is_usual_unit)) at.unit.put("", line);
     for (const field f : {at.account, at.offset}) f.put_account({}, line);
-    for (const field f : {at.package, at.location}) f.put("", line);
+    for (const field f : {at.package, at.location}) f.clear(line);
   } else if (now.lot != before.lot) {
     if (!keeps_size)
-      for (const field f : {at.package, at.location}) f.put("", line);
+      for (const field f : {at.package, at.location}) f.clear(line);
     if (!kept.empty()) at.package.put(kept, line);
   }
   if (now.variety != before.variety || now.lot != before.lot) {
@@ -272,9 +272,20 @@ void pass_seed_out_on(sheet_block& m, int line, const former_goods& before) {
 }
 
 void follow_place_of_seed(const sheet_block& m) {
-  for (int n = m.to.lines(); n; --n)
-    if (const std::string place = place_of_seed(m, n); m.to.location.link(n) && !place.empty())
-      m.to.location.put(place, n);
+  for (int n = m.to.lines(); n; --n) {
+    const std::string place = m.to.location.link(n) ? place_of_seed(m, n) : "";
+    if (!place.empty()) m.to.location.put(place, n);
+  }
+}
+
+void note_lots_made(const sheet_block& m) {
+  const bool has_moved = is_in_books(m.working_record);
+  for (int n = m.screen->mode == processing ? m.to.lines() : 0; n; --n) {
+    const mlDMA lot = m.to.lot().link(n);
+    const amount made = has_moved ? m.to.quantity.quantity(n) : 0;
+    const bool is_new = lot && lot != m.from.lot().link(n) && on_hand(m.to, n) == made;
+    m.to.location.put_link(is_new && m.to.location.text(n) == place_of_seed(m, n), n);
+  }
 }
 
 int item_field() {

@@ -83,7 +83,7 @@ void clear_other_side(const sheet_block& m, int line, bool with_place) {
   for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth}) f.put("", line);
   for (const field f : {m.to.account, m.to.offset}) f.put_account({}, line);
   if (with_place)
-    for (const field f : {m.to.package, m.to.location}) f.put("", line);
+    for (const field f : {m.to.package, m.to.location}) f.clear(line);
 }
 
 }

@@ -138,6 +138,7 @@ std::string show_sheet(document_block& b) {
   m.at.template_name.put(names);
   show_sheet_side(m.from, m.working_record, sheet_side::from);
   show_sheet_side(m.to, m.working_record, sheet_side::to);
+  note_lots_made(m);
   show_posted_worth(m, m.from, sheet_side::from);
   show_posted_worth(m, m.to, sheet_side::to);
   const int from_lines = static_cast<int>(sheet_lines(m.working_record, sheet_side::from).size());

@@ -244,6 +244,16 @@ TEST_F(seed_plant, places_all_new_lots_that_are_made_of_one_where_it_lay) {
       "");
 }
 
+// Other alfalfa went in than the sheet was filed with. Once N5 holds more than that, it stays where it lies.
+TEST_F(seed_plant, places_a_lot_that_a_filed_sheet_has_made_where_the_right_seed_lay) {
+  const auto corrected = [](const std::string& wrong, const std::string& right) {
+    return "pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301." + wrong +
+           " | 70\ngo IT:1\nenter ALF301.N5\n" + filed + "press F2\ngo IF:1\nenter ALF301." + right + "\n";
+  };
+  EXPECT_EQ(company.play(corrected("A27", "A26") + "expect TLO:1 = WH1\n" + filed), "");
+  EXPECT_EQ(company.play(corrected("A26", "A27") + "expect FLO:1 = WH2\nexpect TLO:1 = WH1\n"), "");
+}
+
 // 20 bags, 1000 pounds: they were 20 pounds for 41.00 then.
 TEST_F(seed_plant, takes_as_many_bags_of_the_right_variety) {
   const std::string
