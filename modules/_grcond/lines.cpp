@@ -191,6 +191,7 @@ struct former_goods {
   proposed_line proposed;
   bool is_as_packed = false;  // it is as much as the packets need
   // Of a TO line
+  bool is_place_told = false;  // neither the lot nor its seed lies there
   std::vector<repeated_cell> loads;
   write_down down;
   packet_lines packets;
@@ -208,13 +209,16 @@ former_goods note_former_seed_in(sheet_block& m, int line) {
 
 former_goods note_former_seed_out(sheet_block& m, int line) {
   const sheet_fields& at = m.to;
-  former_goods f{.variety = at.item.link(line),
-                 .location = at.location.text(line),
-                 .heirs = all_heirs(m),
-                 .loads = repeated_below(m, line),
-                 .down = written_down(m, line),
-                 .packets = packets_on(m),
-                 .first_load = first_load(m)};
+  former_goods f{
+      .variety = at.item.link(line),
+      .location = at.location.text(line),
+      .heirs = all_heirs(m),
+      .is_place_told = !at.location.link(line) &&
+                       SeparateHowpak(main_place_of(at.lot().link(line))).location != at.location.text(line),
+      .loads = repeated_below(m, line),
+      .down = written_down(m, line),
+      .packets = packets_on(m),
+      .first_load = first_load(m)};
   const bool is_heir = std::erase(f.heirs, line);
   if (m.typed_over.note(at.columns(), line) && is_heir)
     m.typed_over.before.price = 0;  // it follows what goes in
@@ -247,10 +251,10 @@ void follow_seed_in(const sheet_block& m, int line, const former_goods& before) 
   if (is_new && has_type(m, "1")) put_contract_of_lot(m, line);
 }
 
-// A lot without a place is put where the other one would have been.
+// A lot without a place is put where its seed lies, or else where the other one would have been.
 void follow_seed_out(const sheet_block& m, int line, const former_goods& before) {
+  if (m.screen->mode == processing && !before.is_place_told) place_new_lot(m, line);
   if (m.screen->mode != receiving) put_if_empty(m.to.location, before.location, line);
-  if (m.screen->mode == processing) place_new_lot(m, line);
   inherit_anew(m, before.heirs);
   inherit_cost(m, line);
   propose_write_down(m, before.down, line);

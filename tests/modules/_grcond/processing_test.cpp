@@ -229,8 +229,8 @@ TEST_F(seed_plant, places_a_new_lot_that_is_inserted_into_a_filed_sheet) {
             "");
 }
 
-// So does clover that was cleaned out of it. They follow when the alfalfa or its place is corrected, but not
-// where somebody has told another place.
+// So does clover that was cleaned out of it. N8 was made of what lay in BIN4. They follow when the alfalfa or
+// its place is corrected, but not where somebody has told another place.
 TEST_F(seed_plant, places_all_new_lots_that_are_made_of_one_where_it_lay) {
   const std::string alfalfa = "go IF:1\nenter ALF301.";
   EXPECT_EQ(
@@ -242,6 +242,10 @@ TEST_F(seed_plant, places_all_new_lots_that_are_made_of_one_where_it_lay) {
                    "A26\nexpect TLO:1 = WH1\nexpect TLO:2 = WH1\nexpect TLO:3 = BIN4\n"
                    "go FLO:1\nenter WH3\nexpect TLO:2 = WH3\nexpect TLO:3 = BIN4\nexpect TLO:4 = WH3\n"),
       "");
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\n" + alfalfa +
+                         "A27 | 70\ngo FLO:1\nenter BIN4\ngo IT:1\nenter ALF301.N8\nexpect TLO:1 = BIN4\n"
+                         "go TLO:1\nenter WH1\ngo IT:1\nenter ALF301.N9\nexpect TLO:1 = WH1\n"),
+            "");
 }
 
 // Other alfalfa went in than the sheet was filed with. Once N5 holds more than that, it stays where it lies.
