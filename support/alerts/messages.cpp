@@ -12,6 +12,7 @@
 #include "keyin/key_source.h"
 #include "log.h"
 #include "overheard.h"
+#include "picformat/picformat.h"
 #include "platform/code_page.h"
 #include "platform/main_thread.h"
 #include "prompt_entry.h"
@@ -484,14 +485,6 @@ bool take_answer_typed(const box_text& t, box_field& field, int proposed) {
   const char letter = key >= ' ' && key < 256 ? as_allowed(field.allowed, static_cast<char>(key)) : 0;
   if (letter) field.text = letter;
   return letter || key == key::enter;
-}
-
-// 1,250.00 is an amount, 12,50 isn't: without its comma it would be 1250.
-bool commas_part_thousands(const std::string& amount) {
-  const std::size_t point = std::min(amount.find('.'), amount.size());
-  for (std::size_t at = 0; at < amount.size(); ++at)
-    if (amount[at] == ',' && (!at || at > point || (point - at) % 4)) return false;
-  return true;
 }
 }
 

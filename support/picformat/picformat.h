@@ -27,6 +27,9 @@ std::string fill_mask(const char* mask, std::size_t max,
                       const std::function<std::string(std::string_view field)>& value_for,
                       text_fields = text_fields::cut);
 
+// Of an amount as people type it. 1,250.00 is one; 12,50 isn't: without its comma it would be 1250.
+bool commas_part_thousands(const std::string& amount);
+
 // Takes the first line off the front of `text` into `line`, which needs as much room as the text. A line
 // breaks at the last blank that fits, at a line end, or within a word that is longer than a line. Markup
 // takes no room. Each call takes something, so that a loop until the text is empty ends.

@@ -173,3 +173,10 @@ std::string fill_mask(const char* mask, std::size_t max,
                       const std::function<std::string(std::string_view)>& value_for, text_fields texts) {
   return formatter(max, value_for, texts).fill(mask).substr(0, max);
 }
+
+bool commas_part_thousands(const std::string& amount) {
+  const std::size_t point = std::min(amount.find('.'), amount.size());
+  for (std::size_t at = 0; at < amount.size(); ++at)
+    if (amount[at] == ',' && (!at || at > point || (point - at) % 4)) return false;
+  return true;
+}

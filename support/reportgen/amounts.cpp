@@ -4,6 +4,7 @@
 #include <tuple>
 #include <utility>
 #include "generator.h"
+#include "picformat/picformat.h"
 #include "references.h"
 #include "scriptcomp/bindings.h"
 #include "scriptcomp/scriptcomp.h"
@@ -17,11 +18,19 @@ static int decimals_of(const std::string& shape) {
   return static_cast<int>(std::min(shape.find_first_not_of('#', point + 1), shape.size()) - point - 1);
 }
 
-std::string date_fault(const std::string& text, const std::string& shape) {
+static bool is_typed_amount(const std::string& text, const std::string& shape) {
+  return shape.find('#') != std::string::npos && text.find_first_of("0123456789") != std::string::npos &&
+         text.find_first_not_of("-0123456789.,") == std::string::npos;
+}
+
+std::string value_fault(const std::string& text, const std::string& shape) {
   const bool is_literal = text.size() > 2 && text.starts_with('"') && text.ends_with('"');
-  if (!is_literal || !shape.starts_with("' /")) return "";
-  const std::string date = text.substr(1, text.size() - 2);
-  return date_keyword_to_day(date.c_str()) ? "" : "Date error: " + date;
+  const std::string value = is_literal ? text.substr(1, text.size() - 2) : text;
+  if (is_literal && shape.starts_with("' /") && !date_keyword_to_day(value.c_str()))
+    return "Date error: " + value;
+  if (is_typed_amount(value, shape) && !commas_part_thousands(value))
+    return "Decimals stand behind a point, not behind a comma: " + value;
+  return "";
 }
 
 // "/ 100", "* 0.01": who writes that has thought of the decimals himself.
@@ -582,9 +591,7 @@ void print_asked_as_typed(report_definition& d) {
 }
 
 std::string amount_as_typed(const std::string& text, const std::string& shape) {
-  const bool is_figure = text.find_first_of("0123456789") != std::string::npos &&
-                         text.find_first_not_of("-0123456789.,") == std::string::npos;
-  if (!is_figure || shape.find('#') == std::string::npos) return text;
+  if (!is_typed_amount(text, shape) || !commas_part_thousands(text)) return text;
   std::string amount = text;
   std::erase(amount, ',');
   if (!decimals_of(shape) || amount.find('.') != std::string::npos) return amount;

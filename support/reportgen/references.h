@@ -67,8 +67,9 @@ std::string shape_of_data(const data_words&, const report_definition&, const std
 // The same for a number that is typed: a margin of 20 percent is 20, not 20.00, and behind "/ 100" it means
 // what it says.
 std::string shape_of_typed(const data_words&, const report_definition&, const std::string& compared);
-// What a date is compared with must be one: else it's before all days, and the report shows everything.
-std::string date_fault(const std::string& text, const std::string& shape);  // empty: it is sound
+// What a date is compared with must be one: else it's before all days, and the report shows everything. And
+// an amount of 500,50 isn't 50050.
+std::string value_fault(const std::string& text, const std::string& shape);  // empty: it is sound
 
 // What is multiplied or divided has its own decimals, and the time between two days is a number; empty: it is
 // neither, or there's no telling.

@@ -65,7 +65,7 @@ void pass::translate_targets(report_fields& in, int data_field, int target_field
       continue;
     }
     const std::string shape = shape_of_typed(words, d, in.text(data_field, n));
-    if (const std::string fault = date_fault(in.text(target_field, n), shape); !fault.empty())
+    if (const std::string fault = value_fault(in.text(target_field, n), shape); !fault.empty())
       words.messages.push_back(fault);
     const std::string amount = amount_for_program(in.text(target_field + 1, n), shape);
     const std::string &told = in.text(data_field, n), &target = in.text(target_field, n);
@@ -398,7 +398,7 @@ std::string index_fault(const report_definition& d, const data_lookup& lookup, i
   const data_entry* const ordered_by = lookup.find(named.file, named.index);
   if (!ordered_by) return "";
   for (const int end : {from_data, to_data})
-    if (std::string fault = date_fault(d.text(end), ordered_by->mask); !fault.empty()) return fault;
+    if (std::string fault = value_fault(d.text(end), ordered_by->mask); !fault.empty()) return fault;
   const bool has_range = !d.text(from_data).empty() || !d.text(to_data).empty();
   if (has_range && !begins_with_its_data(database, named, *ordered_by))
     return "From and To don't work in the order of\xFE{" + told + "}.\xFEUse {Only records whose} instead.";

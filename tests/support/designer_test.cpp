@@ -733,10 +733,12 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   const std::string shape = shape_of_data({lookup, db, "NV"}, d, "TOT");
   for (const char* typed : {"1000", "1,000", "1000.00", "1,000.0"})
     EXPECT_EQ(amount_for_program(amount_as_typed(typed, shape), shape), "100000") << typed;
+  EXPECT_EQ(value_fault("1000.00", shape), "");
+  EXPECT_NE(value_fault(amount_as_typed("500,50", shape), shape), "");
   const char* const a_date = "' /  /   '";
-  for (const char* day : {"\"12/31/26\"", "1 OF SCREEN"}) EXPECT_EQ(date_fault(day, a_date), "");
+  for (const char* day : {"\"12/31/26\"", "1 OF SCREEN"}) EXPECT_EQ(value_fault(day, a_date), "");
   for (const char* day : {"\"13/45/2026\"", "\"2/30/2026\"", "\"soon\""})
-    EXPECT_NE(date_fault(day, a_date), "");
+    EXPECT_NE(value_fault(day, a_date), "");
   // Whoever runs the report types 600 or 600.00, whatever the prompt takes.
   d.items[field_mask] = {">###,###.##", ">######", "~"};
   const char* const from_prompts[] = {"p", "p * 100", "p * 100"};
