@@ -217,6 +217,25 @@ std::vector<int> untie_discounts(const order_block& m, int line) {
   return untied;
 }
 
+// Also what the stored version has taken of it: the line may have named a wrong document since.
+bool gives(const order_block& m, const record_buffer* source, int from, mlDMA variety) {
+  if (is_offered(source, from, variety)) return true;
+  const record_buffer* const stored = m.doc_address ? m.working_record : nullptr;
+  int n = variety && occ_value(source, value::variety, from) == variety && stored
+              ? occ_count_values(stored, value::source)
+              : 0;
+  while (n && (occ_value(stored, value::source, n) != head_of(source)->address ||
+               numbered_line_of(source, std::atoi(occ_text(stored, text::source_line, n))) != from))
+    --n;
+  return n;
+}
+
+bool gives_any(const order_block& m, const record_buffer* source, mlDMA variety) {
+  int line = lines_in(source);
+  while (line && !gives(m, source, line, variety)) --line;
+  return line;
+}
+
 // One line of the document, or with 0 all that fit the line's variety, but only one for a quantity that was
 // typed. The variety of a line that is there by mistake, from a wrong document, needn't be on this one. The
 // first takes the current line, and each further one a new line below it. The discounts of a line come with
@@ -233,7 +252,7 @@ bool take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
   mlDMA variety = only ? 0 : m.at.item.link(line);
   if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
   note_order(m, source.get());
-  if (only || offers_any(source.get(), by_mistake ? 0 : variety))
+  if (only || gives_any(m, source.get(), by_mistake ? 0 : variety))
     for (const int discount : std::exchange(former_discounts, {})) remove_line(m, discount);
   if (by_mistake && variety && !offers_any(source.get(), variety) && offers_any(source.get(), 0)) {
     drop_deposit(m, line);
@@ -247,7 +266,7 @@ bool take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
   std::vector<int> discounts, taken;
   for (int from = first; from <= (only ? only : lines_in(source.get())); ++from) {
     const bool is_discount = std::ranges::count(discounts, from);
-    if (!only && !is_offered(source.get(), from, is_discount ? 0 : variety)) continue;
+    if (!only && !gives(m, source.get(), from, is_discount ? 0 : variety)) continue;
     if (takes_one && !taken.empty() && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
     if (taken.empty()) take_currency(m, source.get(), by_mistake, line);
@@ -401,6 +420,14 @@ struct typed_line {
   std::string quantity;
 };
 
+// The clerk has typed seed that the document hasn't got: it must be another document that he means.
+bool lacks_typed_seed(order_block& m, const std::vector<offered_line>& chosen, mlDMA variety) {
+  const record_ptr source = chosen.size() == 1 ? order_to_take(m, chosen[0].order) : nullptr;
+  if (!source || !variety || chosen[0].line || gives_any(m, source.get(), variety)) return false;
+  tell_nothing_open(source.get(), variety);
+  return true;
+}
+
 // The text that a field for documents was left with; nothing when there is nothing to look up.
 std::optional<std::string> document_typed(order_block& m) {
   const std::string typed = typed_with_star();
@@ -520,7 +547,9 @@ int contract() {
   const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   const bool replaces_wrong = by_mistake || former;
   const std::vector<offered_line> chosen = orders_typed(m, *typed, line);
-  if (former && chosen.empty() && !typed->empty()) {  // it stays, with what it has brought
+  const mlDMA typed_seed = has_come_with_order(m, line) ? 0 : m.at.item.link(line);
+  if (former && !typed->empty() &&
+      (chosen.empty() || lacks_typed_seed(m, chosen, typed_seed))) {  // it stays, with what it has brought
     m.at.source.put_linked(text_in(former.get(), text::number), head_of(former.get())->address, line);
     current_pws()->lower(flag::changed);
     m.at.source.go(line);
@@ -535,6 +564,7 @@ int contract() {
   if (former && m.doc_address) note_typed_beside(m, former.get());
   if (former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     forget_head(m, former.get());
+  if (typed_seed && !chosen.empty()) note_order_for_typed(m, chosen[0].order);
   const typed_line wanted(m, former.get(), line);
   const int first = line;
   m.at.source.put("", line);

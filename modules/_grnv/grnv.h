@@ -64,8 +64,7 @@ struct invoice_block : seed_sale_block, till_state {
   int tags_of_line;                 // whose pallet tags are being edited
   int typed_tag;                    // the row of that list where one was typed last
 
-  mlDMA order_for_variety;  // the order that was last named on a line that had a variety
-  std::size_t credited;     // the invoice that a new memo names, as it was then, in short
+  std::size_t credited;  // the invoice that a new memo names, as it was then, in short
 
   bool reopens_orders;     // the user's answer, for the filing under way
   bool receives_missing;   // likewise: what its lots lack

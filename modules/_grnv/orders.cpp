@@ -41,11 +41,10 @@ struct typed_line {
         variety(m.at.item.link(line)),
         lot(m.at.lot().link(line)),
         place(CombineHowpak(m.at.package.text(line), m.at.location.text(line))),
-        unit(unit_of(m, line)) {
+        unit(unit_of(m, line)),
+        has_come_with_order(::has_come_with_order(m, line)) {
     const auto [order, from] = source_of(m, line);
     if (from && occ_value(order.get(), value::lot, from) == lot) lot = 0;  // it has come with that
-    has_come_with_order = !m.doc_address && from && former != m.order_for_variety &&
-                          occ_value(order.get(), value::variety, from) == variety;
     amount open = from ? quantity_of(occ_text(order.get(), text::open, from)) : 0;
     if (const auto pure = from ? pure_line_in(order.get(), of_orders, from) : std::nullopt)
       open = pure->shown(open);
@@ -60,7 +59,7 @@ struct typed_line {
   std::string place;
   seed_unit unit;
   std::optional<amount> ordered, shipped;  // none: what the order has open
-  bool has_come_with_order;                // the variety: nobody has asked for that alone
+  const bool has_come_with_order;
   bool is_kept = false;
 };
 
@@ -291,7 +290,7 @@ bool may_be_shipped(invoice_block& m, const record_buffer* order) {
 }
 
 // A line that names the wrong order gives way to the right one, if that has anything to ship that isn't there
-// yet. Its variety needn't be on that one.
+// yet. Its variety needn't be on that one, unless somebody has typed it.
 void leave_wrong_order(const invoice_block& m, const record_buffer* order, int wanted, typed_line& typed,
                        int line) {
   const auto ships = [&](mlDMA variety) {
@@ -302,7 +301,7 @@ void leave_wrong_order(const invoice_block& m, const record_buffer* order, int w
   };
   if (ships(typed.variety)) {
     drop_discounts_from(m, typed.former, line);
-  } else if (ships(0)) {
+  } else if (typed.has_come_with_order && ships(0)) {
     drop_discounts(m, line);
     remove_line(m, line);
     insert_line(m, line);
@@ -372,7 +371,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     if (goods_of(m, one).has_class("OSM")) put_cost(m, one);
     renew_line(m, one);
   }
-  if (typed.variety && !typed.has_come_with_order) m.order_for_variety = wanted.order;
+  if (typed.variety && !typed.has_come_with_order) note_order_for_typed(m, wanted.order);
   typed.former = 0;
   if (former && m.doc_address) note_typed_beside(m, former.get());
   if (by_mistake) document_replaces(m, typed.wrong, wanted.order);

@@ -91,6 +91,19 @@ line_source source_of(const seed_sale_block& m, int line) {
   return {std::move(order), from};
 }
 
+bool has_come_with_order(const seed_sale_block& m, int line) {
+  const auto [order, from] = source_of(m, line);
+  return !m.doc_address && from && !std::ranges::count(m.orders_for_typed, m.at.source.link(line)) &&
+         occ_value(order.get(), value::variety, from) == m.at.item.link(line);
+}
+
+void note_order_for_typed(seed_sale_block& m, mlDMA order) {
+  auto& noted = m.orders_for_typed;
+  if (std::ranges::count(noted, order)) return;
+  std::shift_right(noted.begin(), noted.end(), 1);
+  noted[0] = order;
+}
+
 composite_account account_on(const record_buffer* order, int line) {
   composite_account a;
   for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(order, value::line_account + n, line);

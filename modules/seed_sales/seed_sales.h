@@ -150,6 +150,7 @@ struct seed_sale_block : document_block {
   } taxed_otherwise;
 
   char priced_in[4];        // the currency of the exact prices, "" for the company's own
+  std::array<mlDMA, 20> orders_for_typed;  // that were named last on lines that had a variety
   mlDMA order_of_currency;  // that has brought it; 0: somebody has typed it, or lines that were there first
 
   noted_orders orders_noted;  // that lines were taken from: see orders.h

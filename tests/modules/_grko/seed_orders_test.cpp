@@ -117,6 +117,28 @@ TEST_F(seed_desk, keeps_to_its_contract_when_another_is_mistyped) {
       "");
 }
 
+// The corn that was typed gave way to all the soybeans of the wrong contract. Whoever has ordered all that
+// the right one had can come back to it.
+TEST_F(seed_desk, keeps_the_seed_that_was_typed_when_a_contract_without_it_is_named) {
+  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
+                    filed = "press F10\nexpect NA empty\n",
+                    typed = "\nmessage No CRN4210 is open\nanswer\nexpect ";
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate | N\nopen KO\n" + contract + "26 | CRN4210\n" + filed +
+                   contract + "50 | SOY24\n" + filed + contract + "30 | CRN4210\n" + filed +
+                   "enter LINDEN | | 26 | CRN4210\nclick Shipping\ngo CS:1\nenter 26001\ngo CS:1\n"
+                   "enter 26002" +
+                   typed + "CS:1 = 26001\nexpect OQ:1 = 26\n" + filed +
+                   "go ON\nenter 26004\nclick Shipping\ngo CS:1\nenter 26003\ngo CS:1\nenter 26001\n"
+                   "expect CS:1 = 26001\nexpect QO:1 = 26\n" +
+                   filed +
+                   "go ON\nenter 26003\nexpect QO:1 = 30\npress F9\nopen NV\nenter LINDEN\n"
+                   "click Shipping\ngo QS:1\nenter 5\ngo IN:1\nenter CRN4210.4210-F\ngo KO:1\nenter 26003\n"
+                   "go KO:1\nenter 26002" +
+                   typed + "KO:1 = 26003\nexpect QS:1 = 5\n"),
+      "");
+}
+
 // Ten bags were ordered, and all are on an invoice. Of a copied line none are.
 TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_changed) {
   EXPECT_EQ(
