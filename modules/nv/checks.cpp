@@ -92,7 +92,10 @@ bool within_credit_limit(const nv_block& m) {
          refuse_filing(nullptr);
 }
 
+// A number that was refused still stands in the field: the order that was meant would stay open.
 bool order_is_his(const nv_block& m) {
+  if (!m.own.order.link() && !m.own.order.empty())
+    return refuse_filing("Which order of the customer is delivered?", m.own.order);
   const record_ptr order = read_of(m.database, T_ORDER, m.own.order.link());
   return !order || occ_value(order.get(), ko::value::customer, 1) == m.at.customer.link() ||
          refuse_filing("Sales order doesn't belong to customer", m.own.order);

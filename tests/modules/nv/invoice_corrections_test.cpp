@@ -446,7 +446,10 @@ TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
     enter 2010
     message Order not found
     answer
-    go KO
+    press F10
+    message Which order of the customer is delivered
+    answer
+    expect at KO
     enter 2001
     expect IN:1 = RAKE
     expect QO:1 = 10
