@@ -182,6 +182,13 @@ void place_new_lot(const sheet_block& m, int line) {
   m.to.location.put_link(is_new && m.to.location.text(line) == place_of_seed(m, line), line);
 }
 
+// Neither its seed lies there, nor did the lot before this sheet.
+bool is_place_told(const sheet_block& m, int line) {
+  const std::string place = m.to.location.text(line),
+                    usual = SeparateHowpak(main_place_of(m.to.lot().link(line))).location;
+  return !place.empty() && !m.to.location.link(line) && (m.doc_address || place != usual);
+}
+
 // What hung on the goods of a line before others are named there.
 struct former_goods {
   mlDMA variety = 0;
@@ -191,7 +198,7 @@ struct former_goods {
   proposed_line proposed;
   bool is_as_packed = false;  // it is as much as the packets need
   // Of a TO line
-  bool is_place_told = false;  // neither the lot nor its seed lies there
+  bool is_place_told = false;
   std::vector<repeated_cell> loads;
   write_down down;
   packet_lines packets;
@@ -209,16 +216,14 @@ former_goods note_former_seed_in(sheet_block& m, int line) {
 
 former_goods note_former_seed_out(sheet_block& m, int line) {
   const sheet_fields& at = m.to;
-  former_goods f{
-      .variety = at.item.link(line),
-      .location = at.location.text(line),
-      .heirs = all_heirs(m),
-      .is_place_told = !at.location.link(line) &&
-                       SeparateHowpak(main_place_of(at.lot().link(line))).location != at.location.text(line),
-      .loads = repeated_below(m, line),
-      .down = written_down(m, line),
-      .packets = packets_on(m),
-      .first_load = first_load(m)};
+  former_goods f{.variety = at.item.link(line),
+                 .location = at.location.text(line),
+                 .heirs = all_heirs(m),
+                 .is_place_told = is_place_told(m, line),
+                 .loads = repeated_below(m, line),
+                 .down = written_down(m, line),
+                 .packets = packets_on(m),
+                 .first_load = first_load(m)};
   const bool is_heir = std::erase(f.heirs, line);
   if (m.typed_over.note(at.columns(), line) && is_heir)
     m.typed_over.before.price = 0;  // it follows what goes in

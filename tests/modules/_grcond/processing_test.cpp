@@ -244,7 +244,8 @@ TEST_F(seed_plant, places_all_new_lots_that_are_made_of_one_where_it_lay) {
       "");
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\n" + alfalfa +
                          "A27 | 70\ngo FLO:1\nenter BIN4\ngo IT:1\nenter ALF301.N8\nexpect TLO:1 = BIN4\n"
-                         "go TLO:1\nenter WH1\ngo IT:1\nenter ALF301.N9\nexpect TLO:1 = WH1\n"),
+                         "go TLO:1\nenter WH1\ngo IT:1\nenter ALF301.N9\nexpect TLO:1 = WH1\n" +
+                         filed + "press F2\ngo IT:1\nenter ALF301.N10\nexpect TLO:1 = WH1\n"),
             "");
 }
 
