@@ -181,7 +181,7 @@ bool settle_column(nv_block& m, int line) {
   } else if (!at.description.is_current() && !at.taxable.is_current()) {
     if (!at.shipped.is_current()) take_sale_discount(m, line);
     amount_from_price(m, line);
-    if (at.shipped.is_current()) charge_agreed_quantity(m, line);
+    if (!at.price.is_current()) charge_agreed_quantity(m, line);
   }
   return true;
 }

@@ -95,7 +95,8 @@ static void take_off_as_noted(const sale_block& m, const agreed_line& note, int 
 
 static void charge_typed_total(const sale_block& m, agreed_line& note, int line) {
   const sale_fields& at = m.at;
-  if (note.total && note.charged == charged_quantity(m, line) && note.price == at.price.number(line)) {
+  if (note.total && note.charged == charged_quantity(m, line) && note.price == at.price.number(line) &&
+      has_code_of(m, note, line)) {
     take_off_as_noted(m, note, line);
     put_money(m, at.line_amount, note.total, line);
   }
