@@ -69,6 +69,7 @@ struct sale_kind {
 struct agreed_line {
   int line;                         // its mark; 0: this note is free
   mlDMA item, since;                // and the one that stands there since; 0: nothing was agreed on
+  mlDMA first;                      // that stood there: what is typed for a wrong one is meant for it, too
   mlDMA how, code_how;              // enum agreed
   char code[10];                    // of the price
   amount price, ordered, charged;   // for these quantities

@@ -61,7 +61,7 @@ void note_agreed(sale_block& m, int line) {
     if (note && note->item == item) note->item = 0;
     return;
   }
-  if (!note) note = &new_note(m, {}, line);
+  if (!note) note = &new_note(m, {.first = item}, line);
   if (note->item != item || !awaits_quantity(m, *note, line)) {
     note->price = at.price.number(line);
     note->ordered = ordered_quantity(m, line);
@@ -75,7 +75,8 @@ void note_agreed(sale_block& m, int line) {
   note->code_how = at.price_code.link(line);
   text_copy_max(note->code, at.price_code.text(line).c_str(), sizeof note->code - 1);
   note->taxable_how = at.taxable.link(line);
-  note->taxable = note->taxable_how || m.doc_address ? *at.taxable.text(line).c_str() : '\0';
+  note->taxable =
+      note->taxable_how || (m.doc_address && !is_mistyped) ? *at.taxable.text(line).c_str() : '\0';
   note->cost = has_typed_cost(m, line) ? std::optional(at.cost.number(line)) : std::nullopt;
 }
 
@@ -121,13 +122,19 @@ static bool is_priced_anew(const agreed_line& note) {
   return note.how ? note.how == static_cast<mlDMA>(agreed::as_category) : get::global.sharpening;
 }
 
+static bool is_typed_price(const agreed_line& note) {
+  const auto how = static_cast<agreed>(note.how);
+  return how == agreed::by_clerk || how == agreed::as_amount;
+}
+
 static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
   agreed_line* const note = note_of(m, line);
   if (!note || (former != note->since && former != refused_item)) return false;
   const mlDMA item = m.at.item.link(line);
   note->since = item;
   const bool is_agreed = note->how || note->taxable_how || note->cost || note->total || m.doc_address;
-  if (item != note->item || !is_agreed || role_of(m, line) != kit_role::none) return false;
+  const bool is_meant = item == note->item || (item == note->first && is_typed_price(*note));
+  if (!note->item || !is_meant || !is_agreed || role_of(m, line) != kit_role::none) return false;
   if (former == item && is_priced_anew(*note)) return false;
   if (note->taxable) m.at.taxable.put_linked({note->taxable}, note->taxable_how, line);
   if (note->cost) {
@@ -164,9 +171,7 @@ bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
 // another customer may not have.
 void forget_agreed_with_customer(sale_block& m) {
   for (agreed_line& note : m.typed_over) {
-    const auto how = static_cast<agreed>(note.how);
-    const bool is_typed = how == agreed::by_clerk || how == agreed::as_amount;
-    if (!(m.doc_address || is_typed) || note.percent) note.line = 0;
+    if (!(m.doc_address || is_typed_price(note)) || note.percent) note.line = 0;
     if (!note.taxable_how) note.taxable = '\0';
   }
 }

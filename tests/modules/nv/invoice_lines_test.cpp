@@ -101,6 +101,12 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
                            moved + decimals + "expect UP:2 = 13.33" + decimals + "close\n"),
               "");
   }
+  // So it does with a price code.
+  EXPECT_EQ(on_invoice(typed +
+                       "go TX:1\nenter N\npress F10 F2\ngo PC:1\nenter B\nexpect UP:1 = 37.00\ngo PC:1\n"
+                       "enter A\ngo PC:1\nenter C\nexpect TX:1 = N\n" +
+                       agreed),
+            "");
   // The quantity was corrected first.
   EXPECT_EQ(
       on_invoice("enter BAKER | | 3 | HOSE\ngo UP:1\nenter 13.33\ngo IN:1\nenter RAKE\ngo QS:1\nenter 2\n"
@@ -108,6 +114,12 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
       "");
   EXPECT_EQ(on_invoice("enter BAKER | | 1 | MULCH\npress F10 F2\ngo IN:1\nenter HOSE\ngo QO:1\nenter 10\n"
                        "go IN:1\nenter MULCH\nexpect UP:1 = 5.00\nexpect AM:1 = 50.00\n"),
+            "");
+  // Another price was typed while a wrong item stood there, and another amount on the filed invoice.
+  EXPECT_EQ(on_invoice("enter BAKER | | 3 | HOSE\ngo UP:1\nenter 13.33\ngo IN:1\nenter RAKE\ngo UP:1\n"
+                       "enter 15.00\ngo IN:1\nenter GLOVES\ngo IN:1\nenter HOSE\nexpect AM:1 = 45.00\n"
+                       "press F10 F2\ngo IN:1\nenter RAKE\ngo AM:1\nenter 50.00\ngo IN:1\nenter HOSE\n"
+                       "expect UP:1 = 16.67\nexpect AM:1 = 50.00\n"),
             "");
   // Something else was typed while the wrong item stood there.
   const std::string hoses = "3 | HOSE\ngo AM:1\nenter 100.00\ngo IN:1\nenter RAKE\n",
