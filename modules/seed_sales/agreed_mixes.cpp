@@ -2,8 +2,8 @@
 //
 // The rule: it holds for these varieties in these shares, whichever lots they come from, however much it is
 // and whoever buys it. With another component, or when one gets a price of its own, the mix costs what its
-// components do. Where that was a mistake and is put right, it costs again what was agreed. The note goes by
-// the mark of the mix's line (own_mark), so that lines may move meanwhile.
+// components do. Where that was a mistake and is put right, it costs again what was agreed last, maybe while
+// the wrong one stood there. The note goes by the mark of the mix's line (own_mark), so that lines may move.
 #include <cmath>
 #include "sums.h"
 
@@ -58,6 +58,16 @@ void sold_lines::note_agreed(seed_sale_block& b) {
     else if (agreed_for(line))
       b.agreed_mixes->erase(m.at.description.link(line));
   }
+}
+
+bool sold_lines::has_agreed_price(int mix) { return mix && agreed_for(mix); }
+
+void sold_lines::keep_agreed_price(int mix) {
+  const auto noted = m.agreed_mixes->find(m.at.description.link(mix));
+  if (!mix || noted == m.agreed_mixes->end()) return;
+  const agreed_mix now = mix_on(mix);
+  noted->second.made_of = now.made_of;
+  noted->second.terms = now.terms;
 }
 
 void sold_lines::note_typed_terms() {

@@ -145,6 +145,8 @@ void note_typed_over(seed_sale_block& m, int line) {
   sold_line_typed_over& over = m.typed_over.of(mark);
   if (over.line == mark && over.is_replaced && over.by == variety) {
     over.is_measured_anew |= over.measured != measure_of(m, line);
+    sold_lines lines(m);
+    over.is_in_agreed_mix = lines.has_agreed_price(lines.mix_above(line));
     return;
   }
   over = {.line = variety ? mark : 0, .from = line, .screen = over.screen};
@@ -364,6 +366,19 @@ sold_line_typed_over* typed_over_on(seed_sale_block& m, int line) {
   return mark && over.line == mark ? &over : nullptr;
 }
 
+void note_typed_terms(seed_sale_block& m, int line) {
+  const seed_sale_fields& at = m.at;
+  sold_line_typed_over* const over = typed_over_on(m, line);
+  if (!over || !over->is_replaced) return;
+  const auto note = [&](field f) { f.in(over->screen).put(f.text(line), over->from); };
+  if (at.discount.is_current()) note(at.discount);
+  if (!at.price.is_current() && !at.amount.is_current()) return;
+  note(at.price);
+  note(at.exact_price);
+  if (over->measured != measure_of(m, line)) note(at.unit);  // which the clerk has chosen for this price
+  over->is_agreed = !at.price.empty(line);
+}
+
 int own_mark(seed_sale_block& m, int line) {
   const field marks = m.at.description;
   if (marks.link(line) && !shares_mark(m, marks, line)) return static_cast<int>(marks.link(line));
@@ -435,6 +450,10 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   }
   follow_price(m, line, listed);
   put_money_or_none(m, at.amount, before(at.amount).number(over.from), line);
+  if (over.is_in_agreed_mix) {
+    sold_lines lines(m);
+    lines.keep_agreed_price(lines.mix_above(line));
+  }
   if (at.vat) put_money_or_none(m, at.vat, before(at.vat).number(over.from), line);
   return true;
 }

@@ -76,6 +76,7 @@ struct sold_line_typed_over {
   bool is_replaced;
   std::size_t measured;   // by which unit and package, in short
   bool is_measured_anew;  // the clerk has changed these since
+  bool is_in_agreed_mix;  // of which it is a part
 };
 
 // See agreed_mixes.cpp
@@ -192,6 +193,8 @@ bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_pri
 // had there, also its price. False: it wasn't.
 bool put_back_typed_over(seed_sale_block&, int line);
 sold_line_typed_over* typed_over_on(seed_sale_block&, int line);  // null: nothing was mistyped there
+// A price or discount that is typed while a wrong variety stands there is meant for the right one, too.
+void note_typed_terms(seed_sale_block&, int line);
 // Notes go by the marks of their lines, wherever others are inserted, copied or deleted. A mark is the value
 // of the line's description, which no record keeps. A copied line has its own from now on, with the same
 // note.

@@ -166,6 +166,7 @@ std::size_t sold_lines::parts() {
 }
 
 int sold_lines::changed_mix(seed_sale_block& b) {
+  if (is_in_lines(m) && was_edited()) ::note_typed_terms(b, current_pws()->curline);
   note_typed_terms();
   const std::size_t now = parts();
   const bool is_changed = now != std::exchange(b.parts_summed, now);

@@ -37,6 +37,8 @@ struct sold_lines {
   // False: all belong where they did.
   bool settle_regrouped(std::size_t& grouping);
   void note_agreed(seed_sale_block&);                // once all mixes are settled
+  bool has_agreed_price(int mix);                    // for the components that it has
+  void keep_agreed_price(int mix);                   // of these, one was wrong and is put right
   double bulk_quantity(int line, const seed_unit&);  // in that unit
   double weigh(int line);  // in pounds; remembered for put_weights
   void put_weights() const;
@@ -52,7 +54,7 @@ struct sold_lines {
   void leave_discount_to_parts(int head);
   agreed_mix mix_on(int head);
   agreed_mix* agreed_for(int head);  // null: nothing is, or not for these components
-  void note_typed_terms();           // prices and discounts, while a component may be wrong
+  void note_typed_terms();           // of a mix, while a component may be wrong
   column weights, prices_of_pound;
   goods_at_hand known;
 };

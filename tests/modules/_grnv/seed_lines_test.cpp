@@ -945,6 +945,23 @@ TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_when_acres_and_customer_a
               "");
 }
 
+// What was typed last holds, though it was typed while the corn and the alfalfa were wrong: two bags at 40.72
+// without the discount, and 150 pounds of the mix at 35.69.
+TEST_F(seed_counter, charges_what_was_typed_before_a_variety_is_put_right) {
+  for (const auto& [screen, quantity, discount, lines] :
+       {std::array{"NV", "QO", "DS", "Sale"}, {"KO", "OQ", "DI", "Order"}})
+    EXPECT_EQ(play(std::string("pass ORGANIC\npass Prebuy\npass below cost\npass this season\n") +
+                   "pass Calculate a discount | N\nopen " + screen + "\nenter LINDEN\ngo " + quantity +
+                   ":1\nenter 2 | CRN4210.4210-F\ngo UP:1\nenter 16.89\nclick Fees\ngo " + discount +
+                   ":1\nenter 7.5\nclick " + lines + "\ngo IN:1\nenter CLV12.C3\ngo UP:1\nenter 40.72\n" +
+                   "click Fees\ngo " + discount + ":1\npress Home Shift+End Delete Enter\nclick " + lines +
+                   "\ngo IN:1\nenter CRN4210.4210-F\nexpect AM:1 = 81.44\ngo IN:2\nenter PASTMIX\ngo " +
+                   quantity + ":3\nenter 100 | CLV12.C3 | 50 | ALF301.A26\ngo UP:2\nenter 9.99\ngo IN:4\n" +
+                   "enter BRM40.B7\ngo UP:2\nenter 35.69\ngo IN:4\nenter ALF301.A26\n" +
+                   "expect AM:2 = 5,353.50\nexpect GT = 5,434.94\n"),
+              "");
+}
+
 // Its discount of 5 % and its tax of 7.5 % were typed while a component was wrong.
 TEST_F(seed_counter, keeps_what_was_typed_for_a_mix_before_its_component_is_put_right) {
   EXPECT_EQ(
