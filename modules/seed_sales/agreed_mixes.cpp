@@ -60,6 +60,11 @@ void sold_lines::note_agreed(seed_sale_block& b) {
   }
 }
 
+bool sold_lines::has_own_price(int mix) {
+  const agreed_mix* const agreed = agreed_for(mix);
+  return !agreed || agreed->price == exact_price(m, mix);
+}
+
 bool sold_lines::has_agreed_price(int mix) { return mix && agreed_for(mix); }
 
 void sold_lines::keep_agreed_price(int mix) {

@@ -147,7 +147,7 @@ bool sold_lines::settle_regrouped(std::size_t& known_grouping) {
   if (now == std::exchange(known_grouping, now)) return false;
   for (int line = 1; line < count; ++line)
     if (is_mix(line) && is_component(line + 1) &&
-        (prices[line].empty() || quantity_of_mix(line) != shipped.quantity(line)))
+        (prices[line].empty() || quantity_of_mix(line) != shipped.quantity(line) || !has_own_price(line)))
       put_money_or_none(m, m.at.amount, settle_mix(line), line);
   return true;
 }
@@ -397,5 +397,6 @@ void follow_copied_lines(document_block& b) {
   copy_discounts(m);
   if (!b.changed || (!m.lines_moved && sum_of_lines(m) == m.summed)) return;
   m.lines_moved = false;
+  m.mixes_summed = ~0ULL;  // unknown: a mix may stand above the components of another now
   b.kind->totals(b);
 }

@@ -37,6 +37,7 @@ struct sold_lines {
   // False: all belong where they did.
   bool settle_regrouped(std::size_t& grouping);
   void note_agreed(seed_sale_block&);                // once all mixes are settled
+  bool has_own_price(int mix);                       // not that of another, whose components it has now
   bool has_agreed_price(int mix);                    // for the components that it has
   void keep_agreed_price(int mix);                   // of these, one was wrong and is put right
   double bulk_quantity(int line, const seed_unit&);  // in that unit

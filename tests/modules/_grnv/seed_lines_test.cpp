@@ -900,6 +900,15 @@ TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_though_lines_move) {
   }
 }
 
+// A component and then the head are copied by mistake. Without these copies the mix has its 250 pounds again.
+TEST_F(seed_counter, charges_for_a_mix_without_lines_that_were_copied_by_mistake) {
+  EXPECT_EQ(play("pass ORGANIC\npass Prebuy\nopen NV\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\n"
+                 "enter 50 | ALF301.A26 | 200 | CLV12.C3\ngo UP:1\nenter 9\ngo QO:2\npress Ctrl+G\ngo QO:1\n"
+                 "press Ctrl+G\ngo QO:4\npress Ctrl+Delete\ngo QO:2\npress Ctrl+Delete\n"
+                 "expect QO:1 = 250\nexpect GT = 2,250.00\n"),
+            "");
+}
+
 // 9.00 a pound was ordered. The lots are chosen when it is shipped, and the alfalfa comes out of two.
 TEST_F(seed_counter, charges_for_a_mix_what_was_ordered_whatever_lots_it_comes_from) {
   EXPECT_EQ(play("pass ORGANIC\npass Prebuy\nopen KO\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
