@@ -16,8 +16,8 @@ void make_own(record_buffer* r) {
   constexpr int last_field = 99;
   for (int field = 1; field <= last_field; ++field)
     if (field != variety::value::entry_amount) occ_put_value(r, field, 0, 0);
-  for (const int own : {columns::unit_cost, columns::standard_cost, columns::price, columns::loose_stock,
-                        columns::loose_worth})
+  for (const int own : {columns::unit_cost, columns::standard_cost, columns::price, columns::price_before,
+                        columns::loose_stock, columns::loose_worth})
     occ_put_text(r, own, 0, "");
   put_fixed_int(r, variety::fixed::stock, 0);
   char classes[200];

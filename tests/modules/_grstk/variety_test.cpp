@@ -80,6 +80,10 @@ enter 7
 click Prices
 go PRICE
 enter 12
+go PRICE:2
+enter 11
+go PRICEOFF:2
+enter 10
 press F10
 expect @ = Filed. Add:
 press F9
@@ -233,7 +237,7 @@ answer)"),
   EXPECT_EQ(of("SOY24")["DISCOUNT"], (card_lines{"Early pay", "Volume"}));
   EXPECT_EQ(of("SOY24")["DISCRATE"], (card_lines{"50000", "20000"}));
   EXPECT_EQ(of("SOY24")["DISCACCT"], (card_lines{"4010", "4010"}));
-  EXPECT_EQ(of("OATS9")["PRICE"], card_lines{});
+  for (const char* price : {"PRICE", "PRICEHAD"}) EXPECT_EQ(of("OATS9")[price], card_lines{}) << price;
   EXPECT_EQ(of("OATS9")["STDCOST"], card_lines{});
   EXPECT_EQ(of("OATS9")["STOCKACCT"], card_lines{"1210"});
   EXPECT_EQ(occ_value(record_ptr(rcred(db, of("OATS9").address)).get(), variety::value::entry_amount, 1),
