@@ -9,6 +9,7 @@
 #include "seedstock/figures.h"
 #include "tables/seed_customer.h"
 #include "tables/seed_invoice.h"
+#include "tables/tj.h"
 #include "tables/variety.h"
 
 static bool is_licensed(const record_buffer* customer, mlDMA variety) {
@@ -46,10 +47,14 @@ bool may_buy(seed_sale_block& m, int line) {
   return false;
 }
 
-// The stored version of an invoice is among those that have used the allocation up.
-static double counted_before(const seed_sale_block& m, mlDMA variety, const seed_unit& counted) {
+// The stored version of an invoice is among those that have used the allocation up, if it was for the same
+// customer and season.
+static double counted_before(const seed_sale_block& m, mlDMA variety, int year, const seed_unit& counted) {
   const record_buffer* const stored = m.stored_loaded ? m.working_record : nullptr;
   double total = 0;
+  if (occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link() ||
+      date_crop_year(day_in(m.stored_tj, tj::fixed::date)) != year)
+    return total;
   for (int n = stored ? occ_count_values(stored, seed_invoice::value::variety) : 0; n; --n) {
     if (occ_value(stored, seed_invoice::value::variety, n) != variety ||
         occ_value(stored, seed_invoice::value::order, n))
@@ -79,7 +84,7 @@ void tell_allocation(const seed_sale_block& m, int line, const char* message, in
   }
   if (a.allocated <= 0) return;
   const seed_unit counted{a.unit.empty() ? goods.unit() : a.unit, own_package(goods)};
-  double total = a.ordered + a.invoiced - (from_order ? counted_before(m, variety, counted) : 0);
+  double total = a.ordered + a.invoiced - (from_order ? counted_before(m, variety, year, counted) : 0);
   for (int n = 1; n <= last_line(m); ++n) {
     if (m.at.item.link(n) != variety || from_order.link(n)) continue;
     double quantity = bulk_quantity(m, goods_of(m, n), n);

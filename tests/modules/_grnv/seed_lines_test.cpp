@@ -71,10 +71,14 @@ expect UM:2 = B)"),
             "");
 }
 
-// He may have 45 bags. It was only told where the variety came last.
+// Rusk may have 45 bags. It was only told where the variety came last. What Otto was billed by mistake is
+// none of his.
 TEST_F(seed_counter, tells_of_an_allocation_when_a_quantity_is_corrected) {
   EXPECT_EQ(
-      play("pass Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 5 | CRN5518.5518-F\ngo QO:1\nenter 46\n"
+      play("pass Prebuy\npass a discount | N\nopen NV\nenter RUSK\ngo QO:1\nenter 5 | CRN5518.5518-F\n"
+           "go QO:1\nenter 46\nmessage Quantity shipped will exceed allocation\nanswer\n"
+           "go QO:1\nenter 45\nexpect QO:1 = 45\n"
+           "go NA\nenter OTTO\npress F11\nexpect @ = Select:\ngo NA\nenter RUSK\ngo QO:1\nenter 46\n"
            "message Quantity shipped will exceed allocation\nanswer\ngo QO:1\nenter 45\nexpect QO:1 = 45"),
       "");
 }
