@@ -53,13 +53,6 @@ void tell_costs(const filing& f, const item_costs& known) {
     if (!now.contains(item)) take_told_cost_back(f, item, undo::remove);
 }
 
-void take_wrong_costs_back(const filing& f) {
-  const item_costs now = costs_on(f.record.get());
-  for (const auto& [item, cost] : costs_on(f.old_record.get()))
-    if (const auto right = now.find(item); right == now.end() || right->second != cost)
-      take_told_cost_back(f, item, undo::void_it);
-}
-
 void take_costs_back(const filing& f, undo why) {
   for (const auto& [item, cost] : costs_on(f.old_record.get())) take_told_cost_back(f, item, why);
 }

@@ -15,5 +15,3 @@ using item_costs = std::map<mlDMA, amount>;
 // When all goods of the invoice are moved. `known`: before that, which tells their cost.
 void tell_costs(const filing&, const item_costs& known);
 void take_costs_back(const filing&, undo);
-// What the stored version has told otherwise: kits that come now share their cost without that.
-void take_wrong_costs_back(const filing&);

@@ -110,18 +110,29 @@ bool are_parts_told_otherwise(const filing& f, const receipt& before, const rece
       });
 }
 
-// A kit that is corrected shares its cost among its components by what they cost when it came, whatever they
-// have come to cost since.
-std::string shares_of_kit(const filing& f, const receipt& now, int line, int before) {
-  get::removal components = get::removal_in(text_in(f.old_record.get(), vb::text::taken, before));
-  const amount arrival = number_in(f.old_record.get(), vb::text::arrived);
-  for (get::taken_goods& c : components) {
-    if (!c.came_in()) continue;
-    const amount told = told_above(f, now, c.item, line),
-                 cost = told ? told : cost_at(f.notes.database, c.item, arrival - 1);
-    if (cost) c.parts[0].cost = cost;
+// The goods that a kit consists of, also those of the kits in it.
+std::vector<mlDMA> goods_of_kit(int db, mlDMA kit) {
+  std::vector<mlDMA> kits{kit}, goods;
+  for (std::size_t k = 0; k < kits.size(); ++k) {
+    const record_ptr opened = read_of(db, T_ITEM, kits[k]);
+    for (int n = 1; const mlDMA part = occ_value(opened.get(), inventory::value::components, n); ++n) {
+      std::vector<mlDMA>& alike = is_kit(comes_as(read_of(db, T_ITEM, part))) ? kits : goods;
+      if (!std::ranges::count(alike, part)) alike.push_back(part);
+    }
   }
-  return get::text_of(components);
+  return goods;
+}
+
+// A kit on a corrected bill shares its cost among its components by what they cost when the bill came,
+// whatever they have come to cost since. "": it has none.
+std::string shares_of_kit(const filing& f, const receipt& now, int line, amount arrival) {
+  get::removal shares;
+  for (const mlDMA item : goods_of_kit(f.notes.database, occ_value(now.invoice, vb::value::item, line))) {
+    const amount told = told_above(f, now, item, line),
+                 cost = told ? told : cost_at(f.notes.database, item, arrival - 1);
+    shares.push_back({item, 0, {{.cost = cost, .quantity = -1, .number = arrival + line}}});
+  }
+  return get::text_of(shares);
 }
 
 // Lines that a refiling leaves as they were keep their goods: handed back and received anew, those might have
@@ -161,12 +172,16 @@ struct received_line {
   amount cheaper = 0;
 };
 
+// A kit that is un-voided shares its cost as it did.
 std::string place_of_goods(const filing& f, const receipt& now, int line, int before,
                            const std::string& came_as, amount arrival, const column& handed_back) {
-  const std::string taken = is_kit(came_as) ? text_in(f.old_record.get(), vb::text::taken, before) : "";
-  if (!taken.empty() && receipt(f.old_record.get()).quantity(before) > 0)
-    return stored_version_stands(f) ? shares_of_kit(f, now, line, before) : taken;
-  return arrival ? place_in_stock(arrival, line) : get::place_of(handed_back[before]);
+  if (!arrival) return get::place_of(handed_back[before]);
+  std::string shares;
+  if (is_kit(came_as) && stored_version_stands(f))
+    shares = shares_of_kit(f, now, line, arrival);
+  else if (is_kit(came_as) && before)
+    shares = text_in(f.old_record.get(), vb::text::taken, before);
+  return shares.empty() ? place_in_stock(arrival, line) : shares;
 }
 
 // Its item may have got another pack size since the bill was filed first, which says nothing of those goods.
@@ -182,7 +197,7 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   const std::string as_then = l.came_as;
   if (l.came_as.empty()) l.came_as = comes_as(item);
   const amount quantity = now.quantity(line);
-  if (quantity > 0) l.taken = place_of_goods(f, now, line, before, as_then, arrival, handed_back);
+  if (quantity > 0) l.taken = place_of_goods(f, now, line, before, l.came_as, arrival, handed_back);
   if (!quantity && lies_in_stock(bill_of(f.notes), item, account)) l.cheaper = -cents;
   if (quantity > 0) known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost));
   now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents, f.address, l.taken, as_then);
@@ -259,7 +274,6 @@ bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const receipt now(f.record.get());
   const std::vector<bool> staying = staying_lines(f, now, amounts);
   const column handed_back = take_goods_back(f, staying);
-  if (stored_version_stands(f)) take_wrong_costs_back(f);
   const amount arrival = arrival_of(f, vb::text::arrived);
   column taken, off_sales, came_as;
   item_costs known;

@@ -338,12 +338,14 @@ TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_that_was_mistyped) {
   for (int n = 0; const auto& [item, share] : shares) EXPECT_EQ(worth(item), expected[n++]) << item;
 }
 
-// The set was mistyped as a rake for 120.00.
+// The set was mistyped as a rake for 120.00. What rakes cost on a line below says nothing of it.
 TEST_F(purchase, of_a_kit_that_was_mistyped_as_a_component_shares_its_cost_as_before) {
   const amount before = worth("GLOVES");
   ASSERT_EQ(
-      company.play("open VB\nenter IRONWOOD | IW-1 | 1 | RAKE\ngo UP:1\nenter 120.00\n" + filed +
-                   "press F2\nexpect @ = Select:\ngo IN:1\nenter STARTER\ngo UP:1\nenter 33.00\n" + filed),
+      company.play("open VB\nenter IRONWOOD | IW-1 | 1 | RAKE | 1 | RAKE\ngo UP:1\nenter 120.00\ngo "
+                   "UP:2\nenter 1.20\n" +
+                   filed + "press F2\nexpect @ = Select:\ngo IN:1\nenter STARTER\ngo UP:1\nenter 33.00\n" +
+                   filed),
       "");
   EXPECT_EQ(worth("GLOVES") - before, 6'00);
 }
