@@ -141,7 +141,8 @@ bool may_override(const nv_block& m, field f, int line) {
 }
 
 void discount_all_lines(nv_block& m) {
-  m.typed_over.forget();  // it was charged with another discount
+  // What was mistyped had another discount. A price that was typed for it still holds.
+  for (agreed_line& note : m.typed_over) note.total = note.discount = note.percent = 0;
   for (int line = last_line(m); line > 0; --line) discount_line(m, line);
 }
 
