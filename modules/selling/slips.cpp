@@ -171,7 +171,8 @@ bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
 // another customer may not have.
 void forget_agreed_with_customer(sale_block& m) {
   for (agreed_line& note : m.typed_over) {
-    if (!(m.doc_address || is_typed_price(note)) || note.percent) note.line = 0;
+    if (!(m.doc_address || is_typed_price(note))) note.line = 0;
+    if (note.percent) note.total = note.discount = note.percent = 0;
     if (!note.taxable_how) note.taxable = '\0';
   }
 }

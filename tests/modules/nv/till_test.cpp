@@ -536,10 +536,13 @@ TEST(till, charges_the_typed_amount_again_when_quantity_and_item_are_put_right) 
                         "enter N\n" +
                         put_right + "expect TX:1 = N\nexpect GT = 100.00"),
             "");
-  // 10 percent were taken off all lines while the hose stood there.
-  EXPECT_EQ(shop().play("open POS\ngo QS:1\nenter 5 | RAKE\ngo UP:1\nenter 9.00\n" + by_supervisor +
-                        "go IN:1\nenter HOSE\ngo DI\nenter 10\n" + by_supervisor +
+  // While the hose stood there, 10 percent were taken off all lines, or those of Oaks no longer.
+  const std::string agreed = "open POS\ngo QS:1\nenter 5 | RAKE\ngo UP:1\nenter 9.00\n" + by_supervisor;
+  EXPECT_EQ(shop().play(agreed + "go IN:1\nenter HOSE\ngo DI\nenter 10\n" + by_supervisor +
                         "go IN:1\nenter RAKE\nexpect UP:1 = 9.00\nexpect AM:1 = 40.50"),
+            "");
+  EXPECT_EQ(shop().play(agreed + "go NM\nenter OAKS\nexpect AM:1 = 40.50\ngo IN:1\nenter HOSE\n"
+                                 "go NM\nenter CASH\ngo IN:1\nenter RAKE\nexpect AM:1 = 45.00"),
             "");
 }
 
