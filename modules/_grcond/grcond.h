@@ -113,6 +113,9 @@ int weigh();
 int show_stock();
 int show_places();
 amount on_hand(const sheet_fields&, int line);  // in the line's place, else anywhere; in its unit
+// Of what is moved or bagged: in the unit of the TO line. 0: it is for another quantity, or that can't be
+// told.
+amount all_that_went_in(const sheet_block&, int line);
 bool is_within_limit(const std::string& limit, const std::string& place);
 
 // booking.cpp

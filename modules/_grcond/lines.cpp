@@ -198,7 +198,7 @@ struct former_goods {
   proposed_line proposed;
   bool is_as_packed = false;  // it is as much as the packets need
   // Of a TO line
-  bool is_place_told = false;
+  bool is_place_told = false, is_all_that_went_in = false;
   std::vector<repeated_cell> loads;
   write_down down;
   packet_lines packets;
@@ -220,6 +220,8 @@ former_goods note_former_seed_out(sheet_block& m, int line) {
                  .location = at.location.text(line),
                  .heirs = all_heirs(m),
                  .is_place_told = is_place_told(m, line),
+                 .is_all_that_went_in =
+                     at.quantity.quantity(line) && at.quantity.quantity(line) == all_that_went_in(m, line),
                  .loads = repeated_below(m, line),
                  .down = written_down(m, line),
                  .packets = packets_on(m),
@@ -256,8 +258,11 @@ void follow_seed_in(const sheet_block& m, int line, const former_goods& before) 
   if (is_new && has_type(m, "1")) put_contract_of_lot(m, line);
 }
 
-// A lot without a place is put where its seed lies, or else where the other one would have been.
+// All that went in comes out also where the other variety is counted in another unit. A lot without a place
+// is put where its seed lies, or else where the other one would have been.
 void follow_seed_out(const sheet_block& m, int line, const former_goods& before) {
+  if (const amount all = before.is_all_that_went_in ? all_that_went_in(m, line) : 0)
+    put_units(m.to.quantity, all, line);
   if (m.screen->mode == processing && !before.is_place_told) place_new_lot(m, line);
   if (m.screen->mode != receiving) put_if_empty(m.to.location, before.location, line);
   inherit_anew(m, before.heirs);

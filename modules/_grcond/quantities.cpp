@@ -84,38 +84,43 @@ static void follow_package(const sheet_block& m, const sheet_fields& at, int lin
   at.extend(line);
 }
 
+// What goes in, in the unit of the TO line. Other seed comes out by its weight: its bushel has other pounds.
+static amount on_other_side(const sheet_block& m, int line, amount went_in) {
+  const seed_goods in = m.from.goods(line), out = m.to.goods(line);
+  const seed_unit from = m.from.in_unit(line), to = m.to.in_unit(line), pounds{"L"};
+  const bool is_weighed =
+      m.from.item.link(line) != m.to.item.link(line) && !in.has_class("NSD") && !out.has_class("NSD");
+  double quantity = static_cast<double>(went_in) / quantity_one;
+  const bool is_known = is_weighed
+                            ? to_uomf(&quantity, from, pounds, in) && to_uomf(&quantity, pounds, to, out)
+                            : to_uomf(&quantity, from, to, in);
+  return is_known ? std::llround(quantity * quantity_one) : 0;
+}
+
 // Whether somebody has told how much other seed comes out: it isn't what went in, in any unit.
 static bool is_told_of_other_seed(const sheet_block& m, int line, amount went_in) {
   const quiet_units quiet;
   const amount out = m.to.quantity.quantity(line);
-  amount same = went_in;
   return m.to.item.link(line) != m.from.item.link(line) && out && out != went_in &&
-         !(to_uom(&same, m.from.in_unit(line), m.to.in_unit(line), m.to.goods(line)) && out == same);
+         out != on_other_side(m, line, went_in);
 }
 
 // What is moved or bagged comes out as it went in. So does other seed, and what a stored sheet has moved,
 // until somebody has told how much that was.
 static void pass_quantity_on(const sheet_block& m, int line, amount before) {
-  const auto on_other_side = [&](amount quantity) {
-    return to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line)) ? quantity : 0;
-  };
   const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD")),
-             is_untold = before && m.to.quantity.quantity(line) == on_other_side(before),
+             is_untold = before && m.to.quantity.quantity(line) == on_other_side(m, line, before),
              may_follow = !m.doc_address && !is_told_of_other_seed(m, line, before);
   const bool follows = is_same_goods ? is_untold || may_follow : is_untold && has_type(m, "4,A,I");
   if (!follows) return;
-  put_units(m.to.quantity, on_other_side(m.from.quantity.quantity(line)), line);
+  put_units(m.to.quantity, on_other_side(m, line, m.from.quantity.quantity(line)), line);
   m.to.extend(line);
 }
 
-// Of what is moved or bagged: in the unit of the TO line. 0: it is for another quantity, or that can't be
-// told.
-static amount all_that_went_in(const sheet_block& m, int line) {
+amount all_that_went_in(const sheet_block& m, int line) {
   const quiet_units quiet;
-  amount quantity = m.from.quantity.quantity(line);
-  return m.screen->mode == processing && copies_quantity(m) && comes_out(m, line) && m.to.item.link(line) &&
-                 to_uom(&quantity, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line))
-             ? quantity
+  return m.screen->mode == processing && copies_quantity(m) && comes_out(m, line) && m.to.item.link(line)
+             ? on_other_side(m, line, m.from.quantity.quantity(line))
              : 0;
 }
 
