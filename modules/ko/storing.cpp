@@ -22,6 +22,8 @@ bool check_order(document_block& b) {
   if (!is_one_time && (m.name_refused.where || !m.at.customer.link()))
     return refuse_filing("Name error", m.at.customer);
   if (!names_known({m.at.ship_to, m.at.salesman})) return false;
+  if (!m.own.quotation.link() && !m.own.quotation.empty())  // a number that was refused
+    return refuse_filing("Which quote of the customer is ordered?", m.own.quotation);
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
   if (!items_accepted(m, m.item_refused)) return false;

@@ -55,6 +55,14 @@ TEST_F(orders, are_not_filed_for_a_place_that_nobody_knows_nor_are_quotations_or
               "");
 }
 
+// What was offered would stay open, to be ordered again.
+TEST_F(orders, are_not_filed_with_a_mistyped_quotation) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 1 | SHOVEL\ngo QT\nenter Q310\n"
+                         "message Quote not found\nanswer\npress F10\nmessage Which quote\nanswer\n"
+                         "expect at QT\npress Delete Enter F10\nexpect NM empty\n"),
+            "");
+}
+
 // One that was filed again stands behind the others in the customer's index.
 TEST_F(orders, and_quotations_are_listed_by_number) {
   const auto file = [](const char* screen, const char* first) {
