@@ -38,15 +38,16 @@ void show_lot() {
   redisplay();
 }
 
-// "0": Esc.
-amount ask_cost(amount now) {
+// Nothing: Esc, or an empty answer.
+std::optional<amount> ask_cost(amount now) {
   char typed[40], point[40];
   text_copy_max(typed, num_text_scale_down(int64_to_text(now, point, 31), quantity_decimals, 31),
                 sizeof typed - 1);
-  if (!ask_text(message::proposal_selected, "What does it cost", 0, 0, typed, "0123456789.", 12)) return 0;
+  if (!ask_text(message::proposal_selected, "What does it cost", 0, 0, typed, "0123456789.", 12))
+    current_pws()->reqevent = field_event::none;  // Esc was for the question, not for the screen
+  if (!*typed) return {};
   return quantity_of(typed);
 }
-
 }
 
 // The lot on the screen LOT, from which this one was opened.
@@ -89,8 +90,12 @@ int cost_lot_field() {
 
 int correct_lot_cost() {
   const mlDMA lot = at("LOT2").link();
-  const amount cost = lot ? ask_cost(at("NOW").number()) : 0;
-  if (cost && correct_cost(current_database(), {cost_of::lot, lot, 0, cost})) show_lot();
+  const std::optional<amount> cost = lot ? ask_cost(at("NOW").number()) : std::nullopt;
+  if (cost && !*cost)  // for what followed, that would mean that nobody knows
+    show_alert(alert::plain,
+               "A lot can't be told to cost nothing.\rCorrect the lines that have brought its seed.");
+  else if (cost && correct_cost(current_database(), {cost_of::lot, lot, 0, *cost}))
+    show_lot();
   return 0;
 }
 
@@ -103,10 +108,10 @@ int correct_line_cost() {
   }
   const int kind = std::atoi(which.c_str());
   if (kind == cost_of::lot) return correct_lot_cost();
-  const amount cost = ask_cost(at("COST").number(line));
+  const std::optional<amount> cost = ask_cost(at("COST").number(line));
   if (!cost) return 0;
   correct_cost(current_database(), {kind, at("DOC").link(line), std::atoi(get::behind(which, ',').c_str()),
-                                    cost, at("LOT2").link()});
+                                    *cost, at("LOT2").link()});
   show_lot();
   return 0;
 }

@@ -463,7 +463,9 @@ std::optional<amount> agreed_cost(const document_kind& kind, amount cost) {
   const std::string shown = num_text_scale_down(int64_to_text(cost, text, 31), quantity_decimals, 31);
   if (ask_yes_no(digits, ("Change " + std::string(kind.name) + " cost to " + shown).c_str())) return cost;
   char typed[40] = "";
-  ask_text(digits, "Enter new cost or [Esc] without changing", 0, 0, typed, "0123456789.", sizeof typed - 1);
+  if (!ask_text(digits, "Enter new cost or [Esc] without changing", 0, 0, typed, "0123456789.",
+                sizeof typed - 1))
+    current_pws()->reqevent = field_event::none;  // Esc was for the question, not for the screen
   if (trimmed(typed).empty()) return std::nullopt;
   return std::llround(num_text_to_double(typed) * quantity_one);
 }

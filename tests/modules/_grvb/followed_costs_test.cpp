@@ -1147,6 +1147,18 @@ TEST_F(seed_buyer, leaves_a_lot_its_worth_when_the_vendor_pays_back_a_part_of_th
   EXPECT_EQ(company.check(), "");
 }
 
+// The vendor has given it away. Esc leaves the question alone.
+TEST_F(seed_buyer, corrects_the_cost_of_a_line_to_nothing) {
+  const std::string asked = "message What does it cost\n";
+  EXPECT_EQ(company.play("open LOTCOST\nenter CLV12.C3\ngo DOC:1\npress F6\n" + asked +
+                             "press Escape\nexpect screen LOTCOST\npress F6\n" + asked +
+                             "answer 0\nmessage can't be told to cost nothing\nanswer\npress F5\n" + asked +
+                             "answer 0\nmessage Change\nanswer Y\nexpect WORTH:1 empty\nexpect ALL empty\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nobody else could file an entry while it waited for the clerk who has the invoice open.
 TEST_F(seed_buyer, corrects_nothing_while_somebody_edits_one_of_the_documents) {
   EXPECT_EQ(company.play("pass Prebuy\npass this season\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | CLV12.C3\n"
