@@ -4,6 +4,7 @@
 #include "get/common.h"
 #include "get/get.h"
 #include "key_codes.h"
+#include "keyin/keyin.h"
 #include "pybatch.h"
 #include "rightskit/rightskit.h"
 #include "screen/mouse.h"
@@ -134,6 +135,7 @@ int employee_field() {
     show_line(b, b.current);  // as it was
     if (why.empty()) return 0;
     show_alert(alert::plain, why.c_str());
+    unhelp();  // his address
     b.at.name.go();
     stop_funcs();
     return 0;
