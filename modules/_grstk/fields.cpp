@@ -50,11 +50,21 @@ static void follow_first_price(const field& price, const field& below) {
       price.put_number(price_below(now, below.number(line)), line);
 }
 
+// They were for the first line, which goes. The prices stay.
+static void forget_percentages(const field& below, const field& before) {
+  for (int line = below.lines(); line; --line)
+    for (const field& column : {below, before}) column.put("", line);
+}
+
 // A price line can be so much below the first one. Its own price comes back when the percentage is deleted.
 int price_pc() {
   const PWS* task = current_pws();
   const field price = labelled("PRICE"), below = labelled("PRICEOFF"), before = labelled("PRICEHAD");
   const int line = std::max<int>(task->curline, 1);
+  if (task->reqevent == field_event::delete_line) {
+    if (line == 1) forget_percentages(below, before);
+    return 0;
+  }
   if (price.is_current()) {
     if (line == 1) follow_first_price(price, below);
     return 0;
