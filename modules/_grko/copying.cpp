@@ -262,7 +262,9 @@ bool take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
     variety = 0;
   }
   const bool needs_discounts = last_discount(m, line) == line, takes_one = variety && has_quantity;
-  const int first = only ? only : takes_one ? line_for_lot(source.get(), variety, m.at.lot().link(line)) : 1;
+  const int first = only        ? only
+                    : takes_one ? line_for_lot(source.get(), variety, m.at.as_typed.link(line))
+                                : 1;
   std::vector<int> discounts, taken;
   for (int from = first; from <= (only ? only : lines_in(source.get())); ++from) {
     const bool is_discount = std::ranges::count(discounts, from);

@@ -122,6 +122,7 @@ constexpr document_field fields[] = {
     {"HT",  text::ht},         {"VN",  text::vn},         {"CH",  text::ch},          {"PRG", text::prg},
     {"PLN", text::pln},        {"VB",  text::vb},         {"CL",  text::cl},          {"LBN", text::lbn},
     {"PC",  text::pc},         {"QP",  text::qp},         {"UPX", text::exact_price}, {"QOX", text::before_emptied},
+    {"UMX", text::as_typed},
     {"#0",  text::column_0},  {"#1", text::column_1},  {"#2", text::column_2},  {"#3", text::column_3},
     {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
     {"#8",  text::column_8},  {"#9", text::column_9},
@@ -196,7 +197,6 @@ void blanked(document_block& b) {
   m.orders_for_typed = {};
   m.order_of_currency = 0;
   m.line_below_cost = 0;
-  m.line_with_unit = 0;
   m.freight_payer = 0;
   m.in_stored_currency = false;
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));

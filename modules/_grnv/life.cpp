@@ -172,7 +172,7 @@ constexpr document_field fields[] = {
     {"GR",  text::gr},           {"CK",  text::ck},           {"BNM", text::bnm},         {"HQ",  text::hq},
     {"HT",  text::ht},           {"PDF", text::pdf},          {"CH",  text::ch},          {"PRG", text::prg},
     {"PM",  text::pm},           {"UPX", text::exact_price},  {"DSX", text::told_discount},
-    {"QOX", text::before_emptied},
+    {"QOX", text::before_emptied}, {"UMX", text::as_typed},
     {"#0",  text::column_0},     {"#1",  text::column_1},     {"#2",  text::column_2},    {"#3",  text::column_3},
     {"#4",  text::column_4},     {"#5",  text::column_5},     {"#6",  text::column_6},    {"#7",  text::column_7},
     {"#8",  text::column_8},     {"#9",  text::column_9},
@@ -307,7 +307,6 @@ void blanked(document_block& b) {
   m.order_of_currency = 0;
   m.tax_typed = m.in_stored_currency = m.rounds_each_discount = false;
   m.line_below_cost = 0;
-  m.line_with_unit = 0;
   m.tax_rate = 0;
   m.at_till = m.opened_at_till = m.screen->mode == shown_as::till;
   m.tax_account = company_account(m, defaults::accounts::sales_tax);

@@ -42,36 +42,56 @@ struct typed_line {
         lot(m.at.lot().link(line)),
         place(CombineHowpak(m.at.package.text(line), m.at.location.text(line))),
         unit(unit_of(m, line)),
+        has_typed_unit(!m.at.as_typed.empty(line)),
         has_come_with_order(::has_come_with_order(m, line)) {
     const auto [order, from] = source_of(m, line);
     if (from && occ_value(order.get(), value::lot, from) == lot) lot = 0;  // it has come with that
+    if (const mlDMA typed = m.at.as_typed.link(line)) lot = typed;
+    const bool is_counted_so = from && m.at.unit.text(line) == text_in(order.get(), text::unit, from);
     amount open = from ? quantity_of(occ_text(order.get(), text::open, from)) : 0;
     if (const auto pure = from ? pure_line_in(order.get(), of_orders, from) : std::nullopt)
       open = pure->shown(open);
     for (const auto& [typed, column] : {std::pair{&ordered, m.at.ordered}, {&shipped, m.at.shipped}}) {
-      const bool is_orders = from && !m.doc_address && column.quantity(line) == open;
+      const bool is_orders = is_counted_so && !m.doc_address && column.quantity(line) == open;
       if (!column.empty(line) && !is_orders) *typed = column.quantity(line);
     }
   }
+  bool is_meant() const { return variety && !has_come_with_order && (ordered || shipped); }
+
   mlDMA former;  // 0 as soon as another has come for it
   const mlDMA wrong;
   mlDMA variety, lot;
   std::string place;
   seed_unit unit;
   std::optional<amount> ordered, shipped;  // none: what the order has open
-  const bool has_come_with_order;
+  const bool has_typed_unit, has_come_with_order;
   bool is_kept = false;
 };
 
-// Whoever has typed 10 bags of an order for 40 wants 10, and what is filed was shipped.
+void count_in(const invoice_block& m, const seed_unit& unit, int line) {
+  const amount before = exact_price(m, line);
+  m.at.unit.put(unit.unit, line);
+  m.at.package.put(unit.package, line);
+  put_exact_price(m, price_in_order(m, line), line);
+  follow_price(m, line, before, true);
+  renew_fees(m, line);
+  put_cost(m, line);
+}
+
+// Whoever has typed 10 bags of an order for 40 wants 10, and what is filed was shipped. It is counted as in
+// the order, but for a unit that he has typed, too.
 void keep_quantities(const invoice_block& m, int line, typed_line& typed) {
   const quiet_units quiet;
-  if (!typed.variety || m.at.item.link(line) != typed.variety) return;
+  if (!typed.variety || m.at.item.link(line) != typed.variety || !(typed.ordered || typed.shipped)) return;
+  const seed_unit in_order = unit_of(m, line);
+  if (typed.has_typed_unit) count_in(m, typed.unit, line);
   for (const auto& [quantity, column] :
        {std::pair{&typed.ordered, m.at.ordered}, {&typed.shipped, m.at.shipped}}) {
-    std::optional<amount> wanted = std::exchange(*quantity, std::nullopt);
-    if (!wanted || !to_uom(&*wanted, typed.unit, unit_of(m, line), goods_of(m, line))) continue;
-    column.put_quantity(*wanted, line);
+    if (!*quantity && column.empty(line)) continue;
+    amount wanted = quantity->value_or(column.quantity(line));
+    if (!to_uom(&wanted, *quantity ? typed.unit : in_order, unit_of(m, line), goods_of(m, line))) continue;
+    column.put_quantity(wanted, line);
+    quantity->reset();
     typed.is_kept = true;
   }
 }
@@ -80,14 +100,12 @@ void keep_quantities(const invoice_block& m, int line, typed_line& typed) {
 void take_line(invoice_block& m, const record_buffer* order, int from, int to, typed_line& typed) {
   const seed_sale_fields& at = m.at;
   copy_order_line(m, order, from, to);
+  if (at.item.link(to) != typed.variety) at.as_typed.clear(to);
   if (typed.lot && at.item.link(to) == typed.variety && !at.lot().link(to))
     put_lot(m, std::exchange(typed.lot, 0), typed.place, to);
-  keep_quantities(m, to, typed);
   at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
   constexpr std::pair<const char*, int> told[] = {{"HQ", text::hq}, {"HT", text::ht}, {"CH", text::ch}};
   for (const auto& [label, told_at] : told) labelled(label).put(text_in(order, told_at, from), to);
-  const bool is_paid = current_pws()->has(flag::driven);  // the order of a portal, see _grko/web_invoice.h
-  if (m.ships_nothing_from_orders && !is_paid) at.shipped.put("", to);
   const std::string number = text_in(order, text::line_number, from);
   m.at.source.put_linked(text_in(order, text::number), head_of(order)->address, to);
   m.at.source_line.put(number.empty() ? std::to_string(from) : number, to);
@@ -290,12 +308,13 @@ bool may_be_shipped(invoice_block& m, const record_buffer* order) {
 }
 
 // A line that names the wrong order gives way to the right one, if that has anything to ship that isn't there
-// yet. Its variety needn't be on that one, unless somebody has typed it.
+// yet, or the line was typed. Its variety needn't be on that one, unless somebody has typed it.
 void leave_wrong_order(const invoice_block& m, const record_buffer* order, int wanted, typed_line& typed,
                        int line) {
   const auto ships = [&](mlDMA variety) {
     int from = wanted ? wanted : lines_in(order);
-    while (from && (!is_shipped(order, from, variety) || stands_already(m, order, from)))
+    while (from &&
+           (!is_shipped(order, from, variety) || (!typed.is_meant() && stands_already(m, order, from))))
       from = wanted ? 0 : from - 1;
     return from != 0;
   };
@@ -314,7 +333,9 @@ void leave_wrong_order(const invoice_block& m, const record_buffer* order, int w
 // yet.
 std::vector<int> lines_to_ship(const invoice_block& m, const record_buffer* order, int wanted,
                                const typed_line& typed, bool by_mistake, bool with_discounts) {
-  const auto can_come = [&](int from) { return !by_mistake || !stands_already(m, order, from); };
+  const auto can_come = [&](int from) {
+    return !by_mistake || typed.is_meant() || !stands_already(m, order, from);
+  };
   const bool comes_whole = typed.has_come_with_order && !occ_locate_value(0, m.at.source, typed.former);
   const mlDMA variety = comes_whole ? 0 : typed.variety;
   const bool takes_one = variety && (typed.ordered || typed.shipped);
@@ -366,6 +387,11 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     taken.push_back(line);
   }
   if (taken.empty()) return false;
+  const bool is_paid = current_pws()->has(flag::driven);  // the order of a portal, see _grko/web_invoice.h
+  for (const int one : taken) {
+    keep_quantities(m, one, typed);
+    if (m.ships_nothing_from_orders && !is_paid) m.at.shipped.put("", one);
+  }
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
   for (const int one : taken) {  // a mix goes by the lines below it
     if (goods_of(m, one).has_class("OSM")) put_cost(m, one);

@@ -338,8 +338,9 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   if (before != choice.variety || is_priced_anew) others = others_at_list(m, line);
   m.at.item.put_link(choice.variety, line);
   m.at.lot().put_link(choice.lot, line);
+  m.at.as_typed.put_link(choice.lot, line);
   follow_list(m, others);
-  if (before && before != choice.variety && m.line_with_unit != line &&
+  if (before && before != choice.variety && m.at.as_typed.empty(line) &&
       m.at.unit.text(line) == seed_goods(lot_before ? lot_before : before, m.database).unit())
     m.at.unit.put("", line);  // it came with the former variety or lot
   const amount price = keeps_price ? m.at.price.number(line) : 0;

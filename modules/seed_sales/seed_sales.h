@@ -28,6 +28,7 @@ struct seed_sale_fields {
   field exact_price, told_discount;  // hidden: see grkit/line_worth.h
   field credited_lines;              // hidden: of the credited invoice, from which it comes back
   field before_emptied;              // hidden: what a component had until its mix had 0
+  field as_typed;                    // hidden: the unit that a clerk has typed; its link is his lot
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;
@@ -115,7 +116,6 @@ struct seed_sale_block : document_block {
     mlDMA before;
   } unknown_end_user;   // nobody has the name that was typed there, in place of that one
   int line_below_cost;  // that the user was told of last
-  int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
   notes_of_lines<sold_line_typed_over> typed_over;
   int lines_marked;  // for these notes
   notes_of_lines<typed_fee> typed_fees;

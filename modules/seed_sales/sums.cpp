@@ -365,7 +365,6 @@ void note_moved_lines(document_block& b) {
   if (field{static_cast<std::uint16_t>(m.common.currency)}.is_current()) m.order_of_currency = 0;
   if (task->reqevent != field_event::copy_line && task->reqevent != field_event::insert_line) return;
   m.lines_moved = true;
-  m.line_with_unit = 0;
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
 }
 
@@ -375,7 +374,6 @@ void line_deleted(seed_sale_block& m, int line) {
     if (r->where && r->line == line) *r = {};
   m.line_below_cost = 0;
   m.lines_moved = true;
-  m.line_with_unit = 0;
   drop_discounts(m, line);
   const std::vector<int> others = others_at_list(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);

@@ -184,7 +184,7 @@ bool unit_typed(seed_sale_block& m, int line) {
   const seed_unit before = unit_before(m, line);
   if (m.at.unit.is_current()) {
     if (!take_defined_unit(m, m.at.unit, m.at.package, line)) return false;
-    m.line_with_unit = m.at.unit.empty(line) ? 0 : line;
+    m.at.as_typed.put(m.at.unit.text(line), line);
   }
   if (m.at.package.is_current()) {
     take_package(m.at.package, m.at.location, line);
@@ -258,4 +258,6 @@ void show_lines_as_sold(const seed_sale_block& m, const record_buffer* r, const 
   const column marks(r, c.is_pls);
   for (int line = marks.lines(); line; --line)
     if (!marks[line].empty()) show_as_sold(m, r, c, line, line);
+  for (int line = m.at.item.lines(); line; --line)  // the filed lots are meant, whoever has named them
+    m.at.as_typed.put_link(m.at.lot().link(line), line);
 }

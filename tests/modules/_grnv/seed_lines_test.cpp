@@ -2131,6 +2131,28 @@ TEST_F(seed_counter, sells_bags_when_their_variety_was_mistyped) {
       "");
 }
 
+// 19 pounds of corn were filed as alfalfa: as corn they became bags, for 4,579.00.
+TEST_F(seed_counter, sells_pounds_when_a_filed_variety_was_mistyped) {
+  EXPECT_EQ(
+      play("pass Prebuy\npass altered this record | Y\npass Calculate a discount | N\nopen NV\nenter LINDEN\n"
+           "go QO:1\nenter 19 | ALF301.A26\ngo UM:1\nenter L\npress F10\nexpect NA empty\ngo NV\nenter "
+           "1001\ngo IN:1\nenter CRN4210.4210-F\nexpect UM:1 = L\nexpect GT = 90.44\n"),
+      "");
+}
+
+// The wrong order has other corn, and both count bags.
+TEST_F(seed_counter, ships_what_was_typed_when_its_order_was_mistyped) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+           "enter 40 | CRN4210.4210-F\ngo OQ:2\nenter 40 | CRN4210.4210-R\n" +
+           filed + "enter LINDEN\ngo OQ:1\nenter 40 | CRN4210.4210-F\n" + filed +
+           "press F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 8 | CRN4210.4210-R\nclick Shipping\ngo KO:1\n"
+           "enter 26001\ngo UM:1\nenter L\ngo KO:1\nenter 26002\ngo KO:1\nenter 26001\n"
+           "expect IN:1 = CRN4210.4210-R\nexpect UM:1 = L\nexpect QO:1 = 8\n"),
+      "");
+}
+
 // 10 bags of 25 pounds at 100.00, agreed though the list has 86.25. Another variety brought its own bags, and
 // its price.
 TEST_F(seed_counter, charges_what_was_ordered_though_the_variety_was_mistyped) {
