@@ -91,9 +91,12 @@ void read_setting(const record_buffer* settings, int scope, const char* keyword,
   get_setting(settings, scope, keyword, to, size - 1);
 }
 
+// Seed companies tell what comes round the code of a lot.
 void read_scanner(pos_settings& pos, const preferences& prefs, const record_buffer* settings) {
-  read_setting(settings, -1, "BARCODE PREFIX", pos.barcode_prefix);
-  read_setting(settings, -1, "BARCODE SUFFIX", pos.barcode_suffix);
+  read_setting(settings, -1, "SCANCODEPREFIX", pos.barcode_prefix);
+  if (!*pos.barcode_prefix) read_setting(settings, -1, "BARCODE PREFIX", pos.barcode_prefix);
+  read_setting(settings, -1, "SCANCODESUFFIX", pos.barcode_suffix);
+  if (!*pos.barcode_suffix) read_setting(settings, -1, "BARCODE SUFFIX", pos.barcode_suffix);
   const std::string lead = prefs["WL"].value_or("") + pos.barcode_prefix + "^";
   text_copy_max(pos.scanner_lead, lead.c_str(), 1);
   text_replace_char(pos.scanner_lead, comma_in_text, ',');
@@ -147,8 +150,17 @@ void take_devices(pos_settings& pos, const preferences& prefs) {
   read_pole(pos, prefs);
 }
 
+static pos_settings& pos_of(PWS* task) {
+  return (task->printers_block ? *task->printers_block : task_printer_block()).pos;
+}
+
+void scanner_setup(PWS* task) {
+  const record_ptr settings(rcone(task->task_database, defaults::record));
+  read_scanner(pos_of(task), station_preferences(settings.get()), settings.get());
+}
+
 void pos_setup(PWS* task) {
-  pos_settings& pos = (task->printers_block ? *task->printers_block : task_printer_block()).pos;
+  pos_settings& pos = pos_of(task);
   const record_ptr settings(rcone(task->task_database, defaults::record));
   const preferences prefs = station_preferences(settings.get());
   take_devices(pos, prefs);

@@ -26,6 +26,7 @@ struct pos_settings {
 
 // Fills the `pos` of the task's printers_block, opens the pole display and starts card payments.
 void pos_setup(PWS*);
+void scanner_setup(PWS*);  // where nothing is paid, only what concerns the scanner
 
 // Two lines, cut or filled to the display's width. The same lines aren't sent twice; a display that is
 // missing or doesn't listen holds nobody up. False: the station has named one, and it is so.

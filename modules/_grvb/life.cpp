@@ -8,6 +8,7 @@
 #include "modules/document/bound.h"
 #include "modules/selling/selling.h"
 #include "pick_list.h"
+#include "printers/printers.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/lot_entries.h"
 #include "tables/defaults.h"
@@ -164,9 +165,7 @@ void started(document_block& b) {
   m.variance_account = variance_account(m.database);
   m.has_standard_costs = standard_cost_account(m.database).account;
   read_tax(m);
-  std::vector<field> scanned;
-  for (field at = m.at.ordered; at <= m.at.account; at = at.behind(1)) scanned.push_back(at);
-  listen_for_scanner(scanned);
+  listen_for(*task_printer_block().pos.barcode_suffix, {&m.at.item, 1});
 }
 
 void blanked(document_block& b) {

@@ -9,6 +9,7 @@
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "grvb.h"
+#include "printers/printers.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
 #include "tables/lot.h"
@@ -255,6 +256,16 @@ static bool is_billed_here(const bill_block& m, mlDMA lot) {
   return m.working_record && lot && occ_locate_value(m.working_record, seed_purchase::value::lot, lot);
 }
 
+// A scanner tells the lot alone, and ends it with a sign of its own.
+static void take_scanned_lot(const bill_block& m, int line) {
+  PWS* task = current_pws();
+  const std::string code = "." + get::trimmed(task->edit_text);
+  m.at.item.put(code, line);
+  get::set_edit_text(task, code);
+  task->reqevent = field_event::enter;
+  task->raise(flag::changed);
+}
+
 int item_field() {
   bill_block& m = current_bill();
   int line = current_pws()->curline;
@@ -262,6 +273,7 @@ int item_field() {
     m.at.item.go(line);
     return 0;
   }
+  if (has_ended_with(*task_printer_block().pos.barcode_suffix)) take_scanned_lot(m, line);
   const auto terms = [&] { return std::pair(m.at.price.number(line), line_quantity(m, line)); };
   const auto before = terms();
   const std::string class_before = seed_class_of(goods_of(m, line));

@@ -9,6 +9,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/payments.h"
 #include "modules/document/records.h"
+#include "printers/printers.h"
 #include "rightskit/rightskit.h"
 #include "tables/cd.h"
 #include "tables/tj.h"
@@ -18,6 +19,10 @@ void start_bill(purchase_block& m) {
   m.is_invoice = true;
   find_fields(m.bill, bill_labels);
   start_purchase(m);
+  scanner_setup(current_pws());
+  std::vector<field> scanned;
+  for (field at = m.at.ordered; at <= m.at.account; at = at.behind(1)) scanned.push_back(at);
+  listen_for_scanner(scanned);
 }
 
 mlDMA vendor_of(const record_buffer* invoice) {

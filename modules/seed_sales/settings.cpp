@@ -1,6 +1,7 @@
 // What the company's settings say of seed sales, read when a screen opens.
 #include <utility>
 #include "bookkit/company.h"
+#include "printers/printers.h"
 #include "rightskit/rightskit.h"
 #include "seed_sales.h"
 #include "tables/defaults.h"
@@ -28,13 +29,6 @@ void read_tax_rates(seed_sale_block& m) {
   for (amount* rate : rates)
     if (!*rate) *rate = usual;
 }
-
-char first_letter_of(const char* keyword) {
-  char value[100] = "";
-  get_setting(nullptr, -1, keyword, value);
-  return *value;
-}
-
 }
 
 void start_seed_sale(seed_sale_block& m) {
@@ -46,8 +40,9 @@ void start_seed_sale(seed_sale_block& m) {
   m.asks_supervisor_for_holds = setting_is_on("LVNDRLLWQNRUNJFAPFYJ", -1);
   m.asks_supervisor_for_credit = setting_is_on("OVERCREDITLIMITPASSWORD", -1);
   read_tax_rates(m);
-  m.scan_lead = first_letter_of("SCANCODEPREFIX");
-  m.scan_end = first_letter_of("SCANCODESUFFIX");
+  scanner_setup(current_pws());
+  m.scan_lead = *task_printer_block().pos.barcode_prefix;
+  m.scan_end = *task_printer_block().pos.barcode_suffix;
   const field scanned[] = {m.at.ordered, m.at.shipped, m.at.item};
   for (const char sign : {m.scan_lead, m.scan_end}) listen_for(sign, scanned);
   m.sales_account = company_account(m, defaults::accounts::sales);

@@ -49,9 +49,6 @@ void started(document_block& b) {
   m.freight_account = company_account(m, defaults::accounts::freight);
   m.job_cost_account = company_account(m, defaults::accounts::cost_of_sales);
   m.job_sales_account = company_account(m, defaults::accounts::sales);
-  std::vector<field> scanned;
-  for (field f = m.at.ordered; f <= m.at.account; f = f.behind(1)) scanned.push_back(f);
-  listen_for_scanner(scanned);
   char value[100] = "";
   m.uses_wip = !get_setting(m.system_defaults, 0, "USEWIP", value) || text_upper(value)[0] != 'N';
   m.takes_empty_lines =

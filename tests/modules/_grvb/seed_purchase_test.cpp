@@ -649,6 +649,11 @@ TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one
       "");
 }
 
+TEST_F(seed_buyer, scans_the_code_of_a_lot_in_any_column) {
+  EXPECT_EQ(company.play("open VB\nenter BASIN | S-1 | ~A26^\nexpect IN:1 = ALF301.A26\nexpect QR:1 = 1"),
+            "");
+}
+
 TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   const std::string as_typed = "press F2\nexpect @ = Select:\nexpect QR:1 = 1000\nexpect UP:1 = 2.5000\n";
   EXPECT_EQ(

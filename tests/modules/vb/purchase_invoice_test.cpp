@@ -596,6 +596,12 @@ TEST_F(purchase, keeps_the_amount_of_its_goods_when_freight_is_added) {
   EXPECT_EQ(accounts(), (figures{{"1230", 1284'96}, {"2010", -1284'96}}));
 }
 
+TEST_F(purchase, takes_what_is_scanned_for_an_item_and_no_quantity) {
+  EXPECT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-1 | ^420000000747\nexpect IN:1 = RAKE\nexpect QR:1 = 1"),
+      "");
+}
+
 // Not even when the vendor is named last. What was voided may be entered again.
 TEST_F(purchase, takes_no_bill_a_second_time) {
   const std::string again = "go QO:1\nenter 5 | HOSE\ngo NM\nenter IRONWOOD\ngo VI\nenter IW-1\n" +
