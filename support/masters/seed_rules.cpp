@@ -238,7 +238,7 @@ static bool list_substitute(int db, mlDMA master, mlDMA substitute, bool is_one)
   if (!r) return false;
   const int at = occ_locate_value(r.get(), list, substitute);
   if (at && !is_one) occ_delete_value(r.get(), list, at);
-  if (!at && is_one) occ_put_value(r.get(), list, occ_count_values(r.get(), list) + 1, substitute);
+  if (!at && is_one) occ_insert_value(r.get(), list, 1, substitute);
   return rcwrtd(db, r) != 0;
 }
 
