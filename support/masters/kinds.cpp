@@ -121,6 +121,20 @@ void put_cost_percentage(record_buffer* r, const card_lines& lines) {
                            : others);
 }
 
+// "*25" is 25 %, "/4" a quarter. An amount is typed as 1.50, and kept in cents.
+card_lines cost_markup(int, const record_buffer* r) {
+  char text[40];
+  text_copy_max(text, text_in(r, inventory::text::cost_markup).c_str(), sizeof text - 1);
+  const bool is_amount = *text && !std::strchr("*/", *text);
+  return {is_amount ? num_text_scale_down(text, money_decimals, sizeof text - 1) : text};
+}
+void put_cost_markup(record_buffer* r, const card_lines& lines) {
+  char text[40];
+  text_copy_max(text, lines.empty() ? "" : lines[0].c_str(), sizeof text - 1);
+  if (*text && !std::strchr("*/", *text)) num_text_scale_up(text, money_decimals, sizeof text - 1);
+  occ_put_text(r, inventory::text::cost_markup, 0, text);
+}
+
 // Prices are made from another cost than the standard one where there is one.
 card_lines cost_to_price_by(int, const record_buffer* r) {
   return amount_text(std::max<amount>(fixed_int(r, inventory::fixed::cost), 0));
@@ -168,7 +182,7 @@ fields item_fields() {
       mark("GIFT", fixed::kind, inventory::kind::moved_by_amount),
       letter("COSTING", fixed::flags, flags::cost_rule_1, "SAR"),
       derived("COSTPCT", 0, cost_percentage, put_cost_percentage),
-      text("COSTUP", columns::cost_markup),
+      derived("COSTUP", 0, cost_markup, put_cost_markup),
       mark("ASKTEXT", fixed::kind, inventory::kind::description_required),
       mark("NODISC", fixed::kind, inventory::kind::no_discounts),
       mark("NOTEST", fixed::kind, inventory::kind::no_stock_test),

@@ -432,11 +432,17 @@ TEST_F(invoice_entry, a_sale_costs_what_the_card_of_its_item_says) {
     go COSTUP
     enter *10
     press F10
+    enter GLOVES
+    click Prices
+    go COSTUP
+    enter 1.50
+    press F10
     press F9
     open NV
-    enter BAKER | | 1 | HOSE | 2 | SHOVEL
+    enter BAKER | | 1 | HOSE | 2 | SHOVEL | 1 | GLOVES
     expect UC:1 = 30.0000
     expect UC:2 = 16.5000
+    expect UC:3 = 4.5000
     go UP:1
     enter 50
     expect UC:1 = 37.5000
