@@ -284,8 +284,10 @@ int item_field() {
       take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before));
   if (taken == seed_taken::nothing) return 0;
   const bool is_other_seed = taken == seed_taken::other_seed;
-  if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before)
+  if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before) {
     return_to_order(m, line);
+    keep_terms(m, line);
+  }
   const bool moved = !variety_before && return_commission(m, line);
   if (moved) ++line;
   forget_former_commission(m, line);

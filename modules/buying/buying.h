@@ -33,7 +33,9 @@ struct former_cost {
   mlDMA document;  // 0: a new one
   int line;        // 0: none
   mlDMA item, by;  // by which it was typed over
+  mlDMA first;     // that stood there: what is typed for a wrong one is meant for it, too
   amount price, quantity, goods;
+  amount brought;  // the price that came with `by`, at home
 };
 
 struct purchase_block : document_block {

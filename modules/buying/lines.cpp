@@ -104,26 +104,33 @@ void take_item(purchase_block& m, const record_ptr& item, int line, bool replace
   if (replaces || !at.account.link(line)) at.account.put_account(stock_account(m, item.get(), of), line);
 }
 
-// Whoever has typed a price for the other item has meant that.
+static bool is_noted(const purchase_block& m, const former_cost& before, int line) {
+  return before.document == m.doc_address && before.line == line && before.first;
+}
+
+// Nobody has typed a price for the item that stands there by mistake.
 static bool is_mistyped(purchase_block& m, int line) {
   const former_cost& before = m.typed_over.of(line);
-  if (before.document != m.doc_address || before.line != line || !before.item) return false;
+  if (!is_noted(m, before, line)) return false;
   if (m.item_refused.where && m.item_refused.line == line) return true;
   const mlDMA item = m.at.item.link(line);
   return item && item == before.by && item != before.item &&
-         m.at.price.number(line) == in_document_currency(m, cost_of_item(get::read(T_ITEM, item).get()));
+         in_home_currency(m, m.at.price.number(line)) == before.brought;
 }
 
 void note_cost(purchase_block& m, int line, amount quantity, amount goods) {
-  const mlDMA item = m.at.item.link(line);
-  if (!is_mistyped(m, line))
-    m.typed_over.of(line) = {m.doc_address, line, item, item, m.at.price.number(line), quantity, goods};
+  if (is_mistyped(m, line)) return;
+  former_cost& before = m.typed_over.of(line);
+  const mlDMA item = m.at.item.link(line),
+              first = is_noted(m, before, line) && before.by == item ? before.first : item;
+  before = {m.doc_address, line, item, item, first, m.at.price.number(line), quantity, goods};
 }
 
 amount cost_again(purchase_block& m, int line, amount quantity) {
   former_cost& before = m.typed_over.of(line);
   before.by = m.at.item.link(line);
-  if (before.by != before.item || !before.price) return 0;
+  before.brought = in_home_currency(m, m.at.price.number(line));
+  if ((before.by != before.item && before.by != before.first) || !before.price) return 0;
   put_money_or_none(m, m.at.price, before.price, line);
   return quantity == before.quantity ? before.goods : 0;
 }

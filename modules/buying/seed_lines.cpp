@@ -124,23 +124,37 @@ amount priced_quantity(const seed_purchase_block& m, int line) {
   return (m.is_invoice ? m.seed.second : m.at.ordered).quantity(line, quantity_one);
 }
 
+// A price that was typed while wrong seed stood there is meant for the right one, too.
 void note_typed_over(seed_purchase_block& m, int line) {
-  typed_over_purchase& over = m.seed_typed_over;
-  if (!over.note(columns_on(m), line)) return;
-  over.quantity = priced_quantity(m, line);
-  over.total = m.at.amount.number(line);
-  text_copy_max(over.description, m.at.description.text(line).c_str(), sizeof over.description - 1);
+  auto& [last, first] = m.seed_typed_over;
+  const typed_over_purchase former = first.line == line ? first : last;
+  if (!last.note(columns_on(m), line)) return;
+  last.quantity = priced_quantity(m, line);
+  last.total = m.at.amount.number(line);
+  text_copy_max(last.description, m.at.description.text(line).c_str(), sizeof last.description - 1);
+  seed_terms priced = former.now;
+  priced.price = last.now.price;
+  first = {};
+  if (former.line != line || priced != last.now) return;
+  first = former;
+  first.now = last.now;
+  first.before.price = last.now.price;
+  first.quantity = last.quantity;
+  first.total = last.total;
 }
 
-void put_right(seed_purchase_block& m, int line) {
-  const typed_over_purchase& over = m.seed_typed_over;
+void put_right(seed_purchase_block& m, const typed_over_purchase& over, int line) {
   over.put_back(columns_on(m), line);
   m.at.description.put(over.description, line);
   put_money_or_none(m, m.at.price, over.before.price, line);
   put_money_or_none(m, m.at.amount, priced_quantity(m, line) == over.quantity ? over.total : 0, line);
   m.seed_typed_over = {};
 }
+}
 
+void keep_terms(seed_purchase_block& m, int line) {
+  for (typed_over_purchase* over : {&m.seed_typed_over.last, &m.seed_typed_over.first})
+    over->keep(columns_on(m), line);
 }
 
 void forget_typed_lines(seed_purchase_block& m) {
@@ -182,17 +196,19 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
     return seed_taken::nothing;
   }
   m.item_refused = {};
-  const bool is_put_right = m.seed_typed_over.is_of(columns_on(m), line, choice.variety, choice.lot);
+  const typed_over_purchase* typed_over = nullptr;
+  for (const typed_over_purchase* over : {&m.seed_typed_over.first, &m.seed_typed_over.last})
+    if (over->is_of(columns_on(m), line, choice.variety, choice.lot)) typed_over = over;
   item.put_link(choice.variety, line);
   lot.put_link(choice.lot, line);
   if (get::status_has(lookup_bit::nothing_chosen)) {
     refuse(m.item_refused, item, line);
-    m.seed_typed_over.keep(columns_on(m), line);
+    keep_terms(m, line);
     return seed_taken::nothing;
   }
   current_pws()->lower(flag::jump);
-  if (is_put_right) {
-    put_right(m, line);
+  if (typed_over) {
+    put_right(m, *typed_over, line);
     return seed_taken::put_right;
   }
   const bool another_variety = choice.variety != variety_before, another_lot = choice.lot != lot_before;
@@ -211,7 +227,7 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
     fill_line(m, choice.place, choice.lot && another_lot && is_usual_price && !keeps_price, line);
   // A new lot lies nowhere yet: it is put where the other one would have been.
   if (choice.lot && another_lot && !another_variety) put_if_empty(m.seed.location, before.location, line);
-  m.seed_typed_over.keep(columns_on(m), line);
+  keep_terms(m, line);
   return seed_taken::other_seed;
 }
 

@@ -20,12 +20,16 @@ struct typed_over_purchase : typed_over_line {
   char description[200];
   amount quantity, total;
 };
+struct typed_over_purchases {
+  typed_over_purchase last;
+  typed_over_purchase first;  // over which `last` was, and got a price: that is meant for this one, too
+};
 
 struct seed_purchase_block : purchase_block {
   seed_line_fields seed;
   bool own_buyer_only;  // the user sees only what he has ordered himself
   int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
-  typed_over_purchase seed_typed_over;
+  typed_over_purchases seed_typed_over;
 
   field lot() const { return at.item.behind(1); }
 };
@@ -47,6 +51,8 @@ bool deletes_line(const seed_purchase_block&);
 // that stands there. `put_right`: they had been typed over, and all is as it was told before.
 enum class seed_taken { nothing, other_seed, put_right };
 seed_taken take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
+// What stands on the line has come with its seed, and wasn't typed. For whoever adds to that.
+void keep_terms(seed_purchase_block&, int line);
 // Before the screen inserts, copies or deletes a line: what was told of one by its number.
 void forget_typed_lines(seed_purchase_block&);
 bool unit_typed(seed_purchase_block&, int line);  // or its package: the price is for the new one now

@@ -627,15 +627,16 @@ TEST_F(seed_buyer, buys_the_packages_that_were_typed_before_their_variety) {
             "");
 }
 
-// 33.5 bags for 100.00 became 1,055.25 when another variety stood there for a moment.
+// 33.5 bags for 100.00 became 1,055.25 when another variety stood there for a moment. A price that is typed
+// meanwhile is meant for the right one.
 TEST_F(seed_buyer, pays_what_the_vendor_has_told_when_a_slip_is_put_right) {
   const std::string slip = "go IN:1\nenter ALF301.A27\ngo IN:1\nenter SOY24.24-01\n";
   EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 33.5 | SOY24.24-01\ngo AM:1\nenter 100.00\n" + slip +
                              "expect AM:1 = 100.00\ngo QO:1\nenter 67\n" + slip + "expect AM:1 = 200.00\n" +
                              filed + "go VB\nenter 6001\nexpect @ = Select:\n" + slip +
                              "expect AM:1 = 200.00\n"
-                             "go IN:1\nenter ALF301.A27\ngo UP:1\nenter 3.00\ngo IN:1\nenter SOY24.24-01\n"
-                             "expect UP:1 = 31.5000\n",
+                             "go IN:1\nenter ALF301.A27\ngo UP:1\nenter 30.00\ngo IN:1\nenter SOY24.24-01\n"
+                             "expect UP:1 = 30.0000\n",
                          "IRIS"),
             "");
 }

@@ -948,7 +948,9 @@ TEST_F(purchase, costs_what_the_bill_says_when_a_mistyped_item_is_put_right) {
                     unknown = "go IN:1\nenter HOSS\npress Esc\n" + told("add it now", "N") + "enter HOSE\n";
   EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 7000 | HOSE\ngo AM:1\nenter 9333.00\n" + mistyped +
                          "expect AM:1 = 9333.00\n" + unknown + "expect AM:1 = 9333.00\n" + filed +
-                         "press F2\n" + mistyped + "expect AM:1 = 9333.00\n"),
+                         "press F2\n" + mistyped +
+                         "expect AM:1 = 9333.00\ngo IN:1\nenter RAKE\ngo UP:1\nenter 1.50\ngo IN:1\n"
+                         "enter HOSE\nexpect UP:1 = 1.5000\ngo IN:1\nenter GLOVES\nexpect UP:1 = 3.0000\n"),
             "");
 }
 
