@@ -143,18 +143,22 @@ void note_typed_over(seed_purchase_block& m, int line) {
   first.total = last.total;
 }
 
-void put_right(seed_purchase_block& m, const typed_over_purchase& over, int line) {
-  over.put_back(columns_on(m), line);
-  m.at.description.put(over.description, line);
-  put_money_or_none(m, m.at.price, over.before.price, line);
-  put_money_or_none(m, m.at.amount, priced_quantity(m, line) == over.quantity ? over.total : 0, line);
-  m.seed_typed_over = {};
-}
 }
 
 void keep_terms(seed_purchase_block& m, int line) {
   for (typed_over_purchase* over : {&m.seed_typed_over.last, &m.seed_typed_over.first})
     over->keep(columns_on(m), line);
+}
+
+// Where several wrong ones were typed, one of them may be back, and the first is still to come.
+static void put_right(seed_purchase_block& m, const typed_over_purchase& over, int line) {
+  over.put_back(columns_on(m), line);
+  m.at.description.put(over.description, line);
+  put_money_or_none(m, m.at.price, over.before.price, line);
+  put_money_or_none(m, m.at.amount, priced_quantity(m, line) == over.quantity ? over.total : 0, line);
+  if (&over == &m.seed_typed_over.first) m.seed_typed_over.first = {};
+  m.seed_typed_over.last = {};
+  keep_terms(m, line);  // of what is still to be put right
 }
 
 void forget_typed_lines(seed_purchase_block& m) {

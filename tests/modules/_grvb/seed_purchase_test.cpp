@@ -635,6 +635,7 @@ TEST_F(seed_buyer, pays_what_the_vendor_has_told_when_a_slip_is_put_right) {
                              "expect AM:1 = 100.00\ngo QO:1\nenter 67\n" + slip + "expect AM:1 = 200.00\n" +
                              filed + "go VB\nenter 6001\nexpect @ = Select:\n" + slip +
                              "expect AM:1 = 200.00\n"
+                             "go IN:1\nenter ALF301.A27\ngo UP:1\nenter 20.00\ngo IN:1\nenter CLV12.C3\n"
                              "go IN:1\nenter ALF301.A27\ngo UP:1\nenter 30.00\ngo IN:1\nenter SOY24.24-01\n"
                              "expect UP:1 = 30.0000\n",
                          "IRIS"),
