@@ -50,7 +50,7 @@ static void follow_first_price(const field& price, const field& below) {
       price.put_number(price_below(now, below.number(line)), line);
 }
 
-// They were for the first line, which goes. The prices stay.
+// They were for the first price, which goes. The prices stay.
 static void forget_percentages(const field& below, const field& before) {
   for (int line = below.lines(); line; --line)
     for (const field& column : {below, before}) column.put("", line);
@@ -62,7 +62,8 @@ int price_pc() {
   const field price = labelled("PRICE"), below = labelled("PRICEOFF"), before = labelled("PRICEHAD");
   const int line = std::max<int>(task->curline, 1);
   if (task->reqevent == field_event::delete_line) {
-    if (line == 1) forget_percentages(below, before);
+    const bool first_goes = line == 1 && !price.empty() && price.number() != price.number(2);
+    if (first_goes) forget_percentages(below, before);
     return 0;
   }
   if (price.is_current()) {

@@ -403,7 +403,9 @@ TEST_F(varieties, keep_a_price_so_much_below_the_first_one) {
           "open INVENTORY\nenter CRN4210\nclick Prices\ngo PRICEOFF:2\nenter 10\nexpect PRICE:2 = 241.2000\n"
           "go PRICE:1\nenter 300\nexpect PRICE:2 = 270.0000\nexpect PRICE:3 = 255.0000\ngo PRICE:2\n"
           "enter 265\ngo PRICE:1\nenter 310\nexpect PRICE:2 = 265.0000\n"
-          "go PRICE:1\npress Ctrl+Delete\nexpect PRICE:1 = 265.0000\nexpect PRICEOFF:1 empty"),
+          "go PRICEOFF:3\nenter 20\ngo PRICE:1\npress Ctrl+B\ngo PRICE:1\npress Ctrl+Delete\n"
+          "expect PRICEOFF:3 = 20.00\n"
+          "go PRICE:1\npress Ctrl+Delete\nexpect PRICE:1 = 265.0000\nexpect PRICEOFF:2 empty"),
       "");
   EXPECT_EQ(company.play("open INVENTORY\nenter CRN4210\nclick Prices\ngo PRICEOFF:2\nenter 10\npress F10\n"
                          "expect @ = Filed. Add:\npress F9\nopen PRICES\nenter 4210\npress F3\ngo P1\nenter 300\n"
