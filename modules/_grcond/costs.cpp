@@ -131,8 +131,8 @@ static std::vector<int> sources_of(const sheet_block& m, int line, const seed_on
   return lines_gone_into(line, m.to.item.link(line), seed.from, seed.to);
 }
 
-// What went into the TO line, in its unit; of several lots it is the average. 0: that can't be told. Of
-// another variety a bag holds as many pounds as that one's seeds weigh.
+// What went into the TO line, in its unit; of several lots it is the average. 0: that can't be told. Another
+// variety costs as much by weight, or in the same packages.
 static double cost_from(const sheet_block& m, int line, const std::vector<int>& sources) {
   const bool inherits = m.screen->mode == processing && m.to.item.link(line) &&
                         !m.to.goods(line).has_class("NSD") && !has_type(m, "F,MCA");
@@ -141,7 +141,7 @@ static double cost_from(const sheet_block& m, int line, const std::vector<int>& 
   for (const int n : sources) {
     seed_unit unit = m.from.in_unit(n);
     double part = m.from.in_units(n), cost = m.from.unit_cost(n);
-    if (m.from.item.link(n) != m.to.item.link(line)) {
+    if (m.from.item.link(n) != m.to.item.link(line) && !is_same_package(unit, m.to.in_unit(line))) {
       const seed_unit pounds{"L"};
       if (!to_uomf(&part, unit, pounds, m.from.goods(n), &cost)) return 0;
       unit = pounds;

@@ -116,6 +116,7 @@ amount on_hand(const sheet_fields&, int line);  // in the line's place, else any
 // Of what is moved or bagged: in the unit of the TO line. 0: it is for another quantity, or that can't be
 // told.
 amount all_that_went_in(const sheet_block&, int line);
+bool is_same_package(const seed_unit&, const seed_unit&);  // as of 80,000 seeds, whatever these weigh
 bool is_within_limit(const std::string& limit, const std::string& place);
 
 // booking.cpp

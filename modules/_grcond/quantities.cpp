@@ -84,12 +84,18 @@ static void follow_package(const sheet_block& m, const sheet_fields& at, int lin
   at.extend(line);
 }
 
-// What goes in, in the unit of the TO line. Other seed comes out by its weight: its bushel has other pounds.
+bool is_same_package(const seed_unit& a, const seed_unit& b) {
+  return a.unit == "U" && b.unit == "U" && !a.package.empty() &&
+         norm_package(a.package) == norm_package(b.package);
+}
+
+// What goes in, in the unit of the TO line. Other seed comes out by its weight, for its bushel has other
+// pounds, but in as many packages of the same kind.
 static amount on_other_side(const sheet_block& m, int line, amount went_in) {
   const seed_goods in = m.from.goods(line), out = m.to.goods(line);
   const seed_unit from = m.from.in_unit(line), to = m.to.in_unit(line), pounds{"L"};
-  const bool is_weighed =
-      m.from.item.link(line) != m.to.item.link(line) && !in.has_class("NSD") && !out.has_class("NSD");
+  const bool is_weighed = m.from.item.link(line) != m.to.item.link(line) && !is_same_package(from, to) &&
+                          !in.has_class("NSD") && !out.has_class("NSD");
   double quantity = static_cast<double>(went_in) / quantity_one;
   const bool is_known = is_weighed
                             ? to_uomf(&quantity, from, pounds, in) && to_uomf(&quantity, pounds, to, out)

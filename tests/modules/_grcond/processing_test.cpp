@@ -210,12 +210,15 @@ TEST_F(seed_plant, keeps_what_was_told_of_other_seed_when_what_goes_in_is_correc
                          "go IF:1\nenter ALF301.A26\nexpect TLO:1 = WH1\ngo TLO:1\nenter WH2\n"
                          "go IF:1\nenter ALF301.A27\ngo IF:1\nenter ALF301.A26\nexpect TLO:1 = WH2\n"),
             "");
-  // 84 bushels of rye were 84 pounds of brome. A bushel of rye has 56 pounds, one of alfalfa 60.
+  // 84 bushels of rye were 84 pounds of brome. A bushel of rye has 56 pounds, one of alfalfa 60. Bags of
+  // 80,000 seeds stay as many, whatever these weigh.
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter RYE7.R9 | 84\n"
                          "go IT:1\nenter BRM40.N4\nexpect QT:1 = 4704\nexpect U2:1 = L\n"
                          "go IT:1\nenter RYE7.N4\nexpect QT:1 = 84\nexpect U2:1 = B\n"
                          "go IF:2\nenter ALF301.A26 | 28\ngo IT:2\nenter RYE7.N4\nexpect QT:2 = 0.5\n"
-                         "go QF:2\nenter 56\nexpect QT:2 = 1\n"),
+                         "go QF:2\nenter 56\nexpect QT:2 = 1\n"
+                         "go IF:3\nenter CRN4210.4210-F | 20\ngo IT:3\nenter CRN5518.N1\n"
+                         "expect QT:3 = 20\nexpect AT:3 = 116.5000\n"),
             "");
 }
 
