@@ -170,6 +170,15 @@ void follow_cost(const seed_sale_block& m, const seed_unit& before, int line) {
     put_money_or_none(m, m.at.unit_cost, std::llround(cost), line);
 }
 
+// In whatever unit, a mix is as much as its components. True: it also costs what they do.
+bool measure_mix(const seed_sale_block& m, int line) {
+  sold_lines lines(m);
+  if (!lines.is_mix(line) || !lines.is_component(line + 1)) return false;
+  const bool costs_its_parts = lines.costs_its_parts(line);
+  m.at.ordered.put_quantity(lines.ordered_of_mix(line), line);
+  m.at.shipped.put_quantity(lines.quantity_of_mix(line), line);
+  return costs_its_parts;
+}
 }
 
 seed_unit unit_before(const seed_sale_block& m, int line) {
@@ -193,6 +202,7 @@ bool unit_typed(seed_sale_block& m, int line) {
   if (!m.at.item.link(line)) return true;
   put_if_empty(m.at.unit, goods_of(m, line).unit(), line);
   tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
+  const bool costs_its_parts = measure_mix(m, line);
   const amount price = exact_price(m, line);
   if (m.at.price.empty(line)) {
     price_lines(m, line);
@@ -205,6 +215,7 @@ bool unit_typed(seed_sale_block& m, int line) {
     follow_list(m, at_list);
   }
   follow_cost(m, before, line);
+  if (costs_its_parts) settle_mixes(m, {line});
   return true;
 }
 

@@ -904,6 +904,16 @@ TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_though_lines_move) {
   }
 }
 
+// 250 pounds at 9.00 are five bags: 250 bags were charged for them.
+TEST_F(seed_counter, charges_for_a_mix_as_much_in_bags_as_in_pounds) {
+  for (const auto& [screen, quantity] : {std::pair{"NV", "QO"}, {"KO", "OQ"}})
+    EXPECT_EQ(play(std::string("pass ORGANIC\npass Prebuy\nopen ") + screen +
+                   "\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo " + quantity +
+                   ":2\nenter 50 | ALF301.A26 | 200 | CLV12.C3\ngo UP:1\nenter 9\ngo UM:1\nenter U\nexpect " +
+                   quantity + ":1 = 5\nexpect GT = 2,250.00\n"),
+              "");
+}
+
 // A component and then the head are copied by mistake. Without these copies the mix has its 250 pounds again.
 TEST_F(seed_counter, charges_for_a_mix_without_lines_that_were_copied_by_mistake) {
   EXPECT_EQ(play("pass ORGANIC\npass Prebuy\nopen NV\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo QO:2\n"
