@@ -28,14 +28,20 @@ struct bill_fields {
   field freight, freight_account, total, paid;
 };
 
+struct told_price {
+  amount price, at_home;
+  std::array<char, sizeof PWS::fx_code> currency;  // of the document, which may get another one
+};
+
 // What a line has cost whose item was typed over.
 struct former_cost {
   mlDMA document;  // 0: a new one
   int line;        // 0: none
   mlDMA item, by;  // by which it was typed over
   mlDMA first;     // that stood there: what is typed for a wrong one is meant for it, too
-  amount price, quantity, goods;
-  amount brought;  // the price that came with `by`, at home
+  told_price told;
+  amount quantity, goods;
+  told_price brought;  // that came with `by`
 };
 
 struct purchase_block : document_block {

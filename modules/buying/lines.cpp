@@ -104,6 +104,21 @@ void take_item(purchase_block& m, const record_ptr& item, int line, bool replace
   if (replaces || !at.account.link(line)) at.account.put_account(stock_account(m, item.get(), of), line);
 }
 
+static std::array<char, sizeof PWS::fx_code> currency_now() {
+  if (!current_pws()->has(flag::foreign_currency)) return {};
+  return std::to_array(current_pws()->fx_code);
+}
+
+static told_price price_on(const purchase_block& m, int line) {
+  const amount price = m.at.price.number(line);
+  return {price, in_home_currency(m, price), currency_now()};
+}
+
+// The vendor's price stays the same on another day. In another currency it is another figure.
+static amount price_now(const purchase_block& m, const told_price& told) {
+  return told.currency == currency_now() ? told.price : in_document_currency(m, told.at_home);
+}
+
 static bool is_noted(const purchase_block& m, const former_cost& before, int line) {
   return before.document == m.doc_address && before.line == line && before.first;
 }
@@ -115,7 +130,7 @@ static bool is_mistyped(purchase_block& m, int line) {
   if (m.item_refused.where && m.item_refused.line == line) return true;
   const mlDMA item = m.at.item.link(line);
   return item && item == before.by && item != before.item &&
-         in_home_currency(m, m.at.price.number(line)) == before.brought;
+         m.at.price.number(line) == price_now(m, before.brought);
 }
 
 void note_cost(purchase_block& m, int line, amount quantity, amount goods) {
@@ -123,16 +138,16 @@ void note_cost(purchase_block& m, int line, amount quantity, amount goods) {
   former_cost& before = m.typed_over.of(line);
   const mlDMA item = m.at.item.link(line),
               first = is_noted(m, before, line) && before.by == item ? before.first : item;
-  before = {m.doc_address, line, item, item, first, m.at.price.number(line), quantity, goods};
+  before = {m.doc_address, line, item, item, first, price_on(m, line), quantity, goods, {}};
 }
 
 amount cost_again(purchase_block& m, int line, amount quantity) {
   former_cost& before = m.typed_over.of(line);
   before.by = m.at.item.link(line);
-  before.brought = in_home_currency(m, m.at.price.number(line));
-  if ((before.by != before.item && before.by != before.first) || !before.price) return 0;
-  put_money_or_none(m, m.at.price, before.price, line);
-  return quantity == before.quantity ? before.goods : 0;
+  before.brought = price_on(m, line);
+  if ((before.by != before.item && before.by != before.first) || !before.told.price) return 0;
+  put_money_or_none(m, m.at.price, price_now(m, before.told), line);
+  return quantity == before.quantity && before.told.currency == currency_now() ? before.goods : 0;
 }
 
 void put_default_account(const purchase_block& m, int line) {

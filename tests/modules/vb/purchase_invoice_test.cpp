@@ -950,7 +950,8 @@ TEST_F(purchase, costs_what_the_bill_says_when_a_mistyped_item_is_put_right) {
                          "expect AM:1 = 9333.00\n" + unknown + "expect AM:1 = 9333.00\n" + filed +
                          "press F2\n" + mistyped +
                          "expect AM:1 = 9333.00\ngo IN:1\nenter RAKE\ngo UP:1\nenter 1.50\ngo IN:1\n"
-                         "enter HOSE\nexpect UP:1 = 1.5000\ngo IN:1\nenter GLOVES\nexpect UP:1 = 3.0000\n"),
+                         "enter HOSE\nexpect UP:1 = 1.5000\ngo IN:1\nenter GLOVES\nexpect UP:1 = 3.0000\n"
+                         "go FX\nenter CAD\ngo IN:1\nenter HOSE\nexpect UP:1 = 2.0000\n"),
             "");
 }
 
@@ -1004,6 +1005,12 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
   ASSERT_EQ(company.play("open VB\ngo FX\nenter CAD\ngo NM\nenter IRONWOOD | IW-5 | 8 | HOSE\ngo DT\n"
                          "enter 11302026\ngo UP:1\nenter 50.06\ngo AD:1\nenter 6.18\n" +
                          filed + shown + "expect AD:1 = 6.18\ngo UP:1\nenter 24.72\nexpect AM:1 = 203.94\n"),
+            "");
+
+  // The vendor's price holds on another day, also when the item was mistyped meanwhile.
+  EXPECT_EQ(company.play("open VB\ngo FX\nenter CAD\ngo NM\nenter IRONWOOD | IW-6 | 8 | HOSE\ngo UP:1\n"
+                         "enter 50.06\ngo IN:1\nenter RAKE\ngo DT\nenter 11302026\ngo IN:1\nenter HOSE\n"
+                         "expect UP:1 = 50.0600\n"),
             "");
 }
 
