@@ -1,8 +1,8 @@
 #include "start.h"
-#include <ctime>
 #include <unistd.h>
 #include <climits>
 #include <cstdlib>
+#include <ctime>
 #include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"

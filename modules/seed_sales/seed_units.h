@@ -27,6 +27,6 @@ void take_package(field package, field location, int line);
 packing told_packing(const packing&, const seed_goods& before, const std::string& unit, bool agreed);
 // Into fields that are still empty: `place`, as it was picked, or what the goods are packed in themselves.
 void offer_package(field package, field location, const seed_goods&, const std::string& place, int line);
-// With a search key. Package and location stand in one column of the record, "50LB BAG:WH2"; `part` is the one
-// that somebody looks for.
+// With a search key. Package and location stand in one column of the record, "50LB BAG:WH2"; `part` is the
+// one that somebody looks for.
 int compare_places(seek_block&, const record_buffer*, int text, std::string packing::*part);
