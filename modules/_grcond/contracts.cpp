@@ -343,6 +343,7 @@ bool continue_receiver(sheet_block& m, mlDMA receiver) {
   m.to.item.go(m.to.lines() + 1);
   return true;
 }
+
 // What it brings onto lines ---------------------------------------------------------------------------------
 
 // Whether the lot's seed had a cost already. For a filed load that is how it was then: the lot may have been

@@ -102,8 +102,8 @@ seed_goods first_load(const sheet_block&);
 // picked with the lot.
 void offer_place(const sheet_block&, const sheet_fields&, const std::string& place, int line);
 void follow_place_of_seed(const sheet_block&);  // so do new lots for which nobody has told another place
-void note_lots_made(
-    const sheet_block&);  // by a stored sheet: they still count as new while they hold no more
+// By a stored sheet: they still count as new while they hold no more.
+void note_lots_made(const sheet_block&);
 
 // quantities.cpp
 int unit_field();
