@@ -324,8 +324,10 @@ int item_field() {
 int unit_field() {
   bill_block& m = current_bill();
   const int line = current_pws()->curline;
+  const amount price_before = m.at.price.number(line);
   if (!unit_typed(m, line)) return 0;
-  if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
+  // Where the price stays, so does an amount that was typed, which it may not give to the cent.
+  if (m.at.price.number(line) != price_before) clear_money(m, m.at.amount, line);
   keep_share_as_typed(m, line);
   renew_line(m, line);
   renew_shares(m);
