@@ -169,68 +169,103 @@ void forget_typed_lines(seed_purchase_block& m) {
   m.seed_typed_over = {};
 }
 
-seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
-  const field item = m.at.item, lot = m.lot();
-  const bool was_refused = m.item_refused.where && m.item_refused.line == line, listed = star_typed();
+// Something was typed into the current field that is to be looked up.
+static bool is_seed_typed(seed_purchase_block& m, int line) {
+  const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   if (deletes_line(m)) {
     if (was_refused) m.item_refused = {};
     m.line_with_unit = 0;
-    return seed_taken::nothing;
+    return false;
   }
   if (is_abandoned()) {
-    if (was_edited() && !item.link(line)) m.item_refused = {item, line};
-    return seed_taken::nothing;
+    if (was_edited() && !m.at.item.link(line)) m.item_refused = {m.at.item, line};
+    return false;
   }
-  if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line))
-    return seed_taken::nothing;
-  const mlDMA variety_before = item.link(line), lot_before = lot.link(line);
-  const bool is_usual_price = m.at.price.number(line) == usual_price(m, line);
-  const bool has_usual_unit = variety_before && m.seed.unit.text(line) == goods_of(m, line).unit();
-  const packing before{m.seed.package.text(line), m.seed.location.text(line)},
-      told = told_packing(before, goods_of(m, line), m.seed.unit.text(line), keeps_price);
-  seed_choice choice{variety_before, lot_before};
+  return (was_edited() || was_refused || star_typed()) && may_change(m) && !refuses_line(m, line);
+}
+
+namespace {
+
+// A line as it stands while its seed is looked up.
+struct former_seed {
+  former_seed(const seed_purchase_block& m, int line, bool price_is_agreed)
+      : variety(m.at.item.link(line)),
+        lot(m.lot().link(line)),
+        place(m.seed.location.text(line)),
+        told(told_packing({m.seed.package.text(line), place}, goods_of(m, line), m.seed.unit.text(line),
+                          price_is_agreed)),
+        has_usual_price(!price_is_agreed && m.at.price.number(line) == usual_price(m, line)),
+        has_usual_unit(variety && m.line_with_unit != line &&
+                       m.seed.unit.text(line) == goods_of(m, line).unit()) {}
+
+  const mlDMA variety, lot;
+  const std::string place;
+  const packing told;  // by somebody, not by the seed
+  const bool has_usual_price, has_usual_unit;
+};
+
+}
+
+// The slip, where the seed that was chosen is what had stood there before it. Null: it isn't.
+static const typed_over_purchase* slip_put_right(const seed_purchase_block& m, int line,
+                                                 const seed_choice& chosen) {
+  for (const typed_over_purchase* over : {&m.seed_typed_over.last, &m.seed_typed_over.first})
+    if (over->is_of(columns_on(m), line, chosen.variety, chosen.lot)) return over;
+  return nullptr;
+}
+
+// The line has other seed now: what the former one has brought gives way.
+static void follow_seed(const seed_purchase_block& m, int line, const former_seed& former,
+                        const std::string& picked_from) {
+  const mlDMA variety = m.at.item.link(line), lot = m.lot().link(line);
+  const bool is_other_variety = variety != former.variety, is_other_lot = lot != former.lot,
+             is_new_lot = lot && is_other_lot;
+  if (is_other_variety && former.has_usual_unit) m.seed.unit.put("", line);
+  if (is_other_variety || is_other_lot)
+    for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
+  if (!former.variety || (is_other_lot && !is_other_variety)) {
+    m.seed.package.put(former.told.package, line);
+    m.seed.location.put(former.told.location, line);
+  }
+  if (is_other_variety) {
+    clear_money(m, m.at.price, line);
+    m.at.account.put_account({}, line);
+  }
+  if (variety) fill_line(m, picked_from, is_new_lot && former.has_usual_price, line);
+  // A new lot lies nowhere yet: it is put where the other one would have been.
+  if (is_new_lot && !is_other_variety) put_if_empty(m.seed.location, former.place, line);
+}
+
+seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
+  if (!is_seed_typed(m, line)) return seed_taken::nothing;
+  const bool listed = star_typed();
+  const former_seed former(m, line, keeps_price);
   note_typed_over(m, line);
+  seed_choice chosen{former.variety, former.lot};
   pick_seed_item({.with_lots = true,
                   .moves_stock = m.is_invoice,
                   .unit = m.seed.unit.text(line),
-                  .package = told.package},
-                 choice);
-  if (!choice.variety && listed) {
+                  .package = former.told.package},
+                 chosen);
+  if (!chosen.variety && listed) {
     take_star_back();
     return seed_taken::nothing;
   }
   m.item_refused = {};
-  const typed_over_purchase* typed_over = nullptr;
-  for (const typed_over_purchase* over : {&m.seed_typed_over.first, &m.seed_typed_over.last})
-    if (over->is_of(columns_on(m), line, choice.variety, choice.lot)) typed_over = over;
-  item.put_link(choice.variety, line);
-  lot.put_link(choice.lot, line);
+  const typed_over_purchase* const slip = slip_put_right(m, line, chosen);
+  m.at.item.put_link(chosen.variety, line);
+  m.lot().put_link(chosen.lot, line);
   if (get::status_has(lookup_bit::nothing_chosen)) {
-    refuse(m.item_refused, item, line);
+    refuse(m.item_refused, m.at.item, line);
     keep_terms(m, line);
     return seed_taken::nothing;
   }
   current_pws()->lower(flag::jump);
-  if (typed_over) {
-    put_right(m, *typed_over, line);
+  if (slip) {
+    put_right(m, *slip, line);
     return seed_taken::put_right;
   }
-  const bool another_variety = choice.variety != variety_before, another_lot = choice.lot != lot_before;
-  if (another_variety && has_usual_unit && m.line_with_unit != line) m.seed.unit.put("", line);
-  if (another_variety || another_lot)
-    for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
-  if (!variety_before || (another_lot && !another_variety)) {
-    m.seed.package.put(told.package, line);
-    m.seed.location.put(told.location, line);
-  }
-  if (another_variety) {
-    clear_money(m, m.at.price, line);
-    m.at.account.put_account({}, line);
-  }
-  if (choice.variety)
-    fill_line(m, choice.place, choice.lot && another_lot && is_usual_price && !keeps_price, line);
-  // A new lot lies nowhere yet: it is put where the other one would have been.
-  if (choice.lot && another_lot && !another_variety) put_if_empty(m.seed.location, before.location, line);
+  follow_seed(m, line, former, chosen.place);
   keep_terms(m, line);
   return seed_taken::other_seed;
 }
