@@ -109,15 +109,20 @@ static void tell_wrong_type(const purchase_block& m, mlDMA account) {
     show_alert(message::important, "A/P G/L Account type must be ACCOUNTS PAYABLE");
 }
 
-// A seed firm chooses among several.
+// A seed firm chooses among several. There it is where the seed goes to: what was typed stays.
 static void propose_remit_to(const purchase_block& m, const record_buffer* vendor) {
+  if (seed_mode() && m.at.remit_to.link()) return;
   const bool chooses = seed_mode() && m.is_invoice && occ_value(vendor, ap::value::remit_to, 2);
   put_name(m.at.remit_to, chooses ? 0 : occ_value(vendor, ap::value::remit_to, 1));
 }
 
 static void take_conditions(purchase_block& m, const record_buffer* vendor) {
   take_purchase_terms(m, terms_in(vendor, ap::text::terms, ap::fixed::terms_number));
-  if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty()) m.at.ship_via.put(via);
+  const bool has_typed_way =
+      !m.at.ship_via.empty() &&
+      !get::same_text(m.at.ship_via.text(), company_text(m, defaults::settings::ship_via));
+  if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty() && !has_typed_way)
+    m.at.ship_via.put(via);
   if (m.at.freight_terms.empty()) m.at.freight_terms.put(text_in(vendor, ap::text::pr));
   propose_remit_to(m, vendor);
   m.at.header_account.put_account(account_to_credit(m, vendor));
@@ -146,9 +151,10 @@ static void show_conditions_again(purchase_block& m) {
   show_stored(m, {m.at.due_date});
 }
 
-// How the last vendor ships is nothing to the next one, unless the clerk has typed it.
+// How the last vendor ships, and where to, is nothing to the next one, unless the clerk has typed it.
 static void forget_shipping(const purchase_block& m) {
   const record_ptr former = vendor_record(m.at.vendor.link());
+  if (occ_locate_value(former.get(), ap::value::remit_to, m.at.remit_to.link())) put_name(m.at.remit_to, 0);
   const auto is_his = [&](field f, int text) {
     return !f.empty() && get::same_text(f.text(), get::text_in(former, text));
   };
@@ -199,7 +205,7 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   } else {
     take_purchase_terms(m, "CASH");
     m.at.header_account.put_account(header_default(m));
-    put_name(m.at.remit_to, 0);
+    if (!seed_mode()) put_name(m.at.remit_to, 0);
   }
   renew_due_date(m);
   if (m.doc_address && name == stored_vendor(m)) show_conditions_again(m);
