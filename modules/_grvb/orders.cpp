@@ -1,6 +1,7 @@
 // Purchase orders whose seed has come: their open lines become lines of the invoice.
 #include <cmath>
 #include <map>
+#include <set>
 #include <utility>
 #include "alerts/alerts.h"
 #include "grkit/packages.h"
@@ -14,6 +15,7 @@
 #include "seedstock/receipts.h"
 #include "seedstock/varieties.h"
 #include "tables/ap.h"
+#include "tables/defaults.h"
 #include "tables/lot.h"
 #include "tables/name.h"
 #include "tables/seed_purchase_order.h"
@@ -217,13 +219,30 @@ std::size_t state_of(const record_buffer* order) {
       std::to_string(occ_count_values(order, value::purchases)));
 }
 
-void copy_head(bill_block& m, const record_buffer* order) {
+std::set<mlDMA> orders_on(const bill_block& m) {
+  std::set<mlDMA> orders;
+  for (int line = last_line(m); line; --line)
+    if (const mlDMA order = m.own.order.link(line)) orders.insert(order);
+  return orders;
+}
+
+// What the clerk has typed in the head holds. What has come with the vendor, or with `orders`, follows this
+// one.
+void copy_head(bill_block& m, const record_buffer* order, const std::set<mlDMA>& orders) {
   if (m.at.remit_to.empty()) put_name(m.at.remit_to, occ_value(order, value::ship_to, 1));
   if (m.own.buyer.empty()) put_name(m.own.buyer, occ_value(order, value::buyer, 1));
   take_terms_of_order(m, terms_in(order, text::terms, seed_purchase_order::fixed::terms_number));
-  m.at.ship_via.put(text_in(order, text::ship_via));
-  labelled("OB").put(text_in(order, text::ordered_by));
-  labelled("WA").put(text_in(order, text::warehouse));
+  const std::string vendors_way = get::text_in(vendor_record(m.at.vendor.link()), ap::text::ship_via),
+                    usual_way = company_text(m, defaults::settings::ship_via);
+  const std::pair<field, int> texts[] = {
+      {m.at.ship_via, text::ship_via}, {labelled("OB"), text::ordered_by}, {labelled("WA"), text::warehouse}};
+  for (const auto& [f, told] : texts) {
+    bool has_come = f.empty() || (f == m.at.ship_via && (get::same_text(f.text(), vendors_way) ||
+                                                         get::same_text(f.text(), usual_way)));
+    for (const mlDMA other : orders)
+      has_come |= get::same_text(f.text(), text_in(read_of(m.database, T_BQ, other).get(), told));
+    if (has_come) f.put(text_in(order, told));
+  }
 }
 
 // What has come with an order that was named by mistake.
@@ -300,6 +319,61 @@ void keep_order(const bill_block& m, mlDMA order, int line) {
   m.own.order.go(line);
 }
 
+// The line of the order that this one has come of. 0: none.
+int line_of_order(const bill_block& m, const record_buffer* order, int line) {
+  const std::string number = m.own.order_line.text(line);
+  int n = number.empty() ? 0 : lines_in(order);
+  while (n && text_in(order, text::line_number, n) != number) --n;
+  return n;
+}
+
+// 0 also when that is for another variety.
+int ordered_line(const bill_block& m, const record_buffer* order, int line) {
+  const int n = line_of_order(m, order, line);
+  return n && occ_value(order, value::variety, n) == m.at.item.link(line) ? n : 0;
+}
+
+// What the clerk has told of a line, and its order hadn't: how much has come, and at which price.
+struct told_line {
+  mlDMA variety;
+  std::string unit, package, ordered, received;  // quantities: "" as the order says
+  amount price, total;                           // 0: as the order says
+};
+
+std::optional<told_line> told_on(const bill_block& m, mlDMA order, int line) {
+  const record_ptr r = read_of(m.database, T_BQ, order);
+  const int n = ordered_line(m, r.get(), line);
+  if (!n || !m.seed.is_pls.empty(line)) return std::nullopt;
+  told_line told{m.at.item.link(line), m.seed.unit.text(line), m.seed.package.text(line)};
+  if (told.unit != text_in(r.get(), text::unit, n)) return std::nullopt;
+  const std::string ordered = m.at.ordered.text(line), received = m.seed.second.text(line);
+  const bool is_new = !m.doc_address;  // else the order's line is no longer open for what has come
+  if (is_new && m.at.ordered.quantity(line) != quantity_of(occ_text(r.get(), text::open, n)))
+    told.ordered = ordered;
+  if (received != ordered || !told.ordered.empty()) told.received = received;
+  const amount price = m.at.price.number(line), agreed = number_in(r.get(), text::unit_cost, n);
+  if (agreed && price != in_document_currency(m, agreed)) {
+    told.price = price;
+    told.total = m.at.amount.number(line);
+  }
+  return told;
+}
+
+// That is meant for the right order, too: for its line of the same variety, from `first` to before `end`.
+void put_as_told(const bill_block& m, const told_line& told, int first, int end) {
+  int line = first;
+  while (line < end && m.at.item.link(line) != told.variety) ++line;
+  if (line == end || m.seed.unit.text(line) != told.unit || m.seed.package.text(line) != told.package) return;
+  if (!told.ordered.empty()) m.at.ordered.put(told.ordered, line);
+  if (!told.received.empty()) m.seed.second.put(told.received, line);
+  if (told.price) put_money(m, m.at.price, told.price, line);
+  clear_money(m, m.at.amount, line);
+  if (told.price && !told.received.empty()) put_money_or_none(m, m.at.amount, told.total, line);
+  balance_line(m, line);
+  renew_variance(m, line);
+  renew_commission(m, line);
+}
+
 void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   const int first = current_pws()->curline;
   const bool was_taken = !m.doc_address && !m.own.order_line.empty(first);  // with another order, by mistake
@@ -313,6 +387,13 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
              m.at.item.link(first),
              m.lot().link(first),
              {m.seed.package.text(first), m.seed.location.text(first)}};
+  std::set<mlDMA> orders_before = orders_on(m);
+  orders_before.insert(former);
+  std::vector<told_line> told;
+  const bool is_same_order = chosen[0].order == named;  // whoever names it again wants what it says by now
+  for (int at = 1, end = is_same_order ? 0 : last_line(m); at <= end; ++at)
+    if (at == first || (replaces_order && has_come_with(m, former, at)))
+      if (const auto line = told_on(m, former ? former : named, at)) told.push_back(*line);
   int line = first;
   mlDMA last = 0;
   m.own.order.clear(first);
@@ -328,7 +409,8 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     if (!l.line && (!asked.variety || lacks_variety) && line > before) m.brought_by = l.order;
     if (line == before) show_alert(alert::plain, "Nothing is open on this order");
     if (!last) forget_head(m, former);
-    if (l.order != last) copy_head(m, order.get());
+    if (l.order != last) copy_head(m, order.get(), orders_before);
+    orders_before.insert(l.order);
     last = l.order;
     // It has no such variety, or nothing open of it: the order may be corrected before this is filed.
     if (line == first && m.at.item.link(first))
@@ -336,6 +418,7 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   }
   if (!last) keep_order(m, named, first);
   const bool has_come = line > first;
+  for (const told_line& l : told) put_as_told(m, l, first, line);
   if (has_come && (was_taken || gives_way(m, first, line))) take_off(m, line);
   if (has_come && replaces_order) line -= take_off_order(m, former, first);
   const int before_shares = last_line(m);
@@ -368,12 +451,18 @@ bool orders_are_as_taken(bill_block& m) {
   return orders_are_as_noted(m.database, m.orders_noted, {T_BQ, state_of, name}, m.own.order);
 }
 
+amount ordered_price(const bill_block& m, int line) {
+  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
+  const int n = line_of_order(m, order.get(), line);
+  if (n && !m.seed.is_pls.empty(line))
+    return m.at.price.number(line);  // of pure live seed it is another figure
+  return n ? in_document_currency(m, number_in(order.get(), text::unit_cost, n)) : 0;
+}
+
 void return_to_order(const bill_block& m, int line) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
-  const std::string number = m.own.order_line.text(line);
-  int n = number.empty() ? 0 : lines_in(order.get());
-  while (n && text_in(order.get(), text::line_number, n) != number) --n;
-  if (!n || occ_value(order.get(), value::variety, n) != m.at.item.link(line)) return;
+  const int n = ordered_line(m, order.get(), line);
+  if (!n) return;
   const std::string ordered = m.at.ordered.text(line), received = m.seed.second.text(line);
   const seed_unit counted_in = unit_of(m, line);
   put_as_ordered(m, order.get(), n, {m.seed.package.text(line), m.seed.location.text(line)}, line);

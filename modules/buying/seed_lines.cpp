@@ -186,22 +186,35 @@ static bool is_seed_typed(seed_purchase_block& m, int line) {
 
 namespace {
 
+// By the clerk: it is neither the order's nor what the seed costs usually. What a filed lot has cost is what
+// he told then, unless the variety should cost something else.
+bool is_price_told(const seed_purchase_block& m, int line, bool price_is_agreed, amount ordered_price) {
+  const amount price = m.at.price.number(line);
+  if (!price || price == ordered_price) return false;
+  return price != usual_price(m, line) ||
+         (price_is_agreed && !ordered_price && !lot_cost(goods_of(m, line)).value_or(0));
+}
+
 // A line as it stands while its seed is looked up.
 struct former_seed {
-  former_seed(const seed_purchase_block& m, int line, bool price_is_agreed)
+  former_seed(const seed_purchase_block& m, int line, bool price_is_agreed, amount ordered_price)
       : variety(m.at.item.link(line)),
         lot(m.lot().link(line)),
         place(m.seed.location.text(line)),
         told(told_packing({m.seed.package.text(line), place}, goods_of(m, line), m.seed.unit.text(line),
                           price_is_agreed)),
+        typed(ordered_price ? packing{}
+                            : told_packing({m.seed.package.text(line), place}, goods_of(m, line),
+                                           m.seed.unit.text(line), false)),
         has_usual_price(!price_is_agreed && m.at.price.number(line) == usual_price(m, line)),
+        has_told_price(is_price_told(m, line, price_is_agreed, ordered_price)),
         has_usual_unit(variety && m.line_with_unit != line &&
                        m.seed.unit.text(line) == goods_of(m, line).unit()) {}
 
   const mlDMA variety, lot;
   const std::string place;
-  const packing told;  // by somebody, not by the seed
-  const bool has_usual_price, has_usual_unit;
+  const packing told, typed;  // by somebody, not by the seed; by the clerk, not by an order either
+  const bool has_usual_price, has_told_price, has_usual_unit;
 };
 
 }
@@ -223,12 +236,13 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
   if (is_other_variety && former.has_usual_unit) m.seed.unit.put("", line);
   if (is_other_variety || is_other_lot)
     for (const field f : {m.seed.pls_share, m.seed.package, m.seed.location}) f.put("", line);
-  if (!former.variety || (is_other_lot && !is_other_variety)) {
-    m.seed.package.put(former.told.package, line);
-    m.seed.location.put(former.told.location, line);
+  if (!former.variety || (variety && (is_other_variety || is_other_lot))) {
+    const packing& stays = former.variety && is_other_variety ? former.typed : former.told;
+    m.seed.package.put(stays.package, line);
+    m.seed.location.put(stays.location, line);
   }
   if (is_other_variety) {
-    clear_money(m, m.at.price, line);
+    if (!former.has_told_price) clear_money(m, m.at.price, line);
     m.at.account.put_account({}, line);
   }
   if (variety) fill_line(m, picked_from, is_new_lot && former.has_usual_price, line);
@@ -236,10 +250,10 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
   if (is_new_lot && !is_other_variety) put_if_empty(m.seed.location, former.place, line);
 }
 
-seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
+seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price, amount ordered_price) {
   if (!is_seed_typed(m, line)) return seed_taken::nothing;
   const bool listed = star_typed();
-  const former_seed former(m, line, keeps_price);
+  const former_seed former(m, line, keeps_price, ordered_price);
   note_typed_over(m, line);
   seed_choice chosen{former.variety, former.lot};
   pick_seed_item({.with_lots = true,

@@ -47,10 +47,12 @@ seed_unit unit_of(const seed_purchase_block&, int line);
 // By the key that the field was left with: what stands in it is no matter any more.
 bool deletes_line(const seed_purchase_block&);
 // The variety and lot that were typed into the current field stand on the line afterwards, with what they
-// bring. Another lot of the variety is bought at the price that somebody has told; with `keeps_price` at any
-// that stands there. `put_right`: they had been typed over, and all is as it was told before.
+// bring. Another variety or lot is bought at the price that the clerk has told; another lot, with
+// `keeps_price`, at any that stands there. `ordered_price` has come with an order, and goes with the variety.
+// `put_right`: they had been typed over, and all is as it was told before.
 enum class seed_taken { nothing, other_seed, put_right };
-seed_taken take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
+seed_taken take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false,
+                               amount ordered_price = 0);
 // What stands on the line has come with its seed, and wasn't typed. For whoever adds to that.
 void keep_terms(seed_purchase_block&, int line);
 // Before the screen inserts, copies or deletes a line: what was told of one by its number.

@@ -291,6 +291,25 @@ TEST_F(seed_buyer, takes_the_lines_of_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
+// 700 pounds have come, at 2.07, by barge. Both orders say something else.
+TEST_F(seed_buyer, tells_the_right_order_and_vendor_what_was_typed_for_the_wrong_ones) {
+  const auto order = [](const char* line) {
+    return std::string("enter BASIN | ") + line + "\nclick Details\ngo OB\nenter Iris\nclick Order\n" + filed;
+  };
+  EXPECT_EQ(
+      company.play("open BQ\n" + order("1000 | ALF301") + order("800 | ALF301") +
+                       "press F9\nopen VB\nenter HOLM | X-1\nclick Details\ngo ST\nenter RUSK-E\ngo NM\n"
+                       "enter BASIN\nexpect ST = RUSK-E\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\n"
+                       "enter ALF301.A26\ngo QR:1\nenter 700\nclick Invoice\ngo UP:1\nenter 2.07\n"
+                       "click Details\nexpect OB = Iris\ngo SV\nenter BARGE\nclick Receiving\ngo BQ:1\n"
+                       "enter 3002\nexpect QO:1 = 800\nexpect QR:1 = 700\nexpect WG = 1449.00\n"
+                       "click Details\nexpect SV = BARGE\n" +
+                       filed + "press F9\n" + order_awaits("1", "1000"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Two lines of different orders are marked. F1 and F5 show what stands behind a line.
 TEST_F(seed_buyer, picks_what_has_come_from_the_vendors_open_orders) {
   const std::string order = "open BQ\nenter BASIN | 1000 | ALF301 | 500 | CLV12\n" + filed +
@@ -642,6 +661,22 @@ TEST_F(seed_buyer, pays_what_the_vendor_has_told_when_a_slip_is_put_right) {
             "");
 }
 
+// Two bags of 25 pounds at 27.55, and 7,000 pounds for 9,333.00, which are 1.3333 each. What came with the
+// wrong variety goes with it: 1.85 a pound.
+TEST_F(seed_buyer, pays_what_was_typed_before_the_right_variety_and_package_were_told) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1 | 2 | CLV12.C3 | 10 | CLV12.C3 | 7000 | CLV12.C3\ngo UM:1\n"
+                   "enter U\nclick Receiving\ngo HP:1\nenter 25LB BAG:BIN7\nclick Invoice\ngo UP:1\n"
+                   "enter 27.55\ngo AM:3\nenter 9333.00\ngo IN:1\nenter ALF301.A26\ngo IN:2\n"
+                   "enter ALF301.A26\nexpect UP:1 = 27.5500\nexpect UP:2 = 2.1500\nclick Receiving\n"
+                   "expect HP:1 = 25LB BAG\nexpect LOC:1 = BIN7\nexpect LOC:2 = WH1\ngo HP:3\n"
+                   "enter 25LB BAG\nexpect WG = 9409.60\n" +
+                       filed,
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Rye is counted by the bushel, alfalfa isn't.
 TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one_stood_there) {
   EXPECT_EQ(
@@ -699,14 +734,15 @@ TEST_F(seed_buyer, weighs_pure_live_seed_with_its_chaff) {
 }
 
 // A27 costs 1.72, and other clover 1.85: as long as nobody has told another price.
-TEST_F(seed_buyer, keeps_the_vendors_price_when_only_the_lot_is_corrected) {
+TEST_F(seed_buyer, keeps_the_vendors_price_when_the_variety_or_lot_is_corrected) {
   EXPECT_EQ(company.play(
                 "open INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\nenter 0\npress F10\nexpect @ = "
                 "Filed. Add:\npress F9\n"
                 "open VB\nenter BASIN | X-1 | 7 | ALF301.A26\nexpect UP:1 = 2.0500\ngo IN:1\n"
-                "enter ALF301.A27\nexpect UP:1 = 1.7200\ngo UP:1\nenter 1.98\ngo IN:1\nenter ALF301.A26\n"
+                "enter CLV12.C3\nexpect UP:1 = 1.8500\ngo IN:1\nenter ALF301.A27\nexpect UP:1 = 1.7200\n"
+                "go UP:1\nenter 1.98\ngo IN:1\nenter ALF301.A26\n"
                 "expect UP:1 = 1.9800\ngo AM:1\nenter 14.01\ngo IN:1\nenter ALF301.A27\nexpect AM:1 = 14.01\n"
-                "go IN:1\nenter CLV12.C3\nexpect UP:1 = 1.8500\n"
+                "go IN:1\nenter CLV12.C3\nexpect AM:1 = 14.01\n"
                 // Bags were meant to be seed: pounds of it
                 "go IN:2\nenter BAG50\nexpect UM:2 = E\ngo IN:2\nenter ALF301.A27\nexpect UM:2 = L\n",
                 "IRIS"),
