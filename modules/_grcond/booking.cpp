@@ -40,6 +40,11 @@ void put_accounts(const sheet_block& m, const sheet_fields& at, int line) {
     adjustment.put_account({}, line);
 }
 
+composite_account usual_account(const sheet_block& m, const sheet_fields& at, field account, int line) {
+  const bool is_of_stock = account == (&at == &m.from ? at.offset : at.account);
+  return is_of_stock ? account_of_goods(m, at.goods(line)) : adjustment_for(m, at, line);
+}
+
 std::vector<booked_line> booked_as_usual(const sheet_block& m) {
   std::vector<booked_line> lines;
   for (const sheet_fields* at : {&m.from, &m.to})

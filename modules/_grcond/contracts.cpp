@@ -249,6 +249,7 @@ static bool continues_receiver(sheet_block& m, const record_buffer* contract) {
 
 // The contract that stood there was the wrong one: its growers go, and come with the right one.
 static void forget_growers(const sheet_block& m) {
+  m.at.address.put("");
   for (int n = m.at.name.lines(); n; --n)
     for (const field f : {m.at.name, m.load.share, m.load.male, m.load.dirt, m.load.costs, m.load.paid,
                           m.load.grown, labelled("IP")})
@@ -266,6 +267,60 @@ void renew_growers(const sheet_block& m, mlDMA grower) {
   redisplay();
 }
 
+// Line n of the contract has brought the TO line, as much as is open there; another variety may have been
+// typed over it. 0: none has.
+static int brought_by(const sheet_block& m, const record_buffer* contract, int line) {
+  int brought = 0;
+  for (int n = occ_count_values(contract, value::variety); n; --n) {
+    if (quantity_of(occ_text(contract, text::open, n)) != m.to.quantity.quantity(line)) continue;
+    brought = n;
+    if (occ_value(contract, value::variety, n) == m.to.item.link(line)) break;
+  }
+  return brought;
+}
+
+// Lines that the wrong contract has brought onto a new sheet go with it. Where somebody has named a lot
+// since, as much comes into that as the right one has open.
+static void follow_lines_of(const sheet_block& m, const record_buffer* former, const record_buffer* now) {
+  for (int n = m.doc_address || m.screen->mode == receiving ? 0 : m.to.lines(); n; --n) {
+    const int brought = m.at.contract.link(n) == head_of(former)->address ? brought_by(m, former, n) : 0;
+    if (!brought) continue;
+    const bool is_untouched = m.to.item.link(n) == occ_value(former, value::variety, brought) &&
+                              m.to.lot().link(n) == occ_value(former, value::lot, brought);
+    if (is_untouched) {
+      clear_other_side(m, n, true);
+      m.at.contract.clear(n);
+    } else if (const int same = now ? occ_locate_value(now, value::variety, m.to.item.link(n)) : 0) {
+      put_units(m.to.quantity, quantity_of(occ_text(now, text::open, same)), n);
+      m.to.extend(n);
+      m.at.contract.put_linked(text_in(now, text::number), head_of(now)->address, n);
+    }
+  }
+}
+
+// Null: it has none any more. What the former one has brought follows.
+static void change_contract(sheet_block& m, const record_buffer* contract, int line) {
+  const mlDMA now = contract ? head_of(contract)->address : 0, stood_there = m.at.contract.link(line),
+              former = stood_there || line > 1 ? stood_there : m.last_contract;
+  const std::vector<int> priced = loads_at_contract_price(m), placed = loads_placed_by_contract(m),
+                         packed = loads_packed_as_usual(m);
+  const int screenings = screenings_charge(m);
+  if (line == 1 && m.last_contract != now && has_growers_of(m, m.last_contract)) forget_growers(m);
+  if (const record_ptr r = former != now ? contract_record(m, former) : nullptr)
+    follow_lines_of(m, r.get(), contract);
+  if (line == 1) m.last_contract = now;
+  if (contract)
+    take_contract(m, contract, line);
+  else
+    m.at.contract.clear(line);
+  price_loads(m, priced);
+  for (const int n : placed) m.to.location.put(place_in_contract(m, m.to.item.link(n), now).location, n);
+  for (const int n : packed) pack_load(m, n);
+  move_screenings(m, screenings);
+  put_missing_codes(m);
+  redisplay();
+}
+
 int contract_field() {
   sheet_block& m = current_sheet();
   const int line = current_pws()->curline;
@@ -278,24 +333,13 @@ int contract_field() {
                                       : get::find_exact(T_BQ, seed_purchase_order::index::number, typed);
   const record_ptr contract = contract_record(m, found);
   if (contract && continues_receiver(m, contract.get())) return 0;
-  if (contract) {
-    const std::vector<int> priced = loads_at_contract_price(m), placed = loads_placed_by_contract(m),
-                           packed = loads_packed_as_usual(m);
-    const int screenings = screenings_charge(m);
-    if (line == 1 && m.last_contract != found && has_growers_of(m, m.last_contract)) forget_growers(m);
-    if (line == 1) m.last_contract = found;
-    take_contract(m, contract.get(), line);
-    price_loads(m, priced);
-    for (const int n : placed) m.to.location.put(place_in_contract(m, m.to.item.link(n), found).location, n);
-    for (const int n : packed) pack_load(m, n);
-    move_screenings(m, screenings);
-    put_missing_codes(m);
-    redisplay();
+  if (contract || (typed.empty() && !listed)) {
+    change_contract(m, contract.get(), line);
   } else if (listed) {
     take_star_back();
   } else {
     at.put_link(0, line);
-    if (!typed.empty()) show_alert(alert::error, "Contract not found");
+    show_alert(alert::error, "Contract not found");
   }
   return 0;
 }
@@ -363,9 +407,13 @@ double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line, 
   return n ? grower_price(contract.get(), n, at.in_unit(line), at.goods(line)).value_or(own) : own;
 }
 
+amount usual_price(const sheet_block& m, int line) {
+  return std::llround(cost_from_grower(m, m.to, line, m.at.contract.link()) * quantity_one);
+}
+
 std::vector<int> loads_at_contract_price(const sheet_block& m) {
   std::vector<int> lines;
-  for (int n = m.screen->mode == receiving && m.last_contract ? m.to.lines() : 0; n; --n)
+  for (int n = m.screen->mode == receiving ? m.to.lines() : 0; n; --n)
     if (m.to.cost.number(n) == std::llround(cost_from_grower(m, m.to, n, m.last_contract) * quantity_one))
       lines.push_back(n);
   return lines;

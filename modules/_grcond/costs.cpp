@@ -40,9 +40,8 @@ static bool has_told_cost(const sheet_block& m, int line) { return !m.at.own_cos
 
 // Somebody has to bear what the others leave: where all lines have a cost of their own, only the last one
 // counts. That of a single line stays whatever else is corrected.
-static void mark_typed_cost(const sheet_block& m, int typed) {
+static void leave_rest_to_others(const sheet_block& m, int typed) {
   const std::vector<int> lines = lines_to_cost(m, true);
-  if (typed) m.at.own_cost.put(m.to.cost.empty(typed) ? "" : "Y", typed);
   if (!typed && lines.size() < 2) return;
   if (!std::ranges::all_of(lines, [&](int n) { return has_told_cost(m, n); })) return;
   for (const int n : lines)
@@ -95,8 +94,9 @@ static void spread(const sheet_block& m) {
 }
 
 void spread_costs(sheet_block& m) {
-  if (spreads_over_all(m))
-    mark_typed_cost(m, m.to.cost.is_current() && was_edited() ? current_pws()->curline : 0);
+  const int typed = m.to.cost.is_current() && was_edited() ? current_pws()->curline : 0;
+  if (typed) m.at.own_cost.put(m.to.cost.empty(typed) ? "" : "Y", typed);
+  if (spreads_over_all(m)) leave_rest_to_others(m, typed);
   spread(m);
   keep_spread(m);
 }
@@ -307,7 +307,10 @@ int spread_field() {
   sheet_block& m = current_sheet();
   const field at{current_pws()->curprompt};
   if (m.screen && was_edited() && may_change(m)) {
-    side_of(m, at).extend(current_pws()->curline);
+    const int line = current_pws()->curline;
+    side_of(m, at).extend(line);
+    if (m.screen->mode == receiving && at == m.to.cost)
+      correct_repeated(m, at, line, std::to_string(usual_price(m, line)));
     spread_costs(m);
   }
   return 0;

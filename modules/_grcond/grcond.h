@@ -102,6 +102,7 @@ seed_goods first_load(const sheet_block&);
 // picked with the lot.
 void offer_place(const sheet_block&, const sheet_fields&, const std::string& place, int line);
 void follow_place_of_seed(const sheet_block&);  // so do new lots for which nobody has told another place
+void write_all_down(const sheet_block&);  // a write-down counts for all that there is, unless it is told
 // By a stored sheet: they still count as new while they hold no more.
 void note_lots_made(const sheet_block&);
 
@@ -121,6 +122,7 @@ bool is_within_limit(const std::string& limit, const std::string& place);
 
 // booking.cpp
 composite_account adjustment_for(const sheet_block&, const sheet_fields&, int line);
+composite_account usual_account(const sheet_block&, const sheet_fields&, field account, int line);
 void put_accounts(const sheet_block&, const sheet_fields&, int line);
 void propose_class(const sheet_block&, const sheet_fields&, int line);  // as which part of the cost it counts
 // Lines whose adjustment account is the one that their process has; and those get it anew.
@@ -145,6 +147,7 @@ struct proposed_line {
   bool came_out = false;  // as much as somebody has told that went in
 };
 proposed_line proposed_by(const sheet_block&, int line);
+void clear_other_side(const sheet_block&, int to_line, bool with_place);
 void take_proposal_back(const sheet_block&, const proposed_line&, int line);
 void propose(const sheet_block&, int line, bool came_out);
 // FROM lines beside which stands what their process has proposed, also if that is nothing; and then what the
@@ -216,6 +219,9 @@ struct repeated_cell {
 };
 std::vector<repeated_cell> repeated_below(const sheet_block&, int line);
 void repeat_anew(const sheet_block&, int line, const std::vector<repeated_cell>&);
+// The price or place of a load was typed anew: it was a slip if it isn't the `usual` one, and loads below
+// have repeated that.
+void correct_repeated(const sheet_block&, field, int line, const std::string& usual);
 double pounds_on(const sheet_fields&, int line);  // of seed: bags and the like have none
 double all_pounds(const sheet_fields&);
 
@@ -254,6 +260,7 @@ double cost_from_grower(const sheet_block&, const sheet_fields&, int line, mlDMA
 // Those that cost what the contract says: they follow when it is another one.
 std::vector<int> loads_at_contract_price(const sheet_block&);
 void price_loads(const sheet_block&, const std::vector<int>& lines);
+amount usual_price(const sheet_block&, int line);  // by contract or lot
 // By which growers mark their loads: all, or those that tell of the lot before
 void put_ip_codes(const sheet_block&, bool all, const seed_goods& lot_before, const seed_goods& lot);
 void put_missing_codes(const sheet_block&);

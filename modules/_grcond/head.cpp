@@ -100,6 +100,7 @@ static void follow_types(sheet_block& m) {
   if (!tells_other_costs) return;
   priced.insert(priced.end(), spread.begin(), spread.end());
   propose_costs(m, priced);
+  write_all_down(m);
 }
 
 int types_field() {

@@ -69,10 +69,16 @@ bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
          !list_shares_item(at.classes.text(line).c_str(), "S");
 }
 
+// Packets are counted as the lot is that stands there: they follow the right one.
+bool has_offered_unit(const sheet_block& m, const sheet_fields& at, int line) {
+  return m.screen->mode == composing && &at == &m.to && at.item.link(line) &&
+         at.unit.text(line) == at.goods(line).unit();
+}
+
 // In which unit a lot is kept that is made here: loads are weighed, and a further lot of what comes out above
 // is kept like that one.
 std::string unit_of_new_lot(const sheet_block& m, const sheet_fields& at, int line) {
-  const std::string unit = at.unit.text(line);
+  const std::string unit = has_offered_unit(m, at, line) ? "" : at.unit.text(line);
   if (!unit.empty() || &at != &m.to) return unit;
   if (m.screen->mode == receiving) return "L";
   const std::string typed = get::before(current_pws()->edit_text, '.');
@@ -105,54 +111,6 @@ std::string kept_package(const sheet_block& m, const sheet_fields& at, int line)
   return is_counted ? package : "";
 }
 
-// Nothing: none were picked. Else the place that was picked with them.
-std::optional<std::string> take_goods(sheet_block& m, const sheet_fields& at, int line) {
-  const seed_choice before{at.item.link(line), at.lot().link(line)};
-  const bool keeps_size = has_told_size(m, at, line),
-             is_usual_unit = at.unit.text(line) == at.goods(line).unit();
-  const std::string kept = kept_package(m, at, line);
-  const seed_pick how{.with_lots = true,
-                      .moves_stock = moves_stock(m, at, line),
-                      .unit = unit_of_new_lot(m, at, line),
-                      .package = kept,
-                      .package_filter = m.screen->mode == composing && &at == &m.from
-                                            ? m.to.goods(1).variety_text(variety::text::second_package)
-                                            : ""};
-  seed_choice now = before;
-  if (!pick_goods(m, at, line, how, now)) return {};
-  current_pws()->lower(flag::jump);
-  const bool was_slip = m.typed_over.is_of(at.columns(), line, now.variety, now.lot);
-  at.item.put_link(now.variety, line);
-  at.lot().put_linked("", now.lot, line);
-  if (now.variety != before.variety) {
-    if (before.variety && (at.quantity.empty(line) || is_usual_unit)) at.unit.put("", line);
-    for (const field f : {at.account, at.offset}) f.put_account({}, line);
-    for (const field f : {at.package, at.location}) f.clear(line);
-  } else if (now.lot != before.lot) {
-    if (!keeps_size)
-      for (const field f : {at.package, at.location}) f.clear(line);
-    if (!kept.empty()) at.package.put(kept, line);
-  }
-  if (now.variety != before.variety || now.lot != before.lot) {
-    at.cost.put("", line);
-    if (&at == &m.to) m.at.own_cost.put("", line);
-  }
-  if (was_slip) {
-    m.typed_over.put_back(at.columns(), line);
-    at.cost.put_amount(m.typed_over.before.price, line);
-    m.typed_over = {};
-  }
-  return now.place;
-}
-
-void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
-  if (!moves_on()) return;
-  if (&at == &m.from)
-    m.to.item.go();
-  else
-    m.at.comments.go();
-}
-
 // The FROM lines whose seed goes into the TO line: that beside it, else those of its variety, else all.
 std::vector<int> seed_gone_into(const sheet_block& m, int line) {
   if (m.from.item.link(line) && comes_out(m, line)) return {line};
@@ -173,6 +131,150 @@ std::string place_of_seed(const sheet_block& m, int line) {
   return is_one ? place : "";
 }
 
+// Neither its seed lies there, nor did the lot before this sheet.
+bool is_place_told(const sheet_block& m, int line) {
+  const std::string place = m.to.location.text(line),
+                    usual = SeparateHowpak(main_place_of(m.to.lot().link(line))).location;
+  return !place.empty() && !m.to.location.link(line) && (m.doc_address || place != usual);
+}
+
+// What somebody has told of a line himself. It holds for the right goods, too, when others were named by
+// mistake.
+struct told_terms {
+  packing place = {};
+  std::string unit = {}, cost = {};  // per unit
+  composite_account account = {}, offset = {};
+};
+
+packing told_place_in(const sheet_block& m, int line) {
+  const packing shown{m.from.package.text(line), m.from.location.text(line)},
+      told = told_packing(shown, m.from.goods(line), m.from.unit.text(line), false);
+  return told.package.empty() && told.location.empty() ? told : shown;
+}
+
+// Neither the lot lies so, nor what went in, nor does the contract or receiver say it. A lot that the filed
+// sheet has made lies as it was told there.
+packing told_place_out(const sheet_block& m, int line) {
+  const sheet_fields& at = m.to;
+  const bool is_made_here = m.doc_address && on_hand(at, line) == at.quantity.quantity(line);
+  const seed_goods lies_like = is_made_here ? seed_goods(at.item.link(line), m.database) : at.goods(line);
+  packing told =
+      told_packing({at.package.text(line), at.location.text(line)}, lies_like, at.unit.text(line), false);
+  const int contract = m.screen->mode == receiving ? 1 : line;
+  const packing agreed = place_in_contract(m, at.item.link(line), m.at.contract.link(contract));
+  if (same_package(told.package, m.from.package.text(line)) || same_package(told.package, agreed.package))
+    told.package = "";
+  const std::string usual[] = {place_of_seed(m, line), agreed.location, m.load.place.text()};
+  if (!is_place_told(m, line) || std::ranges::count(usual, told.location)) told.location = "";
+  return told;
+}
+
+// A filed FROM line doesn't tell whether its cost was typed: the lot may cost something else by now.
+bool has_told_cost(const sheet_block& m, const sheet_fields& at, int line) {
+  if (m.screen->mode == receiving) return at.cost.number(line) != usual_price(m, line);
+  if (&at == &m.to) return !m.at.own_cost.empty(line);
+  return !m.doc_address && at.cost.number(line) &&
+         at.cost.number(line) != std::llround(cost_of_goods(m, at, line) * quantity_one);
+}
+
+told_terms terms_told(const sheet_block& m, const sheet_fields& at, int line) {
+  if (!at.item.link(line)) return {};
+  const bool is_from = &at == &m.from;
+  const auto told_in = [&](field f) {
+    const composite_account shown = f.account(line);
+    return shown.account == usual_account(m, at, f, line).account ? composite_account{} : shown;
+  };
+  return {.place = m.screen->mode == composing ? packing{}
+                   : is_from                   ? told_place_in(m, line)
+                                               : told_place_out(m, line),
+          .unit = at.unit.text(line),
+          .cost = has_told_cost(m, at, line) ? at.cost.text(line) : "",
+          .account = told_in(at.account),
+          .offset = told_in(at.offset)};
+}
+
+// Seed is only taken from where it lies. `picked`: the place that was picked with it, or its main one.
+void put_told(const sheet_block& m, const sheet_fields& at, int line, const told_terms& told,
+              const std::string& picked) {
+  const seed_goods goods = at.goods(line);
+  if (!goods) return;
+  const bool lies_there =
+      goods.is_lot() && stock_at(goods.record(), CombineHowpak(told.place.package, told.place.location)) > 0;
+  if (picked == main_place_of(at.lot().link(line)) && (&at == &m.to || lies_there)) {
+    put_if_empty(at.package, told.place.package, line);
+    put_if_empty(at.location, told.place.location, line);
+  }
+  const std::string unit = at.unit.empty(line) ? goods.unit() : at.unit.text(line);
+  if (unit == told.unit) at.cost.put(told.cost, line);
+  if (!at.account.link(line)) at.account.put_account(told.account, line);
+  if (!at.offset.link(line)) at.offset.put_account(told.offset, line);
+}
+
+// What stands on a line before other goods are named there, and what becomes of it then.
+struct former_terms {
+  bool keeps_size, has_usual_unit, has_offered_unit;
+  std::string package;
+  told_terms told;
+};
+
+former_terms terms_on(const sheet_block& m, const sheet_fields& at, int line) {
+  return {has_told_size(m, at, line), at.unit.text(line) == at.goods(line).unit(),
+          has_offered_unit(m, at, line), kept_package(m, at, line), terms_told(m, at, line)};
+}
+
+void renew_terms(const sheet_block& m, const sheet_fields& at, int line, const seed_choice& before,
+                 const seed_choice& now, const former_terms& former) {
+  if (now.variety == before.variety && now.lot == before.lot) return;
+  if (now.variety != before.variety) {
+    if (before.variety && (at.quantity.empty(line) || former.has_usual_unit)) at.unit.put("", line);
+    for (const field f : {at.account, at.offset}) f.put_account({}, line);
+    for (const field f : {at.package, at.location}) f.clear(line);
+  } else {
+    if (former.has_offered_unit) at.unit.put("", line);
+    if (!former.keeps_size)
+      for (const field f : {at.package, at.location}) f.clear(line);
+    if (!former.package.empty()) at.package.put(former.package, line);
+  }
+  at.cost.put("", line);
+  put_told(m, at, line, former.told, now.place);
+  if (&at == &m.to && at.cost.empty(line)) m.at.own_cost.put("", line);
+}
+
+// Nothing: none were picked. Else the place that was picked with them.
+std::optional<std::string> take_goods(sheet_block& m, const sheet_fields& at, int line) {
+  const seed_choice before{at.item.link(line), at.lot().link(line)};
+  const former_terms former = terms_on(m, at, line);
+  const seed_pick how{.with_lots = true,
+                      .moves_stock = moves_stock(m, at, line),
+                      .unit = unit_of_new_lot(m, at, line),
+                      .package = former.package,
+                      .keeps_unit = m.screen->mode == receiving,
+                      .package_filter = m.screen->mode == composing && &at == &m.from
+                                            ? m.to.goods(1).variety_text(variety::text::second_package)
+                                            : ""};
+  seed_choice now = before;
+  if (!pick_goods(m, at, line, how, now)) return {};
+  current_pws()->lower(flag::jump);
+  const bool was_slip = m.typed_over.is_of(at.columns(), line, now.variety, now.lot);
+  at.item.put_link(now.variety, line);
+  at.lot().put_linked("", now.lot, line);
+  renew_terms(m, at, line, before, now, former);
+  if (was_slip) {
+    m.typed_over.put_back(at.columns(), line);
+    at.cost.put_amount(m.typed_over.before.price, line);
+    m.typed_over = {};
+  }
+  return now.place;
+}
+
+void go_past_empty_line(sheet_block& m, const sheet_fields& at) {
+  if (!moves_on()) return;
+  if (&at == &m.from)
+    m.to.item.go();
+  else
+    m.at.comments.go();
+}
+
 // A new lot lies nowhere yet: it is put where the seed lies that goes into it, and follows that until
 // somebody tells another place. So long the value of its location, which no record keeps, isn't 0.
 void place_new_lot(const sheet_block& m, int line) {
@@ -182,34 +284,39 @@ void place_new_lot(const sheet_block& m, int line) {
   m.to.location.put_link(is_new && m.to.location.text(line) == place_of_seed(m, line), line);
 }
 
-// Neither its seed lies there, nor did the lot before this sheet.
-bool is_place_told(const sheet_block& m, int line) {
-  const std::string place = m.to.location.text(line),
-                    usual = SeparateHowpak(main_place_of(m.to.lot().link(line))).location;
-  return !place.empty() && !m.to.location.link(line) && (m.doc_address || place != usual);
-}
-
 // What hung on the goods of a line before others are named there.
 struct former_goods {
   mlDMA variety = 0;
   std::string location;
-  std::vector<int> heirs;  // TO lines that cost what went into them
+  std::vector<int> heirs;            // TO lines that cost what went into them
+  bool is_all_that_went_in = false;  // what comes out: nobody has told how much that is
   // Of a FROM line
   proposed_line proposed;
   bool is_as_packed = false;  // it is as much as the packets need
   // Of a TO line
-  bool is_place_told = false, is_all_that_went_in = false;
+  bool is_place_told = false;
   std::vector<repeated_cell> loads;
   write_down down;
   packet_lines packets;
   seed_goods first_load;
 };
 
+bool lets_all_out(const sheet_block& m, int line) {
+  const amount comes_out = m.to.quantity.quantity(line);
+  return comes_out && comes_out == all_that_went_in(m, line);
+}
+
+void let_all_out(const sheet_block& m, int line) {
+  if (const amount all = all_that_went_in(m, line)) put_units(m.to.quantity, all, line);
+  m.to.extend(line);
+}
+
 former_goods note_former_seed_in(sheet_block& m, int line) {
   const sheet_fields& at = m.from;
   m.typed_over.note(at.columns(), line);
   return {.variety = at.item.link(line),
           .heirs = all_heirs(m),
+          .is_all_that_went_in = lets_all_out(m, line),
           .proposed = proposed_by(m, line),
           .is_as_packed = has_packed_quantity(m, line)};
 }
@@ -219,9 +326,8 @@ former_goods note_former_seed_out(sheet_block& m, int line) {
   former_goods f{.variety = at.item.link(line),
                  .location = at.location.text(line),
                  .heirs = all_heirs(m),
+                 .is_all_that_went_in = lets_all_out(m, line),
                  .is_place_told = is_place_told(m, line),
-                 .is_all_that_went_in =
-                     at.quantity.quantity(line) && at.quantity.quantity(line) == all_that_went_in(m, line),
                  .loads = repeated_below(m, line),
                  .down = written_down(m, line),
                  .packets = packets_on(m),
@@ -251,6 +357,7 @@ void follow_seed_in(const sheet_block& m, int line, const former_goods& before) 
   const bool is_new = !m.doc_address, composes = m.screen->mode == composing;
   if (!composes && (is_new || before.proposed.other_side))
     propose(m, line, before.proposed.other_side && before.proposed.came_out);
+  if (before.is_all_that_went_in) let_all_out(m, line);
   follow_place_of_seed(m);
   if (composes && m.from.quantity.empty(line)) put_packed_quantity(m, line);
   inherit_anew(m, before.heirs);
@@ -261,8 +368,7 @@ void follow_seed_in(const sheet_block& m, int line, const former_goods& before) 
 // All that went in comes out also where the other variety is counted in another unit. A lot without a place
 // is put where its seed lies, or else where the other one would have been.
 void follow_seed_out(const sheet_block& m, int line, const former_goods& before) {
-  if (const amount all = before.is_all_that_went_in ? all_that_went_in(m, line) : 0)
-    put_units(m.to.quantity, all, line);
+  if (before.is_all_that_went_in) let_all_out(m, line);
   if (m.screen->mode == processing && !before.is_place_told) place_new_lot(m, line);
   if (m.screen->mode != receiving) put_if_empty(m.to.location, before.location, line);
   inherit_anew(m, before.heirs);
@@ -300,6 +406,11 @@ void note_lots_made(const sheet_block& m) {
     const bool is_new = lot && lot != m.from.lot().link(n) && on_hand(m.to, n) == made;
     m.to.location.put_link(is_new && m.to.location.text(n) == place_of_seed(m, n), n);
   }
+}
+
+void write_all_down(const sheet_block& m) {
+  for (int n = m.to.lines(); n; --n)
+    if (m.to.item.link(n)) propose_write_down(m, {.told = m.to.cost.text(n)}, n);
 }
 
 int item_field() {

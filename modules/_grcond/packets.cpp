@@ -82,38 +82,45 @@ bool is_packed_into(const packet_lines& packets, const sheet_block& m, int line)
   return held && std::abs(*held - m.from.quantity.quantity(line)) <= rounding * std::abs(*held);
 }
 
+// The components weigh what the packets do, or fill them each by its part.
 bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
   const quiet_units quiet;
-  double filled = 0;
+  double filled = 0, pounds = 0;
+  for (const sheet_line& p : packets) {
+    double part = static_cast<double>(p.quantity) / quantity_one;
+    if (to_uomf(&part, p.in_unit(), {"L"}, p.goods(m.database))) pounds += part;
+  }
   for (int n = m.from.lines(); n; --n) {
     const sheet_line component = component_on(m, n);
     const std::optional<double> held = held_in(m.database, packets, component, false);
     if (held && *held > 0 && component.variety && !is_counted(m.database, component))
       filled += m.from.in_units(n) / *held;
   }
-  return std::abs(filled - 1) < rounding;
+  return std::abs(filled - 1) < rounding || std::abs(all_pounds(m.from) - pounds) < rounding * pounds;
 }
 
 }
 
 // A component that has a quantity keeps its part. One that fills the packets alone, or is there once for
-// each, is found anew: what a pound of packets took of a bag is rounded. Who tells of packets, of further
-// ones, or of others in place of as many, may have weighed already what goes into all of them.
+// each, is found anew: what a pound of packets took of a bag is rounded. But what was told for these packets
+// stays: it weighs as much as they do, or others were named by mistake.
 void follow_packets(const sheet_block& m, const packet_lines& before, const packet_lines& now) {
   const auto kinds = [](const packet_lines& packets) {
     return std::ranges::count_if(packets, [](const sheet_line& p) { return p.quantity != 0; });
   };
   if (!kinds(now)) return;  // how many they are is still to be told
   const bool are_further = kinds(now) > kinds(before),
-             are_as_many = std::ranges::equal(now, before, {}, &sheet_line::quantity, &sheet_line::quantity),
-             is_weighed = (are_further || are_as_many) && has_weighed_for(m, now);
+             are_others = std::ranges::equal(now, before, {}, &sheet_line::quantity, &sheet_line::quantity),
+             is_weighed = are_others || has_weighed_for(m, now);
   for (int n = 1; n <= m.from.lines(); ++n) {
     const sheet_line component = component_on(m, n);
-    const bool is_told =
-        is_counted(m.database, component) ? are_further && has_packed_quantity(m, n) : is_weighed;
+    const bool is_for_each = is_packed_into(before, m, n),
+               is_told = is_counted(m.database, component)
+                             ? (are_further && has_packed_quantity(m, n)) || (is_weighed && !is_for_each)
+                             : is_weighed && !(are_others && is_for_each);
     if (component.quantity && is_told) continue;
     const double more = ratio_of_packets(m.database, now, before, component);
-    const bool keeps_part = component.quantity && more != 0 && !is_packed_into(before, m, n);
+    const bool keeps_part = component.quantity && more != 0 && !is_for_each;
     const std::optional<amount> quantity =
         keeps_part ? std::llround(static_cast<double>(component.quantity) * more) : quantity_in(now, m, n);
     if (quantity) take_quantity(m, m.from, n, *quantity);

@@ -22,7 +22,7 @@ void copy_to_other_side(const sheet_block& m, int line) {
   m.to.unit.put(m.from.unit.text(line), line);
   if (m.to.package.empty(line)) {
     m.to.package.put(m.from.package.text(line), line);
-    m.to.location.put(m.from.location.text(line), line);
+    if (m.to.location.empty(line)) m.to.location.put(m.from.location.text(line), line);
   }
   if (m.to.cost.empty(line)) m.to.cost.put(m.from.cost.text(line), line);
   put_accounts(m, m.to, line);
@@ -78,14 +78,14 @@ bool is_as_it_went_in(const sheet_block& m, int line) {
   return is_copy_of(m, line, m.to.item.link(line), m.to.lot().link(line));
 }
 
+}
+
 void clear_other_side(const sheet_block& m, int line, bool with_place) {
   put_goods(m.to, 0, 0, line);
   for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth}) f.put("", line);
   for (const field f : {m.to.account, m.to.offset}) f.put_account({}, line);
   if (with_place)
     for (const field f : {m.to.package, m.to.location}) f.clear(line);
-}
-
 }
 
 proposed_line proposed_by(const sheet_block& m, int line) {

@@ -171,18 +171,27 @@ static void take_from_place(const sheet_block& m, int line, amount proposed) {
   if (m.to.item.link(line)) pass_quantity_on(m, line, proposed);
 }
 
+// Where the load would lie if nobody had told.
+static std::string usual_location(const sheet_block& m, int line) {
+  const field location = m.to.location;
+  const std::string shown = location.text(line);
+  location.put("", line);
+  offer_place(m, m.to, main_place_of(m.to.lot().link(line)), line);
+  const std::string usual = location.text(line);
+  location.put(shown, line);
+  return usual;
+}
+
 // The bin for all loads is another one now. Loads for which somebody has told a bin of their own stay there.
 static void store_loads_elsewhere(const sheet_block& m) {
   const std::string now = m.load.place.text(), before = current_pws()->before_text;
   for (int n = m.to.lines(); n; --n) {
-    const field location = m.to.location;
-    const std::string own = location.text(n), of_lot = m.to.goods(n).text(lot::text::location);
+    const std::string own = m.to.location.text(n), of_lot = m.to.goods(n).text(lot::text::location);
     m.load.place.put("");
-    location.put("", n);
-    offer_place(m, m.to, main_place_of(m.to.lot().link(n)), n);
+    const std::string usual = usual_location(m, n);
     m.load.place.put(now);
-    const bool is_told = !own.empty() && own != before && own != of_lot && own != location.text(n);
-    if (is_told || !now.empty()) location.put(is_told ? own : now, n);
+    const bool is_told = !own.empty() && own != before && own != of_lot && own != usual;
+    if (!is_told) m.to.location.put(now.empty() ? usual : now, n);
   }
   redisplay();
 }
@@ -201,14 +210,18 @@ int package_field() {
   const packet_lines packets = packs ? packets_before(m) : packet_lines{};
   const amount proposed = proposed_from_place(m, line, {current_pws()->curprompt});
   const bool lets_all_out = !is_location && let_all_out(m, at.package, line);
-  if (!is_location) take_package(at.package, at.location, line);
+  const std::string lay_there = at.location.text(line);
+  if (!is_location) take_package(at.package, at.location, line);  // it may name a place, too
   const std::string limit = limited_places(m);
   if (at.lot().link(line) && !at.location.empty(line) && !is_within_limit(limit, at.location.text(line))) {
     show_alert(alert::plain, ("You are limited to location(s) " + limit).c_str());
     field{current_pws()->curprompt}.go(line);
     return 0;
   }
-  if (is_location && &at == &m.to) at.location.put_link(0, line);  // it was told
+  const bool tells_place = is_location || at.location.text(line) != lay_there;
+  if (tells_place && &at == &m.to) at.location.put_link(0, line);
+  if (is_location && m.screen->mode == receiving)
+    correct_repeated(m, at.location, line, usual_location(m, line));
   if (&at == &m.from) follow_place_of_seed(m);
   if (!is_location) {
     tell_if_unmeasured(at.in_unit(line), at.goods(line));

@@ -142,6 +142,16 @@ void repeat_anew(const sheet_block& m, int line, const std::vector<repeated_cell
   }
 }
 
+void correct_repeated(const sheet_block& m, field at, int line, const std::string& usual) {
+  const std::string slip = current_pws()->before_text;
+  if (slip.empty() || slip == usual) return;
+  const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
+  for (int n = line + 1; variety && m.to.item.link(n) == variety && m.to.lot().link(n) == lot; ++n) {
+    if (at.text(n) == slip) at.put(at.text(line), n);
+    m.to.extend(n);
+  }
+}
+
 double pounds_on(const sheet_fields& at, int line) {
   const quiet_units quiet;
   const seed_goods goods = at.goods(line);

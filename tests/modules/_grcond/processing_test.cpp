@@ -222,6 +222,33 @@ TEST_F(seed_plant, keeps_what_was_told_of_other_seed_when_what_goes_in_is_correc
             "");
 }
 
+// 1000 pounds of alfalfa went in, no bushels of rye; they lay in WH2. Package, place, cost and account were
+// told for what comes out, whatever it is.
+TEST_F(seed_plant, keeps_what_was_told_of_a_line_when_its_seed_is_corrected) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter RYE7.R9 | 1000\n"
+                         "go IT:1\nenter CLV12.N2\ngo TH:1\nenter 25LB BAG:BIN4\ngo AT:1\nenter 2.40\n"
+                         "click Accounts\ngo G4:1\nenter 5200\ngo IT:1\nenter ALF301.N1\n"
+                         "expect G4:1 = 5200\nclick Seed\ngo IF:1\nenter ALF301.A26\nexpect QF:1 = 1000\n"
+                         "expect QT:1 = 1000\nexpect TH:1 = 25LB BAG\nexpect TLO:1 = BIN4\n"
+                         "expect AT:1 = 2.4000\n" +
+                         filed +
+                         "enter 7\ngo IF:1\nenter CLV12.C3\ngo FLO:1\nenter WH2\ngo IF:1\n"
+                         "enter ALF301.A26\nexpect FLO:1 = WH2\nexpect QT:1 = 6000\n"
+                         "click Accounts\ngo IT:1\nenter CRN4210.N3\nexpect G3:1 = 1200\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The second load has repeated price and bin of the first, which were mistyped.
+TEST_F(seed_plant, corrects_price_and_bin_of_a_load_also_where_they_were_repeated) {
+  EXPECT_EQ(company.play("open RECEIVER\ngo IT:1\nenter WHT88.W2 | 10000 | 4000\ngo TLO:1\nenter BIN8\n"
+                         "click Accounts\ngo AT:1\nenter 0.61\nclick Loads\ngo GW:2\nenter 9000 | 4000\n"
+                         "expect TLO:2 = BIN8\ngo TLO:1\nenter BIN9\nexpect TLO:2 = BIN9\n"
+                         "click Accounts\ngo AT:1\nenter 0.16\nexpect AT:2 = 0.1600\n"
+                         "expect XT:2 = 800.00\n"),
+            "");
+}
+
 // Less comes out of cleaning, all that is bagged, also in a new lot.
 TEST_F(seed_plant, lets_as_much_out_into_a_new_lot_as_the_right_process_does) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
@@ -424,6 +451,25 @@ TEST_F(seed_plant, puts_the_lines_of_a_contract_where_there_is_room) {
                 "click Accounts\ngo GC:1\nenter 3001\nexpect IT:1 = WHT88\nexpect IT:2 = BRM40.B7\n"
                 "expect QT:2 = 50\nexpect GC:2 empty\nexpect IT:3 = CLV12\nexpect QT:3 = 700\n"),
             "");
+}
+
+// What the wrong contract has brought goes with it: lines, growers and price.
+TEST_F(seed_plant, takes_back_what_a_wrong_contract_has_brought) {
+  EXPECT_EQ(
+      company.play(
+          "pass Abandon | Y\npass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | "
+          "WHT88\n"
+          "press F10\nexpect NM empty\nenter MERCER\ngo QO:1\nenter 700 | CLV12\ngo QO:2\n"
+          "enter 300 | WHT88\ngo UC:2\nenter 9.00\npress F10\nexpect NM empty\npress F9\n"
+          "open PROCESS\nenter 6\nclick Accounts\ngo GC:1\nenter 3002\nexpect QT:2 = 300\n"
+          "go IT:2\nenter WHT88.W2\ngo GC:1\nenter 3001\nexpect IT:1 = WHT88\n"
+          "expect QT:2 = 1000\nexpect GC:2 = 3001\nexpect NA = HOLM\npress F6\nenter 6\n"
+          "click Accounts\ngo GC:1\nenter 3002\nexpect NA = MERCER\ngo GC:1\npress Ctrl+A Delete Enter\n"
+          "expect IT:1 empty\nexpect IT:2 empty\nexpect NA empty\npress F9\n"
+          "open RECEIVER\nenter 3002\ngo IT:1\nenter WHT88.W3 | 10000 | 4000\n"
+          "expect AT:1 = 0.1500\ngo GC\npress Ctrl+A Delete Enter\nexpect AT:1 empty\n"
+          "expect NA:1 empty\n"),
+      "");
 }
 
 // 6000 pounds go to a variety that the contract lacks: the user is asked. Voided, the contract waits for all
@@ -758,7 +804,8 @@ TEST_F(seed_plant, charges_cleaning_by_the_zone_of_the_grower) {
 
 // The first of two loads was docked for 10 % of dirt. Without it 6000 pounds are 100 bushels of the contract.
 TEST_F(seed_plant, docks_the_other_loads_for_nothing_when_one_is_deleted) {
-  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+  EXPECT_EQ(company.play("pass Abandon | Y\npass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo "
+                         "QO:1\nenter 1000 | WHT88\n"
                          "press F10\nexpect NM empty\npress F9\nopen RECEIVER\nenter 3001 | WHT88.W3\n"
                          "enter 10000 | 4000 | 10000 | 4000\ngo DK:1\nenter 10\nexpect TC = 11400\n"
                          "press F11\nexpect @ = Select:\ngo IT:1\npress Ctrl+Delete\npress F10\n"
@@ -1058,6 +1105,12 @@ TEST_F(seed_plant, keeps_what_was_weighed_before_somebody_tells_how_many_packets
                          "go IF:1\nenter CLV12.C3\ngo QF:1\nenter 300\ngo IF:2\nenter ALF301.A26\n"
                          "go QF:2\nenter 260\ngo TH:1\nenter 10LB BAG\nexpect QF:1 = 300\n"
                          "go QT:1\nenter 56\nexpect QF:1 = 300\nexpect QF:2 = 260\n"),
+            "");
+  // 500 pounds were typed as 50, into the wrong packet. The 20 bags were counted, too.
+  EXPECT_EQ(company.play("open COMPOSE\ngo IT:1\nenter ALF301.A27 | 50\ngo IF:1\nenter CLV12.C3\ngo QF:1\n"
+                         "enter 200\ngo IF:2\nenter ALF301.A26\ngo QF:2\nenter 300\ngo IF:3\n"
+                         "enter BAG50.24\ngo QF:3\nenter 20\ngo QT:1\nenter 500\nexpect QF:1 = 200\n"
+                         "expect QF:3 = 20\ngo IT:1\nenter PLOT1.P1\nexpect QF:2 = 300\nexpect QF:3 = 20\n"),
             "");
 }
 
@@ -1692,6 +1745,10 @@ TEST_F(seed_plant, tells_who_counts_packages_without_a_size) {
 TEST_F(seed_plant, writes_all_of_the_right_lot_down) {
   EXPECT_EQ(company.play("open PROCESS\nenter F\ngo IT:1\nenter BRM40.B7\nexpect QT:1 = 14200\ngo AT:1\n"
                          "enter -0.50\ngo IT:1\nenter CLV12.C1\nexpect QT:1 = 300\nexpect XT:1 = -150.00\n"),
+            "");
+  // Also when it was called cleaning first.
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IT:1\nenter CLV12.C1\ngo AT:1\nenter -0.50\ngo PR\n"
+                         "press Ctrl+A\nenter F\nexpect QT:1 = 300\nexpect XT:1 = -150.00\n"),
             "");
 }
 
