@@ -283,6 +283,49 @@ static void ship_to_chosen(invoice_block& m, mlDMA former) {
   add_up_invoice(m);
 }
 
+namespace {
+
+// What a clerk has typed beside a wrong customer, for the right one: a warehouse, a due day and a tax rate,
+// and on a filed invoice whatever its customer doesn't bring.
+struct typed_beside_customer {
+  explicit typed_beside_customer(invoice_block& invoice) : m(invoice), warehouse(m.at.warehouse.text()) {
+    if (m.own.due_date.text() != due_by_terms(m)) due = m.own.due_date.text();
+    if (!m.doc_address) {
+      const amount rate = m.at.tax_rate.number();
+      if (typed_into(m, m.at.tax_rate) && std::abs(rate - usual_tax_rate(m)) >= per_stored_rate)
+        tax_rate = rate;
+      return;
+    }
+    const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get()),
+                     place = customer_record(get::read(T_NAME, m.at.ship_to.link()).get());
+    const mlDMA seller = m.at.salesman.link();
+    if (seller != occ_value(customer.get(), customer_value::salesman, 1) &&
+        seller != occ_value(place.get(), customer_value::salesman, 1))
+      salesman = seller;
+    const composite_account owed = m.at.receivable_account.account();
+    if (!(owed == receivable_of(m, customer.get()))) receivable = owed;
+  }
+  void put_back() const {
+    if (!warehouse.empty()) m.at.warehouse.put(warehouse);
+    if (salesman) put_name(m.at.salesman, salesman);
+    if (receivable.account) m.at.receivable_account.put_account(receivable);
+    if (!due.empty() && !(m.terms.flags & terms_flag::paid_at_once)) m.own.due_date.put(due);
+    if (!tax_rate) return;
+    m.tax_rate = tax_rate;
+    m.at.tax_rate.put_number(tax_rate);
+  }
+
+ private:
+  invoice_block& m;
+  const std::string warehouse;  // that of the wrong customer is gone by now
+  std::string due;
+  amount tax_rate = 0;
+  mlDMA salesman = 0;
+  composite_account receivable = {};
+};
+
+}
+
 bool enter_customer(invoice_block& m, mlDMA address) {
   const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
   if (m.at.customer.link() != address) {
@@ -295,12 +338,14 @@ bool enter_customer(invoice_block& m, mlDMA address) {
     return false;
   }
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
-  const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt,
-             names_place_first = !m.at.customer.link() && m.at.ship_to.link();
+  const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   const std::string typed_terms = m.doc_address ? m.at.terms.text() : "";
+  if (is_another && m.doc_address) move_centres(m, {});  // they follow the head's again
+  const typed_beside_customer typed(m);
   const lines_of_invoice lines(m);
   forget_customer(m);
   put_customer(m, address);
+  const bool place_stays = is_another && m.at.ship_to.link();
   show_customer(m, name.get(), is_another);
   if (is_another) {
     forget_tax(m);
@@ -313,7 +358,8 @@ bool enter_customer(invoice_block& m, mlDMA address) {
     if (const std::string terms = stored_terms(m); !terms.empty()) take_terms(m, terms);
   }
   take_tax(m, was_exempt);
-  if (names_place_first) ship_to_chosen(m, 0);
+  if (place_stays) ship_to_chosen(m, 0);
+  if (is_another) typed.put_back();
   if ((is_another || !m.doc_address) && !comes_back) {  // he has brought his own
     follow_orders(m);
     if (!typed_terms.empty() && typed_terms != m.at.terms.text()) take_terms_of_order(m, typed_terms);

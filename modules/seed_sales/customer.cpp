@@ -271,8 +271,14 @@ void repeat_last_customer() {
   repeat_last(name.c_str());
 }
 
+static bool has_place(mlDMA customers_name, mlDMA place) {
+  const record_ptr customer = customer_record(get::read(T_NAME, customers_name).get());
+  return place && occ_locate_value(customer.get(), value::ship_to, place);
+}
+
 void put_customer(seed_sale_block& m, mlDMA address) {
-  if (m.at.customer.link() != address) leave_ship_to(m);
+  // A place of the right customer was meant for him.
+  if (m.at.customer.link() != address && !has_place(address, m.at.ship_to.link())) leave_ship_to(m);
   put_name(m.at.customer, address);
   remember_customer(m);
 }

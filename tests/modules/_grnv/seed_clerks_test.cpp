@@ -223,6 +223,18 @@ TEST_F(seed_clerks, book_a_stored_invoice_in_the_department_to_which_it_is_given
             "");
 }
 
+TEST_F(seed_clerks, keep_what_they_typed_beside_a_wrong_customer) {
+  EXPECT_EQ(play("pass Consider adjusting\nopen NV\nenter LINDEN\ngo ST\nenter RUSK-E\ngo XR\nenter 4.25\n"
+                 "click Details\ngo DU\nenter 02152027\ngo NA\nenter RUSK\nexpect ST = RUSK-E\n"
+                 "expect XR = 4.2500\nexpect DU = 02152027\npress F6\n"
+                 "enter OTTO\ngo QO:1\nenter 10 | BRM40.B7\ngo SA\nenter NORA\ngo TN\nenter 1100.10\n"
+                 "click Details\ngo DP\nenter .20\n" +
+                 filed + found("1001") +
+                 "go NA\nenter LINDEN\nexpect SA = NORA\nexpect TN = 1100.10\nexpect LG:1 = 4020\n"
+                 "expect HC:1 = 5020\n"),
+            "");
+}
+
 TEST_F(seed_clerks, repeat_the_last_customer_of_any_invoice) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\n" + filed +
                  "press F9\nopen ARMEMO\ngo NA\ntype +\nexpect NA = LINDEN\n"),
