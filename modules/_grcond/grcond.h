@@ -145,6 +145,7 @@ struct proposed_line {
   mlDMA variety = 0, lot = 0;
   bool quantity = false, other_side = false, package = false;
   bool came_out = false;  // as much as somebody has told that went in
+  bool told_out = false;  // another quantity, which somebody has told
 };
 proposed_line proposed_by(const sheet_block&, int line);
 void clear_other_side(const sheet_block&, int to_line, bool with_place);

@@ -82,7 +82,7 @@ bool is_as_it_went_in(const sheet_block& m, int line) {
 
 void clear_other_side(const sheet_block& m, int line, bool with_place) {
   put_goods(m.to, 0, 0, line);
-  for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth}) f.put("", line);
+  for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth, m.at.own_cost}) f.put("", line);
   for (const field f : {m.to.account, m.to.offset}) f.put_account({}, line);
   if (with_place)
     for (const field f : {m.to.package, m.to.location}) f.clear(line);
@@ -93,21 +93,34 @@ proposed_line proposed_by(const sheet_block& m, int line) {
   const proposal* const p = proposal_of(m);
   if (!variety || m.screen->mode != processing || !p) return {};
   const amount quantity = m.from.quantity.quantity(line);
-  const bool is_all = !m.doc_address && quantity && quantity == on_hand(m.from, line);
+  const bool is_all = !m.doc_address && quantity && quantity == on_hand(m.from, line),
+             is_same_seed = m.to.item.link(line) == variety && m.to.lot().link(line) == lot;
   return {variety,
           lot,
           is_all,
-          p->copies_line && is_copy_of(m, line, variety, lot),
+          p->copies_line && is_same_seed,
           m.from.package.text(line) == m.to.package.text(line) &&
               m.from.location.text(line) == m.to.location.text(line),
-          !is_all && !m.to.quantity.empty(line)};
+          !is_all && !m.to.quantity.empty(line),
+          !is_copy_of(m, line, variety, lot)};
+}
+
+// What comes out is other seed than was proposed. How much it is, and what it costs, may have been told.
+static void clear_proposed_seed(const sheet_block& m, const proposed_line& p, int line) {
+  const std::string quantity = p.told_out ? m.to.quantity.text(line) : "",
+                    cost = m.at.own_cost.empty(line) ? "" : m.to.cost.text(line);
+  clear_other_side(m, line, p.package);
+  if (!m.from.item.link(line) || !comes_out(m, line)) return;
+  m.to.quantity.put(quantity, line);
+  m.to.cost.put(cost, line);
+  m.at.own_cost.put(cost.empty() ? "" : "Y", line);
 }
 
 // Another lot goes in than was picked first: so another comes out, too.
 void take_proposal_back(const sheet_block& m, const proposed_line& p, int line) {
   if (!p.variety || (m.from.item.link(line) == p.variety && m.from.lot().link(line) == p.lot)) return;
   if (p.quantity) m.from.quantity.put("", line);
-  if (p.other_side) clear_other_side(m, line, p.package);
+  if (p.other_side) clear_proposed_seed(m, p, line);
 }
 
 void propose(const sheet_block& m, int line, bool came_out) {

@@ -239,6 +239,16 @@ TEST_F(seed_plant, keeps_what_was_told_of_a_line_when_its_seed_is_corrected) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 4500 pounds of alfalfa came out of the 5000, and no rye.
+TEST_F(seed_plant, lets_the_right_seed_out_of_cleaning) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo IF:1\nenter RYE7.R9 | 5000\ngo QT:1\nenter 4500\n"
+                   "go IF:1\nenter ALF301.A25\nexpect IT:1 = ALF301.A25\nexpect QT:1 = 4500\n"
+                   "expect U2:1 = L\nexpect XT:1 = 7200.00\n" +
+                   filed + "press F2\ngo IF:1\nenter CLV12.C3\nexpect IT:1 = CLV12.C3\nexpect QT:1 = 4500\n"),
+      "");
+}
+
 // The second load has repeated price and bin of the first, which were mistyped.
 TEST_F(seed_plant, corrects_price_and_bin_of_a_load_also_where_they_were_repeated) {
   EXPECT_EQ(company.play("open RECEIVER\ngo IT:1\nenter WHT88.W2 | 10000 | 4000\ngo TLO:1\nenter BIN8\n"
