@@ -97,7 +97,7 @@ amount usual_price(const seed_purchase_block& m, int line) {
 void fill_line(const seed_purchase_block& m, const std::string& place, bool renews_price, int line) {
   const seed_goods goods = goods_of(m, line);
   const record_ptr bought = get::read(T_ITEM, m.at.item.link(line));
-  m.at.description.put(SeedBuildDescription(bought.get()), line);
+  put_if_empty(m.at.description, SeedBuildDescription(bought.get()), line);
   put_if_empty(m.seed.unit, goods.unit(), line);
   offer_package(m.seed.package, m.seed.location, goods, place, line);
   if (goods.is_lot() && m.seed.pls_share.empty(line))
@@ -151,9 +151,10 @@ void keep_terms(seed_purchase_block& m, int line) {
 }
 
 // Where several wrong ones were typed, one of them may be back, and the first is still to come.
-static void put_right(seed_purchase_block& m, const typed_over_purchase& over, int line) {
+static void put_right(seed_purchase_block& m, const typed_over_purchase& over, int line,
+                      mlDMA wrong_variety) {
   over.put_back(columns_on(m), line);
-  m.at.description.put(over.description, line);
+  if (over.before.variety != wrong_variety) m.at.description.put(over.description, line);
   put_money_or_none(m, m.at.price, over.before.price, line);
   put_money_or_none(m, m.at.amount, priced_quantity(m, line) == over.quantity ? over.total : 0, line);
   if (&over == &m.seed_typed_over.first) m.seed_typed_over.first = {};
@@ -243,6 +244,7 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
   }
   if (is_other_variety) {
     if (!former.has_told_price) clear_money(m, m.at.price, line);
+    m.at.description.put("", line);
     m.at.account.put_account({}, line);
   }
   if (variety) fill_line(m, picked_from, is_new_lot && former.has_usual_price, line);
@@ -276,7 +278,7 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
   }
   current_pws()->lower(flag::jump);
   if (slip) {
-    put_right(m, *slip, line);
+    put_right(m, *slip, line, former.variety);
     return seed_taken::put_right;
   }
   follow_seed(m, line, former, chosen.place);

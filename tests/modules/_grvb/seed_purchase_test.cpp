@@ -740,7 +740,8 @@ TEST_F(seed_buyer, keeps_the_vendors_price_when_the_variety_or_lot_is_corrected)
                 "Filed. Add:\npress F9\n"
                 "open VB\nenter BASIN | X-1 | 7 | ALF301.A26\nexpect UP:1 = 2.0500\ngo IN:1\n"
                 "enter CLV12.C3\nexpect UP:1 = 1.8500\ngo IN:1\nenter ALF301.A27\nexpect UP:1 = 1.7200\n"
-                "go UP:1\nenter 1.98\ngo IN:1\nenter ALF301.A26\n"
+                "go UP:1\nenter 1.98\ngo DS:1\npress End\nenter , new\ngo IN:1\nenter ALF301.A26\n"
+                "expect DS:1 = FORAGE ALFALFA, 301, winter hardy, new\n"
                 "expect UP:1 = 1.9800\ngo AM:1\nenter 14.01\ngo IN:1\nenter ALF301.A27\nexpect AM:1 = 14.01\n"
                 "go IN:1\nenter CLV12.C3\nexpect AM:1 = 14.01\n"
                 // Bags were meant to be seed: pounds of it
