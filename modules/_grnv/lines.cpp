@@ -242,6 +242,7 @@ constexpr struct {
                       {&s::agreement, fee_typed},
                       {&s::treatment, fee_typed},
                       {&s::coating, fee_typed},
+                      {&s::unit_cost, [](invoice_block& m, int line) { keep_twin(m, m.at.unit_cost, line); }},
                       {&s::vat_rate, [](invoice_block& m, int line) { vat_rate_typed(m, line); }},
                       {&s::acres, acres_typed},
                       {&s::tax, tax_amount_typed},

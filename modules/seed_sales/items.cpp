@@ -13,6 +13,7 @@
 #include "sums.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
+#include "typed_line.h"
 
 namespace {
 
@@ -32,10 +33,7 @@ void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::
 void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
   m.at.taxable.put(usual_tax_mark(m, goods, line), line);
   if (!m.at.vat_rate) return;
-  constexpr amount of_variety_rate = rate_one / quantity_one;  // it has 4 decimals, the line's 6
-  const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate) * of_variety_rate,
-               usual = goods.has_class("NSD") ? m.other_tax : m.seed_tax;
-  m.at.vat_rate.put_amount(own ? own : usual, line);
+  m.at.vat_rate.put_amount(usual_vat_rate(m, goods), line);
   take_vat_back(m, line);
 }
 
@@ -201,6 +199,13 @@ std::string usual_tax_mark(const seed_sale_block& m, const seed_goods& goods, in
   return taxed && !m.is_exempt ? "Y" : "N";
 }
 
+amount usual_vat_rate(const seed_sale_block& m, const seed_goods& goods) {
+  constexpr amount of_variety_rate = rate_one / quantity_one;  // it has 4 decimals, the line's 6
+  const amount own = fixed_int(goods.variety(), variety::fixed::tax_rate) * of_variety_rate;
+  if (own) return own;
+  return goods.has_class("NSD") ? m.other_tax : m.seed_tax;
+}
+
 // Of one unit, as the line is sold.
 amount cost_of(const seed_sale_block& m, int line, const seed_unit& sold_by) {
   const seed_goods goods = goods_of(m, line);
@@ -325,10 +330,12 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   }
   m.item_refused = {};
   if (get::status_has(lookup_bit::nothing_chosen)) {
+    leave_usual_measure(m, line);
     refuse_item(m, line);
     note_replaced(m, line);
     return false;
   }
+  const typed_on_line typed(m, line);
   const bool is_priced_anew =
       before == choice.variety && lot_before != choice.lot && !keeps_price && costs_as_lot(m, line);
   std::vector<int> others;
@@ -352,7 +359,9 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
   const bool is_sold = may_buy(m, line);  // else it leaves nothing behind
   if (is_sold) {
+    typed.put_measure(line);
     fill_line(m, choice.place, line);
+    typed.put_terms(line);
     put_usual_account(m, line);
     tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   }

@@ -207,6 +207,7 @@ void fill_line(seed_sale_block&, const std::string& place, int line);
 void put_lot(seed_sale_block&, mlDMA lot, const std::string& place, int line);
 bool is_taxed(const seed_sale_block&, const seed_goods&);              // where the customer isn't exempt
 std::string usual_tax_mark(const seed_sale_block&, const seed_goods&, int line);
+amount usual_vat_rate(const seed_sale_block&, const seed_goods&);      // 6 decimals
 amount cost_of(const seed_sale_block&, int line, const seed_unit&);    // what its goods cost, 4 decimals
 void put_cost(const seed_sale_block&, int line);
 void put_line_account(const seed_sale_block&, composite_account, int line);
@@ -263,6 +264,9 @@ seed_unit unit_before(const seed_sale_block&, int line);  // its unit or package
 bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
+// What was typed before that, when its pure live seed is the less round figure. 0: that was typed itself.
+amount typed_in_bulk(const seed_sale_block&, field column, int line);
+amount as_pure(const seed_goods&, amount bulk);
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
 // One below it, for as many units, with that exact price below 0.
 void insert_discount(const seed_sale_block&, int item, int line, const std::string& name, amount price,

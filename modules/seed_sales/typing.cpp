@@ -233,6 +233,20 @@ static amount by_other_measure(const seed_goods& goods, amount now, amount fract
   return exact;
 }
 
+static int zeros_at_end(amount n) {
+  int zeros = 0;
+  for (; n && n % 10 == 0; n /= 10) ++zeros;
+  return zeros;
+}
+
+amount typed_in_bulk(const seed_sale_block& m, field column, int line) {
+  const amount pure = column.quantity(line),
+               bulk = by_other_measure(goods_of(m, line), pure, m.at.pls_share.number(line), false);
+  return zeros_at_end(bulk) > zeros_at_end(pure) ? bulk : 0;
+}
+
+amount as_pure(const seed_goods& goods, amount bulk) { return by_other_measure(goods, bulk, 0, true); }
+
 // The line is sold by the other measure from now on. Its worth stays.
 void change_measure(const seed_sale_block& m, int line) {
   if (is_by_area(m.at.unit.text(line))) return;

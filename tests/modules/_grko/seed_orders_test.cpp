@@ -94,7 +94,7 @@ TEST_F(seed_desk, charges_what_was_agreed_for_pure_live_seed) {
 TEST_F(seed_desk, sells_the_package_that_was_typed_before_the_variety) {
   EXPECT_EQ(company.play("open KO\nenter OTTO\ngo OQ:1\nenter 10\ngo UM:1\nenter U\ngo PA:1\nenter 25LB BAG\n"
                          "go IN:1\nenter BRM40.B7\nexpect PA:1 = 25LB BAG\nexpect AM:1 = 895.00\n"
-                         "go IN:1\nenter CLV12.C3\nexpect PA:1 = 50LB BAG"),
+                         "go IN:1\nenter CLV12.C3\nexpect PA:1 = 25LB BAG"),
             "");
 }
 

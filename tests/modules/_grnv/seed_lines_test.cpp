@@ -2243,4 +2243,38 @@ TEST_F(seed_counter, keeps_the_price_that_was_typed_for_a_mix) {
               "");
   }
 }
+// Of 100 pounds of bluestem 56 are pure live seed, of indiangrass 74.8. 50 that were typed as such stay 50.
+TEST_F(seed_counter, keeps_what_was_typed_as_pure_live_seed_when_the_variety_is_put_right) {
+  const std::string wrong = "press F6\nenter LINDEN\ngo QO:1\nenter 100 | BIGBLUE.N1\nclick Seed\ngo PL:1\n",
+                    right = "go IN:1\nenter INDIAN.G1\n";
+  EXPECT_EQ(play("pass Abandon | Y\nopen NV\n" + wrong + "expect QO:1 = 56\n" + right +
+                 "expect QO:1 = 74.8\nexpect GT = 1,225.00\n" + wrong + "go QO:1\nenter 50\n" + right +
+                 "expect QO:1 = 50\nexpect GT = 818.85\n"),
+            "");
+}
+
+// A bag of 140,000 soybeans, for 55.50, weighs 52.8302 pounds: one of 50 costs 52.5268.
+TEST_F(seed_counter, keeps_the_package_tax_and_account_that_were_typed_for_the_wrong_variety) {
+  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo TA:1\nenter N\ngo LG:1\n"
+                 "enter 4020\nclick Fees\ngo VR:1\nenter 7\nclick Shipping\ngo PK:1\nenter 50LB BAG\n"
+                 "go IN:1\nenter SOY24.24-01\nexpect PK:1 = 50LB BAG\nexpect SU = 525.27\n"
+                 "expect TM = 36.77\nexpect TA:1 = N\nexpect LG:1 = 4020\n"),
+            "");
+}
+
+// The bags and the package were those of the corn that stood there first.
+TEST_F(seed_counter, leaves_nothing_of_wrong_seed_when_another_mistake_follows) {
+  const std::string wrong =
+      "press F6\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo IN:1\nenter XYZZY\n"
+      "go IN:1\nenter ";
+  EXPECT_EQ(play("pass Abandon | Y\npass not found\nopen NV\n" + wrong + "SOY24.24-01\nexpect GT = 555.00\n" +
+                 wrong + "ALF301.A26\nexpect GT = 34.80\n"),
+            "");
+}
+
+TEST_F(seed_counter, has_the_cost_that_was_typed_in_a_foreign_currency) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo FX\nenter CAD\ngo QO:1\nenter 10 | CRN4210.4210-F\nclick Costs\n"
+                 "go UC:1\nenter 200.00\npress F11\nexpect @ = Select:\nexpect UC:1 = 200.0000\n"),
+            "");
+}
 }
