@@ -10,16 +10,22 @@
 
 namespace {
 
+struct line_accounts {
+  composite_account account, offset;
+};
+
+line_accounts usual_accounts(const blend_block& m, const blend_side& at, const seed_goods& goods) {
+  const composite_account stock = account_of_goods(m, goods),
+                          adjustment = m.adjustment_account.account
+                                           ? m.adjustment_account
+                                           : account_on(goods, variety::accounts::cost);
+  return &at == &m.from ? line_accounts{adjustment, stock} : line_accounts{stock, adjustment};
+}
+
 void put_accounts(const blend_block& m, const blend_side& at, int line) {
-  const bool is_component = &at == &m.from;
-  const field stock = is_component ? at.offset : at.account,
-              adjustment = is_component ? at.account : at.offset;
-  const seed_goods goods = at.goods(line);
-  if (!stock.link(line)) stock.put_account(account_of_goods(m, goods), line);
-  if (!adjustment.link(line))
-    adjustment.put_account(
-        m.adjustment_account.account ? m.adjustment_account : account_on(goods, variety::accounts::cost),
-        line);
+  const line_accounts usual = usual_accounts(m, at, at.goods(line));
+  if (!at.account.link(line)) at.account.put_account(usual.account, line);
+  if (!at.offset.link(line)) at.offset.put_account(usual.offset, line);
 }
 
 void put_component_tests(const blend_block& m, const seed_goods& lot, int line) {
@@ -98,10 +104,92 @@ bool take_goods(blend_block& m, const blend_side& at, int line, seed_choice& cho
                       .unit = unit,
                       .keeps_unit = !is_component};
   if (!pick_goods(m, at, line, how, choice)) return false;
-  if (choice.variety == before) return true;
-  at.unit.put(is_component && !is_counted ? "" : unit, line);  // 20 bags are 20 bags of the right variety
-  for (const field account : {at.account, at.offset}) account.put_account({}, line);
+  // 20 bags are 20 bags of the right variety
+  if (choice.variety != before) at.unit.put(is_component && !is_counted ? "" : unit, line);
   return true;
+}
+
+// What somebody has told of a line while other goods stood there by mistake holds for the right ones, too.
+struct told_line {
+  packing place;
+  std::string cost;  // of a component
+  line_accounts booked;
+};
+
+// Where the lot of a filed component lay nobody knows any more. What has come out lies where it was put;
+// until somebody names it, it is only proposed to be like the first component.
+packing told_place(const blend_block& m, const blend_side& at, int line) {
+  const bool is_component = &at == &m.from, is_filed = m.doc_address;
+  const bool is_proposed = !is_component && !at.lot().link(line) && at.item.link(line) == m.from.item.link();
+  if (is_proposed) return {};
+  const packing there{at.package.text(line), at.location.text(line)};
+  packing told = is_filed && !is_component ? there : told_packing(there, at.goods(line), "", false);
+  if (same_package(told.package, own_package(at.goods(line)))) told.package = "";
+  if (is_filed && is_component) told.location = "";
+  return told;
+}
+
+line_accounts told_accounts(const blend_block& m, const blend_side& at, int line) {
+  const line_accounts usual = usual_accounts(m, at, at.goods(line));
+  const bool is_component = &at == &m.from;
+  const auto told = [&](field f, const composite_account& of_goods, field of_component) {
+    const composite_account a = f.account(line);
+    const bool was_brought = a == of_goods || (!is_component && a == of_component.account());
+    return was_brought ? composite_account{} : a;
+  };
+  return {told(at.account, usual.account, m.from.offset), told(at.offset, usual.offset, m.from.account)};
+}
+
+told_line told_on(const blend_block& m, const blend_side& at, int line) {
+  const bool has_told_cost = &at == &m.from && is_cost_told(m, line);
+  return {told_place(m, at, line), has_told_cost ? at.cost.text(line) : "", told_accounts(m, at, line)};
+}
+
+// What stood on the line before it gets other goods.
+struct former_line {
+  seed_choice goods;
+  std::string unit;
+  bool is_mix_for_acres;
+  told_line told;
+  typed_over_line over;
+  bool may_be_slip;  // the goods, typed over others that may be typed again
+
+  bool was_slip(const seed_choice& now) const {
+    return may_be_slip && now.variety == over.before.variety && now.lot == over.before.lot;
+  }
+};
+
+former_line note_former(blend_block& m, const blend_side& at, int line) {
+  m.typed_over.note(at.columns(), line);
+  const typed_over_line& over = m.typed_over;
+  return {.goods = {at.item.link(line), at.lot().link(line)},
+          .unit = at.unit.text(line),
+          .is_mix_for_acres = is_mix_for_acres(m, at, line),
+          .told = told_on(m, at, line),
+          .over = over,
+          .may_be_slip = over.is_of(at.columns(), line, over.before.variety, over.before.lot)};
+}
+
+void keep_told(const blend_side& at, int line, const former_line& before, const seed_choice& now) {
+  const told_line& told = before.told;
+  const bool is_another_variety = now.variety != before.goods.variety;
+  if (is_another_variety || now.lot != before.goods.lot) {
+    at.cost.put(told.cost, line);
+    at.package.put(told.place.package, line);
+    at.location.put(told.place.location, line);
+  }
+  if (!is_another_variety) return;
+  at.account.put_account(told.booked.account, line);
+  at.offset.put_account(told.booked.offset, line);
+}
+
+// Seed is told as pure live seed where that above it is.
+void mark_pure(const blend_block& m, int line, mlDMA variety) {
+  const field mark = m.from.is_pls;
+  if (seed_goods(variety, m.database).has_class("NSD"))
+    mark.put("", line);
+  else if (line > 1)
+    put_if_empty(mark, mark.text(line - 1), line);
 }
 
 void warn_of_stock(const seed_goods& finished) {
@@ -121,6 +209,17 @@ void forget_finished(const blend_block& m, mlDMA component, const std::string& u
   if (m.to.unit.text() != unit) return;
   for (int n = std::max(m.to.lines(), 1); n; --n)
     if (m.to.unit.text(n) == unit) m.to.unit.put("", n);
+}
+
+// Another finished lot may come in other bags, and of another component there may be more in one: what comes
+// out is still all that there is.
+static void renew_finished(const blend_block& m, const blend_side& at, int line, const former_line& before,
+                           mlDMA variety) {
+  const bool is_component = &at == &m.from,
+             is_whole = m.to.lines() < 2 && m.to.share.number() == quantity_one;
+  const bool is_another = before.goods.variety && variety != before.goods.variety;
+  if (is_component && line == 1 && is_another) forget_finished(m, before.goods.variety, before.unit);
+  if (before.is_mix_for_acres || (is_whole && (is_component || line == 1))) m.to.quantity.put("");
 }
 
 // Enter on an empty line.
@@ -144,34 +243,19 @@ int item_field() {
     return 0;
   }
   if (!may_change(m)) return 0;
-  const seed_choice before{at.item.link(line), at.lot().link(line)};
-  seed_choice choice = before;
-  const bool weighs = is_mix_for_acres(m, at, line);
-  const std::string unit = at.unit.text(line);
-  m.typed_over.note(at.columns(), line);
-  const typed_over_line over = m.typed_over;
-  const bool is_kept = over.is_of(at.columns(), line, over.before.variety, over.before.lot);
+  const former_line before = note_former(m, at, line);
+  seed_choice choice = before.goods;
   if (!take_goods(m, at, line, choice)) return 0;
-  const bool was_slip = is_kept && choice.variety == over.before.variety && choice.lot == over.before.lot;
   if (!choice.variety) {
     leave_list(m, at);
     return 0;
   }
-  // Another finished lot may come in other bags, and of another component there may be more in one: what
-  // comes out is still all that there is.
-  const bool is_whole = m.to.lines() < 2 && m.to.share.number() == quantity_one;
-  const bool is_another = before.variety && choice.variety != before.variety;
-  if (&at == &m.from && line == 1 && is_another) forget_finished(m, before.variety, unit);
-  if (weighs || (is_whole && (&at == &m.from || line == 1))) m.to.quantity.put("");
-  if (choice.variety != before.variety || choice.lot != before.lot)
-    for (const field f : {at.cost, at.package, at.location}) f.put("", line);
-  if (was_slip) over.put_back(at.columns(), line);
-  if (was_slip && &at == &m.from) at.cost.put_amount(over.before.price, line);
-  const bool is_seed = !seed_goods(choice.variety, m.database).has_class("NSD");
-  if (&at == &m.from && !is_seed)
-    at.is_pls.put("", line);
-  else if (&at == &m.from && line > 1 && at.is_pls.empty(line))
-    at.is_pls.put(at.is_pls.text(line - 1), line);
+  const bool was_slip = before.was_slip(choice);
+  renew_finished(m, at, line, before, choice.variety);
+  keep_told(at, line, before, choice);
+  if (was_slip) before.over.put_back(at.columns(), line);
+  if (was_slip && &at == &m.from) at.cost.put_amount(before.over.before.price, line);
+  if (&at == &m.from) mark_pure(m, line, choice.variety);
   fill_line(m, at, choice.variety, choice.lot, line, choice.place);
   if (choice.lot) CheckProhibited(choice.lot, m.at.name.link());
   current_pws()->lower(flag::jump);  // it is for him to decide

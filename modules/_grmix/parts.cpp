@@ -121,10 +121,23 @@ void renew_blend(const blend_block& m, finding what) {
   cost_finished(m, all, what);
 }
 
-void put_own_cost(const blend_block& m, const blend_side& at, int line) {
+static double own_cost(const blend_block& m, const blend_side& at, int line) {
   const bool is_pls = !at.is_pls.empty(line) && !is_by_area(at.unit.text(line));
   const double own = cost_of_goods(m, at, line);
-  put_unit_cost(at, is_pls ? own / tests_in(at, line).pure_live() : own, line);
+  return is_pls ? own / tests_in(at, line).pure_live() : own;
+}
+
+void put_own_cost(const blend_block& m, const blend_side& at, int line) {
+  put_unit_cost(at, own_cost(m, at, line), line);
+}
+
+// Seed without a lot costs what its lot will. On a filed sheet only what has no cost of its own tells it: a
+// lot may cost something else by now.
+bool is_cost_told(const blend_block& m, int line) {
+  const seed_goods goods = m.from.goods(line);
+  const amount cost = m.from.cost.number(line), own = std::llround(own_cost(m, m.from, line) * quantity_one);
+  if (!cost || (!goods.is_lot() && !goods.has_class("NSD"))) return false;
+  return m.doc_address ? !own : cost != own;
 }
 
 void recost_blend(const blend_block& m) {

@@ -505,6 +505,20 @@ TEST_F(blender, leaves_a_component_where_it_lies_when_it_is_typed_again) {
             "");
 }
 
+// Twenty bags of 25 pounds out of the lot that comes in 50 pounds, treated for 25.00, into another new lot.
+TEST_F(blender, keeps_what_was_told_while_a_wrong_lot_or_item_stood_there) {
+  const std::string held = "expect FP:1 = 25LB BAG\nexpect QF:1 = 20\n";
+  EXPECT_EQ(company.play("pass add it now | Y\npass at another cost\nopen BLEND\ngo IF:1\n"
+                         "enter ALF301.A25 | 20\ngo U1:1\nenter U | 25LB BAG\ngo QF:1\nenter 20\ngo IF:1\n"
+                         "enter ALF301.A26\n" +
+                         held +
+                         "go IF:2\nenter FRT | 1\ngo UF:2\nenter 25\ngo IF:2\nenter TREAT\n"
+                         "expect UF:2 = 25.0000\ngo IT:1\nenter PLOT1.X2\ngo TLO:1\nenter WH7\ngo IT:1\n"
+                         "enter PLOT1.X1\nexpect TLO:1 = WH7\n" +
+                         filed + "go PN\nenter B801\nexpect @ = Select:\ngo IF:1\nenter ALF301.A25\n" + held),
+            "");
+}
+
 // A bag was meant, not seed: it has nothing pure in it.
 TEST_F(blender, counts_no_bag_as_pure_live_seed) {
   EXPECT_EQ(
