@@ -205,6 +205,8 @@ void put_told(const sheet_block& m, const sheet_fields& at, int line, const told
     put_if_empty(at.location, told.place.location, line);
   }
   const std::string unit = at.unit.empty(line) ? goods.unit() : at.unit.text(line);
+  // Twenty bags of 25 pounds are 500 pounds of the right lot, too, whatever that is packed in.
+  if (unit == told.unit && unit.starts_with('U')) put_if_empty(at.package, told.place.package, line);
   if (unit == told.unit) at.cost.put(told.cost, line);
   if (!at.account.link(line)) at.account.put_account(told.account, line);
   if (!at.offset.link(line)) at.offset.put_account(told.offset, line);

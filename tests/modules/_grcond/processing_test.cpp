@@ -1735,6 +1735,16 @@ TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
       "");
 }
 
+// Twenty bags of 25 pounds were meant, whatever the lots are packed in.
+TEST_F(seed_plant, takes_as_many_pounds_out_of_the_right_lot_as_were_told_for_a_wrong_one) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25 | 20\ngo U1:1\n"
+                   "enter U\nclick Seed\ngo FH:1\nenter 25LB BAG\ngo QF:1\nenter 20\ngo IF:1\n"
+                   "enter ALF301.A26\nexpect FH:1 = 25LB BAG\nexpect QF:1 = 20\n"
+                   "expect AF:1 = 51.2500\n"),
+      "");
+}
+
 // ALF301-B is ALF301 under a store's own name: by that the next line is repeated, too.
 TEST_F(seed_plant, calls_a_substitute_by_its_own_name) {
   EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301-B.A26 | 100\n"
