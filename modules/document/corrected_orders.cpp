@@ -1,0 +1,155 @@
+// Orders that are edited after something has come of them: on their screen, and when they are filed.
+#include "order_lines.h"
+
+// On the screen ---------------------------------------------------------------------------------------------
+
+static void show_rest(field ordered, field open, amount rest, int line) {
+  const amount waits = still_awaited(rest, ordered.quantity(line));
+  open.put_quantity(waits, line);
+  labelled("XS").put(waits == rest ? "" : quantity_text(waits - rest), line);
+}
+
+void follow_ordered(field ordered, field open, amount before, int line) {
+  const amount rest = open.quantity(line) - labelled("XS").quantity(line);
+  show_rest(ordered, open, rest + ordered.quantity(line) - before, line);
+}
+
+// The copy of a line has the number of the original, which has got it all.
+amount delivered_of(const order_kind& kind, const record_buffer* stored, field item, int line) {
+  const column ids(0, labelled("LN"));
+  const int was = line_numbered(kind, stored, ids[line]);
+  if (!was || occ_value(stored, kind.order.goods[0], was) != item.link(line) ||
+      std::ranges::find(ids.texts, ids[line]) != ids.texts.begin() + line - 1)
+    return 0;
+  const open_lines before(kind, stored);
+  return before.ordered.quantity(was) - before.rest(was);
+}
+
+void follow_item(const order_kind& kind, const record_buffer* stored, field item, field ordered, field open,
+                 int line) {
+  const field id = labelled("LN");
+  const int was = line_numbered(kind, stored, id.text(line));
+  if (!was) return;
+  const open_lines before(kind, stored);
+  const column ids(stored, kind.line_id);
+  const auto is_back = [&](int n) {
+    return item.link(line + n) == occ_value(stored, kind.order.goods[0], was + n);
+  };
+  const auto show = [&](int n, amount came) {
+    show_rest(ordered, open, ordered.quantity(line + n) - came, line + n);
+  };
+  const auto came = [&](int n) { return before.ordered.quantity(was + n) - before.rest(was + n); };
+  show(0, is_back(0) ? came(0) : 0);
+  // The components of a kit have come back with it
+  for (int n = 1; is_back(0) && item.link(line + n) && id.empty(line + n) && is_back(n); ++n) {
+    const std::vector<std::string> shown = column(0, id).texts;
+    if (ids[was + n].empty() || std::ranges::count(shown, ids[was + n])) break;
+    id.put(ids[was + n], line + n);
+    show(n, came(n));
+  }
+}
+
+// When it is filed ------------------------------------------------------------------------------------------
+
+// One that the clerk has copied still has the number of the original, and what that waits for.
+static void begin_copied_lines(const order_kind& kind, record_buffer* order, open_lines& lines) {
+  column ids(order, kind.line_id);
+  for (int line = ids.lines(); line > 1; --line) {
+    const auto own = ids.texts.begin() + line - 1, original = std::find(ids.texts.begin(), own, *own);
+    if (own->empty() || original == own) continue;
+    const auto of = static_cast<int>(original - ids.texts.begin()) + 1;
+    if (lines.open[line] == lines.open[of]) lines.open.put(line, lines.ordered[line]);
+    lines.excess.put(line, "");
+    own->clear();
+  }
+  ids.put_into(order, kind.line_id);
+}
+
+// What has come was another item.
+static void begin_lines_of_other_items(const order_kind& kind, record_buffer* order,
+                                       const record_buffer* before) {
+  column ids(order, kind.line_id);
+  for (int line = 1; line <= ids.lines(); ++line)
+    if (const int was = line_numbered(kind, before, ids[line]);
+        was && occ_value(before, kind.order.goods[0], was) != occ_value(order, kind.order.goods[0], line))
+      ids.put(line, "");
+  ids.put_into(order, kind.line_id);
+}
+
+// A quantity that the clerk has typed holds, whatever has come too many before.
+void cap_open_quantities(const order_kind& kind, record_buffer* order, const record_buffer* before) {
+  if (before) begin_lines_of_other_items(kind, order, before);
+  open_lines lines(kind, order);
+  begin_copied_lines(kind, order, lines);
+  for (int line = 1; line <= lines.lines(); ++line)
+    if (const amount typed = lines.open.quantity(line)) {
+      lines.excess.put(line, "");
+      lines.put_rest(line, typed);
+    }
+  if (lines.excess.lines()) share_excess(lines, goods_on_lines(order, kind.order, lines.lines()));
+  lines.put_into(kind, order);
+}
+
+// Lines that its invoices may know: they are gone, or for other goods.
+static bool has_lost_lines(const order_kind& kind, const record_buffer* order, const record_buffer* before) {
+  const column ids(before, kind.line_id);
+  const std::vector<line_goods> were = goods_on_lines(before, kind.order, ids.lines()),
+                                are = goods_on_lines(order, kind.order, column(order, kind.line_id).lines());
+  for (int line = 1; line <= ids.lines(); ++line) {
+    if (ids[line].empty()) continue;
+    const int now = line_numbered(kind, order, ids[line]);
+    if (!now || !are_the_same(were[line], are[now])) return true;
+  }
+  return false;
+}
+
+// An older invoice doesn't say what the lines had.
+static bool brings_more_than_they_had(const order_kind& kind, const record_buffer* order,
+                                      const record_buffer* invoice) {
+  if (!text_length(occ_text(invoice, kind.served_line, 1))) return false;
+  amount rest = quantity_brought(kind, order, invoice);
+  for (const amount had : served_by(kind, invoice, column(order, kind.line_id))) rest -= had;
+  return rest;
+}
+
+static std::vector<mlDMA> invoices_for_new_lines(const order_kind& kind, const record_buffer* order,
+                                                 const record_buffer* before, invoices_of_order invoices_of) {
+  if (!is_tracked(kind, order) || !day_in(before, kind.last_used) || !has_lost_lines(kind, order, before))
+    return {};
+  std::vector<mlDMA> invoices = invoices_of(before);
+  std::erase_if(invoices, [&](mlDMA address) {
+    const record_ptr invoice = read_of(before->database, kind.invoices, address);
+    return has_another_order(kind, before, invoice.get()) ||
+           !brings_more_than_they_had(kind, order, invoice.get());
+  });
+  return invoices;
+}
+
+void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const record_buffer* before,
+                          invoices_of_order invoices_of) {
+  const int db = order->database;
+  for (const mlDMA address : invoices_for_new_lines(kind, order, before, invoices_of)) {
+    const record_ptr as_before = read_of(db, kind.invoices, address);
+    record_ptr invoice = lock_of(db, kind.invoices, address);
+    if (!invoice) return;
+    deliver_anew(kind, order, invoice.get(), as_before.get(), false);
+    rcwrtd(db, invoice);
+  }
+}
+
+bool may_deliver_to_new_lines(const order_kind& kind, document_block& b, invoices_of_order invoices_of) {
+  if (!b.doc_address || !day_in(b.working_record, kind.last_used)) return true;
+  const filing f = draft_filing(b);
+  cap_open_quantities(kind, f.record.get(), f.old_record.get());
+  return std::ranges::none_of(invoices_for_new_lines(kind, f.record.get(), f.old_record.get(), invoices_of),
+                              [&](mlDMA invoice) { return is_edited_elsewhere(b.database, invoice); });
+}
+
+std::uint32_t completed_or_reopened(const order_kind& kind, const record_buffer* order,
+                                    const record_buffer* before, std::uint32_t flags) {
+  const bool open = has_open_quantities(kind, order);
+  if (!is_tracked(kind, order) || open == has_open_quantities(kind, before)) return flags;
+  if (open) return flags & ~kind.completed;
+  flags &= ~kind.backordered;
+  return flags & kind.never_completed ? flags : flags | kind.completed;
+}
