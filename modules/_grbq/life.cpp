@@ -3,6 +3,7 @@
 #include "grbq.h"
 #include "modules/buying/labels.h"
 #include "modules/document/bound.h"
+#include "modules/seed_sales/seed_units.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
 #include "tables/defaults.h"
@@ -63,7 +64,7 @@ constexpr document_field fields[] = {
     {"TR",  text::terms,         by::text},
     {"SV",  text::ship_via,      by::text},
     {"WA",  text::warehouse,     by::text},
-    {"YE",  text::crop_year,     by::text},
+    {"YE",  text::crop_year,     by::function},
     {"SHD", text::ship_date,     by::text},
     {"PCD", text::price_code,    by::text},
     {"ZN",  text::zone,          by::text},
@@ -166,6 +167,10 @@ constexpr document seed_purchase_order_document{
     .row = order_row,
     .refuses = refuses,
     .shown_on = other_screen_of,
+    .compare =
+        [](document_block& b, int, record_buffer* order) {
+          return compare_crop_year(b.seek, text_in(order, text::crop_year));
+        },
     .totals = add_up_order,
     .copied = copied,
     .prepare = may_remove,

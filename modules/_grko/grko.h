@@ -115,6 +115,7 @@ void tell_season_volume(const order_block&, int line);
 int quantity_field();
 int unit_field();
 int pls_field();
+void ordered_typed(order_block&, int line);
 void follow_order_lines(document_block&);  // that were copied or inserted
 amount delivered(const order_block&, int line);  // of the line as it was filed last, measured as it is now
 void put_open(const order_block&, int line);     // what is ordered, less what was shipped

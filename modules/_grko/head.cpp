@@ -64,12 +64,12 @@ void forget_phone(const order_block& m) {
 }
 
 void fill_head(order_block& m, const record_buffer* customer) {
-  const std::string terms = terms_in_words(terms_code_of(m, customer));
-  m.at.terms.put(terms.empty() ? "CASH" : terms);
-  if (const mlDMA salesman = occ_value(customer, customer_value::salesman, 1))
-    put_name(m.at.salesman, salesman);
-  if (const std::string via = text_in(customer, customer_text::ship_via); !via.empty())
-    m.at.ship_via.put(via);
+  const std::string terms = terms_in_words(terms_code_of(m, customer)),
+                    via = text_in(customer, customer_text::ship_via);
+  const mlDMA salesman = occ_value(customer, customer_value::salesman, 1);
+  if (!keep_typed(m, m.at.terms)) m.at.terms.put(terms.empty() ? "CASH" : terms);
+  if (!keep_typed(m, m.at.salesman) && salesman) put_name(m.at.salesman, salesman);
+  if (!keep_typed(m, m.at.ship_via) && !via.empty()) m.at.ship_via.put(via);
   forget_replaced_conditions(m);
   if (m.at.ordered_by.empty()) m.at.ordered_by.put(text_in(customer, customer_text::ordered_by));
   if (m.at.warehouse.empty()) m.at.warehouse.put(text_in(customer, customer_text::warehouse));
@@ -139,7 +139,10 @@ bool enter_customer(order_block& m, mlDMA address) {
     follow_names(m, agreed);
   }
   const bool brings_his_own = is_another || !m.doc_address;  // a stored order keeps what it says
+  const std::string agreed_terms =
+      m.doc_address && is_another ? m.at.terms.text() : "";  // with the former one
   if (brings_his_own) fill_head(m, customer.get());
+  if (!agreed_terms.empty()) m.at.terms.put(agreed_terms);
   if (is_another) leave_contracts_of_others(m);
   const bool comes_back =
       m.doc_address && address == occ_value(m.working_record, seed_order::value::customer, 1);

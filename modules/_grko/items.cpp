@@ -41,6 +41,7 @@ int item_field() {
       take_sold_seed(m, line, {.with_lots = true, .selling = true, .unit = m.at.unit.text(line)});
   if (m.at.item.link(line) != before) leave_sales_contract(m, line);
   const bool is_put_back = is_taken && put_back_typed_over(m, line);
+  if (const int mix = is_put_back ? mix_typed_meanwhile(m, line) : 0) ordered_typed(m, mix);
   follow_item(m, line, delivered_before);
   if (!is_taken) {
     if (m.at.item.link(line) != before) add_up_order(m);  // its price has gone, too

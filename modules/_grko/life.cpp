@@ -89,7 +89,7 @@ constexpr document_field fields[] = {
     {"SV",  text::ship_via,        by::text},
     {"TE",  text::terms,           by::text},
     {"WA",  text::warehouse,       by::text},
-    {"YE",  text::crop_year,       by::text},
+    {"YE",  text::crop_year,       by::function},
     {"OQ",  text::ordered,         by::quantity},
     {"QO",  text::open,            by::quantity},
     {"DE",  text::description,     by::each_text},
@@ -122,7 +122,7 @@ constexpr document_field fields[] = {
     {"HT",  text::ht},         {"VN",  text::vn},         {"CH",  text::ch},          {"PRG", text::prg},
     {"PLN", text::pln},        {"VB",  text::vb},         {"CL",  text::cl},          {"LBN", text::lbn},
     {"PC",  text::pc},         {"QP",  text::qp},         {"UPX", text::exact_price}, {"QOX", text::before_emptied},
-    {"UMX", text::as_typed},
+    {"UMX", text::as_typed},   {"UPT", text::typed_price},
     {"#0",  text::column_0},  {"#1", text::column_1},  {"#2", text::column_2},  {"#3", text::column_3},
     {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
     {"#8",  text::column_8},  {"#9", text::column_9},
@@ -290,8 +290,10 @@ constexpr document seed_order_document{
     .refuses = refuses,
     .shown_on = shown_on,
     .compare =
-        [](document_block& b, int, record_buffer* order) {
-          return compare_places(b.seek, order, text::package, &packing::package);
+        [](document_block& b, int prompt, record_buffer* order) {
+          return prompt == order_of(b).own.crop_year.prompt
+                     ? compare_crop_year(b.seek, text_in(order, text::crop_year))
+                     : compare_places(b.seek, order, text::package, &packing::package);
         },
     .totals = add_up_order,
     .copied = copied,

@@ -82,6 +82,35 @@ void follow_quantity(const order_block& m, int line) {
   settle_deposit(m, line);
 }
 
+amount ordered_with_extra(const order_block& m, int line) {
+  return m.at.ordered.quantity(line) + (m.own.extra ? m.own.extra.quantity(line) : 0);
+}
+
+// Of a credit nothing more can be open than was ordered to come back.
+amount left_open(amount ordered, amount delivered) {
+  const amount open = ordered - delivered;
+  return ordered < 0 ? std::min<amount>(open, 0) : open;
+}
+
+// What is open follows from what was delivered, as the stored order has that. Where the clerk has typed
+// something else, it changes by as much as what is ordered.
+void follow_ordered(const order_block& m, int line, field changed) {
+  constexpr amount rounding = quantity_one / 100;  // quantities may have been measured in another unit
+  const PWS* const task = current_pws();
+  const bool is_typed_here = changed.is_current() && line == task->curline;
+  const amount now = ordered_with_extra(m, line), open = m.at.shipped.quantity(line),
+               came = delivered(m, line),
+               before = now - changed.quantity(line) + quantity_of(task->before_text);
+  const bool is_told = is_typed_here && came && !m.at.shipped.empty(line) &&
+                       std::abs(open - left_open(before, came)) > rounding;
+  if (is_told)
+    m.at.shipped.put_quantity(left_open(now, before - open), line);
+  else
+    put_open(m, line);
+}
+
+}
+
 void ordered_typed(order_block& m, int line) {
   const seed_sale_fields& at = m.at;
   const std::string before = at.shipped.text(line);
@@ -91,7 +120,7 @@ void ordered_typed(order_block& m, int line) {
   if (at.ordered.empty(line))
     at.shipped.put("", line);
   else
-    put_open(m, line);
+    follow_ordered(m, line, at.ordered);
   name_acres_taken(m, line);
   follow_list(m, lines_at_list(m, line, at.shipped, before));
   if (!m.own.contract.link(line)) take_customers_discount(m, line);
@@ -100,9 +129,11 @@ void ordered_typed(order_block& m, int line) {
   tell_order_allocation(m, line);
 }
 
+namespace {
+
 void extra_typed(order_block& m, int line) {
   tidy(m.own.extra, line);
-  put_open(m, line);
+  follow_ordered(m, line, m.own.extra);
   follow_quantity(m, line);
 }
 
@@ -150,9 +181,7 @@ constexpr struct {
 }
 
 void put_open(const order_block& m, int line) {
-  const amount all = m.at.ordered.quantity(line) + (m.own.extra ? m.own.extra.quantity(line) : 0),
-               open = all - delivered(m, line);
-  m.at.shipped.put_quantity(all < 0 ? std::min<amount>(open, 0) : open, line);
+  m.at.shipped.put_quantity(left_open(ordered_with_extra(m, line), delivered(m, line)), line);
 }
 
 void follow_item(order_block& m, int line, amount delivered_before) {

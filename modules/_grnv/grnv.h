@@ -164,6 +164,7 @@ int compare_lines(document_block&, int prompt, record_buffer*);
 
 // lines.cpp: what follows when a column, or an amount of the foot, is typed
 int quantity_field();
+void ordered_typed(invoice_block&, int line);
 int unit_field();
 int pls_field();
 int weigh();

@@ -151,12 +151,13 @@ void leave_ship_via(const invoice_block& m, const std::string& wrong) {
 
 // A stored invoice keeps what it says, unless it is for another customer now.
 static void fill_head(invoice_block& m, const record_buffer* customer, bool is_another) {
-  if (!m.doc_address || m.at.terms.empty()) take_terms(m, terms_code_of(m, customer));
+  if (!m.doc_address || m.at.terms.empty())
+    take_terms(m, keep_typed(m, m.at.terms) ? m.at.terms.text() : terms_code_of(m, customer));
   if (!m.doc_address || is_another) {
-    if (const mlDMA salesman = occ_value(customer, customer_value::salesman, 1))
-      put_name(m.at.salesman, salesman);
-    if (const std::string via = text_in(customer, customer_text::ship_via); !via.empty())
-      m.at.ship_via.put(via);
+    const mlDMA salesman = occ_value(customer, customer_value::salesman, 1);
+    const std::string via = text_in(customer, customer_text::ship_via);
+    if (!keep_typed(m, m.at.salesman) && salesman) put_name(m.at.salesman, salesman);
+    if (!keep_typed(m, m.at.ship_via) && !via.empty()) m.at.ship_via.put(via);
     forget_replaced_conditions(m);
     if (const std::string by = text_in(customer, customer_text::ordered_by); !by.empty())
       m.at.ordered_by.put(by);

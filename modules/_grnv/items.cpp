@@ -166,10 +166,12 @@ int item_field() {
     add_up_invoice(m);
     return 0;
   }
-  if (put_back_typed_over(m, line))
+  if (put_back_typed_over(m, line)) {
     put_back_costs(m, line);
-  else if (variety_before && variety_before != m.at.item.link(line))
+    if (const int mix = mix_typed_meanwhile(m, line)) ordered_typed(m, mix);
+  } else if (variety_before && variety_before != m.at.item.link(line)) {
     return_to_order(m, line);
+  }
   if (m.opened_at_till && !is_scanned && m.at.shipped.empty(line)) {
     for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);
     price_lines(m, line);

@@ -172,7 +172,7 @@ constexpr document_field fields[] = {
     {"GR",  text::gr},           {"CK",  text::ck},           {"BNM", text::bnm},         {"HQ",  text::hq},
     {"HT",  text::ht},           {"PDF", text::pdf},          {"CH",  text::ch},          {"PRG", text::prg},
     {"PM",  text::pm},           {"UPX", text::exact_price},  {"DSX", text::told_discount},
-    {"QOX", text::before_emptied}, {"UMX", text::as_typed},
+    {"QOX", text::before_emptied}, {"UMX", text::as_typed},     {"UPT", text::typed_price},
     {"#0",  text::column_0},     {"#1",  text::column_1},     {"#2",  text::column_2},    {"#3",  text::column_3},
     {"#4",  text::column_4},     {"#5",  text::column_5},     {"#6",  text::column_6},    {"#7",  text::column_7},
     {"#8",  text::column_8},     {"#9",  text::column_9},

@@ -132,6 +132,8 @@ void charge_back_anew(invoice_block& m, int line, const lines_before& before) {
   }
 }
 
+}
+
 // What is shipped of it for now costs what the whole would.
 void ordered_typed(invoice_block& m, int line) {
   const std::string before = m.at.shipped.text(line);
@@ -144,6 +146,8 @@ void ordered_typed(invoice_block& m, int line) {
   take_customers_discount(m, line);
   quantity_changed(m, line, before);
 }
+
+namespace {
 
 void shipped_typed(invoice_block& m, int line) {
   const std::string before = current_pws()->before_text;

@@ -463,7 +463,7 @@ void return_to_order(const invoice_block& m, int line) {
     m.at.package.put(SeparateHowpak(text_in(order.get(), text::package, from)).package, line);
     m.at.is_pls.put(text_in(order.get(), text::is_pls, from), line);
   }
-  put_exact_price(m, price_in_order(m, line), line);
+  if (m.at.typed_price.empty(line)) put_exact_price(m, price_in_order(m, line), line);
   put_cost(m, line);
 }
 

@@ -1,5 +1,6 @@
 // The variety and lot of a line, and what these fill it with.
 #include <cmath>
+#include <utility>
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -173,6 +174,46 @@ bool costs_as_lot(const seed_sale_block& m, int line) {
   return !is_order && was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
 }
 
+// It has come with the former seed, and goes with that.
+void leave_usual_unit(const seed_sale_block& m, const seed_goods& former, int line) {
+  if (former && m.at.as_typed.empty(line) && m.at.unit.text(line) == former.unit()) m.at.unit.put("", line);
+}
+
+// A price is typed for the unit that the line has then.
+bool has_typed_price_for(const seed_sale_block& m, const std::string& unit, int line) {
+  const std::string now = m.at.unit.empty(line) ? goods_of(m, line).unit() : m.at.unit.text(line);
+  return !m.at.typed_price.empty(line) && now == unit;
+}
+
+// The rule: what a clerk has typed is meant for the right seed, too, and all that the former seed has brought
+// goes with it.
+void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
+  const seed_sale_fields& at = m.at;
+  const seed_goods former = goods_of(m, line);
+  const bool is_other_variety = at.item.link(line) != choice.variety,
+             is_other_lot = at.lot().link(line) != choice.lot,
+             is_priced_anew = !is_other_variety && is_other_lot && !keeps_price && costs_as_lot(m, line),
+             had_seed = former || typed_over_on(m, line);
+  if (at.line_codes && is_without_return(former)) drop_line_code(m, "N", line);
+  if (is_other_variety) drop_discounts(m, line);
+  std::vector<int> others;
+  if (is_other_variety || is_priced_anew) others = others_at_list(m, line);
+  at.item.put_link(choice.variety, line);
+  at.lot().put_link(choice.lot, line);
+  at.as_typed.put_link(choice.lot, line);
+  follow_list(m, others);
+
+  const std::string unit = at.unit.text(line),
+                    package = former ? "" : at.package.text(line);  // typed before there was a variety
+  if (is_other_variety) leave_usual_unit(m, former, line);
+  const bool price_holds = keeps_price || (choice.variety && had_seed && has_typed_price_for(m, unit, line));
+  const amount price = price_holds ? exact_price(m, line) : 0;
+  if (is_other_variety || is_other_lot) forget_item(m, is_other_variety, line);
+  put_if_empty(at.package, package, line);
+  if (is_priced_anew) clear_money(m, at.price, line);
+  if (price) put_exact_price(m, price, line);
+}
+
 void refuse_item(seed_sale_block& m, int line) {
   m.at.item.put_link(0, line);
   m.at.lot().put_link(0, line);
@@ -336,26 +377,8 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     return false;
   }
   const typed_on_line typed(m, line);
-  const bool is_priced_anew =
-      before == choice.variety && lot_before != choice.lot && !keeps_price && costs_as_lot(m, line);
-  std::vector<int> others;
   const int mix = before != choice.variety ? sold_lines(m).mix_above(line) : 0;
-  if (m.at.line_codes && is_without_return(goods_of(m, line))) drop_line_code(m, "N", line);
-  if (before != choice.variety) drop_discounts(m, line);
-  if (before != choice.variety || is_priced_anew) others = others_at_list(m, line);
-  m.at.item.put_link(choice.variety, line);
-  m.at.lot().put_link(choice.lot, line);
-  m.at.as_typed.put_link(choice.lot, line);
-  follow_list(m, others);
-  if (before && before != choice.variety && m.at.as_typed.empty(line) &&
-      m.at.unit.text(line) == seed_goods(lot_before ? lot_before : before, m.database).unit())
-    m.at.unit.put("", line);  // it came with the former variety or lot
-  const amount price = keeps_price ? m.at.price.number(line) : 0;
-  const std::string package = before ? "" : m.at.package.text(line);  // typed before there was a variety
-  if (before != choice.variety || lot_before != choice.lot) forget_item(m, before != choice.variety, line);
-  put_if_empty(m.at.package, package, line);
-  if (is_priced_anew) clear_money(m, m.at.price, line);
-  if (price) put_money(m, m.at.price, price, line);
+  replace_seed(m, line, choice, keeps_price);
   if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
   const bool is_sold = may_buy(m, line);  // else it leaves nothing behind
   if (is_sold) {
@@ -383,8 +406,7 @@ void note_typed_terms(seed_sale_block& m, int line) {
   const auto note = [&](field f) { f.in(over->screen).put(f.text(line), over->from); };
   if (at.discount.is_current()) note(at.discount);
   if (!at.price.is_current() && !at.amount.is_current()) return;
-  note(at.price);
-  note(at.exact_price);
+  for (const field f : {at.price, at.exact_price, at.typed_price}) note(f);
   if (over->measured != measure_of(m, line)) note(at.unit);  // which the clerk has chosen for this price
   over->is_agreed = !at.price.empty(line);
 }
@@ -456,6 +478,7 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
     price_lines(m, line);
   } else {
     put_exact_price(m, std::llround(price), line);
+    put_back(at.typed_price);
     follow_list(m, others_at_list(m, line));
   }
   follow_price(m, line, listed);
@@ -466,6 +489,42 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   }
   if (at.vat) put_money_or_none(m, at.vat, before(at.vat).number(over.from), line);
   return true;
+}
+
+// The components of a mix have been reckoned anew, and rounded, with each quantity that was typed for it.
+// Where they still have the shares that they had before one was mistyped, they get back what they had then.
+static void put_back_shares(const seed_sale_block& m, const sold_line_typed_over& over, int mix, int line) {
+  constexpr double rounding = 0.002;
+  const field ordered = m.at.ordered, ordered_before = ordered.in(over.screen);
+  const int moved = over.from - line;  // since then
+  const auto scale = [&](int part) {
+    return static_cast<double>(ordered.quantity(part)) /
+           static_cast<double>(ordered_before.quantity(part + moved));
+  };
+  if (mix + moved < 1) return;
+  sold_lines lines(m);
+  int last = mix;
+  while (lines.mix_above(last + 1) == mix) {
+    ++last;
+    const bool is_same = m.at.item.in(over.screen).link(last + moved) == m.at.item.link(last);
+    if (!is_same || !(std::fabs(scale(last) / scale(line) - 1) < rounding)) return;
+  }
+  for (int part = mix + 1; part <= last; ++part) ordered.put(ordered_before.text(part + moved), part);
+}
+
+int mix_typed_meanwhile(seed_sale_block& m, int line) {
+  sold_line_typed_over* const over = typed_over_on(m, line);
+  const amount typed = over ? std::exchange(over->mix_ordered, 0) : 0;
+  const int mix = typed ? sold_lines(m).mix_above(line) : 0;
+  const auto stands = [&](field quantity) {  // the wrong component may have another unit
+    constexpr amount rounding_share = 10000;
+    return std::abs(quantity.quantity(mix) - typed) <= std::abs(typed) / rounding_share;
+  };
+  const bool is_order = !m.at.credited;  // an invoice may ship less
+  if (!mix || !stands(m.at.ordered) || (!is_order && !stands(m.at.shipped))) return 0;
+  put_back_shares(m, *over, mix, line);
+  m.at.ordered.put_quantity(typed, mix);
+  return mix;
 }
 
 // The variety was refused, or forgotten. An empty line stays: it may part a mix from what is below.

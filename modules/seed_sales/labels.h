@@ -25,6 +25,7 @@ constexpr known_label<seed_sale_fields> seed_sale_labels[] = {
     {"UPX", &seed_sale_fields::exact_price,   optional},
     {"QOX", &seed_sale_fields::before_emptied, optional},
     {"UMX", &seed_sale_fields::as_typed,      optional},
+    {"UPT", &seed_sale_fields::typed_price,   optional},
     {"AM",  &seed_sale_fields::amount},
     {"GE",  &seed_sale_fields::germination,   optional},
     {"PU",  &seed_sale_fields::purity,        optional},

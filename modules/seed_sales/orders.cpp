@@ -494,6 +494,7 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
   if (!text_in(order, text::open, from).empty() && !open_on_order(order, from))
     for (const field f : {at.ordered, at.shipped}) f.put("0", to);
+  at.typed_price.put("", to);
   at.seed_count.put(seedcount_show(text_in(order, text::seed_count, from)), to);
   labelled("PRG").put(text_in(order, text::prg, from), to);
   show_as_sold(m, order, of_orders, from, to);

@@ -29,6 +29,7 @@ struct seed_sale_fields {
   field credited_lines;              // hidden: of the credited invoice, from which it comes back
   field before_emptied;              // hidden: what a component had until its mix had 0
   field as_typed;                    // hidden: the unit that a clerk has typed; its link is his lot
+  field typed_price;                 // hidden: "Y" where he has typed the price
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;
@@ -43,7 +44,8 @@ struct seed_sale_fields {
 // See typed_head.h. A block is copied byte for byte, so it has no strings.
 struct typed_field {
   std::uint16_t prompt;
-  int turn;  // what came after that puts its own in its place
+  bool stays;  // when the customer, who stood there already, is corrected
+  int turn;    // what came after that puts its own in its place
   mlDMA link;
   char text[100];
 };
@@ -78,6 +80,7 @@ struct sold_line_typed_over {
   std::size_t measured;   // by which unit and package, in short
   bool is_measured_anew;  // the clerk has changed these since
   bool is_in_agreed_mix;  // of which it is a part
+  amount mix_ordered;     // that was typed for its mix meanwhile; 0: nothing
 };
 
 // See agreed_mixes.cpp
@@ -192,6 +195,9 @@ bool take_sold_seed(seed_sale_block&, int line, const seed_pick&, bool keeps_pri
 // After that: a variety that was mistyped and is put right has again what the clerk or the stored document
 // had there, also its price. False: it wasn't.
 bool put_back_typed_over(seed_sale_block&, int line);
+// Then: the mix whose ordered quantity was typed while a wrong component stood there. It has that again, and
+// its components are still to follow. 0: there is none.
+int mix_typed_meanwhile(seed_sale_block&, int line);
 sold_line_typed_over* typed_over_on(seed_sale_block&, int line);  // null: nothing was mistyped there
 // A price or discount that is typed while a wrong variety stands there is meant for the right one, too.
 void note_typed_terms(seed_sale_block&, int line);

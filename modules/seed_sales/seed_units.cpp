@@ -2,6 +2,7 @@
 
 #include "alerts/alerts.h"
 #include "get/common.h"
+#include "grkit/seasons.h"
 #include "modules/document/records.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
@@ -91,12 +92,25 @@ void offer_package(field package, field location, const seed_goods& goods, const
   put_if_empty(location, found.location, line);
 }
 
-int compare_places(seek_block& seek, const record_buffer* r, int text, std::string packing::*part) {
+static int compare_texts(seek_block& seek, const std::string& texts) {
   constexpr int whole_field = 1;
+  seek.candidate_text = texts.c_str();
+  seek.text_kind = whole_field;
+  return keys_compare(&seek, seek_mode::text);
+}
+
+int compare_places(seek_block& seek, const record_buffer* r, int text, std::string packing::*part) {
   std::string parts;
   const column places(r, text);
   for (int n = 1; n <= places.lines(); ++n) parts += (n > 1 ? "\xFF" : "") + SeparateHowpak(places[n]).*part;
-  seek.candidate_text = parts.c_str();
-  seek.text_kind = whole_field;
-  return keys_compare(&seek, seek_mode::text);
+  return compare_texts(seek, parts);
+}
+
+int compare_crop_year(seek_block& seek, const std::string& told) {
+  const int year = told_crop_year(told);
+  if (!year) return compare_texts(seek, told);
+  std::string names = std::to_string(year);
+  const bool is_range = seek.current_kind != seek_kind::equal && seek.current_kind != seek_kind::not_equal;
+  if (!is_range) names += "\xFF" + names.substr(2);
+  return compare_texts(seek, names);
 }

@@ -30,3 +30,5 @@ void offer_package(field package, field location, const seed_goods&, const std::
 // With a search key. Package and location stand in one column of the record, "50LB BAG:WH2"; `part` is the
 // one that somebody looks for.
 int compare_places(seek_block&, const record_buffer*, int text, std::string packing::*part);
+// Orders for the crop year 2027 may say 27, and so may the key.
+int compare_crop_year(seek_block&, const std::string& told);

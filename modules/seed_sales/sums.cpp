@@ -259,6 +259,9 @@ void take_parts_along(seed_sale_block& m, int head, field typed, const std::stri
   for (int part = head + 1; lines.is_component(part); ++part)
     if (!m.at.ordered.empty(part)) parts.push_back(part);
   if (parts.empty()) return;
+  for (const int part : parts)
+    if (sold_line_typed_over* const over = typed_over_on(m, part); over && over->is_replaced)
+      over->mix_ordered = typed == m.at.ordered ? typed.quantity(head) : 0;
   lines.shipped.put(head, shipped_before);
   bool costs_its_parts = lines.costs_its_parts(head);
 

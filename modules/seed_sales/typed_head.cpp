@@ -32,7 +32,9 @@ void note_typed(seed_sale_block& m, field f) {
 void note_typed_head(seed_sale_block& m) {
   const field f{current_pws()->input_prompt};  // its functions may have moved the cursor on
   const cursor_scope typed_there(f);
-  if (!is_in_lines(m)) note_typed(m, f);
+  if (is_in_lines(m)) return;
+  note_typed(m, f);
+  if (typed_field* const typed = find(m.typed, f)) typed->stays = m.at.customer.link();
 }
 
 void note_copied_head(seed_sale_block& m) {
@@ -75,9 +77,17 @@ const typed_field* typed_into(const seed_sale_block& m, field f) {
   return typed && *typed->text ? typed : nullptr;
 }
 
+bool keep_typed(const seed_sale_block& m, field f) {
+  const typed_field* const typed = typed_into(m, f);
+  if (!typed || !typed->stays) return false;
+  f.put_linked(typed->text, typed->link);
+  return true;
+}
+
 void forget_replaced_conditions(seed_sale_block& m) {
   for (const field f : {m.at.terms, m.at.salesman, m.at.ship_via})
-    if (typed_field* const typed = find(m.typed, f); typed && typed->text != f.text()) *typed->text = 0;
+    if (typed_field* const typed = find(m.typed, f); typed && !typed->stays && typed->text != f.text())
+      *typed->text = 0;
 }
 
 void take_back(const seed_sale_block& m, field f) {

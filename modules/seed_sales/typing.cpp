@@ -44,6 +44,7 @@ void price_typed(seed_sale_block& m, int line, const std::string& unit) {
       put_exact_price(m, std::llround(price), line);
   }
   keep_twin(m, at.price, line);
+  at.typed_price.put(at.price.empty(line) ? "" : "Y", line);
   follow_typed_price(m, line, before);
 }
 
@@ -59,6 +60,7 @@ void amount_typed(seed_sale_block& m, int line) {
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
                before = exact_price(m, line);
   put_exact_price(m, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one), line);
+  at.typed_price.put(at.price.empty(line) ? "" : "Y", line);
   at.discount.put("", line);
   follow_typed_price(m, line, before);
 }
@@ -138,8 +140,9 @@ void take_listed_price(const seed_sale_block& m, amount before, int line) {
   if (!before || !listed) return;
   const double rounding =
       exact_units * (std::fabs(static_cast<double>(now) / static_cast<double>(before)) / 2 + 1);
-  if (std::fabs(static_cast<double>(now - in_document_currency(m, listed))) <= rounding)
-    put_exact_home_price(m, listed, line);
+  if (std::fabs(static_cast<double>(now - in_document_currency(m, listed))) > rounding) return;
+  put_exact_home_price(m, listed, line);
+  m.at.typed_price.put("", line);
 }
 
 // A pound for 3.48 is a thousand seeds for 0.0166. When the pound was right after all, it costs 3.48 again.
@@ -283,6 +286,4 @@ void show_lines_as_sold(const seed_sale_block& m, const record_buffer* r, const 
   const column marks(r, c.is_pls);
   for (int line = marks.lines(); line; --line)
     if (!marks[line].empty()) show_as_sold(m, r, c, line, line);
-  for (int line = m.at.item.lines(); line; --line)  // the filed lots are meant, whoever has named them
-    m.at.as_typed.put_link(m.at.lot().link(line), line);
 }

@@ -857,6 +857,21 @@ TEST_F(seed_counter, charges_what_was_agreed_when_a_variety_is_put_right) {
       "");
 }
 
+// 42 pounds of corn at 12.07 stood there as alfalfa, also on the filed document. They cost 199.91 by the
+// list.
+TEST_F(seed_counter, charges_what_was_typed_when_another_variety_was_meant) {
+  for (const auto& [screen, quantity, number] :
+       {std::array{"NV", "go QO:1\n", "go NV\nenter 1001\n"}, {"KO", "go OQ:1\n", "go ON\nenter 26001\n"}}) {
+    const std::string typed = std::string("enter LINDEN\n") + quantity +
+                              "enter 42 | ALF301.A26\ngo UM:1\nenter L\ngo UP:1\nenter 12.07\n",
+                      put_right = "go IN:1\nenter CRN4210.4210-F\nexpect GT = 506.94\n",
+                      filed = "press F10\nexpect NA empty\n";
+    EXPECT_EQ(play(std::string("pass Prebuy\nopen ") + screen + "\n" + typed + filed + number +
+                   "expect @ = Select:\n" + put_right + filed + typed + put_right),
+              "");
+  }
+}
+
 // Both lines were mistyped, and so was the customer, who is put right first. The order, too.
 TEST_F(seed_counter, charges_what_was_agreed_when_several_mistakes_are_put_right) {
   const std::string corrected =
@@ -943,6 +958,20 @@ TEST_F(seed_counter, charges_for_a_mix_what_was_agreed_when_its_quantity_is_corr
                    "1\nenter 1000\n" + quantity + "1\nenter 500\nexpect GT = 4,500.00\ngo IN:3\n" +
                    "enter BRM40.B7\n" + quantity + "1\nenter 1000\ngo IN:3\nenter CLV12.C3\n" +
                    "expect GT = 9,000.00\n"),
+              "");
+  }
+}
+
+// 200 pounds of alfalfa and 120 of clover, which stood there as rye, in bushels, while the mix was corrected.
+TEST_F(seed_counter, makes_as_much_of_a_mix_as_was_typed_while_a_component_was_wrong) {
+  for (const auto& [screen, quantity] : {std::pair{"NV", "QO"}, {"KO", "OQ"}}) {
+    const std::string of_mix = std::string("go ") + quantity + ":1\nenter ",
+                      shows = std::string("expect ") + quantity;
+    EXPECT_EQ(play(std::string("pass ORGANIC\npass Prebuy\nopen ") + screen +
+                   "\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo " + quantity +
+                   ":2\nenter 200 | ALF301.A26 | 120 | CLV12.C3\ngo IN:3\nenter RYE7.R9\n" + of_mix + "32\n" +
+                   of_mix + "320\ngo IN:3\nenter CLV12.C3\n" + shows + ":1 = 320\n" + shows + ":2 = 200\n" +
+                   shows + ":3 = 120\n"),
               "");
   }
 }
@@ -1324,6 +1353,17 @@ TEST_F(seed_counter, keeps_what_was_shipped_when_its_order_is_corrected) {
                  "26002\nexpect QO:1 = 7\nexpect QS:1 = 7\n" + filed + correct + "go KO:1\npress Delete\n" +
                  "press Enter\n" + filed + correct + "expect KO:1 empty\nexpect OD empty\n"),
             "");
+  EXPECT_EQ(company.check(), "");
+}
+
+TEST_F(seed_counter, ships_the_lot_of_the_right_order_when_a_filed_one_was_wrong) {
+  const std::string order = "enter LINDEN\ngo OQ:1\nenter 12 | ALF301.",
+                    filed = "press F10\nexpect NA empty\n", ship = "click Shipping\ngo KO:1\nenter ";
+  EXPECT_EQ(
+      play("open KO\n" + order + "A26\n" + filed + order + "A27\n" + filed +
+           "press F9\nopen NV\nenter LINDEN\n" + ship + "26001\n" + filed +
+           "go NV\nenter 1001\nexpect @ = Select:\n" + ship + "26002\nexpect IN:1 = ALF301.A27\n" + filed),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
