@@ -236,21 +236,64 @@ bool gives_any(const order_block& m, const record_buffer* source, mlDMA variety)
   return line;
 }
 
+// What was typed on the line, before another document is named for it: how much, by which measure, and of
+// which lot. Of a new order it may only be what the wrong document had.
+struct typed_line {
+  typed_line(const order_block& m, const record_buffer* former, int line)
+      : lot(m.at.lot().link(line)),
+        variety(m.at.item.link(line)),
+        unit(m.at.unit.text(line)),
+        package(m.at.package.text(line)),
+        location(m.at.location.text(line)),
+        is_pls(m.at.is_pls.text(line)) {
+    const int from = former ? numbered_line_of(former, std::atoi(m.at.source_line.text(line).c_str())) : 0;
+    if (from && lot == occ_value(former, value::lot, from)) lot = 0;
+    if (const mlDMA typed = m.at.as_typed.link(line)) lot = typed;
+    const bool is_copied =
+        !m.doc_address && from && m.at.ordered.quantity(line) == open_on_order(former, from);
+    if (!is_copied) quantity = m.at.ordered.text(line);
+  }
+  bool has_quantity() const { return !quantity.empty(); }
+  void put_back(order_block& m, int line) const {
+    const seed_sale_fields& at = m.at;
+    if (quantity.empty() || at.item.link(line) != variety) return;
+    if (lot && lot != at.lot().link(line) && (m.doc_address || !at.lot().link(line))) {
+      put_lot(m, lot, CombineHowpak(package, location), line);
+      take_agreement(m, line);
+    }
+    if (at.unit.text(line) != unit || at.package.text(line) != package || at.is_pls.text(line) != is_pls) {
+      const amount before = exact_price(m, line);
+      at.unit.put(unit, line);
+      at.package.put(package, line);
+      at.is_pls.put(is_pls, line);
+      put_exact_price(m, price_in_order(m, line), line);
+      follow_price(m, line, before, true);
+      put_cost(m, line);
+      put_fees(m, line);
+    }
+    at.ordered.put(quantity, line);
+    put_open(m, line);
+  }
+
+  mlDMA lot;  // 0: any
+
+ private:
+  const mlDMA variety;
+  const std::string unit, package, location, is_pls;
+  std::string quantity;
+};
+
 // One line of the document, or with 0 all that fit the line's variety, but only one for a quantity that was
 // typed. The variety of a line that is there by mistake, from a wrong document, needn't be on this one. The
 // first takes the current line, and each further one a new line below it. The discounts of a line come with
-// it, in place of the former document's, which are given from the last on. False: nothing more shall be
-// copied.
-bool take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong, bool has_quantity,
+// it, in place of the former document's, which are given from the last on.
+void take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong, const typed_line& typed,
                 std::vector<int>& former_discounts, int& line) {
   const auto [address, only] = wanted;
   const bool by_mistake = replaces_wrong && !m.doc_address;
   const record_ptr source = order_to_take(m, address);
-  if (!source || address == m.doc_address) return true;
-  if (has_expired(source.get()) && !ask_yes_no(message::caution, "Quotation is expired. Process anyway"))
-    return false;
+  if (!source || address == m.doc_address) return;
   mlDMA variety = only ? 0 : m.at.item.link(line);
-  if (!takes_customer(m, occ_value(source.get(), value::customer, 1), "Order")) return false;
   note_order(m, source.get());
   if (only || gives_any(m, source.get(), by_mistake ? 0 : variety))
     for (const int discount : std::exchange(former_discounts, {})) remove_line(m, discount);
@@ -261,10 +304,8 @@ bool take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
     insert_line(m, line);
     variety = 0;
   }
-  const bool needs_discounts = last_discount(m, line) == line, takes_one = variety && has_quantity;
-  const int first = only        ? only
-                    : takes_one ? line_for_lot(source.get(), variety, m.at.as_typed.link(line))
-                                : 1;
+  const bool needs_discounts = last_discount(m, line) == line, takes_one = variety && typed.has_quantity();
+  const int first = only ? only : takes_one ? line_for_lot(source.get(), variety, typed.lot) : 1;
   std::vector<int> discounts, taken;
   for (int from = first; from <= (only ? only : lines_in(source.get())); ++from) {
     const bool is_discount = std::ranges::count(discounts, from);
@@ -279,11 +320,10 @@ bool take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
   }
   if (taken.empty()) {
     tell_nothing_open(source.get(), variety);
-    return true;
+    return;
   }
   if (!replaces_wrong) copy_head(m, source.get(), false);
   follow_exemption(m, source.get(), taken);
-  return true;
 }
 
 // Sales contracts
@@ -333,6 +373,7 @@ void take_agreed_price(const order_block& m, const record_buffer* contract, int 
   const amount agreed = price_in_contract(m, contract, line), before = exact_price(m, line);
   if (!agreed) return;
   put_exact_home_price(m, agreed, line);
+  m.at.typed_price.put("", line);
   follow_price(m, line, before);
   m.at.discount.put("", line);  // the customer's own was for the list's price
 }
@@ -377,50 +418,25 @@ void take_contract(order_block& m, mlDMA address, mlDMA wrong, int line) {
   if (!at.salesman.link()) put_name(at.salesman, occ_value(r.get(), contract::value::sold_to, 1));
 }
 
-// What was typed on the line, before another document is named for it: how much, by which measure, and of
-// which lot. Of a new order it may only be what the wrong document had.
-struct typed_line {
-  typed_line(const order_block& m, const record_buffer* former, int line)
-      : variety(m.at.item.link(line)),
-        lot(m.at.lot().link(line)),
-        unit(m.at.unit.text(line)),
-        package(m.at.package.text(line)),
-        location(m.at.location.text(line)),
-        is_pls(m.at.is_pls.text(line)) {
-    const int from = former ? numbered_line_of(former, std::atoi(m.at.source_line.text(line).c_str())) : 0;
-    if (from && lot == occ_value(former, value::lot, from)) lot = 0;
-    const bool is_copied =
-        !m.doc_address && from && m.at.ordered.quantity(line) == open_on_order(former, from);
-    if (!is_copied) quantity = m.at.ordered.text(line);
-  }
-  bool has_quantity() const { return !quantity.empty(); }
-  void put_back(order_block& m, int line) const {
-    const seed_sale_fields& at = m.at;
-    if (quantity.empty() || at.item.link(line) != variety) return;
-    if (lot && lot != at.lot().link(line) && (m.doc_address || !at.lot().link(line))) {
-      put_lot(m, lot, CombineHowpak(package, location), line);
-      take_agreement(m, line);
-    }
-    if (at.unit.text(line) != unit || at.package.text(line) != package || at.is_pls.text(line) != is_pls) {
-      const amount before = exact_price(m, line);
-      at.unit.put(unit, line);
-      at.package.put(package, line);
-      at.is_pls.put(is_pls, line);
-      put_exact_price(m, price_in_order(m, line), line);
-      follow_price(m, line, before, true);
-      put_cost(m, line);
-      put_fees(m, line);
-    }
-    at.ordered.put(quantity, line);
-    put_open(m, line);
-  }
+bool may_take(order_block& m, mlDMA address) {
+  const record_ptr source = order_to_take(m, address);
+  if (!source || address == m.doc_address) return true;  // take_lines passes it over
+  if (has_code(source.get(), "0") && !ask_yes_no(message::caution, "Order is voided. Process anyway"))
+    return false;
+  if (has_expired(source.get()) && !ask_yes_no(message::caution, "Quotation is expired. Process anyway"))
+    return false;
+  return takes_customer(m, occ_value(source.get(), value::customer, 1), "Order");
+}
 
- private:
-  const mlDMA variety;
-  mlDMA lot;
-  const std::string unit, package, location, is_pls;
-  std::string quantity;
-};
+// Up to the first document that may not be taken, or that the clerk doesn't want after all.
+std::vector<offered_line> accepted(order_block& m, std::vector<offered_line> chosen) {
+  std::set<mlDMA> asked;
+  const auto is_refused = [&](const offered_line& o) {
+    return asked.insert(o.order).second && !may_take(m, o.order);
+  };
+  chosen.erase(std::ranges::find_if(chosen, is_refused), chosen.end());
+  return chosen;
+}
 
 // The clerk has typed seed that the document hasn't got: it must be another document that he means.
 bool lacks_typed_seed(order_block& m, const std::vector<offered_line>& chosen, mlDMA variety) {
@@ -548,10 +564,11 @@ int contract() {
   await_new_filings();
   const record_ptr former = read_of(m.database, T_SEED_ORDER, m.at.source.link(line));
   const bool replaces_wrong = by_mistake || former;
-  const std::vector<offered_line> chosen = orders_typed(m, *typed, line);
   const mlDMA typed_seed = has_come_with_order(m, line) ? 0 : m.at.item.link(line);
-  if (former && !typed->empty() &&
-      (chosen.empty() || lacks_typed_seed(m, chosen, typed_seed))) {  // it stays, with what it has brought
+  std::vector<offered_line> chosen = orders_typed(m, *typed, line);
+  if (former && lacks_typed_seed(m, chosen, typed_seed)) chosen.clear();
+  chosen = accepted(m, std::move(chosen));
+  if (former && !typed->empty() && chosen.empty()) {  // it stays, with what it has brought
     m.at.source.put_linked(text_in(former.get(), text::number), head_of(former.get())->address, line);
     current_pws()->lower(flag::changed);
     m.at.source.go(line);
@@ -570,8 +587,7 @@ int contract() {
   const typed_line wanted(m, former.get(), line);
   const int first = line;
   m.at.source.put("", line);
-  for (const offered_line& o : chosen)
-    if (!take_lines(m, o, replaces_wrong, wanted.has_quantity(), discounts, line)) break;
+  for (const offered_line& o : chosen) take_lines(m, o, replaces_wrong, wanted, discounts, line);
   for (const offered_line& o : chosen)
     if (former) document_replaces(m, head_of(former.get())->address, o.order);
   if (replaces_wrong) renew_head(m, chosen);

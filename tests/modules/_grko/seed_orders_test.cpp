@@ -139,6 +139,33 @@ TEST_F(seed_desk, keeps_the_seed_that_was_typed_when_a_contract_without_it_is_na
       "");
 }
 
+// One contract is voided, another is Rusk's: the order stays under its own.
+TEST_F(seed_desk, asks_before_it_takes_a_contract_that_cannot_be_meant) {
+  const std::string filed = "press F10\nexpect NA empty\n", named = "click Shipping\ngo CS:1\nenter ";
+  const auto contract_of = [&](const std::string& customer) {
+    return "enter " + customer + "\ngo FL\nenter 3\ngo OQ:1\nenter 50 | CRN4210\n" + filed;
+  };
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate | N\nopen KO\n" +
+                         contract_of("LINDEN") + contract_of("RUSK") + contract_of("LINDEN") +
+                         "go ON\nenter 26003\npress F8\nmessage or delete\nanswer V\nexpect NA empty\n"
+                         "enter LINDEN\ngo OQ:1\nenter 20 | CRN4210\n" +
+                         named + "26001\n" + filed + "go ON\nenter 26004\n" + named +
+                         "26002\nmessage belongs to\nanswer N\nexpect CS:1 = 26001\n" + named +
+                         "26003\nmessage Order is voided\nanswer N\nexpect CS:1 = 26001\n" + filed +
+                         "go ON\nenter 26001\nexpect QO:1 = 30\n"),
+            "");
+}
+
+// Eight bags were filed as delivered. Nothing was, and nine are wanted.
+TEST_F(seed_desk, leaves_open_what_was_typed_when_the_order_is_corrected) {
+  const std::string filed = "press F10\nexpect NA empty\n", open = "click Shipping\ngo QO:1\nenter ";
+  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                         "enter 8 | CRN4210.4210-F\n" +
+                         open + "0\n" + filed + "go ON\nenter 26001\n" + open +
+                         "8\nclick Order\ngo OQ:1\nenter 9\nexpect QO:1 = 9\n"),
+            "");
+}
+
 // Ten bags were ordered, and all are on an invoice. Of a copied line none are.
 TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_changed) {
   EXPECT_EQ(
@@ -681,12 +708,21 @@ TEST_F(seed_desk, sorts_figures_by_size_and_refuses_no_more_than_the_wrong_code)
       "");
 }
 
+// Rusk usually has 5 % off within 30 days.
+TEST_F(seed_desk, keeps_the_terms_that_were_typed_when_the_customer_is_put_right) {
+  EXPECT_EQ(company.play("pass Prebuy\npass Abandon | Y\nopen KO\nenter LINDEN\ngo TE\nenter NET 15\ngo NA\n"
+                         "enter COBB\nmessage prohibited from charging\nanswer\nexpect TE = CASH\ngo NA\n"
+                         "enter RUSK\nexpect TE = NET 15\npress F9\nopen NV\nenter LINDEN\ngo TE\n"
+                         "enter NET 15\ngo NA\nenter RUSK\nexpect TE = NET 15\n"),
+            "");
+}
+
 TEST_F(seed_desk, keeps_agreed_terms_for_the_customer_that_it_was_filed_for) {
   EXPECT_EQ(company.play(
                 "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo TE\n"
                 "enter NET 10\ngo OQ:1\nenter 10 | CRN4210.4210-F\npress F10\nexpect NA empty\ngo ON\n"
                 "enter 26001\nexpect @ = Select:\ngo NA\nenter RUSK\nexpect TE = NET 10\nexpect SA = NORA\n"
-                "go NA\nenter OTTO\nexpect TE = NET 15\nexpect SA = WALT\n"
+                "go NA\nenter OTTO\nexpect TE = NET 10\nexpect SA = WALT\n"
                 "go NA\nenter RUSK\nexpect TE = NET 10\nexpect SA = NORA\n"),
             "");
 }
@@ -916,6 +952,17 @@ TEST_F(seed_desk, finds_orders_by_the_tests_of_their_seed_and_its_packages) {
           "click Seed\ngo SC:1\ntype 2650\n" + next + "press F6\nclick Seed\ngo TD:1\ntype 11142025\n" +
           next + "press F6\nclick Order\ngo PA:1\ntype 140M BAG\n" + next),
       "");
+}
+
+TEST_F(seed_desk, finds_orders_by_their_crop_year_however_that_is_typed) {
+  const auto find = [](const std::string& year) {
+    return "click Details\ngo YE\ntype " + year + "\npress F4 F3\n";
+  };
+  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                         "enter 10 | CRN4210\nclick Details\ngo YE\nenter 27\npress F10\nexpect NA empty\n" +
+                         find("2027") + "expect ON = 26001\npress F6\n" + find("27") +
+                         "expect ON = 26001\npress F6\n" + find("2026") + "message end of file\nanswer\n"),
+            "");
 }
 
 TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {
