@@ -114,8 +114,9 @@ int weigh();
 int show_stock();
 int show_places();
 amount on_hand(const sheet_fields&, int line);  // in the line's place, else anywhere; in its unit
-// Of what is moved or bagged: in the unit of the TO line. 0: it is for another quantity, or that can't be
-// told.
+// What goes in, in the unit of the TO line. 0: that can't be told.
+amount on_other_side(const sheet_block&, int line, amount went_in);
+// Of what is moved or bagged: the same. 0: it is for another quantity, too.
 amount all_that_went_in(const sheet_block&, int line);
 bool is_same_package(const seed_unit&, const seed_unit&);  // as of 80,000 seeds, whatever these weigh
 bool is_within_limit(const std::string& limit, const std::string& place);

@@ -64,18 +64,17 @@ bool comes_out(const sheet_block& m, int line) {
 
 namespace {
 
-// The TO line is still what was proposed: the same lot, and as much of it.
-bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
-  amount went_in = m.from.quantity.quantity(line);
+// Nobody has told how much comes out. It may have become another lot, or other seed.
+bool is_as_it_went_in(const sheet_block& m, int line) {
+  const quiet_units quiet;
   const amount comes_out = m.to.quantity.quantity(line);
-  return variety && m.to.item.link(line) == variety && m.to.lot().link(line) == lot &&
-         (!comes_out || (to_uom(&went_in, m.from.in_unit(line), m.to.in_unit(line), m.to.goods(line)) &&
-                         comes_out == went_in));
+  return m.to.item.link(line) &&
+         (!comes_out || comes_out == on_other_side(m, line, m.from.quantity.quantity(line)));
 }
 
-// Likewise, but perhaps in another lot.
-bool is_as_it_went_in(const sheet_block& m, int line) {
-  return is_copy_of(m, line, m.to.item.link(line), m.to.lot().link(line));
+// The TO line is still what was proposed: the same lot, and as much of it.
+bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
+  return m.to.item.link(line) == variety && m.to.lot().link(line) == lot && is_as_it_went_in(m, line);
 }
 
 }
@@ -178,9 +177,8 @@ void propose_anew(const sheet_block& m, const proposed_lines& before) {
   const bool comes_out_whole = copies_quantity(m);
   for (int n = comes_out_whole || before.copy_quantity ? m.from.lines() : 0; n; --n) {
     if ((comes_out_whole && !m.to.quantity.empty(n)) || !is_as_it_went_in(m, n)) continue;
-    amount quantity = comes_out_whole ? m.from.quantity.quantity(n) : 0;
-    if (to_uom(&quantity, m.from.in_unit(n), m.to.in_unit(n), m.to.goods(n)))
-      put_units(m.to.quantity, quantity, n);
+    const amount went_in = m.from.quantity.quantity(n);
+    put_units(m.to.quantity, comes_out_whole ? on_other_side(m, n, went_in) : 0, n);
     m.to.extend(n);
   }
 }

@@ -89,9 +89,9 @@ bool is_same_package(const seed_unit& a, const seed_unit& b) {
          norm_package(a.package) == norm_package(b.package);
 }
 
-// What goes in, in the unit of the TO line. Other seed comes out by its weight, for its bushel has other
-// pounds, but in as many packages of the same kind.
-static amount on_other_side(const sheet_block& m, int line, amount went_in) {
+// Other seed comes out by its weight, for its bushel has other pounds, but in as many packages of the same
+// kind.
+amount on_other_side(const sheet_block& m, int line, amount went_in) {
   const seed_goods in = m.from.goods(line), out = m.to.goods(line);
   const seed_unit from = m.from.in_unit(line), to = m.to.in_unit(line), pounds{"L"};
   const bool is_weighed = m.from.item.link(line) != m.to.item.link(line) && !is_same_package(from, to) &&

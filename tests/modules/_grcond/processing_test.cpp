@@ -265,6 +265,11 @@ TEST_F(seed_plant, lets_as_much_out_into_a_new_lot_as_the_right_process_does) {
                          "go IT:1\nenter ALF301.N4\nexpect QT:1 = 70\ngo PR\npress Ctrl+A\nenter 1\n"
                          "expect QT:1 empty\ngo PR\npress Ctrl+A\nenter 8\nexpect QT:1 = 70\n"),
             "");
+  // Also as other seed, by its weight.
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter RYE7.R9 | 84\n"
+                         "go IT:1\nenter BRM40.N4\nexpect QT:1 = 4704\ngo PR\npress Ctrl+A\nenter 1\n"
+                         "expect QT:1 empty\ngo PR\npress Ctrl+A\nenter 8\nexpect QT:1 = 4704\n"),
+            "");
 }
 
 // Clover lay in WH1, and so does the new lot that is made of it.
