@@ -75,10 +75,24 @@ std::vector<wage_line> further_lines(std::vector<wage_line> typed, const std::ve
   return typed;
 }
 
+// Somebody who is paid by the hour has no place for a salary that was typed. It waits for one who gets one.
+void note_typed_rates(typed_rates& noted, const std::vector<wage_line>& typed,
+                      const std::vector<wage_line>& usual) {
+  for (const wage_line& own : usual)
+    if (const auto line = std::ranges::find(typed, kind_of(own), kind_of);
+        line != typed.end() && line->wage_code.empty())
+      noted.note(kind_of(own), line->rate == own.rate ? 0 : line->rate);
+}
+
+void take_typed_rates(const typed_rates& noted, std::vector<wage_line>& usual) {
+  for (wage_line& line : usual)
+    if (const amount rate = noted.of(kind_of(line))) line.rate = rate;
+}
+
 // What was typed under a wrong name was meant for the right one: hours and further lines, at his own rates.
 // Who is paid in another way, by salary instead of hours for instance, begins with his usual lines, for the
 // hours at work that were typed, and the further ones follow.
-void keep_typed_wages(const py_block& b, const record_buffer* employee, const record_buffer* wrong_one,
+void keep_typed_wages(py_block& b, const record_buffer* employee, const record_buffer* wrong_one,
                       paycheck& check) {
   paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
   begin_paycheck(wrong, b.rules, wrong_one);
@@ -107,6 +121,8 @@ void keep_typed_wages(const py_block& b, const record_buffer* employee, const re
     const auto typed = std::ranges::find_if(check.wages, is_work), his = std::ranges::find_if(usual, is_work);
     const bool has_all = typed != check.wages.end() && own != before.end() && his != usual.end();
     if (has_all && typed->hours != own->hours) his->hours = typed->hours;
+    note_typed_rates(b.rates_on_hold, check.wages, before);
+    take_typed_rates(b.rates_on_hold, usual);
     std::vector<wage_line> further = further_lines(check.wages, before, usual);
     std::ranges::for_each(further, hand_over);
     check.wages = usual;
@@ -294,6 +310,7 @@ void take_employee(py_block& b, mlDMA name_address) {
 }
 
 void forget_left_checks(py_block& b) {
+  b.rates_on_hold = {};
   for (left_check& left : b.left) record_ptr(std::exchange(left, {}).screen);
 }
 

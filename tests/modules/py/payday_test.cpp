@@ -990,6 +990,11 @@ TEST_F(payday, a_rate_that_was_typed_stays_when_a_stored_check_goes_to_the_right
                            "go NM\npress End Shift+Home\nenter ELI\nexpect GW = 1,585.50"),
               "")
         << salary;
+  // Marco, who is paid by the hour, was a mistake.
+  EXPECT_EQ(company.play(june + "pass already paid | \nopen PY\nenter JUNE\n" + typed +
+                         "go NM\npress End Shift+Home\nenter MARCO\nexpect GW = 1,720.00\n"
+                         "go NM\npress End Shift+Home\nenter JUNE\nexpect GW = 1,585.50"),
+            "");
 }
 
 // 3 % of 1,960.00 go into her 401(k), which leaves 49,431.20 a year: 3,751.74 federal and 1,384.39 state tax.
