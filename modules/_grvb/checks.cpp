@@ -57,7 +57,7 @@ bool lines_accepted(const bill_block& m) {
 bool check_bill(document_block& b) {
   bill_block& m = bill_of(b);
   if (!head_accepted(m, "Invoice number error")) return false;
-  for (const field day : {m.own.received_on, m.own.terms_begin})
+  for (const field day : {m.own.received_on, m.at.terms_begin})
     if (day && !day.empty() && !day.day()) return refuse_filing("Date error", day);
   if (!can_be_alive(m.seed.pls_share) || !lines_accepted(m)) return false;
   if (m.terms.flags & terms_flag::cash && m.changed &&

@@ -21,7 +21,7 @@ constexpr std::uint32_t part_of_cost =
 
 // The prompts that only these purchases have. An account has its centres and job behind it.
 struct bill_line_fields {
-  field received_on, terms_begin, buyer, tax_total;
+  field received_on, buyer, tax_total;
   field order, order_line, classes, seed_class, invoice;
   field variance, variance_sum, variance_account;  // per unit, and in cents
   field tax_rate, tax;
@@ -59,7 +59,6 @@ int terms_field();
 int account_field();
 int flag_field();
 int invoice_field();
-void renew_due_day(const bill_block&);
 void take_terms_of_order(bill_block&, const std::string& code);
 void remember_vendor(bill_block&);
 

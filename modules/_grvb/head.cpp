@@ -7,20 +7,11 @@
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 
-static std::string due_by_terms(const bill_block& m) {
-  const field begin = m.own.terms_begin.empty() ? m.at.date : m.own.terms_begin;
-  char day[12];
-  due_date(&m.terms, text_copy_max(day, begin.text().c_str(), sizeof day - 1));
-  return day;
-}
-
-void renew_due_day(const bill_block& m) { m.at.due_date.put(due_by_terms(m)); }
-
 // A day that the user has agreed on stays.
 void take_terms_of_order(bill_block& m, const std::string& code) {
-  const bool is_agreed = !m.at.due_date.empty() && m.at.due_date.text() != due_by_terms(m);
+  const bool is_agreed = has_typed_due_date(m);
   take_purchase_terms(m, code);
-  if (!is_agreed) renew_due_day(m);
+  if (!is_agreed) renew_due_date(m);
 }
 
 void remember_vendor(bill_block& m) {
@@ -35,7 +26,6 @@ int name_field() {
   if (is_vendor) remember_vendor(m);
   const bool is_stored = m.doc_address && m.at.vendor.link() == vendor_of(m.working_record);
   if (is_vendor && was_edited() && m.at.vendor.link() && !is_stored) {
-    renew_due_day(m);
     keep_orders_of_vendor(m);
     if (!m.doc_address) find_vendors_invoice(m);
   }
@@ -55,7 +45,7 @@ int date_field() {
     // At that day's rate the prices are others at home.
     if (was_edited() && current_pws()->has(flag::foreign_currency)) renew_variances(m);
   }
-  if (was_edited() || m.at.due_date.empty()) renew_due_day(m);
+  if (was_edited() || m.at.due_date.empty()) renew_due_date(m);
   return 0;
 }
 
@@ -63,7 +53,7 @@ int terms_field() {
   bill_block& m = current_bill();
   purchase_terms_field(m);
   if (was_edited()) {
-    renew_due_day(m);
+    renew_due_date(m);
     m.paid_settled = false;
   }
   calculate_totals(m);

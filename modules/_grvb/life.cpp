@@ -20,6 +20,7 @@ using s = purchase_fields;
 constexpr known_label<purchase_fields> of_purchases[] = {
     {"VB",  &s::number},
     {"DD",  &s::due_date},
+    {"BD",  &s::terms_begin,      optional},
     {"PR",  &s::freight_terms,    optional},
     {"TN",  &s::header_account,   !optional, account_values},
     {"UP",  &s::price},
@@ -37,7 +38,6 @@ constexpr known_label<seed_line_fields> of_lines[] = {
 using f = bill_line_fields;
 constexpr known_label<bill_line_fields> own[] = {
     {"RD",  &f::received_on},
-    {"BD",  &f::terms_begin,      optional},
     {"SM",  &f::buyer,            optional},
     {"TO",  &f::tax_total,        optional},
     {"BQ",  &f::order},
@@ -177,7 +177,7 @@ void blanked(document_block& b) {
   m.seed_typed_over = {};
   m.paid_settled = m.in_stored_currency = false;
   m.control_total = 0;
-  renew_due_day(m);
+  renew_due_date(m);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.bill.freight_account.put_account(m.freight_account);
 }
@@ -186,7 +186,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   bill_block& m = bill_of(b);
   m.paid_settled = false;
-  renew_due_day(m);
+  renew_due_date(m);
   renew_variances(m);
   calculate_totals(m);
 }

@@ -15,7 +15,9 @@
 
 // One that a screen lacks is 0: it reads as empty and takes nothing.
 struct purchase_fields {
-  field number, date, due_date, vendor, address, remit_to, terms, ship_via, freight_terms;
+  field number, date, due_date;
+  field terms_begin;  // the day from which they count; empty: the date
+  field vendor, address, remit_to, terms, ship_via, freight_terms;
   field header_account;  // credited: payable, cash or credit card
 
   // Lines. The account has its centres and job behind it, the item its serial number, lot and location.
@@ -58,6 +60,7 @@ struct purchase_block : document_block {
   composite_account inventory_account;
 
   terms_block terms;
+  char typed_terms[100];  // "": they are the vendor's, the order's or the company's
   bool on_account;  // the name is a vendor; any other is paid at once
 
   amount control_total;  // typed by the user for herself
@@ -84,6 +87,7 @@ bool needs_approval(const record_buffer* vendor);  // his invoices are paid when
 int purchase_terms_field(purchase_block&);
 void take_purchase_terms(purchase_block&, const std::string& code);
 void renew_due_date(const purchase_block&);
+bool has_typed_due_date(const purchase_block&);      // or one that was agreed on: another than the terms give
 void follow_date(const purchase_block&);             // the date was left: a due date that was typed stays
 composite_account& header_default(purchase_block&);  // for its terms: the credit card's, cash or payable
 int purchase_account_field(purchase_block&);         // of the header or of a line

@@ -26,6 +26,7 @@ void forget_vendor(purchase_block& m) {
   m.on_account = false;
   m.name_refused = m.account_refused = m.item_refused = {};
   m.typed_over = {};
+  *m.typed_terms = 0;
   forget_names(m.at.remit_to);
   take_purchase_terms(m, company_text(m, defaults::settings::purchase_terms));
 }
@@ -151,6 +152,25 @@ static void show_conditions_again(purchase_block& m) {
   show_stored(m, {m.at.due_date});
 }
 
+// A stored purchase doesn't tell whether its terms were typed: they were where its vendor has others.
+static std::string typed_terms(const purchase_block& m) {
+  const std::string shown = m.at.terms.text();
+  if (*m.typed_terms || !m.doc_address) return m.typed_terms;
+  const record_ptr vendor = vendor_record(m.at.vendor.link());
+  const std::string his = vendor ? terms_in(vendor.get(), ap::text::terms, ap::fixed::terms_number) : "CASH";
+  return shown == terms_in_words(his) ? "" : shown;
+}
+
+static void take_typed_terms(purchase_block&, const std::string& typed);
+
+// What the clerk has agreed on holds for the right vendor, too.
+static void keep_typed_terms(purchase_block& m, const std::string& terms, const std::string& due_date) {
+  const std::string his = m.at.terms.text();
+  if (!terms.empty()) take_typed_terms(m, terms);
+  if (m.at.terms.text() != his) renew_due_date(m);
+  if (!due_date.empty()) m.at.due_date.put(due_date);
+}
+
 // How the last vendor ships, and where to, is nothing to the next one, unless the clerk has typed it.
 static void forget_shipping(const purchase_block& m) {
   const record_ptr former = vendor_record(m.at.vendor.link());
@@ -196,6 +216,7 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   }
   const bool is_another = m.at.vendor.link() != name;
   const composite_account usual = usual_purchases(m);
+  const std::string terms = typed_terms(m), due_date = has_typed_due_date(m) ? m.at.due_date.text() : "";
   if (is_another) forget_shipping(m);
   show_vendor(m, name);
   rebook_lines(m, usual);
@@ -209,6 +230,7 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   }
   renew_due_date(m);
   if (m.doc_address && name == stored_vendor(m)) show_conditions_again(m);
+  keep_typed_terms(m, terms, due_date);
   return true;
 }
 
@@ -251,6 +273,7 @@ void take_purchase_terms(purchase_block& m, const std::string& code) {
   char description[100] = "";
   terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
   m.at.terms.put(text_upper(description));
+  *m.typed_terms = 0;
   if (!m.at.header_account.link() || (m.terms.flags & way) != before)
     m.at.header_account.put_account(header_default(m));
 }
@@ -261,7 +284,16 @@ static std::string due_by_terms(const purchase_block& m, const std::string& date
   return day;
 }
 
-void renew_due_date(const purchase_block& m) { m.at.due_date.put(due_by_terms(m, m.at.date.text())); }
+static std::string due_by_terms(const purchase_block& m) {
+  const field begin = m.at.terms_begin.empty() ? m.at.date : m.at.terms_begin;
+  return due_by_terms(m, begin.text());
+}
+
+void renew_due_date(const purchase_block& m) { m.at.due_date.put(due_by_terms(m)); }
+
+bool has_typed_due_date(const purchase_block& m) {
+  return !m.at.due_date.empty() && m.at.due_date.day() != date_text_to_day(due_by_terms(m).c_str());
+}
 
 void follow_date(const purchase_block& m) {
   const bool was_typed =
@@ -270,12 +302,18 @@ void follow_date(const purchase_block& m) {
 }
 
 // Who is no vendor can't be owed anything: he is paid in cash or by card.
-int purchase_terms_field(purchase_block& m) {
-  if (!may_change(m)) return 0;
-  const std::string typed = m.at.terms.text();
+static void take_typed_terms(purchase_block& m, const std::string& typed) {
   take_purchase_terms(m, typed);
   const bool must_be_cash = m.is_invoice && !m.on_account && m.at.vendor.link();
   if (must_be_cash && !(m.terms.flags & terms_flag::credit_card)) take_purchase_terms(m, "CASH," + typed);
+  text_copy_max(m.typed_terms, typed.c_str(), sizeof m.typed_terms - 1);
+}
+
+int purchase_terms_field(purchase_block& m) {
+  if (!may_change(m)) return 0;
+  const std::string typed_before = m.typed_terms;
+  take_typed_terms(m, m.at.terms.text());
+  if (!was_edited()) text_copy_max(m.typed_terms, typed_before.c_str(), sizeof m.typed_terms - 1);
   return 0;
 }
 

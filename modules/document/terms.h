@@ -9,3 +9,10 @@ inline std::string terms_in(const record_buffer* r, int text, fixed_place number
   char packed[100];
   return code.empty() ? packed_terms_text(static_cast<std::uint32_t>(fixed_int(r, number)), packed) : code;
 }
+
+inline std::string terms_in_words(const std::string& code) {  // as documents show them
+  char description[100];
+  terms_block terms;
+  terms_text(terms_mode::read, code.c_str(), &terms, description, sizeof description);
+  return text_upper(description);
+}

@@ -111,13 +111,6 @@ std::string terms_of_bill(const document_block& m, const record_buffer* customer
   return may_charge && !(terms.flags & terms_flag::paid_at_once) ? code : "DUE ON RECEIPT";
 }
 
-std::string terms_in_words(const std::string& code) {
-  char description[100];
-  terms_block terms;
-  terms_text(terms_mode::read, code.c_str(), &terms, description, sizeof description);
-  return text_upper(description);
-}
-
 bool names_known(std::initializer_list<field> all) {
   for (const field names : all)
     for (int line = 1; names && line <= names.lines(); ++line)

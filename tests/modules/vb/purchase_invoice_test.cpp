@@ -915,11 +915,27 @@ TEST_F(purchase, from_a_customer_keeps_nothing_of_the_vendor_that_was_typed_befo
 }
 
 TEST_F(purchase, that_is_stored_goes_by_another_vendors_terms_until_the_first_is_put_back) {
-  ASSERT_EQ(company.play(
-                "open VB\nenter BADGER | B-1 | 10 | HOSE\ngo DT\nenter 12012026\ngo TR\nenter NET 15\n" +
-                filed + "press F2\ngo NM\nenter HOLLIS\nexpect TR = 2%10,NET 30\nexpect DD = 12/31/2026\n" +
-                "expect ST = HOLLIS-LB\ngo NM\nenter BADGER\nexpect TR = NET 15\nexpect DD = 12/16/2026\n" +
-                "expect ST empty\nexpect TN = 2010\n"),
+  ASSERT_EQ(
+      company.play("open VB\nenter HOLLIS | H-1 | 10 | HOSE\ngo DT\nenter 12012026\n" + filed +
+                   "press F2\ngo NM\nenter BADGER\nexpect TR = NET 30\nexpect ST empty\n"
+                   "go NM\nenter HOLLIS\nexpect TR = 2%10,NET 30\nexpect ST = HOLLIS-LB\nexpect TN = 2010\n"),
+      "");
+}
+
+TEST_F(purchase, keeps_typed_terms_and_their_day_when_the_vendor_is_put_right) {
+  const std::string bill =
+                        "pass Abandon | Y\nopen VB\nenter BADGER | B-1 | 10 | HOSE\ngo DT\n"
+                        "enter 12012026\ngo TR\nenter ",
+                    right = "go NM\nenter HOLLIS\nexpect ST = HOLLIS-LB\n";
+  for (const std::string& stored : {""s, filed + "press F2\n"})
+    ASSERT_EQ(company.play(bill + "NET 15\n" + stored + right + "expect TR = NET 15\nexpect TN = 2010\n" +
+                           "expect DD = 12/16/2026\ngo DD\nenter 12202026\ngo NM\nenter BADGER\n"
+                           "expect DD = 12/20/2026\nexpect TR = NET 15\n"),
+              "");
+  // Who is no vendor pays at once, whatever was agreed on.
+  ASSERT_EQ(company.play(bill + "CASH\n" + right + "expect TR = CASH\nexpect TN = 1020\ngo TR\n" +
+                         "enter NET 15\ngo NM\nenter PIKE\nexpect TN = 1020\n" + right +
+                         "expect TR = NET 15\nexpect TN = 2010\n"),
             "");
 }
 
