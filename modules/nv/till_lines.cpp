@@ -68,8 +68,16 @@ void amount_from_price(const nv_block& m, int line) {
     amount_from_discount(m, line);
 }
 
+// An amount above the line's worth has made its price. That goes when the amount was mistyped.
+void take_back_price_of_amount(const nv_block& m, int line) {
+  if (!has_typed_amount(m, line) || m.at.line_discount.number(line)) return;
+  if (const amount listed = list_price(m, line, ordered_quantity(m, line)))
+    m.at.price.put_amount(listed, line);
+}
+
 // Less than the line's worth is a discount; anything else is another price.
 void price_from_amount(const nv_block& m, int line) {
+  take_back_price_of_amount(m, line);
   const amount typed = m.at.line_amount.number(line), gross = gross_amount(m, line);
   if (!typed) return amount_from_price(m, line);
   mark_agreed(m.at.price, line, agreed::as_amount);

@@ -12,6 +12,7 @@
 
 #include "bookkit/bookkit.h"
 #include "modules/document/lines.h"
+#include "modules/document/terms.h"
 #include "prices.h"
 
 struct column;  // modules/document/records.h
@@ -70,7 +71,7 @@ struct agreed_line {
   int line;                         // its mark; 0: this note is free
   mlDMA item, since;                // and the one that stands there since; 0: nothing was agreed on
   mlDMA first;                      // that stood there: what is typed for a wrong one is meant for it, too
-  mlDMA how, code_how;              // enum agreed
+  mlDMA how, code_how, off_how;     // enum agreed: the price, its code, and what comes off
   char code[10];                    // of the price
   amount price, ordered, charged;   // for these quantities
   amount total, discount, percent;  // total 0: it is the price times the quantity
@@ -144,7 +145,6 @@ bool take_head_back(const sale_block&);
 enum class head { stays, is_new, is_back };
 head head_for(const sale_block&, mlDMA stored, mlDMA customer);
 std::string terms_code_of(const document_block&, const record_buffer* customer);
-std::string terms_in_words(const std::string& code);                     // as documents show them
 bool passes_hold(const document_block&, const record_buffer* customer);  // false, after a message
 // Of ship-tos, salesmen and the like. False, after a message: nobody has one that stands there, and the
 // document would lose it.

@@ -69,6 +69,7 @@ void note_agreed(sale_block& m, int line) {
     note->total = has_typed_total(m, line) ? at.line_amount.number(line) : 0;
     note->discount = at.line_discount.number(line);
     note->percent = at.line_percent.number(line);
+    note->off_how = at.line_percent.link(line);
   }
   note->item = note->since = item;
   note->how = at.price.link(line);
@@ -167,12 +168,20 @@ bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
   return former && (charge_as_noted(m, former, line) || charge_agreed_price(m, order, former, line));
 }
 
-// A stored document keeps its prices; on a new one what the clerk has typed stays, but for a discount that
-// another customer may not have.
+// Another customer has another price. A line that has gone wrong still knows the item that stood there first.
+static void forget_price(agreed_line& note) {
+  if (note.since == note.item)
+    note.line = 0;
+  else
+    note.item = 0;
+}
+
+// A stored document keeps its prices; on a new one what the clerk has typed stays. A discount that nobody has
+// typed is one that another customer may not have.
 void forget_agreed_with_customer(sale_block& m) {
   for (agreed_line& note : m.typed_over) {
-    if (!(m.doc_address || is_typed_price(note))) note.line = 0;
-    if (note.percent) note.total = note.discount = note.percent = 0;
+    if (!m.doc_address && !is_typed_price(note)) forget_price(note);
+    if (note.percent && !note.off_how) note.total = note.discount = note.percent = 0;
     if (!note.taxable_how) note.taxable = '\0';
   }
 }

@@ -544,6 +544,29 @@ TEST(till, charges_the_typed_amount_again_when_quantity_and_item_are_put_right) 
   EXPECT_EQ(shop().play(agreed + "go NM\nenter OAKS\nexpect AM:1 = 40.50\ngo IN:1\nenter HOSE\n"
                                  "go NM\nenter CASH\ngo IN:1\nenter RAKE\nexpect AM:1 = 45.00"),
             "");
+  // The price was typed while the hose stood there.
+  EXPECT_EQ(shop().play("open POS\ngo NM\nenter BAKER\ngo QS:1\nenter 5 | RAKE\ngo IN:1\nenter HOSE\n"
+                        "go NM\nenter CASH\ngo UP:1\nenter 9.00\n" +
+                        by_supervisor + "go NM\nenter BAKER\ngo IN:1\nenter RAKE\nexpect AM:1 = 45.00"),
+            "");
+}
+
+// 11 bags of feed are 176.00.
+TEST(till, takes_the_typed_cents_off_a_stored_sale_again_when_customer_and_item_are_put_right) {
+  EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\ngo NM\nenter BAKER\ngo QS:1\nenter 11 | FEED\n"
+                        "go UD:1\nenter 3.01\nmessage supervisor password\nanswer boss\n"
+                        "press F10\nexpect IN:1 empty\npress F2\ngo IN:1\nenter HOSE\ngo NM\nenter CASH\n"
+                        "go IN:1\nenter FEED\nexpect AM:1 = 172.99"),
+            "");
+}
+
+// A shovel for 38.53, mistyped as 40.97.
+TEST(till, prices_a_line_by_the_right_amount_alone) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n";
+  EXPECT_EQ(shop().play("open POS\nenter SHOVEL\ngo AM:1\nenter 40.97\n" + by_supervisor +
+                        "go AM:1\nenter 38.53\n" + by_supervisor + "go DI\nenter 10\n" + by_supervisor +
+                        "expect AM:1 = 34.68"),
+            "");
 }
 
 // Each of the gloves costs 17.39 then. Valley is exempt.
