@@ -125,25 +125,19 @@ bool are_all_ended(const shortages& all) {
 }
 
 // Several sales may share a shortage. Goods make up for the first ones first: what is still open is that of
-// the last. Mostly each was a single sale, which was filed on its own day or soon after: a look there saves
-// one through all since then.
+// the last. Mostly none is open, and each was a sale that was filed on its own day or soon after: a search
+// that goes back from the day of filing is a short one.
 std::map<std::uint16_t, amount> cost_of_later_sales(const filing& f, const record_buffer* item, int taken,
                                                     std::uint16_t date) {
   const mlDMA address = head_of(item)->address;
-  sharing whole{f.notes.database, address, ended_by(item, arrivals(f, address, taken))};
-  std::erase_if(whole.all, [](auto& of) { return !of.second.ended; });
-  for (const auto& [number, s] : whole.all) whole.waiting += s.ended;
-  if (!whole.waiting) return {};
-  constexpr int soon = 7;
+  sharing found{f.notes.database, address, ended_by(item, arrivals(f, address, taken))};
+  std::erase_if(found.all, [](auto& of) { return !of.second.ended; });
+  for (const auto& [number, s] : found.all) found.waiting += s.ended;
+  if (!found.waiting) return {};
   const int next_day = date + 1, last_day = UINT16_MAX;
-  sharing found = whole;
-  if (are_all_ended(whole.all))
-    found.give_sales(std::max(next_day, get::day_of_arrival(whole.all.begin()->first) - soon),
-                     get::day_of_arrival(whole.all.rbegin()->first));
-  if (found.waiting) {
-    found = whole;
-    found.give_sales(next_day, last_day);
-  }
+  const int last_filed = are_all_ended(found.all) ? get::day_of_arrival(found.all.rbegin()->first) : last_day;
+  found.give_sales(next_day, last_filed);
+  if (last_filed < last_day) found.give_sales(std::max(next_day, last_filed + 1), last_day);
   std::map<std::uint16_t, amount> cents;
   for (const auto& [day, share] : found.worth) cents[day] = static_cast<amount>(share / get::cent);
   return cents;
