@@ -632,54 +632,93 @@ static int hand_salary_on(const wg_block& b, const worker& who, int line, amount
   return line;
 }
 
+// How a line was paid before its kind was typed.
+struct former_pay {
+  former_pay(const wg_block& b, const worker& who, int line)
+      : kind(flags_from_text(current_pws()->before_text)),
+        rate(b.at.rate.number(line)),
+        of_regular_hour(base_rate(b, who, line, kind)),
+        is_salaried_hour(has_share_of_salary(b, who, line, kind) ||
+                         (who.salary && who.hourly && rate == rate_for(b.rules, kind, who.hourly))) {}
+  std::uint32_t kind;
+  amount rate;             // as the line showed it
+  amount of_regular_hour;  // from which that of overtime follows
+  bool is_salaried_hour;   // of somebody with a salary, at his own rate
+};
+
+static bool is_no_hour_at_work(std::uint32_t kind) {
+  return kind & pay_kind::any && !(kind & pay_kind::overtime);
+}
+
+// What a regular hour of the line pays now. The rate that was typed above is that of hours at work. Sick
+// ones, for instance, have his own.
+static amount settle_regular_rate(wg_block& b, const worker& who, int line, const former_pay& before) {
+  const std::uint32_t kind = kind_of(b.at, line);
+  const bool is_typed_above = b.typed_rate && is_paid_above(b.at, line, shown_rate(b.rules, b.typed_rate));
+  const bool becomes_work =
+      !is_no_hour_at_work(kind) && (b.at.rate.empty(line) || is_no_hour_at_work(before.kind));
+  if (is_typed_above && becomes_work && before.of_regular_hour == who.hourly) return b.typed_rate;
+  const bool goes_away = is_no_hour_at_work(kind) && kind & pay_kind::away;
+  if (is_typed_above && goes_away && before.of_regular_hour == b.typed_rate && who.hourly) return who.hourly;
+  // It was typed for this line alone, which is no hour at work.
+  if (is_no_hour_at_work(kind) && before.of_regular_hour == b.typed_rate) b.typed_rate = 0;
+  return before.of_regular_hour;
+}
+
 // A salary is paid once, whatever he did. Another kind of pay makes hours of it, unless he was away, and
 // gives it back when that was a mistake.
+static void pay_by_kind(wg_block& b, const worker& who, int line, const former_pay& before) {
+  const std::uint32_t kind = kind_of(b.at, line);
+  const amount regular = settle_regular_rate(b, who, line, before);
+  const bool is_salary = kind & pay_kind::salary, was_salary = before.kind & pay_kind::salary;
+  const bool is_typed = !before.is_salaried_hour && !b.at.rate.empty(line) && (is_salary || !was_salary);
+  const bool is_in_salary =
+      is_salary || is_paid_by_salary(who, kind) || (before.is_salaried_hour && !(kind & pay_kind::any));
+  if (before.is_salaried_hour && is_salary) {
+    b.at.rate.put_amount(shown_rate(b.rules, who.salary), line);
+  } else if (!is_typed && is_in_salary) {
+    b.at.rate.put("", line);
+    if (!(kind & pay_kind::away)) put_usual_rate(b, who, line);
+  } else if (regular && !is_salary) {
+    put_rate(b, line, regular);
+  }
+}
+
+// One line of his work bears the salary. Gives where `line` stands now.
+static int move_salary(const wg_block& b, const worker& who, int line, const former_pay& before) {
+  const bool bore_salary = before.kind & pay_kind::salary;
+  if (bore_salary && !(kind_of(b.at, line) & pay_kind::salary))
+    return hand_salary_on(b, who, line, before.rate);
+  if (before.kind & pay_kind::any && !bore_salary) take_salary_up(b, who, line);
+  return line;
+}
+
+// Gives where the line stands now. What was offered as overtime as a whole is offered anew.
+static int recount_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
+  const bool was_offered = is_overtime_as_whole(b.at, line);
+  const int now_at = recount_line(b, who, line, before);
+  if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);
+  return now_at;
+}
+
 int kind_field() {
   wg_block& b = ticket_screen();
   int line = current_line();
   if (!is_changed(b)) return 0;
   const worker who(b);
-  const std::uint32_t before = flags_from_text(current_pws()->before_text);
-  const amount rate = b.at.rate.number(line);
+  const former_pay before(b, who, line);
   const bool had_hours = !b.at.hours.empty(line);
-  amount base = base_rate(b, who, line, before);
-  const bool had_own_pay = has_share_of_salary(b, who, line, before) ||
-                           (who.salary && who.hourly && rate == rate_for(b.rules, before, who.hourly));
-  const std::uint32_t kind = kind_of(b.at, line);
-  const auto is_no_hour = [](std::uint32_t k) { return k & pay_kind::any && !(k & pay_kind::overtime); };
-  // The rate that was typed above is that of hours at work. Sick ones, for instance, have his own.
-  const bool begins_as_hour = !is_no_hour(kind) && (b.at.rate.empty(line) || is_no_hour(before));
-  const bool was_typed = b.typed_rate && is_paid_above(b.at, line, shown_rate(b.rules, b.typed_rate));
-  if (begins_as_hour && was_typed && base == who.hourly)
-    base = b.typed_rate;
-  else if (is_no_hour(kind) && base == b.typed_rate && was_typed && who.hourly && kind & pay_kind::away)
-    base = who.hourly;
-  else if (is_no_hour(kind) && base == b.typed_rate)
-    b.typed_rate = 0;
-  b.at.kind.put(letters(kind), line);
-  charge_kind(b, who, line, before);
-  const bool bore_salary = before & pay_kind::salary && !(kind & pay_kind::salary),
-             is_untyped = had_own_pay || bore_salary || b.at.rate.empty(line),
-             is_salaried = is_paid_by_salary(who, kind) || (had_own_pay && !(kind & pay_kind::any));
-  if (had_own_pay && kind & pay_kind::salary) {
-    b.at.rate.put_amount(shown_rate(b.rules, who.salary), line);
-  } else if (is_untyped && (is_salaried || kind & pay_kind::salary)) {
-    b.at.rate.put("", line);
-    if (!(kind & pay_kind::away)) put_usual_rate(b, who, line);
-  } else if (base && !(kind & pay_kind::salary)) {
-    put_rate(b, line, base);
-  }
-  if (bore_salary && !(kind_of(b.at, line) & pay_kind::salary)) line = hand_salary_on(b, who, line, rate);
-  if (before & pay_kind::any && !bore_salary) take_salary_up(b, who, line);
-  const bool was_offered = is_overtime_as_whole(b.at, line);
-  const int now_at = recount_line(b, who, line, before);
-  if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);
-  current_pws()->curline = now_at;
-  const bool got_hours = !had_hours && !b.at.hours.empty(now_at);  // a salary brings its usual ones
+  b.at.kind.put(letters(kind_of(b.at, line)), line);
+  charge_kind(b, who, line, before.kind);
+  pay_by_kind(b, who, line, before);
+  line = move_salary(b, who, line, before);
+  line = recount_kind(b, who, line, before.kind);
+  current_pws()->curline = line;
+  const bool got_hours = !had_hours && !b.at.hours.empty(line);  // a salary brings its usual ones
   if (got_hours)
-    cost_line(b, who, now_at);
+    cost_line(b, who, line);
   else
-    cost_pay(b, who, now_at);
+    cost_pay(b, who, line);
   put_totals(b);
   return 0;
 }
