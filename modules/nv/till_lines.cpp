@@ -102,7 +102,7 @@ amount sale_percent(nv_block& m, int line) {
 }
 
 void take_sale_discount(nv_block& m, int line) {
-  const bool is_typed = m.at.line_percent.link(line);  // also that there is none
+  const bool is_typed = m.at.line_percent.link(line) || has_typed_amount(m, line);  // also that there is none
   if (m.at.line_percent.empty(line) && !is_typed && takes_discounts(m, line))
     m.at.line_percent.put_amount(sale_percent(m, line), line);
 }

@@ -66,7 +66,7 @@ void note_agreed(sale_block& m, int line) {
     note->price = at.price.number(line);
     note->ordered = ordered_quantity(m, line);
     note->charged = charged_quantity(m, line);
-    note->total = has_typed_total(m, line) ? at.line_amount.number(line) : 0;
+    note->total = has_typed_total(m, line) || has_typed_amount(m, line) ? at.line_amount.number(line) : 0;
     note->discount = at.line_discount.number(line);
     note->percent = at.line_percent.number(line);
     note->off_how = at.line_percent.link(line);
@@ -181,7 +181,8 @@ static void forget_price(agreed_line& note) {
 void forget_agreed_with_customer(sale_block& m) {
   for (agreed_line& note : m.typed_over) {
     if (!m.doc_address && !is_typed_price(note)) forget_price(note);
-    if (note.percent && !note.off_how) note.total = note.discount = note.percent = 0;
+    const bool is_his_discount = !note.off_how && note.how != static_cast<mlDMA>(agreed::as_amount);
+    if (note.percent && is_his_discount) note.total = note.discount = note.percent = 0;
     if (!note.taxable_how) note.taxable = '\0';
   }
 }

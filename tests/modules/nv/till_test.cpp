@@ -560,6 +560,18 @@ TEST(till, takes_the_typed_cents_off_a_stored_sale_again_when_customer_and_item_
             "");
 }
 
+// 251.37 are more than five rakes cost, 41.37 less. Oaks has a discount of 10 percent.
+TEST(till, charges_the_typed_amount_again_when_customer_and_item_are_put_right) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n",
+                    agreed = "open POS\ngo NM\nenter OAKS\ngo QS:1\nenter 5 | RAKE\ngo AM:1\nenter ",
+                    mistyped = "go IN:1\nenter HOSE\ngo NM\nenter CASH\n",
+                    put_right = "go NM\nenter OAKS\ngo IN:1\nenter RAKE\n";
+  EXPECT_EQ(shop().play("pass Cash Amount | N\n" + agreed + "251.37\n" + by_supervisor + mistyped +
+                        put_right + "expect AM:1 = 251.37\npress F10\nexpect IN:1 empty\n" + agreed +
+                        "41.37\n" + by_supervisor + mistyped + put_right + "expect AM:1 = 41.37"),
+            "");
+}
+
 // A shovel for 38.53, mistyped as 40.97.
 TEST(till, prices_a_line_by_the_right_amount_alone) {
   const std::string by_supervisor = "message supervisor password\nanswer boss\n";

@@ -924,7 +924,8 @@ TEST_F(purchase, that_is_stored_goes_by_another_vendors_terms_until_the_first_is
 
 TEST_F(purchase, keeps_typed_terms_and_their_day_when_the_vendor_is_put_right) {
   const std::string bill =
-                        "pass Abandon | Y\nopen VB\nenter BADGER | B-1 | 10 | HOSE\ngo DT\n"
+                        "pass Abandon | Y\npass entered already | N\npass Computed Paid | Y\nopen VB\n"
+                        "enter BADGER | B-1 | 10 | HOSE\ngo DT\n"
                         "enter 12012026\ngo TR\nenter ",
                     right = "go NM\nenter HOLLIS\nexpect ST = HOLLIS-LB\n";
   for (const std::string& stored : {""s, filed + "press F2\n"})
