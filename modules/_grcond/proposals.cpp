@@ -76,7 +76,6 @@ bool is_as_it_went_in(const sheet_block& m, int line) {
 bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
   return m.to.item.link(line) == variety && m.to.lot().link(line) == lot && is_as_it_went_in(m, line);
 }
-
 }
 
 void clear_other_side(const sheet_block& m, int line, bool with_place) {
