@@ -222,13 +222,19 @@ void follow_names(invoice_block& m, const column& agreed_before) {
 
 namespace {
 
+// Accounts of a filed invoice show the centres of its head.
+composite_account posted_centres(const invoice_block& m) {
+  return m.doc_address ? centres_in(m.own.centres) : composite_account{};
+}
+
 // What another customer changes on the lines.
 struct lines_of_invoice {
   explicit lines_of_invoice(invoice_block& invoice)
-      : m(invoice), lines(m, m.keeps_prices), agreed(agreements_by_names(m)) {
+      : m(invoice), lines(m, m.keeps_prices, posted_centres(m)), agreed(agreements_by_names(m)) {
     for (int line = last_line(m); line; --line) {
       for (const auto& [column, usual] : accounts_of_goods)
-        if ((m.own.*column).link(line) && (m.own.*column).account(line) == usual(m, goods_of(m, line)))
+        if ((m.own.*column).link(line) &&
+            is_posted_to((m.own.*column).account(line), usual(m, goods_of(m, line)), posted_centres(m)))
           usual_on.emplace_back(column, usual, line);
     }
   }
@@ -304,7 +310,7 @@ struct typed_beside_customer {
         seller != occ_value(place.get(), customer_value::salesman, 1))
       salesman = seller;
     const composite_account owed = m.at.receivable_account.account();
-    if (!(owed == receivable_of(m, customer.get()))) receivable = owed;
+    if (!is_posted_to(owed, receivable_of(m, customer.get()), posted_centres(m))) receivable = owed;
   }
   void put_back() const {
     if (!warehouse.empty()) m.at.warehouse.put(warehouse);
@@ -341,7 +347,6 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   const std::string typed_terms = m.doc_address ? m.at.terms.text() : "";
-  if (is_another && m.doc_address) move_centres(m, {});  // they follow the head's again
   const typed_beside_customer typed(m);
   const lines_of_invoice lines(m);
   forget_customer(m);

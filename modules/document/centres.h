@@ -38,6 +38,14 @@ inline composite_account moved_to_centres(composite_account a, const composite_a
   return a;
 }
 
+// Whether a line was meant for the account `a`, whose empty centres its document's head has filled by now.
+inline bool is_posted_to(const composite_account& posted, composite_account a,
+                         const composite_account& head) {
+  for (int n = 1; n < a.parts; ++n)
+    if (!a[n]) a[n] = head[n];
+  return posted == a;
+}
+
 template <class Moved>
 void move_accounts(field accounts, const Moved& moved) {
   for (int line = accounts.lines(); line > 0; --line) {

@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "customer.h"
 #include "grkit/line_worth.h"
+#include "modules/document/centres.h"
 #include "modules/document/finding.h"
 #include "modules/document/records.h"
 #include "modules/selling/selling.h"
@@ -218,7 +219,8 @@ void take_customers_discount(const seed_sale_block& m, int line) {
     m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
 }
 
-lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_prices)
+lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_prices,
+                                     const composite_account& head)
     : m(sale), rate_before(sale.name_rate) {
   const bool is_filed = m.doc_address;
   if (!keeps_prices && !is_filed) at_list = lines_at_list(m);
@@ -230,7 +232,7 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
     if (!m.at.shipped.empty(line) && m.at.discount.number(line) == customers_discount(m, rate_before, line))
       discounted.push_back(line);
     if (m.at.price.number(line) >= 0 && m.at.account.link(line) &&
-        m.at.account.account(line) == usual_account(m, line, customers))
+        is_posted_to(m.at.account.account(line), usual_account(m, line, customers), head))
       posted.push_back(line);
   }
 }
