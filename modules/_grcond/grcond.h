@@ -118,7 +118,6 @@ amount on_hand(const sheet_fields&, int line);  // in the line's place, else any
 amount on_other_side(const sheet_block&, int line, amount went_in);
 // Of what is moved or bagged: the same. 0: it is for another quantity, too.
 amount all_that_went_in(const sheet_block&, int line);
-bool is_same_package(const seed_unit&, const seed_unit&);  // as of 80,000 seeds, whatever these weigh
 bool is_within_limit(const std::string& limit, const std::string& place);
 
 // booking.cpp

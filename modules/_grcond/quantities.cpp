@@ -84,11 +84,6 @@ static void follow_package(const sheet_block& m, const sheet_fields& at, int lin
   at.extend(line);
 }
 
-bool is_same_package(const seed_unit& a, const seed_unit& b) {
-  return a.unit == "U" && b.unit == "U" && !a.package.empty() &&
-         norm_package(a.package) == norm_package(b.package);
-}
-
 // Other seed comes out by its weight, for its bushel has other pounds, but in as many packages of the same
 // kind.
 amount on_other_side(const sheet_block& m, int line, amount went_in) {

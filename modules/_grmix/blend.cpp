@@ -7,7 +7,7 @@
 blend_totals blended(const std::vector<blend_part>& parts) {
   blend_totals all;
   seed_tests& sum = all.tests;
-  double pure = 0, weighed = 0;  // the second: where germination or purity is told at all
+  double weight = 0, pure = 0, weighed = 0;  // the last: where germination or purity is told at all
   const auto tells = [&](double seed_tests::*test) {
     return std::ranges::any_of(parts,
                                [&](const blend_part& p) { return p.pounds() != 0 && p.tests.*test != 0; });
@@ -15,8 +15,9 @@ blend_totals blended(const std::vector<blend_part>& parts) {
   const auto told_or_whole = [](double test) { return test != 0 ? test : 1; };
   for (const blend_part& p : parts) {
     all.worth += p.worth();
-    const double pounds = p.pounds(), pure_pounds = pounds * told_or_whole(p.tests.purity);
-    all.pounds += pounds;
+    const double pounds = p.weight(), pure_pounds = pounds * told_or_whole(p.tests.purity);
+    all.pounds += p.pounds();
+    weight += pounds;
     pure += pure_pounds;
     weighed += pure_pounds * told_or_whole(p.tests.germination);
     sum.hard += pure_pounds * p.tests.hard;
@@ -25,11 +26,11 @@ blend_totals blended(const std::vector<blend_part>& parts) {
     sum.inert += pounds * p.tests.inert;
     sum.hard_inert += pounds * told_or_whole(p.tests.hard_inert);
   }
-  sum.purity = tells(&seed_tests::purity) ? ratio(pure, all.pounds) : 0;
+  sum.purity = tells(&seed_tests::purity) ? ratio(pure, weight) : 0;
   sum.germination = tells(&seed_tests::germination) ? ratio(weighed, pure) : 0;
   sum.hard = ratio(sum.hard, pure);
-  for (double* test : {&sum.weed, &sum.other, &sum.inert}) *test = ratio(*test, all.pounds);
-  sum.hard_inert = tells(&seed_tests::hard_inert) ? ratio(sum.hard_inert, all.pounds) : 0;
+  for (double* test : {&sum.weed, &sum.other, &sum.inert}) *test = ratio(*test, weight);
+  sum.hard_inert = tells(&seed_tests::hard_inert) ? ratio(sum.hard_inert, weight) : 0;
   return all;
 }
 

@@ -17,12 +17,14 @@ struct seed_tests {
 
 struct blend_part {
   double quantity = 0, cost = 0;  // in its unit, and per unit
-  double pounds_in_one = 1;       // of bulk seed, in one unit
+  double pounds_in_one = 1;       // of bulk seed, in one unit; of packages that are counted alike the mean
+  double own_pounds = 0;          // what such a package weighs itself, or 0: tests go by weight
   bool is_seed = true;            // bags and the like bring only their cost
   double share = 0;               // of the blend
   seed_tests tests = {};
 
   double pounds() const { return is_seed ? quantity * pounds_in_one : 0; }
+  double weight() const { return is_seed && own_pounds != 0 ? quantity * own_pounds : pounds(); }
   double worth() const { return quantity * cost; }
 };
 

@@ -152,6 +152,8 @@ struct former_line {
   bool is_mix_for_acres;
   told_line told;
   typed_over_line over;
+  std::vector<seed_tests> tested;  // of the finished lots, by somebody
+  bool is_whole;                   // what comes out is all that there is
   bool may_be_slip;  // the goods, typed over others that may be typed again
 
   bool was_slip(const seed_choice& now) const {
@@ -167,6 +169,8 @@ former_line note_former(blend_block& m, const blend_side& at, int line) {
           .is_mix_for_acres = is_mix_for_acres(m, at, line),
           .told = told_on(m, at, line),
           .over = over,
+          .tested = tests_told(m),
+          .is_whole = gets_all(m),
           .may_be_slip = over.is_of(at.columns(), line, over.before.variety, over.before.lot)};
 }
 
@@ -215,11 +219,10 @@ void forget_finished(const blend_block& m, mlDMA component, const std::string& u
 // out is still all that there is.
 static void renew_finished(const blend_block& m, const blend_side& at, int line, const former_line& before,
                            mlDMA variety) {
-  const bool is_component = &at == &m.from,
-             is_whole = m.to.lines() < 2 && m.to.share.number() == quantity_one;
+  const bool is_component = &at == &m.from;
   const bool is_another = before.goods.variety && variety != before.goods.variety;
   if (is_component && line == 1 && is_another) forget_finished(m, before.goods.variety, before.unit);
-  if (before.is_mix_for_acres || (is_whole && (is_component || line == 1))) m.to.quantity.put("");
+  if (before.is_mix_for_acres || (before.is_whole && (is_component || line == 1))) m.to.quantity.put("");
 }
 
 // Enter on an empty line.
@@ -261,6 +264,7 @@ int item_field() {
   current_pws()->lower(flag::jump);  // it is for him to decide
   if (&at == &m.to) warn_of_stock(at.goods(line));
   line_field();
+  if (&at == &m.from && before.goods.variety) put_tests_told(m, before.tested, before.is_whole);
   m.typed_over.keep(at.columns(), line);
   return 0;
 }

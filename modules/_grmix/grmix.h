@@ -38,13 +38,16 @@ inline const blend_block& blend_of(const document_block& b) { return static_cast
 blend_block& current_blend();  // the calling task's
 
 constexpr char ticked[] = "X";  // of a check box
+inline bool gets_all(const blend_block& m) {  // one lot, all that goes in
+  return m.to.lines() < 2 && m.to.share.number() == quantity_one;
+}
 inline std::uint32_t letters_of(const blend_block& m) { return sheet_letters(m.at.flags.text()); }
 inline blend_side& side_of(blend_block& m, field f) {  // on which the field stands
   return f >= m.from.item && !(m.to.item > m.from.item && f >= m.to.item) ? m.from : m.to;
 }
 
 // parts.cpp: between the screen and plain figures
-std::vector<blend_part> parts_of(const blend_side&);
+std::vector<blend_part> parts_of(const blend_block&, const blend_side&);
 bool put_component(const blend_block&, int line, amount quantity);  // gives whether it has another cost now
 void put_quantities(const blend_block&, const std::vector<blend_part>&);  // of the components
 void put_shares(const blend_side&, const std::vector<blend_part>&);
@@ -53,6 +56,9 @@ double pounds_in_one(const blend_side&, int line);
 enum class finding : std::uint8_t { all, all_but_yield, all_but_tests };
 // What comes of the components: quantity where none is told, analysis, yield and cost of the finished lots.
 void renew_blend(const blend_block&, finding = finding::all);
+// Tests of the finished lots that somebody has told: they hold when a wrong component is put right.
+std::vector<seed_tests> tests_told(const blend_block&);  // of each; 0: it follows from the components
+void put_tests_told(const blend_block&, const std::vector<seed_tests>&, bool fills_anew);
 void recost_blend(const blend_block&);  // from the lots, as they are now
 
 // goods.cpp: a line's variety and lot, with all that they bring

@@ -63,17 +63,17 @@ void take_shares_before(const blend_block& m, int line, std::vector<blend_part>&
   if (!m.from.quantity.is_current()) return;
   const std::string now = m.from.quantity.text(line);
   m.from.quantity.put(current_pws()->before_text, line);
-  const std::vector<blend_part> before = parts_of(m.from);
+  const std::vector<blend_part> before = parts_of(m, m.from);
   m.from.quantity.put(now, line);
   for (std::size_t n = 0; n < std::min(parts.size(), before.size()); ++n) parts[n].share = before[n].share;
 }
 
 void follow_component(const blend_block& m, int line) {
-  std::vector<blend_part> parts = parts_of(m.from);
+  std::vector<blend_part> parts = parts_of(m, m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
   if (at < parts.size() && parts[at].is_seed) {
     const bool was_split = splits_line(m, line);
-    if (was_split) parts = parts_of(m.from);
+    if (was_split) parts = parts_of(m, m.from);
     const bool is_new = parts[at].share == 0;
     if (was_split || is_new || !(keeps_shares(m) || is_first_quantity(m, parts, parts[at]))) {
       share_out(parts);
@@ -98,7 +98,7 @@ void follow_component(const blend_block& m, int line) {
 // The first share that is typed tells how large the blend is: its line keeps the quantity. While more of them
 // are typed the blend stays as large as it is.
 void follow_share(blend_block& m, int line) {
-  std::vector<blend_part> parts = parts_of(m.from);
+  std::vector<blend_part> parts = parts_of(m, m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
   if (at >= parts.size() || parts[at].share == 0) return;
   const double yield = static_cast<double>(m.to.share.number()) / quantity_one;
@@ -125,8 +125,8 @@ void continue_first(const blend_side& at, int line) {
 
 // With kept shares what goes in follows what comes out.
 void follow_finished(const blend_block& m) {
-  if (const double pounds = blended(parts_of(m.to)).pounds; m.keeps_shares && pounds != 0) {
-    std::vector<blend_part> parts = parts_of(m.from);
+  if (const double pounds = blended(parts_of(m, m.to)).pounds; m.keeps_shares && pounds != 0) {
+    std::vector<blend_part> parts = parts_of(m, m.from);
     fill_by_shares(parts, pounds);
     put_quantities(m, parts);
   }
@@ -144,7 +144,7 @@ void follow_finished_item(const blend_block& m, int line) {
 }
 
 void follow_components(const blend_block& m, bool is_seed) {
-  std::vector<blend_part> parts = parts_of(m.from);
+  std::vector<blend_part> parts = parts_of(m, m.from);
   if (is_seed) forget_whole_quantity(m);
   share_out(parts);
   put_shares(m.from, parts);
@@ -235,6 +235,7 @@ void follow_package(const blend_block& m, const blend_side& at, int line) {
   if (!to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
   put_units(at.quantity, std::llround(quantity * quantity_one), line);
   at.put_cost(cost, line);
+  if (gets_all(m)) m.to.quantity.put("");  // and still does
   renew_blend(m, finding::all_but_tests);
 }
 
@@ -337,7 +338,7 @@ static double pounds_held(const std::string& package, const seed_goods& seed) {
 // A bag gets the finished seed that is packed in its size. What no line names, as a pallet, holds all of it.
 static double pounds_to_pack(const blend_block& m, double one_holds) {
   constexpr double rounding = 0.00005;
-  const std::vector<blend_part> finished = parts_of(m.to);
+  const std::vector<blend_part> finished = parts_of(m, m.to);
   double packed_so = 0;
   for (int n = 1; n <= std::ssize(finished); ++n)
     if (std::abs(pounds_held(m.to.package.text(n), m.to.goods(n)) - one_holds) < rounding)

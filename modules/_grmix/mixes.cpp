@@ -216,7 +216,7 @@ void calculate_mix(blend_block& m, const std::string& file) {
     else
       put_species(m, f.varieties[0], 0, pounds, f.of->price);
   }
-  std::vector<blend_part> parts = parts_of(m.from);
+  std::vector<blend_part> parts = parts_of(m, m.from);
   share_out(parts);
   put_shares(m.from, parts);
   renew_blend(m);

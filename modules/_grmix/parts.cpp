@@ -44,7 +44,39 @@ double pounds_in_one(const blend_side& at, int line) {
   return is_pls ? pounds / tests.pure_live() : pounds;
 }
 
-std::vector<blend_part> parts_of(const blend_side& at) {
+// Bags of 80,000 seeds count alike whatever these weigh: ten and five are fifteen. So each of them counts as
+// the mean of those that go in.
+namespace {
+
+struct same_packages {
+  seed_unit unit = {};
+  double pounds = 0;  // in one; 0: the components aren't counted so
+
+  bool has(const blend_side& at, int line) const {
+    return pounds != 0 && at.is_pls.empty(line) && is_same_package(at.in_unit(line), unit);
+  }
+};
+
+same_packages packages_of(const blend_side& components) {
+  same_packages same;
+  double packages = 0, pounds = 0;
+  for (int n = 1; n <= components.lines(); ++n) {
+    if (!components.item.link(n) || components.no_seed.text(n).starts_with('Y')) continue;
+    if (same.unit.package.empty()) same.unit = components.in_unit(n);
+    if (!components.is_pls.empty(n) || !is_same_package(components.in_unit(n), same.unit)) return {};
+    const double in_one = pounds_in_one(components, n);
+    if (same.pounds == 0) same.pounds = in_one;
+    packages += components.in_units(n);
+    pounds += components.in_units(n) * in_one;
+  }
+  if (packages != 0) same.pounds = pounds / packages;
+  return same;
+}
+
+}
+
+std::vector<blend_part> parts_of(const blend_block& m, const blend_side& at) {
+  const same_packages same = packages_of(m.from);
   std::vector<blend_part> parts;
   for (int n = 1; n <= std::max(at.lines(), at.quantity.lines()); ++n) {
     blend_part& p = parts.emplace_back();
@@ -53,7 +85,9 @@ std::vector<blend_part> parts_of(const blend_side& at) {
     p.is_seed = !at.no_seed.text(n).starts_with('Y');
     p.share = part_in(at.share, n);
     p.tests = tests_in(at, n);
-    if (p.is_seed) p.pounds_in_one = pounds_in_one(at, n);
+    if (!p.is_seed) continue;
+    p.pounds_in_one = p.own_pounds = pounds_in_one(at, n);
+    if (same.has(at, n)) p.pounds_in_one = same.pounds;
   }
   make_shares_whole(parts);
   return parts;
@@ -98,7 +132,7 @@ void test_finished(const blend_block& m, const blend_totals& all) {
 
 // Each finished lot costs the same for a pound.
 void cost_finished(const blend_block& m, const blend_totals& all, finding what) {
-  const std::vector<blend_part> finished = parts_of(m.to);
+  const std::vector<blend_part> finished = parts_of(m, m.to);
   const double pounds = blended(finished).pounds, a_pound = ratio(all.worth, pounds);
   for (int n = 1; n <= std::ssize(finished); ++n) {
     const blend_part& p = finished[n - 1];
@@ -110,15 +144,45 @@ void cost_finished(const blend_block& m, const blend_totals& all, finding what) 
 }
 
 void renew_blend(const blend_block& m, finding what) {
-  const std::vector<blend_part> components = parts_of(m.from);
+  const std::vector<blend_part> components = parts_of(m, m.from);
   const blend_totals all = blended(components);
   for (int n = 1; n <= std::max(m.to.lines(), 1); ++n)
     put_if_empty(m.to.unit, (n == 1 ? m.from : m.to).unit.text(), n);
   name_finished(m);
   if (all.pounds != 0 && what != finding::all_but_tests) test_finished(m, all);
-  if (m.to.quantity.empty() && all.pounds != 0)
-    put_units(m.to.quantity, std::llround(ratio(all.pounds, pounds_in_one(m.to, 1)) * quantity_one));
+  if (m.to.quantity.empty() && all.pounds != 0) {
+    const same_packages same = packages_of(m.from);
+    const double in_one = same.has(m.to, 1) ? same.pounds : pounds_in_one(m.to, 1);
+    put_units(m.to.quantity, std::llround(ratio(all.pounds, in_one) * quantity_one));
+  }
   cost_finished(m, all, what);
+}
+
+// A laboratory's result for the blend isn't what follows from its components. Of weeds and the like that
+// alone tells nothing: their lots may have been tested again since.
+std::vector<seed_tests> tests_told(const blend_block& m) {
+  const seed_tests found = blended(parts_of(m, m.from)).tests;
+  std::vector<seed_tests> all;
+  for (int n = 1; n <= m.to.lines(); ++n) {
+    seed_tests& told = all.emplace_back(tests_in(m.to, n));
+    for (const auto& [column, test] : tested)
+      if (std::abs(told.*test - found.*test) * whole <= 1) told.*test = 0;
+    if (told.purity == 0) told.weed = told.other = told.inert = told.hard_inert = 0;
+  }
+  return all;
+}
+
+void put_tests_told(const blend_block& m, const std::vector<seed_tests>& told, bool fills_anew) {
+  bool is_any = false;
+  for (int n = 1; n <= std::min<int>(std::ssize(told), m.to.lines()); ++n)
+    for (const auto& [column, test] : tested)
+      if (const double part = told[n - 1].*test; part != 0) {
+        put_part(m.to.*column, part, n);
+        is_any = true;
+      }
+  if (!is_any) return;
+  if (fills_anew) m.to.quantity.put("");  // it may be counted as pure live seed
+  renew_blend(m, finding::all_but_tests);
 }
 
 static double own_cost(const blend_block& m, const blend_side& at, int line) {

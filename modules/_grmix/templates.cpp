@@ -82,7 +82,7 @@ void take_lines(blend_block& m, const record_buffer* sheet) {
   const bool keeps = !text_in(sheet, text::shares_locked).empty();
   m.at.shares_kept.put(keeps ? ticked : "");
   // Blends have taken their part off a bill: unless its shares are kept, they are those of what is left.
-  std::vector<blend_part> left = parts_of(m.from);
+  std::vector<blend_part> left = parts_of(m, m.from);
   const bool is_bill = fixed_int(sheet, process::fixed::flags) & process::flags::bill_of_materials;
   if (is_bill && !keeps && blended(left).pounds != 0) {
     share_out(left);

@@ -19,6 +19,11 @@ const sheet_columns& columns_of(sheet_side side) {
   return side == sheet_side::from ? from : to;
 }
 
+bool is_same_package(const seed_unit& a, const seed_unit& b) {
+  return a.unit == "U" && b.unit == "U" && !a.package.empty() &&
+         norm_package(a.package) == norm_package(b.package);
+}
+
 seed_unit sheet_line::in_unit() const { return {unit.empty() ? "L" : unit, SeparateHowpak(place).package}; }
 
 static composite_account account_in(const record_buffer* r, int first, int line) {

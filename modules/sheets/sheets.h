@@ -60,6 +60,7 @@ struct sheet_line {
 // Line n is number n - 1; empty ones between them stay.
 std::vector<sheet_line> sheet_lines(const record_buffer* sheet, sheet_side);
 void put_sheet_lines(record_buffer* sheet, sheet_side, const std::vector<sheet_line>&);  // in place of all
+bool is_same_package(const seed_unit&, const seed_unit&);  // as of 80,000 seeds, whatever these weigh
 // Quantity times cost in cents, rounded; a blend's are cut.
 amount sheet_amount(const sheet_line&, bool is_blend = false);
 // At a cost that has more decimals.

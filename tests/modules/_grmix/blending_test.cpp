@@ -527,6 +527,28 @@ TEST_F(blender, counts_no_bag_as_pure_live_seed) {
       "");
 }
 
+// Bags of 80,000 seeds, of which a pound has 1580, 1490 or, in the new lot, 1600.
+TEST_F(blender, makes_as_many_bags_of_corn_as_go_in) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CRN4210.4210-F | 10\n"
+                         "enter CRN4210.4210-R | 5\nexpect PF:1 = 66.67\ngo IT:1\nenter CRN4210.M1\n"
+                         "expect QT:1 = 15\nexpect PT:1 = 100.00\nexpect UT:1 = 115.0000\n"
+                         // What comes out in pounds weighs what went in.
+                         "go U2:1\nenter L\nexpect QT:1 = 774.7855\ngo U2:1\nenter U\nexpect QT:1 = 15\n"
+                         "go TP:1\nenter 50LB BAG\nexpect QT:1 = 15.4957\ngo TP:1\nenter 80M BAG\n"
+                         "expect QT:1 = 15\n" +
+                         filed + "press F9\nopen LOT\nenter CRN4210.M1\nexpect ONHAND = 15.0000\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The laboratory has found 88 % alive. It was lot A26, not clover.
+TEST_F(blender, keeps_what_was_tested_of_a_blend_when_a_wrong_component_is_put_right) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CLV12.C3 | 600\ngo IT:1\n"
+                         "enter PLOT1.F1\nclick Analysis\ngo GT:1\nenter 88\nclick Blend\ngo IF:1\n"
+                         "enter ALF301.A26\nexpect RT:1 = 99.50\nexpect GT:1 = 88.00\n"),
+            "");
+}
+
 // Rye comes by the bushel, alfalfa doesn't.
 TEST_F(blender, makes_what_the_right_first_component_is) {
   EXPECT_EQ(
