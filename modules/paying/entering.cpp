@@ -57,17 +57,22 @@ void name_line(const pay_block& b, int line) {
 
 // A salary is paid once, whatever its hours. When another kind turns it into hours, they share it, and get it
 // back as a whole when that was a mistake.
-void share_salary(const pay_block& b, int line) {
+void share_salary(pay_block& b, int line) {
   const auto is_salary = [](const std::string& kind) {
     return (flags_from_text(kind.c_str()) & pay_kind::salary) != 0;
   };
   const bool was = is_salary(current_pws()->before_text), is = is_salary(b.at.kind.text(line));
   const amount hours = b.at.hours.number(line), rate = b.at.rate.number(line);
   if (was == is || hours <= 0) return;
+  if (was) {
+    b.shared = {b.employee, rate, rounded_product(rate, 100, hours)};
+    b.at.rate.put_amount(b.shared.hourly, line);
+    return;
+  }
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   const amount salary = shown_rate(b.rules, fixed_int(employee.get(), emp::fixed::salary) * 100);
-  if (was)
-    b.at.rate.put_amount(rounded_product(rate, 100, hours), line);
+  if (b.shared.employee == b.employee && rate == b.shared.hourly)
+    b.at.rate.put_amount(b.shared.whole, line);
   else if (rate == rounded_product(salary, 100, hours))
     b.at.rate.put_amount(salary, line);
 }

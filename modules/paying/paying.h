@@ -6,6 +6,7 @@
 // stays until the next time, the deduction for good.
 #pragma once
 #include <bitset>
+#include <map>
 
 #include "modules/document/document.h"
 #include "modules/document/fields.h"
@@ -48,6 +49,39 @@ struct typed_deductions {
 // What follows when a line that is about to go has gone.
 enum class gone_line : std::uint8_t { none, wages, before_tax, deduction, share };
 
+// What the user has typed over an employee's usual lines, while the check has another name.
+struct left_check {
+  mlDMA employee;
+  typed_deductions typed_over;
+  record_buffer* screen;  // a copy; null: there is none
+};
+
+// What the user has typed in place of a usual rate, by kind of pay.
+struct typed_rates {
+  struct typed_rate {
+    std::uint32_t kind;
+    amount rate;  // 0: this place is free
+  };
+  std::array<typed_rate, 8> all;
+
+  amount of(std::uint32_t kind) const {
+    for (const typed_rate& t : all)
+      if (t.rate && t.kind == kind) return t.rate;
+    return 0;
+  }
+  void note(std::uint32_t kind, amount rate) {  // 0: the usual one holds again
+    auto place = std::ranges::find_if(all, [&](const typed_rate& t) { return t.rate && t.kind == kind; });
+    if (place == all.end()) place = std::ranges::find(all, 0, &typed_rate::rate);
+    if (place != all.end()) *place = {kind, rate};
+  }
+};
+
+// A salary that another kind of pay has turned into hours.
+struct shared_salary {
+  mlDMA employee;
+  amount whole, hourly;
+};
+
 struct pay_block : document_block {
   pay_fields at;
   refusal refused;  // an account
@@ -60,6 +94,10 @@ struct pay_block : document_block {
   amount gone_pay;  // of that wage line
   bool told_both_sources, told_made_up;
   typed_deductions typed_over;
+  shared_salary shared;
+  mlDMA filled_for;                // the employee whose pay the lines are
+  std::array<left_check, 4> left;  // the last one first
+  typed_rates rates_on_hold;       // for whoever is paid in that way
   char fault[300];  // why the check can't be told
 };
 
@@ -85,6 +123,14 @@ void put_usual_parts(const pay_block&, const composite_account&);
 amount rate_of_code(const pay_block&, const wage_code&, std::uint32_t kind);
 // Whoever changes a field of a stored check locks it first. False: nothing is to be done.
 bool check_changed(pay_block&);
+
+// What was typed under a wrong name holds for the right one (right_name.cpp): `check` begins as his usual
+// one, and gets it. What he pays in other amounts than his record says comes back, for `put_amounts` when the
+// check has been computed.
+std::map<int, amount> take_what_was_typed(pay_block&, const record_buffer* employee,
+                                          const record_buffer* wrong_one, paycheck& check);
+void put_amounts(pay_block&, const std::map<int, amount>& by_deduction);
+void forget_left_checks(pay_block&);
 
 // Filing (storing.cpp)
 void complete_accounts(paycheck&, const composite_account& usual);  // which lack a centre or a job

@@ -1,6 +1,5 @@
 // The employee and the head of the check, and the series of its numbers.
 #include <map>
-#include <tuple>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -56,106 +55,6 @@ void list_wage_codes(const py_block& b, const record_buffer* employee) {
   for (const wage_code& code : codes) droplist_add(drop_list::entry, row_of(code).c_str(), b.at.wage_code);
 }
 
-std::uint32_t kind_of(const wage_line& line) { return line.kind & pay_kind::any; }
-
-// What was typed beside the usual lines of the wrong one, but for hours at his own rates: a salary, for
-// instance, pays for work and for sick days.
-std::vector<wage_line> further_lines(std::vector<wage_line> typed, const std::vector<wage_line>& wrong,
-                                     const std::vector<wage_line>& usual) {
-  const auto work = [](const wage_line& line) { return kind_of(line) & ~pay_kind::salary; };
-  const auto take_away = [&](const wage_line& own) {
-    if (const auto at = std::ranges::find(typed, work(own), work); at != typed.end()) typed.erase(at);
-  };
-  std::ranges::for_each(wrong, take_away);
-  for (const wage_line& line : usual)  // now pays what was typed for want of it
-    if (line.pay() && !std::ranges::count(wrong, work(line), work)) take_away(line);
-  std::erase_if(typed, [&](const wage_line& line) {
-    return line.rate && std::ranges::count(wrong, line.rate, &wage_line::rate);
-  });
-  return typed;
-}
-
-// Somebody who is paid by the hour has no place for a salary that was typed. It waits for one who gets one.
-void note_typed_rates(typed_rates& noted, const std::vector<wage_line>& typed,
-                      const std::vector<wage_line>& usual) {
-  for (const wage_line& own : usual)
-    if (const auto line = std::ranges::find(typed, kind_of(own), kind_of);
-        line != typed.end() && line->wage_code.empty())
-      noted.note(kind_of(own), line->rate == own.rate ? 0 : line->rate);
-}
-
-void take_typed_rates(const typed_rates& noted, std::vector<wage_line>& usual) {
-  for (wage_line& line : usual)
-    if (const amount rate = noted.of(kind_of(line))) line.rate = rate;
-}
-
-// What was typed under a wrong name was meant for the right one: hours and further lines, at his own rates.
-// Who is paid in another way, by salary instead of hours for instance, begins with his usual lines, for the
-// hours at work that were typed, and the further ones follow.
-void keep_typed_wages(py_block& b, const record_buffer* employee, const record_buffer* wrong_one,
-                      paycheck& check) {
-  paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
-  begin_paycheck(wrong, b.rules, wrong_one);
-  const std::vector<wage_line>& before = wrong.wages;
-  std::vector<wage_line> usual = check.wages;
-  const auto code_of = [](const record_buffer* who) { return text_in(who, emp::text::default_line_code); };
-  const auto exempt_as = [](const record_buffer* who) {
-    return usual_exemptions(who) << pay_kind::exemptions;
-  };
-  const auto rate_by_code = [&](const record_buffer* who, const wage_line& line) -> amount {
-    wage_code code;
-    const bool has_rate = find_wage_code(b.database, who, line.wage_code, code) && code.has_rate;
-    return has_rate ? rate_as_shown(b.rules, rate_of_code(b, code, line.kind)) : 0;
-  };
-  const auto hand_over = [&](wage_line& line) {
-    if (const amount own = rate_by_code(employee, line); own && line.rate == rate_by_code(wrong_one, line))
-      line.rate = own;
-    if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
-    line.kind = (line.kind & ~exempt_as(wrong_one)) | exempt_as(employee);
-  };
-  check.wages = check_on_screen(b).wages;
-  std::erase_if(check.wages, &wage_line::deduction);
-  if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) {
-    const auto is_work = [](const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); };
-    const auto own = std::ranges::find_if(before, is_work);
-    const auto typed = std::ranges::find_if(check.wages, is_work), his = std::ranges::find_if(usual, is_work);
-    const bool has_all = typed != check.wages.end() && own != before.end() && his != usual.end();
-    if (has_all && typed->hours != own->hours) his->hours = typed->hours;
-    note_typed_rates(b.rates_on_hold, check.wages, before);
-    take_typed_rates(b.rates_on_hold, usual);
-    std::vector<wage_line> further = further_lines(check.wages, before, usual);
-    std::ranges::for_each(further, hand_over);
-    check.wages = usual;
-    std::ranges::move(further, std::back_inserter(check.wages));
-    return;
-  }
-  for (wage_line& line : check.wages) {
-    const auto same_kind = std::ranges::find(before, kind_of(line), kind_of) - before.begin(),
-               same_rate = std::ranges::find(before, line.rate, &wage_line::rate) - before.begin();
-    if (same_kind < std::ssize(before) && line.hours == before[same_kind].hours)
-      line.hours = usual[same_kind].hours;
-    if (same_rate < std::ssize(before)) line.rate = usual[same_rate].rate;
-    hand_over(line);
-  }
-}
-
-// So were deductions, and the accounts that bear the wages, unless they come from the wrong one's record.
-void keep_typed_lines(const py_block& b, const record_buffer* employee, const record_buffer* wrong_one,
-                      paycheck& check) {
-  const paycheck typed = check_on_screen(b);
-  for (const auto lines : {&paycheck::before_tax, &paycheck::after_tax, &paycheck::employer})
-    std::ranges::copy_if(typed.*lines, std::back_inserter(check.*lines),
-                         [](const deduction_line& line) { return line.value && !line.deduction; });
-  const bool is_shared = std::ranges::any_of(typed.distribution, &distribution_line::by_hand);
-  if (!is_shared && b.rules.detail != 'N') return;  // each wage line has its own
-  check.distribution = typed.distribution;
-  const journal_entry posted{centres_in(b.at.centre)};  // a stored check shows its centres in each account
-  const composite_account wrong = posted.completed(wage_account(b.rules, wrong_one));
-  for (distribution_line& line : check.distribution)
-    if (!line.by_hand && posted.completed(line.account) == wrong)
-      line.account = wage_account(b.rules, employee);
-}
-
 // A stored check has come back to its employee, with the deductions that it took: those which his record
 // makes otherwise by now are no longer computed.
 void take_filed_deductions(const py_block& b, paycheck& check) {
@@ -163,68 +62,6 @@ void take_filed_deductions(const py_block& b, paycheck& check) {
   for (const auto lines : {&paycheck::before_tax, &paycheck::after_tax, &paycheck::employer})
     std::ranges::copy_if(filed.*lines, std::back_inserter(check.*lines),
                          [](const deduction_line& line) { return line.deduction != 0; });
-}
-
-// The name was mistyped, and will perhaps be put right.
-void leave_typed_lines(py_block& b) {
-  const bool has_wages = std::ranges::any_of(check_on_screen(b).wages, &wage_line::taken_over);
-  if (!b.filled_for || (!b.typed_over.any() && !has_wages)) return;
-  auto gone = std::ranges::find(b.left, b.filled_for, &left_check::employee);
-  if (gone == b.left.end()) --gone;
-  const record_ptr no_longer_needed(gone->screen);
-  *gone = {b.filled_for, b.typed_over, rctmp()};
-  rccpy(0, gone->screen);
-  std::rotate(b.left.begin(), gone, gone + 1);
-}
-
-// Then his lines are again what they were. Those of a formula are computed anew unless they were typed over.
-void take_typed_lines_again(const py_block& b, const left_check& before, paycheck& check) {
-  const paycheck left = check_on_screen(b, before.screen);
-  for (const auto lines : {&paycheck::before_tax, &paycheck::after_tax, &paycheck::employer})
-    for (const deduction_line& line : left.*lines) {
-      if (!line.deduction || !before.typed_over.has(line.deduction)) continue;
-      std::erase_if(check.*lines, [&](const deduction_line& l) { return l.deduction == line.deduction; });
-      (check.*lines).push_back(line);
-    }
-  std::ranges::copy_if(left.wages, std::back_inserter(check.wages), &wage_line::taken_over);
-}
-
-// The line of his record that is the same deduction as one of the other employee's; 0: he has none.
-int same_deduction(const record_buffer* employee, const record_buffer* other, int line) {
-  const auto tells = [](const record_buffer* who, int n) {
-    return std::tuple(text_in(who, emp::text::deduction_type, n), text_in(who, emp::text::deduction_name, n),
-                      occ_value(who, emp::value::deduction_account, 2 * n - 1));
-  };
-  int n = occ_count(employee, emp::text::deduction_formula);
-  while (n && tells(employee, n) != tells(other, line)) --n;
-  return n;
-}
-
-// Amounts that were typed over the wrong one's deductions, by the lines of the right one's record.
-std::map<int, amount> amounts_meant_for(const py_block& b, const record_buffer* employee,
-                                        const record_buffer* wrong_one) {
-  std::map<int, amount> all;
-  const paycheck typed = check_on_screen(b);
-  for (const auto lines : {&typed.before_tax, &typed.after_tax, &typed.employer})
-    for (const deduction_line& line : *lines) {
-      const bool is_typed = b.typed_over.has(line.deduction) && b.typed_over.amounts[line.deduction];
-      if (const int own = is_typed ? same_deduction(employee, wrong_one, line.deduction) : 0)
-        all[own] = line.value;
-    }
-  return all;
-}
-
-void put_amounts(py_block& b, const std::map<int, amount>& typed) {
-  const pay_fields& at = b.at;
-  for (const auto& [value, numbers] : {std::pair{at.before_tax, at.before_line},
-                                       {at.after_tax, at.after_line},
-                                       {at.employer, at.employer_line}})
-    for (int line = 1; line <= numbers.lines(); ++line)
-      if (const auto own = typed.find(static_cast<int>(numbers.number(line))); own != typed.end()) {
-        value.put_number(own->second, line);
-        b.typed_over.amounts.set(own->first);
-      }
-  if (!typed.empty()) compute_check(b);
 }
 
 // His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.
@@ -243,18 +80,7 @@ void begin_check(py_block& b) {
                  .check_day = day};
   begin_paycheck(check, b.rules, employee.get());
   if (comes_back) take_filed_deductions(b, check);
-  if (wrong_one) {
-    keep_typed_wages(b, employee.get(), wrong_one.get(), check);
-    keep_typed_lines(b, employee.get(), wrong_one.get(), check);
-  }
-  const std::map<int, amount> meant_for_him =
-      wrong_one ? amounts_meant_for(b, employee.get(), wrong_one.get()) : std::map<int, amount>{};
-  const auto before = std::ranges::find(b.left, b.employee, &left_check::employee);
-  const typed_deductions typed_over = before == b.left.end() ? typed_deductions{} : before->typed_over;
-  if (before != b.left.end()) take_typed_lines_again(b, *before, check);
-  leave_typed_lines(b);
-  b.filled_for = b.employee;
-  b.typed_over = typed_over;
+  const std::map<int, amount> meant_for_him = take_what_was_typed(b, employee.get(), wrong_one.get(), check);
   const pay_fields& at = b.at;
   at.state.put(check.state);
   at.period.put(std::string(1, check.period));
@@ -307,11 +133,6 @@ void take_employee(py_block& b, mlDMA name_address) {
   if (begins) begin_check(b);
 }
 
-}
-
-void forget_left_checks(py_block& b) {
-  b.rates_on_hold = {};
-  for (left_check& left : b.left) record_ptr(std::exchange(left, {}).screen);
 }
 
 int name_field() {

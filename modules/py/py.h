@@ -5,38 +5,8 @@
 #pragma once
 #include "modules/paying/paying.h"
 
-// What the user has typed over an employee's usual lines, while the check has another name.
-struct left_check {
-  mlDMA employee;
-  typed_deductions typed_over;
-  record_buffer* screen;  // a copy; null: there is none
-};
-
-// What the user has typed in place of a usual rate, by kind of pay.
-struct typed_rates {
-  struct typed_rate {
-    std::uint32_t kind;
-    amount rate;  // 0: this place is free
-  };
-  std::array<typed_rate, 8> all;
-
-  amount of(std::uint32_t kind) const {
-    for (const typed_rate& t : all)
-      if (t.rate && t.kind == kind) return t.rate;
-    return 0;
-  }
-  void note(std::uint32_t kind, amount rate) {  // 0: the usual one holds again
-    auto place = std::ranges::find_if(all, [&](const typed_rate& t) { return t.rate && t.kind == kind; });
-    if (place == all.end()) place = std::ranges::find(all, 0, &typed_rate::rate);
-    if (place != all.end()) *place = {kind, rate};
-  }
-};
-
 struct py_block : pay_block {
   bool name_refused;
-  mlDMA filled_for;                 // the employee whose pay the lines are
-  std::array<left_check, 4> left;   // the last one first
-  typed_rates rates_on_hold;        // for whoever is paid in that way
   composite_account cash_on_offer;  // that nobody has typed
   amount earned_before;             // by the employee this year, when the amounts were reckoned
   std::size_t ticket_look;          // and what his time ticket looked like then
@@ -50,7 +20,6 @@ struct py_block : pay_block {
 inline py_block& py_of(document_block& b) { return static_cast<py_block&>(b); }
 inline const py_block& py_of(const document_block& b) { return static_cast<const py_block&>(b); }
 py_block& py_screen();  // of the task
-void forget_left_checks(py_block&);
 
 int pay_series(const document_block&);  // paid_by (computing.cpp)
 

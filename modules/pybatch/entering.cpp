@@ -120,7 +120,24 @@ static std::string refused_employee(const pybatch_block& b, mlDMA address, const
   return "";
 }
 
-// His check takes the place of whatever the line holds.
+// His check takes the place of the one that the line holds, with what was typed there.
+static void put_employee(pybatch_block& b, mlDMA address, const record_buffer* employee) {
+  const mlDMA before = b.employee;
+  const record_ptr wrong_one = employee_for_line(b, before, b.current);
+  paycheck check{.employee = address, .check_day = b.at.check_date.day(), .memo = b.at.memo.text()};
+  begin_paycheck(check, b.rules, employee);
+  const std::map<int, amount> meant_for_him = take_what_was_typed(b, employee, wrong_one.get(), check);
+  b.typed_over.keep_in(check);
+  const std::string fault = compute_line(b, check, employee);
+  const pay_state seen = pay_state_of(read_of(b.database, T_EMPLOYEE, address).get());
+  write_line(b, b.current, check, fault, seen, false, b.typed_over);
+  compute_later_checks(b, before, b.current + 1);
+  show_line(b, b.current);
+  put_amounts(b, meant_for_him);
+  if (!fault.empty()) show_alert(alert::refusal, fault.c_str());
+  tell_both_sources(b, check);
+}
+
 int employee_field() {
   pybatch_block& b = batch_screen();
   if (!look_up_name(b, name_kind::employee)) return 0;
@@ -131,24 +148,16 @@ int employee_field() {
   const record_ptr employee = employee_for_line(b, address, b.current);
   const bool emptied = b.at.name.empty();
   const std::string why = emptied ? "" : refused_employee(b, address, employee.get());
-  if (emptied || !why.empty()) {
-    show_line(b, b.current);  // as it was
-    if (why.empty()) return 0;
-    show_alert(alert::plain, why.c_str());
-    unhelp();  // his address
-    b.at.name.go();
-    stop_funcs();
+  if (!emptied && why.empty()) {
+    put_employee(b, address, employee.get());
     return 0;
   }
-  paycheck check{.employee = address, .check_day = b.at.check_date.day()};
-  begin_paycheck(check, b.rules, employee.get());
-  const std::string fault = compute_line(b, check, employee.get());
-  const mlDMA before = b.employee;
-  write_line(b, b.current, check, fault, pay_state_of(read_of(b.database, T_EMPLOYEE, address).get()));
-  compute_later_checks(b, before, b.current + 1);
-  show_line(b, b.current);
-  if (!fault.empty()) show_alert(alert::refusal, fault.c_str());
-  tell_both_sources(b, check);
+  show_line(b, b.current);  // as it was
+  if (why.empty()) return 0;
+  show_alert(alert::plain, why.c_str());
+  unhelp();  // his address
+  b.at.name.go();
+  stop_funcs();
   return 0;
 }
 

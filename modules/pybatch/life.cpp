@@ -164,6 +164,7 @@ int quit_batch() {
     return 0;
   }
   delete std::exchange(b.list, nullptr);
+  forget_left_checks(b);
   rcdmp(std::exchange(b.system_defaults, nullptr));
   WarnPWSLockSet();
   return popscreen();

@@ -23,6 +23,7 @@ struct pybatch_block : pay_block {
   row_fields rows;
   batch_list* list;            // null: the screen was refused
   int current, top;            // lines of the list: the one below it, and the first that shows; 0: none
+  int shown_place;             // in the batch's file, of the check below the list
   int reported;                // the line that the register has come to
   std::uint16_t reported_day;  // of its checks
   int number_kind;             // of the series that the first number is of: paid_by

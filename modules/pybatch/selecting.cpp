@@ -45,9 +45,6 @@ bool same_text(const std::string& a, const std::string& b) {
 
 bool selection::is_wanted(const record_buffer* employee) {
   using text = emp::text;
-  const auto fits = [&](const std::string& wanted, int field) {
-    return wanted.empty() || same_text(text_in(employee, field).substr(0, wanted.size()), wanted);
-  };
   const bool own_only = get::global.option_flags & option_bit::own_employees_only;
   if (own_only && !user_may_access(head_of(employee)->address)) return false;
   if (has_left(employee, day)) return false;
@@ -55,7 +52,8 @@ bool selection::is_wanted(const record_buffer* employee) {
   if (!state.empty() &&
       !same_text(lives_in.empty() ? company_text(b, defaults::settings::state) : lives_in, state))
     return false;
-  if (!fits(period, text::pay_period)) return false;
+  const std::string paid = text_in(employee, text::pay_period);
+  if (!period.empty() && !same_text(paid.empty() ? "W" : paid.substr(0, 1), period)) return false;
   if (!department.empty() && !same_text(text_in(employee, text::department), department)) return false;
   const bool deposited = way_of_payment(employee) == paid_by::direct_deposit;
   if (deposited ? deposits == "N" : deposits == "Y") return false;

@@ -1,4 +1,6 @@
 // The list on the screen, and the check of its current line below it.
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "batchrun/batchrun.h"
 #include "bookkit/bookkit.h"
@@ -74,6 +76,9 @@ static void load_line(pybatch_block& b) {
   b.list->read(b.current, image);
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, image.employee);
   if (employee) check = check_in_image(image, (*b.list)[b.current].marks, b.rules, employee.get());
+  const int place = b.list->has(b.current) ? (*b.list)[b.current].place : -1;
+  if (std::exchange(b.shown_place, place) != place) forget_left_checks(b);
+  b.filled_for = image.employee;
   if (b.refused.where != b.at.cash) b.refused = {};  // that one is of all lines
   b.gone = gone_line::none;
   b.counts_in_month = true;

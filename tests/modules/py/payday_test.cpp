@@ -512,6 +512,18 @@ go CD:1
 enter 0
 expect RT:1 = 2,100.00
 expect GW = 2,100.00
+go RT:1
+press Home Delete x9
+enter 1800.00
+go CD:1
+enter 9
+expect RT:1 = 22.50
+go UN:1
+enter 76
+go CD:1
+press Home Delete
+enter 0
+expect GW = 1,800.00
 go CD:1
 press Home Delete
 enter 9

@@ -436,6 +436,44 @@ expect GA:2 = 6100)"),
             "");
 }
 
+// 50 hours, his thanks and 25.00 for the tools were meant for Wade, who gets 26.00 an hour. So is the 20.00
+// that Marco pays back this time his own when he was named after all.
+TEST_F(payroll_batch, keeps_what_was_typed_when_a_wrong_name_is_put_right) {
+  EXPECT_EQ(company.play(june + R"(open PYBATCH
+go NM
+enter GUS
+go UN:1
+enter 50
+go MO
+enter Thanks
+click Accounts
+go GA:1
+enter 6100
+click Deductions
+go OD:1
+enter 25.00 | 2240
+go NM
+enter WADE
+expect GW = 1,300.00
+expect MO = Thanks
+expect GA:1 = 6100
+expect OD:1 = 25.00
+press F8 F4
+click L4:6
+expect NM = MARCO
+click Deductions
+go OD:1
+enter 20.00
+go NM
+enter WADE
+expect OD:1 empty
+go NM
+enter MARCO
+expect OD:1 = 20.00
+expect GW = 1,720.00)"),
+            "");
+}
+
 // Marco pays back 20.00 of his loan this time, whatever his hours turn out to be.
 TEST_F(payroll_batch, keeps_a_typed_deduction_when_the_hours_are_corrected) {
   EXPECT_EQ(company.play(batch + R"(click L4:6
