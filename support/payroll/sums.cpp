@@ -158,6 +158,15 @@ static void balance(paycheck& check, const composite_account& usual) {
     open->value += left;
 }
 
+// Where wage lines have an account each, one that was typed for the first is no other's. An old check's lines
+// stay together when its employee has got another account since.
+static composite_account account_behind_first(const std::vector<distribution_line>& lines,
+                                              const composite_account& first, const composite_account& his) {
+  const auto is_his = [&](const distribution_line& line) { return line.account.account == his.account; };
+  const bool others_differ = lines.size() > 1 && std::ranges::none_of(lines, is_his);
+  return first.account == his.account || others_differ ? first : his;
+}
+
 void distribute(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
   const bool has_first = !check.distribution.empty() && check.distribution[0].account.account;
   const composite_account usual = has_first ? check.distribution[0].account : wage_account(rules, employee);
@@ -165,15 +174,17 @@ void distribute(paycheck& check, const pay_rules& rules, const record_buffer* em
     balance(check, usual);
     return;
   }
+  const composite_account behind =
+      account_behind_first(check.distribution, usual, wage_account(rules, employee));
   sharing shared{usual, {{0, usual}}};
   for (const wage_line& line : check.wages) {
     if (!is_paid(line)) continue;
     const composite_account own = account_for(line, rules, employee);
     const bool apart = rules.detail == 'Y' || (rules.detail == 'S' && line.kind & pay_kind::reimbursement);
     if (apart) {
-      const composite_account& to = own.account ? own : usual;
-      const bool is_first = shared.lines.size() == 1 && !shared.lines[0].value && to == usual;
-      if (is_first) shared.lines.clear();
+      const bool is_first = shared.lines.size() == 1 && !shared.lines[0].value;
+      const composite_account& to = own.account ? own : is_first ? usual : behind;
+      if (is_first && to == usual) shared.lines.clear();
       shared.lines.push_back({line.pay(), to});
     } else {
       shared.add(own, line.pay());

@@ -535,6 +535,20 @@ expect OD:1 = 185.00)"),
             "");
 }
 
+// Overtime is charged to the usual account, whether it is told after that or before.
+TEST_F(payroll_batch, charges_only_the_first_wages_to_an_account_that_is_typed_for_them) {
+  put_setting(company.open(), "PY DISB DETAIL", "Y");
+  company.close();
+  const std::string overtime = "click Pay\ngo UN:2\nenter 5\n",
+                    account = "click Accounts\ngo GA:1\nenter 6100\n";
+  for (const std::string& typed : {"go UN:2\nenter 4\n" + account + overtime, account + overtime})
+    EXPECT_EQ(company.play(june + "open PYBATCH\ngo NM\nenter GUS\n" + typed +
+                           "click Accounts\nexpect GA:1 = 6100\nexpect GP:1 = 720.00\nexpect GA:2 = 6010\n"
+                           "expect GP:2 = 135.00\n"),
+              "")
+        << typed;
+}
+
 // Each for a department, under numbers of one series. Then both have everybody on their lists.
 TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   hire(company.open(), 100);
