@@ -347,11 +347,19 @@ static void balance_shares(const pay_block& b, int line, amount before = 0) {
   share_rest(b, line, before);
 }
 
+// What other lines leave of the wages, whatever these turn out to be.
+static bool bears_the_rest(const pay_block& b, int line) {
+  const field by_hand = b.at.by_hand;
+  return by_hand.empty(line) && by_hand.lines() > 0;
+}
+
 // An account without an amount bears the wage line of its own number: so overtime in the second line goes to
 // the second account.
 static void propose_share(const pay_block& b, int line) {
+  const amount value = b.at.share.number(line);
+  if (value && bears_the_rest(b, line)) return;
   b.at.by_hand.put("1", line);
-  if (b.at.share.number(line)) return;
+  if (value) return;
   const std::vector<wage_line> wages = check_on_screen(b).wages;
   const wage_line beside = line <= static_cast<int>(wages.size()) ? wages[line - 1] : wage_line{};
   const bool is_prepaid = beside.kind & pay_kind::prepaid;

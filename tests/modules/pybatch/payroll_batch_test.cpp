@@ -535,6 +535,33 @@ expect OD:1 = 185.00)"),
             "");
 }
 
+// 500.00 of Gus's 720.00 stay where they are, and 6100 bears the rest.
+TEST_F(payroll_batch, charges_the_rest_of_the_wages_to_its_account_when_hours_are_corrected) {
+  EXPECT_EQ(company.play(june + R"(open PYBATCH
+go NM
+enter GUS
+click Accounts
+go GP:1
+enter 500.00
+go GA:2
+enter 6100
+expect GP:2 = 220.00
+click Pay
+go UN:1
+enter 50
+click Accounts
+expect GP:2 = 400.00
+click Pay
+go UN:1
+enter 30
+click Accounts
+expect GP:1 = 500.00
+expect GA:2 = 6100
+expect GP:2 = 40.00
+expect GP:3 empty)"),
+            "");
+}
+
 // Overtime is charged to the usual account, whether it is told after that or before.
 TEST_F(payroll_batch, charges_only_the_first_wages_to_an_account_that_is_typed_for_them) {
   put_setting(company.open(), "PY DISB DETAIL", "Y");
