@@ -102,7 +102,7 @@ bool has_sound_figures(const exchange_record& r) {
 // Without its items an order would be another one. `before` has its number already. "": it can be taken.
 std::string why_not(const exchange_record& r, const record_buffer* before) {
   const mlDMA owner = occ_value(before, ko::value::customer, 1);
-  if (owner && owner != find_name(marketer) && owner != find_search_name(marketer))
+  if (owner && owner != find_name(marketer) && owner != find_marketer())
     return "Its number is that of an order of " + get::number_of(T_NAME, owner);
   for (int line = 1; line <= r.count(sent_order::items); ++line) {
     const std::string item = r.text(sent_order::items, line);
@@ -220,7 +220,7 @@ std::string file_sales_order(const exchange_record& r) {
   driven_screen ko("KO", "ko");
   if (!ko) return "The order screen can't be opened.";
   ko.put("KO", r.text(sent_order::number));
-  ko.put("NM", marketer);
+  ko.put("NM", get::number_of(T_NAME, find_marketer()));
   fill_head(ko, r);
   std::vector<int> at = {0};
   for (int line = 1; line <= lines_in(r); ++line) {
@@ -288,7 +288,7 @@ outcome take_order(const exchange_file& file) {
     send_answer(number, 'A', file.version);
     return outcome::done;
   }
-  if (!find_search_name(marketer)) {
+  if (!find_marketer()) {
     show_alert(alert::plain,
                "Desmotek name record not found.\nAdd it now, with correct FTP address,\n"
                "login and password in the email field.\nThis order will retry in 10 minutes.");

@@ -218,7 +218,7 @@ void take_line_freight(payment_plan& p, const billed& sale, const std::string& o
 std::string trucker_of(payment_plan& p, const record_buffer* order) {
   const std::string ship_via = get::upper(trimmed(text_in(order, ko::text::ship_via)));
   if (ship_via.find("OWN TRUCK") != ship_via.npos) return "";
-  const std::string code = get::number_of(T_NAME, find_search_name(ship_via.substr(0, 10)));
+  const std::string code = get::number_of(T_NAME, find_trucker(ship_via));
   if (code.empty())
     p.report(text_in(order, ko::text::number) + "\nThere is freight, but no trucker " + ship_via);
   return code;

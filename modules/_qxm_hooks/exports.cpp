@@ -17,8 +17,9 @@ constexpr module_export exports[] = {
     {3,  "before_filing", before_filing},                    // KO
     {4,  "nursery_bq_setup", nursery_bq_setup},
     {5,  "nursery_ko_to_nv_setup", nursery_ko_to_nv_setup},  // KO and NV
-    {6,  "forget_nursery", forget_nursery},                  // KO
+    {6,  "leave_item", leave_item},                          // KO
     {8,  "delete_order", delete_order},
+    {9,  "return_to_item", return_to_item},
 
     {10, "ini_popup_1", ini_popup_1},
     {11, "accept_popup_1", accept_popup_1},
@@ -40,6 +41,7 @@ constexpr module_export exports[] = {
     {40, "put_id_on_bq", put_id_on_bq},                      // BQ
     {41, "bq_qty_cols", bq_qty_cols},
     {42, "calc_freight", calc_freight},
+    {46, "forget_box", forget_box},
     {43, "vb_qty_cols", vb_qty_cols},                        // VB
     {44, "vb_order", vb_order},
     {45, "make_freight_vb", make_freight_vb},

@@ -21,11 +21,6 @@ namespace {
 
 // Quantities ------------------------------------------------------------------------------------------------
 
-std::int64_t in_hundredths(const std::string& decimal) {
-  char text[48];
-  return text_to_int64(num_text_scale_up(text_copy_max(text, decimal.c_str(), 39), money_decimals, 47));
-}
-
 // Of a purchase order the single count only holds where boxes and bunches are empty.
 std::int64_t counted(const std::string& boxes, const std::string& in_each, std::string singles, bool either) {
   const auto or_one = [](const std::string& text) { return text.empty() ? std::string("1") : text; };
@@ -117,27 +112,34 @@ std::int64_t rate_of(const std::string& box, const freight_rates& rates, int lin
   return rate ? rate : missing(no_size);
 }
 
+// "": the item's unit is none, as "bu".
+std::string usual_box(mlDMA item) {
+  const std::string unit = get::upper(trimmed(text_in(get::read(T_ITEM, item).get(), inventory::text::unit)));
+  const bool is_box = unit.starts_with("BUCKET") || unit.starts_with("BOX") || std::atoi(unit.c_str());
+  return is_box ? unit : "";
+}
+
 // The box that a line names, else that of its item.
 std::string box_of(int line) {
   const field box = labelled("#6");
-  if (box.empty(line)) {
-    const record_ptr item = get::read(T_ITEM, labelled("IN").link(line));
-    const std::string unit = get::upper(trimmed(text_in(item.get(), inventory::text::unit)));
-    if (unit.starts_with("BUCKET") || unit.starts_with("BOX") || std::atoi(unit.c_str())) box.put(unit, line);
-  }
+  if (box.empty(line)) box.put(usual_box(labelled("IN").link(line)), line);
   return get::upper(trimmed(box.text(line)));
 }
-
-// "Fastlane" in a "Ship via" is the vendor of that name.
-mlDMA trucker_named(const std::string& text) {
-  constexpr std::size_t key_length = 10;
-  return find_search_name(get::upper(trimmed(text)).substr(0, key_length));
 }
 
-}
-
+// Unless somebody else is named there already.
 int put_id_on_bq() {
-  labelled("OB").put(get::global.user_name);
+  if (const field ordered_by = labelled("OB"); ordered_by.empty()) ordered_by.put(get::global.user_name);
+  return 0;
+}
+
+// Another item on the line comes in its own box.
+int forget_box() {
+  const int line = current_pws()->curline;
+  const field item = labelled("IN"), box = labelled("#6");
+  const mlDMA former = item.link(line);
+  const bool is_another = former && !get::same_text(get::number_of(T_ITEM, former), item.text(line));
+  if (is_another && box.text(line) == usual_box(former)) box.put("", line);
   return 0;
 }
 
@@ -149,6 +151,15 @@ static bool has_come_before(mlDMA order) {
   return std::ranges::any_of(invoices_of(order), [](mlDMA invoice) {
     return text_in(get::read(T_VB, invoice).get(), vb::text::number) != labelled("VB").text();
   });
+}
+
+// That of an order which was named by mistake gives way, and what the clerk has typed himself holds.
+static void take_freight(const record_buffer* order) {
+  const field freight = labelled("#5");
+  const record_ptr former =
+      get::read(T_BQ, get::find_exact(T_BQ, bq::index::number, current_pws()->before_text));
+  const bool is_typed = !freight.empty() && freight.text() != text_in(former.get(), bq::text::column_5);
+  if (!is_typed && !has_come_before(head_of(order)->address)) freight.put(text_in(order, bq::text::column_5));
 }
 
 // The counts and the freight of the order that a purchase invoice receives. What a box holds is told of the
@@ -177,14 +188,14 @@ int vb_order() {
     boxes.put(told(bq::text::column_2, its), line);
     if (boxes.empty(line) && in_each.empty(line)) singles.put(told(bq::text::column_4, its), line);
   }
-  if (!has_come_before(labelled("BQ").link())) labelled("#5").put(told(bq::text::column_5, 1));
+  take_freight(order.get());
   return 0;
 }
 
 int calc_freight() {
   trace_scope trace(683);
   if (!is_screen(0, "BQ")) return 0;
-  const record_ptr trucker = get::read(T_NAME, trucker_named(labelled("SV").text()));
+  const record_ptr trucker = get::read(T_NAME, find_trucker(labelled("SV").text()));
   const freight_rates rates = rates_of(trucker.get());
   if (!rates.any()) {
     show_alert(alert::plain, "No freight rates are known for this trucker.");
@@ -249,7 +260,7 @@ bool file_freight_invoice(const std::string& trucker, std::string& number, std::
 // "": none shall be billed. "Ship via" may name somebody who is no vendor: then the user says who sends the
 // bill.
 static std::string trucker_to_bill() {
-  const record_ptr known = get::read(T_NAME, trucker_named(labelled("SV").text()));
+  const record_ptr known = get::read(T_NAME, find_trucker(labelled("SV").text()));
   if (known) {
     const std::string question =
         "Create a freight purchase invoice for " + with_backslashes(text_in(known.get(), name::text::name));

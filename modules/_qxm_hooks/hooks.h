@@ -4,7 +4,8 @@
 // sending.cpp: the marketer's order goes to its nurseries
 int before_filing();
 int nursery_bq_setup();
-int forget_nursery();
+int leave_item();
+int return_to_item();
 int delete_order();
 
 // idle.cpp: beside the main menu
@@ -34,6 +35,7 @@ int ship_con_quit();
 
 // freight.cpp
 int put_id_on_bq();
+int forget_box();
 int bq_qty_cols();
 int vb_qty_cols();
 int vb_order();

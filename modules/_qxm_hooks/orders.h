@@ -33,6 +33,7 @@ enum {
 // Prices are kept with 4 decimals, and travel in cents: "1612", "8.33".
 std::string price_in_cents(amount price);
 amount price_of(const std::string& cents);
+amount in_hundredths(const std::string& decimal);  // "7.5": 750
 
 // The columns of both orders that name firms: on the screen, in the record, in the file.
 struct firm_column {

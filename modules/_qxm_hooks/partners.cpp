@@ -2,6 +2,8 @@
 
 #include <unistd.h>
 
+#include <set>
+
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
@@ -20,8 +22,47 @@ mlDMA find_name(const std::string& code) {
   return code.empty() ? 0 : get::find_exact(T_NAME, name::index::code, code);
 }
 
-mlDMA find_search_name(const std::string& search_name) {
-  return search_name.empty() ? 0 : get::find_exact(T_NAME, name::index::search_name, search_name);
+// The index knows only how a name begins. Of several that begin alike, as the branches of a chain do, it is
+// the one of the whole name.
+mlDMA find_called(const std::string& name, const std::function<bool(mlDMA)>& fits) {
+  constexpr std::size_t known_to_index = 10;
+  const std::string key = get::upper(trimmed(name));
+  if (key.empty()) return 0;
+  mlDMA begins_so = 0;
+  std::set<mlDMA> others;
+  index_cursor names(current_database(), get::index_in(T_NAME, name::index::search_name));
+  for (mlDMA at = names.begins(key.substr(0, known_to_index).c_str()).first(); at; at = names.next()) {
+    if (fits && !fits(at)) continue;
+    const record_ptr who = get::read(T_NAME, at);
+    for (const std::string& own : column(who.get(), name::text::search_names).texts) {
+      if (get::same_text(trimmed(own), key)) return at;
+      if (!begins_so && get::upper(own).starts_with(key)) begins_so = at;
+    }
+    others.insert(at);
+  }
+  return begins_so ? begins_so : others.size() == 1 ? *others.begin() : 0;
+}
+
+mlDMA find_marketer() { return find_called(marketer); }
+
+// By his code or name. "COOL HAUL" is Cool Haul Freight, but "AIR" isn't Airgas.
+mlDMA find_trucker(const std::string& ship_via) {
+  constexpr std::size_t says_enough = 10;
+  const std::string words = get::upper(trimmed(ship_via));
+  const auto is_vendor = [](mlDMA who) {
+    return occ_value(get::read(T_NAME, who).get(), name::value::vendor, 1) != 0;
+  };
+  const auto has_these_words = [&](mlDMA who) {
+    const column names(get::read(T_NAME, who).get(), name::text::search_names);
+    return std::ranges::any_of(names.texts, [&](const std::string& own) {
+      return (get::upper(own) + ' ').starts_with(words + ' ');
+    });
+  };
+  const mlDMA coded = find_name(words);
+  if (is_vendor(coded)) return coded;
+  return find_called(words, [&](mlDMA who) {
+    return is_vendor(who) && (words.size() >= says_enough || has_these_words(who));
+  });
 }
 
 // A name's e-mail line "FTP:host,folder,user". Its password is a secret of the company; one that an older
@@ -201,7 +242,7 @@ static mlDMA who_had_code(const std::string& code) {
   for (const std::string& name : waiting_in_outbox(company_folder(), code))
     if (const mlDMA order = order_in(outbox_path(company_folder(), code, name)))
       return occ_value(get::read(T_BQ, order).get(), bq::value::vendor, 1);
-  return own_code() == marketer ? 0 : find_search_name(marketer);
+  return own_code() == marketer ? 0 : find_marketer();
 }
 
 // What has been made under the new code since is newer. Signs that no file name can have may be all that

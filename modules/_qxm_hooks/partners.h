@@ -1,6 +1,7 @@
 // The marketer and his nurseries as names of this company, and the files that go to them.
 #pragma once
 #include <ctime>
+#include <functional>
 #include <utility>
 
 #include "dataset/dataset.h"
@@ -13,9 +14,14 @@ struct partner {
   ftp_site site;
 };
 partner partner_at(mlDMA name);
-mlDMA find_name(const std::string& code);                // exactly that one
-mlDMA find_search_name(const std::string& search_name);  // the first that has it
+mlDMA find_name(const std::string& code);  // exactly that one
+// By the name, or how it begins. `fits` turns others away; 0: there is none, or several have that beginning
+// in common.
+mlDMA find_called(const std::string& name, const std::function<bool(mlDMA)>& fits = nullptr);
 inline constexpr char marketer[] = "DESMOTEK";
+mlDMA find_marketer();  // for his nurseries
+// The vendor whom a "Ship via" names.
+mlDMA find_trucker(const std::string& ship_via);
 
 std::string own_code();        // under which the company itself stands among the names
 bool is_grown_here(const record_buffer* order, int line);  // others stand there for information

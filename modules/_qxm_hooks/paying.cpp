@@ -17,6 +17,7 @@
 #include "hooks.h"
 #include "keyin/keyin.h"
 #include "modules/document/records.h"
+#include "orders.h"
 #include "partners.h"
 #include "tables/cd.h"
 #include "tables/cr.h"
@@ -104,9 +105,12 @@ std::string void_checks(const std::vector<std::string>& numbers) {
 
 amount rate_for(const std::string& customer) {
   constexpr amount usual = 500;
-  for (const std::string& keyword : {customer + "commission", std::string("defaultcommission")})
-    if (const std::string rate = get::setting(keyword.c_str()); !rate.empty())
-      return std::atoll(rate.c_str());
+  for (const std::string& keyword : {customer + "commission", std::string("defaultcommission")}) {
+    const std::string rate = get::setting(keyword.c_str());
+    const bool is_percentage = rate.find_first_of(".%") != rate.npos;  // "7.5 %", where others write 750
+    if (is_percentage) return in_hundredths(rate.substr(0, rate.find_first_not_of("0123456789.")));
+    if (!rate.empty()) return std::atoll(rate.c_str());
+  }
   return usual;
 }
 

@@ -1,8 +1,5 @@
 // Orders of retail customers from an order portal: a clerk copies the page, and it becomes a sales order that
 // he looks over and files. The page is a text with labels; what they lead to is looked up in the books.
-#include <functional>
-#include <set>
-
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "arriving.h"
@@ -66,25 +63,6 @@ std::string digits_of(const std::string& date) {
 
 // Parties ---------------------------------------------------------------------------------------------------
 
-// The index knows only how a name begins. Of several that begin alike, as the branches of a chain do, it is
-// the one of the whole name; 0: none of them is.
-mlDMA called(const std::string& key, const std::function<bool(mlDMA)>& fits) {
-  constexpr std::size_t known_to_index = 10;
-  mlDMA begins_so = 0;
-  std::set<mlDMA> others;
-  index_cursor names(current_database(), get::index_in(T_NAME, name::index::search_name));
-  for (mlDMA at = names.begins(key.substr(0, known_to_index).c_str()).first(); at; at = names.next()) {
-    if (!fits(at)) continue;
-    const record_ptr who = get::read(T_NAME, at);
-    for (const std::string& name : column(who.get(), name::text::search_names).texts) {
-      if (get::same_text(trimmed(name), key)) return at;
-      if (!begins_so && get::upper(name).starts_with(key)) begins_so = at;
-    }
-    others.insert(at);
-  }
-  return begins_so ? begins_so : others.size() == 1 ? *others.begin() : 0;
-}
-
 // By its code, or else by its name. Only customers are billed.
 mlDMA party(const portal_page& page, const char* label, const char* title, bool customer, bool& faulty) {
   const std::string key = get::upper(page.behind(label, {" CUSTOMER"}, 20));
@@ -94,7 +72,7 @@ mlDMA party(const portal_page& page, const char* label, const char* title, bool 
     return who && (!customer || occ_value(who.get(), name::value::customer, 1));
   };
   if (const mlDMA coded = find_name(key); fits(coded)) return coded;
-  if (const mlDMA known = called(key, fits)) return known;
+  if (const mlDMA known = find_called(key, fits)) return known;
   faulty = true;
   show_alert(alert::error,
              (std::string("Qorbiq: Can't find ") + title + ":" + with_backslashes(page.address_behind(label)))
@@ -183,8 +161,7 @@ std::string figure_before(const portal_page& page, const char* label, std::size_
 portal_line read_line(const portal_page& page, std::size_t from, std::size_t at, std::size_t next) {
   portal_line line;
   const std::string price = figure_before(page, "PRICE", from, at);
-  char cents[48];
-  line.cents = text_to_int64(num_text_scale_up(text_copy_max(cents, price.c_str(), 39), money_decimals, 47));
+  line.cents = in_hundredths(price);
   line.has_unclear_price = price.empty();
   const std::size_t priced = page.upper.rfind("PRICE", at);  // the quantity stands before that
   const bool has_price = priced != page.text.npos && priced >= from;
@@ -262,7 +239,7 @@ std::string carrier_of(const portal_page& page, mlDMA& cross_dock) {
   const std::string from = get::upper(page.behind("SHIP FROM", {}, 20)), carrier = page.behind("CARRIER");
   for (const auto& h : hauliers) {
     if (carrier.empty() || !from.starts_with(h.name)) continue;
-    cross_dock = find_search_name(h.name);
+    cross_dock = find_called(h.name);
     return h.carrier;
   }
   return carrier;
@@ -302,6 +279,7 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
       faulty = true;
       continue;
     }
+    const bool was_there = ko.text("IN", n) == line.item;  // perhaps with firms that a clerk has named since
     ko.put("QO", line.quantity, n);
     ko.put("IN", line.item, n);
     faulty |= line.quantity == "0" || line.has_unclear_price;
@@ -310,7 +288,8 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
                                                    {"SF", line.ships_from},
                                                    {"XD", line.cross_dock ? line.cross_dock : usual_dock}};
     for (const auto& [label, who] : firms)
-      if (who) ko.put_linked(label, get::number_of(T_NAME, who), who, n);
+      if (who && !(was_there && !ko.text(label, n).empty()))
+        ko.put_linked(label, get::number_of(T_NAME, who), who, n);
   }
   empty_lines_below(ko, n);
   if (ko.file()) return ko.number;

@@ -31,9 +31,10 @@ std::string price_in_cents(amount price) {
   num_text_scale_down(int64_to_text(price, text, 31), money_decimals, 31);
   return num_text_trim_zeros(text);
 }
-amount price_of(const std::string& cents) {
+amount price_of(const std::string& cents) { return in_hundredths(cents); }
+amount in_hundredths(const std::string& decimal) {
   char text[48];
-  return text_to_int64(num_text_scale_up(text_copy_max(text, cents.c_str(), 31), money_decimals, 47));
+  return text_to_int64(num_text_scale_up(text_copy_max(text, decimal.c_str(), 39), money_decimals, 47));
 }
 
 std::string without_marketer(const std::string& number) {
@@ -105,14 +106,18 @@ struct sales_order {
   std::vector<int> lines_to_buy() const;
 };
 
-// Of a line that names no nursery it is the item's own.
-mlDMA nursery_of(const sales_order& o, int line) {
-  if (const mlDMA named = o.link(ko::value::nursery, line)) return named;
-  const record_ptr item = get::read(T_ITEM, o.link(ko::value::item, line));
+mlDMA grower_of(mlDMA address) {
+  const record_ptr item = get::read(T_ITEM, address);
   const column roles(item.get(), inventory::text::part_numbers);
   for (int n = 1; n <= roles.lines(); ++n)
     if (get::same_text(roles[n], "NURSERY")) return occ_value(item.get(), inventory::value::role_names, n);
   return 0;
+}
+
+// Of a line that names no nursery it is the item's own.
+mlDMA nursery_of(const sales_order& o, int line) {
+  const mlDMA named = o.link(ko::value::nursery, line);
+  return named ? named : grower_of(o.link(ko::value::item, line));
 }
 
 // A kit that a nursery makes is bought whole: its components, which stand below it, come with it.
@@ -516,10 +521,33 @@ void tell_what_is_left(const std::string& order, const std::vector<mlDMA>& nurse
 }
 }
 
-// Another item on the line comes from where that one is grown, at what it costs there.
-int forget_nursery() {
-  labelled("NU").put_linked("", 0, current_pws()->curline);
-  labelled("#5").put("", current_pws()->curline);
+// Another item on the line comes from where that one is grown, unless the clerk has named somebody else, and
+// at what it costs there. What was agreed on for the former item is kept with the line: this one may be a
+// mistake.
+int leave_item() {
+  const int line = current_pws()->curline;
+  const field item = labelled("IN"), nursery = labelled("NU"), price = labelled("#5"),
+              agreed_for = labelled("#7"), agreed_price = labelled("#8");
+  const mlDMA former = item.link(line);
+  const std::string its_number = get::number_of(T_ITEM, former);
+  if (!former || get::same_text(its_number, item.text(line))) return 0;
+  if (nursery.link(line) == grower_of(former)) nursery.put_linked("", 0, line);
+  if (price.empty(line)) return 0;
+  if (agreed_for.empty(line)) agreed_for.put(its_number, line);
+  agreed_price.put(price.text(line), line);
+  price.put("", line);
+  return 0;
+}
+
+// The item that was meant stands there again.
+int return_to_item() {
+  const field item = labelled("IN"), price = labelled("#5"), agreed_for = labelled("#7"),
+              agreed_price = labelled("#8");
+  for (int line = agreed_for.lines(); line > 0; --line) {
+    if (agreed_for.empty(line) || !get::same_text(agreed_for.text(line), item.text(line))) continue;
+    if (price.empty(line)) price.put(agreed_price.text(line), line);
+    for (const field& note : {agreed_for, agreed_price}) note.put("", line);
+  }
   return 0;
 }
 
@@ -539,6 +567,7 @@ static void forget_purchases() {
 // Stand before and behind the filing of a sales order, which leaves its number. One that is merely shown has
 // left it there already, and is sent again.
 int before_filing() {
+  return_to_item();
   forget_purchases();
   if (!labelled("@").text().starts_with("Select")) *current_pws()->filed_number[0] = 0;
   return 0;

@@ -81,7 +81,7 @@ int ship_con_file() {
     for (int n = 0; n < 3; ++n)
       file.record.put(confirmation::texts[n], sent, labelled(text_labels[n]).text(line));
   }
-  const partner to = partner_at(sent ? find_search_name(marketer) : 0);
+  const partner to = partner_at(sent ? find_marketer() : 0);
   if (sent && !to.address) {
     show_alert(alert::plain,
                "Desmotek name record not found.\nAdd it now, with correct FTP address,\n"
@@ -166,7 +166,7 @@ outcome take_confirmations(const exchange_record& r) {
 }
 
 bool send_answer(const std::string& order, char answer, std::uint8_t version) {
-  const partner to = partner_at(find_search_name(marketer));
+  const partner to = partner_at(find_marketer());
   exchange_file file{exchange_kind::answer};
   file.order = order;
   file.answer = answer;

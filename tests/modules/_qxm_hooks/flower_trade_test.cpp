@@ -42,6 +42,11 @@ struct trade : testing::Test {
 
 TEST_F(trade, an_order_comes_to_its_nursery_and_its_answer_and_the_shipment_come_back) {
   std::ofstream(firms.marketer.folder / "sunrise.png") << "a photo";
+  const int db = firms.nursery.open();
+  record_ptr known(rcredl(db, get::find_exact(T_NAME, name::index::code, "DESMOTEK")));
+  occ_put_text(known.get(), name::text::search_names, 0, "Desmotek Marketing");
+  ASSERT_TRUE(rcwrtd(db, known));
+  firms.nursery.close();
   firms.set_station(firms.nursery, "DESK");  // takes no orders before its screen is open
   std::thread nursery([&] {                  // nobody is asked in the middle of his work
     EXPECT_EQ(

@@ -171,6 +171,74 @@ TEST_F(marketer_screens, freight_is_asked_for_half_a_box_too_and_never_forgotten
             "");
 }
 
+// An item's unit may be its box. What was named for a wrong item, order or vendor gives way, and what the
+// clerk has typed himself holds.
+TEST_F(marketer_screens, freight_and_boxes_follow_what_is_put_right) {
+  const int db = company.open();
+  for (const auto& [code, box] : {std::pair("ROSE-RED", "BUCKET"), {"BABYS", "BOX"}}) {
+    record_ptr item(rcredl(db, get::find_exact(T_ITEM, inventory::index::number, code)));
+    occ_put_text(item.get(), inventory::text::unit, 0, box);
+    ASSERT_TRUE(rcwrtd(db, item));
+  }
+  EXPECT_EQ(company.play(R"(
+open BQ
+go NM
+enter 02
+click Details
+go OB
+press Home Shift+End
+enter Maria
+click Order
+go NM
+press Home Shift+End
+enter 01
+go SV
+enter COOL HAUL
+go #2:1
+enter 2
+go IN:1
+enter ROSE-RED
+press F7
+expect #6:1 = BUCKET
+expect #5 = 6.00
+go IN:1
+press Home Shift+End
+enter BABYS
+press F7
+expect #6:1 = BOX
+expect #5 = 9.50
+click Details
+expect OB = Maria
+press F10
+expect NM empty
+go NM
+enter 01
+go QO:1
+enter 4 | ROSE-RED
+go #5
+enter 7.00
+press F10
+expect NM empty
+close
+open VB
+go BQ
+enter 3001
+expect #5 = 9.50
+go BQ
+press Home Shift+End
+enter 3002
+expect #5 = 7.00
+go #5
+press Home Shift+End
+enter 8.00
+go BQ
+press Home Shift+End
+enter 3001
+expect #5 = 8.00
+)"),
+            "");
+}
+
 // Fastlane tells what it takes for a bucket, and nothing else.
 TEST_F(marketer_screens, boxes_that_a_trucker_has_no_rate_for_are_told) {
   const int db = company.open();
@@ -388,6 +456,38 @@ TEST(purchases, are_not_copied_with_an_order) {
   EXPECT_EQ(firm.company.play("open KO\ngo KO\nenter QX100\nexpect +-:1 = 1\npress Alt+F10\n"
                               "message Copy this record\nanswer Y\ngo SD\nenter 12312030\npress F11\n"
                               "expect KO = QX101\nexpect @ = Select:\nexpect +-:1 empty"),
+            "");
+}
+
+// Carvosta grows red roses, but these come from Oskern at a price of their own.
+TEST(purchases, come_from_whom_the_clerk_has_named_though_the_item_was_mistyped) {
+  const marketer_books firm;
+  EXPECT_EQ(firm.company.play(R"(
+open KO
+enter GROVE | PO-1 | 10 | ROSE-RED
+click Nurseries
+go NU:1
+enter 02
+go #5:1
+enter 9.00
+click Order
+go IN:1
+press Home Shift+End
+enter ROSE-PNK
+press F10
+expect NM empty
+go KO
+enter QX100
+click Nurseries
+expect #5:1 empty
+click Order
+go IN:1
+press Home Shift+End
+enter ROSE-RED
+click Nurseries
+expect NU:1 = 02
+expect #5:1 = 9.00
+)"),
             "");
 }
 

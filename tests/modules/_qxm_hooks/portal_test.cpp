@@ -6,6 +6,7 @@
 #include "station/tables.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
+#include "tables/name.h"
 #include "tests/fixtures/in_station.h"
 
 namespace {
@@ -65,6 +66,11 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   await([] { return !front_task(); });
 
   // The customer has thought better of the second item, or the clerk has copied a part of the page.
+  // Meanwhile another nursery grows the first.
+  record_ptr filed =
+      lock_of(current_database(), T_ORDER, get::find_exact(T_ORDER, ko::index::number, "QX100"));
+  occ_put_value(filed.get(), ko::value::nursery, 1, get::find_exact(T_NAME, name::index::code, "02"));
+  ASSERT_TRUE(rcwrtd(current_database(), filed));
   std::string shorter = page.substr(0, page.find("\n2\t") + 1);
   shorter.replace(shorter.find("GROVE-DC"), 8,
                   "GROVE MARKETS WAREHOUSE");  // not another of the Grove Markets
@@ -80,7 +86,7 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   const pws_scope as(changed);
   EXPECT_EQ(text_in(0, find_label("KO"), 1), "QX100");
   EXPECT_EQ(text_in(0, find_label("ST"), 1), "GROVE-DC");
-  EXPECT_EQ(text_in(0, find_label("IN"), 1), "CASE-SUN");
+  EXPECT_EQ(text_in(0, find_label("IN"), 1) + text_in(0, find_label("NU"), 1), "CASE-SUN02");
   EXPECT_EQ(text_in(0, find_label("DS"), 2), "");
   press("F9");
   await([] { return !front_task(); });
