@@ -200,6 +200,18 @@ std::string why_not(conversion& c) {
   return "Invoice " + c.invoice + " has been paid, and stays as it is.";
 }
 
+// A clerk has perhaps agreed on another price since. Making the invoice anew would lose that unasked.
+void spare_corrections(const conversion& c) {
+  const record_ptr before = get::read(T_INVOICE, invoice_of(c));
+  if (!before || !c.wants(make_anew) || !(fixed_int(before.get(), nv::fixed::flags) & nv::flags::refiled))
+    return;
+  const std::string question = "Invoice " + c.invoice +
+                               " has been corrected since it was made."
+                               "\nMake it anew, without these corrections";
+  if (!ask_yes_no(message::caution, question.c_str()))
+    occ_put_text(c.answers.get(), steps_popup::first_step, 0, "");
+}
+
 const char* invoice_module() { return find_module("_blnv") ? "_blnv" : "nv"; }
 
 // "": it is there. One that stands is only made anew when the user wants that, and under its number.
@@ -558,6 +570,7 @@ static void convert(conversion& c) {
     read_order(c);
     why = why_not(c);
   }
+  if (why.empty()) spare_corrections(c);
   if (why.empty() && c.wants(build)) why = build_all(c);
   const bool goes = why.empty() && c.was_billed && c.wants(make_anew) && is_cancelled(c);
   if (goes)

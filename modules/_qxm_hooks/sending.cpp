@@ -9,6 +9,7 @@
 #include "driver.h"
 #include "get/common.h"
 #include "hooks.h"
+#include "modules/document/document.h"
 #include "orders.h"
 #include "popups.h"
 #include "screen/screen.h"
@@ -564,9 +565,25 @@ static void forget_purchases() {
   for (const char* label : {"#1", "#2", "#3"}) occ_put_text(0, labelled(label), 0, "");
 }
 
+// Its nurseries know the order by its number: under another one all would be bought once more.
+static bool keeps_number() {
+  const auto* order = static_cast<const document_block*>(current_pws()->module_blocks[M_KO]);
+  const std::string known = get::number_of(T_ORDER, order ? order->doc_address : 0);
+  if (known.empty() || get::same_text(known, labelled("KO").text())) return true;
+  index_cursor purchases(current_database(), get::index_in(T_BQ, bq::index::number));
+  if (!purchases.begins((known + '-').c_str()).first()) return true;
+  labelled("KO").put(known);
+  redisplay();
+  show_alert(alert::plain, ("Order " + with_backslashes(known) +
+                            " has been bought from nurseries under this number, and keeps it.")
+                               .c_str());
+  return false;
+}
+
 // Stand before and behind the filing of a sales order, which leaves its number. One that is merely shown has
 // left it there already, and is sent again.
 int before_filing() {
+  if (!keeps_number()) return stop_funcs();
   return_to_item();
   forget_purchases();
   if (!labelled("@").text().starts_with("Select")) *current_pws()->filed_number[0] = 0;

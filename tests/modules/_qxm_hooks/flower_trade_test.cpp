@@ -729,6 +729,18 @@ TEST(conversion, builds_as_much_of_a_case_as_it_bills) {
   EXPECT_EQ(stock.at("BOX-H"), -2'5000);
 }
 
+TEST(conversion, leaves_an_invoice_that_a_clerk_has_corrected_as_it_is) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
+  ASSERT_EQ(firm.company.play("open NV\ngo NV\nenter 1001\ngo UP:1\npress Home Shift+End\nenter 80.00\n"
+                              "press F10\nexpect NM empty"),
+            "");
+  EXPECT_EQ(firm.convert("pass has been corrected | N\ngo KO\nenter 2001"), "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 160'00}}));
+  EXPECT_EQ(firm.convert("pass has been corrected | Y\ngo KO\nenter 2001"), "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 168'00}}));
+}
+
 TEST(conversion, of_a_cancelled_order_leaves_nothing_in_the_books) {
   nursery_books firm;
   ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");

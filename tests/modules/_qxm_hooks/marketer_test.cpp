@@ -450,6 +450,15 @@ TEST(purchases, are_told_of_when_their_order_is_deleted) {
       "");
 }
 
+TEST(purchases, are_made_once_though_their_order_gets_another_number) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
+  EXPECT_EQ(firm.company.play("station QX-1\nopen KO\ngo KO\nenter QX100\ngo KO\npress Home Shift+End\n"
+                              "enter QX500\npress F10\nmessage QX100 has been bought from nurseries\nanswer\n"
+                              "expect KO = QX100"),
+            "");
+}
+
 TEST(purchases, are_not_copied_with_an_order) {
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
