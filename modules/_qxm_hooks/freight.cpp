@@ -30,7 +30,8 @@ std::int64_t counted(const std::string& boxes, const std::string& in_each, std::
   return scaled_product(product, in_hundredths(or_one(singles)), money_one);
 }
 
-// The line's quantity follows as if it had been typed.
+// The line's quantity follows as if it had been typed. It stays when the counts are deleted, unless they
+// stood on the wrong line.
 int put_counted(const char* module, bool either) {
   PWS* const task = current_pws();
   const int line = task->curline;
@@ -43,7 +44,9 @@ int put_counted(const char* module, bool either) {
     show_alert(alert::plain, "This quantity is too large.");
     return 0;
   }
-  const std::string text = std::to_string(quantity);
+  const bool has_counts = !count("#2").empty() || !count("#3").empty() || !count("#4").empty();
+  if (!has_counts && !labelled("IN").empty(line)) return 0;
+  const std::string text = has_counts ? std::to_string(quantity) : "";
   const field ordered = labelled("QO");
   text_copy_max(task->before_text, ordered.text(line).c_str(), sizeof task->before_text - 1);
   ordered.put(text, line);

@@ -207,6 +207,16 @@ enter BABYS
 press F7
 expect #6:1 = BOX
 expect #5 = 9.50
+go QO:1
+enter 40
+go #2:1
+press Home Shift+End Delete Enter
+expect QO:1 = 40
+go #2:2
+enter 3
+go #2:2
+press Home Shift+End Delete Enter
+expect QO:2 empty
 click Details
 expect OB = Maria
 press F10
