@@ -106,6 +106,12 @@ bool is_paid_by_salary(const worker& who, std::uint32_t kind) {
   return who.salary && !who.hourly && !(kind & ~who.exempt & ~pay_kind::away);
 }
 
+// Who has neither a rate nor a salary earns what his work costs.
+amount own_rate(const wg_block& b, const worker& who, int line) {
+  return who.hourly || who.salary ? who.hourly
+                                  : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);
+}
+
 // Of a regular hour: the employee's own, unless another one was typed.
 amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
   const amount shown = b.at.rate.number(line), factor = overtime_factor(kind);
@@ -119,7 +125,7 @@ amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t k
   return rate_as_shown(b.rules, shown * usual_rate / factor);
 }
 
-void cost_pay(const wg_block& b, const worker& who, int line) {
+static amount usual_cost(const wg_block& b, const worker& who, int line) {
   const wage_line l = line_on_screen(b, line);
   const record_ptr category = priced_category(b, who, line, l.kind);
   const std::string own = text_in(who.employee.get(), emp::text::burden),
@@ -131,7 +137,16 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   const bool pays_hours = l.rate && !(l.kind & pay_kind::salary);
   const amount time = l.kind & pay_kind::reimbursement || is_piece ? 0 : l.hours;
   const amount burden = scaled_product(time, pays_hours ? whole - base : whole, hour * rate_of_money);
-  b.at.cost.put_amount((pays_hours ? l.pay() : 0) + burden, line);
+  return (pays_hours ? l.pay() : 0) + burden;
+}
+
+void cost_pay(const wg_block& b, const worker& who, int line) {
+  b.at.cost.put_amount(usual_cost(b, who, line), line);
+}
+
+amount typed_cost(const wg_block& b, const worker& who, int line) {
+  const amount shown = b.at.cost.number(line);
+  return shown == usual_cost(b, who, line) ? 0 : shown;
 }
 
 static bool is_charge_typed(const wg_block& b, int line) {

@@ -142,7 +142,7 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   if (who.salary && is_work && !is_by_hour && !has_salary_elsewhere(at, line) && !is_salary_on_check(b))
     return put_salary(b, who, line);
   if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
-  put_rate(b, line, b.typed_rate ? b.typed_rate : who.hourly);
+  put_rate(b, line, b.typed_rate ? b.typed_rate : own_rate(b, who, line));
 }
 
 // Hours at work that have his own pay.
@@ -239,7 +239,7 @@ own_pay own_pay_of(const wg_block& b, const worker& who, int line) {
   const amount rate = b.at.rate.number(line);
   return {.salary = kind & pay_kind::salary && rate == shown_rate(b.rules, who.salary),
           .share_of_salary = has_share_of_salary(b, who, line, kind),
-          .hourly = rate == rate_for(b.rules, kind, who.hourly)};
+          .hourly = rate == rate_for(b.rules, kind, own_rate(b, who, line))};
 }
 
 // What the right one does, and the account that bears it, unless something else was typed.
@@ -256,12 +256,14 @@ void hand_over_work(const wg_block& b, const worker& before, const worker& now, 
 }
 
 // The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an
-// account, a category or a charge that was typed stays.
+// account, a category, a cost or a charge that was typed stays.
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
+  const amount cost = typed_cost(b, before, line);
   drop_charge(b, before, line);
   const std::uint32_t kind = kind_of(at, line);
   const own_pay had = own_pay_of(b, before, line);
+  hand_over_work(b, before, now, line);
   const bool is_by_hour = before.salary && !now.salary;  // so is the rate that was typed over a salary
   const std::uint32_t own_kind = kind & ~before.exempt & ~(had.salary || is_by_hour ? pay_kind::salary : 0);
   at.kind.put(letters(own_kind), line);
@@ -283,8 +285,8 @@ void hand_over_line(const wg_block& b, const worker& before, const worker& now, 
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
   if (!before.counts(kind) && now.counts(kind_of(at, line)) && at.split_off.empty(line))
     at.split_off.put("?", line);
-  hand_over_work(b, before, now, line);
   cost_line(b, now, line);
+  if (cost) at.cost.put_amount(cost, line);
 }
 
 // What he earns, and what he did when the stored ticket was filed: he may have got a raise since.
@@ -565,6 +567,29 @@ int find_by_field() {
   return 0;
 }
 
+// With all that follows from it. A rate and a cost that were typed stay.
+static void change_category(const wg_block& b, const worker& who, mlDMA item, const std::string& typed,
+                            int line) {
+  const ticket_fields& at = b.at;
+  const mlDMA before = at.category.link(line);
+  const amount cost = typed_cost(b, who, line);
+  const bool has_own_rate = !at.rate.empty(line) && own_pay_of(b, who, line).hourly;
+  if (before != item) {
+    drop_charge(b, who, line);
+    drop_category(b, before, line);
+  }
+  at.category.put_linked(typed, item, line);
+  if (item)
+    put_category(b, item, line);
+  else
+    at.work_code.put(typed, line);
+  if (has_own_rate) put_rate(b, line, own_rate(b, who, line));
+  put_usual_rate(b, who, line);
+  if (at.rate.empty(line) && !who.salary) put_rate(b, line, own_rate(b, who, line));  // of a piece
+  cost_line(b, who, line);
+  if (cost) at.cost.put_amount(cost, line);
+}
+
 int category_field() {
   wg_block& b = ticket_screen();
   const field at = b.at.category;
@@ -588,33 +613,16 @@ int category_field() {
     return 0;
   }
   if (item && !(has_flag(read_of(b.database, T_ITEM, item), inventory::flags::labour))) {
-    at.clear(line);
-    b.at.work_code.put("", line);
+    change_category(b, who, 0, "", line);
+    put_totals(b);
     refuse_field(at, line, "Category must have type of LABOR");
     return 0;
   }
   const std::string typed = at.text(line);
-  if (before != item) {
-    drop_charge(b, who, line);
-    drop_category(b, before, line);
-  }
-  at.put_linked(typed, item, line);
-  if (item)
-    put_category(b, item, line);
-  else
-    b.at.work_code.put(at.text(line), line);
-  put_usual_rate(b, who, line);
-  if (b.at.rate.empty(line) && !who.salary)  // he earns what his work costs
-    put_rate(b, line, base_rate(b, who, line, 0));
-  for (const int below : alike) {
-    if (before == item) break;
-    drop_charge(b, who, below);
-    drop_category(b, before, below);
-    at.put_linked(typed, item, below);
-    if (item) put_category(b, item, below);
-    cost_line(b, who, below);
-  }
-  follow(b, who, line);
+  change_category(b, who, item, typed, line);
+  if (before != item)
+    for (const int below : alike) change_category(b, who, item, typed, below);
+  put_totals(b);
   return 0;
 }
 

@@ -3,7 +3,7 @@
 //
 // A line costs its job what it pays, and the burden of its hours; the books get that as payroll/labour.h
 // tells. The cost follows the line's hours, rate, kind and category, the charge its hours and category. Both
-// can be typed over; a charge that was typed stays.
+// can be typed over: a charge that was typed stays, a cost until the hours or their pay are others.
 #pragma once
 #include "bookkit/bookkit.h"
 #include "modules/document/document.h"
@@ -92,12 +92,14 @@ mlDMA usual_category(const worker&);  // of his work; 0: none
 wage_line line_on_screen(const wg_block&, int line, record_buffer* copy = nullptr);
 void put_rate(const wg_block&, int line, amount base);  // base: of a regular hour
 bool is_paid_as_hour(const wg_block&, const worker&, int line);  // at his own hourly rate
+amount own_rate(const wg_block&, const worker&, int line);       // of a regular hour; 0: his salary pays it
 amount base_rate(const wg_block&, const worker&, int line, std::uint32_t kind);
 // What his salary comes to by the hour, for that kind of pay: nobody has typed it.
 bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t kind);
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
+amount typed_cost(const wg_block&, const worker&, int line);  // 0: it is what follows from the line
 // What was typed stays, however many hours there are; so does all that is charged for hours without a price.
 bool has_agreed_charge(const wg_block&, const worker&, int line);
 // Another amount than its hours come to.

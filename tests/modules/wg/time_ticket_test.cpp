@@ -925,6 +925,30 @@ TEST_F(time_ticket, bills_the_work_of_the_right_one_in_a_line_that_was_just_begu
             "");
 }
 
+// Gus has no rate of his own. A wrong kind of work, or a wrong name, leaves nothing behind; what was typed as
+// the job's cost stays.
+TEST_F(time_ticket, pays_what_the_work_costs_to_whoever_has_no_rate) {
+  const auto work = [](const std::string& number, const std::string& cost) {
+    return "enter " + number + "\ngo NAME\nenter Work\ngo LABOR\ngo COST\nenter " + cost + "\npress F10\n";
+  };
+  const std::string gus =
+      "open EMP\nenter GUS\nclick Pay\ngo RATE\npress Delete x9\npress Tab\ngo LINECODE\n"
+      "enter DIG\npress F10\nclose\n";
+  ASSERT_EQ(company.play(june + "open INVENTORY\n" + work("DIG", "20.00") + work("WELD", "25.00") +
+                         "close\n" + gus + "open TIMETICKET\nenter GUS | 06012026 | 06142026\n" +
+                         "enter 06012026 | +SHED | | | 8\nexpect TW = 160.00\nclick Jobs\ngo CA:1\n" +
+                         "enter WELD\nexpect TW = 200.00\ngo CA:1\nenter RAKE\n" +
+                         told("Category must have type of LABOR") +
+                         "go CA:1\nenter DIG\nexpect TW = 160.00\n" + "go JCS:1\nenter 301.00\n" + kept),
+            "");
+  EXPECT_EQ(
+      company.play(newest + "click Jobs\ngo CA:1\nenter WELD\nexpect TW = 200.00\ngo CA:1\nenter DIG\n" +
+                   "go NM\nenter WADE\nexpect TW = 208.00\nexpect CA:1 = REPAIR\n" +
+                   "expect JCS:1 = 301.00\n" + kept),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"1255", 301'00}, {"6010", -208'00}, {"6040", -93'00}}));
+}
+
 TEST_F(time_ticket, bills_overtime_as_usual_beside_what_was_typed_for_regular_hours) {
   const std::string again = "click Hours\ngo UN:1\npress Home Delete x9\nenter ";
   EXPECT_EQ(
