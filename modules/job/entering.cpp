@@ -67,16 +67,23 @@ void owner_changed(const job_block& b, mlDMA before) {
   add_up_estimate(b);
 }
 
-void put_found(job_block& b, const record_buffer* master) {
-  put_master(b, master);
-  if (const mlDMA owner = occ_value(master, job::value::owner, 1)) {
-    const mlDMA before = b.at.owner.link();
-    const bool is_another = before != owner;
-    put_name(b.at.owner, owner);
-    b.at.owner.behind(1).put(text_in(read_of(b.database, T_NAME, owner).get(), name::text::name));
-    if (is_another) b.at.terms.put(terms_of_owner(b.database, owner));
-    owner_changed(b, before);
-  }
+void put_owner(const job_block& b, mlDMA owner) {
+  const mlDMA before = b.at.owner.link();
+  if (before == owner) return;
+  put_name(b.at.owner, owner);
+  b.at.owner.behind(1).put(text_in(read_of(b.database, T_NAME, owner).get(), name::text::name));
+  b.at.terms.put(terms_of_owner(b.database, owner));
+  owner_changed(b, before);
+}
+
+// The master job's customer comes with it. When it was a wrong one, the job's own is back.
+void master_changed(job_block& b, mlDMA former, const record_buffer* master) {
+  const mlDMA shown = b.at.owner.link(), owner = owner_of(master);
+  const bool is_own = shown && shown != owner_of(read_of(b.database, T_JOB, former).get());
+  if (is_own) b.own_owner = shown;
+  if (owner) return put_owner(b, owner);
+  if (b.own_owner) put_owner(b, b.own_owner);
+  b.own_owner = 0;
 }
 
 const char* why_no_master(const job_block& b, const record_buffer* master) {
@@ -94,6 +101,7 @@ void other_job_typed(job_block& b, field at, const std::string& typed) {
                                                                        : account_look_up::class_jobs);
   const record_ptr job = read_of(b.database, T_JOB, found);
   const char* why = job && is_master ? why_no_master(b, job.get()) : nullptr;
+  if (is_master) master_changed(b, at.link(), why ? nullptr : job.get());
   if (!job || why) {
     at.clear();
     if (is_master) at.behind(1).put("");
@@ -103,7 +111,7 @@ void other_job_typed(job_block& b, field at, const std::string& typed) {
     return;
   }
   if (is_master)
-    put_found(b, job.get());
+    put_master(b, job.get());
   else
     at.put_linked(wanted, found);
   get::set_edit_text(current_pws(), at.text());
@@ -244,6 +252,7 @@ int name_field() {
     refuse(b.name_refused, at);
   }
   if (at != b.at.ship_to) at.behind(1).put(refused ? "" : text_in(who.get(), name::text::name));
+  if (is_owner && !who) b.at.terms.put("");
   if (is_owner) owner_changed(b, before);
   return 0;
 }

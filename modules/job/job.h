@@ -84,6 +84,7 @@ struct job_block : document_block {
   item_taken_off taken_off;
   refusal account_refused, name_refused;
   bool number_refused;
+  mlDMA own_owner;        // the customer whom that of the master job has replaced; 0: none
   billing* bill;          // the screen's own
   bool deletes_sub_jobs;  // the user has said so
   int page;               // where the cursor has been
@@ -133,6 +134,7 @@ inline bool is_closed(const record_buffer* job) {
 }
 bool is_above(int db, mlDMA above, mlDMA job);  // one of its masters, or the job itself
 bool link_tree(filing&);                        // master and sub-jobs name each other
+mlDMA owner_of(const record_buffer* job);
 std::string terms_of_owner(int db, mlDMA owner);
 bool unlink_tree(filing&, bool with_sub_jobs);
 

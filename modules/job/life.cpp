@@ -208,6 +208,7 @@ void closing(document_block& base) { delete std::exchange(job_of(base).bill, nul
 void forget_refusals(job_block& b) {
   b.account_refused = b.name_refused = {};
   b.number_refused = b.deletes_sub_jobs = false;
+  b.own_owner = 0;
   b.typed_over.forget();
   b.taken_off = {};
 }

@@ -67,6 +67,7 @@ std::string show_job(document_block& base) {
   job_block& b = job_of(base);
   b.account_refused = b.name_refused = {};
   b.number_refused = false;
+  b.own_owner = occ_value(b.working_record, value::own_owner, 1);
   b.typed_over.forget();
   b.taken_off = {};
   show_names(b);

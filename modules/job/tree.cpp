@@ -1,6 +1,7 @@
 // Masters and sub-jobs, which name each other, and the jobs that are made from a class.
 //
 // The rule: nobody is above himself, a class has only classes below it, and a job has its master's customer.
+// The customer that it had before comes back when it leaves that master: it may have got there by mistake.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "job.h"
@@ -23,9 +24,16 @@ mlDMA master_of(const record_buffer* job) { return occ_value(job, value::master,
 
 // Another customer brings his terms. A master without one leaves the job its own.
 void put_owner(record_buffer* job, mlDMA owner) {
-  if (!owner || occ_value(job, value::owner, 1) == owner) return;
+  if (!owner || owner_of(job) == owner) return;
   occ_put_value(job, value::owner, 1, owner);
   occ_put_text(job, job::text::terms, 0, terms_of_owner(job->database, owner).c_str());
+}
+
+// before: whom the master had until now. A job that has another one has its own.
+void put_masters_owner(record_buffer* job, mlDMA owner, mlDMA before) {
+  const mlDMA had = owner_of(job);
+  if (owner && had && had != owner && had != before) occ_put_value(job, value::own_owner, 1, had);
+  put_owner(job, owner);
 }
 
 // The master's side
@@ -46,25 +54,25 @@ bool join_master(const filing& f, mlDMA address) {
   const bool own_class = is_class(f.record.get()), its_class = is_class(master.get());
   if (its_class && !own_class) return refuse(all_classes);
   if (own_class && !its_class) return refuse("A class can only belong to another class");
-  const mlDMA owner = own_class ? 0 : occ_value(master.get(), value::owner, 1),
-              typed = occ_value(f.record.get(), value::owner, 1);
+  const mlDMA owner = own_class ? 0 : owner_of(master.get()), typed = owner_of(f.record.get());
   if (owner && typed && owner != typed)
     show_alert(alert::plain, ("Its customer is that of the master job: " +
                               text_in(read_of(db, T_NAME, owner).get(), name::text::code))
                                  .c_str());
-  put_owner(f.record.get(), owner);
+  put_masters_owner(f.record.get(), owner, 0);
   occ_put_value(f.record.get(), value::master, 1, address);
   return !add_link(master.get(), value::sub_jobs, f.address) || rcwrtd(db, master);
 }
 
 // The customer holds for all that lies below.
-bool give_owner(int db, mlDMA address, mlDMA owner, std::set<mlDMA>& seen) {
+bool give_owner(int db, mlDMA address, mlDMA owner, mlDMA before, std::set<mlDMA>& seen) {
   if (!seen.insert(address).second) return true;
   record_ptr job = lock_of(db, T_JOB, address);
-  if (!job || is_class(job.get()) || occ_value(job.get(), value::owner, 1) == owner) return true;
-  put_owner(job.get(), owner);
+  const mlDMA had = owner_of(job.get());
+  if (!job || is_class(job.get()) || had == owner) return true;
+  put_masters_owner(job.get(), owner, before);
   for (int n = occ_count_values(job.get(), value::sub_jobs); n; --n)
-    if (!give_owner(db, occ_value(job.get(), value::sub_jobs, n), owner, seen)) return false;
+    if (!give_owner(db, occ_value(job.get(), value::sub_jobs, n), owner, had, seen)) return false;
   return rcwrtd(db, job);
 }
 
@@ -80,11 +88,11 @@ struct from_class {
     rccpy(record_ref(const_cast<record_buffer*>(pattern)), job);
     occ_put_text(job, job::text::number, 0, number.c_str());
     for (const int list : {value::time_tickets, value::entries, value::purchase_invoices,
-                           value::purchase_orders, value::invoices, value::sub_jobs})
+                           value::purchase_orders, value::invoices, value::sub_jobs, value::own_owner})
       occ_put_value(job, list, 0, 0);
     occ_put_value(job, value::job_class, 1, head_of(pattern)->address);
     occ_put_value(job, value::master, 1, master);
-    put_owner(job, occ_value(f.record.get(), value::owner, 1));
+    put_owner(job, owner_of(f.record.get()));
     for (const fixed_place day : {fixed::bd, fixed::sd, fixed::cd})
       if (const std::int64_t set = fixed_int(f.record.get(), day)) put_fixed_int(job, day, set);
     put_fixed_int(job, fixed::flags, 0);
@@ -129,8 +137,14 @@ std::vector<mlDMA> sub_jobs_of(const record_buffer* job) {
 bool release_sub_job(int db, mlDMA address, mlDMA master) {
   record_ptr sub = lock_of(db, T_JOB, address);
   if (!sub || master_of(sub.get()) != master) return true;
+  const mlDMA had = owner_of(sub.get()), own = occ_value(sub.get(), value::own_owner, 1);
   occ_put_value(sub.get(), value::master, 1, 0);
-  return rcwrtd(db, sub);
+  occ_put_value(sub.get(), value::own_owner, 1, 0);
+  put_owner(sub.get(), own);
+  const std::vector<mlDMA> below = sub_jobs_of(sub.get());
+  if (!rcwrtd(db, sub)) return false;
+  std::set<mlDMA> seen{address};
+  return !own || std::ranges::all_of(below, [&](mlDMA job) { return give_owner(db, job, own, had, seen); });
 }
 
 // Gives the address that the job names: for a class, that of the job made from it. 0 after a message.
@@ -152,8 +166,9 @@ mlDMA take_sub_job(const filing& f, mlDMA address) {
   }
   sub.reset();
   std::set<mlDMA> seen{f.address};
-  const mlDMA owner = occ_value(f.record.get(), value::owner, 1);
-  return own_class || !owner || give_owner(db, address, owner, seen) ? address : 0;
+  const mlDMA owner = owner_of(f.record.get()),
+              before = other == f.address ? owner_of(f.old_record.get()) : 0;
+  return own_class || !owner || give_owner(db, address, owner, before, seen) ? address : 0;
 }
 
 bool delete_tree(int db, mlDMA address, mlDMA master) {
@@ -171,6 +186,8 @@ bool delete_tree(int db, mlDMA address, mlDMA master) {
 }
 
 }
+
+mlDMA owner_of(const record_buffer* job) { return occ_value(job, value::owner, 1); }
 
 std::string terms_of_owner(int db, mlDMA owner) {
   const record_ptr who = read_of(db, T_NAME, owner);
@@ -192,6 +209,7 @@ bool link_tree(filing& f) {
   const int db = b.database;
   const mlDMA before = master_of(f.old_record.get()), master = b.at.master.in(f.screen.get()).link();
   if (before != master && !leave_master(db, before, f.address)) return false;
+  occ_put_value(f.record.get(), value::own_owner, 1, b.own_owner);
   if (!join_master(f, master)) return false;
 
   std::vector<mlDMA> now;

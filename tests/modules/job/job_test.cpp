@@ -816,6 +816,21 @@ TEST_F(jobs, have_the_customer_of_their_master_or_their_own_where_that_has_none)
             "");
 }
 
+// Else the barn would be billed to Baker.
+TEST_F(jobs, have_their_own_customer_again_without_a_wrong_master) {
+  const std::string as_before = "expect OW = MILLER\nexpect TP = 2%10,NET 30\n";
+  ASSERT_EQ(company.play(open_job + "enter A | Estate\ngo OW\nenter BAKER\n" + kept +
+                         "enter B | Barn\ngo OW\nenter MILLER\ngo MJ\nenter A\nexpect OW = BAKER\ngo MJ\n" +
+                         "press Delete x9 Tab\n" + as_before + "go MJ\nenter A\n" + kept +
+                         "enter C | Wall of the barn\ngo MJ\nenter B\nexpect OW = BAKER\n" + kept + job("B") +
+                         "go MJ\npress Delete x9 Tab\n" + as_before + kept + job("C") + as_before),
+            "");
+  EXPECT_EQ(company.play(open_job + job("A") + "go SJ:1\nenter B\n" + kept + job("C") +
+                         "expect OW = BAKER\n" + job("A") + "go SJ:1\npress Ctrl+Delete\n" + kept + job("B") +
+                         as_before + job("C") + as_before),
+            "");
+}
+
 // A center of the accounts that was used as a job: what was charged to it comes along.
 TEST_F(jobs, are_made_from_the_account_of_an_order) {
   put_setting(db, "FIRM CODE", "GRELMOOR");
