@@ -62,12 +62,17 @@ bool is_taxed_as_stored(const nv_block& m) {
          (!has_memo_terms(m) || m.own.credited.link() == occ_value(m.working_record, nv::value::credited, 1));
 }
 
+// What his predecessor hasn't taken back with him was typed for this sale, and stays.
 void fill_head(nv_block& m, const record_buffer* customer) {
   const sale_fields& at = m.at;
-  if (const mlDMA salesman = occ_value(customer, ar::value::salesman, 1); get::read(T_NAME, salesman))
+  const mlDMA salesman = occ_value(customer, ar::value::salesman, 1);
+  if ((!at.salesman.link() || at.salesman.link() == user_salesman()) && get::read(T_NAME, salesman))
     put_name(at.salesman, salesman);
-  put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
-  if (const std::string via = text_in(customer, ar::text::ship_via); !via.empty()) at.ship_via.put(via);
+  if (!at.ship_to.link()) put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
+  const std::string via = text_in(customer, ar::text::ship_via);
+  const bool is_usual_via =
+      at.ship_via.empty() || at.ship_via.text() == company_text(m, defaults::settings::ship_via);
+  if (!via.empty() && is_usual_via) at.ship_via.put(via);
 
   composite_account receivable = m.customers_ar_account;
   for (int n = 0; n < receivable.parts; ++n)
@@ -127,21 +132,37 @@ bool till_is_authorized() {
 
 // The fields ------------------------------------------------------------------------------------------------
 
+bool are_paid_at_once(const std::string& code) {
+  terms_block terms{};
+  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+  return terms.flags & (terms_flag::cash | terms_flag::credit_card);
+}
+
+// Terms that were typed for the sale hold for whoever has it in the end. But they give no credit to a
+// customer who must pay at once.
+std::string agreed_terms(const std::string& typed, const std::string& his) {
+  const bool hold = !typed.empty() && (are_paid_at_once(typed) || !are_paid_at_once(his));
+  return hold ? typed : his;
+}
+
 // Whoever has no account, or may not use it, pays at once.
-void sell_for_cash(nv_block& m) {
-  take_terms(m, cash_code);
+void sell_for_cash(nv_block& m, const std::string& typed) {
+  take_terms(m, agreed_terms(typed, cash_code));
   m.credit_limit = 0;
   m.cash_terms_forced = cash_terms::forced;
 }
 
-void take_customers_terms(nv_block& m, const record_buffer* customer) {
+void take_customers_terms(nv_block& m, const record_buffer* customer, const std::string& typed) {
   if (fixed_int(customer, ar::fixed::status) & ar::status::no_charges) {
     show_alert(message::important | alert::refusal,
                "Customer may not charge on account.\nThis will be a CASH sale.");
-    return sell_for_cash(m);
+    return sell_for_cash(m, typed);
   }
-  take_terms(m, terms_code_of(m, customer));
-  if (!(m.terms.flags & terms_flag::cash)) return;
+  const std::string his = terms_code_of(m, customer);
+  terms_block own{};
+  terms_text(terms_mode::read, his.c_str(), &own, nullptr, 0);
+  take_terms(m, agreed_terms(typed, his));
+  if (!(own.flags & terms_flag::cash)) return;
   m.credit_limit = 0;
   if (!m.doc_address) m.cash_terms_forced = cash_terms::of_customer;
 }
@@ -163,6 +184,13 @@ std::string terms_of_sale(const nv_block& m) {
                        (m.screen->mode == invoice_screen::memos &&
                         shown == get::upper(terms_in_words(terms_in_words(his) + ",CRMEMO")));
   return brought ? "" : shown;
+}
+
+constexpr amount stored_to = 10;  // of a tax rate: records have a decimal less
+
+bool has_typed_rate(const nv_block& m) {
+  return !m.doc_address && !m.at_till && !credited_sale(m) &&
+         std::abs(m.tax_rate - m.places_rate) >= stored_to;
 }
 
 // The one name that all sales without a customer share. It is made when it is first needed.
@@ -258,7 +286,6 @@ void look_up_tax(nv_block& m) {
 }
 
 void follow_day(nv_block& m) {
-  constexpr amount stored_to = 10;  // records have a decimal less
   if (m.doc_address || !m.at.customer.link() || std::abs(m.tax_rate - m.places_rate) >= stored_to) return;
   const taxation former(m);
   look_up_tax(m);
@@ -305,7 +332,9 @@ bool enter_customer(nv_block& m, mlDMA address) {
   const bool is_another = address != m.at.customer.link();
   // Filed on his own screen just now, he stands in the field before anything of him is shown.
   const bool is_from_file = !is_another && m.at.address.empty();
-  const std::string terms = is_from_file ? "" : terms_of_sale(m);
+  const std::string terms = is_from_file ? "" : terms_of_sale(m),
+                    typed_terms = m.is_memo_by_name ? "" : terms;
+  const bool keeps_rate = has_typed_rate(m);
   const std::vector<line_price> prices = !is_another ? std::vector<line_price>{}
                                          : m.at_till ? typed_till_prices(m)
                                                      : typed_prices(m);
@@ -347,10 +376,11 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (customer && his == head::is_back)
     take_stored_terms(m, customer.get());
   else if (customer)
-    take_customers_terms(m, customer.get());
+    take_customers_terms(m, customer.get(), typed_terms);
   else
-    sell_for_cash(m);
+    sell_for_cash(m, typed_terms);
   look_up_tax(m);
+  if (keeps_rate) m.at.tax_rate.put_number(m.tax_rate = former.rate);
   if (takes_discount) fill_till_discount(m, customer.get());
   if (m.at_till) show_name_box(m, customers_name.get());
   total_again(m, former, has_new_prices);

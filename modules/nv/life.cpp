@@ -72,7 +72,7 @@ void blanked(document_block& b) {
   forget_customer(m);
   forget_payments(m);
   m.credit_warned = m.order_repeats = m.in_stored_currency = m.is_no_memo = false;
-  m.brought_by = 0;
+  m.brought_by = m.headed_by = 0;
   m.own.order_date.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.at.terms.put(text_upper(read_terms(m, company_text(m, defaults::settings::sales_terms)).data()));
@@ -101,7 +101,7 @@ void copied(document_block& b) {
     m.own.order.clear();
     m.order_repeats = false;
   }
-  m.brought_by = m.own.order.link();
+  m.brought_by = m.headed_by = m.own.order.link();
   note_order(m, nullptr);
   m.credited = 0;
   if (has_memo_terms(m) || !m.own.credited) return;

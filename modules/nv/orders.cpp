@@ -239,13 +239,19 @@ bool has_only_lines_of(const nv_block& m, const record_buffer* order) {
   return true;
 }
 
-// A wrong order was named first. What it has brought goes again, unless the clerk has made it his own.
-void drop_former_order(nv_block& m) {
-  const sale_fields& at = m.at;
+// A wrong order was named first. Its lines go again, unless the clerk has made them his own, or they are
+// filed.
+void drop_lines_of_former(nv_block& m) {
   const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : m.brought_by);
-  if (!order) return;
-  if (goods_on_lines(m) != m.brought && !has_only_lines_of(m, order.get())) return;
+  if (!order || (goods_on_lines(m) != m.brought && !has_only_lines_of(m, order.get()))) return;
   for (int line = last_line(m); line > 0; --line) remove_line(m, line);
+}
+
+// So does what it has put into the head, filed or not, but for what the clerk has typed there since.
+void drop_head_of_former(const nv_block& m) {
+  const sale_fields& at = m.at;
+  const record_ptr order = get::read(T_ORDER, m.headed_by);
+  if (!order) return;
   for (const auto& [to, from] : {std::pair{at.customers_order, ko::text::customers_order},
                                  {at.ordered_by, ko::text::ordered_by},
                                  {at.one_time_name, ko::text::one_time_name},
@@ -285,12 +291,14 @@ void take_order(nv_block& m, mlDMA address) {
   // Named again after it was changed, it brings its lines as they are now.
   const bool has_changed =
       m.brought_by == address && m.order_state && m.order_state != state_of_order(sales_orders, order);
-  if (m.brought_by != address || has_changed) drop_former_order(m);
+  if (m.brought_by != address || has_changed) drop_lines_of_former(m);
+  if (m.headed_by != address || has_changed) drop_head_of_former(m);
   drop_untouched_lines(m);
   if (!last_line(m) && !current_pws()->has(flag::driven))
     take_currency(m, text_in(get::read(T_ORDER, m.brought_by).get(), ko::text::currency),
                   text_in(order, ko::text::currency));
   if (is_his) copy_head(m, order);
+  m.headed_by = is_his ? address : 0;
   if (!has_changed || !last_line(m)) note_order(m, order);
   if (!last_line(m)) {
     settle_summaries(sales_orders, held.get());

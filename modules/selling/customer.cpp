@@ -84,9 +84,9 @@ void take_conditions(sale_block& m, const record_buffer* customer) {
 bool take_head_back(const sale_block& m) {
   const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   if (!his) return false;
-  for (const auto& [at, name] :
+  for (const auto& [at, names] :
        {std::pair{m.at.ship_to, ar::value::ship_to}, {m.at.salesman, ar::value::salesman}})
-    if (at.link() == occ_value(his.get(), name, 1)) at.clear();
+    if (at.link() && occ_locate_value(his.get(), names, at.link())) at.clear();
   if (const std::string via = text_in(his.get(), ar::text::ship_via);
       !via.empty() && m.at.ship_via.text() == via)
     m.at.ship_via.put(company_text(m, defaults::settings::ship_via));

@@ -463,6 +463,16 @@ TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
             "");
 }
 
+// The first one's goods went to Minnesota.
+TEST_F(corrections, a_filed_invoice_ships_to_where_the_right_order_says) {
+  EXPECT_EQ(
+      company.play("open KO\nenter BAKER | | 5 | SHOVEL\ngo BQ\nenter PO-1\ngo ST\nenter GREEN-YD\n" + filed +
+                   "enter BAKER | | 5 | SHOVEL\n" + filed +
+                   "press F9\nopen NV\ngo KO\nenter 2001\nexpect GT = 133.59\n" + filed + recall("1001") +
+                   "go KO\nenter 2002\nexpect ST empty\nexpect BQ empty\nexpect GT = 133.75\n" + filed),
+      "");
+}
+
 // Fifty bags cost 4.50 each, twenty would cost 5.00.
 TEST_F(corrections, a_part_of_an_order_costs_what_was_agreed) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 50 | MULCH\n" + filed +

@@ -222,13 +222,39 @@ TEST_F(invoice_entry, who_has_no_account_or_may_not_use_it_pays_cash) {
             "");
 }
 
-TEST_F(invoice_entry, terms_that_give_way_to_another_customers_are_told) {
-  const std::string own = "message brings his own terms: ";
-  EXPECT_EQ(on_invoice("enter BAKER | | 1 | RAKE\ngo TR\nenter CASH\ngo NM\nenter MILLER\n" + own +
-                       "2%10,NET 30, not CASH\nanswer\nexpect CA empty\ngo NM\nenter BAKER\npress F10\n"
-                       "expect NM empty\npress F9\nopen ARMEMO\nenter BAKER | | 1 | RAKE\ngo NM\n"
-                       "enter OAKS\ngo TR\nenter NET 15,DRMEMO\ngo NM\nenter BAKER\n" +
-                       own + "NET 30,CRMEMO, not NET 15,DRMEMO\nanswer\nexpect NM = BAKER"),
+TEST_F(invoice_entry, what_was_typed_beside_a_wrong_customer_holds_for_the_right_one) {
+  EXPECT_EQ(on_invoice(R"(
+    enter MILLER | | 4 | SHARPEN
+    go ST
+    enter GREEN-YD
+    go SM
+    enter DANA
+    go TR
+    enter CASH
+    go XR
+    enter 8.25
+    go NM
+    enter LAKESIDE
+    expect ST = GREEN-YD
+    expect SM = DANA
+    expect CA = 51.96
+    go TR
+    enter NET 15
+    go NM
+    enter ALDRICH                 # who must pay at once
+    message brings his own terms: CASH, not NET 15
+    answer
+    expect CA = 51.96
+    press F10
+    expect NM empty
+    press F9
+    open ARMEMO
+    enter OAKS | | 1 | RAKE
+    go TR
+    enter NET 15,DRMEMO
+    go NM
+    enter BAKER
+    expect TR = NET 15,DRMEMO)"),
             "");
 }
 
