@@ -123,8 +123,10 @@ void for_each_invoice_of(const record_buffer* order, int day,
 void leave_quotation(const filing& f, mlDMA address) {
   if (!belongs_to(record_ptr(rcred(f.notes.database, address)).get(), T_ORDER)) return;
   record_ptr quotation = lock_of(f.notes.database, T_ORDER, address);
-  if (quotation && remove_link(quotation.get(), ko::value::quotation, f.address))
-    rcwrtd(f.notes.database, quotation);
+  if (!quotation || !remove_link(quotation.get(), ko::value::quotation, f.address)) return;
+  const bool is_open_again = !occ_count_values(quotation.get(), ko::value::quotation);
+  if (is_open_again) put_flags(quotation.get(), ko::fixed::flags, ko::flags::completed, false);
+  rcwrtd(f.notes.database, quotation);
 }
 
 amount quoted_rate(const record_buffer* customer, amount companys_rate) {

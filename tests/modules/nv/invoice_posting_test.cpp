@@ -70,6 +70,7 @@ TEST_F(invoice, completes_the_quotation_that_it_was_made_from) {
   EXPECT_EQ(occ_value(read(T_ORDER, "500").get(), ko::value::quotation, 1), address_of(T_INVOICE, "1001"));
   ASSERT_EQ(company.play("open NV\n" + recall("1001") + undone("D")), "");
   EXPECT_EQ(occ_count_values(read(T_ORDER, "500").get(), ko::value::quotation), 0);
+  EXPECT_EQ(order_flags(), ko::flags::quoted) << "whoever looks for open ones finds it again";
 }
 
 TEST_F(invoice, keeps_its_credit_memo_which_only_its_own_screen_opens) {
