@@ -297,18 +297,8 @@ namespace {
 struct typed_beside_customer {
   explicit typed_beside_customer(invoice_block& invoice) : m(invoice), warehouse(m.at.warehouse.text()) {
     if (m.own.due_date.text() != due_by_terms(m)) due = m.own.due_date.text();
-    if (!m.doc_address) {
-      const amount rate = m.at.tax_rate.number();
-      if (typed_into(m, m.at.tax_rate) && std::abs(rate - usual_tax_rate(m)) >= per_stored_rate)
-        tax_rate = rate;
-      return;
-    }
-    const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get()),
-                     place = customer_record(get::read(T_NAME, m.at.ship_to.link()).get());
-    const mlDMA seller = m.at.salesman.link();
-    if (seller != occ_value(customer.get(), customer_value::salesman, 1) &&
-        seller != occ_value(place.get(), customer_value::salesman, 1))
-      salesman = seller;
+    if (!m.doc_address) return;
+    const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
     const composite_account owed = m.at.receivable_account.account();
     if (!is_posted_to(owed, receivable_of(m, customer.get()), posted_centres(m))) receivable = owed;
   }
@@ -317,17 +307,15 @@ struct typed_beside_customer {
     if (salesman) put_name(m.at.salesman, salesman);
     if (receivable.account) m.at.receivable_account.put_account(receivable);
     if (!due.empty() && !(m.terms.flags & terms_flag::paid_at_once)) m.own.due_date.put(due);
-    if (!tax_rate) return;
-    m.tax_rate = tax_rate;
-    m.at.tax_rate.put_number(tax_rate);
+    keep_tax_rate(m, tax_rate);
   }
 
  private:
   invoice_block& m;
   const std::string warehouse;  // that of the wrong customer is gone by now
   std::string due;
-  amount tax_rate = 0;
-  mlDMA salesman = 0;
+  const amount tax_rate = typed_tax_rate(m);
+  const mlDMA salesman = typed_salesman(m);
   composite_account receivable = {};
 };
 

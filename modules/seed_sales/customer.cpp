@@ -131,6 +131,29 @@ amount usual_tax_rate(const seed_sale_block& m) {
 
 void note_tax(seed_sale_block& m) { m.agreed_tax = {m.at.customer.link(), m.at.ship_to.link(), m.tax_rate}; }
 
+// The rate of a filed invoice may only tell a tax that was typed as an amount.
+amount typed_tax_rate(const seed_sale_block& m) {
+  const amount rate = m.at.tax_rate.number();
+  const bool is_order = !m.at.credited,
+             may_be_typed = m.doc_address ? is_order : typed_into(m, m.at.tax_rate) != nullptr;
+  return may_be_typed && std::abs(rate - usual_tax_rate(m)) >= per_stored_rate ? rate : 0;
+}
+
+void keep_tax_rate(seed_sale_block& m, amount typed) {
+  if (!typed) return;
+  m.tax_rate = typed;
+  m.at.tax_rate.put_number(typed);
+}
+
+mlDMA typed_salesman(const seed_sale_block& m) {
+  const mlDMA salesman = m.doc_address ? m.at.salesman.link() : 0;
+  for (const field brought_by : {m.at.customer, m.at.ship_to}) {
+    const record_ptr r = customer_record(get::read(T_NAME, brought_by.link()).get());
+    if (salesman == occ_value(r.get(), value::salesman, 1)) return 0;
+  }
+  return salesman;
+}
+
 static bool has_agreed_tax(const seed_sale_block& m) {
   return m.agreed_tax.customer && m.agreed_tax.customer == m.at.customer.link() &&
          m.agreed_tax.ship_to == m.at.ship_to.link();

@@ -7,15 +7,17 @@
 #include "seed_units.h"
 #include "tables/lot.h"
 
-// As far as it isn't that of the variety, nor of a place where the lot lies. "": it is.
-static std::string typed_package(const seed_sale_block& m, const seed_goods& goods, int line) {
-  const std::string package = m.at.package.text(line);
-  if (told_packing({package, ""}, goods, m.at.unit.text(line), false).package.empty()) return "";
+// Package and location, as far as they aren't those of the variety, nor of a place where the lot lies.
+static packing typed_packing(const seed_sale_block& m, const seed_goods& goods, int line) {
+  packing typed =
+      told_packing({m.at.package.text(line), m.at.location.text(line)}, goods, m.at.unit.text(line), false);
   const column places(goods.is_lot() ? goods.record() : nullptr, lot::text::place);
-  const auto lies_so = [&](const std::string& place) {
-    return same_package(SeparateHowpak(place).package, package);
-  };
-  return std::ranges::any_of(places.texts, lies_so) ? "" : package;
+  for (const std::string& place : places.texts) {
+    const packing lies = SeparateHowpak(place);
+    if (same_package(lies.package, typed.package)) typed.package = "";
+    if (lies.location == typed.location) typed.location = "";
+  }
+  return typed;
 }
 
 typed_on_line::typed_on_line(const seed_sale_block& sale, int line) : m(sale) {
@@ -25,7 +27,7 @@ typed_on_line::typed_on_line(const seed_sale_block& sale, int line) : m(sale) {
   const auto typed = [line](field f, const std::string& usual) {
     return f.text(line) == usual ? "" : f.text(line);
   };
-  package = typed_package(m, goods, line);
+  packed = typed_packing(m, goods, line);
   tax_mark = typed(at.taxable, usual_tax_mark(m, goods, line));
   agreement = typed(at.agreement, agreements_by_names(m)[line]);
   treatment = typed(at.treatment, goods.is_lot() ? goods.text(lot::text::treatment) : "");
@@ -46,7 +48,8 @@ typed_on_line::typed_on_line(const seed_sale_block& sale, int line) : m(sale) {
 }
 
 void typed_on_line::put_measure(int line) const {
-  if (!package.empty()) m.at.package.put(package, line);
+  if (!packed.package.empty()) m.at.package.put(packed.package, line);
+  if (!packed.location.empty()) m.at.location.put(packed.location, line);
   if (is_pls.empty()) return;
   const seed_goods goods = goods_of(m, line);
   if (goods && !goods.has_class("NSD")) m.at.is_pls.put(is_pls, line);
@@ -68,6 +71,6 @@ void typed_on_line::put_terms(int line) const {
 void leave_usual_measure(const seed_sale_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   if (!goods) return;
-  if (typed_package(m, goods, line).empty()) m.at.package.put("", line);
+  if (typed_packing(m, goods, line).package.empty()) m.at.package.put("", line);
   if (m.at.as_typed.empty(line) && m.at.unit.text(line) == goods.unit()) m.at.unit.put("", line);
 }

@@ -4,6 +4,7 @@
 // quantities and prices see items.cpp.) What has come from an order belongs to the seed that was ordered.
 #pragma once
 #include <optional>
+#include "grkit/packages.h"
 #include "seed_sales.h"
 
 class typed_on_line {
@@ -14,7 +15,8 @@ class typed_on_line {
 
  private:
   const seed_sale_block& m;
-  std::string package, is_pls, tax_mark, agreement, treatment, coating;
+  packing packed;
+  std::string is_pls, tax_mark, agreement, treatment, coating;
   std::optional<amount> vat_rate;
   composite_account account;
   amount ordered_in_bulk = 0, shipped_in_bulk = 0;  // 0: it was typed as pure live seed

@@ -717,6 +717,23 @@ TEST_F(seed_desk, keeps_the_terms_that_were_typed_when_the_customer_is_put_right
             "");
 }
 
+// Otto and Linden buy from Walt, and are taxed at 5.5 %.
+TEST_F(seed_desk, keeps_what_was_typed_beside_a_wrong_customer) {
+  EXPECT_EQ(company.play("pass ORGANIC\nopen KO\nenter PINE\nclick Details\ngo STX\nenter 4.25\ngo NA\n"
+                         "enter OTTO\nexpect STX = 4.2500\nclick Order\ngo SA\nenter NORA\ngo AG\n"
+                         "enter 1100.10\ngo OQ:1\nenter 10 | BRM40.B7\npress F10\nexpect NA empty\npress F9\n"
+                         "open KO\ngo ON\nenter 26001\nexpect @ = Select:\ngo NA\nenter LINDEN\n"
+                         "expect SA = NORA\nexpect AG = 1100.10\nexpect STX = 4.2500\n"),
+            "");
+}
+
+// Lot A26 lies in both warehouses, and mostly in the first. Clover is only there.
+TEST_F(seed_desk, ships_from_where_was_typed_when_another_variety_was_meant) {
+  EXPECT_EQ(company.play("open KO\nenter LINDEN | | 10 | CLV12.C3\nclick Shipping\ngo LOC:1\nenter WH2\n"
+                         "go IN:1\nenter ALF301.A26\nexpect LOC:1 = WH2\n"),
+            "");
+}
+
 TEST_F(seed_desk, keeps_agreed_terms_for_the_customer_that_it_was_filed_for) {
   EXPECT_EQ(company.play(
                 "pass Prebuy\npass Calculate a discount | N\npass this season\nopen KO\nenter RUSK\ngo TE\n"
