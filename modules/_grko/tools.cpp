@@ -49,8 +49,7 @@ int GetWeight() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   if (!take_weight(m, line)) return 0;
-  put_open(m, line);
-  follow_with_discounts(m, line);
+  ordered_typed(m, line);
   add_up_order(m);
   return 0;
 }

@@ -335,7 +335,7 @@ int weigh() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
   if (!take_weight(m, line)) return 0;
-  quantity_changed(m, line, "");
+  ordered_typed(m, line);
   add_up_invoice(m);
   return 0;
 }

@@ -365,6 +365,6 @@ struct sort_key {
 bool wants_sorting(seed_sale_block&, const char* question);
 void sort_lines(seed_sale_block&, const std::vector<sort_key>&);  // a key for each line
 void show_stock_of_line(const seed_sale_block&);
-// What lies on the scale is the line's quantity, in its unit.
+// What lies on the scale is ordered on the line, in its unit. The rest follows as if a clerk had typed it.
 bool take_weight(seed_sale_block&, int line);
 void open_paper(seed_sale_block&);

@@ -108,12 +108,7 @@ bool take_weight(seed_sale_block& m, int line) {
     return false;
   if (!m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)))
     quantity = bulk_to_pls(goods_of(m, line), quantity, m.at.pls_share.number(line));
-  const std::string before = m.at.shipped.text(line);
   m.at.ordered.put_quantity(quantity, line);
-  m.at.shipped.put_quantity(quantity, line);
-  follow_list(m, lines_at_list(m, line, m.at.shipped, before));
-  if (m.at.price.empty(line)) price_lines(m, line);
-  take_customers_discount(m, line);
   return true;
 }
 

@@ -8,6 +8,7 @@
 #include "tests/fixtures/own_screens.h"
 #include "tests/fixtures/pole_display.h"
 #include "tests/fixtures/print_service.h"
+#include "tests/fixtures/scale.h"
 #include "tests/fixtures/session.h"
 
 namespace {
@@ -367,4 +368,19 @@ expect AM:1 = 3,580.00)"),
             "");
 }
 
+// 1000 pounds of a mix were sold, but only the 15 left the stock that had been typed for its components.
+TEST(seed_scale, weighs_a_mix_with_all_that_goes_into_it) {
+  const steady_scale scale("ST,GS,+  1000.0 lb\r\n");
+  sample_company company("seed");
+  company.set_station("SCALE PORT=" + scale.port);
+  const auto weighed_on = [&](const std::string& screen, const std::string& quantity) {
+    const std::string go = "\ngo " + quantity;
+    return company.play("pass this season\npass ORGANIC\nopen " + screen +
+                        "\nenter PINE\ngo IN:1\nenter PASTMIX" + go +
+                        ":2\nenter 10 | ALF301.A26 | 5 | BRM40.B7" + go +
+                        ":1\npress F12\nexpect QO:2 = 666.67\nexpect QO:3 = 333.33\nexpect AM:1 = 3,806.67");
+  };
+  EXPECT_EQ(weighed_on("NV", "QO"), "");
+  EXPECT_EQ(weighed_on("KO", "OQ"), "");
+}
 }
