@@ -407,6 +407,7 @@ int name_field() {
     return 0;
   }
   if (!may_change(m)) return 0;
+  const weeds_by_state weeds(m);
   if (m.at.customer.is_current()) {
     customer_left(m);
     return 0;

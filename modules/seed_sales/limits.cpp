@@ -1,5 +1,6 @@
 // Who may buy a variety, how much of it, and from where it is sold. The classes of the variety say which of
 // them are looked at.
+#include <set>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
@@ -7,6 +8,8 @@
 #include "modules/selling/selling.h"
 #include "seed_sales.h"
 #include "seedstock/figures.h"
+#include "seedstock/varieties.h"
+#include "tables/name.h"
 #include "tables/seed_customer.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
@@ -45,6 +48,21 @@ bool may_buy(seed_sale_block& m, int line) {
   const bool is_order = !m.at.credited;  // the rest of an invoice can be filed
   if (is_order) m.item_refused = {m.at.item, line};
   return false;
+}
+
+weeds_by_state::weeds_by_state(const seed_sale_block& sale) : m(sale), before(state_of_buyer()) {}
+
+weeds_by_state::~weeds_by_state() {
+  if (!buyer_of(m) || state_of_buyer() == before) return;
+  PWS* const task = current_pws();
+  const flag_scope leads_on(task, flag::jump, task->has(flag::jump));  // it is for him to decide
+  std::set<mlDMA> lots;
+  for (int line = 1; line <= last_line(m); ++line)
+    if (const mlDMA lot = m.at.lot().link(line); lots.insert(lot).second) CheckProhibited(lot, buyer_of(m));
+}
+
+std::string weeds_by_state::state_of_buyer() const {
+  return text_in(get::read(T_NAME, buyer_of(m)).get(), name::text::state);
 }
 
 // The stored version of an invoice is among those that have used the allocation up, if it was for the same

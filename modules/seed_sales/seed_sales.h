@@ -229,6 +229,18 @@ bool may_buy(seed_sale_block&, int line);  // one that was just typed; refused, 
 // When it is filed, another customer may have come, or the line is from somebody else's order. Refused, it
 // stays: he may want to correct the name instead.
 bool may_still_buy(const seed_sale_block&, int line);
+// While it lives, the customer or the ship-to may be corrected. Where the lots on the lines go to another
+// state by that, their weeds may be prohibited there: the user is told, as when he types such a lot.
+class weeds_by_state {
+ public:
+  explicit weeds_by_state(const seed_sale_block&);
+  ~weeds_by_state();
+
+ private:
+  std::string state_of_buyer() const;
+  const seed_sale_block& m;
+  const std::string before;
+};
 // `from_order`: the column of an invoice whose lines count as those of their orders. `counted_twice`: what of
 // an order the customer's other orders have, too, in that unit and for that crop year.
 void tell_allocation(const seed_sale_block&, int line, const char* message, int crop_year = 0,

@@ -582,6 +582,17 @@ TEST_F(seed_desk, files_no_licensed_variety_for_a_customer_who_came_later) {
             "");
 }
 
+// The bromegrass holds a weed that Kansas prohibits, where Sand Hollow Ranch lies.
+TEST_F(seed_desk, tells_of_weeds_when_seed_goes_to_another_state_after_all) {
+  for (const std::string document : {"KO", "NV"})
+    EXPECT_EQ(
+        company.play("pass this season\npass Purchase Order\npass Delivery Ticket\nopen " + document +
+                     "\nenter LINDEN\ngo IN:1\nenter BRM40.B7\ngo NA\nenter OTTO\ngo NA\nenter SANDHILL\n"
+                     "message prohibited in\nanswer\ngo ST\nenter RUSK-E\ngo ST\nenter SANDHILL-K\n"
+                     "message prohibited in\nanswer"),
+        "");
+}
+
 // Linden's agreement is another one.
 TEST_F(seed_desk, charges_for_a_trait_what_was_agreed_with_whoever_sows_all_lines) {
   EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN | | 10 | "
