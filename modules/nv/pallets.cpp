@@ -77,6 +77,40 @@ bool take_from_lot(nv_block& m, amount in_lot, int line) {
   return true;
 }
 
+// An item that has come with its pallet: a mark beside the tag tells, which no record keeps.
+void take_item_back(nv_block& m, int line) {
+  const sale_fields& at = m.at;
+  const record_ptr item = get::read(T_ITEM, at.item.link(line));
+  if (at.description.text(line) == text_in(item.get(), inventory::text::description))
+    at.description.put("", line);
+  if (!has_typed_price(m, line)) clear_money(m, at.price, line);
+  put_item(m, 0, {}, line);
+}
+
+// A wrong tag is typed over. What it has filled in goes with it: the lot, and the lines below for other lots
+// and for the rest.
+void take_back_pallet(nv_block& m, const std::string& former, int line) {
+  const sale_fields& at = m.at;
+  const field tags = at.columns[0];
+  const mlDMA item = at.item.link(line);
+  const std::vector<on_pallet> lots = lots_on(former);
+  if (std::ranges::find(lots, at.lot().link(line), &on_pallet::record) == lots.end()) return;
+  const auto has_typed_total = [&](int n) { return at.line_amount.number(n) != amount_by_price(m, n); };
+  bool is_typed = has_typed_total(line);
+  for (bool is_rest = false; !is_rest && at.item.link(line + 1) == item;) {
+    is_rest = tags.empty(line + 1) && !marks_of(m, line + 1).any();
+    if (!is_rest && tags.text(line + 1) != former) break;
+    is_typed = is_typed || has_typed_total(line + 1);
+    for (const field quantity : {at.ordered, at.shipped})
+      quantity.put_quantity(quantity.quantity(line) + quantity.quantity(line + 1), line);
+    put_money(m, at.line_amount, at.line_amount.number(line) + at.line_amount.number(line + 1), line);
+    remove_line(m, line + 1);
+  }
+  put_item(m, item, {}, line);
+  if (!is_typed) settle_line(m, line);
+  if (tags.link(line) == item) take_item_back(m, line);
+}
+
 void stay_in_tags(const nv_block& m, int line) {
   current_pws()->lower(flag::changed);
   m.at.columns[0].go(line);
@@ -95,6 +129,7 @@ void fill_from_pallet(nv_block& m, const std::string& tag, const on_pallet& item
   if (m.at.shipped.empty(line)) put_quantities(m, item.quantity, line);
   if (!m.at.item.link(line)) {
     put_item(m, item.record, {}, line);
+    m.at.columns[0].put_link(item.record, line);
     const flag_scope described(current_pws(), flag::keep_description, !m.at.description.empty(line));
     if (m.at.price.empty(line)) price_line(m, line);
   }
@@ -135,6 +170,7 @@ int pallet_tag() {
   if (!tag.empty()) document_edited(m);
   if (tag.empty() || !may_change(m)) return 0;
   m.at.columns[0].put(tag, line);
+  if (was_edited() && tag != task->before_text) take_back_pallet(m, task->before_text, line);
   const on_pallet item = item_on(tag);
   const mlDMA lines_item = m.at.item.link(line);
   if (!item.record)
