@@ -184,12 +184,8 @@ std::string name_picked(std::string goods, const record_buffer* mark) {
 
 // Other invoices name it as the company has set it.
 std::string words_for_marks(const nv_block& m, const record_ptr& item, int line) {
-  const std::string shown = m.at.description.text(line);
   const std::size_t goods = text_in(item.get(), inventory::text::description).size();
-  if (!goods) return "";
-  describe_line(m, item, line);
-  const std::string described = m.at.description.text(line);
-  m.at.description.put(shown, line);
+  const std::string described = usual_description(m, item, line);
   return described.substr(std::min(goods, described.size()));
 }
 

@@ -9,15 +9,11 @@
 #pragma once
 #include "selling.h"
 
-struct typed_account {
-  field column;
-  int line;
-  composite_account account;
-  bool parts_alone;  // its centres or its job: the account itself is the usual one
-};
 void take_sales_accounts(sale_block&, const record_buffer* customer);  // his account and his mask alone
 std::vector<typed_account> typed_accounts(sale_block&, mlDMA former_customer);
 void renew_accounts(sale_block&, const std::vector<typed_account>&);
+std::vector<typed_account> typed_accounts_on(sale_block&, int line);
+void put_typed_account(const typed_account&);
 // Another price code, which may have an account of its own. One that was typed stays.
 void price_by_code(sale_block&, int line, const std::string& former_code);
 

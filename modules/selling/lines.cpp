@@ -128,6 +128,7 @@ bool select_currency(sale_block& m) {
     clear_money(m, m.at.line_amount, line);
     calculate_line(m, line);
   }
+  sum_up_hidden_lines(m);
   return true;
 }
 
@@ -164,10 +165,9 @@ std::string times_sharpened(const record_ptr& serial) {
   return ", Times Sharpened = " + std::to_string(1 - left);
 }
 
-void describe_line(const sale_block& m, const record_ptr& item, int line) {
-  constexpr std::size_t longest_description = 599;
+std::string usual_description(const sale_block& m, const record_ptr& item, int line) {
   std::string text = text_in(item.get(), inventory::text::description);
-  if (text.empty()) return;
+  if (text.empty()) return text;
   const marks of = marks_of(m, line);
   const std::pair<mlDMA, const char*> named[] = {{of.serial, "SERIAL IN DESCRIPTION"},
                                                  {of.lot, "LOT IN DESCRIPTION"},
@@ -179,7 +179,12 @@ void describe_line(const sale_block& m, const record_ptr& item, int line) {
     text += ", " + (words.empty() ? text_in(r.get(), inventoryaux::text::number) : words);
     if (mark == of.serial && get::global.sharpening) text += times_sharpened(r);
   }
-  m.at.description.put(text.substr(0, longest_description), line);
+  return text.substr(0, longest_description);
+}
+
+void describe_line(const sale_block& m, const record_ptr& item, int line) {
+  const std::string text = usual_description(m, item, line);
+  if (!text.empty()) m.at.description.put(text, line);
 }
 
 void put_issue_cost(const sale_block& m, int line) {

@@ -236,12 +236,10 @@ static void note_typed_accounts(const sale_block& m, int line, std::vector<typed
   }
 }
 
-static void put_typed_accounts(const std::vector<typed_account>& typed) {
-  for (const auto& [column, line, account, parts_alone] : typed) {
-    composite_account now = account;
-    if (parts_alone) now.account = column.account(line).account;
-    column.put_account(now, line);
-  }
+void put_typed_account(const typed_account& typed) {
+  composite_account now = typed.account;
+  if (typed.parts_alone) now.account = typed.column.account(typed.line).account;
+  typed.column.put_account(now, typed.line);
 }
 
 std::vector<typed_account> typed_accounts(sale_block& m, mlDMA former_customer) {
@@ -254,7 +252,18 @@ std::vector<typed_account> typed_accounts(sale_block& m, mlDMA former_customer) 
 void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
   const untyped_default as_begun(m, m.at.customer.link());
   for (int line = last_line(m); line > 0; --line) put_usual_accounts(m, line);
-  put_typed_accounts(typed);
+  std::ranges::for_each(typed, put_typed_account);
+}
+
+std::vector<typed_account> typed_accounts_on(sale_block& m, int line) {
+  const composite_account last = m.last_line_account;
+  std::vector<typed_account> typed;
+  {
+    const untyped_default as_begun(m, m.at.customer.link());
+    note_typed_accounts(m, line, typed);
+  }
+  m.last_line_account = last;
+  return typed;
 }
 
 void price_by_code(sale_block& m, int line, const std::string& former_code) {
@@ -269,7 +278,7 @@ void price_by_code(sale_block& m, int line, const std::string& former_code) {
     code.put(now, line);
     price_again(m, line);
     std::erase_if(typed, [](const typed_account& a) { return !a.account.account; });  // it had no price yet
-    put_typed_accounts(typed);
+    std::ranges::for_each(typed, put_typed_account);
   }
   m.last_line_account = last;
 }
@@ -326,6 +335,7 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
     follow_price_with_cost(m, line);
     changed = true;
   }
+  if (changed) sum_up_hidden_lines(m);
   m.line_busy = busy;
   return changed;
 }

@@ -66,6 +66,15 @@ struct sale_kind {
   std::optional<former_charge> (*charged_before)(const sale_block&, int line);
 };
 
+struct typed_account {
+  field column;
+  int line;
+  composite_account account;
+  bool parts_alone;  // its centres or its job: the account itself is the usual one
+};
+
+constexpr std::size_t longest_description = 599;
+
 // What was agreed on for a line whose item or quantity has been typed over (slips.cpp).
 struct agreed_line {
   int line;                         // its mark; 0: this note is free
@@ -79,6 +88,11 @@ struct agreed_line {
   char taxable;                     // 0: as usual
   mlDMA taxable_how;
   std::optional<amount> cost;  // that was typed
+  bool is_sum;                 // the price: a kit's, of what its components cost
+
+  mlDMA named_for;                      // the item beside which the rest was typed
+  typed_account accounts[3];            // column 0: none
+  char words[longest_description + 1];  // in the place of the item's own; "": these stand there
 };
 
 struct sale_block : document_block {
@@ -182,6 +196,8 @@ amount charged_quantity(const sale_block&, int line);  // that the line's amount
 void put_quantities(const sale_block&, amount, int line);  // ordered and shipped
 void put_default_account(const sale_block&, int line);     // into a line that has no sales account
 void take_price_code(sale_block&);                         // of the lines that stand, for new ones
+// What the line says of its item, and of its serial number, lot and location. "": the item has no words.
+std::string usual_description(const sale_block&, const record_ptr& item, int line);
 void describe_line(const sale_block&, const record_ptr& item, int line);
 std::string times_sharpened(const record_ptr& serial);
 void put_issue_cost(const sale_block&, int line);  // what a unit would cost if the line were shipped now

@@ -3,8 +3,10 @@
 //
 // Before one is typed over, a note of the line is taken; afterwards the line is held against it. What is
 // typed into a line that has gone wrong is agreed on, too, and takes the note's place.
+#include "accounts.h"
 #include "orders.h"
 #include "selling.h"
+#include "tables/inventory.h"
 
 // The line's mark is the value of its description, which no record keeps: so its note goes with it wherever
 // other lines are inserted, copied or deleted.
@@ -50,20 +52,58 @@ static bool awaits_code(const sale_block& m, const agreed_line& note, int line) 
   return note.item == m.at.item.link(line) && !has_code_of(m, note, line) && !has_typed_price(m, line);
 }
 
+// Where the line has its price: a component that is added up to its kit's has a column of its own, and one
+// that the kit's price includes has none.
+static field price_column(const sale_block& m, int line) {
+  const kit_role role = role_of(m, line);
+  if (role == kit_role::included || role == kit_role::unpriced) return {};
+  return role == kit_role::rolled_up ? m.at.component_price : m.at.price;
+}
+
+static bool is_sum_of_components(const sale_block& m, int line) {
+  return role_of(m, line) == kit_role::kit && role_of(m, line + 1) == kit_role::rolled_up &&
+         !has_typed_price(m, line) && is_rolled_up(m, line);
+}
+
+// A clerk's, or an order's, in the place of what the item is called. "": there are none.
+static std::string own_words(const sale_block& m, int line) {
+  const std::string words = m.at.description.text(line);
+  return words == usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line) ? "" : words;
+}
+
+static void note_accounts_and_words(sale_block& m, agreed_line& note, int line) {
+  note.named_for = m.at.item.link(line);
+  std::ranges::fill(note.accounts, typed_account{});
+  std::ranges::copy(typed_accounts_on(m, line), note.accounts);
+  text_copy_max(note.words, own_words(m, line).c_str(), longest_description);
+}
+
+static void put_accounts_and_words(sale_block& m, int line) {
+  const agreed_line* const note = note_of(m, line);
+  if (!note || note->named_for != m.at.item.link(line)) return;
+  for (typed_account typed : note->accounts) {
+    typed.line = line;
+    if (typed.column) put_typed_account(typed);
+  }
+  if (*note->words) m.at.description.put(note->words, line);
+}
+
 void note_agreed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   const mlDMA item = at.item.link(line);
   agreed_line* note = note_of(m, line);
   const bool is_mistyped = note && item != note->item && item == note->since;
   if (!item || (is_mistyped && !has_typed_price(m, line))) return;
-  const bool is_priced = !at.price.empty(line) && role_of(m, line) == kit_role::none;
-  if (!is_priced) {
-    if (note && note->item == item) note->item = 0;
+  if (!note) note = &new_note(m, {.first = item}, line);
+  if (!is_mistyped) note_accounts_and_words(m, *note, line);
+  const field prices = price_column(m, line);
+  if (prices.empty(line)) {
+    if (note->item == item) note->item = 0;
     return;
   }
-  if (!note) note = &new_note(m, {.first = item}, line);
   if (note->item != item || !awaits_quantity(m, *note, line)) {
-    note->price = at.price.number(line);
+    note->price = prices.number(line);
+    note->is_sum = is_sum_of_components(m, line);
     note->ordered = ordered_quantity(m, line);
     note->charged = charged_quantity(m, line);
     note->total = has_typed_total(m, line) || has_typed_amount(m, line) ? at.line_amount.number(line) : 0;
@@ -107,12 +147,12 @@ static void charge_typed_total(const sale_block& m, agreed_line& note, int line)
 
 void charge_agreed_quantity(sale_block& m, int line) {
   agreed_line* const note = note_of(m, line);
-  if (note && note->item == m.at.item.link(line) && role_of(m, line) == kit_role::none)
-    charge_typed_total(m, *note, line);
+  if (note && note->item == m.at.item.link(line) && price_column(m, line)) charge_typed_total(m, *note, line);
 }
 
 // Another quantity, typed while a wrong item stood there, may have another price in the list.
 static bool follows_list(const sale_block& m, const agreed_line& note, int line) {
+  if (note.is_sum) return true;
   return !note.how && (!m.doc_address || (ordered_quantity(m, line) != note.ordered &&
                                           note.price == list_price(m, line, note.ordered)));
 }
@@ -128,6 +168,19 @@ static bool is_typed_price(const agreed_line& note) {
   return how == agreed::by_clerk || how == agreed::as_amount;
 }
 
+static void put_noted_price(sale_block& m, const agreed_line& note, int line) {
+  m.at.price_code.put_linked(note.code, note.code_how, line);
+  if (role_of(m, line) == kit_role::rolled_up) {
+    m.at.component_price.put_number(note.price, line);
+    roll_up_from(m, line);
+  } else {
+    put_money(m, m.at.price, note.price, line);
+    take_off_as_noted(m, note, line);
+    settle_line(m, line);
+  }
+  m.at.price.put_link(note.how, line);
+}
+
 static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
   agreed_line* const note = note_of(m, line);
   if (!note || (former != note->since && former != refused_item)) return false;
@@ -135,20 +188,14 @@ static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
   note->since = item;
   const bool is_agreed = note->how || note->taxable_how || note->cost || note->total || m.doc_address;
   const bool is_meant = item == note->item || (item == note->first && is_typed_price(*note));
-  if (!note->item || !is_meant || !is_agreed || role_of(m, line) != kit_role::none) return false;
+  if (!note->item || !is_meant || !is_agreed || !price_column(m, line)) return false;
   if (former == item && is_priced_anew(*note)) return false;
   if (note->taxable) m.at.taxable.put_linked({note->taxable}, note->taxable_how, line);
   if (note->cost) {
     put_money(m, m.at.cost, *note->cost, line);
     mark_cost_typed(m, true, line);
   }
-  if (!follows_list(m, *note, line)) {
-    m.at.price_code.put_linked(note->code, note->code_how, line);
-    put_money(m, m.at.price, note->price, line);
-    take_off_as_noted(m, *note, line);
-    settle_line(m, line);
-    m.at.price.put_link(note->how, line);
-  }
+  if (!follows_list(m, *note, line)) put_noted_price(m, *note, line);
   charge_typed_total(m, *note, line);
   return true;
 }
@@ -165,7 +212,9 @@ void charge_agreed_code(sale_block& m, int line) {
 }
 
 bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
-  return former && (charge_as_noted(m, former, line) || charge_agreed_price(m, order, former, line));
+  if (!former) return false;
+  put_accounts_and_words(m, line);
+  return charge_as_noted(m, former, line) || charge_agreed_price(m, order, former, line);
 }
 
 // Another customer has another price. A line that has gone wrong still knows the item that stood there first.

@@ -459,6 +459,37 @@ TEST_F(invoice_entry, a_sale_costs_what_the_card_of_its_item_says) {
             "");
 }
 
+// Each mistyped item is put right once on the new invoice and once on the stored one.
+TEST_F(invoice_entry, a_kit_a_component_an_account_and_own_words_come_back_with_a_mistyped_item) {
+  add(T_ITEM, {{it::number, "SUMKIT"}, {it::description, "Set"}, {it::component_quantity, "20000;10000"}},
+      {{inventory::value::components, {item("GLOVES"), item("RAKE")}}},
+      {{inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock}});
+  const std::string put_right = R"(
+    go IN:6
+    enter HOSE
+    go IN:6
+    enter GLOVES
+    expect UP:5 = 28.00           # with gloves at 4.00
+    go IN:2
+    enter SHOVEL
+    go IN:2
+    enter BEDKIT
+    expect UP:2 = 57.50
+    go IN:1
+    enter RAKE
+    go IN:1
+    enter CLOVER
+    expect DS:1 = For Jim
+    expect AC:1 = 4070
+    expect SU = 89.00
+)";
+  EXPECT_EQ(on_invoice("enter BAKER | | 1 | CLOVER\ngo DS:1\npress Home Shift+End\nenter For Jim\ngo AC:1\n"
+                       "enter 4070\ngo QO:2\nenter 1 | BEDKIT\ngo UP:2\nenter 57.50\ngo QO:5\n"
+                       "enter 1 | SUMKIT\ngo UP:6\nenter 4\n" +
+                       put_right + "press F10 F2\n" + put_right),
+            "");
+}
+
 // Kits, scans, marks ----------------------------------------------------------------------------------------
 
 TEST_F(invoice_entry, kits_open_in_three_ways) {
@@ -723,6 +754,32 @@ TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
     expect AM:6 = 600.06
     expect AM:7 = 399.99)"),
             "");
+  // A wrong tag takes along what it has filled in, also its item.
+  change(item("FEED"), {{it::pallet_tags, "PAL200"}, {it::pallet_quantity, "3"}});
+  add(T_AUX, {{aux::number, "F1"}, {aux::pallet_tags, "PAL200"}, {aux::pallet_quantity, "3"}},
+      {{inventoryaux::value::items, {item("FEED")}}},
+      {{inventoryaux::fixed::flags, inventoryaux::flags::lot}});
+  EXPECT_EQ(on_invoice(R"(
+    enter MILLER | | 8
+    click Costs
+    click #0
+    enter PAL200
+    expect IN = FEED.F1
+    expect QS = 3
+    click #0
+    enter PAL101
+    expect IN = CORN.L102
+    expect QS = 5
+    expect UP = 260.00
+    expect QS:2 = 3
+    click #0
+    enter PAL100
+    expect IN = CORN.L101
+    expect QS = 6
+    expect QS:2 = 2
+    expect IN:3 empty
+    expect SU = 2,080.00)"),
+            "");
 }
 
 // Line codes, weight, currency ------------------------------------------------------------------------------
@@ -753,6 +810,12 @@ TEST_F(invoice_entry, folding_keeps_the_total) {
     expect AM:3 = 70.00
     expect AM:4 = -70.00
     expect GT = 74.90
+    go NM
+    enter GREEN                   # to whom all of it costs less
+    expect AM:3 = 61.40
+    expect AM:4 = -61.40
+    go NM
+    enter BAKER
     click Code
     message Show invoice detail
     answer Y
