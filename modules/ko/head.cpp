@@ -78,6 +78,7 @@ void enter_customer(ko_block& m, mlDMA address) {
   m.name_refused = {};
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::string terms = typed_terms(m);
+  const std::vector<typed_in_head> typed_head = typed_beside_customer(m);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   put_customer(m, address);
@@ -86,7 +87,10 @@ void enter_customer(ko_block& m, mlDMA address) {
   renew_prices(m, prices);
   if (his != head::stays) renew_accounts(m, typed);
   m.at.address.put(address_line(customers_name.get()));
-  if (his == head::is_new) fill_head(m, customer.get());
+  if (his == head::is_new) {
+    fill_head(m, customer.get());
+    put_typed_head(m, typed_head, customer.get());
+  }
   if (his == head::is_back) show_head_again(m);
   list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
   tax_again(m, m.default_taxable);

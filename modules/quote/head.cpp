@@ -43,6 +43,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
   const char taxable_before = m.default_taxable;
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::string terms = typed_terms(m);
+  const std::vector<typed_in_head> typed_head = typed_beside_customer(m);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   follow_phone(m, m.at.customer.link(), customer ? address : 0);
@@ -69,6 +70,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
     put_name(m.at.salesman, occ_value(customer.get(), ar::value::salesman, 1));
     m.at.ship_via.put(text_in(customer.get(), ar::text::ship_via));
     m.at.receivable_account.put_account(company_account(m, defaults::accounts::receivable));
+    put_typed_head(m, typed_head, customer.get());
   }
   add_up_quotation(m);
   tell_new_terms(m, terms);

@@ -4,6 +4,8 @@
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
 #include "orders.h"
+#include "tables/ar.h"
+#include "tables/defaults.h"
 #include "tables/ko.h"
 #include "tables/name.h"
 
@@ -99,6 +101,28 @@ std::string typed_terms(const sale_block& m) {
     return get::upper(shown) == get::upper(terms_in_words(his));
   };
   return is(code) || (pays_cash_only(customer.get()) && is("CASH")) ? "" : shown;
+}
+
+std::vector<typed_in_head> typed_beside_customer(const sale_block& m) {
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!customer) return {};
+  std::string via = text_in(customer.get(), ar::text::ship_via);
+  if (via.empty()) via = company_text(m, defaults::settings::ship_via);
+  const std::pair<field, bool> fields[] = {
+      {m.at.terms, typed_terms(m).empty()},
+      {m.at.salesman, m.at.salesman.link() == occ_value(customer.get(), ar::value::salesman, 1)},
+      {m.at.ship_to, occ_locate_value(customer.get(), ar::value::ship_to, m.at.ship_to.link()) != 0},
+      {m.at.ship_via, m.at.ship_via.text() == via}};
+  std::vector<typed_in_head> typed;
+  for (const auto& [at, is_customers] : fields)
+    if (!is_customers && !at.empty()) typed.push_back({at, at.text(), at.link()});
+  return typed;
+}
+
+void put_typed_head(const sale_block& m, const std::vector<typed_in_head>& typed,
+                    const record_buffer* customer) {
+  for (const auto& [at, text, link] : typed)
+    if (at != m.at.terms || !pays_cash_only(customer)) at.put_linked(text, link);
 }
 
 // The record ------------------------------------------------------------------------------------------------

@@ -55,6 +55,15 @@ void settle_order_line(sale_block&, int line);  // for sale_kind
 void follow_column(sale_block&);                // the current one was typed, or its line is deleted
 void put_terms(const sale_block&, const std::string& code);  // in words
 std::string typed_terms(const sale_block&);                  // "": they are the customer's own
+// What the clerk has typed into the head beside a customer who turns out to be the wrong one. The right one
+// brings his own, and it is put back then; but whoever may not charge pays cash.
+struct typed_in_head {
+  field at;
+  std::string text;
+  mlDMA link;
+};
+std::vector<typed_in_head> typed_beside_customer(const sale_block&);
+void put_typed_head(const sale_block&, const std::vector<typed_in_head>&, const record_buffer* customer);
 void store_order(const filing&, const sale_block&);  // prices, and the accounts of the lines and the head
 void show_order(sale_block&);
 void show_head_again(const sale_block&);  // as the stored order has it, but for its customer

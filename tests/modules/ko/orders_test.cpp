@@ -587,16 +587,14 @@ TEST_F(orders, and_invoices_charge_the_typed_cents_again_when_a_quantity_is_put_
             "");
 }
 
-TEST_F(orders, tell_when_typed_terms_give_way_to_another_customers) {
-  const std::string told =
-      "go NM\nenter MILLER\nmessage brings his own terms: 2%10,NET 30, not NET 15\nanswer\n"
-      "go NM\nenter BAKER\n";
-  EXPECT_EQ(
-      company.play("open KO\ngo NM\nenter BAKER\ngo TR\nenter NET 15\n" + told + "expect TR = NET 30\n"), "");
-  EXPECT_EQ(
-      company.play("open QUOTE\ngo NM\nenter BAKER\nclick Details\ngo TR\nenter NET 15\npress Ctrl+PgUp\n" +
-                   told + "click Details\nexpect TR = NET 30\n"),
-      "");
+TEST_F(orders, and_quotations_keep_what_was_typed_into_their_head_when_the_customer_is_put_right) {
+  EXPECT_EQ(company.play(
+                "pass Abandon | Y\nopen KO\ngo NM\nenter BAKER\ngo ST\nenter CITY-PARK\ngo TR\nenter NET 15\n"
+                "go NM\nenter MILLER\nexpect ST = CITY-PARK\nexpect TR = NET 15\ngo NM\nenter PIKE\n"
+                "message CASH sale\nanswer\nmessage brings his own terms: CASH, not NET 15\nanswer\nclose\n"
+                "open QUOTE\ngo NM\nenter BAKER\nclick Details\ngo TR\nenter NET 15\n"
+                "press Ctrl+PgUp\ngo NM\nenter MILLER\nclick Details\nexpect TR = NET 15\n"),
+            "");
 }
 
 // Two hoses on one order, each agreed at its own price; and an invoice that nobody has ordered.
