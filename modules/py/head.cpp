@@ -64,6 +64,18 @@ void take_filed_deductions(const py_block& b, paycheck& check) {
                          [](const deduction_line& line) { return line.deduction != 0; });
 }
 
+// What stands on "Details" otherwise than the wrong one's record has it was typed, and meant for this check.
+void keep_typed_details(const py_block& b, const record_buffer* wrong_one, paycheck& check) {
+  if (!wrong_one) return;
+  paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
+  begin_paycheck(wrong, b.rules, wrong_one);
+  const paycheck typed = check_on_screen(b);
+  for (const auto detail : {&paycheck::state, &paycheck::department, &paycheck::job})
+    if (typed.*detail != wrong.*detail) check.*detail = typed.*detail;
+  if (typed.period != wrong.period) check.period = typed.period;
+  if (typed.is_final != wrong.is_final) check.is_final = typed.is_final;
+}
+
 // His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.
 void begin_check(py_block& b) {
   const std::uint16_t day = b.at.check_date.day();
@@ -79,6 +91,7 @@ void begin_check(py_block& b) {
                  .ticket = comes_back ? occ_value(b.working_record, py::value::time_ticket, 1) : 0,
                  .check_day = day};
   begin_paycheck(check, b.rules, employee.get());
+  keep_typed_details(b, wrong_one.get(), check);
   if (comes_back) take_filed_deductions(b, check);
   const std::map<int, amount> meant_for_him = take_what_was_typed(b, employee.get(), wrong_one.get(), check);
   const pay_fields& at = b.at;

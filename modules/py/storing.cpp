@@ -12,6 +12,11 @@ namespace {
 
 constexpr std::uint32_t voided = py::flags::voided;
 
+// False also without a stored check.
+bool is_check_of(const record_buffer* stored, mlDMA employee) {
+  return occ_value(stored, py::value::employee, 1) == employee;
+}
+
 std::uint32_t flags_of(const record_buffer* check) {
   return static_cast<std::uint32_t>(fixed_int(check, py::fixed::flags));
 }
@@ -110,11 +115,14 @@ std::string printed_name(const py_block& b) {
   return text_in(name.get(), name::text::name);
 }
 
-void ask_about_new_check(py_block& b, const paycheck& check) {
+void ask_whether_it_counts(py_block& b, const paycheck& check) {
   b.counts_in_month =
       pays_wages(check) || ask_yes_no(message::plain,
                                       "This check has no wages or salary. Should this employee's\n"
                                       "\"Checks this month\" counter be incremented");
+}
+
+void ask_whether_he_leaves(py_block& b, const paycheck& check) {
   const std::string last = "!!! Final paycheck for " + printed_name(b) + " !!! Terminate now";
   b.terminates = check.is_final && ask_yes_no(message::plain, last.c_str());
 }
@@ -122,8 +130,7 @@ void ask_about_new_check(py_block& b, const paycheck& check) {
 // For the next check of this day. Whoever corrects those of the last one means both.
 void keep_dates(py_block& b, const paycheck& check) {
   const record_buffer* stored = b.working_record;
-  const bool is_last = occ_value(stored, py::value::employee, 1) == b.paid_last &&
-                       day_in(stored, py::fixed::check_date) == b.paid_on;
+  const bool is_last = is_check_of(stored, b.paid_last) && day_in(stored, py::fixed::check_date) == b.paid_on;
   if (b.doc_address && !is_last) return;
   b.paid_on = check.check_day;
   b.paid_up_to = check.period_end;
@@ -192,7 +199,8 @@ bool prepare_paycheck(document_block& base, deed what) {
   b.reopens_ticket = false;
   if (what == deed::file) {
     const paycheck check = check_on_screen(b);
-    if (!b.doc_address) ask_about_new_check(b, check);
+    if (!b.doc_address) ask_whether_it_counts(b, check);
+    if (!is_check_of(b.working_record, check.employee)) ask_whether_he_leaves(b, check);
     keep_dates(b, check);
     tell_left_out(b, check);
     if (b.doc_address) probe_note(b.employee, year_of(b).c_str());  // his totals of that year are made anew
@@ -229,11 +237,12 @@ std::vector<mlDMA> linked_records(const document_block& base) {
 
 // The change ------------------------------------------------------------------------------------------------
 
-// The answer about a new check holds as long as that stays the last one of the same employee.
+// The answer about an employee's check holds as long as that stays his last one.
 static bool leaves_with(const paycheck& check, const filing& f) {
   const py_block& b = py_of(f.notes);
   return b.terminates && check.is_final &&
-         (!f.old_record || leaves_again(b.database, f.old_record.get(), check.employee));
+         (!is_check_of(f.old_record.get(), check.employee) ||
+          leaves_again(b.database, f.old_record.get(), check.employee));
 }
 
 bool store_check(filing& f) {
@@ -249,7 +258,7 @@ bool store_check(filing& f) {
   }
   b.typed_over.keep_in(check);
   check.number = f.number;
-  if (occ_value(f.old_record.get(), py::value::employee, 1) == check.employee) {
+  if (is_check_of(f.old_record.get(), check.employee)) {
     check.paid_by = static_cast<int>(number_in(f.old_record.get(), py::text::paid_by));
     column(f.old_record.get(), py::text::usual_pay).put_into(f.record.get(), py::text::usual_pay);
   }

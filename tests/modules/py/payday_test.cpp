@@ -808,6 +808,23 @@ expect @ = Add:)")),
   EXPECT_EQ(text_in(employee("DANA").get(), emp::text::deduction_taken, 1), "12250");
 }
 
+// Tess leaves, and has worked in the shop this time. Her check was filed under Petra's name.
+TEST_F(payday, details_typed_under_a_wrong_name_are_those_of_the_right_one) {
+  const std::string typed = "open PY\nenter PETRA\nclick Details\ngo TE\nenter Y\ngo DP\nenter SHOP\n",
+                    put_right =
+                        "go NM\npress End Shift+Home\nenter TESS\nclick Details\n"
+                        "expect TE = Y\nexpect DP = SHOP\nexpect PE = B\n";
+  EXPECT_EQ(company.play(june + typed + put_right), "");
+  EXPECT_EQ(checked(company.play(june + typed +
+                                 "press F10\nmessage Final paycheck for Petra\nanswer Y\n"
+                                 "expect @ = Add:\npress F2\npass Recompute | Y\n" +
+                                 put_right +
+                                 "press F10\nmessage Final paycheck for Tess\nanswer Y\nexpect @ = Add:")),
+            "");
+  EXPECT_EQ(total("PETRA", emp::fixed::terminated), 0);
+  EXPECT_EQ(total("TESS", emp::fixed::terminated), date_text_to_day("06152026"));
+}
+
 // Dana puts only 8.50 into her 401(k) this time, and gets 7 hours of vacation. Marco has neither.
 TEST_F(payday, typed_deductions_and_accruals_come_back_with_their_mistyped_employee) {
   const std::string mistyped = R"(go NM
