@@ -64,10 +64,13 @@ static void margin_typed(quote_block& m, int line) {
 
 int quantity_field() {
   quote_block& m = quotation_block();
-  if (!m.own.margin.is_current())
+  const int line = current_pws()->curline;
+  if (!m.own.margin.is_current()) {
     follow_column(m);
-  else if (was_edited() && may_change(m))
-    margin_typed(m, current_pws()->curline);
+  } else if (was_edited() && may_change(m)) {
+    margin_typed(m, line);
+    count_as_one(m, line);
+  }
   return 0;
 }
 

@@ -54,8 +54,7 @@ static void quoted_cost_typed(sale_block& m, int line) {
   if (m.at.item.link(line)) cost_typed(m, line);
 }
 
-// An invoice takes over what is still to be shipped, so whatever costs something has a quantity.
-static void count_as_one(const sale_block& m, int line) {
+void count_as_one(const sale_block& m, int line) {
   const sale_fields& at = m.at;
   if (at.line_amount.number(line) && at.ordered.empty(line) && at.shipped.empty(line))
     put_quantities(m, quantity_one, line);

@@ -53,6 +53,8 @@ order_sums rest_of(const record_buffer* order);  // of what is still to be shipp
 void add_up_screen(sale_block&);
 void settle_order_line(sale_block&, int line);  // for sale_kind
 void follow_column(sale_block&);                // the current one was typed, or its line is deleted
+// An invoice takes over what is still to be shipped, so whatever costs something has a quantity.
+void count_as_one(const sale_block&, int line);
 void put_terms(const sale_block&, const std::string& code);  // in words
 std::string typed_terms(const sale_block&);                  // "": they are the customer's own
 // What the clerk has typed into the head beside a customer who turns out to be the wrong one. The right one
