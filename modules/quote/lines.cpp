@@ -43,29 +43,54 @@ const sale_kind quotation_sale{
     .totals = [](sale_block& m) { add_up_quotation(m); },
 };
 
-// The price follows in whole cents. Where no cost is known, that follows from the price. What is paid for
-// with its kit has no price.
-static void margin_typed(quote_block& m, int line) {
+// In whole cents.
+static void price_by_cost(quote_block& m, amount share, int line) {
   constexpr amount units_in_cent = quantity_one / money_one;
+  m.at.price.put_number(scaled_product(unit_cost(m, line), whole, share) / units_in_cent * units_in_cent,
+                        line);
+  price_typed(m, line);
+}
+
+// The price follows. Where no cost is known, that follows from the price. What is paid for with its kit has
+// no price.
+static void margin_typed(quote_block& m, int line) {
   const kit_role role = role_of(m, line);
   if (role == kit_role::included) return add_up_quotation(m);
   const field prices = role == kit_role::rolled_up ? m.at.component_price : m.at.price;
   const amount cost = unit_cost(m, line), price = prices.number(line);
   const amount rest = whole - m.own.margin.number(line);
+  const bool can_hold = rest > 0 && (cost || price);
+  m.own.margin.put_link(can_hold ? rest : 0, line);
   if (!cost && price) {
     m.at.cost.put_number(scaled_product(price, rest, whole), line);
     mark_cost_typed(m, m.at.item.link(line) != 0, line);
   } else if (cost && rest > 0) {
-    m.at.price.put_number(scaled_product(cost, whole, rest) / units_in_cent * units_in_cent, line);
-    return price_typed(m, line);
+    return price_by_cost(m, rest, line);
   }
   settle_order_line(m, line);
+}
+
+// It holds for the item that takes the place of a mistyped one, until a price or a cost is typed. The value
+// of its field is what it leaves to the cost, for it is shown as it comes out in whole cents.
+static void keep_typed_margin(quote_block& m, int line) {
+  const auto share = static_cast<amount>(m.own.margin.link(line));
+  if (!share || role_of(m, line) == kit_role::included) return;
+  if (unit_cost(m, line))
+    price_by_cost(m, share, line);
+  else
+    price_again(m, line);
+}
+
+static void forget_typed_margin(const quote_block& m, int line) {
+  if (was_edited() && (m.at.price.is_current() || m.at.price_code.is_current() || m.at.cost.is_current()))
+    m.own.margin.put_link(0, line);
 }
 
 int quantity_field() {
   quote_block& m = quotation_block();
   const int line = current_pws()->curline;
   if (!m.own.margin.is_current()) {
+    forget_typed_margin(m, line);
     follow_column(m);
   } else if (was_edited() && may_change(m)) {
     margin_typed(m, line);
@@ -87,6 +112,7 @@ int inventory_field() {
   found.of = {};  // which piece or lot is sold shows when it is ordered
   const int last = take_item(m, found, line);
   if (charge_agreed_item(m, mistyped, m.doc_address, line)) add_up_quotation(m);
+  keep_typed_margin(m, line);
   place_cursor(m, found.item, line, last);
   return 0;
 }

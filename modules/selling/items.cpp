@@ -1,4 +1,5 @@
 // The item of a line, from what was typed to the lines that it fills.
+#include "accounts.h"
 #include "keyin/keyin.h"
 #include "orders.h"
 #include "rightskit/rightskit.h"
@@ -81,8 +82,12 @@ int take_item(sale_block& m, const found_item& found, int line) {
       m.at.price_code.put("", line);
     mark_agreed(m.at.price_code, line, agreed::no);
   }
+  const std::vector<typed_account> typed =
+      m.doc_address ? std::vector<typed_account>() : typed_accounts_on(m, line);
   put_item(m, found.address, found.of, line);
   const int last = price_item(m, found.item, line);
+  for (const typed_account& account : typed)  // those of cost and stock are the item's
+    if (account.column == m.at.sales_account) put_typed_account(account);
   tell_special_price(m, line);
   return last;
 }

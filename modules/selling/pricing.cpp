@@ -122,7 +122,7 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
     put_issue_cost(m, line);
   }
   const kit_role role = role_of(m, line);
-  const bool keeps_tax_mark = is_same_item && at.taxable.link(line);
+  const bool keeps_tax_mark = at.taxable.link(line);
   if (role != kit_role::included && role != kit_role::rolled_up && !keeps_tax_mark) {
     const bool taxed = charged ? charged->taxed : is_taxed(p) && m.default_taxable != 'N';
     at.taxable.put_linked(taxed ? "Y" : "N", 0, line);

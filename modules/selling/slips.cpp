@@ -88,12 +88,18 @@ static void put_accounts_and_words(sale_block& m, int line) {
   if (*note->words) m.at.description.put(note->words, line);
 }
 
+// The typed price has only gone with the line to a wrong item.
+static bool stands_as_noted(const sale_block& m, const agreed_line& note, int line) {
+  return note.item && price_column(m, line).number(line) == note.price &&
+         (!has_typed_total(m, line) || m.at.line_amount.number(line) == note.total);
+}
+
 void note_agreed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   const mlDMA item = at.item.link(line);
   agreed_line* note = note_of(m, line);
   const bool is_mistyped = note && item != note->item && item == note->since;
-  if (!item || (is_mistyped && !has_typed_price(m, line))) return;
+  if (!item || (is_mistyped && (!has_typed_price(m, line) || stands_as_noted(m, *note, line)))) return;
   if (!note) note = &new_note(m, {.first = item}, line);
   if (!is_mistyped) note_accounts_and_words(m, *note, line);
   const field prices = price_column(m, line);
@@ -168,6 +174,18 @@ static bool is_typed_price(const agreed_line& note) {
   return how == agreed::by_clerk || how == agreed::as_amount;
 }
 
+// The price that the clerk has typed for a wrong item is meant for the right one. At the till a supervisor
+// has allowed it, for that item or the first one alone. A kit that costs what its components do keeps to
+// that.
+static bool is_meant_for_line(const sale_block& m, const agreed_line& note, int line) {
+  const mlDMA item = m.at.item.link(line);
+  if (item == note.item) return true;
+  if (!is_typed_price(note)) return false;
+  const bool at_till = m.at.line_discount,
+             adds_up = role_of(m, line) == kit_role::kit && role_of(m, line + 1) != kit_role::included;
+  return item == note.first || (!at_till && !adds_up);
+}
+
 static void put_noted_price(sale_block& m, const agreed_line& note, int line) {
   m.at.price_code.put_linked(note.code, note.code_how, line);
   if (role_of(m, line) == kit_role::rolled_up) {
@@ -187,11 +205,11 @@ static bool charge_as_noted(sale_block& m, mlDMA former, int line) {
   const mlDMA item = m.at.item.link(line);
   note->since = item;
   const bool is_agreed = note->how || note->taxable_how || note->cost || note->total || m.doc_address;
-  const bool is_meant = item == note->item || (item == note->first && is_typed_price(*note));
-  if (!note->item || !is_meant || !is_agreed || !price_column(m, line)) return false;
+  if (!note->item || !is_agreed || !price_column(m, line) || !is_meant_for_line(m, *note, line)) return false;
   if (former == item && is_priced_anew(*note)) return false;
-  if (note->taxable) m.at.taxable.put_linked({note->taxable}, note->taxable_how, line);
-  if (note->cost) {
+  const bool stood_there = item == note->item || item == note->first;
+  if (note->taxable && stood_there) m.at.taxable.put_linked({note->taxable}, note->taxable_how, line);
+  if (note->cost && stood_there) {
     put_money(m, m.at.cost, *note->cost, line);
     mark_cost_typed(m, true, line);
   }

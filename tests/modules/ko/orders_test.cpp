@@ -597,6 +597,32 @@ TEST_F(orders, and_quotations_keep_what_was_typed_into_their_head_when_the_custo
             "");
 }
 
+// 30 % of the price remain behind a hose's cost of 22.00, and a shovel's of 15.00. Nobody knows what a
+// delivery costs.
+TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item) {
+  const std::string typed =
+                        "pass Abandon | Y\ngo QO:1\nenter 3 | HOSE\ngo UP:1\nenter 15.00\ngo TX:1\nenter N\n",
+                    put_right = "go IN:1\nenter RAKE\nexpect TX:1 = N\nexpect UP:1 = 15.00";
+  EXPECT_EQ(company.play("open KO\n" + typed + "go AC:1\nenter 4070\n" + put_right +
+                         "\nexpect AC:1 = 4070\ngo IN:1\nenter BEDKIT\nexpect SU = 45.00\nclose\n" +
+                         "open NV\nenter BAKER\n" + typed + put_right + "\nclose\nopen QUOTE\n" + typed +
+                         put_right + "00\n"),
+            "");
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | HOSE\ngo PP:1\nenter 30\nexpect UP:1 = 31.4200\n"
+                         "go IN:1\nenter DELIVERY\nexpect UP:1 = 25.0000\n"
+                         "go IN:1\nenter SHOVEL\nexpect UP:1 = 21.4200\n"
+                         "go UP:1\nenter 20\ngo IN:1\nenter HOSE\nexpect UP:1 = 20.0000\n"),
+            "");
+}
+
+// What is quoted by its cost and margin alone is invoiced, too.
+TEST_F(orders, from_quotations_have_a_quantity_of_whatever_costs_something) {
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER\ngo DS:1\nenter Custom work\ngo UC:1\nenter 30\ngo PP:1\n"
+                         "enter 25\n" +
+                         filed + "close\nopen NV\nenter BAKER\ngo KO\nenter Q301\nexpect AM:1 = 40.00\n"),
+            "");
+}
+
 // Two hoses on one order, each agreed at its own price; and an invoice that nobody has ordered.
 TEST_F(orders, cost_on_each_line_what_was_agreed_there) {
   const std::string put_right = "go IN:2\nenter RAKE\nexpect UP:2 = 20.00\ngo IN:2\nenter HOSE\n",
