@@ -16,7 +16,7 @@
 struct many_block {
   list_order order;
   bool changed;
-  int line;      // of PLANNED, whose entries are shown
+  mlDMA shown;   // of PLANNED: the variety whose entries are shown
   char year[5];  // there, for which the list stands
 };
 

@@ -108,7 +108,8 @@ void change_varieties(field records, const std::function<bool(record_buffer*, in
   const auto write = [&](int from, int to) {
     return all_or_nothing(db, [&] {
       for (int n = from; n < to; ++n)
-        if (!change_variety(db, all[n], [&](record_buffer* r) { return change(r, n + 1); })) return false;
+        if (all[n] && !change_variety(db, all[n], [&](record_buffer* r) { return change(r, n + 1); }))
+          return false;
       return true;
     });
   };
@@ -198,7 +199,7 @@ bool is_numeric(const std::vector<list_row>& rows, std::size_t column) {
 }
 
 bool sort_by_heading(std::span<const char* const> columns, list_order& order) {
-  const PWS* task = current_pws();
+  PWS* task = current_pws();
   if (task->hot_area != hot_area::heading) return false;
   const auto clicked =
       std::ranges::find_if(columns, [&](const char* label) { return find_label(label) == task->hot_prompt; });
@@ -229,6 +230,7 @@ bool sort_by_heading(std::span<const char* const> columns, list_order& order) {
     put_lines(0, labelled(columns[n]), texts);
   }
   put_records(labelled(columns[0]), records);
+  task->select_on_entry = true;  // another text stands at the cursor: what is typed replaces it
   return true;
 }
 

@@ -26,7 +26,7 @@ std::string token(const std::string& text, char separator, int n) {
 
 // Those of one variety stand in a list of their own, and packed beside the variety.
 void show_entries(int line) {
-  many().line = line;
+  many().shown = line ? labelled("NUMBER").link(line) : 0;
   const std::string packed = line ? labelled("ENTRIES").text(line) : "";
   std::array<card_lines, 3> columns;
   for (int n = 1; !token(packed, next_entry, n).empty(); ++n)
@@ -36,8 +36,10 @@ void show_entries(int line) {
   labelled("ENTRIESOF").put(line ? labelled("NUMBER").text(line) : "");
 }
 
+// Wherever the variety stands in the list by now. One that was deleted there isn't filed.
 void keep_entries() {
-  if (!many().line) return;
+  const int line = many().shown ? occ_locate_value(0, labelled("NUMBER"), many().shown) : 0;
+  if (!line) return;
   std::string packed;
   std::array<card_lines, 3> columns;
   std::size_t lines = 0;
@@ -52,7 +54,7 @@ void keep_entries() {
     if (entry.find_first_not_of(next_part) == entry.npos) continue;
     packed += (packed.empty() ? "" : "\xFE") + entry;
   }
-  labelled("ENTRIES").put(packed, many().line);
+  labelled("ENTRIES").put(packed, line);
 }
 
 std::string entries_in(const record_buffer* r, const std::string& year) {
@@ -198,7 +200,8 @@ int FollowPlanned() {
   const int line = std::max<int>(task->curline, 1);
   const bool in_list =
       std::ranges::any_of(plans, [&](const char* label) { return labelled(label).is_current(); });
-  if (!in_list || line == many().line || !labelled("NUMBER").link(line)) return 0;
+  const mlDMA variety = labelled("NUMBER").link(line);
+  if (!in_list || !variety || variety == many().shown) return 0;
   keep_entries();
   show_entries(line);
   return 0;
@@ -211,8 +214,7 @@ int PlannedChanged() {
 
 int SortLines() {
   keep_entries();
-  if (sort_by_heading(list, many().order)) show_entries(0);
-  return 0;
+  return sort_by_heading(list, many().order) ? FollowPlanned() : 0;
 }
 
 int FilePlanned() {

@@ -369,6 +369,30 @@ TEST_F(varieties, keep_what_two_people_plan_of_them_at_once) {
             "");
 }
 
+// The entries were typed for the second variety, which then left the list, and for others after it was
+// sorted.
+TEST_F(varieties, keep_planned_entries_when_the_list_changes) {
+  const std::string list = "open PLANNED\nenter 2027\nexpect at PLAN1\n", by_name = "click 420,108\n";
+  EXPECT_EQ(
+      company.play(list +
+                   "go PLAN1:2\nenter 100\ngo AMOUNT\nenter 60 | Rusk\ngo PLAN1:2\npress Ctrl+Delete\n"
+                   "expect ENTRIESOF = BAG50\nexpect AMOUNT empty\ngo AMOUNT\nenter 40 | Linden\n"
+                   "go PLAN1:1\n" +
+                   by_name + "expect ENTRIESOF = CLV12\ngo AMOUNT\nenter 70 | Otto\npress F10\n" + list +
+                   "go PLAN1:2\nexpect ENTRIESOF = ALF301-B\nexpect AMOUNT empty\ngo PLAN1:3\n"
+                   "expect AMOUNT = 40.0000\ngo PLAN1:6\nexpect ENTRIESOF = CLV12\n"
+                   "expect AMOUNT = 70.0000"),
+      "");
+}
+
+TEST_F(varieties, get_the_price_that_is_typed_after_sorting) {
+  const std::string by_name = "click 380,171\n";
+  EXPECT_EQ(company.play("open PRICES\nenter CORN\npress F3\ngo P1:1\ntype 300\n" + by_name + by_name +
+                         "expect NUMBER:1 = CRN5518\nexpect P1:2 = 300.0000\ntype 299\n" + by_name +
+                         "expect P1:2 = 299.0000"),
+            "");
+}
+
 // Older books name more than the year of an entry.
 TEST_F(varieties, keep_planned_entries_beside_their_amounts) {
   const mlDMA at = of("ALF301").address;
