@@ -65,18 +65,32 @@ int quantity_field() {
   return 0;
 }
 
+// Goods lie on the account of their stock, whatever that of a service was which was named by mistake.
+static void leave_account_of_service(const bq_block& m, mlDMA former, const record_ptr& item, int line) {
+  const record_ptr service = get::read(T_ITEM, former);
+  if (service && !is_kept_in_stock(service.get()) && is_kept_in_stock(item.get()))
+    m.at.account.put_account({}, line);
+}
+
 int item_field() {
   bq_block& m = order();
   const int line = current_pws()->curline;
   const mlDMA former = m.at.item.link(line);
-  note_cost(m, line, ordered(m, line), m.at.amount.number(line));
+  const bool was_refused = m.item_refused.where && m.item_refused.line == line;
+  const amount goods = m.at.amount.number(line);
+  note_cost(m, line, ordered(m, line), goods);
   const record_ptr item = look_up_purchased(m, line);
-  if (m.at.item.link(line) != former)
+  const bool is_another = m.at.item.link(line) != former;
+  if (is_another)
     follow_item(purchase_orders, m.working_record, m.at.item, m.at.ordered, m.own.still_open, line);
   if (!item) return 0;
   put_usual_quantity(m, m.own.still_open, line);
-  take_item(m, item, line, true);
-  extend_line(m, line, cost_again(m, line, ordered(m, line)));
+  // What a mistyped item has brought is gone by now. The rest was typed, and holds for the right one.
+  const bool was_mistyped = was_refused || (former && is_another);
+  if (was_mistyped) leave_account_of_service(m, former, item, line);
+  take_item(m, item, line, !was_mistyped);
+  const amount as_before = cost_again(m, line, ordered(m, line));
+  extend_line(m, line, was_mistyped && !as_before ? goods : as_before);
   add_up(m);
   place_purchase_cursor(m, item, line);
   return 0;

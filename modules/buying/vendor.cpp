@@ -110,9 +110,9 @@ static void tell_wrong_type(const purchase_block& m, mlDMA account) {
     show_alert(message::important, "A/P G/L Account type must be ACCOUNTS PAYABLE");
 }
 
-// A seed firm chooses among several. There it is where the seed goes to: what was typed stays.
+// A seed firm chooses among several. There, and on orders, it is where the goods go to: what was typed stays.
 static void propose_remit_to(const purchase_block& m, const record_buffer* vendor) {
-  if (seed_mode() && m.at.remit_to.link()) return;
+  if ((seed_mode() || !m.is_invoice) && m.at.remit_to.link()) return;
   const bool chooses = seed_mode() && m.is_invoice && occ_value(vendor, ap::value::remit_to, 2);
   put_name(m.at.remit_to, chooses ? 0 : occ_value(vendor, ap::value::remit_to, 1));
 }

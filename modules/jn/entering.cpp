@@ -5,6 +5,7 @@
 #include "bookkit/bookkit.h"
 #include "jn.h"
 #include "modules/document/job_bills.h"
+#include "modules/document/told_costs.h"
 #include "modules/selling/job_price.h"
 #include "postings/parted.h"
 #include "tables/defaults.h"
@@ -68,13 +69,14 @@ void bill_as_usual(const jn_block& b, int line) {
   if (is_for_jobs(b) && b.at.margin.empty(line)) b.at.to_bill.put_amount(usual_bill(b, line), line);
 }
 
+// Those to which an invoice of the job will book the goods, unless others were typed.
 void put_account_of_job(field f, const record_buffer* item, int place, int line) {
-  if (const mlDMA account = account_of_item(item, place).account)
-    f.put_linked(get::number_of(T_GL, account), account, line);
+  const mlDMA account = account_of_item(item, place).account;
+  if (account && !f.link(line)) f.put_linked(get::number_of(T_GL, account), account, line);
 }
 
-void forget_accounts_of_job(const jn_block& b, int line) {
-  for (const field f : {b.at.job_cost, b.at.job_sales}) f.clear(line);
+void forget_account_of_job(field f, const record_buffer* item, int place, int line) {
+  if (f.link(line) == account_of_item(item, place).account) f.clear(line);
 }
 
 amount value_on(const jn_block& b, int line) {
@@ -167,19 +169,31 @@ void repeat_description(const jn_block& b, const std::string& former, int line) 
     f.put(f.text(line), n);
 }
 
-void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
+// What the item has brought to its line goes with it.
+void forget_item(const jn_block& b, int line) {
+  const record_ptr former = get::read(T_ITEM, b.at.item.link(line));
+  if (!former) return;
+  if (b.at.description.text(line) == description_of(former)) b.at.description.clear(line);
+  forget_account_of_job(b.at.job_cost, former.get(), inventory::accounts::cost, line);
+  forget_account_of_job(b.at.job_sales, former.get(), inventory::accounts::sales, line);
+}
+
+void describe_item(const jn_block& b, const record_ptr& item, const std::string& former, int line) {
+  const std::string text = description_of(item);
+  if (text.empty()) return;
+  b.at.description.put(text, line);
+  repeat_description(b, former, line);
+}
+
+// `was_mistyped`: another item stood there, whose line the clerk may have described himself.
+void take_item(const jn_block& b, mlDMA address, const marks& of, bool was_mistyped, int line) {
   const record_ptr item = get::read(T_ITEM, address);
   std::map<int, amount> costs = proposed_unit_costs(b, address);
   costs.erase(line);  // it gets a new one
-  if (b.at.item.link(line) != address) {
-    b.at.margin.clear(line);
-    forget_accounts_of_job(b, line);
-  }
+  const std::string former = b.at.description.text(line);
+  if (b.at.item.link(line) != address) forget_item(b, line);
   change_item(b, address, of, line);
-  if (const std::string text = description_of(item), former = b.at.description.text(line); !text.empty()) {
-    b.at.description.put(text, line);
-    repeat_description(b, former, line);
-  }
+  if (!was_mistyped || b.at.description.empty(line)) describe_item(b, item, former, line);
   b.at.account.put_account(stock_account(b, item.get(), line), line);
   value_goods(b, line);
   propose_values(b, address, costs);
@@ -192,12 +206,11 @@ void take_item_off(const jn_block& b, int line) {
   const entry_fields& at = b.at;
   const record_ptr former = get::read(T_ITEM, at.item.link(line));
   if (former && at.account.account(line) == stock_account(b, former.get(), line)) at.account.put_account({}, line);
-  if (former && at.description.text(line) == description_of(former)) at.description.clear(line);
+  forget_item(b, line);
   change_item(b, 0, {}, line);
   if (!former) return;
   put_debit(b, 0, line);
-  for (const field f : {at.price, at.to_bill, at.margin}) f.clear(line);
-  forget_accounts_of_job(b, line);
+  for (const field f : {at.price, at.to_bill, at.margin, at.job_cost, at.job_sales}) f.clear(line);
   propose_balance(b, line);
 }
 
@@ -243,36 +256,43 @@ bool has_typed_value(const jn_block& b, int line) {
   return !filed || !text_in(b.working_record, jn::text::typed_cost, filed).empty();
 }
 
+// What a filed line has brought in may have had another usual cost then.
+bool was_usual_cost(const jn_block& b, int line) {
+  const amount arrival = number_in(b.working_record, jn::text::arrived);
+  return arrival && filed_line(b, line) &&
+         b.at.price.number(line) == cost_at(b.database, b.at.item.link(line), arrival - 1);
+}
+
 bool has_typed_cost(const jn_block& b, int line) {
   if (quantity_of(b.at, line) < 0) return has_typed_value(b, line);
   const std::map<int, amount> proposed = proposed_unit_costs(b, b.at.item.link(line));
   const auto own = proposed.find(line);
-  return own != proposed.end() && b.at.price.number(line) && b.at.price.number(line) != own->second;
+  return own != proposed.end() && b.at.price.number(line) && b.at.price.number(line) != own->second &&
+         !was_usual_cost(b, line);
 }
 
-// An item that was mistyped, and is put right, has again what was typed for it: what it costs, and what the
-// job's customer is billed. `has_own_cost`: that of the line was typed.
-void note_typed_over(jn_block& b, bool has_own_cost, int line) {
-  const mlDMA item = b.at.item.link(line);
-  if (!item || (b.at.margin.empty(line) && !has_own_cost)) return;
-  goods_typed_before& now = b.typed_over.of(line);
-  now = {line, item, item, has_own_cost ? b.at.price.number(line) : 0, ""};
-  text_copy_max(now.told, b.at.margin.text(line).c_str(), sizeof now.told - 1);
+// Before another item is looked up. An unknown one leaves what was noted.
+void note_typed(jn_block& b, bool was_refused, int line) {
+  const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
+  typed_for_goods& now = b.typed.of(line);
+  if (!item && was_refused) return;
+  now = {};
+  if (!item) return;
+  now = {line, has_typed_cost(b, line) ? b.at.price.number(line) : 0, {}};
+  const composite_account own = b.at.account.account(line), usual = stock_account(b, item.get(), line);
+  for (std::size_t n = 0; n < std::size(own.centres); ++n)
+    if (own.centres[n] != usual.centres[n]) now.of.centres[n] = own.centres[n];
 }
 
-void take_as_before(jn_block& b, bool was_refused, mlDMA former, int line) {
-  goods_typed_before& before = b.typed_over.of(line);
-  const mlDMA item = b.at.item.link(line);
-  if (before.line != line || (!was_refused && former != before.by)) return;
-  before.by = item;
-  if (item != before.item) return;
-  before.line = 0;
-  if (before.unit_cost) {
-    b.at.price.put_number(before.unit_cost, line);
-    follow_price(b, line);
-  }
-  if (*before.told && b.at.margin.empty(line))
-    put_job_bill(job_bill_of(b), before.told, std::abs(debit_of(b.at, line)), line);
+void put_typed(const jn_block& b, const typed_for_goods& typed, int line) {
+  if (typed.line != line) return;
+  composite_account a = b.at.account.account(line);
+  for (std::size_t n = 0; n < std::size(a.centres); ++n)
+    if (typed.of.centres[n]) a.centres[n] = typed.of.centres[n];
+  b.at.account.put_account(a, line);
+  if (!typed.unit_cost) return;
+  b.at.price.put_number(typed.unit_cost, line);
+  follow_price(b, line);
 }
 
 // Lines below that take the same goods out of the stock, at the value that was proposed for them: none has
@@ -356,7 +376,7 @@ void go_on_behind_amount(const jn_block& b, field from, int line, bool edited) {
 void let_line_go(jn_block& b, int line) {
   if (!is_in_lines(b) || !document_edited(b)) return;
   change_item(b, 0, {}, line);
-  b.typed_over.forget();
+  b.typed.forget();
   put_debit(b, 0, line);
   propose_balance(b, line);
 }
@@ -451,17 +471,18 @@ int item_field() {
     return 0;
   }
   const bool was_refused = b.item_refused.where && b.item_refused.line == line;
-  const mlDMA former = at.link(line);
-  note_typed_over(b, has_typed_cost(b, line), line);
+  const bool was_mistyped = was_refused || at.link(line);
+  note_typed(b, was_refused, line);
   b.item_refused = {};
   if (get::status_has(lookup_bit::nothing_chosen) || (!item && !typed.empty())) {
+    forget_item(b, line);
     at.put_linked(typed, 0, line);
     refuse(b.item_refused, at, line);
     return 0;
   }
   if (item) {
-    take_item(b, item, of, line);
-    take_as_before(b, was_refused, former, line);
+    take_item(b, item, of, was_mistyped, line);
+    put_typed(b, b.typed.of(line), line);
     propose_balance(b, line);
     calculate_totals(b);
     if (moves_on()) go_on_behind_item(b, line);

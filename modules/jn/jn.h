@@ -35,12 +35,11 @@ struct import_file {
   char next[5000];
 };
 
-// What was typed for the goods of a line, whose item has been typed over.
-struct goods_typed_before {
-  int line;          // 0: none
-  mlDMA item, by;    // by which it was typed over
-  amount unit_cost;  // 0: the usual one
-  char told[40];     // job_bill::told, of the job's customer
+// What the clerk has typed for the goods of a line. It holds for the right item, too, when that was mistyped.
+struct typed_for_goods {
+  int line;              // 0: none
+  amount unit_cost;      // 0: the usual one
+  composite_account of;  // the centres alone; 0: the usual ones
 };
 
 struct jn_block : document_block {
@@ -48,7 +47,7 @@ struct jn_block : document_block {
   refusal account_refused, item_refused;
   mlDMA shown_journal;  // the journal record whose amounts the screen has got; 0: a new entry
   import_file importing;
-  notes_of_lines<goods_typed_before> typed_over;
+  notes_of_lines<typed_for_goods> typed;
   int copied_line;    // by Ctrl+G, just now
   char shown_answer;  // of updates_cost, on a stored entry that nobody has changed
 };

@@ -119,7 +119,7 @@ void let_number_be_typed(document_block& b) {
 void blanked(document_block& base) {
   jn_block& b = entry_of(base);
   b.account_refused = b.item_refused = {};
-  b.typed_over.forget();
+  b.typed.forget();
   b.shown_journal = 0;
   let_number_be_typed(b);
   const mlDMA chosen = usual_centre, centre = chosen ? chosen : get::global.default_centre;

@@ -325,7 +325,7 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
                 "click Billing\ngo JAM:1\npress Delete x9\ntype 3*\nclick Entry\ngo CR:1\nenter 30\n"
                 "expect JAM:1 = 90.00\n"
                 "click Billing\ngo JAM:1\nenter 150\nclick Entry\ngo QO:1\nenter 3\nexpect JAM:1 = 150.00\n"
-                "go IN:1\nenter RAKE\nexpect JAM:1 = 55.50\ngo IN:1\nenter VS101\nexpect JAM:1 = 150.00\n"
+                "go IN:1\nenter RAKE\nexpect JAM:1 = 150.00\ngo IN:1\nenter VS101\nexpect JAM:1 = 150.00\n"
                 "click Billing\ngo JAM:1\nenter 99.99\n" +
                 told("Bill 99.99 instead", "Y") + "expect JAM:1 = 99.99\nclick Entry\ngo QO:2\n" +
                 "enter 2 | RAKE\ngo UP:2\nenter 11.73\ngo QO:2\nenter 3\nexpect CR:2 = 35.19\n"),
@@ -359,6 +359,19 @@ TEST_F(journal_entry, has_typed_costs_and_bills_again_when_its_items_are_put_rig
   EXPECT_EQ(company.play("open IC\ngo QU:1\nenter 2 | RAKE\ngo UP:1\nenter 11.73\ngo QU:2\nenter 3 | GLOVES\n"
                          "go UP:2\nenter 4.44\n" +
                          mistyped + "expect DR:1 = 23.46\nexpect DR:2 = 13.32\n"),
+            "");
+}
+
+TEST_F(journal_entry, keeps_what_was_typed_beside_an_item_that_was_mistyped) {
+  const std::string unknown = "go IN:1\nenter HOSS\npress Esc\n" + told("add it now", "N") + "enter RAKE\n",
+                    typed =
+                        "expect AC:1 = 1230.20+J100\nexpect DS:1 = For the barn\nexpect CR:1 = 55.00\n"
+                        "expect JCS:1 = 5060\nexpect JSA:1 = 4040\n";
+  EXPECT_EQ(company.play("open INVJOB\nenter 4 | MULCH | 1220.20+J100\ngo DS:1\npress Ctrl+A\n"
+                         "enter For the barn\ngo UP:1\nenter 11.00\nclick Billing\ngo JCS:1\nenter 5060\n"
+                         "click Entry\ngo QO:1\nenter 5\n" +
+                         unknown + typed + "go IN:1\nenter MULCH\n" + filed + newest +
+                         "go IN:1\nenter RAKE\n" + typed),
             "");
 }
 
@@ -408,6 +421,12 @@ TEST_F(journal_entry, has_one_profit_center_for_all_its_accounts) {
       company.play("open JN\ngo PC\nenter .10.20\n" + told("Only one profit center fits here") +
                    "expect at PC\npress Ctrl+A\nenter .10\ngo AC:1\nenter 6310\nexpect AC:1 = 6310.10\n"),
       "");
+}
+
+TEST_F(journal_entry, stays_in_its_profit_center_when_an_account_is_put_right) {
+  EXPECT_EQ(company.play(nameless + "open JN\ngo PC\nenter .10\ngo AC:1\n" + electricity + filed + newest +
+                         "expect PC = .10\ngo AC:1\nenter 6110\nexpect AC:1 = 6110.10\n"),
+            "");
 }
 
 TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {

@@ -126,15 +126,26 @@ TEST_F(purchase_order, comes_to_the_amount_that_was_typed) {
             "");
 }
 
-// A hose usually costs 24.00.
+// A hose usually costs 24.00, and a rake 12.00.
 TEST_F(purchase_order, costs_what_was_agreed_when_mistyped_items_are_put_right) {
   EXPECT_EQ(
       company.play("open BQ\nenter IRONWOOD | 7 | HOSE\ngo UC:1\nenter 9.33\ngo QO:2\nenter 3 | SHOVEL\n"
                    "go UC:2\nenter 5.55\n" +
                    filed +
-                   "press F2\ngo IN:1\nenter RAKE\nexpect UC:1 = 12.0000\ngo IN:2\nenter RAKE\n"
+                   "press F2\ngo IN:1\nenter RAKE\nexpect UC:1 = 9.3300\ngo IN:2\nenter RAKE\n"
                    "go IN:1\nenter HOSE\ngo IN:2\nenter SHOVEL\n"
                    "expect UC:1 = 9.3300\nexpect XC:1 = 65.31\nexpect UC:2 = 5.5500\n"),
+      "");
+}
+
+TEST_F(purchase_order, keeps_what_was_typed_beside_a_wrong_vendor_or_item) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter HOLLIS\ngo ST\nenter HOME\ngo QO:1\nenter 7 | HOSE\ngo DS:1\n"
+                   "press Ctrl+A\nenter For the yard\ngo AC:1\nenter 5300\ngo QO:2\nenter 1 | DELIVERY\n" +
+                   filed +
+                   "press F2\ngo NM\nenter IRONWOOD\nexpect ST = HOME\ngo IN:1\nenter RAKE\n"
+                   "expect DS:1 = For the yard\nexpect AC:1 = 5300\nexpect UC:1 = 12.0000\n"
+                   "go IN:2\nenter GLOVES\nexpect DS:2 = Canvas gloves\nexpect AC:2 = 1230\n"),
       "");
 }
 
