@@ -307,20 +307,19 @@ std::vector<int> proposed_below(const jn_block& b, int line) {
 }
 
 // False: it was refused.
-bool take_quantity(const jn_block& b, field typed, bool has_own_value, int line) {
+bool take_quantity(const jn_block& b, field typed, bool has_own_cost, int line) {
   if (is_for_jobs(b) && typed.quantity(line) < 0) {
     show_alert(alert::plain, "Quantity can't be negative");
     typed.go(line);
     return false;
   }
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
-  const bool goes_out = typed == b.at.quantity_out && typed.quantity(line) > 0;
-  if (!keeps_unit_cost(b, typed, line) && !(has_own_value && goes_out)) {
-    value_goods(b, line);
-    return true;
-  }
+  const bool keeps_cost = has_own_cost || keeps_unit_cost(b, typed, line);
+  const amount unit_cost = b.at.price.number(line);
+  value_goods(b, line);
+  if (!keeps_cost) return true;
+  b.at.price.put_number(unit_cost, line);
   follow_price(b, line);
-  bill_as_usual(b, line);
   return true;
 }
 
@@ -334,11 +333,12 @@ bool take_figure(const jn_block& b, field typed, int line) {
     const mlDMA item = at.item.link(line);
     const std::string now = typed.text(line);
     typed.put(current_pws()->before_text, line);
-    const bool has_own_value = has_typed_value(b, line);
+    const bool has_own_cost = has_typed_cost(b, line);
     std::vector<int> below = proposed_below(b, line);
-    const std::map<int, amount> costs = proposed_unit_costs(b, item);
+    std::map<int, amount> costs = proposed_unit_costs(b, item);
+    if (has_own_cost) costs[line] = 0;  // it wasn't proposed, also where the goods change sides
     typed.put(now, line);
-    if (!take_quantity(b, typed, has_own_value, line)) return false;
+    if (!take_quantity(b, typed, has_own_cost, line)) return false;
     if (!item) return true;
     for (; !below.empty(); below.pop_back()) {
       put_debit(b, value_on(b, below.back()), below.back());

@@ -257,6 +257,13 @@ TEST_F(journal_entry, keeps_a_cost_that_is_typed_for_goods_on_the_move) {
             "");
 }
 
+TEST_F(journal_entry, keeps_a_cost_that_is_typed_for_goods_in_the_wrong_column) {
+  EXPECT_EQ(
+      company.play("open IC\nenter 3 | RAKE\ngo UP:1\nenter 11.50\ngo QU:1\nenter 3\nexpect DR:1 = 34.50\n"
+                   "go QO:1\nenter 2\nexpect CR:1 = 23.00\n"),
+      "");
+}
+
 // It has become the item's own. As many hoses go out of the stock, where they have cost 22.00.
 TEST_F(journal_entry, keeps_a_typed_cost_that_it_has_set_when_goods_go_out_later) {
   EXPECT_EQ(company.play("open IC\ngo UC\nenter Y\ngo QU:1\nenter 5 | HOSE\ngo UP:1\nenter 3.01\n"
