@@ -5,7 +5,7 @@
 #include "grstk.h"
 #include "key_codes.h"
 #include "rightskit/rightskit.h"
-#include "seedstock/figures.h"
+#include "seedstock/open_lines.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/defaults.h"
 #include "tables/jn.h"
@@ -87,15 +87,18 @@ void copied() {
 
 // Lots that are used up ------------------------------------------------------------------------------------
 
+// Nothing lies there, and nobody has ordered of it or waits for it to come.
+bool is_used_up(const seed_goods& lot) {
+  return lot.is_lot() && !fixed_int(lot.record(), lot::fixed::stock) && !is_on_order(lot);
+}
+
 std::vector<mlDMA> empty_lots(mlDMA address) {
   std::vector<mlDMA> empty;
   const record_ptr r(address ? rcred(current_database(), address) : nullptr);
   const int lots = occ_count_values(r.get(), variety::value::lots);
-  for (int n = 1; n <= lots; ++n) {
-    const seed_goods lot(occ_value(r.get(), variety::value::lots, n), current_database());
-    if (!lot.is_lot() || fixed_int(lot.record(), lot::fixed::stock)) continue;
-    if (get_lot_committedf(lot).expected == 0) empty.push_back(head_of(lot.record())->address);
-  }
+  for (int n = 1; n <= lots; ++n)
+    if (const mlDMA lot = occ_value(r.get(), variety::value::lots, n); is_used_up({lot, current_database()}))
+      empty.push_back(lot);
   return empty;
 }
 
@@ -107,7 +110,7 @@ void make_dormant(const std::vector<mlDMA>& lots) {
     const card before = read_card(db, kind, lot);
     card now = before;
     now["DORMANT"] = {"Y"};
-    if (now["ONHAND"].empty()) file_card(db, before, now);
+    if (is_used_up({lot, db})) file_card(db, before, now);
   }
 }
 

@@ -113,10 +113,11 @@ mlDMA pick_by_search() {
 int set_search_key() {
   PWS* task = current_pws();
   const field at{task->curprompt};
+  const int line = std::max<int>(task->curline, 1);
   task->raise(flag::jump);
   if (!is_searchable(at)) return 0;
   seek_block& seek = current_variety().seek;
-  std::string text = at.text(std::max<int>(task->curline, 1)).substr(0, longest_seek_text);
+  std::string text = at.text(line).substr(0, longest_seek_text);
   text_upper(text.data());
   if (text.empty()) {
     char asked[longest_seek_text + 1];
@@ -124,8 +125,9 @@ int set_search_key() {
     text = asked;
   }
   keys_store(&seek, text.c_str(), static_cast<std::uint32_t>(action(at)) & seek_flag::of_prompt, 0);
-  // What was typed only to search by is nothing to be abandoned.
-  show_card(current_cards().address);
+  // What was typed only to search by is no change of the variety.
+  if (task->has(flag::changed) && field_at(current_cards(), at)) at.put(task->before_text, line);
+  task->lower(flag::changed);
   return 0;
 }
 

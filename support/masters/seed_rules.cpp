@@ -196,6 +196,21 @@ static bool forgets_stock(int db, const record_buffer* stored, const record_buff
   return stored && has_class(r, without_stock) && !has_class(stored, without_stock) && is_in_stock(db, r);
 }
 
+// Documents keep what they have moved in the unit of the lot, or of the variety where there is none, also
+// when nothing of it is left by now.
+static card_result refuse_unit_of_documents(int db, const record_buffer* stored) {
+  return lines_of_lot(db, head_of(stored)->address).empty()
+             ? card_result{}
+             : refusal("Its unit can't change any more: there are documents that have moved it.", "UNIT");
+}
+
+static card_result keep_stock_unit(int db, const record_buffer* stored, const record_buffer* r,
+                                   bool has_stock) {
+  if (!stored || variety_unit(stored) == variety_unit(r)) return {};
+  return has_stock ? refusal("Its unit can't change while it has lots.", "UNIT")
+                   : refuse_unit_of_documents(db, stored);
+}
+
 card_result settle_variety(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
   using columns = variety::text;
   if (text_in(r, columns::variety_name).empty()) return refusal("Please enter the name.", "NAME");
@@ -211,8 +226,7 @@ card_result settle_variety(int db, const record_buffer* stored, record_buffer* r
   put_into_form(r, columns::seed_count, seedcount_store);
   if (!is_unit(stored, r, columns::unit)) return refusal("There is no such unit.", "UNIT");
   const bool has_stock = fixed_int(r, variety::fixed::stock) || occ_value(r, variety::value::lots, 1);
-  if (stored && has_stock && differs(stored, r, columns::unit))
-    return refusal("Its unit can't change while it has lots.", "UNIT");
+  if (const card_result unit = keep_stock_unit(db, stored, r, has_stock); !unit.why.empty()) return unit;
 
   const record_ptr master(rcred(db, occ_value(r, variety::value::master, 1)));
   if (!master) return {};
@@ -347,16 +361,13 @@ static card_result keep_worth(const record_buffer* stored, record_buffer* r) {
   return {};
 }
 
-// Documents keep what they have moved in the lot's unit, also when nothing of it is left by now.
 static card_result keep_unit(int db, const record_buffer* stored, const record_buffer* r) {
   if (!stored || !differs(stored, r, lot::text::unit)) return {};
   const mlDMA address = head_of(stored)->address;
   index_cursor invoices(db, seed_invoice::table, seed_invoice::index::variety_lot);
   const bool is_sold = invoices.is(occ_value(stored, lot::value::variety, 1)).is(address).first();
   if (is_sold) return refusal("Its unit can't change any more: it has been sold.", "UNIT");
-  return lines_of_lot(db, address).empty()
-             ? card_result{}
-             : refusal("Its unit can't change any more: there are documents that have moved it.", "UNIT");
+  return refuse_unit_of_documents(db, stored);
 }
 
 // Whoever has ordered it would get another seed, and a document that is voided would bring back another one
@@ -365,7 +376,7 @@ static card_result keep_variety(int db, const record_buffer* stored, const recor
   const bool moves = stored && occ_value(stored, lot::value::variety, 1) != occ_value(r, lot::value::variety, 1);
   if (moves && fixed_int(stored, lot::fixed::stock))
     return refusal("It stays with its variety while it has stock on hand.", "VARIETY");
-  if (moves && (occ_value(stored, lot::value::orders, 1) || !lines_for(stored, stock_role::expected).empty()))
+  if (moves && is_on_order(stored))
     return refusal("It stays with its variety while it is on order.", "VARIETY");
   if (moves && !lines_of_lot(db, head_of(stored)->address).empty())
     return refusal("It stays with its variety: there are documents that have moved it.", "VARIETY");

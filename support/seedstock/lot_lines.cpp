@@ -19,13 +19,14 @@ struct posted_on {
 
 struct collector {
   int db;
-  mlDMA lot;
+  mlDMA lot;                     // 0: loose stock
   std::vector<mlDMA> varieties;  // the lot's own, and its substitutes: they are sold out of its lots
   std::vector<lot_line> lines = {};
 
-  collector(int database, mlDMA address) : db(database), lot(address) {
-    const seed_goods goods(lot, db);
-    varieties.push_back(occ_value(goods.record(), lot::value::variety, 1));
+  collector(int database, mlDMA lot_or_variety) : db(database) {
+    const seed_goods goods(lot_or_variety, db);
+    lot = goods.is_lot() ? lot_or_variety : 0;
+    varieties.push_back(lot ? occ_value(goods.record(), lot::value::variety, 1) : lot_or_variety);
     for (int n = occ_count_values(goods.variety(), variety::value::substitutes); n; --n)
       varieties.push_back(occ_value(goods.variety(), variety::value::substitutes, n));
   }

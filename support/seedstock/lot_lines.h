@@ -39,7 +39,7 @@ struct lot_line {
     return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
   }
 };
-std::vector<lot_line> lines_of_lot(int db, mlDMA lot);
+std::vector<lot_line> lines_of_lot(int db, mlDMA lot);              // of a variety: its loose stock
 void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line, and its late cost
 // What the books have beside the documents, since sales have cost too little or too much: below 0, it was
 // posted as a cost. It comes back once the sales follow.

@@ -175,3 +175,7 @@ open_lines lines_for(const seed_goods& of, stock_role role, mlDMA without) {
   }
   return all;
 }
+
+bool is_on_order(const seed_goods& lot) {
+  return occ_value(lot.record(), lot::value::orders, 1) || !lines_for(lot, stock_role::expected).empty();
+}

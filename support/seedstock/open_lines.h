@@ -32,3 +32,4 @@ open_lines all_lines_of(const record_buffer* document,
                         stock_role);  // also closed ones, and without a quantity
 // Of all documents that name the lot or variety, but for one of them.
 open_lines lines_for(const seed_goods&, stock_role, mlDMA without = 0);
+bool is_on_order(const seed_goods& lot);  // sold, or still to come, in whatever season

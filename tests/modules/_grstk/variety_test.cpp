@@ -310,6 +310,14 @@ TEST_F(varieties, stay_free_in_this_season_when_they_are_sold_for_a_later_one) {
             "");
 }
 
+TEST_F(varieties, keep_what_was_typed_when_something_is_searched_for) {
+  EXPECT_EQ(company.play("open INVENTORY\nenter CLV12\nclick Prices\ngo PRICE\nenter 77\ngo SPECIE\n"
+                         "enter TREFOIL\ngo SPECIE\ntype ALFALFA\npress F4\nexpect SPECIE = TREFOIL\nexpect "
+                         "PRICE = 77.0000\n"
+                         "press F2\nmessage Abandon your changes\nanswer N\nexpect PRICE = 77.0000"),
+            "");
+}
+
 // Linden has 120 bags to sell. 150 are ordered of them, so 30 will come out of the own stock.
 TEST_F(varieties, miss_seed_once_that_is_consigned_and_ordered_there) {
   file_order(0, "", {{of("SOY24").address, of_kind("LOT", "SOY24.24-C").address, "150", "U"}});
@@ -592,6 +600,43 @@ TEST_F(varieties, keep_a_lot_that_was_moved_and_its_unit) {
   };
   EXPECT_EQ(change("UNIT", "K"), "Its unit can't change any more: there are documents that have moved it.");
   EXPECT_EQ(change("VARIETY", "BRM40"), "It stays with its variety: there are documents that have moved it.");
+}
+
+// All of it is sold, but the sale may still be voided: ten pounds would come back as ten tons.
+TEST_F(varieties, keep_the_unit_in_which_they_were_moved_without_a_lot) {
+  ASSERT_EQ(company.play("pass Quantity on Hand\npass this season\npass Prebuy\n"
+                         "open INVENTORY\nenter TWINE | Twine\ngo UNIT\nenter L\n"
+                         "click Details\ngo CLASSES\nenter NSD\npress F10\nexpect @ = Filed. Add:\npress "
+                         "F9\nopen VB\nenter BASIN | X-1 | 10 | TWINE\n"
+                         "press F10\nexpect NM empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\n"
+                         "enter 10 | TWINE\npress F10\nexpect NA empty"),
+            "");
+  const card before = of("TWINE");
+  card now = before;
+  EXPECT_EQ(now["ONHAND"], card_lines());
+  now["UNIT"] = {"T"};
+  EXPECT_EQ(file_card(db, before, now).why,
+            "Its unit can't change any more: there are documents that have moved it.");
+}
+
+// Of twelve empty lots one has been sold already, and one will come next season.
+TEST_F(varieties, keep_empty_lots_that_are_on_order) {
+  const master_kind& kind = *master_kind_named("LOT");
+  const card nothing = read_card(db, kind, 0);
+  for (int n = 1; n <= 13; ++n) {
+    card lot = nothing;
+    lot.fields.resize(kind.fields.size());
+    lot["CODE"] = {"E" + std::to_string(n)};
+    lot["VARIETY"] = {"CLV12"};
+    ASSERT_EQ(file_card(db, nothing, lot).why, "");
+  }
+  file_order(0, "", {{of("CLV12").address, of_kind("LOT", "CLV12.E3").address, "40"}});
+  EXPECT_EQ(company.play("open BQ\nenter BASIN\nclick Details\ngo YE\nenter 2099\nclick Order\ngo "
+                         "QO:1\nenter 40 | CLV12.E5\npress F10\n"
+                         "expect NM empty\npress F9\nopen INVENTORY\nenter CLV12 | 12, late\npress F10\n"
+                         "message more than 10 empty lots\nanswer Y\nexpect @ = Filed. Add:\nenter CLV12\n"
+                         "expect LO:3 = E3\nexpect LO:4 = E5\nexpect LO:5 empty"),
+            "");
 }
 
 TEST_F(varieties, keep_as_much_seed_when_a_lot_is_told_another_bag) {
