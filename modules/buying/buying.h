@@ -43,6 +43,7 @@ struct former_cost {
   mlDMA first;     // that stood there: what is typed for a wrong one is meant for it, too
   told_price told;
   amount quantity, goods;
+  bool is_vendors;     // the price was typed: it is the right item's, too
   told_price brought;  // that came with `by`
 };
 
@@ -87,6 +88,8 @@ bool needs_approval(const record_buffer* vendor);  // his invoices are paid when
 int purchase_terms_field(purchase_block&);
 void take_purchase_terms(purchase_block&, const std::string& code);
 void renew_due_date(const purchase_block&);
+// What the clerk has agreed on holds for the right vendor or order, too. "": he has typed none.
+void keep_typed_terms(purchase_block&, const std::string& terms, const std::string& due_date);
 bool has_typed_due_date(const purchase_block&);      // or one that was agreed on: another than the terms give
 void follow_date(const purchase_block&);             // the date was left: a due date that was typed stays
 composite_account& header_default(purchase_block&);  // for its terms: the credit card's, cash or payable
@@ -100,9 +103,12 @@ amount cost_of_item(const record_buffer* item);  // of a purchase unit
 void take_item(purchase_block&, const record_ptr& item, int line, bool replaces);
 // An item that was mistyped, and is put right, costs again what stood there. Call the first before it is
 // looked up, and the second after take_item: it gives what the goods came to, unless they are another
-// quantity.
-void note_cost(purchase_block&, int line, amount quantity, amount goods);
+// quantity. `is_vendors`: any other item costs that, too.
+void note_cost(purchase_block&, int line, amount quantity, amount goods, bool is_vendors = false);
 amount cost_again(purchase_block&, int line, amount quantity);
+// The centres and the job that were typed on a line with an item, which hold for the right one, too.
+composite_account typed_centres(const purchase_block&, int line);
+void put_centres(const purchase_block&, int line, const composite_account& typed);
 void put_default_account(const purchase_block&, int line);  // into a line without one
 // What costs something counts once at least: orders and their receipts go by it. `second` is what is still to
 // come of an order, or what an invoice has received.

@@ -133,21 +133,38 @@ static bool is_mistyped(purchase_block& m, int line) {
          m.at.price.number(line) == price_now(m, before.brought);
 }
 
-void note_cost(purchase_block& m, int line, amount quantity, amount goods) {
+void note_cost(purchase_block& m, int line, amount quantity, amount goods, bool is_vendors) {
   if (is_mistyped(m, line)) return;
   former_cost& before = m.typed_over.of(line);
   const mlDMA item = m.at.item.link(line),
               first = is_noted(m, before, line) && before.by == item ? before.first : item;
-  before = {m.doc_address, line, item, item, first, price_on(m, line), quantity, goods, {}};
+  before = {m.doc_address, line, item, item, first, price_on(m, line), quantity, goods, is_vendors, {}};
 }
 
 amount cost_again(purchase_block& m, int line, amount quantity) {
   former_cost& before = m.typed_over.of(line);
   before.by = m.at.item.link(line);
   before.brought = price_on(m, line);
-  if ((before.by != before.item && before.by != before.first) || !before.told.price) return 0;
+  const bool was_there = before.by == before.item || before.by == before.first;
+  if (!before.told.price || !(was_there || before.is_vendors)) return 0;
   put_money_or_none(m, m.at.price, price_now(m, before.told), line);
   return quantity == before.quantity && before.told.currency == currency_now() ? before.goods : 0;
+}
+
+composite_account typed_centres(const purchase_block& m, int line) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  composite_account typed = item ? m.at.account.account(line) : composite_account{};
+  const composite_account usual = item ? stock_account(m, item.get(), marks_of(m, line)) : typed;
+  for (int n = 0; n < typed.parts; ++n)
+    if (!n || typed[n] == usual[n]) typed[n] = 0;
+  return typed;
+}
+
+void put_centres(const purchase_block& m, int line, const composite_account& typed) {
+  composite_account a = m.at.account.account(line);
+  for (int n = 1; n < a.parts; ++n)
+    if (typed[n]) a[n] = typed[n];
+  if (a != m.at.account.account(line)) m.at.account.put_account(a, line);
 }
 
 void put_default_account(const purchase_block& m, int line) {

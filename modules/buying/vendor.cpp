@@ -163,8 +163,7 @@ static std::string typed_terms(const purchase_block& m) {
 
 static void take_typed_terms(purchase_block&, const std::string& typed);
 
-// What the clerk has agreed on holds for the right vendor, too.
-static void keep_typed_terms(purchase_block& m, const std::string& terms, const std::string& due_date) {
+void keep_typed_terms(purchase_block& m, const std::string& terms, const std::string& due_date) {
   const std::string his = m.at.terms.text();
   if (!terms.empty()) take_typed_terms(m, terms);
   if (m.at.terms.text() != his) renew_due_date(m);

@@ -2,6 +2,7 @@
 //
 // An amount is the price times the quantity received, rounded to the cent, and the line's share of the
 // freight. Whoever types the amount itself gets the price that makes it.
+#include "costs.h"
 #include "modules/document/job_bills.h"
 #include "serials.h"
 #include "tables/inventory.h"
@@ -172,6 +173,23 @@ void take_job_accounts(const vb_block& m, const record_buffer* item, int line) {
     if (const mlDMA account = account_of_item(item, place).account) (m.own.*at).put_account({account}, line);
 }
 
+// What the item has cost before this invoice told its cost.
+static amount usual_price(const vb_block& m, const record_ptr& item) {
+  const amount arrival = number_in(m.working_record, vb::text::arrived);
+  const amount cost = m.doc_address && arrival
+                          ? rounded_product(cost_at(m.database, head_of(item.get())->address, arrival - 1),
+                                            pack_of(comes_as(item)), quantity_one)
+                          : cost_of_item(item.get());
+  return in_document_currency(m, cost);
+}
+
+// The vendor's price, which holds whatever he has sent: nothing else has brought it.
+static bool has_told_price(const vb_block& m, int line) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  const amount price = m.at.price.number(line);
+  return item && price && price != usual_price(m, item) && !is_ordered_price(m, line);
+}
+
 // What comes from an order keeps the order's text, cost and account. Another item has its own.
 int item_field() {
   vb_block& m = bill();
@@ -182,13 +200,16 @@ int item_field() {
   }
   const mlDMA former = m.at.item.link(line);
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
-  note_cost(m, line, line_quantity(m, line), m.at.amount.number(line) - m.own.freight_share.number(line));
+  const composite_account centres = typed_centres(m, line);
+  note_cost(m, line, line_quantity(m, line), m.at.amount.number(line) - m.own.freight_share.number(line),
+            has_told_price(m, line));
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (m.at.item.link(line) != former) forget_job_accounts(m, former, line);
   if (!item) return 0;
   put_usual_quantity(m, m.own.received, line);
   const bool is_another = was_refused || (former && former != m.at.item.link(line));
   take_item(m, item, line, !m.own.order.link() || is_another);
+  put_centres(m, line, centres);
   if (is_another) take_ordered_terms(m, line);
   const amount goods = cost_again(m, line, line_quantity(m, line));
   renew_amount(m, line);

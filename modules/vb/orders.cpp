@@ -1,4 +1,6 @@
 // The purchase order that the invoice receives: its head and what is still open of its lines.
+#include <optional>
+
 #include "alerts/alerts.h"
 #include "bookkit/order_worth.h"
 #include "modules/document/finding.h"
@@ -100,31 +102,75 @@ void copy_lines(vb_block& m, const record_buffer* order) {
   for (const int from : lines_to_copy(m, order)) line = copy_order_line(m, order, from, line + 1);
 }
 
-// Whatever quantities the clerk has typed there since, or lines he has taken away. A line that he has added
-// finds none of the order's left for it; one with serial numbers may have become several. Freight would go
-// with them.
-bool has_only_lines_of(const vb_block& m, const record_buffer* order) {
-  std::vector<int> its = lines_to_copy(m, order);
-  for (int line = last_line(m); line; --line) {
-    if (!m.own.freight_share.empty(line)) return false;
-    if (is_blank(m, line)) continue;
-    const mlDMA item = m.at.item.link(line);
-    const auto from = std::ranges::find_if(its, [&](int n) {
-      return occ_value(order, bq::value::item, n) == item &&
-             (item || text_in(order, bq::text::description, n) == m.at.description.text(line));
-    });
-    if (from == its.end()) return false;
-    if (!marks_of(m, line).any()) its.erase(from);
-  }
-  return true;
+// A line that has come with an order, and what the clerk has made of it since.
+struct brought_line {
+  mlDMA item;
+  std::string description, ordered, received;  // "": the quantity is the order's
+  amount price, quantity, goods;               // 0: the price is the order's
+};
+
+// Where the order has what stands on the line, among those of its lines that are `left`.
+std::vector<int>::iterator line_of_order(const vb_block& m, const record_buffer* order,
+                                         std::vector<int>& left, int line) {
+  const mlDMA item = m.at.item.link(line);
+  return std::ranges::find_if(left, [&](int n) {
+    return occ_value(order, bq::value::item, n) == item &&
+           (item || text_in(order, bq::text::description, n) == m.at.description.text(line));
+  });
 }
 
-// What an order has brought that was named by mistake.
-void take_off(const vb_block& m, const record_buffer* order) {
-  for (int line = has_only_lines_of(m, order) ? last_line(m) : 0; line; --line) remove_line(m, line);
-  const mlDMA remit_to = occ_value(order, bq::value::ship_to, 1);
-  if (remit_to && m.at.remit_to.link() == remit_to)
-    put_name(m.at.remit_to, occ_value(vendor_record(m.at.vendor.link()).get(), ap::value::remit_to, 1));
+brought_line line_as_told(const vb_block& m, const record_buffer* order, int from, int line) {
+  const std::string open = text_in(order, bq::text::open, from);
+  const auto typed = [&](field quantity) { return quantity.text(line) == open ? "" : quantity.text(line); };
+  const amount price = m.at.price.number(line),
+               agreed = in_document_currency(m, number_in(order, bq::text::unit_cost, from));
+  return {m.at.item.link(line),    m.at.description.text(line), typed(m.at.ordered),
+          typed(m.own.received),   price == agreed ? 0 : price, line_quantity(m, line),
+          m.at.amount.number(line)};
+}
+
+// Whatever quantities the clerk has typed there since, or lines he has taken away. A line that he has added
+// finds none of the order's left for it; one with serial numbers may have become several. Freight would go
+// with them. Null: there are others.
+std::optional<std::vector<brought_line>> only_lines_of(const vb_block& m, const record_buffer* order) {
+  std::vector<int> left = lines_to_copy(m, order);
+  std::vector<brought_line> brought;
+  for (int line = 1; line <= last_line(m); ++line) {
+    if (!m.own.freight_share.empty(line)) return std::nullopt;
+    if (is_blank(m, line)) continue;
+    const auto from = line_of_order(m, order, left, line);
+    if (from == left.end()) return std::nullopt;
+    const bool is_marked = m.at.item.text(line).find('.') != std::string::npos;
+    if (is_marked) continue;
+    brought.push_back(line_as_told(m, order, *from, line));
+    left.erase(from);
+  }
+  return brought;
+}
+
+// What has come, and what it costs, is the same when it was ordered with another order.
+void tell_again(const vb_block& m, std::vector<brought_line> brought) {
+  for (int line = 1; line <= last_line(m); ++line) {
+    const auto same = std::ranges::find_if(brought, [&](const brought_line& b) {
+      return b.item == m.at.item.link(line) && (b.item || b.description == m.at.description.text(line));
+    });
+    if (same == brought.end()) continue;
+    if (!same->ordered.empty()) m.at.ordered.put(same->ordered, line);
+    if (!same->received.empty()) m.own.received.put(same->received, line);
+    if (same->price) put_money(m, m.at.price, same->price, line);
+    if (!same->ordered.empty() || !same->received.empty() || same->price) renew_amount(m, line);
+    if (same->price && same->quantity == line_quantity(m, line))
+      put_money_or_none(m, m.at.amount, same->goods, line);
+    brought.erase(same);
+  }
+}
+
+// The lines of an order that was named by mistake.
+std::vector<brought_line> take_off(const vb_block& m, const record_buffer* order) {
+  const auto brought = only_lines_of(m, order);
+  if (!brought) return {};
+  for (int line = last_line(m); line; --line) remove_line(m, line);
+  return *brought;
 }
 
 // Head ------------------------------------------------------------------------------------------------------
@@ -135,15 +181,43 @@ composite_account header_account(const record_buffer* order) {
   return a;
 }
 
-void copy_head(vb_block& m, const record_buffer* order) {
-  const auto text = [&](int field) { return text_in(order, field); };
-  take_purchase_terms(m, terms_in(order, bq::text::terms, bq::fixed::terms_number));
+std::string terms_of(const record_buffer* order) {
+  return terms_in(order, bq::text::terms, bq::fixed::terms_number);
+}
+
+void copy_terms(vb_block& m, const record_buffer* order, const record_buffer* wrong) {
+  const std::string shown = m.at.terms.text(),
+                    typed = !wrong || shown == terms_in_words(terms_of(wrong)) ? "" : shown,
+                    due_date = wrong && has_typed_due_date(m) ? m.at.due_date.text() : "";
+  const composite_account credited = m.at.header_account.account(),
+                          usual = wrong ? header_account(wrong) : composite_account{};
+  take_purchase_terms(m, terms_of(order));
   renew_due_date(m);
   if (const composite_account a = header_account(order); a.account) m.at.header_account.put_account(a);
-  if (const mlDMA remit_to = occ_value(order, bq::value::ship_to, 1)) put_name(m.at.remit_to, remit_to);
-  labelled("OO").put(text(bq::text::one_time_name));
-  labelled("OB").put(text(bq::text::ordered_by));
-  m.at.ship_via.put(text(bq::text::ship_via));
+  keep_typed_terms(m, typed, due_date);
+  if (usual.account && credited != usual) m.at.header_account.put_account(credited);
+}
+
+void copy_remit_to(const vb_block& m, const record_buffer* order, const record_buffer* wrong) {
+  const mlDMA stands = m.at.remit_to.link(), told = occ_value(order, bq::value::ship_to, 1),
+              told_wrongly = occ_value(wrong, bq::value::ship_to, 1),
+              usual = occ_value(vendor_record(m.at.vendor.link()).get(), ap::value::remit_to, 1);
+  const bool is_typed = wrong && stands && stands != told_wrongly && stands != usual;
+  if (is_typed) return;
+  if (told || (told_wrongly && stands == told_wrongly)) put_name(m.at.remit_to, told ? told : usual);
+}
+
+// What the clerk has typed since a `wrong` order was named holds for the right one.
+void copy_head(vb_block& m, const record_buffer* order, const record_buffer* wrong) {
+  copy_terms(m, order, wrong);
+  copy_remit_to(m, order, wrong);
+  const std::pair<field, int> texts[] = {{labelled("OO"), bq::text::one_time_name},
+                                         {labelled("OB"), bq::text::ordered_by},
+                                         {m.at.ship_via, bq::text::ship_via}};
+  for (const auto& [f, text] : texts) {
+    const bool is_typed = wrong && !f.empty() && !get::same_text(f.text(), text_in(wrong, text));
+    if (!is_typed) f.put(text_in(order, text));
+  }
 }
 
 // The same questions are asked about a vendor who comes with his order.
@@ -161,13 +235,17 @@ void take_order(vb_block& m, mlDMA address) {
   // Named again after it was changed, it brings its lines as they are now.
   const std::size_t state = state_of_order(purchase_orders, order.get());
   const bool has_changed = m.brought_by == address && m.order_state != state;
-  if (!m.doc_address && (m.brought_by != address || has_changed))
-    if (const record_ptr wrong = read_of(m.database, T_BQ, m.brought_by)) take_off(m, wrong.get());
-  copy_head(m, order.get());
+  const record_ptr former = read_of(
+      m.database, T_BQ, m.doc_address ? occ_value(m.working_record, vb::value::order, 1) : m.brought_by);
+  std::vector<brought_line> brought;
+  if (!m.doc_address && former && (m.brought_by != address || has_changed))
+    brought = take_off(m, former.get());
+  copy_head(m, order.get(), former.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
   if (!has_changed || !last_line(m)) m.order_state = state;
   if (last_line(m)) return;
   copy_lines(m, order.get());
+  if (!has_changed) tell_again(m, brought);
   m.brought_by = address;
 }
 
@@ -178,6 +256,16 @@ void take_ordered_terms(const vb_block& m, int line) {
   if (!order) return;
   if (const int from = occ_locate_value(order.get(), bq::value::item, m.at.item.link(line)))
     copy_terms_of_line(m, order.get(), from, line);
+}
+
+bool is_ordered_price(const vb_block& m, int line) {
+  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
+  const column costs(order.get(), bq::text::unit_cost);
+  for (int from = order ? costs.lines() : 0; from; --from)
+    if (occ_value(order.get(), bq::value::item, from) == m.at.item.link(line) &&
+        in_document_currency(m, costs.number(from)) == m.at.price.number(line))
+      return true;
+  return false;
 }
 
 bool order_is_as_taken(vb_block& m) {

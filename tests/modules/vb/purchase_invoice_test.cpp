@@ -959,17 +959,26 @@ TEST_F(purchase, is_booked_to_the_accounts_of_its_vendor_also_when_he_is_put_rig
   EXPECT_EQ(accounts(), (figures{{"2010", -37'00}, {"5040", 30'00}, {"5200", 7'00}}));
 }
 
-// A hose usually costs 24.00. 7000 for 9333.00 cost no round price each.
+// A hose usually costs 24.00. 7000 for 9333.00 cost no round price each, whatever they are.
 TEST_F(purchase, costs_what_the_bill_says_when_a_mistyped_item_is_put_right) {
-  const std::string mistyped = "go IN:1\nenter RAKE\nexpect UP:1 = 12.0000\ngo IN:1\nenter HOSE\n",
+  const std::string mistyped = "go IN:1\nenter RAKE\nexpect AM:1 = 9333.00\ngo IN:1\nenter HOSE\n",
                     unknown = "go IN:1\nenter HOSS\npress Esc\n" + told("add it now", "N") + "enter HOSE\n";
   EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 7000 | HOSE\ngo AM:1\nenter 9333.00\n" + mistyped +
                          "expect AM:1 = 9333.00\n" + unknown + "expect AM:1 = 9333.00\n" + filed +
                          "press F2\n" + mistyped +
                          "expect AM:1 = 9333.00\ngo IN:1\nenter RAKE\ngo UP:1\nenter 1.50\ngo IN:1\n"
-                         "enter HOSE\nexpect UP:1 = 1.5000\ngo IN:1\nenter GLOVES\nexpect UP:1 = 3.0000\n"
+                         "enter HOSE\nexpect UP:1 = 1.5000\ngo IN:1\nenter GLOVES\nexpect UP:1 = 1.5000\n"
                          "go FX\nenter CAD\ngo IN:1\nenter HOSE\nexpect UP:1 = 2.0000\n"),
             "");
+}
+
+// Nobody has told a price, but the yard has the goods.
+TEST_F(purchase, of_a_mistyped_item_costs_what_the_right_one_does_and_stays_in_its_department) {
+  const std::string right = "go IN:1\nenter RAKE\nexpect UP:1 = 12.0000\nexpect AC:1 = 1230.20\n";
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 10 | HOSE\ngo AC:1\nenter 1230.20\n" + right +
+                         "go IN:1\nenter HOSE\n" + filed + "press F2\n" + right + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", 120'00}, {"2010", -120'00}}));
 }
 
 // Nobody asks for that part any more.

@@ -345,6 +345,24 @@ TEST_F(purchase_order, that_is_named_by_mistake_leaves_the_invoice_with_its_line
   EXPECT_EQ(open_lines("3002"), (numbers{"0", "0"}));
 }
 
+// Nine hoses have come at 26.00, by rail, whichever order they were for. A mower's number goes with its
+// order.
+TEST_F(purchase_order, that_is_the_right_one_after_all_leaves_what_was_typed_for_the_wrong_one) {
+  ASSERT_EQ(company.play(
+                "pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE | 8 | RAKE\n" + filed +
+                "enter IRONWOOD | 1 | MOWER\n" + filed + "enter IRONWOOD | 5 | SHOVEL | 10 | HOSE\n" + filed +
+                "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3002\nexpect screen VB SERIAL\nenter S1\n"
+                "press F10\ngo BQ\nenter 3001\nexpect IN:1 = HOSE\ngo TR\nenter NET 15\ngo DD\n"
+                "enter 01202027\ngo QR:1\nenter 9\ngo UP:1\nenter 26.00\nclick Details\ngo SV\n"
+                "enter RAIL\ngo BQ\nenter 3003\nexpect SV = RAIL\nexpect TR = NET 15\n"
+                "expect DD = 01/20/2027\nexpect QO:2 = 10\nexpect QR:2 = 9\nexpect AM:2 = 234.00\n"
+                "expect WG = 309.00\n" +
+                filed),
+            "");
+  EXPECT_EQ(open_lines("3001"), (numbers{"10", "8"}));
+  EXPECT_EQ(open_lines("3003"), (numbers{"0", "1"}));
+}
+
 TEST_F(purchase_order, waits_again_for_what_goes_back) {
   ASSERT_EQ(
       company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" +
