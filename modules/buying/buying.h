@@ -88,7 +88,8 @@ bool needs_approval(const record_buffer* vendor);  // his invoices are paid when
 int purchase_terms_field(purchase_block&);
 void take_purchase_terms(purchase_block&, const std::string& code);
 void renew_due_date(const purchase_block&);
-// What the clerk has agreed on holds for the right vendor or order, too. "": he has typed none.
+std::string typed_terms(const purchase_block&);  // "": they have come with the vendor or an order
+// What the clerk has agreed on holds for the right vendor or order, too.
 void keep_typed_terms(purchase_block&, const std::string& terms, const std::string& due_date);
 bool has_typed_due_date(const purchase_block&);      // or one that was agreed on: another than the terms give
 void follow_date(const purchase_block&);             // the date was left: a due date that was typed stays

@@ -153,7 +153,7 @@ static void show_conditions_again(purchase_block& m) {
 }
 
 // A stored purchase doesn't tell whether its terms were typed: they were where its vendor has others.
-static std::string typed_terms(const purchase_block& m) {
+std::string typed_terms(const purchase_block& m) {
   const std::string shown = m.at.terms.text();
   if (*m.typed_terms || !m.doc_address) return m.typed_terms;
   const record_ptr vendor = vendor_record(m.at.vendor.link());

@@ -25,11 +25,11 @@ amount unit_weight(const record_buffer* item) {
                         number(inventory::text::weight_divisor, quantity_one));
 }
 
-// By line. What nothing has come of bears no freight.
-std::vector<amount> weights_of(const vb_block& m) {
+// By line. What nothing has come of bears no freight. `former`: the quantity of a `corrected` line before.
+std::vector<amount> weights_of(const vb_block& m, int corrected = 0, amount former = 0) {
   std::vector<amount> weights(last_line(m) + 1);
   for (int line = 1; line < std::ssize(weights); ++line) {
-    const amount quantity = line_quantity(m, line);
+    const amount quantity = line == corrected ? former : line_quantity(m, line);
     const bool is_text = m.own.received.empty(line) && m.at.price.empty(line) && m.at.amount.empty(line);
     if (is_text || quantity <= 0) continue;
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
@@ -89,6 +89,25 @@ int spread_freight() {
   calculate_totals(m);
   current_pws()->lower(flag::changed);
   return 0;
+}
+
+bool bears_by_weight(const vb_block& m, int line, amount quantity) {
+  const column shares(0, m.own.freight_share);
+  if (shares[line].empty()) return false;
+  amount freight = 0;
+  for (int n = 1; n <= shares.lines(); ++n) freight += shares.number(n);
+  const std::vector<amount> by_weight = shares_of(freight, weights_of(m, line, quantity));
+  for (int n = 1; n < std::ssize(by_weight); ++n)
+    if (by_weight[n] != shares.number(n)) return false;
+  return !by_weight.empty();
+}
+
+void share_by_weight(const vb_block& m) {
+  amount freight = 0;
+  for (int line = last_line(m); line; --line) freight += m.own.freight_share.number(line);
+  const std::vector<amount> shares = shares_of(freight, weights_of(m));
+  for (int line = 1; line < std::ssize(shares); ++line)
+    if (shares[line] != m.own.freight_share.number(line)) put_share(m, line, shares[line]);
 }
 
 void share_among_pieces(const vb_block& m, int first, int last) {

@@ -156,12 +156,16 @@ int quantity_field() {
   const int line = task->curline;
   const bool scans = scanner_lead_typed() && is_in_lines(m);
   if (!is_abandoned() && was_edited() && may_change(m)) {
+    const bool is_corrected = typed == m.at.ordered || typed == m.own.received;
+    const amount before = typed == m.own.received ? quantity_of(task->before_text) : line_quantity(m, line);
+    const bool follows_weight = is_corrected && bears_by_weight(m, line, before);
     for (const auto& column : shared_columns)
       if (m.at.*column.typed == typed) column.settle(m, line);
     for (const auto& column : own_columns)
       if (m.own.*column.typed == typed) column.settle(m, line);
     for (const auto& sum : foot)
       if (m.bill.*sum.typed == typed) sum.settle(m, line);
+    if (follows_weight) share_by_weight(m);
     calculate_totals(m);
   }
   if (scans) m.at.item.go(line);
@@ -200,6 +204,7 @@ int item_field() {
   }
   const mlDMA former = m.at.item.link(line);
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
+  const bool follows_weight = bears_by_weight(m, line, line_quantity(m, line));
   const composite_account centres = typed_centres(m, line);
   note_cost(m, line, line_quantity(m, line), m.at.amount.number(line) - m.own.freight_share.number(line),
             has_told_price(m, line));
@@ -214,6 +219,7 @@ int item_field() {
   const amount goods = cost_again(m, line, line_quantity(m, line));
   renew_amount(m, line);
   if (goods) put_money(m, m.at.amount, goods + m.own.freight_share.number(line), line);
+  if (follows_weight) share_by_weight(m);
   take_job_accounts(m, item.get(), line);
   calculate_totals(m);
   if (has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any()) {

@@ -9,6 +9,7 @@
 #include "serials.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
+#include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/name.h"
 #include "vb.h"
@@ -186,16 +187,13 @@ std::string terms_of(const record_buffer* order) {
 }
 
 void copy_terms(vb_block& m, const record_buffer* order, const record_buffer* wrong) {
-  const std::string shown = m.at.terms.text(),
-                    typed = !wrong || shown == terms_in_words(terms_of(wrong)) ? "" : shown,
+  const bool are_typed = wrong && m.at.terms.text() != terms_in_words(terms_of(wrong));
+  const std::string typed = are_typed ? typed_terms(m) : "",
                     due_date = wrong && has_typed_due_date(m) ? m.at.due_date.text() : "";
-  const composite_account credited = m.at.header_account.account(),
-                          usual = wrong ? header_account(wrong) : composite_account{};
   take_purchase_terms(m, terms_of(order));
   renew_due_date(m);
   if (const composite_account a = header_account(order); a.account) m.at.header_account.put_account(a);
   keep_typed_terms(m, typed, due_date);
-  if (usual.account && credited != usual) m.at.header_account.put_account(credited);
 }
 
 void copy_remit_to(const vb_block& m, const record_buffer* order, const record_buffer* wrong) {
@@ -207,6 +205,12 @@ void copy_remit_to(const vb_block& m, const record_buffer* order, const record_b
   if (told || (told_wrongly && stands == told_wrongly)) put_name(m.at.remit_to, told ? told : usual);
 }
 
+// That of the vendor or the company has come by itself.
+bool is_usual_way(const vb_block& m, const std::string& ship_via) {
+  return get::same_text(ship_via, text_in(vendor_record(m.at.vendor.link()).get(), ap::text::ship_via)) ||
+         get::same_text(ship_via, company_text(m, defaults::settings::ship_via));
+}
+
 // What the clerk has typed since a `wrong` order was named holds for the right one.
 void copy_head(vb_block& m, const record_buffer* order, const record_buffer* wrong) {
   copy_terms(m, order, wrong);
@@ -215,7 +219,9 @@ void copy_head(vb_block& m, const record_buffer* order, const record_buffer* wro
                                          {labelled("OB"), bq::text::ordered_by},
                                          {m.at.ship_via, bq::text::ship_via}};
   for (const auto& [f, text] : texts) {
-    const bool is_typed = wrong && !f.empty() && !get::same_text(f.text(), text_in(wrong, text));
+    const bool has_come = f.empty() || get::same_text(f.text(), text_in(wrong, text)) ||
+                          (f == m.at.ship_via && is_usual_way(m, f.text()));
+    const bool is_typed = wrong && !has_come;
     if (!is_typed) f.put(text_in(order, text));
   }
 }

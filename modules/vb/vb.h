@@ -70,6 +70,10 @@ void calculate_totals(vb_block&);
 
 // freight.cpp. What is spread stays whole, whatever becomes of the lines.
 int spread_freight();
+// When a line's item or quantity is corrected, freight that was spread goes by its right weight. Shares that
+// were typed stay. `quantity`: what the line had before.
+bool bears_by_weight(const vb_block&, int line, amount quantity);
+void share_by_weight(const vb_block&);
 void share_among_pieces(const vb_block&, int first, int last);  // of a line that has become several
 void note_change(vb_block&);
 void follow_lines(vb_block&);

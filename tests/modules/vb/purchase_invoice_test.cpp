@@ -569,6 +569,18 @@ TEST_F(purchase, shares_out_its_freight_by_weight) {
             "");
 }
 
+// 6 hoses of 12 lb and 8 rakes of 1: 27.00 and 3.00. Who has shared it out himself is left alone.
+TEST_F(purchase, shares_out_its_freight_anew_when_a_wrong_item_or_quantity_is_put_right) {
+  const std::string wrong =
+                        "pass Computed Paid\nopen VB\nenter IRONWOOD | IW-3 | 6 | HOSE | 80 | SHOVEL\n"
+                        "go FA\nenter 30.00\npress F7\n",
+                    right = "go QO:2\nenter 8\ngo IN:2\nenter RAKE\n";
+  ASSERT_EQ(company.play(wrong + filed + "press F2\n" + right + "expect AD:1 = 27.00\nexpect AD:2 = 3.00\n" +
+                         "expect WG = 270.00\ngo AD:1\nenter 20.00\ngo QR:2\nenter 7\n"
+                         "expect AD:1 = 20.00\nexpect AD:2 = 3.00\n"),
+            "");
+}
+
 TEST_F(purchase, keeps_its_freight_whole_whatever_becomes_of_its_lines) {
   const std::string second_goes = "go QO:2\npress Ctrl+Delete\n";
   ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-3 | 4 | HOSE\ngo UP:1\nenter 20.00\ngo QO:2\n"
