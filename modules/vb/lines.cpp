@@ -149,6 +149,12 @@ void calculate_totals(vb_block& m) {
   settle_paid_unless_shown(m);
 }
 
+// Whether freight that was spread has to follow.
+static bool corrects_weight(const vb_block& m, field typed, int line) {
+  if (typed == m.at.ordered) return bears_by_weight(m, line, line_quantity(m, line));
+  return typed == m.own.received && bears_by_weight(m, line, quantity_of(current_pws()->before_text));
+}
+
 int quantity_field() {
   vb_block& m = bill();
   const PWS* task = current_pws();
@@ -156,16 +162,14 @@ int quantity_field() {
   const int line = task->curline;
   const bool scans = scanner_lead_typed() && is_in_lines(m);
   if (!is_abandoned() && was_edited() && may_change(m)) {
-    const bool is_corrected = typed == m.at.ordered || typed == m.own.received;
-    const amount before = typed == m.own.received ? quantity_of(task->before_text) : line_quantity(m, line);
-    const bool follows_weight = is_corrected && bears_by_weight(m, line, before);
+    const bool is_other_weight = corrects_weight(m, typed, line);
     for (const auto& column : shared_columns)
       if (m.at.*column.typed == typed) column.settle(m, line);
     for (const auto& column : own_columns)
       if (m.own.*column.typed == typed) column.settle(m, line);
     for (const auto& sum : foot)
       if (m.bill.*sum.typed == typed) sum.settle(m, line);
-    if (follows_weight) share_by_weight(m);
+    if (is_other_weight) share_by_weight(m);
     calculate_totals(m);
   }
   if (scans) m.at.item.go(line);
@@ -194,7 +198,20 @@ static bool has_told_price(const vb_block& m, int line) {
   return item && price && price != usual_price(m, item) && !is_ordered_price(m, line);
 }
 
-// What comes from an order keeps the order's text, cost and account. Another item has its own.
+// What comes from an order keeps the order's text, cost and account. Another item has its own, but for what
+// the clerk has told of the goods.
+static void fill_line(vb_block& m, const record_ptr& item, int line, bool is_another,
+                      const composite_account& typed_centres) {
+  put_usual_quantity(m, m.own.received, line);
+  take_item(m, item, line, !m.own.order.link() || is_another);
+  put_centres(m, line, typed_centres);
+  if (is_another) take_ordered_terms(m, line);
+  const amount goods = cost_again(m, line, line_quantity(m, line));
+  renew_amount(m, line);
+  if (goods) put_money(m, m.at.amount, goods + m.own.freight_share.number(line), line);
+  take_job_accounts(m, item.get(), line);
+}
+
 int item_field() {
   vb_block& m = bill();
   const int line = current_pws()->curline;
@@ -211,16 +228,9 @@ int item_field() {
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (m.at.item.link(line) != former) forget_job_accounts(m, former, line);
   if (!item) return 0;
-  put_usual_quantity(m, m.own.received, line);
   const bool is_another = was_refused || (former && former != m.at.item.link(line));
-  take_item(m, item, line, !m.own.order.link() || is_another);
-  put_centres(m, line, centres);
-  if (is_another) take_ordered_terms(m, line);
-  const amount goods = cost_again(m, line, line_quantity(m, line));
-  renew_amount(m, line);
-  if (goods) put_money(m, m.at.amount, goods + m.own.freight_share.number(line), line);
+  fill_line(m, item, line, is_another, centres);
   if (follows_weight) share_by_weight(m);
-  take_job_accounts(m, item.get(), line);
   calculate_totals(m);
   if (has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any()) {
     redisplay();
