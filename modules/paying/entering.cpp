@@ -111,6 +111,46 @@ void drop_wage_code(const pay_block& b, const record_buffer* employee, const std
   }
 }
 
+// What the distribution has to bear of a line.
+amount shared_pay(const wage_line& line) { return line.kind & pay_kind::prepaid ? 0 : line.pay(); }
+
+wage_line line_on_screen(const pay_block& b, int line) {
+  const std::vector<wage_line> wages = check_on_screen(b).wages;
+  return line <= std::ssize(wages) ? wages[line - 1] : wage_line{};
+}
+
+amount shared_before_change(const pay_block& b, int line) {
+  const char* before = current_pws()->before_text;
+  wage_line was = line_on_screen(b, line);
+  if (b.at.hours.is_current()) {
+    was.hours = text_to_int64(before);
+    was.has_hours = *before;
+  }
+  if (b.at.rate.is_current()) was.rate = rate_as_shown(b.rules, text_to_int64(before));
+  if (b.at.kind.is_current()) was.kind = flags_from_text(before);
+  return shared_pay(was);
+}
+
+// Somebody has named an account for just this line's wages: it bears what they come to now. A stored check
+// may go on paying what it did.
+void compute_with_line(pay_block& b, int line, amount before) {
+  const amount more = shared_pay(line_on_screen(b, line)) - before;
+  const int accounts = b.at.share.lines();
+  compute_check(b);
+  paycheck check = check_on_screen(b);
+  std::vector<distribution_line>& shares = check.distribution;
+  const auto rest = std::ranges::find(shares, false, &distribution_line::by_hand);  // has got it all
+  const bool is_paid = more && check.wages_paid == check.sums.gross && rest != shares.end();
+  if (!is_paid || line > accounts) return;
+  distribution_line& own = shares[line - 1];
+  if (!own.by_hand || own.value != before) return;
+  own.value += more;
+  rest->value -= more;
+  if (std::ssize(shares) > accounts && !rest->value) shares.erase(rest);
+  put_check(b, check);
+  total_check(b);
+}
+
 // What a formula has made, and the user changes, is his from now on.
 void take_over(const pay_block& b, int line) {
   if (b.at.made_by.number(line)) b.at.taken_over.put("X", line);
@@ -141,11 +181,12 @@ int wages_field() {
   pay_block& b = pay_screen();
   const int line = current_line();
   if (!check_changed(b)) return 0;
+  const amount before = shared_before_change(b, line);
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
   if (b.at.kind.is_current()) share_salary(b, line);
   if (b.at.hours.is_current() || b.at.rate.is_current()) complete_line(b, line);
   take_over(b, line);
-  compute_check(b);
+  compute_with_line(b, line, before);
   return 0;
 }
 
@@ -154,6 +195,7 @@ int wage_code_field() {
   const pay_fields& at = b.at;
   const int line = current_line();
   if (!check_changed(b)) return 0;
+  const amount before = shared_before_change(b, line);
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   drop_wage_code(b, employee.get(), current_pws()->before_text, line);
   wage_code code;
@@ -166,7 +208,7 @@ int wage_code_field() {
     complete_line(b, line);
   }
   take_over(b, line);
-  compute_check(b);
+  compute_with_line(b, line, before);
   return 0;
 }
 
@@ -360,12 +402,11 @@ static void propose_share(const pay_block& b, int line) {
   if (value && bears_the_rest(b, line)) return;
   b.at.by_hand.put("1", line);
   if (value) return;
-  const std::vector<wage_line> wages = check_on_screen(b).wages;
-  const wage_line beside = line <= static_cast<int>(wages.size()) ? wages[line - 1] : wage_line{};
-  const bool is_prepaid = beside.kind & pay_kind::prepaid;
-  b.at.share.put_number(is_prepaid ? 0 : beside.pay(), line);
+  const wage_line beside = line_on_screen(b, line);
+  b.at.share.put_number(shared_pay(beside), line);
   balance_shares(b, line);
-  if (is_prepaid) show_alert(alert::plain, "Prepaid wages can't be disbursed on paycheck");
+  if (beside.kind & pay_kind::prepaid)
+    show_alert(alert::plain, "Prepaid wages can't be disbursed on paycheck");
 }
 
 int account_field() {
@@ -433,10 +474,7 @@ int line_deleted() {
   const pay_fields& at = b.at;
   const int line = current_line();
   if (!document_edited(b)) return 0;
-  const std::vector<wage_line> wages = check_on_screen(b).wages;
-  const bool was_shared =
-      is_in_lines(at.hours) && line <= std::ssize(wages) && !(wages[line - 1].kind & pay_kind::prepaid);
-  b.gone_pay = was_shared ? wages[line - 1].pay() : 0;
+  b.gone_pay = is_in_lines(at.hours) ? shared_pay(line_on_screen(b, line)) : 0;
   const auto keep_empty = [&](field value) {
     value.put("0", line);
     task->reqevent = field_event::none;

@@ -94,6 +94,26 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
   }
 }
 
+// Typed before anybody was named: hours and rates of his usual kinds of pay, and further lines.
+void take_first_wages(const pay_block& b, const record_buffer* employee, std::vector<wage_line>& usual) {
+  const auto is_work = [](const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); };
+  std::vector<wage_line> typed = check_on_screen(b).wages;
+  std::erase_if(typed, [](const wage_line& line) { return !line.has_hours && !line.rate; });
+  for (wage_line& own : usual) {
+    const auto line = std::ranges::find_if(typed, [&](const wage_line& l) {
+      return kind_of(l) == kind_of(own) || (!l.rate && is_work(l) && is_work(own));
+    });
+    if (line == typed.end()) continue;
+    if (line->has_hours) own.hours = line->hours;
+    if (line->rate) own.rate = line->rate;
+    typed.erase(line);
+  }
+  for (wage_line& line : typed) {
+    line.kind |= usual_exemptions(employee) << pay_kind::exemptions;
+    usual.push_back(std::move(line));
+  }
+}
+
 // So were deductions, and the accounts that bear the wages, unless they come from the wrong one's record.
 void keep_typed_lines(const pay_block& b, const record_buffer* employee, const record_buffer* wrong_one,
                       paycheck& check) {
@@ -103,6 +123,14 @@ void keep_typed_lines(const pay_block& b, const record_buffer* employee, const r
                          [](const deduction_line& line) { return line.value && !line.deduction; });
   const bool is_shared = std::ranges::any_of(typed.distribution, &distribution_line::by_hand);
   check.distribution = typed.distribution;
+  // An account that was named for the wages of one line bears them at the right one's rate.
+  for (std::size_t n = 0; n < std::min({typed.wages.size(), check.wages.size(), typed.distribution.size()});
+       ++n) {
+    distribution_line& share = check.distribution[n];
+    const bool is_its_line = kind_of(typed.wages[n]) == kind_of(check.wages[n]);
+    if (share.by_hand && is_its_line && share.value == typed.wages[n].pay())
+      share.value = check.wages[n].pay();
+  }
   if (!is_shared && b.rules.detail != 'N' && !check.distribution.empty())
     check.distribution.resize(1);                       // that of the wages; some wage lines have their own
   const journal_entry posted{centres_in(b.at.centre)};  // a stored check shows its centres in each account
@@ -171,11 +199,12 @@ void forget_left_checks(pay_block& b) {
 std::map<int, amount> take_what_was_typed(pay_block& b, const record_buffer* employee,
                                           const record_buffer* wrong_one, paycheck& check) {
   std::map<int, amount> meant_for_him;
-  if (wrong_one) {
+  if (wrong_one)
     keep_typed_wages(b, employee, wrong_one, check);
-    keep_typed_lines(b, employee, wrong_one, check);
-    meant_for_him = amounts_meant_for(b, employee, wrong_one);
-  }
+  else
+    take_first_wages(b, employee, check.wages);
+  keep_typed_lines(b, employee, wrong_one, check);
+  if (wrong_one) meant_for_him = amounts_meant_for(b, employee, wrong_one);
   const auto before = std::ranges::find(b.left, check.employee, &left_check::employee);
   const typed_deductions typed_over = before == b.left.end() ? typed_deductions{} : before->typed_over;
   if (before != b.left.end()) take_typed_lines_again(b, *before, check);

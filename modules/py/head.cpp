@@ -66,9 +66,8 @@ void take_filed_deductions(const py_block& b, paycheck& check) {
 
 // What stands on "Details" otherwise than the wrong one's record has it was typed, and meant for this check.
 void keep_typed_details(const py_block& b, const record_buffer* wrong_one, paycheck& check) {
-  if (!wrong_one) return;
   paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
-  begin_paycheck(wrong, b.rules, wrong_one);
+  if (wrong_one) begin_paycheck(wrong, b.rules, wrong_one);
   const paycheck typed = check_on_screen(b);
   for (const auto detail : {&paycheck::state, &paycheck::department, &paycheck::job})
     if (typed.*detail != wrong.*detail) check.*detail = typed.*detail;
@@ -112,9 +111,10 @@ void begin_check(py_block& b) {
   tell_both_sources(b, check);
 }
 
+// Until another one is named, the lines go on being computed for the employee whose they are: the check
+// would pay what they came to before.
 void refuse_employee(py_block& b, const std::string& why) {
   b.name_refused = true;
-  b.employee = 0;
   show_alert(alert::plain, why.c_str());
   b.at.name.go();
   stop_funcs();
@@ -155,7 +155,6 @@ int name_field() {
     take_employee(b, name);
     return 0;
   }
-  b.employee = 0;
   b.name_refused = !b.at.name.empty();
   if (get::status_has(lookup_bit::other_kind)) refuse_employee(b, "Must be an employee");
   return 0;

@@ -629,6 +629,38 @@ expect @ = Add:)")),
             "");
 }
 
+// Four hours of Marco's overtime cost 129.00, six 193.50, and Petra's 159.78.
+TEST_F(payday, an_account_goes_on_bearing_its_wage_line_when_that_is_corrected) {
+  EXPECT_EQ(checked(company.play(june + R"(pass Recompute | Y
+open PY
+enter MARCO
+go UN:2
+enter 4.00
+go GA:2
+enter 6030
+expect GP:2 = 129.00
+go UN:2
+press Home Delete x9
+enter 6.00
+expect GP:2 = 193.50
+expect GP:1 = 1,720.00
+go NM
+press End Shift+Home
+enter PETRA
+expect GP:2 = 159.78
+press F10
+expect @ = Add:
+press F2
+go UN:2
+press Home Delete x9
+enter 2.00
+expect GP:2 = 53.26
+expect GP:1 = 1,420.00
+press F10
+expect @ = Add:)")),
+            "");
+}
+
 // What a smaller amount leaves goes to the next account, and never more than a line has comes from it.
 TEST_F(payday, wages_shared_out_by_hand_stay_so_when_the_hours_are_corrected) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
@@ -919,6 +951,36 @@ TEST_F(payday, a_check_under_a_wrong_name_keeps_its_typed_deductions_and_account
                          lucy + "expect GA:1 = 5060\n"),
             "")
       << "his wages were posted to a profit center";
+}
+
+// Petra worked two days in the yard, for a job. Marco's name was picked first, or nobody's.
+TEST_F(payday, what_was_typed_into_the_head_under_a_wrong_name_holds_for_the_right_one) {
+  const std::string head = "click Details\ngo DP\npress Home Shift+End\nenter YARD2 | J77\ngo TE\nenter Y\n",
+                    petra = "go NM\npress End Shift+Home\nenter PETRA\n",
+                    kept =
+                        "click Details\nexpect DP = YARD2\nexpect JB = J77\nexpect TE = Y\nexpect PE = B\n";
+  EXPECT_EQ(company.play(june + "open PY\nenter MARCO\n" + head + petra + kept), "");
+  EXPECT_EQ(company.play(june + "open PY\ngo UN:1\nenter 16.00\ngo UN:2\nenter 5.00 | 20.00\n" + head +
+                         petra + kept + "click Pay\nexpect GW = 384.00\nexpect RT:1 = 17.75"),
+            "");
+}
+
+// While the name is empty, Marco's hours are corrected to 40: 860.00.
+TEST_F(payday, hours_that_are_corrected_while_the_name_is_wrong_are_paid) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter MARCO
+go NM
+press End Shift+Home Delete Enter
+go UN:1
+press Home Delete x9
+enter 40.00
+go NM
+enter MARCO
+expect GW = 860.00
+press F10
+expect @ = Add:)")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::gross), 86000);
 }
 
 // One center bears Lucy's wages and her deliveries by her own record, whoever bears the rest.
