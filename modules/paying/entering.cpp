@@ -278,13 +278,21 @@ int match_fica() {
   return 0;
 }
 
+// A plan that gives way to another one takes along what it implied.
+static std::uint32_t without_wrong_plan(const pay_block& b, std::uint32_t typed) {
+  if (!b.at.before_flags.is_current() || !(typed & before_tax_flag::plans)) return typed;
+  const std::uint32_t before = flags_from_text(current_pws()->before_text);
+  const std::uint32_t gone = before & before_tax_flag::plans & ~typed;
+  return gone ? typed & ~exemptions_of(gone) : typed;
+}
+
 // Before-tax lines: the amount, and what it is free of. A plan implies that.
 int plan_field() {
   pay_block& b = pay_screen();
   if (!check_changed(b)) return 0;
   const field at = b.at.before_flags;
   const int line = current_line();
-  const std::uint32_t typed = flags_from_text(at.text(line).c_str());
+  const std::uint32_t typed = without_wrong_plan(b, flags_from_text(at.text(line).c_str()));
   const std::uint32_t flags = typed | exemptions_of(typed);
   at.put(letters(flags), line);
   take_over_deduction(b, !at.is_current());

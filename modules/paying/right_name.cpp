@@ -63,6 +63,7 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
     return has_rate ? rate_as_shown(b.rules, rate_of_code(b, code, line.kind)) : 0;
   };
   const auto hand_over = [&](wage_line& line) {
+    if (!line.has_hours && !line.rate) return;  // an empty one
     if (const amount own = rate_by_code(employee, line); own && line.rate == rate_by_code(wrong_one, line))
       line.rate = own;
     if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
@@ -114,6 +115,15 @@ void take_first_wages(const pay_block& b, const record_buffer* employee, std::ve
   }
 }
 
+// An account that was named for the wages of one line bears them at the right one's rate.
+void move_to_his_rates(std::vector<distribution_line>& shares, const std::vector<wage_line>& typed,
+                       const std::vector<wage_line>& his) {
+  for (std::size_t n = 0; n < std::min({shares.size(), typed.size(), his.size()}); ++n) {
+    const bool bears_it = shares[n].by_hand && shares[n].value == typed[n].pay();
+    if (bears_it && kind_of(typed[n]) == kind_of(his[n])) shares[n].value = his[n].pay();
+  }
+}
+
 // So were deductions, and the accounts that bear the wages, unless they come from the wrong one's record.
 void keep_typed_lines(const pay_block& b, const record_buffer* employee, const record_buffer* wrong_one,
                       paycheck& check) {
@@ -123,14 +133,7 @@ void keep_typed_lines(const pay_block& b, const record_buffer* employee, const r
                          [](const deduction_line& line) { return line.value && !line.deduction; });
   const bool is_shared = std::ranges::any_of(typed.distribution, &distribution_line::by_hand);
   check.distribution = typed.distribution;
-  // An account that was named for the wages of one line bears them at the right one's rate.
-  for (std::size_t n = 0; n < std::min({typed.wages.size(), check.wages.size(), typed.distribution.size()});
-       ++n) {
-    distribution_line& share = check.distribution[n];
-    const bool is_its_line = kind_of(typed.wages[n]) == kind_of(check.wages[n]);
-    if (share.by_hand && is_its_line && share.value == typed.wages[n].pay())
-      share.value = check.wages[n].pay();
-  }
+  move_to_his_rates(check.distribution, typed.wages, check.wages);
   if (!is_shared && b.rules.detail != 'N' && !check.distribution.empty())
     check.distribution.resize(1);                       // that of the wages; some wage lines have their own
   const journal_entry posted{centres_in(b.at.centre)};  // a stored check shows its centres in each account

@@ -629,6 +629,15 @@ expect @ = Add:)")),
             "");
 }
 
+// A cafeteria plan is free of Social Security, a 401(k) isn't: 6.2 % of 1,720.00.
+TEST_F(payday, a_plan_that_was_wrong_leaves_none_of_its_exemptions) {
+  EXPECT_EQ(
+      company.play(june + "pass locality\nopen PY\nenter MARCO\nclick Taxes\ngo BT:1\n"
+                          "enter 100.00 | B | 2240\nexpect FC:1 = 100.44\ngo PC:1\npress End Backspace\n"
+                          "enter A\nexpect PC:1 = 15A\nexpect FC:1 = 106.64"),
+      "");
+}
+
 // Four hours of Marco's overtime cost 129.00, six 193.50, and Petra's 159.78.
 TEST_F(payday, an_account_goes_on_bearing_its_wage_line_when_that_is_corrected) {
   EXPECT_EQ(checked(company.play(june + R"(pass Recompute | Y
