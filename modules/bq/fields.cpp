@@ -1,6 +1,8 @@
 // The lines of an order: a cost extended by the quantity, rounded to the cent as the bill will be.
 #include "bookkit/order_worth.h"
 #include "bq.h"
+#include "tables/gl.h"
+#include "tables/inventory.h"
 
 namespace {
 
@@ -65,11 +67,21 @@ int quantity_field() {
   return 0;
 }
 
-// Goods lie on the account of their stock, whatever that of a service was which was named by mistake.
-static void leave_account_of_service(const bq_block& m, mlDMA former, const record_ptr& item, int line) {
-  const record_ptr service = get::read(T_ITEM, former);
-  if (service && !is_kept_in_stock(service.get()) && is_kept_in_stock(item.get()))
-    m.at.account.put_account({}, line);
+static bool is_of_stock(mlDMA account) {
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
+}
+
+// Goods lie on the account of their own stock, also where a service or other goods were named by mistake. The
+// department that was typed stays.
+static void book_to_own_stock(const bq_block& m, mlDMA former, const record_ptr& item, int line) {
+  if (!is_kept_in_stock(item.get())) return;
+  const record_ptr wrong = get::read(T_ITEM, former);
+  const bool was_service = wrong && !is_kept_in_stock(wrong.get());
+  composite_account a = m.at.account.account(line);
+  if (!was_service && !is_of_stock(a.account)) return;
+  const mlDMA own = account_of_item(item.get(), inventory::accounts::inventory).account;
+  a.account = own ? own : m.inventory_account.account;
+  m.at.account.put_account(a, line);
 }
 
 int item_field() {
@@ -87,8 +99,8 @@ int item_field() {
   put_usual_quantity(m, m.own.still_open, line);
   // What a mistyped item has brought is gone by now. The rest was typed, and holds for the right one.
   const bool was_mistyped = was_refused || (former && is_another);
-  if (was_mistyped) leave_account_of_service(m, former, item, line);
   take_item(m, item, line, !was_mistyped);
+  if (was_mistyped) book_to_own_stock(m, former, item, line);
   const amount as_before = cost_again(m, line, ordered(m, line));
   extend_line(m, line, was_mistyped && !as_before ? goods : as_before);
   add_up(m);

@@ -375,6 +375,10 @@ void go_on_behind_amount(const jn_block& b, field from, int line, bool edited) {
 // A line is about to be deleted.
 void let_line_go(jn_block& b, int line) {
   if (!is_in_lines(b) || !document_edited(b)) return;
+  if (const std::string text = b.at.description.text(line); line > 1) {
+    b.at.description.put(b.at.description.text(line - 1), line);
+    repeat_description(b, text, line);
+  }
   change_item(b, 0, {}, line);
   b.typed.forget();
   put_debit(b, 0, line);

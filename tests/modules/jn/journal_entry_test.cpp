@@ -148,7 +148,8 @@ TEST_F(journal_entry, refuses_what_is_wrong) {
 
 TEST_F(journal_entry, whose_first_description_is_put_right_tells_that_on_the_lines_below_too) {
   EXPECT_EQ(company.play("open IC\nenter 3 | GLOVES\ngo AC:2\nenter 5300\n" + filed + newest +
-                         "expect DS:2 = Canvas gloves\ngo IN:1\nenter RAKE\nexpect DS:2 = Steel garden rake"),
+                         "expect DS:2 = Canvas gloves\ngo IN:1\nenter RAKE\nexpect DS:2 = Steel garden rake\n"
+                         "go DS:1\npress Ctrl+A\nenter Torn\nexpect DS:2 = Torn\n"),
             "");
 }
 

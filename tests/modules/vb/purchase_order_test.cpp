@@ -145,7 +145,8 @@ TEST_F(purchase_order, keeps_what_was_typed_beside_a_wrong_vendor_or_item) {
                    filed +
                    "press F2\ngo NM\nenter IRONWOOD\nexpect ST = HOME\ngo IN:1\nenter RAKE\n"
                    "expect DS:1 = For the yard\nexpect AC:1 = 5300\nexpect UC:1 = 12.0000\n"
-                   "go IN:2\nenter GLOVES\nexpect DS:2 = Canvas gloves\nexpect AC:2 = 1230\n"),
+                   "go IN:2\nenter GLOVES\nexpect DS:2 = Canvas gloves\nexpect AC:2 = 1230\n"
+                   "go AC:2\nenter 1230.20\ngo IN:2\nenter MULCH\nexpect AC:2 = 1220.20\n"),
       "");
 }
 
