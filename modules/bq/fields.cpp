@@ -89,6 +89,7 @@ int item_field() {
   const int line = current_pws()->curline;
   const mlDMA former = m.at.item.link(line);
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
+  const marks with = marks_of(m, line);
   const amount goods = m.at.amount.number(line);
   note_cost(m, line, ordered(m, line), goods);
   const record_ptr item = look_up_purchased(m, line);
@@ -97,12 +98,14 @@ int item_field() {
     follow_item(purchase_orders, m.working_record, m.at.item, m.at.ordered, m.own.still_open, line);
   if (!item) return 0;
   put_usual_quantity(m, m.own.still_open, line);
-  // What a mistyped item has brought is gone by now. The rest was typed, and holds for the right one.
-  const bool was_mistyped = was_refused || (former && is_another);
-  take_item(m, item, line, !was_mistyped);
-  if (was_mistyped) book_to_own_stock(m, former, item, line);
+  // What a mistyped item has brought is gone by now. The rest was typed, and holds for the right one, or for
+  // the same one that is typed again.
+  const bool has_other_marks = !is_another && marks_of(m, line) != with;
+  const bool keeps_typed = was_refused || (former && !has_other_marks);
+  take_item(m, item, line, !keeps_typed);
+  if (keeps_typed) book_to_own_stock(m, former, item, line);
   const amount as_before = cost_again(m, line, ordered(m, line));
-  extend_line(m, line, was_mistyped && !as_before ? goods : as_before);
+  extend_line(m, line, keeps_typed && !as_before ? goods : as_before);
   add_up(m);
   place_purchase_cursor(m, item, line);
   return 0;
