@@ -1,6 +1,7 @@
 // The prompts that name data: their lists of files and fields, and the check of what was typed.
 #include <array>
 #include <cstring>
+#include <utility>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
@@ -576,11 +577,28 @@ static void check_data(int prompt, int line) {
     tell(with_backslashes(words.messages.front()), 16, 20);
 }
 
-static bool names_data(int prompt) {
-  for (const int p : {head_data, data, break_data, target_data, item_data, from_data, to_data, sort_data,
-                      filter_data, filter_target, default_data})
-    if (p == prompt) return true;
-  return false;
+static constexpr int data_prompts[] = {head_data,   data,          break_data,  target_data,
+                                       item_data,   from_data,     to_data,     sort_data,
+                                       filter_data, filter_target, default_data};
+
+static bool names_data(int prompt) { return std::ranges::count(data_prompts, prompt) != 0; }
+
+// A filter that asks for the customer goes on asking for him when the launch screen gets a field above his.
+void follow_launch_fields(const std::function<int(int)>& place_now) {
+  report_definition d = definition_on_screen();
+  bool any = false;
+  const auto follow = [&](report_fields& in, int field) {
+    for (std::string& text : in.items[field]) {
+      const std::string before = std::exchange(text, with_launch_fields_moved(text, place_now));
+      any |= text != before;
+    }
+  };
+  for (const int field : data_prompts) {
+    follow(d, field);
+    for (subtotal_page& page : d.pages) follow(page, field);
+  }
+  for (const int field : {prompt_code, code}) follow(d, field);
+  if (any) show_definition(d);
 }
 
 // A "*" within "$...$" asks for the list, too, but for that of ACCOUNT(MULTI*2). -1: there is none.

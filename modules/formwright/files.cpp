@@ -249,7 +249,8 @@ static std::string missing_prompt(const report_definition& d, const std::vector<
     for (std::size_t at = 0; (at = line.find(begins, at)) != std::string::npos;) {
       at += begins.size();
       const int asked = std::atoi(line.c_str() + at);
-      if (asked > prompts && line.find(" of rg_report", at) == line.find(' ', at))
+      const bool exists = asked >= 1 && asked <= prompts;
+      if (!exists && std::isdigit(line[at] & 0xFF) && line.find(" of rg_report", at) == line.find(' ', at))
         return std::to_string(asked) + " OF SCREEN: the launch screen has no such field.";
     }
   return "";

@@ -1,4 +1,6 @@
 // The launch screen: its sample, its trial with prompts that can be moved, and the help texts.
+#include <algorithm>
+#include <array>
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
 #include "bookkit/bookkit.h"
@@ -88,27 +90,55 @@ static std::string mask_for_typing(std::string mask) {
   return ">" + mask;
 }
 
+constexpr int line_height = 25;
+
+// A prompt that was put in between others, or copied, would cover one: those behind it go down a line.
+static void uncover_prompt(int line) {
+  const auto number_in = [](int field, int n) { return std::atoi(screen_text(field, n).c_str()); };
+  const auto stands_there = [&](int n) {
+    return n != line &&
+           std::ranges::all_of(std::array{label_row, label_column, field_row, field_column},
+                               [&](int field) { return number_in(field, n) == number_in(field, line); });
+  };
+  const int count = occ_count(0, label_row);
+  int covered = 1;
+  while (covered <= count && !stands_there(covered)) ++covered;
+  if (covered > count) return;
+  const int row = number_in(field_row, line);
+  for (int n = std::min(covered, line) + 1; n <= count; ++n)
+    for (const int field : {label_row, field_row})
+      if (const int at = number_in(field, n); at >= row)
+        put_screen_text(field, n, std::to_string(at + line_height));
+}
+
+// Of a prompt that takes what the mask tells.
+static std::string width_for(const std::string& mask) {
+  constexpr int character_width = 8, of_free_text = 240;
+  if (mask.empty()) return "";
+  return std::to_string(mask == "~" ? of_free_text : static_cast<int>(mask.size() + 1) * character_width);
+}
+
 // A prompt that is typed by hand stands below the one before it, until it is moved.
 int place_prompt() {
-  constexpr int line_height = 25, character_width = 8, of_free_text = 240;
   static constexpr struct {
     int field, first;
   } places[] = {{label_row, 225}, {label_column, 292}, {label_width, 140},        {label_depth, line_height},
                 {field_row, 225}, {field_column, 432}, {field_depth, line_height}};
-  const int line = std::max<int>(current_pws()->curline, 1);
-  if (screen_text(prompt_number, line).empty()) put_screen_text(prompt_number, line, std::to_string(line));
+  const PWS* const task = current_pws();
+  const int line = std::max<int>(task->curline, 1);
+  put_screen_text(prompt_number, line, std::to_string(line));
   for (const auto& [place, first] : places) {
     if (!screen_text(place, line).empty()) continue;
     const std::string above = line > 1 ? screen_text(place, line - 1) : "";
     const int step = place == label_row || place == field_row ? line_height : 0;
     put_screen_text(place, line, std::to_string(above.empty() ? first : std::atoi(above.c_str()) + step));
   }
+  uncover_prompt(line);
   const std::string typed = screen_text(field_mask, line), mask = mask_for_typing(typed);
   if (mask != typed) put_screen_text(field_mask, line, mask);
-  if (!mask.empty() && screen_text(field_width, line).empty())
-    put_screen_text(
-        field_width, line,
-        std::to_string(mask == "~" ? of_free_text : static_cast<int>(mask.size() + 1) * character_width));
+  const std::string before = task->curprompt == field_mask ? mask_for_typing(trimmed(task->before_text)) : "";
+  const std::string width = screen_text(field_width, line);
+  if (width.empty() || width == width_for(before)) put_screen_text(field_width, line, width_for(mask));
   return 0;
 }
 
@@ -241,14 +271,35 @@ int arrow_keys() {
   return 0;
 }
 
-// A prompt's help stands in a list of its own, and goes with the prompt.
+// Where a field of the launch screen stands once the user's key has put a line in, copied or deleted one.
+// 0: it is gone.
+static int place_after(int event, int line, int place) {
+  switch (event) {
+    case field_event::insert_line: return place + (place >= line);
+    case field_event::copy_line: return place + (place > line);
+    case field_event::delete_line: return place == line ? 0 : place - (place > line);
+    default: return place;
+  }
+}
+
+// A prompt's help stands in a list of its own, and goes with the prompt. So do its number, and what the
+// report asks of it.
 int move_help() {
   const PWS* const task = current_pws();
+  const int event = task->reqevent, line = task->curline;
   if (task->curprompt < prompt_number || task->curprompt > prompt_code) return 0;
+  const auto place_now = [&](int place) { return place_after(event, line, place); };
+  if (place_now(line + 1) == line + 1) return 0;
+  follow_launch_fields(place_now);
+  for (int n = 1; n <= occ_count(0, prompt_number); ++n)
+    if (screen_text(prompt_number, n) == std::to_string(n))
+      put_screen_text(prompt_number, n, std::to_string(place_now(n)));
+  const int added = event == field_event::copy_line ? line + 1 : line;
   for (const int field : {help_row, help_column, report_field::help}) {
-    if (task->reqevent == field_event::delete_line) occ_delete(0, field, task->curline);
-    if (task->reqevent == field_event::insert_line && task->curline <= occ_count(0, field))
-      occ_insert(0, field, task->curline, "");
+    if (event == field_event::delete_line)
+      occ_delete(0, field, line);
+    else if (added <= occ_count(0, field))
+      occ_insert(0, field, added, "");
   }
   note_change();
   return 0;

@@ -512,6 +512,26 @@ std::string get_eof_test(const data_words& words, const std::string& text) {
   return test;
 }
 
+std::string with_launch_fields_moved(const std::string& text, const std::function<int(int)>& place_now) {
+  std::string all;
+  for (std::size_t at = 0; at < text.size();) {
+    const std::size_t end = std::isalnum(static_cast<unsigned char>(text[at]))
+                                ? std::min(text.find_first_of(" ()[]+-*/$<>=,\"", at), text.size())
+                            : text[at] == '"' ? std::min(text.find('"', at + 1), text.size() - 1) + 1
+                                              : at + 1;
+    std::string word = text.substr(at, end - at);
+    const bool is_place = word.find_first_not_of("0123456789") == npos &&
+                          (starts_at(text, end, " OF SCREEN") || starts_at(text, end, " OF RG_REPORT"));
+    if (is_place) {
+      const std::string place = std::to_string(place_now(std::atoi(word.c_str())));
+      word = std::string(word.size() - std::min(word.size(), place.size()), '0') + place;
+    }
+    all += word;
+    at = end;
+  }
+  return all;
+}
+
 std::size_t find_outside(const std::string& text, const std::string& what, std::size_t from) {
   for (std::size_t at = 0; at < text.size();) {
     if (at >= from && starts_at(text, at, what.c_str())) return at;

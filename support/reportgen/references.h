@@ -127,5 +127,9 @@ record_ptr open_index(int database, const named_index&);
 // The name of a variable or total: a letter, then letters, digits and '_'.
 bool is_program_name(const std::string&);
 
+// "3 OF SCREEN" and "$prompt 03 of rg_report$" name a field of the launch screen by its place: `place_now`
+// tells where that one stands when others were put in or taken out.
+std::string with_launch_fields_moved(const std::string& text, const std::function<int(int)>& place_now);
+
 // What stands between two "$", or two quotes, isn't searched.
 std::size_t find_outside(const std::string& text, const std::string& what, std::size_t from = 0);

@@ -730,6 +730,65 @@ press F2
   EXPECT_TRUE(report_in(company).ends_with("Code\nMILLER\n")) << report_in(company);
 }
 
+// A field that is put in above the customer's leaves him his, and covers it nowhere.
+TEST(designer_day, a_report_goes_on_asking_for_the_same_when_its_launch_screen_changes) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+open RG REPORT
+enter Asked | asked
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter CODE OF NAME
+click Launch screen
+go LABEL:1
+enter Old | ~
+go LABEL:2
+enter Customer | ##/##/####
+expect PWIDTH:2 = 88
+go PMASK:2
+press End Shift+Home
+enter ~
+expect PWIDTH:2 = 240
+click Select
+go FDATA:2
+enter CODE OF NAME
+go FTARGET:2
+enter 2 OF SCREEN
+go FDATA:3
+enter CODE OF NAME
+go FTARGET:3
+enter 1 OF SCREEN
+click Launch screen
+go LABEL:2
+press Ctrl+B
+enter From | ##/##/####
+expect PNO:3 = 3
+click Places
+expect PROW:2 = 250
+expect PROW:3 = 275
+click Launch screen
+go LABEL:1
+press Ctrl+Delete
+click Select
+expect FTARGET:2 = 2 OF SCREEN
+expect FTARGET:3 = 0 OF SCREEN
+press Shift+F10
+message 0 OF SCREEN: the launch screen has no such field
+answer
+go FDATA:3
+press Ctrl+Delete
+press Shift+F10
+expect screen PREVIEW
+press F9
+enter | MILLER
+press F2
+)" + to_file),
+            "");
+  EXPECT_TRUE(report_in(company).ends_with("Code\nMILLER\n")) << report_in(company);
+}
+
 // Their records keep what makes the totals: quantities and prices, invoices and discounts.
 TEST(designer_day, orders_and_payments_have_totals) {
   const sample_company company;

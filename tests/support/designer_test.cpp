@@ -467,6 +467,10 @@ TEST_F(designer, words_become_references) {
       {"EMPLOYEE OF PY", "EMPLOYEE OF PY->NAME OF EMP->NAME OF NAME"},
       {"NUMBER OF NV", "NUMBER OF NV"}};
   for (const auto& [text, made] : records) EXPECT_EQ(with_field_behind(lookup, text), made);
+  EXPECT_EQ(with_launch_fields_moved(
+                "9 OF SCREEN + $$prompt 02 of rg_report$ of screen$ + 2 OF NV + \"2 OF SCREEN\"",
+                [](int place) { return place + 1; }),
+            "10 OF SCREEN + $$prompt 03 of rg_report$ of screen$ + 2 OF NV + \"2 OF SCREEN\"");
   EXPECT_EQ(get_eof_test({lookup, db, "NV"}, "DESCRIPTION OF INVENTORY"), "#eor($ITEM(MULTI) OF NV$)");
   EXPECT_EQ(get_eof_test({lookup, db, "NV"}, "NUMBER OF NV"), "");
   EXPECT_EQ(lookup.path_between("NV", "TJ"), "JOURNAL OF NV");
