@@ -40,6 +40,17 @@ void propose_people(const recommendation_block& b, const record_buffer* grower) 
   propose(b.at.applicator, applicator_for(b.at.method.text()));
 }
 
+// By air, it may be another than on the ground. Whom the user has named himself stays.
+void propose_applicator(const recommendation_block& b, const std::string& method) {
+  const record_ptr crop = agro_record(b, b.at.crop.link()), grower = grower_of(b, crop.get());
+  const auto usual = [&grower](int who) { return occ_value(grower.get(), who, 1); };
+  const mlDMA named = b.at.applicator.link();
+  const bool is_usual =
+      named == usual(grower::value::applicator) || named == usual(grower::value::air_applicator);
+  if (const mlDMA proposed = usual(applicator_for(method)); proposed && (!named || is_usual))
+    put_name(b.at.applicator, proposed);
+}
+
 void take_crop(recommendation_block& b, const record_buffer* crop) {
   show_crop(b, crop);
   propose_people(b, grower_of(b, crop).get());
@@ -145,10 +156,7 @@ int method_field() {
   recommendation_block& b = recommendation();
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
   const std::string method = b.at.method.text();
-  const record_ptr crop = agro_record(b, b.at.crop.link());
-  if (const record_ptr grower = grower_of(b, crop.get()))
-    if (const mlDMA usual = occ_value(grower.get(), applicator_for(method), 1))
-      put_name(b.at.applicator, usual);
+  propose_applicator(b, method);
   if (!method.starts_with('G')) {
     if (std::string_view(current_pws()->before_text).starts_with('G'))
       b.coverage_by_ground = b.at.coverage.number();

@@ -126,8 +126,8 @@ void fill_line(const recommendation_block& b, const line_rules& rules, int line,
 }
 
 void empty_dose(const recommendation_block& b, int line) {
-  b.at.rate.put("", line);
-  b.at.total.put("", line);
+  b.at.rate.clear(line);
+  b.at.total.clear(line);
 }
 
 // Why a line can't be filed until it is put right; "": it can, or the user has said No himself.
@@ -237,18 +237,48 @@ int follow_lines() {
   return 0;
 }
 
-// A total that was typed before the acres has no rate yet.
-static bool take_dose_again(recommendation_block& b, int line) {
-  if (!b.at.rate.empty(line)) return take_rate(b, line, b.at.rate.number(line), dose_test::again);
-  const treated_area area = area_of(b);
-  const amount total = b.at.total.number(line);
+// A line's dose is a rate or a total, whichever was typed last; the other follows. Behind its field stands
+// what was typed, since a wrong label or wrong acres may have cut it.
+static void note_typed(const recommendation_block& b, field typed, amount dose, int line) {
+  for (const field f : {b.at.rate, b.at.total}) f.put_link(f == typed ? static_cast<mlDMA>(dose) : 0, line);
+}
+
+// Where the acres aren't known yet, the rate follows when they are told.
+static bool take_total(recommendation_block& b, int line, amount total, dose_test how) {
   const line_rules rules(b, b.at.label.link(line));
-  if (!total || !area.acres || !rules) return true;
-  const amount rate = rate_of_total(area, total, rules.divisor());
-  const bool accepted = take_rate(b, line, rate, dose_test::again);
-  if (rate <= rules.most_rate())
+  if (!rules) return true;
+  const treated_area area = area_of(b);
+  if (!area.acres) {
+    b.at.rate.put("", line);
+    b.at.total.put_number(total, line);
+    add_up_cost(b);
+    return true;
+  }
+  const bool accepted = take_rate(b, line, rate_of_total(area, total, rules.divisor()), how);
+  const bool is_taken = accepted || how == dose_test::again;
+  if (is_taken && how != dose_test::by_containers &&
+      total <= total_needed(area, rules.most_rate(), rules.divisor())) {
     b.at.total.put_number(total, line);  // as typed, not as the cut rate gives it
+    add_up_cost(b);
+  }
   return accepted;
+}
+
+static bool take_dose_again(recommendation_block& b, int line) {
+  const bool has_rate = !b.at.rate.empty(line);
+  const auto typed = static_cast<amount>(b.at.total.link(line));
+  if (const amount total = typed || has_rate ? typed : b.at.total.number(line))
+    return take_total(b, line, total, dose_test::again);
+  return !has_rate || take_rate(b, line, b.at.rate.number(line), dose_test::again);
+}
+
+// Of another label: as it was typed, also when the wrong one has cut it.
+static bool take_dose_of_label(recommendation_block& b, int line) {
+  if (const auto total = static_cast<amount>(b.at.total.link(line)))
+    return take_total(b, line, total, dose_test::typed);
+  const auto typed = static_cast<amount>(b.at.rate.link(line));
+  return b.at.rate.empty(line) ||
+         take_rate(b, line, typed ? typed : b.at.rate.number(line), dose_test::typed);
 }
 
 bool test_lines_again(recommendation_block& b) {
@@ -355,8 +385,7 @@ int label_field() {
     b.at.label.go(line);
   }
   if (v.accepted && put_back_dose(b, line)) return 0;
-  if (v.accepted && !b.at.rate.empty(line) && !take_rate(b, line, b.at.rate.number(line), dose_test::typed))
-    empty_dose(b, line);  // it was that of another label
+  if (v.accepted && !take_dose_of_label(b, line)) empty_dose(b, line);
   b.typed_over.of(line).by = b.at.label.link(line);
   b.typed_over.of(line).rate_by = b.at.rate.number(line);
   return 0;
@@ -368,7 +397,11 @@ int rate_field() {
   const dose_test how = how_typed(b.at.rate, line);
   if (is_abandoned() || (!was_edited() && how == dose_test::typed)) return 0;
   if (!may_change(b) || !is_dose(b.at.rate, line) || !has_label(b, b.at.rate, line)) return 0;
-  if (!take_rate(b, line, b.at.rate.number(line), how)) b.at.rate.put(current_pws()->before_text, line);
+  const amount rate = b.at.rate.number(line);
+  if (take_rate(b, line, rate, how))
+    note_typed(b, b.at.rate, how == dose_test::typed ? rate : 0, line);
+  else
+    b.at.rate.put(current_pws()->before_text, line);
   return 0;
 }
 
@@ -378,19 +411,11 @@ int total_field() {
   const dose_test how = how_typed(b.at.total, line);
   if (is_abandoned() || (!was_edited() && how == dose_test::typed)) return 0;
   if (!may_change(b) || !is_dose(b.at.total, line) || !has_label(b, b.at.total, line)) return 0;
-  const line_rules rules(b, b.at.label.link(line));
-  if (!rules) return 0;
-  const treated_area area = area_of(b);
-  if (!area.acres) {  // typed before them: its rate follows when they are told
-    b.at.rate.put("", line);
-    add_up_cost(b);
-    return 0;
-  }
-  const amount total = b.at.total.number(line), most = total_needed(area, rules.most_rate(), rules.divisor());
-  if (!take_rate(b, line, rate_of_total(area, total, rules.divisor()), how))
+  const amount total = b.at.total.number(line);
+  if (take_total(b, line, total, how))
+    note_typed(b, b.at.total, how == dose_test::typed ? total : 0, line);
+  else
     b.at.total.put(current_pws()->before_text, line);
-  else if (how == dose_test::typed && total <= most)
-    b.at.total.put_number(total, line);  // as typed, not as the cut rate gives it
   return 0;
 }
 

@@ -98,6 +98,40 @@ TEST_F(recommendation, keeps_acres_and_dose_when_the_field_and_a_label_are_put_r
       "");
 }
 
+// 7.5 gallons are 1.5 pints an acre on 40 acres, but 15 on 4, where A-CORN allows 2.
+TEST_F(recommendation, keeps_the_dose_that_was_typed_when_the_acres_or_the_label_are_put_right) {
+  EXPECT_EQ(company.play(R"(pass Days to harvest
+open AGRONOTE
+enter M-CORN
+go DI
+enter 10
+go NA
+enter 4
+go LA:1
+enter A-CORN
+go TQ:1
+enter 7.500
+expect RA:1 = 2.000
+go NA
+enter 40
+expect RA:1 = 1.500
+expect TQ:1 = 7.500
+go LA:2
+enter A-CORN | 9
+expect RA:2 = 2.000
+go LA:2
+enter B-CORN
+expect RA:2 = 9.000)"),
+            "");
+}
+
+TEST_F(recommendation, leaves_the_applicator_who_was_typed_when_the_method_is_put_right) {
+  EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo AM\nenter A\nclick People\nexpect AP = FLYER\n"
+                         "go AM\nenter G\nexpect AP = SPRAYER\ngo AP\nenter BAKER\ngo AM\nenter A\n"
+                         "expect AP = BAKER\n"),
+            "");
+}
+
 TEST_F(recommendation, leaves_what_the_applicator_was_told_when_it_asks_for_the_night) {
   EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo BL\nenter Y\nexpect AN = NIGHT\ngo BL\nenter N\n"
                          "expect AN empty\nclick Notes\ngo AN\nenter KEEP OFF THE HEDGE\ngo BL\nenter Y\n"
