@@ -190,7 +190,7 @@ bool takes_box(nv_block& m, const found_item& found, int line) {
     insert_line(m, line);
     put_item(m, goods, of, line + 1);
   }
-  put_quantities(m, quantity_one, line);
+  if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   mark_box(m, true, line);
   int last = take_item(m, found, line);
   if (settle_marks(m, line, last)) m.at.item.go(last_line(m) + 1);

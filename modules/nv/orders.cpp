@@ -75,10 +75,25 @@ void warn_of_state(const nv_block& m, const record_buffer* order) {
 
 // The head --------------------------------------------------------------------------------------------------
 
-// A floral invoice goes by the days of its order.
+// A floral invoice goes by the days of its order: when it ships, and until when. One that the clerk has typed
+// stays: it isn't the day that an order has brought, which stands behind the field.
+using day_of_order = std::pair<field, fixed_place>;
+std::array<day_of_order, 2> days_of_order(const nv_block& m) {
+  return {{{m.own.ship_date, ko::fixed::ship_date}, {m.own.due_date, ko::fixed::cancel_date}}};
+}
+
 void copy_days(const nv_block& m, const record_buffer* order) {
-  m.own.ship_date.put_day(day_in(order, ko::fixed::ship_date));
-  m.own.due_date.put_day(day_in(order, ko::fixed::cancel_date));
+  for (const auto& [to, from] : days_of_order(m)) {
+    const std::uint16_t day = day_in(order, from);
+    if (!to.empty() && to.day() != to.link()) continue;
+    to.put_day(day);
+    to.put_link(day);
+  }
+}
+
+void drop_days(const nv_block& m, const record_buffer* order) {
+  for (const auto& [to, from] : days_of_order(m))
+    if (to.day() == day_in(order, from)) to.put("");
 }
 
 // What the order leaves open stays as the customer has brought it.
@@ -258,6 +273,7 @@ void drop_head_of_former(const nv_block& m) {
                                  {m.own.fo, ko::text::fo},
                                  {m.own.t1, ko::text::tn}})
     if (to.text() == text_in(order.get(), from)) to.put("");
+  if (build.by_box) drop_days(m, order.get());
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   const mlDMA salesman = occ_value(customer.get(), ar::value::salesman, 1);
   if (at.salesman.link() == occ_value(order.get(), ko::value::salesman, 1))

@@ -107,6 +107,36 @@ expect AM:4 empty)"),
             "");
 }
 
+TEST_F(florist, sells_as_many_boxes_as_were_typed) {
+  EXPECT_EQ(company.play(R"(open POS
+go QS:1
+enter 2 | BOX-H                      # at the till the quantity comes first
+expect GT = 8.00
+open NV
+enter GROVE
+go IN:1
+enter BOX-F
+go QO:1
+enter 3
+go IN:1
+enter BOX-H                          # that was another one
+expect QS:1 = 3
+expect AM:1 = 12.00)"),
+            "");
+}
+
+TEST_F(florist, ships_on_the_day_of_the_order_that_was_meant_or_that_was_typed) {
+  const auto order = [](const std::string& day) {
+    return "enter POSY | | 5 | ROSE-RED\nclick Details\ngo SD\nenter " + day +
+           "\npress F11\nexpect @ = Select:\npress F6\n";
+  };
+  EXPECT_EQ(company.play("open KO\n" + order("01042027") + order("01052027") +
+                         "close\nopen NV\nenter POSY\nclick Details\ngo KO\nenter QX100\n"
+                         "expect SD = 01042027\ngo KO\nenter QX101\nexpect SD = 01052027\n"
+                         "go SD\nenter 01092027\ngo KO\nenter QX100\nexpect SD = 01092027\n"),
+            "");
+}
+
 TEST_F(florist, packs_what_was_ordered_into_the_boxes_of_the_order) {
   EXPECT_EQ(
       company.play("open KO\nenter GROVE\ngo QO:1\nenter 2 | BOX-Q | 5 | CARN-WHT | 1 | BOX-H | 7 | BABYS\n" +
