@@ -472,6 +472,41 @@ static void show_phones(report_definition& d) {
   for (subtotal_page& page : d.pages) settle(page, item_mask, item_translation);
 }
 
+// How a field is usually shown, also when it is told by its total's name or as OLD(...). Empty: the text
+// reckons.
+static std::string usual_shape(const data_words& words, const report_definition& d, const std::string& told) {
+  std::string text = trimmed(told);
+  if (in_capitals(text).starts_with("OLD(") && text.ends_with(')')) text = text.substr(4, text.size() - 5);
+  for (int n = 1; n <= d.lines(total) && is_program_name(text); ++n)
+    if (in_capitals(trimmed(d.text(total, n))) == in_capitals(text)) text = trimmed(d.text(data, n));
+  const std::string marked = mark_references(words, text);
+  if (!marked.starts_with('$') || script_match_pair(marked.c_str()) != std::ssize(marked)) return "";
+  data_words quiet = words;
+  return translate(quiet, marked).mask;
+}
+
+// "Printed on ~" shows a date, not the number of its day. And of an invoice's quantities, which are stored
+// with their point, "###^##" would show hundredths: 0.10 for 10.
+static void fit_masks(report_definition& d, const data_words& words) {
+  const auto settle = [&](report_fields& in, int data_field, int shape_field) {
+    for (int n = 1; n <= in.lines(shape_field); ++n) {
+      std::string shown = in.text(shape_field, n);
+      const std::vector<mask_field> fields = fields_of(shown);
+      const std::string usual = fields.size() == 1 ? usual_shape(words, d, in.text(data_field, n)) : "";
+      if (usual.empty()) continue;
+      const std::size_t at = fields[0].at, point = shown.find('^', at);
+      if (usual.starts_with("' /") && shown.substr(at, fields[0].length) == "~")
+        shown.replace(at, 1, usual);
+      else if (usual.find(".#") != npos && point < at + fields[0].length)
+        shown[point] = '.';
+      in.put(shape_field, n, shown);
+    }
+  };
+  settle(d, head_data, head_mask);
+  settle(d, data, mask);
+  for (subtotal_page& page : d.pages) settle(page, item_data, item_mask);
+}
+
 // SALES - COSTS reckons with totals alone.
 static bool names_only_totals(const report_definition& d, data_words words, const std::string& text) {
   translate(words, text);
@@ -521,6 +556,7 @@ constexpr const char* version_mark = "! Made by the report designer, version ";
 std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
                                       int database) {
   report_definition d = told;
+  fit_masks(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
   fit_products({lookup, database, data_lookup::plain(d.text(auto_select))}, d);
   keep_fractions(d);
   take_values_of_row(d, {lookup, database, data_lookup::plain(d.text(auto_select))});

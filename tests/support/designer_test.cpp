@@ -413,6 +413,21 @@ TEST_F(designer, in_a_narrow_column_a_code_goes_on_below_and_a_figure_does_not) 
       << printed(d);
 }
 
+// As a clerk writes it: "on ~" and "###^##", which are for texts and for cents.
+TEST_F(designer, dates_and_quantities_are_right_in_any_mask) {
+  edit(mlfirst(db, dadfil(db, nv::table)),
+       [](record_buffer* r) { occ_put_text(r, nv::text::shipped, 1, "10.5"); });
+  report_definition d;
+  add_column(d, 1, "DATE OF NV", "on ~");
+  add_column(d, 20, "SHIPPED OF NV", "###^##", "QTY");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  add_item(of_all, 1, 20, "QTY", "###^##");
+  const std::string all = printed(d);
+  EXPECT_NE(all.find("\non 04/15/2026       10.50\n"), std::string::npos) << all;
+  EXPECT_TRUE(all.ends_with("\n                    19.50\n")) << all;
+}
+
 TEST_F(designer, what_was_asked_is_printed_as_it_was_typed) {
   report_definition d;
   for (const char* words : {"1 OF SCREEN", "2 OF SCREEN", "3 OF SCREEN"}) add_column(d, 1, words, "~");
