@@ -147,7 +147,8 @@ void correct_repeated(const sheet_block& m, field at, int line, const std::strin
   if (slip.empty() || slip == usual) return;
   const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
   for (int n = line + 1; variety && m.to.item.link(n) == variety && m.to.lot().link(n) == lot; ++n) {
-    if (at.text(n) == slip) at.put(at.text(line), n);
+    if (at.text(n) != slip) continue;
+    at.put(at.text(line), n);
     m.to.extend(n);
   }
 }

@@ -196,6 +196,7 @@ std::map<int, amount> amounts_meant_for(const pay_block& b, const record_buffer*
 
 void forget_left_checks(pay_block& b) {
   b.rates_on_hold = {};
+  b.shared = {};
   for (left_check& left : b.left) record_ptr(std::exchange(left, {}).screen);
 }
 

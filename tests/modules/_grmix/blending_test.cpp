@@ -505,6 +505,14 @@ TEST_F(blender, leaves_a_component_where_it_lies_when_it_is_typed_again) {
             "");
 }
 
+// Lot A26 lies in WH1, WH2 and WH3, A27 only in WH2.
+TEST_F(blender, takes_the_right_lot_from_where_it_lies) {
+  EXPECT_EQ(company.play("open BLEND\ngo IF:1\nenter ALF301.A26 | 40\ngo FLO:1\nenter WH3\ngo IF:1\n"
+                         "enter ALF301.A27\nexpect FLO:1 = WH2\ngo IF:1\nenter CLV12.C3\ngo FLO:1\n"
+                         "enter WH2\ngo IF:1\nenter ALF301.A26\nexpect FLO:1 = WH2\n"),
+            "");
+}
+
 // Twenty bags of 25 pounds out of the lot that comes in 50 pounds, treated for 25.00, into another new lot.
 TEST_F(blender, keeps_what_was_told_while_a_wrong_lot_or_item_stood_there) {
   const std::string held = "expect FP:1 = 25LB BAG\nexpect QF:1 = 20\n";
