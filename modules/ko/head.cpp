@@ -245,6 +245,7 @@ int account_field() {
   if (!in_line && a.account && !(kind & gl::flags::receivable))
     show_alert(alert::plain, "That account is not an A/R account.\nAn Account Receivable should be used.");
   if (in_line && a.account) m.default_line_account = m.last_line_account = a;
+  if (in_line) mark_account_typed(m, line, a.account);
   if (!in_line && a.account) m.receivable_account = a;
   f.put_parts(a, line);
   return 0;

@@ -4,6 +4,7 @@
 #include "life.h"
 #include "lines.h"
 #include "modules/document/centres.h"
+#include "modules/selling/accounts.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
@@ -72,6 +73,7 @@ int account_field() {
   if (f == m.at.sales_account) {
     if (keep_job_billed(m, a, line)) f.put(account_text(a), line);
     move_costs(m, f.account(line), a, line);
+    mark_account_typed(m, line, a.account);
   }
   if (f == m.own.centres) {
     if (m.doc_address) move_centres(m, a);

@@ -83,7 +83,7 @@ int take_item(sale_block& m, const found_item& found, int line) {
     mark_agreed(m.at.price_code, line, agreed::no);
   }
   const std::vector<typed_account> typed =
-      m.doc_address ? std::vector<typed_account>() : typed_accounts_on(m, line);
+      has_typed_account(m, line) ? typed_accounts_on(m, line) : std::vector<typed_account>();
   put_item(m, found.address, found.of, line);
   const int last = price_item(m, found.item, line);
   for (const typed_account& account : typed)  // those of cost and stock are the item's

@@ -255,6 +255,9 @@ void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
   std::ranges::for_each(typed, put_typed_account);
 }
 
+void mark_account_typed(const sale_block& m, int line, bool typed) { m.at.line_amount.put_link(typed, line); }
+bool has_typed_account(const sale_block& m, int line) { return m.at.line_amount.link(line); }
+
 std::vector<typed_account> typed_accounts_on(sale_block& m, int line) {
   const composite_account last = m.last_line_account;
   std::vector<typed_account> typed;

@@ -32,8 +32,10 @@ void mark_agreed(field column, int line, agreed how) { column.put_link(static_ca
 
 void mark_all_agreed(sale_block& m) {
   m.typed_over.forget();
-  for (int line = last_line(m); line > 0; --line)
+  for (int line = last_line(m); line > 0; --line) {
     for (const field column : {m.at.price, m.at.price_code}) mark_agreed(column, line, agreed::by_document);
+    mark_account_typed(m, line, false);
+  }
 }
 
 bool has_typed_price(const sale_block& m, int line) {
@@ -166,10 +168,18 @@ static void open_copied_kit(sale_block& m, int kit) {
   if (m.sale->charged == &sale_fields::ordered) put_new_kit_below(m, kit, last);
 }
 
+// Price and account were typed for what the original sells: another item on the copy has its own.
+static void mark_copy(const sale_block& m, int copy) {
+  const bool at_till = m.at.line_discount;
+  if (!at_till && has_typed_price(m, copy)) mark_agreed(m.at.price, copy, agreed::by_document);
+  mark_account_typed(m, copy, false);
+}
+
 bool follow_line_command(sale_block& m) {
   const int current = current_pws()->curline, copied = std::exchange(m.copied_line, 0);
   if (!m.changed) return false;
   if (is_in_lines(m) && is_blank(m, current)) join_kit(m, current);
+  if (copied) mark_copy(m, copied + 1);
   if (copied && role_of(m, copied) == kit_role::kit) open_copied_kit(m, copied);
   if (copied && role_of(m, copied) == kit_role::rolled_up) roll_up_from(m, copied);
   if (copied) sum_up_hidden_lines(m);

@@ -615,6 +615,19 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item) {
             "");
 }
 
+// An account that came from the line above gives way to the item's own, and so does what was typed for the
+// original of a copied line.
+TEST_F(orders, and_invoices_sell_another_item_on_purpose_as_if_it_were_typed_at_once) {
+  const std::string lines =
+      "go QO:1\nenter 1 | HOSE\ngo UP:1\nenter 15.00\ngo AC:1\nenter 4060\ngo DS:2\nenter Advice\ngo UP:2\n"
+      "enter 5.00\nexpect AC:2 = 4060\ngo IN:2\nenter RAKE\nexpect AC:2 = 4040\n"
+      "go QO:1\npress Ctrl+G\ngo IN:2\nenter RAKE\nexpect UP:2 = 20.00\nexpect AC:2 = 4040\n"
+      "go IN:1\nenter RAKE\nexpect UP:1 = 15.00\nexpect AC:1 = 4060\n";
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen KO\nenter BAKER\n" + lines +
+                         "close\nopen NV\nenter BAKER\n" + lines),
+            "");
+}
+
 // What is quoted by its cost and margin alone is invoiced, too.
 TEST_F(orders, from_quotations_have_a_quantity_of_whatever_costs_something) {
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER\ngo DS:1\nenter Custom work\ngo UC:1\nenter 30\ngo PP:1\n"
