@@ -71,16 +71,18 @@ static bool is_of_stock(mlDMA account) {
   return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
 
-// Goods lie on the account of their own stock, also where a service or other goods were named by mistake. The
-// department that was typed stays.
-static void book_to_own_stock(const bq_block& m, mlDMA former, const record_ptr& item, int line) {
-  if (!is_kept_in_stock(item.get())) return;
+// Goods lie on the account of their own stock, and nothing else does, whatever was named there by mistake.
+// Any other account that was typed stays, and so does the department.
+static void book_as_right_item(const bq_block& m, mlDMA former, const record_ptr& item, int line) {
   const record_ptr wrong = get::read(T_ITEM, former);
-  const bool was_service = wrong && !is_kept_in_stock(wrong.get());
+  const bool is_goods = is_kept_in_stock(item.get()), was_service = wrong && !is_kept_in_stock(wrong.get());
   composite_account a = m.at.account.account(line);
-  if (!was_service && !is_of_stock(a.account)) return;
-  const mlDMA own = account_of_item(item.get(), inventory::accounts::inventory).account;
-  a.account = own ? own : m.inventory_account.account;
+  const bool has_come_with_wrong =
+      wrong && a.account == account_of_item(wrong.get(), inventory::accounts::inventory).account;
+  if (!has_come_with_wrong && !is_of_stock(a.account) && !(is_goods && was_service)) return;
+  const mlDMA own = account_of_item(item.get(), inventory::accounts::inventory).account,
+              usual = is_goods ? m.inventory_account.account : m.line_account.account;
+  a.account = own ? own : usual;
   m.at.account.put_account(a, line);
 }
 
@@ -103,7 +105,7 @@ int item_field() {
   const bool has_other_marks = !is_another && marks_of(m, line) != with;
   const bool keeps_typed = was_refused || (former && !has_other_marks);
   take_item(m, item, line, !keeps_typed);
-  if (keeps_typed) book_to_own_stock(m, former, item, line);
+  if (keeps_typed && is_another) book_as_right_item(m, former, item, line);
   const amount as_before = cost_again(m, line, ordered(m, line));
   extend_line(m, line, keeps_typed && !as_before ? goods : as_before);
   add_up(m);

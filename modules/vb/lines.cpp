@@ -203,7 +203,9 @@ static bool has_told_price(const vb_block& m, int line) {
 static void fill_line(vb_block& m, const record_ptr& item, int line, bool is_another,
                       const composite_account& typed_centres) {
   put_usual_quantity(m, m.own.received, line);
+  const std::string typed = is_another && !m.own.order.link() ? m.at.description.text(line) : "";
   take_item(m, item, line, !m.own.order.link() || is_another);
+  if (!typed.empty()) m.at.description.put(typed, line);
   put_centres(m, line, typed_centres);
   if (is_another) take_ordered_terms(m, line);
   const amount goods = cost_again(m, line, line_quantity(m, line));

@@ -146,8 +146,17 @@ TEST_F(purchase_order, keeps_what_was_typed_beside_a_wrong_vendor_or_item) {
                    "press F2\ngo NM\nenter IRONWOOD\nexpect ST = HOME\ngo IN:1\nenter RAKE\n"
                    "expect DS:1 = For the yard\nexpect AC:1 = 5300\nexpect UC:1 = 12.0000\n"
                    "go IN:2\nenter GLOVES\nexpect DS:2 = Canvas gloves\nexpect AC:2 = 1230\n"
-                   "go AC:2\nenter 1230.20\ngo IN:2\nenter MULCH\nexpect AC:2 = 1220.20\n"),
+                   "go AC:2\nenter 1230.20\ngo IN:2\nenter MULCH\nexpect AC:2 = 1220.20\n"
+                   "go IN:2\nenter DELIVERY\nexpect AC:2 = 5040.20\n"),
       "");
+}
+
+// A hose cost 24.00 when it was ordered.
+TEST_F(purchase_order, brings_the_cost_of_the_right_item_also_when_the_wrong_one_has_another_by_now) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1\ngo QO:1\nenter 1 | HOSE\ngo UP:1\nenter 25.00\n" +
+                         filed + "open BQ\ngo BQ\nenter 3001\ngo IN:1\nenter RAKE\nexpect UC:1 = 12.0000\n"),
+            "");
 }
 
 // Two clerks have unpacked the same boxes.
