@@ -3,6 +3,7 @@
 #include <algorithm>
 #include "customer.h"
 #include "grkit/packages.h"
+#include "modules/document/centres.h"
 #include "orders.h"
 #include "seed_units.h"
 #include "tables/lot.h"
@@ -37,8 +38,9 @@ typed_on_line::typed_on_line(const seed_sale_block& sale, int line) : m(sale) {
   const bool comes_back = at.credited.link();
   if (at.vat_rate && !comes_back && rate % of_percent == 0 && rate != usual_vat_rate(m, goods))
     vat_rate = rate;
-  if (const composite_account now = at.account.account(line);
-      now.account && now != usual_account(m, line, m.customers_account))
+  const composite_account now = at.account.account(line),
+                          filled_by_head = m.doc_address ? now : composite_account{};
+  if (now.account && !is_posted_to(now, usual_account(m, line, m.customers_account), filled_by_head))
     account = now;
   if (is_by_area(at.unit.text(line))) return;
   is_pls = at.is_pls.text(line);

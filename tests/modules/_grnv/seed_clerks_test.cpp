@@ -223,6 +223,13 @@ TEST_F(seed_clerks, book_a_stored_invoice_in_the_department_to_which_it_is_given
             "");
 }
 
+TEST_F(seed_clerks, book_another_variety_on_a_stored_invoice_to_its_own_account) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\nclick Details\ngo DP\nenter .20\n" +
+                 filed + found("1001") +
+                 "expect LG:1 = 4020.20\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\nexpect LG:1 = 4010\n"),
+            "");
+}
+
 TEST_F(seed_clerks, keep_what_they_typed_beside_a_wrong_customer) {
   EXPECT_EQ(play("pass Consider adjusting\nopen NV\nenter LINDEN\ngo ST\nenter RUSK-E\ngo XR\nenter 4.25\n"
                  "click Details\ngo DU\nenter 02152027\ngo NA\nenter RUSK\nexpect ST = RUSK-E\n"
