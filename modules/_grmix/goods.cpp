@@ -154,7 +154,7 @@ struct former_line {
   typed_over_line over;
   std::vector<seed_tests> tested;  // of the finished lots, by somebody
   bool is_whole;                   // what comes out is all that there is
-  bool may_be_slip;  // the goods, typed over others that may be typed again
+  bool may_be_slip;                // the goods, typed over others that may be typed again
 
   bool was_slip(const seed_choice& now) const {
     return may_be_slip && now.variety == over.before.variety && now.lot == over.before.lot;
