@@ -73,7 +73,7 @@ void add_up_order(document_block& b) {
 int did_it_change() {
   order_block& m = current_order();
   const PWS* task = current_pws();
-  document_edited(m);
+  cell_edited(m);
   if (is_in_lines(m)) forget_typed_lines(m);
   if (task->reqevent == field_event::copy_line && is_in_lines(m)) m.copied_line = task->curline;
   return 0;

@@ -310,7 +310,7 @@ using on_sheet = document_exports<current_sheet>;
 int did_it_change() {
   sheet_block& m = current_sheet();
   const bool ticks = m.charge.billed && (m.charge.billed.is_current() || m.charge.all_billed.is_current());
-  const bool is_edited = m.screen && !ticks && document_edited(m);
+  const bool is_edited = m.screen && !ticks && cell_edited(m);
   const int event = current_pws()->reqevent, line = current_pws()->curline;
   if (event == field_event::delete_line)
     for (refusal* r : {&m.item_refused, &m.account_refused})

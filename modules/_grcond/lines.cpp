@@ -1,6 +1,7 @@
 // The field for the variety and its lot, on both sides, and what these bring onto the sheet.
 #include "grcond.h"
 #include "grkit/packages.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "prompt_entry.h"
 #include "seedstock/picking.h"
@@ -146,47 +147,24 @@ struct told_terms {
   composite_account account = {}, offset = {};
 };
 
-packing told_place_in(const sheet_block& m, int line) {
-  const packing shown{m.from.package.text(line), m.from.location.text(line)},
-      told = told_packing(shown, m.from.goods(line), m.from.unit.text(line), false);
-  return told.package.empty() && told.location.empty() ? told : shown;
+// Seed that goes in lies in a package at a place: whoever tells one of them means both.
+packing told_place(const sheet_block& m, const sheet_fields& at, int line) {
+  const bool has_package = is_typed(at.package, line), has_location = is_typed(at.location, line),
+             tells_both = &at == &m.from && (has_package || has_location);
+  return {has_package || tells_both ? at.package.text(line) : "",
+          has_location || tells_both ? at.location.text(line) : ""};
 }
 
-// Neither the lot lies so, nor what went in, nor does the contract or receiver say it. A lot that the filed
-// sheet has made lies as it was told there.
-packing told_place_out(const sheet_block& m, int line) {
-  const sheet_fields& at = m.to;
-  const bool is_made_here = m.doc_address && on_hand(at, line) == at.quantity.quantity(line);
-  const seed_goods lies_like = is_made_here ? seed_goods(at.item.link(line), m.database) : at.goods(line);
-  packing told =
-      told_packing({at.package.text(line), at.location.text(line)}, lies_like, at.unit.text(line), false);
-  const int contract = m.screen->mode == receiving ? 1 : line;
-  const packing agreed = place_in_contract(m, at.item.link(line), m.at.contract.link(contract));
-  if (same_package(told.package, m.from.package.text(line)) || same_package(told.package, agreed.package))
-    told.package = "";
-  const std::string usual[] = {place_of_seed(m, line), agreed.location, m.load.place.text()};
-  if (!is_place_told(m, line) || std::ranges::count(usual, told.location)) told.location = "";
-  return told;
-}
-
-// A filed FROM line doesn't tell whether its cost was typed: the lot may cost something else by now.
 bool has_told_cost(const sheet_block& m, const sheet_fields& at, int line) {
   if (m.screen->mode == receiving) return at.cost.number(line) != usual_price(m, line);
   if (&at == &m.to) return !m.at.own_cost.empty(line);
-  return !m.doc_address && at.cost.number(line) &&
-         at.cost.number(line) != std::llround(cost_of_goods(m, at, line) * quantity_one);
+  return is_typed(at.cost, line);
 }
 
 told_terms terms_told(const sheet_block& m, const sheet_fields& at, int line) {
   if (!at.item.link(line)) return {};
-  const bool is_from = &at == &m.from;
-  const auto told_in = [&](field f) {
-    const composite_account shown = f.account(line);
-    return shown.account == usual_account(m, at, f, line).account ? composite_account{} : shown;
-  };
-  return {.place = m.screen->mode == composing ? packing{}
-                   : is_from                   ? told_place_in(m, line)
-                                               : told_place_out(m, line),
+  const auto told_in = [&](field f) { return is_typed(f, line) ? f.account(line) : composite_account{}; };
+  return {.place = m.screen->mode == composing ? packing{} : told_place(m, at, line),
           .unit = at.unit.text(line),
           .cost = has_told_cost(m, at, line) ? at.cost.text(line) : "",
           .account = told_in(at.account),

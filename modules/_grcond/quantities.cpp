@@ -4,6 +4,7 @@
 #include "grcond.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "seedstock/picking.h"
 #include "tables/lot.h"
@@ -53,6 +54,7 @@ int unit_field() {
   const bool is_heir = &at == &m.to && std::ranges::count(heirs_before(m, at.unit, line), line);
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
     const bool is_own = &at == &m.from && costs_its_own(m, at, line, before);
+    const conversion of_cost(at.cost, line);
     put_units(at.quantity, std::llround(quantity * quantity_one), line);
     at.put_cost(is_own ? cost_of_goods(m, at, line) : cost, line);
     if (is_heir) inherit_anew(m, {line});
@@ -77,6 +79,7 @@ static void follow_package(const sheet_block& m, const sheet_fields& at, int lin
   if (unit != "U" && unit != "E") return;
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   if (!to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
+  const conversion of_cost(at.cost, line);
   at.put_cost(cost, line);
   const bool had_no_size = ParseHowpak(package_meant(before, at.goods(line))).quantity.empty();
   if (&at != &m.to || before.empty() || !had_no_size || pounds_on(at, line) <= all_pounds(m.from)) return;

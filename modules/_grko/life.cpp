@@ -338,7 +338,7 @@ constexpr module_export exports[] = {
     {17, "quantity", quantity_field},
     {18, "unit_of_measure", unit_field},
     {19, "savefile", on_order::call<save_key>},
-    {20, "did_it_change", on_order::call<document_edited>},
+    {20, "did_it_change", on_order::call<cell_edited>},
     {21, "pls", pls_field},
     {22, "flag", status_field},
     {23, "SetQuote", SetQuote},

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "grkit/pure_seed.h"
 #include "grmix.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
@@ -116,33 +117,10 @@ struct told_line {
   line_accounts booked;
 };
 
-// Where the lot of a filed component lay nobody knows any more. What has come out lies where it was put;
-// until somebody names it, it is only proposed to be like the first component.
-packing told_place(const blend_block& m, const blend_side& at, int line) {
-  const bool is_component = &at == &m.from, is_filed = m.doc_address;
-  const bool is_proposed = !is_component && !at.lot().link(line) && at.item.link(line) == m.from.item.link();
-  if (is_proposed) return {};
-  const packing there{at.package.text(line), at.location.text(line)};
-  packing told = is_filed && !is_component ? there : told_packing(there, at.goods(line), "", false);
-  if (same_package(told.package, own_package(at.goods(line)))) told.package = "";
-  if (is_filed && is_component) told.location = "";
-  return told;
-}
-
-line_accounts told_accounts(const blend_block& m, const blend_side& at, int line) {
-  const line_accounts usual = usual_accounts(m, at, at.goods(line));
-  const bool is_component = &at == &m.from;
-  const auto told = [&](field f, const composite_account& of_goods, field of_component) {
-    const composite_account a = f.account(line);
-    const bool was_brought = a == of_goods || (!is_component && a == of_component.account());
-    return was_brought ? composite_account{} : a;
-  };
-  return {told(at.account, usual.account, m.from.offset), told(at.offset, usual.offset, m.from.account)};
-}
-
-told_line told_on(const blend_block& m, const blend_side& at, int line) {
-  const bool has_told_cost = &at == &m.from && is_cost_told(m, line);
-  return {told_place(m, at, line), has_told_cost ? at.cost.text(line) : "", told_accounts(m, at, line)};
+told_line told_on(const blend_side& at, int line) {
+  const auto told = [&](field f) { return is_typed(f, line) ? f.text(line) : ""; };
+  const auto booked = [&](field f) { return is_typed(f, line) ? f.account(line) : composite_account{}; };
+  return {{told(at.package), told(at.location)}, told(at.cost), {booked(at.account), booked(at.offset)}};
 }
 
 // What stood on the line before it gets other goods.
@@ -167,7 +145,7 @@ former_line note_former(blend_block& m, const blend_side& at, int line) {
   return {.goods = {at.item.link(line), at.lot().link(line)},
           .unit = at.unit.text(line),
           .is_mix_for_acres = is_mix_for_acres(m, at, line),
-          .told = told_on(m, at, line),
+          .told = told_on(at, line),
           .over = over,
           .tested = tests_told(m),
           .is_whole = gets_all(m),

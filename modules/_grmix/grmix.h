@@ -68,7 +68,6 @@ void fill_line(const blend_block&, const blend_side&, mlDMA variety, mlDMA lot, 
                const std::string& place = "");
 void forget_finished(const blend_block&, mlDMA component, const std::string& unit);  // of the first component
 void put_own_cost(const blend_block&, const blend_side&, int line);
-bool is_cost_told(const blend_block&, int line);  // of a component
 seed_tests tests_of(const seed_goods& lot);
 
 // lines.cpp

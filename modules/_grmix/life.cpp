@@ -234,7 +234,7 @@ using on_blend = document_exports<current_blend>;
 
 int ini() { return open_document(current_blend(), blend_document); }
 int did_it_change() {
-  if (blend_block& m = current_blend(); m.screen && document_edited(m)) follow_line_event(m);
+  if (blend_block& m = current_blend(); m.screen && cell_edited(m)) follow_line_event(m);
   return 0;
 }
 

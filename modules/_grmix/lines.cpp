@@ -9,6 +9,7 @@
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "grmix.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "prompt_entry.h"
 #include "seedstock/picking.h"
@@ -186,6 +187,7 @@ void follow_test(const blend_block& m, const blend_side& at, int line) {
     typed.put(current_pws()->before_text, line);
     const double before = pounds_in_one(at, line);
     typed.put(now, line);
+    const conversion of_cost(at.cost, line);
     at.put_cost(at.unit_cost(line) * ratio(after, before), line);
   }
   renew_blend(m);
@@ -234,6 +236,7 @@ void follow_package(const blend_block& m, const blend_side& at, int line) {
   double quantity = at.in_units(line), cost = at.unit_cost(line);
   if (!to_uomf(&quantity, {unit, before}, at.in_unit(line), at.goods(line), &cost)) return;
   put_units(at.quantity, std::llround(quantity * quantity_one), line);
+  const conversion of_cost(at.cost, line);
   at.put_cost(cost, line);
   if (gets_all(m)) m.to.quantity.put("");  // and still does
   renew_blend(m, finding::all_but_tests);
@@ -309,6 +312,7 @@ int pls_field() {
   const double before = pounds_in_one(at, line);
   at.is_pls.put(mark, line);
   put_units(at.quantity, std::llround(at.in_units(line) * ratio(before, now) * quantity_one), line);
+  const conversion of_cost(at.cost, line);
   at.put_cost(at.unit_cost(line) * ratio(now, before), line);
   return 0;
 }

@@ -195,15 +195,6 @@ void put_own_cost(const blend_block& m, const blend_side& at, int line) {
   put_unit_cost(at, own_cost(m, at, line), line);
 }
 
-// Seed without a lot costs what its lot will. On a filed sheet only what has no cost of its own tells it: a
-// lot may cost something else by now.
-bool is_cost_told(const blend_block& m, int line) {
-  const seed_goods goods = m.from.goods(line);
-  const amount cost = m.from.cost.number(line), own = std::llround(own_cost(m, m.from, line) * quantity_one);
-  if (!cost || (!goods.is_lot() && !goods.has_class("NSD"))) return false;
-  return m.doc_address ? !own : cost != own;
-}
-
 void recost_blend(const blend_block& m) {
   for (int n = m.from.lines(); n; --n)
     if (m.from.item.link(n)) put_own_cost(m, m.from, n);

@@ -424,7 +424,7 @@ constexpr module_export exports[] = {
     {9,  "quit", on_invoice::quit},
     {10, "file", on_invoice::call<file_document>},
     {11, "savefile", on_invoice::call<save_key>},
-    {12, "did_it_change", on_invoice::call<document_edited>},
+    {12, "did_it_change", on_invoice::call<cell_edited>},
     {13, "invoice", on_invoice::call<number_entered>},
     {14, "date", date_field},
     {15, "name", name_field},

@@ -183,7 +183,7 @@ constexpr module_export exports[] = {
     {16, "terms", [] { return purchase_terms_field(order()); }},
     {17, "quantity", quantity_field},
     {18, "savefile", file_order<save_key>},
-    {19, "did_it_change", on_order::call<document_edited>},
+    {19, "did_it_change", on_order::call<cell_edited>},
     {20, "bq_mmd", on_order::call<hand_over_next>},
     {21, "update_bq_no", on_order::call<refresh_number>},
     {22, "total", on_order::call<add_up>},

@@ -278,6 +278,7 @@ void close_document(document_block*);  // asks before changes are lost; null: th
 
 void blank_document(document_block&);
 bool document_edited(document_block&);  // locks a stored one. False: it can't be, and is shown as it was
+bool cell_edited(document_block&);      // the same on "changed", and notes what was typed (typed.h)
 void number_entered(document_block&);   // that of a stored one loads it
 void date_entered(document_block&);
 void refresh_number(document_block&);  // follows the series while others file

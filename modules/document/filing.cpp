@@ -162,6 +162,7 @@ record_ptr copy_of_screen() {
 }
 
 filing begin_filing(document_block& b) {
+  drop_former_marks();
   filing f{b, copy_of_screen(), current_pws()->has(flag::foreign_currency)};
   if (f.foreign) {  // the user keeps the amounts as he has typed them
     fx_to_home();
@@ -455,7 +456,7 @@ bool file_checked(document_block& b) {
 
 static bool file_as_asked(document_block& b) {
   const PWS* task = current_pws();
-  if (task->has(flag::changed) && !document_edited(b)) return false;
+  if (task->has(flag::changed) && !cell_edited(b)) return false;
   if (b.doc_address && !b.stored_loaded) {
     if (b.memorize_key || b.copy_key || b.stay_key || task->last_key == key::f10) finish(b, filed::no);
     return true;

@@ -42,6 +42,11 @@ void to_first_lines();
 bool hold_for_change(document_block&);  // of a stored one that is shown; false: it is shown anew
 void put_on_screen(document_block&);    // working_record
 
+// typed.cpp
+void note_typed_cell();    // into which the clerk has just typed
+void drop_former_marks();  // of cells that say something else by now
+void renew_marks();        // of a filed document that is shown: what he has typed, as the screen shows it
+
 // numbers.cpp
 std::string next_number(const document_block&);  // of the series; "": there is none
 void advance_series(const document_block&, const std::string& filed);

@@ -297,6 +297,12 @@ bool document_edited(document_block& b) {
   return true;
 }
 
+bool cell_edited(document_block& b) {
+  if (!document_edited(b)) return false;
+  note_typed_cell();
+  return true;
+}
+
 void date_entered(document_block& b) {
   const char* typed = current_pws()->edit_text;
   if (!date_accepted(typed)) return;

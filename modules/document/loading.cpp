@@ -128,6 +128,7 @@ void put_on_screen(document_block& b) {
   if (task->has(flag::foreign_currency) && b.kind->totals) b.kind->totals(b);
   show_mode(b, b.stored_loaded ? "Change:" : "Select:");
   if (b.kind->shown) b.kind->shown(b);
+  renew_marks();
   note_filed_number(prompt_field(b.common.number).text());
   set_caption(caption.c_str());
   task->raise(flag::loaded);

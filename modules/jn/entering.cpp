@@ -388,7 +388,7 @@ void let_line_go(jn_block& b, int line) {
 }
 
 void note_change(jn_block& b) {
-  if (document_edited(b) && is_in_lines(b) && current_pws()->reqevent == field_event::copy_line)
+  if (cell_edited(b) && is_in_lines(b) && current_pws()->reqevent == field_event::copy_line)
     b.copied_line = current_pws()->curline;
 }
 

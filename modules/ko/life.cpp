@@ -250,7 +250,7 @@ constexpr module_export exports[] = {
     {18, "interval", interval_field},
     {19, "savefile", on_order::call<save_key>},
     {20, "purchase_invoice", customers_number},
-    {21, "did_it_change", on_order::call<document_edited>},
+    {21, "did_it_change", on_order::call<cell_edited>},
     {22, "launch_ship", on_order::call<open_weight_screen, weighed::order>},
     {23, "ko_mmd", on_order::call<hand_over_next>},
     {24, "quote", quotation_field},

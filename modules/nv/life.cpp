@@ -280,7 +280,7 @@ int ini() { return open_document(invoice_block(), invoice_document); }
 
 int did_it_change_nv() {
   nv_block& m = invoice_block();
-  if (document_edited(m)) keep_memo_terms(m);
+  if (cell_edited(m)) keep_memo_terms(m);
   return 0;
 }
 

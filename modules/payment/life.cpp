@@ -253,7 +253,7 @@ constexpr module_export exports[] = {
     {2, "quit", on_payment::quit},
     {3, "file", file},
     {4, "savefile", on_payment::call<save_key>},
-    {5, "did_it_change", on_payment::call<document_edited>},
+    {5, "did_it_change", on_payment::call<cell_edited>},
     {6, "delet", on_payment::call<void_or_delete>},
     {7, "number", on_payment::call<number_entered>},
     {8, "date", date_field},

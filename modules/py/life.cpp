@@ -272,7 +272,7 @@ constexpr module_export exports[] = {
     {18, "get_ttf_values", give_formula_values},
     {19, "put_ttf_result", take_formula_result},
     {20, "py_mmd", on_check::call<hand_over_next>},
-    {21, "did_it_change", on_check::call<document_edited>},
+    {21, "did_it_change", on_check::call<cell_edited>},
     {22, "set_checkno", series_number},
     {23, "number", on_check::call<number_entered>},
     {24, "account", account_field},

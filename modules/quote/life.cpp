@@ -229,7 +229,7 @@ constexpr module_export exports[] = {
     {15, "quantity", quantity_field},
     {16, "savefile", on_quotation::call<save_key>},
     {17, "purchase_invoice", customers_number},
-    {18, "did_it_change", on_quotation::call<document_edited>},
+    {18, "did_it_change", on_quotation::call<cell_edited>},
     {19, "launch_ship", on_quotation::call<open_weight_screen, weighed::quotation>},
     {20, "quote_mmd", on_quotation::call<hand_over_next>},
 

@@ -1,0 +1,45 @@
+// Which cells a clerk has typed himself. When a wrong name, item or lot is put right, those stay, and all that
+// the wrong one has brought gives way to what the right one brings:
+//
+//   const typed_cells his({at.cost, at.account}, line);   // while the wrong one stands there
+//   fill_line(m, line);
+//   his.put(line);
+//
+// A screen that takes part has a hidden prompt whose label begins with "@TY", and another one in each list. It
+// tells the cells by their labels, so it goes where its line goes. In the document's `fields` it is a row like
+// any other: a filed document still knows what was typed.
+#pragma once
+#include <vector>
+#include "fields.h"
+
+bool is_typed(field, int line = 1);  // and it stands there still
+void mark_typed(field, int line = 1);  // an empty one is nobody's
+void forget_typed(field, int line = 1);
+
+// While this lives the cell is converted: what he has typed there is still his afterwards.
+struct conversion {
+  explicit conversion(field converted, int on_line = 1)
+      : at(converted), line(on_line), was_typed(is_typed(at, line)) {}
+  ~conversion() {
+    if (was_typed) mark_typed(at, line);
+  }
+  conversion(const conversion&) = delete;
+  conversion& operator=(const conversion&) = delete;
+  const field at;
+  const int line;
+  const bool was_typed;
+};
+
+class typed_cells {
+ public:
+  typed_cells(std::initializer_list<field>, int line = 1);  // those of them that he has typed
+  bool has(field) const;
+  void put(int line = 1) const;
+
+ private:
+  struct cell {
+    field at;
+    std::vector<std::pair<std::string, mlDMA>> values;  // with those behind it: an account's centres and job
+  };
+  std::vector<cell> cells;
+};
