@@ -87,9 +87,8 @@ bool is_typed(field f, int line) {
   const field at = f ? marks_beside(f) : field{};
   if (at.empty(line) || f.empty(line)) return false;
   const std::string label = label_of(f), text = in_short(f.text(line));
-  return std::ranges::any_of(marks_in(at.text(line)), [&](const typed_mark& m) {
-    return m.label == label && m.text == text;
-  });
+  return std::ranges::any_of(marks_in(at.text(line)),
+                             [&](const typed_mark& m) { return m.label == label && m.text == text; });
 }
 
 void forget_typed(field f, int line) {

@@ -1,18 +1,18 @@
-// Which cells a clerk has typed himself. When a wrong name, item or lot is put right, those stay, and all that
-// the wrong one has brought gives way to what the right one brings:
+// Which cells a clerk has typed himself. When a wrong name, item or lot is put right, those stay, and all
+// that the wrong one has brought gives way to what the right one brings:
 //
 //   const typed_cells his({at.cost, at.account}, line);   // while the wrong one stands there
 //   fill_line(m, line);
 //   his.put(line);
 //
-// A screen that takes part has a hidden prompt whose label begins with "@TY", and another one in each list. It
-// tells the cells by their labels, so it goes where its line goes. In the document's `fields` it is a row like
-// any other: a filed document still knows what was typed.
+// A screen that takes part has a hidden prompt whose label begins with "@TY", and another one in each list.
+// It tells the cells by their labels, so it goes where its line goes. In the document's `fields` it is a row
+// like any other: a filed document still knows what was typed.
 #pragma once
 #include <vector>
 #include "fields.h"
 
-bool is_typed(field, int line = 1);  // and it stands there still
+bool is_typed(field, int line = 1);    // and it stands there still
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 void forget_typed(field, int line = 1);
 

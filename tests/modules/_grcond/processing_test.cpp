@@ -237,13 +237,13 @@ TEST_F(seed_plant, keeps_what_was_told_of_a_line_when_its_seed_is_corrected) {
                          "click Accounts\ngo IT:1\nenter CRN4210.N3\nexpect G3:1 = 1200\n"),
             "");
   // So does a cost, by the pound or the bushel, and when the sheet has been filed with the wrong lot.
-  EXPECT_EQ(company.play("pass add it now | Y\npass at another cost\nopen PROCESS\nenter 8\n"
-                         "go IF:1\nenter ALF301.A27 | 1000\n"
-                         "go AF:1\nenter 2.25\ngo U1:1\nenter B\nexpect AF:1 = 135.0000\n"
-                         "go IF:1\nenter ALF301.A25\nexpect AF:1 = 135.0000\ngo IT:1\nenter ALF301.N6\n" +
-                         filed + "press F2\ngo IF:1\nenter ALF301.A26\nexpect AF:1 = 135.0000\n" +
-                         "press F10\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass at another cost\nopen PROCESS\nenter 8\n"
+                   "go IF:1\nenter ALF301.A27 | 1000\n"
+                   "go AF:1\nenter 2.25\ngo U1:1\nenter B\nexpect AF:1 = 135.0000\n"
+                   "go IF:1\nenter ALF301.A25\nexpect AF:1 = 135.0000\ngo IT:1\nenter ALF301.N6\n" +
+                   filed + "press F2\ngo IF:1\nenter ALF301.A26\nexpect AF:1 = 135.0000\n" + "press F10\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
