@@ -69,4 +69,5 @@ struct keyin_block {
   std::int16_t vertical_x;           // and where the caret was when they began
   std::uint16_t marked_prompt, marked_from, marked_to;  // lines painted with a selection
   char big_picture[600];                                // of a prompt that has grown
+  char rest_before[1540];  // of a text that is too long for the task's before_text
 };

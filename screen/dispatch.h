@@ -48,4 +48,5 @@ unsigned key_of_event(int event);  // 0: it has none of its own
 
 // edit_text becomes what the screen's record holds for the current prompt and line.
 void load_edit_text(PWS*);
-void take_back_text(PWS*);  // what stood in the field before the user changed it
+void note_text_before(PWS*);  // edit_text is what the field holds before the user changes it,
+void take_back_text(PWS*);    // and this puts it back

@@ -84,7 +84,7 @@ void fill_context(PWS* task, const entered_prompt& e) {
   in.text = text_copy_max(task->edit_text, e.text, 2048);
   in.prompt_desc = &task->entry(task->curprompt)->mask;
   in.colours = &task->colours[task_look::current_line];
-  if (!task->has(flag::changed)) text_copy_max(task->before_text, e.text, sizeof task->before_text - 1);
+  if (!task->has(flag::changed)) note_text_before(task);
 }
 
 // Look-ups and the functions of all screens ask this word.
@@ -176,7 +176,7 @@ bool entry::finish_field() {
   if (!goes_on) return false;  // a refused text still counts as changed
   task->lower(flag::changed);
   take_from_record();
-  text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);
+  note_text_before(task);
   return true;
 }
 

@@ -4,6 +4,7 @@
 #include "dispatch.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
+#include "keyin/keyin_block.h"
 #include "painter.h"
 #include "prompt_entry.h"
 #include "prompt_table.h"
@@ -116,9 +117,21 @@ void load_edit_text(PWS* task) {
                 sizeof task->edit_text - 1);
 }
 
+constexpr std::size_t before_room = sizeof(PWS::before_text) - 1;
+
+void note_text_before(PWS* task) {
+  const std::string_view text = task->edit_text;
+  text_copy_max(task->before_text, task->edit_text, before_room);
+  if (!task->keyin_block) return;
+  const char* const rest = text.size() > before_room ? task->edit_text + before_room : "";
+  text_copy_max(task->keyin_block->rest_before, rest, sizeof task->keyin_block->rest_before - 1);
+}
+
 void take_back_text(PWS* task) {
-  text_copy_max(task->edit_text, task->before_text, sizeof task->before_text - 1);
-  occ_put_text2(0, task->curprompt, task->curline, task->before_text);
+  std::string text = task->before_text;
+  if (text.size() == before_room && task->keyin_block) text += task->keyin_block->rest_before;
+  text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
+  occ_put_text2(0, task->curprompt, task->curline, text.c_str());
 }
 
 static bool paints_alone(const PWS* task, const prompt_entry& p) {

@@ -191,8 +191,7 @@ turn enter(PWS* task, bool moved) {
   loadpmtfuncs(task->screen_record);
   load_edit_text(task);
   task->change_granted = false;
-  if (!task->has(flag::changed))
-    text_copy_max(task->before_text, task->edit_text, sizeof task->before_text - 1);
+  if (!task->has(flag::changed)) note_text_before(task);
   if (moved) task->lower(flag::picked);
   const bool skips = task->take(flag::skip_entry_pass), again = task->take(flag::enter_again);
   if (!skips && (moved || again))

@@ -404,7 +404,13 @@ TEST_F(events, the_supervisor_is_asked_once_for_a_change) {
   EXPECT_EQ(at(), "U1");
   EXPECT_EQ(keys("y Up Esc"), "") << "also for a field without functions";
   EXPECT_EQ(text("S") + "," + text("U"), "x,");
-  EXPECT_EQ(take_shown().size(), 2u);
+  const std::string notes_of_years(2000, 'n');
+  click("A");
+  run([&](PWS*) { occ_put_text2(0, find_label("U"), 1, notes_of_years.c_str()); });
+  click("U");
+  keys("End y Up Esc");
+  EXPECT_EQ(text("U"), notes_of_years) << "all that was there comes back";
+  EXPECT_EQ(take_shown().size(), 3u);
 
   close();
   open("WAYS");
