@@ -213,6 +213,7 @@ void show_fields_of(const std::string& name, const std::string& told = "") {
       for (const prompt_property& p : properties) at(p.label).put(value_of(now.get(), prompt, p), line);
     }
   });
+  put_topline(at("FIELD"), 1);
   list_offers(at("SCREEN"), "Screens", screens_to_change());
 }
 

@@ -306,6 +306,10 @@ TEST_F(setup, what_a_company_wants_in_fields_holds_for_new_customers_and_leaves_
       type 5.00
       press F10
       expect @ = NV is filed. It opens like this from now on.
+      enter ko
+      click CAPTION:1
+      expect at CAPTION:1
+      press F9
       open AR
       expect COUNTRY = USA
       enter ZED | Zed Zimmer
