@@ -98,10 +98,64 @@ void change_prompts(record_buffer* definition, record_buffer* changes) {
   }
 }
 
+// A list has no holes: where the company hides a column, the one beside it becomes wider --------------------
+
+struct list_column {
+  record_buffer* definition;
+  int prompt, list;
+  std::string pages;  // as delivered: a hidden column stands on none
+
+  int number(int column) const { return static_cast<int>(number_in(definition, column, prompt)); }
+  int left() const { return number(columns::mask_x); }
+  int right() const { return left() + number(columns::mask_width); }
+  bool is_hidden() const { return number_in(definition, columns::flags, prompt) & prompt_flag::hidden; }
+  void reach(int from, int to) const {
+    for (const int x : {columns::patch_x, columns::mask_x}) put_number_in(definition, x, prompt, from);
+    for (const int width : {columns::patch_width, columns::mask_width})
+      put_number_in(definition, width, prompt, to - from);
+  }
+};
+
+static std::vector<list_column> shown_columns(record_buffer* definition) {
+  std::vector<list_column> shown;
+  for (int n = occ_count(definition, columns::group_head); n > 0; --n) {
+    const auto list = static_cast<int>(number_in(definition, columns::group_head, n));
+    const bool takes_room =
+        !(number_in(definition, columns::flags, n) & (prompt_flag::hidden | prompt_flag::special));
+    if (list && takes_room) shown.push_back({definition, n, list, text_in(definition, columns::page, n)});
+  }
+  return shown;
+}
+
+// False: there is none beside it on the same pages, or the company has put another one into the hole.
+static bool give_room_away(const list_column& gone, const std::vector<list_column>& all) {
+  const int left = gone.left(), right = gone.right();
+  const list_column *before = nullptr, *behind = nullptr;
+  for (const list_column& c : all) {
+    if (c.list != gone.list || c.is_hidden()) continue;
+    const bool goes_with_it = c.pages == gone.pages;
+    if (!goes_with_it && !list_shares_item(c.pages.c_str(), gone.pages.c_str())) continue;
+    if (c.left() < right && c.right() > left) return false;
+    if (goes_with_it && c.right() == left) before = &c;
+    if (goes_with_it && c.left() == right) behind = &c;
+  }
+  if (before)
+    before->reach(before->left(), right);
+  else if (behind)
+    behind->reach(left, behind->right());
+  return before || behind;
+}
+
 void load_screen_mods(const char* name) {
   trace_scope trace(567);
   PWS* task = current_pws();
   const record_ptr changes = find_in_directory(task->task_database, name, dd::type::modification);
+  if (!changes) return;
   const flag_scope quiet(task, flag::quiet);
-  if (changes) change_prompts(task->screen_record, changes.get());
+  const std::vector<list_column> all = shown_columns(task->screen_record);
+  change_prompts(task->screen_record, changes.get());
+  std::vector<list_column> gone;
+  std::ranges::copy_if(all, std::back_inserter(gone), &list_column::is_hidden);
+  while (std::erase_if(gone, [&](const list_column& c) { return give_room_away(c, all); })) {
+  }
 }

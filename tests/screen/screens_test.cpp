@@ -61,6 +61,11 @@ struct screens : testing::Test {
     std::replace(items.begin(), items.end(), '|', '\xFF');
     occ_put_text(definition, field, 0, items.c_str());
   }
+  std::string column(int field) {
+    std::string items = occ_text(definition, field, 0);
+    std::replace(items.begin(), items.end(), '\xFF', '|');
+    return items;
+  }
   const prompt_entry& entry(int n) { return *task->entry(n); }
 
   // Entries of the current prompt's list: function and mask of each.
@@ -514,6 +519,12 @@ TEST_F(screens, a_company_changes_prompts_of_a_stored_screen) {
     for (const auto& [field, text] : std::initializer_list<std::pair<int, const char*>>{
              {4, "Y"}, {5, "N"}, {10, "Y"}, {12, "Buyer"}, {21, "8"}, {3, "[T]"}, {23, "NU"}})
       occ_put_text(r, field, 2, text);
+    if (!rcwrtd(made, r)) return false;
+    r = rcalc(made, dd::table);
+    put_fixed_int(r, dd::fixed::type, dd::type::modification);
+    occ_put_text(r, 1, 1, "LINES");
+    occ_put_text(r, 2, 0, "N\xFFQ\xFFR\xFFT");
+    occ_put_text(r, 8, 0, "Y\xFFY\xFFY\xFFY");
     return rcwrtd(made, r) != 0;
   }));
   ASSERT_TRUE(db = kelopen(path.c_str()));
@@ -539,6 +550,18 @@ TEST_F(screens, a_company_changes_prompts_of_a_stored_screen) {
   EXPECT_EQ(entry(2).wrap_width, 88);
   EXPECT_EQ(entry(2).next_prompt, 1);
   EXPECT_EQ(entry(1).mask.y, 5);
+
+  rcclr(definition);
+  put_column(columns::patch_text, "Code|Item|Price|Tax|Total|Cost|Note");
+  put_column(columns::label, "N|P|Q|R|S|T|U");
+  put_column(columns::group_head, "1|1|1|1|1|1|0");
+  put_column(columns::page, "1,2|1,2|1|1|1|2|");
+  put_column(columns::mask_x, "0|20|50|90|100|50|150");
+  put_column(columns::mask_width, "20|30|40|10|50|100|9");
+  load_screen_mods("LINES");
+  EXPECT_EQ(column(columns::mask_x), "0|0|50|90|50|50|150");
+  EXPECT_EQ(column(columns::mask_width), "20|50|40|10|100|100|9")
+      << "the columns beside hidden ones take their room, on the same pages";
   kelclose(db);
   disk_remove(path.c_str());
 }
