@@ -249,7 +249,7 @@ bool usual_text_fits(const record_buffer* delivered, int line) {
   const field cell = at("VALUE"), list = at("LIST");
   std::string text = cell.text(line);
   if (text.empty() || !(is_changed(cell, line) || is_changed(list, line))) return true;
-  const bool are_choices = text.find(';') != text.npos;
+  const bool are_choices = text.find_first_of(";|") != text.npos;
   if (!list.empty(line) && !are_choices)
     return refuse("A field that has a list can't have a usual text.", cell, line);
   if (are_choices && !is_changed(cell, line)) return true;
@@ -291,8 +291,14 @@ std::map<int, std::string> changes_of(record_buffer* delivered, record_buffer* n
     if (!p.column && (is != was || (of_list && list_differs))) changes[p.field] = is.empty() ? "N" : "Y";
     if (!p.column || is == was) continue;
     std::string text = is;
-    if (p.column == columns::help) std::replace(text.begin(), text.end(), '|', '\xFE');
-    if (p.column == columns::default_text) defined_field(delivered, prompt).take(&text);
+    if (p.column == columns::default_text) {
+      const bool were_choices =
+          is_changed(at("LIST"), line) && at("LIST").empty(line) && !is_changed(cell, line);
+      if (were_choices) continue;  // they are no usual text
+      defined_field(delivered, prompt).take(&text);
+    }
+    if (p.column == columns::help || p.column == columns::default_text)
+      std::replace(text.begin(), text.end(), '|', '\xFE');
     changes[p.field] = text.empty() && p.column == columns::patch_text ? " " : text;  // no caption at all
   }
   return changes;

@@ -348,8 +348,37 @@ TEST_F(setup, a_field_has_a_usual_text_or_a_list) {
       expect @ = EMP is filed. It opens like this from now on.
       open EMP
       click Pay
-      expect PERIOD = W)"),
-            "");
+      expect PERIOD = W
+      press F9
+      open FIELDS
+      enter nv
+      go CAPTION:22
+      press PgDown
+      go VALUE:41
+      type UPS|FEDEX|PICKUP
+      click More
+      click LIST:41
+      press F10
+      open NV
+      click Details
+      expect FO empty
+      go FO
+      press Ctrl+Down Home Down Enter
+      expect FO = FEDEX
+      press F9
+      message Abandon your changes
+      answer Y
+      enter nv
+      click More
+      go LIST:22
+      press PgDown
+      click LIST:41
+      press F10
+      open NV
+      click Details
+      expect FO empty)"),
+            "")
+      << "a list goes with its choices";
 }
 
 TEST_F(setup, a_list_that_somebody_else_has_changed_is_not_written_over) {
