@@ -276,10 +276,18 @@ static void scroll_to_caret(editing& e, const line_box& at) {
   in.first_visible = static_cast<std::uint16_t>(std::min(first, caret) + 1);
 }
 
+// The cursor has gone to another prompt, and what was selected in several lines of a list isn't any more.
+static void unmark_lines_left_behind(const editing& e) {
+  const keyin_block& block = e.block;
+  if (block.marked_prompt && block.marked_prompt != e.task->curprompt && block.marked_from <= block.marked_to)
+    prompt(prompt_op::normal | prompt_op::data, block.marked_prompt);
+}
+
 // Other lines of a list are painted when the selection comes to them or leaves them.
 static void show_selected_lines(editing& e) {
   PWS* const task = e.task;
   keyin_block& block = e.block;
+  unmark_lines_left_behind(e);
   const int window = std::max<int>(task->window_start, 1);
   text_range now{1, 0, 0, 0}, before{block.marked_from, block.marked_to, 0, 0};
   if (e.in.rows < 2 || block.marked_prompt != task->curprompt) before = {1, 0, 0, 0};

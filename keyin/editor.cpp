@@ -420,6 +420,7 @@ static int take_keys(editing& e) {
       case field_event::changed: e.task->raise(flag::changed); [[fallthrough]];
       case field_event::caret_moved:
         e.first_key = false;
+        e.block.vertical_prompt = 0;
         if (event != field_event::caret_moved) {
           e.block.lost_digit = false;
           forget_strokes(e);
@@ -471,11 +472,13 @@ static bool is_on_help(const PWS* task) {
   return task->mousex >= x && task->mousex < x + width && task->mousey >= y && task->mousey < y + depth;
 }
 
-// Up and down through a list keep to the column in which they began.
+// Up and down through a list keep to the column in which they began. When a line was joined to the one above,
+// the caret stays between the two.
 static void remember_column(const editing& e, int event) {
-  const bool vertical = event == field_event::up || event == field_event::down ||
-                        event == field_event::wheel_up || event == field_event::wheel_down;
-  if (vertical && !e.block.vertical_prompt) e.block.vertical_x = e.task->caret_x;
+  const bool moves = event == field_event::up || event == field_event::down ||
+                     event == field_event::wheel_up || event == field_event::wheel_down;
+  const bool vertical = moves && !e.task->has(flag::text_replaced);
+  if (vertical && e.block.vertical_prompt != e.task->curprompt) e.block.vertical_x = e.task->caret_x;
   e.block.vertical_prompt = vertical ? e.task->curprompt : 0;
 }
 

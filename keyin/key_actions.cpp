@@ -138,16 +138,33 @@ int select_page_down(editing& e) { return page(e, 1); }
 
 // Lines of a text that goes over a list --------------------------------------------------------------------
 
+void show_all_lines(const editing& e) {
+  prompt(prompt_op::data | prompt_op::current_look, e.task->curprompt);
+}
+
+int go_below(const editing& e, int event) {
+  e.task->goto_prompt = e.task->curprompt;
+  e.task->goto_line = static_cast<std::uint16_t>(line_of(e.task, e.in) + 1);
+  return event;
+}
+
+// An empty line leads out of a list, but not out of the middle of a text.
+int down(editing& e) {
+  const bool among_text = has_lines(e) && line_of(e.task, e.in) < occ_count(0, e.task->curprompt);
+  return among_text ? go_below(e, field_event::down) : +field_event::down;
+}
+
 int enter(editing& e) {
-  const int field = e.task->curprompt;
-  if (!has_lines(e) || std::max(occ_count(0, field), line_of(e.task, e.in)) >= most_lines(e))
-    return field_event::enter;
+  PWS* const task = e.task;
+  const int line = line_of(task, e.in), lines = std::max(occ_count(0, task->curprompt), line);
+  const bool behind_text = !*e.in.text && line == lines;
+  if (!has_lines(e) || behind_text || lines >= most_lines(e)) return field_event::enter;
   const std::string rest = e.in.text + e.caret();
   e.in.text[e.caret()] = 0;
-  open_line_below(e, line_of(e.task, e.in), rest.c_str());
-  e.task->raise(flag::changed);
-  prompt(0x2000, field);
-  return field_event::enter;
+  open_line_below(e, line, rest.c_str());
+  task->raise(flag::changed);
+  show_all_lines(e);
+  return go_below(e, field_event::enter);
 }
 
 // `line` takes the text of the next one, if there is room. The caret stands where they meet.
@@ -162,7 +179,7 @@ int join(editing& e, int line) {
   std::memcpy(e.in.text, whole.c_str(), whole.size() + 1);
   e.put_caret(static_cast<int>(first.size()));
   task->raise(flag::changed);
-  prompt(0x2000, field);
+  show_all_lines(e);
   if (line == current) return field_event::changed;
   task->curline = static_cast<std::int16_t>(line);  // the screen goes there, and keeps what is stored
   task->caret_column = e.in.caret;
@@ -278,7 +295,7 @@ constexpr key_action key_actions[] = {
     {key::left, 0, left},
     {key::right, 0, right},
     {key::up, field_event::up, nullptr},
-    {key::down, field_event::down, nullptr},
+    {key::down, 0, down},
     {key::home, 0, home},
     {key::end, 0, end},
     {key::page_up, field_event::page_up, nullptr},

@@ -300,7 +300,8 @@ bool act(PWS* task, bool any_ran) {
 // moved it yields to a click. True: it's asked again the next time, whether the text has changed meanwhile or
 // not.
 bool is_refused(PWS* task, place entered, const std::string& typed) {
-  if (!task->has(flag::jump) || cursor_of(task) != entered) return false;
+  const bool lines_joined = task->has(flag::text_replaced);  // the cursor has gone up to the text itself
+  if (!task->has(flag::jump) || cursor_of(task) != entered || lines_joined) return false;
   if (task->has(flag::changed) || !task->has(flag::scripted_jump)) task->goto_prompt = task->goto_line = 0;
   if (!task->has(flag::changed) || typed.empty()) return false;
   load_edit_text(task);

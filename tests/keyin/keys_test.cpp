@@ -61,6 +61,7 @@ fields 1
   Begins    BE  time
   Account   AC  20  parts  tabs
     default 40+12
+  Notes     NT  20x3
 lines 8
   Quantity  QO  number  select  changed:trial.add_line
   Price     UP  money   changed:trial.add_line
@@ -492,6 +493,43 @@ TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   put_clipboard("99\n4\n5");
   press("Ctrl+V");
   EXPECT_EQ(column("QO"), "7;99;8;1000");
+}
+
+TEST_F(keys, lines_of_a_text_part_and_meet_at_the_caret) {
+  const auto press_all = [](std::initializer_list<const char*> keys) {
+    for (const char* key : keys) press(key);
+  };
+  go("NT");
+  type("one");
+  press("Return");
+  type("two");
+  press_all({"Home", "Backspace"});
+  type("-");
+  press_all({"Home", "Return", "Up", "Down"});  // an empty line above the text doesn't lead out of it
+  type("+");
+  press_all({"End", "Return"});
+  type("three");
+  press_all({"Up", "Home", "Down"});
+  type("and ");
+  press_all({"Down", "Return"});
+  EXPECT_EQ(column("NT"), ";+one-two;and three");
+  EXPECT_NE(task->curprompt, prompt("NT"));
+}
+
+TEST_F(keys, a_column_that_was_selected_looks_as_before_when_the_cursor_has_gone) {
+  enter_lines();
+  line_box second;
+  get_display_xywd(0, 0, &task->entry(prompt("QO"))->mask, task->entry(prompt("QO"))->lines_shown, 2, &second);
+  const auto ground = [&] {
+    front();
+    return colour_at(task->window_dc, second.x + second.width - 9, second.y + 2);
+  };
+  const colour before = ground();
+  press("Shift+Down");
+  press("Shift+Down");
+  EXPECT_NE(ground(), before);
+  go("NA");
+  EXPECT_EQ(ground(), before);
 }
 
 TEST_F(keys, functions_paste_and_a_paste_is_put_off) {
