@@ -61,6 +61,7 @@ static void select_clicked(editing& e, std::uint16_t how) {
     while (from && !std::strchr(" ,.:;", text[from - 1])) --from;
     while (!std::strchr(" ,.:;", text[to])) ++to;
     select_text(e, from, to);
+    e.put_caret(to);  // Shift goes on from here
   }
 }
 

@@ -114,34 +114,6 @@ int word_right(editing& e) {
   return moved(e);
 }
 
-// A selection over lines grows by `lines`; the screen then moves on to the line.
-int select_lines(editing& e, int lines) {
-  PWS* const task = e.task;
-  if (!task->sel_start) select_text(e, e.caret(), e.caret());
-  const int last = std::max(occ_count(0, task->curprompt), 1);
-  task->sel_last_line = static_cast<std::uint16_t>(std::clamp(task->sel_last_line + lines, 1, last));
-  task->sel_end = e.in.caret;
-  return lines < 0 ? field_event::up : field_event::down;
-}
-
-int select_up(editing& e) { return select_lines(e, -1); }
-int select_down(editing& e) { return select_lines(e, 1); }
-
-int page(editing& e, int direction) {
-  if (e.task->has(flag::page_keys))
-    return direction < 0 ? field_event::previous_page : field_event::next_page;
-  select_lines(e, direction * std::max<int>(e.in.rows, 1));
-  return direction < 0 ? field_event::page_up : field_event::page_down;
-}
-int select_page_up(editing& e) { return page(e, -1); }
-int select_page_down(editing& e) { return page(e, 1); }
-
-// Lines of a text that goes over a list --------------------------------------------------------------------
-
-void show_all_lines(const editing& e) {
-  prompt(prompt_op::data | prompt_op::current_look, e.task->curprompt);
-}
-
 int go_below(const editing& e, int event) {
   e.task->goto_prompt = e.task->curprompt;
   e.task->goto_line = static_cast<std::uint16_t>(line_of(e.task, e.in) + 1);
@@ -152,6 +124,44 @@ int go_below(const editing& e, int event) {
 int down(editing& e) {
   const bool among_text = has_lines(e) && line_of(e.task, e.in) < occ_count(0, e.task->curprompt);
   return among_text ? go_below(e, field_event::down) : +field_event::down;
+}
+
+int last_line(const editing& e) { return std::max(occ_count(0, e.task->curprompt), 1); }
+
+// The screen then moves on to the line.
+void extend_over_lines(editing& e, int lines) {
+  PWS* const task = e.task;
+  if (!task->sel_start) select_text(e, e.caret(), e.caret());
+  task->sel_last_line = static_cast<std::uint16_t>(std::clamp(task->sel_last_line + lines, 1, last_line(e)));
+  task->sel_end = e.in.caret;
+}
+
+// A selection doesn't lead out of its list.
+int select_up(editing& e) {
+  if (e.in.rows > 1 && line_of(e.task, e.in) == 1) return outcome::done;
+  extend_over_lines(e, -1);
+  return field_event::up;
+}
+
+int select_down(editing& e) {
+  if (e.in.rows > 1 && line_of(e.task, e.in) >= last_line(e)) return outcome::done;
+  extend_over_lines(e, 1);
+  return down(e);
+}
+
+int page(editing& e, int direction) {
+  if (e.task->has(flag::page_keys))
+    return direction < 0 ? field_event::previous_page : field_event::next_page;
+  extend_over_lines(e, direction * std::max<int>(e.in.rows, 1));
+  return direction < 0 ? field_event::page_up : field_event::page_down;
+}
+int select_page_up(editing& e) { return page(e, -1); }
+int select_page_down(editing& e) { return page(e, 1); }
+
+// Lines of a text that goes over a list --------------------------------------------------------------------
+
+void show_all_lines(const editing& e) {
+  prompt(prompt_op::data | prompt_op::current_look, e.task->curprompt);
 }
 
 int enter(editing& e) {
