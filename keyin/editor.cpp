@@ -87,7 +87,7 @@ static void place_caret(editing& e, bool elsewhere, bool clicked) {
     if (in.edit_state & clicks) return select_clicked(e, in.edit_state);
   } else if (e.block.vertical_prompt && e.block.vertical_prompt == task->curprompt) {
     place_caret_near(e, e.block.vertical_x);
-    if (task->sel_start && task->sel_last_line == task->curline) return extend_selection(e);  // by Shift
+    if (task->sel_start) return extend_selection(e);  // by Shift
   } else if (e.caret() <= 0) {
     e.put_caret(first_place(e));
   }
@@ -473,12 +473,16 @@ static bool is_on_help(const PWS* task) {
   return task->mousex >= x && task->mousex < x + width && task->mousey >= y && task->mousey < y + depth;
 }
 
+static bool goes_up_or_down(int event) {
+  using namespace field_event;
+  return event == up || event == down || event == page_up || event == page_down || event == wheel_up ||
+         event == wheel_down;
+}
+
 // Up and down through a list keep to the column in which they began. When a line was joined to the one above,
 // the caret stays between the two.
 static void remember_column(const editing& e, int event) {
-  const bool moves = event == field_event::up || event == field_event::down ||
-                     event == field_event::wheel_up || event == field_event::wheel_down;
-  const bool vertical = moves && !e.task->has(flag::text_replaced);
+  const bool vertical = goes_up_or_down(event) && !e.task->has(flag::text_replaced);
   if (vertical && e.block.vertical_prompt != e.task->curprompt) e.block.vertical_x = e.task->caret_x;
   e.block.vertical_prompt = vertical ? e.task->curprompt : 0;
 }

@@ -519,14 +519,14 @@ TEST_F(keys, lines_of_a_text_part_and_meet_at_the_caret) {
 TEST_F(keys, a_column_that_was_selected_looks_as_before_when_the_cursor_has_gone) {
   enter_lines();
   line_box second;
-  get_display_xywd(0, 0, &task->entry(prompt("QO"))->mask, task->entry(prompt("QO"))->lines_shown, 2, &second);
+  get_display_xywd(0, 0, &task->entry(prompt("QO"))->mask, task->entry(prompt("QO"))->lines_shown, 2,
+                   &second);
   const auto ground = [&] {
     front();
     return colour_at(task->window_dc, second.x + second.width - 9, second.y + 2);
   };
   const colour before = ground();
-  press("Shift+Down");
-  press("Shift+Down");
+  press("Shift+PgDown");
   EXPECT_NE(ground(), before);
   go("NA");
   EXPECT_EQ(ground(), before);
