@@ -310,7 +310,13 @@ bool find_place(stepper s, bool jumped, place& at) {
   return false;
 }
 
-// A screen may name the prompt that comes behind another one.
+bool can_stop_on_its_page(const PWS* task, int n) {
+  constexpr std::uint32_t no_cursor = prompt_flag::hidden | prompt_flag::hot_spot | prompt_flag::display_only;
+  const prompt_entry& p = *task->entry(n);
+  return p.page && !(p.flags & no_cursor) && !is_scroll_bar(p) && !is_guarded(task, p);
+}
+
+// A screen may name the prompt that comes behind another one, also on another page.
 void go_to_named(const stepper& s, place from, place& at) {
   using namespace field_event;
   const bool forward = s.event == enter || s.event == down || s.event == next || s.event == exit_char;
@@ -318,7 +324,7 @@ void go_to_named(const stepper& s, place from, place& at) {
   if (!forward || named <= 0 || named > s.task->maxprompt || at.prompt == from.prompt) return;
   const bool in_list = s.same_list(at.prompt, from.prompt);
   if (in_list && !s.same_list(named, from.prompt)) return;
-  if (can_stop(s.task, named)) at = {named, in_list ? at.line : 1};
+  if (can_stop(s.task, named) || can_stop_on_its_page(s.task, named)) at = {named, in_list ? at.line : 1};
 }
 
 void show_page_of(PWS* task, int n) {
@@ -375,7 +381,10 @@ void move_cursor(PWS* task) {
     task->raise(flag::end_screen);
     return;
   }
-  if (!asked) go_to_named(s, from, at);
+  if (!asked) {
+    go_to_named(s, from, at);
+    show_page_of(task, at.prompt);
+  }
   if (at.prompt != from.prompt && !s.same_list(at.prompt, from.prompt)) task->same_group = 0;
   if (!s.has_lines(at.prompt)) at.line = 1;
   if (at != from) {

@@ -521,6 +521,12 @@ TEST_F(events, a_field_may_name_the_next_one) {
   EXPECT_EQ((keys("Return"), at()), "Z1");
   EXPECT_EQ((keys("Up"), at()), "A1");
   EXPECT_EQ((click("Y"), keys("1 Return"), at()), "X2");
+
+  close();
+  open("ORDER");
+  run([&](PWS* t) { t->entry(find_label("B"))->next_prompt = static_cast<std::int16_t>(find_label("F")); });
+  EXPECT_EQ((click("B"), keys("Return"), at()), "F1") << "on the other page";
+  EXPECT_EQ(task->page_byte, 2);
 }
 
 TEST_F(events, a_jump_to_a_bar_ends_in_its_list) {
