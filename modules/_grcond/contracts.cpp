@@ -187,11 +187,7 @@ static std::vector<int> loads_placed_by_contract(const sheet_block& m) {
 static std::vector<int> loads_packed_as_usual(const sheet_block& m) {
   std::vector<int> lines;
   for (int n = m.screen->mode == receiving ? m.to.lines() : 0; n; --n) {
-    const packing shown{m.to.package.text(n), m.to.location.text(n)};
-    const std::string agreed = place_in_contract(m, m.to.item.link(n), m.last_contract).package;
-    const bool is_usual = agreed.empty() ? told_packing(shown, m.to.goods(n), "L", false).package.empty()
-                                         : shown.package == agreed;
-    if (is_usual && m.to.unit.text(n) == "L") lines.push_back(n);
+    if (!is_told_of_load(m, m.to.package, n) && m.to.unit.text(n) == "L") lines.push_back(n);
   }
   return lines;
 }
@@ -405,10 +401,6 @@ double cost_from_grower(const sheet_block& m, const sheet_fields& at, int line, 
   if (!contract || joins_costly_seed(m, at, line, own)) return own;
   const int n = occ_locate_value(contract.get(), value::variety, at.item.link(line));
   return n ? grower_price(contract.get(), n, at.in_unit(line), at.goods(line)).value_or(own) : own;
-}
-
-amount usual_price(const sheet_block& m, int line) {
-  return std::llround(cost_from_grower(m, m.to, line, m.at.contract.link()) * quantity_one);
 }
 
 std::vector<int> loads_at_contract_price(const sheet_block& m) {

@@ -309,8 +309,7 @@ int spread_field() {
   if (m.screen && was_edited() && may_change(m)) {
     const int line = current_pws()->curline;
     side_of(m, at).extend(line);
-    if (m.screen->mode == receiving && at == m.to.cost)
-      correct_repeated(m, at, line, std::to_string(usual_price(m, line)));
+    if (m.screen->mode == receiving && at == m.to.cost) correct_repeated(m, at, line);
     spread_costs(m);
   }
   return 0;

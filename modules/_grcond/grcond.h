@@ -220,9 +220,11 @@ struct repeated_cell {
 };
 std::vector<repeated_cell> repeated_below(const sheet_block&, int line);
 void repeat_anew(const sheet_block&, int line, const std::vector<repeated_cell>&);
-// The price or place of a load was typed anew: it was a slip if it isn't the `usual` one, and loads below
-// have repeated that.
-void correct_repeated(const sheet_block&, field, int line, const std::string& usual);
+// The price or place of a load is typed anew. Loads below that have repeated what was typed there before
+// follow.
+void correct_repeated(const sheet_block&, field, int line);
+// Somebody has typed it for this load, or for one above that this repeats.
+bool is_told_of_load(const sheet_block&, field, int line);
 double pounds_on(const sheet_fields&, int line);  // of seed: bags and the like have none
 double all_pounds(const sheet_fields&);
 
@@ -261,7 +263,6 @@ double cost_from_grower(const sheet_block&, const sheet_fields&, int line, mlDMA
 // Those that cost what the contract says: they follow when it is another one.
 std::vector<int> loads_at_contract_price(const sheet_block&);
 void price_loads(const sheet_block&, const std::vector<int>& lines);
-amount usual_price(const sheet_block&, int line);  // by contract or lot
 // By which growers mark their loads: all, or those that tell of the lot before
 void put_ip_codes(const sheet_block&, bool all, const seed_goods& lot_before, const seed_goods& lot);
 void put_missing_codes(const sheet_block&);

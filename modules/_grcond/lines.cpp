@@ -73,7 +73,7 @@ bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
 // Packets are counted as the lot is that stands there: they follow the right one.
 bool has_offered_unit(const sheet_block& m, const sheet_fields& at, int line) {
   return m.screen->mode == composing && &at == &m.to && at.item.link(line) &&
-         at.unit.text(line) == at.goods(line).unit();
+         !is_typed(at.unit, line);
 }
 
 // In which unit a lot is kept that is made here: loads are weighed, and a further lot of what comes out above
@@ -86,15 +86,6 @@ std::string unit_of_new_lot(const sheet_block& m, const sheet_fields& at, int li
   const bool is_further =
       line > 1 && get::same_text(typed, at.goods(line - 1).variety_text(variety::text::number));
   return is_further ? at.unit.text(line - 1) : "";
-}
-
-// What size packets have was told for them, not for the lot that was named by mistake, unless that has
-// brought it. On a filed sheet nobody knows any more.
-bool has_told_size(const sheet_block& m, const sheet_fields& at, int line) {
-  if (m.screen->mode != composing || &at != &m.to) return false;
-  const std::string place = main_place_of(at.lot().link(line)),
-                    brought = place.empty() ? own_package(at.goods(line)) : place;
-  return m.doc_address || at.package.text(line) != norm_package(SeparateHowpak(brought).package);
 }
 
 // The package that stays when another lot is named. Ten totes that are moved come out as ten totes, whatever
@@ -132,13 +123,6 @@ std::string place_of_seed(const sheet_block& m, int line) {
   return is_one ? place : "";
 }
 
-// Neither its seed lies there, nor did the lot before this sheet.
-bool is_place_told(const sheet_block& m, int line) {
-  const std::string place = m.to.location.text(line),
-                    usual = SeparateHowpak(main_place_of(m.to.lot().link(line))).location;
-  return !place.empty() && !m.to.location.link(line) && (m.doc_address || place != usual);
-}
-
 // What somebody has told of a line himself. It holds for the right goods, too, when others were named by
 // mistake.
 struct told_terms {
@@ -156,7 +140,7 @@ packing told_place(const sheet_block& m, const sheet_fields& at, int line) {
 }
 
 bool has_told_cost(const sheet_block& m, const sheet_fields& at, int line) {
-  if (m.screen->mode == receiving) return at.cost.number(line) != usual_price(m, line);
+  if (m.screen->mode == receiving) return is_told_of_load(m, at.cost, line);
   if (&at == &m.to) return !m.at.own_cost.empty(line);
   return is_typed(at.cost, line);
 }
@@ -164,7 +148,7 @@ bool has_told_cost(const sheet_block& m, const sheet_fields& at, int line) {
 told_terms terms_told(const sheet_block& m, const sheet_fields& at, int line) {
   if (!at.item.link(line)) return {};
   const auto told_in = [&](field f) { return is_typed(f, line) ? f.account(line) : composite_account{}; };
-  return {.place = m.screen->mode == composing ? packing{} : told_place(m, at, line),
+  return {.place = told_place(m, at, line),
           .unit = at.unit.text(line),
           .cost = has_told_cost(m, at, line) ? at.cost.text(line) : "",
           .account = told_in(at.account),
@@ -192,31 +176,31 @@ void put_told(const sheet_block& m, const sheet_fields& at, int line, const told
 
 // What stands on a line before other goods are named there, and what becomes of it then.
 struct former_terms {
-  bool keeps_size, has_usual_unit, has_offered_unit;
+  bool has_usual_unit, has_offered_unit;
   std::string package;
   told_terms told;
 };
 
 former_terms terms_on(const sheet_block& m, const sheet_fields& at, int line) {
-  return {has_told_size(m, at, line), at.unit.text(line) == at.goods(line).unit(),
-          has_offered_unit(m, at, line), kept_package(m, at, line), terms_told(m, at, line)};
+  return {at.unit.text(line) == at.goods(line).unit(), has_offered_unit(m, at, line), kept_package(m, at, line),
+          terms_told(m, at, line)};
 }
 
 void renew_terms(const sheet_block& m, const sheet_fields& at, int line, const seed_choice& before,
                  const seed_choice& now, const former_terms& former) {
   if (now.variety == before.variety && now.lot == before.lot) return;
+  told_terms told = former.told;
+  for (const field f : {at.package, at.location}) f.clear(line);
   if (now.variety != before.variety) {
     if (before.variety && (at.quantity.empty(line) || former.has_usual_unit)) at.unit.put("", line);
     for (const field f : {at.account, at.offset}) f.put_account({}, line);
-    for (const field f : {at.package, at.location}) f.clear(line);
+    if (m.screen->mode == composing) told.place = {};  // another packet has its own size
   } else {
     if (former.has_offered_unit) at.unit.put("", line);
-    if (!former.keeps_size)
-      for (const field f : {at.package, at.location}) f.clear(line);
     if (!former.package.empty()) at.package.put(former.package, line);
   }
   at.cost.put("", line);
-  put_told(m, at, line, former.told, now.place);
+  put_told(m, at, line, told, now.place);
   if (&at == &m.to && at.cost.empty(line)) m.at.own_cost.put("", line);
 }
 
@@ -307,7 +291,7 @@ former_goods note_former_seed_out(sheet_block& m, int line) {
                  .location = at.location.text(line),
                  .heirs = all_heirs(m),
                  .is_all_that_went_in = lets_all_out(m, line),
-                 .is_place_told = is_place_told(m, line),
+                 .is_place_told = is_typed(m.to.location, line),
                  .loads = repeated_below(m, line),
                  .down = written_down(m, line),
                  .packets = packets_on(m),

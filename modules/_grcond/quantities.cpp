@@ -169,27 +169,12 @@ static void take_from_place(const sheet_block& m, int line, amount proposed) {
   if (m.to.item.link(line)) pass_quantity_on(m, line, proposed);
 }
 
-// Where the load would lie if nobody had told.
-static std::string usual_location(const sheet_block& m, int line) {
-  const field location = m.to.location;
-  const std::string shown = location.text(line);
-  location.put("", line);
-  offer_place(m, m.to, main_place_of(m.to.lot().link(line)), line);
-  const std::string usual = location.text(line);
-  location.put(shown, line);
-  return usual;
-}
-
 // The bin for all loads is another one now. Loads for which somebody has told a bin of their own stay there.
 static void store_loads_elsewhere(const sheet_block& m) {
-  const std::string now = m.load.place.text(), before = current_pws()->before_text;
   for (int n = m.to.lines(); n; --n) {
-    const std::string own = m.to.location.text(n), of_lot = m.to.goods(n).text(lot::text::location);
-    m.load.place.put("");
-    const std::string usual = usual_location(m, n);
-    m.load.place.put(now);
-    const bool is_told = !own.empty() && own != before && own != of_lot && own != usual;
-    if (!is_told) m.to.location.put(now.empty() ? usual : now, n);
+    if (is_told_of_load(m, m.to.location, n)) continue;
+    m.to.location.put("", n);
+    offer_place(m, m.to, main_place_of(m.to.lot().link(n)), n);
   }
   redisplay();
 }
@@ -219,7 +204,7 @@ int package_field() {
   const bool tells_place = is_location || at.location.text(line) != lay_there;
   if (tells_place && &at == &m.to) at.location.put_link(0, line);
   if (is_location && m.screen->mode == receiving)
-    correct_repeated(m, at.location, line, usual_location(m, line));
+    correct_repeated(m, at.location, line);
   if (&at == &m.from) follow_place_of_seed(m);
   if (!is_location) {
     tell_if_unmeasured(at.in_unit(line), at.goods(line));

@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "grcond.h"
 #include "grkit/packages.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/sums.h"
 #include "rightskit/rightskit.h"
 
@@ -142,15 +143,26 @@ void repeat_anew(const sheet_block& m, int line, const std::vector<repeated_cell
   }
 }
 
-void correct_repeated(const sheet_block& m, field at, int line, const std::string& usual) {
+static bool repeats_goods(const sheet_block& m, int of, int line) {
+  return m.to.item.link(of) && m.to.item.link(line) == m.to.item.link(of) &&
+         m.to.lot().link(line) == m.to.lot().link(of);
+}
+
+void correct_repeated(const sheet_block& m, field at, int line) {
   const std::string slip = current_pws()->before_text;
-  if (slip.empty() || slip == usual) return;
-  const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
-  for (int n = line + 1; variety && m.to.item.link(n) == variety && m.to.lot().link(n) == lot; ++n) {
-    if (at.text(n) != slip) continue;
+  for (int n = line + 1; was_typed(at, line) && repeats_goods(m, line, n); ++n) {
+    if (at.text(n) != slip || is_typed(at, n)) continue;
     at.put(at.text(line), n);
     m.to.extend(n);
   }
+}
+
+bool is_told_of_load(const sheet_block& m, field at, int line) {
+  int first = line;
+  while (!is_typed(at, first) && first > 1 && repeats_goods(m, first, first - 1) &&
+         at.text(first - 1) == at.text(line))
+    --first;
+  return is_typed(at, first);
 }
 
 double pounds_on(const sheet_fields& at, int line) {

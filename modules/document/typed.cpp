@@ -28,6 +28,7 @@ field marks_beside(field f) {
 // "UC=1f09a3,PR=77e1": the labels of the cells that were typed, and what stood there then, in short.
 struct typed_mark {
   std::string label, text;
+  bool operator==(const typed_mark&) const = default;
 };
 
 std::string in_short(const std::string& text) {
@@ -83,13 +84,15 @@ void for_all_marks(const change& follow) {
 
 }
 
-bool is_typed(field f, int line) {
-  const field at = f ? marks_beside(f) : field{};
-  if (at.empty(line) || f.empty(line)) return false;
-  const std::string label = label_of(f), text = in_short(f.text(line));
-  return std::ranges::any_of(marks_in(at.text(line)),
-                             [&](const typed_mark& m) { return m.label == label && m.text == text; });
+static bool has_mark(field f, const std::string& text, int line) {
+  const field at = f && !text.empty() ? marks_beside(f) : field{};
+  if (at.empty(line)) return false;
+  const typed_mark wanted{label_of(f), in_short(text)};
+  return std::ranges::count(marks_in(at.text(line)), wanted);
 }
+
+bool is_typed(field f, int line) { return has_mark(f, f.text(line), line); }
+bool was_typed(field f, int line) { return has_mark(f, current_pws()->before_text, line); }
 
 void forget_typed(field f, int line) {
   const field at = f ? marks_beside(f) : field{};

@@ -4,6 +4,7 @@
 #include "get/common.h"
 #include "grkit/seasons.h"
 #include "modules/document/records.h"
+#include "modules/document/typed.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 
@@ -71,7 +72,9 @@ void tell_if_unmeasured(const seed_unit& unit, const seed_goods& goods) {
 void take_package(field package, field location, int line) {
   const packing typed = SeparateHowpak(norm_package(package.text(line)));
   package.put(typed.package, line);
-  if (!typed.location.empty()) location.put(typed.location, line);
+  if (typed.location.empty()) return;
+  location.put(typed.location, line);
+  mark_typed(location, line);
 }
 
 packing told_packing(const packing& on_line, const seed_goods& before, const std::string& unit, bool agreed) {
