@@ -72,8 +72,7 @@ bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
 
 // Packets are counted as the lot is that stands there: they follow the right one.
 bool has_offered_unit(const sheet_block& m, const sheet_fields& at, int line) {
-  return m.screen->mode == composing && &at == &m.to && at.item.link(line) &&
-         !is_typed(at.unit, line);
+  return m.screen->mode == composing && &at == &m.to && at.item.link(line) && !is_typed(at.unit, line);
 }
 
 // In which unit a lot is kept that is made here: loads are weighed, and a further lot of what comes out above
@@ -182,8 +181,8 @@ struct former_terms {
 };
 
 former_terms terms_on(const sheet_block& m, const sheet_fields& at, int line) {
-  return {at.unit.text(line) == at.goods(line).unit(), has_offered_unit(m, at, line), kept_package(m, at, line),
-          terms_told(m, at, line)};
+  return {at.unit.text(line) == at.goods(line).unit(), has_offered_unit(m, at, line),
+          kept_package(m, at, line), terms_told(m, at, line)};
 }
 
 void renew_terms(const sheet_block& m, const sheet_fields& at, int line, const seed_choice& before,

@@ -203,8 +203,7 @@ int package_field() {
   }
   const bool tells_place = is_location || at.location.text(line) != lay_there;
   if (tells_place && &at == &m.to) at.location.put_link(0, line);
-  if (is_location && m.screen->mode == receiving)
-    correct_repeated(m, at.location, line);
+  if (is_location && m.screen->mode == receiving) correct_repeated(m, at.location, line);
   if (&at == &m.from) follow_place_of_seed(m);
   if (!is_location) {
     tell_if_unmeasured(at.in_unit(line), at.goods(line));

@@ -1,4 +1,5 @@
 // The variety and lot of a line. Whoever fills one, by hand, from a template, a bill or a mix, does it here.
+#include <cmath>
 #include "alerts/alerts.h"
 #include "grkit/pure_seed.h"
 #include "grmix.h"
@@ -123,9 +124,24 @@ told_line told_on(const blend_side& at, int line) {
   return {{told(at.package), told(at.location)}, told(at.cost), {booked(at.account), booked(at.offset)}};
 }
 
+// How much seed went in, whatever was pure in it: so much was told before the line was marked, and is meant
+// of the right lot, too. 0: a pure quantity was told, or none.
+double told_in_bulk(const blend_side& at, int line) {
+  const bool is_told_pure = at.is_pls.empty(line) || is_typed(at.quantity, line);
+  return is_told_pure ? 0 : at.in_units(line) * bulk_in_pure(at, line);
+}
+
+void put_in_bulk(const blend_side& at, double bulk, int line) {
+  constexpr double rounding = 0.0002;  // of the pure quantity, which has 4 decimals
+  const double round = std::round(bulk * 1000) / 1000,
+               units = std::fabs(bulk - round) < rounding ? round : bulk;
+  if (bulk != 0) put_units(at.quantity, std::llround(units / bulk_in_pure(at, line) * quantity_one), line);
+}
+
 // What stood on the line before it gets other goods.
 struct former_line {
   seed_choice goods;
+  double in_bulk;
   std::string unit;
   bool is_mix_for_acres;
   told_line told;
@@ -143,6 +159,7 @@ former_line note_former(blend_block& m, const blend_side& at, int line) {
   m.typed_over.note(at.columns(), line);
   const typed_over_line& over = m.typed_over;
   return {.goods = {at.item.link(line), at.lot().link(line)},
+          .in_bulk = told_in_bulk(at, line),
           .unit = at.unit.text(line),
           .is_mix_for_acres = is_mix_for_acres(m, at, line),
           .told = told_on(at, line),
@@ -253,6 +270,7 @@ int item_field() {
   if (was_slip && &at == &m.from) at.cost.put_amount(before.over.before.price, line);
   if (&at == &m.from) mark_pure(m, line, choice.variety);
   fill_line(m, at, choice.variety, choice.lot, line, choice.place);
+  put_in_bulk(at, before.in_bulk, line);
   if (choice.lot) CheckProhibited(choice.lot, m.at.name.link());
   current_pws()->lower(flag::jump);  // it is for him to decide
   if (&at == &m.to) warn_of_stock(at.goods(line));

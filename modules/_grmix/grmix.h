@@ -53,6 +53,7 @@ void put_quantities(const blend_block&, const std::vector<blend_part>&);  // of 
 void put_shares(const blend_side&, const std::vector<blend_part>&);
 void put_tests(const blend_side&, const seed_tests&, int line);
 double pounds_in_one(const blend_side&, int line);
+double bulk_in_pure(const blend_side&, int line);  // so many units of bulk seed are one of pure live seed
 enum class finding : std::uint8_t { all, all_but_yield, all_but_tests };
 // What comes of the components: quantity where none is told, analysis, yield and cost of the finished lots.
 void renew_blend(const blend_block&, finding = finding::all);

@@ -306,14 +306,10 @@ int pls_field() {
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
   const blend_side& at = side_of(m, current);
   if (is_by_area(at.unit.text(line))) return 0;
-  const double now = pounds_in_one(at, line);
-  const std::string mark = at.is_pls.text(line);
-  at.is_pls.put(mark.empty() ? ticked : "", line);
-  const double before = pounds_in_one(at, line);
-  at.is_pls.put(mark, line);
-  put_units(at.quantity, std::llround(at.in_units(line) * ratio(before, now) * quantity_one), line);
+  const double pure = bulk_in_pure(at, line), now = at.is_pls.empty(line) ? 1 / pure : pure;
   const conversion of_cost(at.cost, line);
-  at.put_cost(at.unit_cost(line) * ratio(now, before), line);
+  put_units(at.quantity, std::llround(at.in_units(line) / now * quantity_one), line);
+  at.put_cost(at.unit_cost(line) * now, line);
   return 0;
 }
 

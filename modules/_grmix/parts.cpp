@@ -44,6 +44,16 @@ double pounds_in_one(const blend_side& at, int line) {
   return is_pls ? pounds / tests.pure_live() : pounds;
 }
 
+double bulk_in_pure(const blend_side& at, int line) {
+  const std::string mark = at.is_pls.text(line);
+  at.is_pls.put(ticked, line);
+  const double pure = pounds_in_one(at, line);
+  at.is_pls.put("", line);
+  const double bulk = pounds_in_one(at, line);
+  at.is_pls.put(mark, line);
+  return bulk > 0 && pure > 0 ? pure / bulk : 1;
+}
+
 // Bags of 80,000 seeds count alike whatever these weigh: ten and five are fifteen. So each of them counts as
 // the mean of those that go in.
 namespace {

@@ -199,6 +199,13 @@ TEST_F(seed_plant, stores_loads_where_they_were_told_to_go) {
                 "go GW:2\nenter 52000 | 18000\nclick Accounts\ngo TH:2\nenter 100LB BAG\ngo GC\nenter 3001\n"
                 "expect TH:1 = BULK\nexpect TH:2 = 100LB BAG\n"),
             "");
+  // The bin that was told for the first of three loads was wrong, and the second has another.
+  EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\nenter 3001 | WHT88.W6 | 52000 | 18000\n"
+                         "expect TH:1 = BULK\ngo TLO:1\nenter BIN1\ngo GW:2\nenter 48000 | 18000\ngo GW:3\n"
+                         "enter 48000 | 18000\nexpect TLO:3 = BIN1\ngo TLO:2\nenter BIN6\npress F10\n"
+                         "expect GC empty\npress F2\ngo TLO:1\nenter BIN2\nexpect TLO:2 = BIN6\n"
+                         "expect TLO:3 = BIN2\n"),
+            "");
 }
 
 // Ten pounds of alfalfa became eleven of clover, and lie where the right lot lay.

@@ -545,6 +545,18 @@ TEST_F(blender, counts_no_bag_as_pure_live_seed) {
       "");
 }
 
+// 600 pounds went in, before they were counted as pure live seed and their lot was corrected.
+TEST_F(blender, takes_as_much_of_the_right_lot_however_it_is_counted) {
+  EXPECT_EQ(
+      company.play("pass Split this line | N\nopen BLEND\ngo IF:1\nenter ALF301.A27 | 600\ngo FS:1\ntype X\n"
+                   "expect QF:1 = 363.216\ngo IF:1\nenter ALF301.A26\nexpect QF:1 = 555.21\n"
+                   "go FS:1\npress Backspace\nexpect QF:1 = 600\n"
+                   // Told as pure live seed it is as much of that.
+                   "go FS:1\ntype X\ngo QF:1\nenter 100\ngo IF:1\nenter ALF301.A27\n"
+                   "expect QF:1 = 100\n"),
+      "");
+}
+
 // Bags of 80,000 seeds, of which a pound has 1580, 1490 or, in the new lot, 1600.
 TEST_F(blender, makes_as_many_bags_of_corn_as_go_in) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CRN4210.4210-F | 10\n"
