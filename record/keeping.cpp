@@ -39,10 +39,14 @@ bool watch_for(std::chrono::microseconds time, Condition condition) {
   return true;
 }
 
+// Whoever closes the file, or opens it anew after a failure, has the store's lock and waits for this thread:
+// so it never waits for that lock.
 std::uint64_t last_entry(store& s) {
-  lock_scope hold(s.lock);
+  if (!watch_for(moment, [&] { return try_lock(s.lock) != taken::no; })) return s.written;
   read_on_quietly(s);
-  return std::max<std::uint64_t>(s.written, s.next ? s.next - 1 : 0);
+  const std::uint64_t last = std::max<std::uint64_t>(s.written, s.next ? s.next - 1 : 0);
+  release_lock(s.lock);
+  return last;
 }
 
 // Stations that file at the same time share the answer too: one asks, for all that stands in the journal, and

@@ -496,6 +496,23 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
   EXPECT_EQ(check_journal(copy.c_str(), [](const char*) {}), 1);
 }
 
+// While one screen's change waits for the device, another screen meets a read error: the whole station hung.
+TEST_F(journal, change_that_waits_for_the_device_lets_the_file_be_opened_anew) {
+  const int other = kelopen(path.c_str());
+  EXPECT_TRUE(add(db, 0) && add(other, 1));
+  const disk_file asking = disk_open(path.c_str(), 0);
+  ASSERT_TRUE(try_lock_range(asking, keeping_position, 1));
+  store& s = *store_of(db);
+  auto filing = std::async(std::launch::async, [&] { return add(db, 2); });
+  while (!s.settlers) thread_sleep(1);
+  s.failed = true;
+  auto look = std::async(std::launch::async, [&] { return holds(db, 1); });
+  ASSERT_EQ(look.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+  EXPECT_TRUE(look.get() && filing.get());
+  disk_close(asking);
+  kelclose(other);
+}
+
 // Another station is stopped while it brings the journal to its places.
 TEST_F(journal, station_that_stands_still_keeps_nobody_from_filing) {
   const int other = kelopen(path.c_str());
