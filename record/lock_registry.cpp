@@ -50,8 +50,7 @@ bool is_left_behind(int db, const record_buffer* r, int n) {
   return std::abs(age) > minutes_kept && !TestLock(db, occ_value(r, names, n), 0, nullptr, 0, nullptr);
 }
 
-// False: another station is writing it just now.
-bool write_registry(int db, const std::vector<held_by_us>& news) {
+bool enter_in_registry(int db, const std::vector<held_by_us>& news) {
   if (TestLock(db, single_record_key(registry), 1, nullptr, 0, nullptr)) return false;
   record_buffer* r = rconel(db, registry);
   for (int n = r ? occ_count_values(r, names) : 0; n; --n) {
@@ -68,6 +67,17 @@ bool write_registry(int db, const std::vector<held_by_us>& news) {
   }
   const bool written = r && rcwrtd(db, r);
   rcdunlok(db, single_record_key(registry));
+  return written;
+}
+
+// False: another station is writing it just now, or holds the books. Nobody waits for that, neither who
+// begins to edit nor who ends the program.
+bool write_registry(int db, const std::vector<held_by_us>& news) {
+  constexpr int moment = 20;
+  if (!wait_for_range(global.slots[db].file, lock_position + change_key, 1, moment)) return false;
+  can_be_later = true;
+  const bool written = enter_in_registry(db, news);
+  can_be_later = false;
   return written;
 }
 

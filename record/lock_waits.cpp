@@ -11,6 +11,7 @@
 static thread_local bool showing = false;  // what a message needs to read may itself have to wait
 
 void (*tell_waiting)(const char* text) = nullptr;
+thread_local bool can_be_later = false;
 
 // A lock for a change has been waited for already. A change can be given up without any harm, so its user is
 // told soon; who only wants a record mostly gets it before the message comes.
@@ -89,12 +90,13 @@ static std::string text_of(const lock_wait& wait) {
            (settler.empty() ? books_are_held : "The station of " + settler + " is holding the books.") +
            "  \xFE " + stop;
   }
-  return " \xFE  " + colour + "The record you need (" + std::to_string(wait.key) + ") is locked by " +
+  return " \xFE " + colour + "The record you need (" + std::to_string(wait.key) + ") is locked by " +
          lock_holder(wait.db, wait.key) + ", - please wait   \xFE " +
          (wait.can_stop ? stop : own_locks(colour));
 }
 
 bool lock_wait::go_on() {
+  if (can_stop && can_be_later) return false;
   if (can_stop && ctrlc()) {
     reset_ctrlc();
     return false;

@@ -91,6 +91,10 @@ std::string lock_holder(int db, std::uint64_t key);
 
 std::string one_item(const record_buffer*, int field, int n);  // occ_text without what follows it
 
+// While a thread makes a change that can as well be made later: it gives up instead of waiting, and tells
+// nobody.
+extern thread_local bool can_be_later;
+
 // What a waiting task sees, and how it gives up.
 struct lock_wait {
   lock_wait(int db, std::uint64_t key, bool can_stop);

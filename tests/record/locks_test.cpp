@@ -12,6 +12,7 @@
 #include "global_record.h"
 #include "pws.h"
 #include "record/check.h"
+#include "record/locks.h"
 #include "record/record.h"
 #include "slotio/slotio.h"
 
@@ -455,6 +456,22 @@ TEST_F(locks, of_a_station_that_stands_still_are_told_at_once_and_a_change_can_b
     EXPECT_EQ(boxes, 0);
     take_messages();
   }
+}
+
+// Who has which lock is entered when the books are free. Neither an editor nor the program's end waits for
+// that.
+TEST_F(locks, are_entered_later_while_another_station_holds_the_books) {
+  const disk_file other = disk_open(path.c_str(), 0);
+  ASSERT_TRUE(try_lock_range(other, lock_position + change_key, 1));
+  auto closing = task([&] {
+    EXPECT_EQ(TestLock(db, document, lock_mode::edit, nullptr, 0, nullptr), 0);
+    thread_sleep(8500);  // the thread that enters locks tries meanwhile
+    return rcdunlok(db, document) && kelclose(db);
+  });
+  EXPECT_EQ(closing.wait_for(std::chrono::seconds(20)), std::future_status::ready);
+  disk_close(other);
+  EXPECT_TRUE(closing.get());
+  db = kelopen(path.c_str());
 }
 
 TEST_F(locks, that_keep_a_program_without_a_window_waiting_are_told_too) {
