@@ -76,13 +76,31 @@ static std::pair<std::size_t, std::size_t> part_of_line(const text_range& range,
 }
 
 // A number goes with its point: elsewhere nobody knows how many of its digits are decimals.
-static std::string as_shown(const editing& e, const std::string& whole, std::size_t from, std::size_t to) {
-  const std::size_t decimals = is_number(e.in, e.picture) ? decimals_of(e.in, e.picture) : 0;
+static std::string with_point(const editing& e, const std::string& whole, std::size_t from, std::size_t to) {
+  const std::size_t decimals = decimals_of(e.in, e.picture);
   const std::size_t sign = has_sign(whole.c_str()), digits = std::min(whole.size() - sign, decimals);
   const std::size_t point = whole.size() - digits;
   std::string part = whole.substr(from, to - from);
   if (from <= point && to > point) part.insert(point - from, '.' + std::string(decimals - digits, '0'));
   return part;
+}
+
+// Of a date, a time or a telephone number the picture has the strokes.
+static std::string with_strokes(const editing& e, std::string whole) {
+  inp_vals in = e.in;
+  in.text = whole.data();
+  shown_field shown;
+  lay_out(in, e.picture, &shown);
+  return shown.text;
+}
+
+// What a letter or a spreadsheet takes for the same date or amount.
+static std::string as_shown(const editing& e, const std::string& whole, std::size_t from, std::size_t to) {
+  if (is_number(e.in, e.picture)) return with_point(e, whole, from, to);
+  const bool is_complete = e.picture.right_aligned || static_cast<int>(whole.size()) == e.picture.capacity;
+  if (e.picture.free_text || whole.empty() || from || to < whole.size() || !is_complete)
+    return whole.substr(from, to - from);
+  return with_strokes(e, whole);
 }
 
 std::string text_to_copy(const editing& e) {
