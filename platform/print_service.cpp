@@ -146,11 +146,11 @@ std::vector<printer_entry> list_printers() {
   return found;
 }
 
+// A printer without a driver doesn't tell its paper: then the caller's holds.
 bool ask_printer(const char* name, printer_facts& facts) {
   const destination d(name);
   if (!d) return failed();
   cups_size_t size;
-  facts = {};
   if (find_size(d, {}, size)) facts.usual = paper_from(size);
   facts.per_inch = resolution_of(d);
   for (const tray& t : trays_of(d)) facts.trays.push_back(t.name);

@@ -5,6 +5,7 @@
 #include "exports.h"
 #include "keyin/keyin.h"
 #include "platform/heaps.h"
+#include "printers/printers.h"
 #include "prompt_entry.h"
 #include "rptout/rptout.h"
 #include "running.h"
@@ -86,7 +87,8 @@ bool need_destination(const char* destination) {
   return set_up(area, destination);
 }
 
-// A program that has returned in the middle of its report gets it ended.
+// A program that has returned in the middle of its report gets it ended, and the paper turned back for the
+// next one: on an invoice's screen all print on the same printer.
 static void end_report(report_area& area) {
   if (area.run && !area.report_done) {
     if (!area.total_lines && area.page_blank) area.state.final_section = 0;
@@ -94,6 +96,7 @@ static void end_report(report_area& area) {
   }
   rm_rprint(print_kind::job_end);
   end_print();
+  reset_landscape();
 }
 
 // After other entries than that for printing, which may print or be cancelled all the same.

@@ -3,6 +3,7 @@
 #include <sched.h>
 #include <sys/mount.h>
 #include <thread>
+#include "printers/printers.h"
 #include "tests/fixtures/pole_display.h"
 #include "tests/fixtures/reports.h"
 #include "tests/fixtures/with_main_thread.h"
@@ -14,6 +15,7 @@ struct on_paper : print_service, test_program {};
 TEST_F(on_paper, a_report_reaches_the_printer_and_tells_when_it_has_gone) {
   run([&](report_area& area) {
     begin(area, "P;office");
+    EXPECT_EQ(current_pws()->print_margins[print_margin::left], 25) << "no driver tells how far it reaches";
     print_customers(70);
     rm_rprint(print_kind::report_end);
     EXPECT_NE(squeezed(printed_text()).find("Customer 70 12/31/2024 70.50|#"), std::string::npos);

@@ -2,6 +2,7 @@
 #include <random>
 #include "keyin/key_queue.h"
 #include "keyin/keyin.h"
+#include "printers/printers.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "scriptcomp/scriptcomp.h"
@@ -13,7 +14,9 @@ namespace {
 
 std::atomic<int> reached;  // by the program
 const bool bound = zex_bind(
-    "reach", +[](int n) { reached = n; });
+                       "reach", +[](int n) { reached = n; }) &&
+                   zex_bind(
+                       "is_across", +[] { return is_landscape() ? 1 : 2; });
 
 struct launching : in_station {
   static constexpr int db = company_slot;
@@ -172,6 +175,13 @@ TEST_F(launching, a_program_sets_the_copies_of_its_pages_and_where_they_begin) {
   ASSERT_EQ(files.size(), 1u);
   EXPECT_EQ(squeezed(text_of_pdf(folder.file(files[0].c_str()))), "Copied|#Copied|#");
   press("F9");
+}
+
+TEST_F(launching, a_program_without_a_screen_turns_the_paper_back_for_the_next) {
+  ASSERT_TRUE(store_program(db, "across", "", "ptr_set_string(\"LANDSCAPE\"): ??\"Wide\""));
+  ASSERT_TRUE(store_program(db, "upright", "", "??\"Narrow\": reach(is_across())"));
+  ASSERT_TRUE(start("across") && start("upright"));
+  EXPECT_EQ(reached, 2);
 }
 
 TEST_F(launching, the_preview_opens_at_once_and_runs_the_program_again_for_a_spreadsheet) {
