@@ -29,15 +29,15 @@ void insert_line(int column, int line, const char* text, std::uint64_t value) {
     occ_put_value(0, column, line, value);
 }
 
+// Behind the last line the cursor goes up. Not to an empty one among the others: the same key once more would
+// take the line above.
 void delete_line(PWS* task) {
   const int line = task->curline;
-  bool rest = false;
-  each_column(task, [&](int n) {
+  each_column(task, [line](int n) {
     if (line <= occ_count(0, n)) occ_delete(0, n, line);
     if (line <= occ_count_values(0, n)) occ_delete_value(0, n, line);
-    rest = rest || !text_of(n, line).empty();
   });
-  if (!rest && line > 1) --task->curline;
+  if (line > 1 && line > filled_lines(task, task->curprompt)) --task->curline;
   task->raise(flag::jump);
 }
 

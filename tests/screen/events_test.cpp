@@ -496,13 +496,17 @@ TEST_F(events, keys_lead_through_fields_and_lists) {
 TEST_F(events, commands_for_lines_leave_no_column_behind) {
   const struct {
     const char *key, *lines;
-  } cases[] = {{"Ctrl+G", "11 22 22 33"}, {"Ctrl+R", "11 22 22 33"}, {"Ctrl+B", "11  22 33"},
-               {"Ctrl+Delete", "11 33"},  {"Ctrl+O", "11 22 33"}};
+  } cases[] = {{"Ctrl+G", "11 22 22 33"}, {"Ctrl+R", "11 22 22 33"},
+               {"Ctrl+B", "11  22 33"},   {"Ctrl+Delete", "11 33"},
+               {"Ctrl+O", "11 22 33"},    {"Ctrl+B Ctrl+B Ctrl+Delete Ctrl+Delete", "11 22 33"}};
   open("MOVES");
   for (const auto& c : cases) {
     run([&](PWS* t) {
       for (const char* column : {"X", "Y"})
-        occ_put_text(0, find_label(column), 0, "1\xFF" "2\xFF" "3");
+        occ_put_text(0, find_label(column), 0,
+                     "1\xFF"
+                     "2\xFF"
+                     "3");
       move(t, "X", 2);
     });
     keys(c.key);
