@@ -139,13 +139,14 @@ std::string show_sheet(document_block& b) {
   show_sheet_side(m.from, m.working_record, sheet_side::from);
   show_sheet_side(m.to, m.working_record, sheet_side::to);
   note_lots_made(m);
-  show_posted_worth(m, m.from, sheet_side::from);
-  show_posted_worth(m, m.to, sheet_side::to);
   const int from_lines = static_cast<int>(sheet_lines(m.working_record, sheet_side::from).size());
   show_posted_accounts(m, m.from, 1);
   show_posted_accounts(m, m.to, 1 + 2 * from_lines);
   show_name(m);
   show_contracts(m);
+  extend_at_contract_cost(m);  // of loads whose cost comes with the bill
+  show_posted_worth(m, m.from, sheet_side::from);
+  show_posted_worth(m, m.to, sheet_side::to);
   m.last_contract = m.at.contract.link();
   m.last_order = m.at.order.link();
   show_loads(m);

@@ -149,6 +149,16 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
   EXPECT_EQ(company.check(), "");
 }
 
+// 3400 pounds at 8.50 a bushel are 481.67; at 0.1417 a pound they would be 481.78.
+TEST_F(seed_plant, shows_what_a_filed_load_is_worth_by_its_contract_before_the_bill_comes) {
+  EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
+                         "press F10\nexpect NM empty\npress F9\n"
+                         "open RECEIVER\nenter 3001 | WHT88.W3\nmessage add it now\nanswer Y\n"
+                         "enter 10000 | 6600\npress F10\nexpect GC empty\ngo PN\nenter R701\n"
+                         "expect XT:1 = 481.67\n"),
+            "");
+}
+
 // Each of the nine loads is 333.3333 bushels.
 TEST_F(seed_plant, leaves_nothing_to_come_on_a_contract_when_all_its_pounds_are_there) {
   const std::string load = "WHT88.W2 | 28000 | 8000\npress F10\nexpect GC empty\n";
