@@ -349,10 +349,10 @@ void select_to_mouse(PWS* task, int line) {
   shown.row = static_cast<std::int16_t>(shown.row + line - task->curline);
   shown.first_visible = 1;
   shown.lit = false;
-  shown.colours = &task->colours[task_look::line];
   const std::int16_t edited = std::exchange(task->curline, static_cast<std::int16_t>(line));
   keyin(&shown);
   task->curline = edited;
+  task->input.caret = task->caret_column = task->sel_start;  // the caret stays in the line that is edited
 }
 
 void select_text_under(const pointer& at) {

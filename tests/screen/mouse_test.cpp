@@ -347,6 +347,7 @@ TEST_F(mouse, DraggingSelectsLinesOfAText) {
   EXPECT_EQ(task->sel_start, 2);
   EXPECT_EQ(task->sel_last_line, 3);
   EXPECT_EQ(task->sel_end, 7);
+  EXPECT_EQ(task->input.caret, 2) << "where it began";
   act(key::mouse_move, 112, 95);
   EXPECT_EQ(task->sel_last_line, 2);
   EXPECT_EQ(task->sel_end, 1);
