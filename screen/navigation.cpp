@@ -104,6 +104,11 @@ struct stepper {
         return true;
     return false;
   }
+  bool list_takes_cursor(int n) const {
+    for (int column = head(n); column < behind_list(task, n); ++column)
+      if (takes_cursor(task, column)) return true;
+    return false;
+  }
   int end_of_data(int n) const {  // the first empty line, where there is room for one
     const int filled = filled_lines(task, n);
     return has_room(n, filled + 1) ? filled + 1 : filled;
@@ -128,11 +133,13 @@ struct stepper {
   place step(place at) const;
 };
 
-// Through the columns of a line, and on to the next line as long as this one holds something.
+// Through the columns of a line, and on to the next line as long as this one holds something. A list that is
+// only shown, or stands on another page, is left with its first line: it may have thousands.
 place stepper::enter(place at) const {
   if (!has_lines(at.prompt)) return {at.prompt + 1, 1};
   const int next = behind_list(task, at.prompt);
   if (at.prompt + 1 < next) return {at.prompt + 1, at.line};
+  if (passing && !list_takes_cursor(at.prompt)) return {next, 1};
   if (!has_room(at.prompt, at.line + 1) || !holds_data(at.prompt, at.line)) return {next, 1};
   return {head(at.prompt), task->take(flag::keep_line) ? at.line : at.line + 1};
 }

@@ -493,6 +493,18 @@ TEST_F(events, keys_lead_through_fields_and_lists) {
   EXPECT_EQ(text("V", 2), "1") << "what is only shown can't be typed into";
 }
 
+TEST_F(events, a_long_list_that_is_only_shown_is_passed_over) {
+  open("MOVES");
+  run([](PWS* t) {
+    std::string lines;
+    for (int n = 0; n < 3000; ++n) lines += "1\xFF";
+    occ_put_text(0, find_label("V"), 0, lines.c_str());
+    move(t, "Z");
+  });
+  keys("Return");
+  EXPECT_EQ(at(), "L1");
+}
+
 TEST_F(events, commands_for_lines_leave_no_column_behind) {
   const struct {
     const char *key, *lines;
