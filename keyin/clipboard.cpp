@@ -98,11 +98,14 @@ static bool put_over(line_draft& draft, const std::vector<std::string>& lines, i
 
 // In a text that goes over a list they are new lines, and what stood behind the caret goes on behind the
 // last.
-static bool put_between(line_draft& draft, std::vector<std::string> lines, bool keep_rest) {
+static bool put_between(line_draft& draft, std::vector<std::string> lines, bool keep_rest,
+                        text_place* behind) {
   editing& e = draft.e;
   const int first = line_of(e.task, e.in), count = static_cast<int>(lines.size());
   if (std::max(occ_count(0, e.task->curprompt), first) + count - 1 > most_lines(e)) return false;
+  int rest = 0;
   const bool put = draft.change(first, [&](editing& line) {
+    if (keep_rest) rest = line.length() - line.caret();
     if (keep_rest) lines.back() += line.in.text + line.caret();
     line.in.text[line.caret()] = 0;
     return put_piece(line, lines[0]);
@@ -119,6 +122,7 @@ static bool put_between(line_draft& draft, std::vector<std::string> lines, bool 
   }
   draft.make();
   for (int n = 1; n < count; ++n) open_line_below(e, first + n - 1, lines[n].c_str());
+  if (behind) *behind = {first + count - 1, static_cast<int>(lines.back().size()) - rest};
   did_it_change();
   return true;
 }
@@ -129,7 +133,7 @@ static void join_all(std::vector<std::string>* lines) {
   lines->resize(1);
 }
 
-int paste(editing& e, int mode) {
+int paste(editing& e, int mode, text_place* behind) {
   const std::string text = text_on_clipboard(e.task);
   if (text.empty()) return outcome::done;
   std::vector<std::string> lines = lines_of(text);
@@ -144,7 +148,10 @@ int paste(editing& e, int mode) {
 
   bool keep_rest = mode != clipboard_mode::replace_rest, put;
   if (has_lines(e) && lines.size() > 1) {
-    put = put_between(draft, lines, keep_rest);
+    const std::string kept = draft.lines.contains(current) ? draft.lines[current] : e.in.text;
+    const bool has_rest = keep_rest && draft.caret < static_cast<int>(kept.size());
+    if (has_rest && text.ends_with('\n')) lines.emplace_back();  // whole lines stay apart from it
+    put = put_between(draft, lines, keep_rest, behind);
   } else {
     const bool all_of_line = !range.from && range.to >= e.length() && range.first_line == range.last_line;
     const bool whole = all_of_line || (lines.size() > 1 && has_cells(e.task));

@@ -67,6 +67,10 @@ void show_field(PWS*, inp_vals&);
 void show_edited(editing&);
 void place_caret_near(editing&, int x);  // in pixels of the window
 
+struct text_place {
+  int line = 0, caret = 0;
+};
+
 // The selection goes from one place to another of the same prompt, over lines of a list.
 struct text_range {
   int first_line, last_line;
@@ -83,6 +87,10 @@ bool delete_selection(editing&);
 std::string text_to_copy(const editing&);            // what is selected, else the whole text as a line
 std::string text_of_line(const editing&, int line);  // of the list; the current one is being edited
 bool has_lines(const editing&);                      // one text goes over the lines of the list
+void show_all_lines(const editing&);
+bool selects_lines_of_text(const editing&, text_range*);
+int erase_lines_of_text(editing&, const text_range&);  // gives the field_event that takes the cursor along
+int go_to_place(editing&, text_place);                 // in the text as it is stored; likewise
 int most_lines(const editing&);
 void open_line_below(editing&, int line, const char* text);
 void follow_drag(PWS*, inp_vals&);  // the mouse selects
@@ -121,7 +129,7 @@ bool fits(const editing&);   // a number, whose sign takes no room
 std::string largest_number(const editing&);
 int act_on_key(editing&, int key);
 int copy(editing&);
-int paste(editing&, int mode);
+int paste(editing&, int mode, text_place* behind = nullptr);  // `behind` the last of several new lines
 editing*
 running_edit();  // of the calling thread, while it waits for a key or runs a key's functions; or null
 

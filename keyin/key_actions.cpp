@@ -160,10 +160,6 @@ int select_page_down(editing& e) { return page(e, 1); }
 
 // Lines of a text that goes over a list --------------------------------------------------------------------
 
-void show_all_lines(const editing& e) {
-  prompt(prompt_op::data | prompt_op::current_look, e.task->curprompt);
-}
-
 int enter(editing& e) {
   PWS* const task = e.task;
   const int line = line_of(task, e.in), lines = std::max(occ_count(0, task->curprompt), line);
@@ -177,28 +173,14 @@ int enter(editing& e) {
   return go_below(e, field_event::enter);
 }
 
-// `line` takes the text of the next one, if there is room. The caret stands where they meet.
+// The next line goes on behind `line`.
 int join(editing& e, int line) {
-  PWS* const task = e.task;
-  const int field = task->curprompt, current = line_of(task, e.in);
-  const std::string first = text_of_line(e, line), whole = first + text_of_line(e, line + 1);
-  if (whole.size() > longest_text) return outcome::full;
-  occ_put_text2(0, field, line, whole.c_str());
-  occ_delete(0, field, line + 1);
-  if (occ_count_values(0, field) > line) occ_delete_value(0, field, line + 1);
-  std::memcpy(e.in.text, whole.c_str(), whole.size() + 1);
-  e.put_caret(static_cast<int>(first.size()));
-  task->raise(flag::changed);
-  show_all_lines(e);
-  if (line == current) return field_event::changed;
-  task->curline = static_cast<std::int16_t>(line);  // the screen goes there, and keeps what is stored
-  task->caret_column = e.in.caret;
-  for (const task_flag f : {flag::jump, flag::text_replaced, flag::skip_store}) task->raise(f);
-  return field_event::up;
+  return erase_lines_of_text(e, {line, line + 1, static_cast<int>(text_of_line(e, line).size()), 0});
 }
 
 int delete_left(editing& e) {
   text_range range;
+  if (selects_lines_of_text(e, &range)) return erase_lines_of_text(e, range);
   const int line = line_of(e.task, e.in);
   if (has_lines(e) && !e.caret() && line > 1 && !selected_range(e.task, &range)) return join(e, line - 1);
   return erase(e, true);
@@ -206,6 +188,7 @@ int delete_left(editing& e) {
 
 int delete_right(editing& e) {
   text_range range;
+  if (selects_lines_of_text(e, &range)) return erase_lines_of_text(e, range);
   const int line = line_of(e.task, e.in);
   if (has_lines(e) && e.caret() == e.length() && !selected_range(e.task, &range) &&
       line < occ_count(0, e.task->curprompt))
@@ -227,14 +210,29 @@ int delete_to_end(editing& e) {
 int cut(editing& e) {
   if (copy(e) == outcome::refused) return outcome::refused;
   if (e.in.field_flags & field_flag::no_changes) return outcome::done;
+  text_range range;
+  if (selects_lines_of_text(e, &range)) return erase_lines_of_text(e, range);
   return delete_selection(e) ? field_event::changed : outcome::done;
+}
+
+// The key comes once more when the cursor is where the lines were.
+int replace_lines_of_text(editing& e, const text_range& range, int key) {
+  const int event = erase_lines_of_text(e, range);
+  if (event != outcome::full) put_auto_spec_key(e.task, key);
+  return event;
 }
 
 // Put off, it goes to the field that has the cursor when this one has been left.
 int insert_clipboard(editing& e) {
-  if (!e.task->defer_paste.exchange(false)) return paste(e, clipboard_mode::insert);
-  put_auto_spec_key(e.task, 'V' - '@');
-  return field_event::esc;
+  if (e.task->defer_paste.exchange(false)) {
+    put_auto_spec_key(e.task, 'V' - '@');
+    return field_event::esc;
+  }
+  text_range range;
+  if (selects_lines_of_text(e, &range)) return replace_lines_of_text(e, range, 'V' - '@');
+  text_place behind;
+  const int result = paste(e, clipboard_mode::insert, &behind);
+  return result == field_event::changed && behind.line ? go_to_place(e, behind) : result;
 }
 
 int change_mode(editing& e) {
@@ -388,5 +386,8 @@ int act_on_key(editing& e, int key) {
   }
   for (const key_action& a : key_actions)
     if (a.key == key) return a.changes && locked ? outcome::refused : a.act ? a.act(e) : a.event;
-  return locked || key > 0xFF ? outcome::refused : type_character(e, static_cast<char>(key));
+  if (locked || key > 0xFF) return outcome::refused;
+  text_range range;
+  if (key >= ' ' && selects_lines_of_text(e, &range)) return replace_lines_of_text(e, range, key);
+  return type_character(e, static_cast<char>(key));
 }

@@ -5,6 +5,7 @@
 #include "field.h"
 #include "prompt_entry.h"
 #include "screen/screen.h"
+#include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
@@ -136,6 +137,47 @@ void open_line_below(editing& e, int line, const char* text) {
                 above.empty() ? " " : above.c_str());  // an empty text past the end isn't stored
   occ_insert_after(0, field, line, text);
   occ_put_text2(0, field, line, above.c_str());
+}
+
+// Lines of a text -------------------------------------------------------------------------------------------
+
+bool selects_lines_of_text(const editing& e, text_range* range) {
+  return has_lines(e) && selected_range(e.task, range) && range->first_line != range->last_line;
+}
+
+void show_all_lines(const editing& e) {
+  prompt(prompt_op::data | prompt_op::current_look, e.task->curprompt);
+}
+
+// The screen goes to another line, and keeps what is stored there.
+int go_to_place(editing& e, text_place to) {
+  PWS* const task = e.task;
+  const int current = line_of(task, e.in);
+  text_copy_max(e.in.text, text_in(0, task->curprompt, to.line).c_str(), longest_text);
+  e.put_caret(to.caret);
+  drop_selection(task);
+  task->raise(flag::changed);
+  show_all_lines(e);
+  if (to.line == current) return field_event::changed;
+  task->curline = static_cast<std::int16_t>(to.line);
+  task->caret_column = e.in.caret;
+  for (const task_flag f : {flag::jump, flag::text_replaced, flag::skip_store}) task->raise(f);
+  return to.line < current ? field_event::up : field_event::down;
+}
+
+// What is left of the first line and of the last one becomes a single line, if there is room.
+int erase_lines_of_text(editing& e, const text_range& range) {
+  const int field = e.task->curprompt;
+  const std::string first = text_of_line(e, range.first_line).substr(0, range.from),
+                    last = text_of_line(e, range.last_line);
+  const std::string whole = first + last.substr(std::min<std::size_t>(range.to, last.size()));
+  if (whole.size() > longest_text) return outcome::full;
+  occ_put_text2(0, field, range.first_line, whole.c_str());
+  for (int line = range.last_line; line > range.first_line; --line) {
+    occ_delete(0, field, line);
+    if (occ_count_values(0, field) >= line) occ_delete_value(0, field, line);
+  }
+  return go_to_place(e, {range.first_line, static_cast<int>(first.size())});
 }
 
 // Lines that lose their whole text stay, empty: the other columns of the list have theirs.

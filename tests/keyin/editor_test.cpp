@@ -773,7 +773,7 @@ TEST(editor, splits_and_joins_the_lines_of_a_text) {
 TEST(editor, pastes_new_lines_into_a_text_of_several) {
   list l({"one two", "three"}, field_flag::column, field_flag2::lines);
   clipboard = "a\r\n\r\nb";
-  EXPECT_STREQ(l.type("<home><right><right><right><ctrl+v><tab>"), "onea");
+  EXPECT_STREQ(l.type("<home><right><right><right><ctrl+v>"), "b two");
   EXPECT_STREQ(occ_text(0, 5, 0),
                "onea\xFF\xFF"
                "b two\xFFthree");

@@ -516,6 +516,30 @@ TEST_F(keys, lines_of_a_text_part_and_meet_at_the_caret) {
   EXPECT_NE(task->curprompt, prompt("NT"));
 }
 
+TEST_F(keys, lines_of_a_text_are_moved_without_a_gap) {
+  const auto press_all = [](std::initializer_list<const char*> keys) {
+    for (const char* key : keys) press(key);
+  };
+  go("NT");
+  put_clipboard("one\ntwo\nthree\nfour\n");
+  press("Ctrl+V");
+  type("+");
+  press("Up");
+  EXPECT_EQ(column("NT"), "one;two;three;four+");
+  press_all({"Up", "Home", "Shift+Up", "Ctrl+X"});
+  EXPECT_EQ(column("NT"), "two;three;four+");
+  press_all({"Down", "Down", "End", "Return", "Ctrl+V"});
+  type("!");
+  press("Up");
+  EXPECT_EQ(column("NT"), "two;three;four+;one!");
+  press_all({"Up", "Home", "Right", "Shift+Down"});
+  type("_-");  // in place of what is selected, with the rest of the last line behind it
+  press("Down");
+  EXPECT_EQ(column("NT"), "two;t_-our+;one!");
+  press_all({"Up", "Up", "Home", "Shift+Down", "Shift+Down", "Ctrl+X", "Ctrl+V"});
+  EXPECT_EQ(column("NT"), "two;t_-our+;one!");
+}
+
 TEST_F(keys, a_column_that_was_selected_looks_as_before_when_the_cursor_has_gone) {
   enter_lines();
   line_box second;
