@@ -356,6 +356,11 @@ bool WarnPWSLockSet() {
 // Documents that a user has open for editing
 // ------------------------------------------------------------------
 
+static std::size_t hash_of(const record_buffer* r) {
+  const char* const bytes = reinterpret_cast<const char*>(r->record);
+  return std::hash<std::string_view>{}({bytes, static_cast<std::size_t>(head_of(r)->length)});
+}
+
 int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buffer** rec) {
   trace_scope trace(465);
   using namespace lock_mode;
@@ -389,7 +394,10 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
     if (!covered) {
       lock_scope hold(locks.guard);
       held_lock* h = find_own(db, key, current_pws());
-      if (h && kept && mode & tell && count == 1) h->editing = true;
+      if (h && kept && mode & tell && count == 1) {
+        h->editing = true;
+        h->hash = reads ? hash_of(*rec) : 0;
+      }
       if (h && (!kept || reads) && !--h->count) end_lock(h);  // what was read has a lock of its own
     }
     if (kept && mode & tell) register_at_once(db, key);
@@ -422,8 +430,35 @@ static bool claim(int db, std::uint64_t key, bool writes) {
   return false;
 }
 
+// When the network fails, the server ends all locks. A record that another station has changed before the
+// file was opened anew isn't what the editor has on his screen: it counts as taken over.
+static void settle_doubt(int db, mlDMA address) {
+  peek(db, [](view& v) { return v.header() != nullptr; });  // now at the latest the failure is noticed
+  std::size_t before = 0;
+  {
+    lock_scope hold(locks.guard);
+    const held_lock* const h = find_own(db, address, current_pws());
+    if (!h || !h->doubtful || !h->hash) return;
+    before = h->hash;
+  }
+  const record_ptr now(rcred(db, address));
+  if (!now) return;  // the network is still away, or the record is gone: filing tells
+  const bool same = hash_of(now.get()) == before;
+  lock_scope hold(locks.guard);
+  held_lock* const h = find_own(db, address, current_pws());
+  h->doubtful = false;
+  if (same) return;
+  h->taken_over = true;
+  const auto needs_lock = [&](const held_lock& l) { return l.db == db && l.key == address && !l.taken_over; };
+  if (std::none_of(locks.begin(), locks.end(), needs_lock))
+    unlock_range(file_of(db), lock_position + address, 1);
+}
+
 bool WeBrokeLock(int db, mlDMA address) {
-  if (!address || claim(database_number(db), address, false)) return false;
+  if (!address) return false;
+  db = database_number(db);
+  settle_doubt(db, address);
+  if (claim(db, address, false)) return false;
   show_alert(alert::refusal, taken_over_text);
   return true;
 }
@@ -601,6 +636,7 @@ bool move_locks(int db, disk_file fresh) {
   for (held_lock& h : locks) {
     if (h.db != db || h.taken_over) continue;
     if (!kept.contains(h.key)) kept[h.key] = try_lock_range(fresh, lock_position + h.key, 1);
+    h.doubtful = h.editing;
     if (kept[h.key]) continue;
     h.taken_over = is_record_key(h.key);
     all &= h.taken_over;

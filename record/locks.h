@@ -20,6 +20,8 @@ struct held_lock {
   bool taken_over;  // ... and has done so. This entry only remembers it.
   bool registered;
   std::uint32_t registered_at;
+  std::size_t hash;  // of the record as its editor has read it
+  bool doubtful;  // the file was opened anew since: another station may have changed the record in the break
 };
 
 struct lock_table {

@@ -249,6 +249,32 @@ TEST_F(joint_changes, do_not_write_over_a_record_that_another_station_has_locked
   EXPECT_TRUE(rewrite(first, "read anew"));
 }
 
+// The other one is done before the file is opened anew. Where nobody was faster, the editor files on.
+TEST_F(joint_changes, do_not_write_over_what_another_station_has_changed_in_a_break) {
+  for (const bool changed : {false, true}) {
+    const mlDMA far = add_far();
+    const int other = kelopen(path.c_str());
+    record_buffer* edited = nullptr;
+    ASSERT_EQ(TestLock(db, first, lock_mode::edit, nullptr, 0, &edited), 0);
+    unlock_range(get_hdl_number(db), lock_position + first, 1);  // as the server does
+    falter();
+    if (changed) {
+      record_ptr r(rcredl(other, first));
+      occ_put_text(r.get(), 1, 1, "by another");
+      EXPECT_TRUE(rcwrtd(other, r));
+    }
+    EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
+    EXPECT_EQ(WeBrokeLock(db, first), changed);
+    EXPECT_EQ(std::exchange(messages, {}).size(), changed ? 1u : 0u);
+    occ_put_text(edited, 1, 1, "edited");
+    EXPECT_EQ(rcwrtd(db, edited) != 0, !changed);
+    messages.clear();
+    EXPECT_EQ(text_of(first), changed ? "by another" : "edited");
+    EXPECT_TRUE(record_ptr(rcredl(other, first)));  // nobody holds it any more
+    kelclose(other);
+  }
+}
+
 // The second time it gets its first handle back.
 TEST_F(joint_changes, know_that_their_lock_is_gone_when_the_file_was_opened_anew_twice) {
   const mlDMA far = add_far();
