@@ -232,7 +232,7 @@ std::string key_of(const report_definition& d, const view& v) {
   add(d, page_width, page_width);
   add(d, report_field::exports, report_field::exports);
   add(d, head_row, heading_justify);
-  for (const subtotal_page& shown : d.pages) add(shown, item_row, item_justify);
+  for (const subtotal_page& shown : d.pages) add(shown, controls, item_justify);
   return key;
 }
 
