@@ -181,7 +181,9 @@ report_page filled_page(report_area& area) {
 
 void deliver(report_area& area) {
   report_run& run = *area.run;
-  if (!run.job && !area.abort && kind_of(area) == output_kind::text) start_job(area);  // an empty report too
+  // An empty report becomes an empty file: yesterday's would pass for it.
+  const output_kind kind = kind_of(area);
+  if (!run.job && !area.abort && (kind == output_kind::text || kind == output_kind::csv)) start_job(area);
   if (!run.job || area.abort) return;
   output_job& job = *run.job;
   if (area.rerun && !carry_corrections(*area.rerun, *run.pages))

@@ -465,6 +465,18 @@ TEST_F(reports, a_cancelled_report_leaves_nothing_and_spares_the_file_before) {
   EXPECT_EQ(contents(folder.file("kept.txt")), "earlier");
 }
 
+TEST_F(reports, an_empty_one_takes_the_place_of_an_earlier_one) {
+  const std::string text = folder.file("a.txt"), csv = folder.file("a.csv");
+  for (const std::string& file : {text, csv}) {
+    std::ofstream(file) << "yesterday's";
+    run([&](report_area& area) {
+      begin(area, (file == csv ? "X;" : "F;") + file);
+      rm_rprint(print_kind::report_end);
+    });
+    EXPECT_EQ(contents(file), "");
+  }
+}
+
 TEST_F(reports, what_cannot_be_written_is_told_once) {
   std::ofstream open_file(folder.file("open.txt"));
   std::ofstream(folder.file("marked.xlsx")), std::ofstream(folder.file(".~lock.marked.xlsx#"));
