@@ -41,6 +41,17 @@ easel::~easel() {
 
 namespace {
 
+// Whether each text stands to the right of the one before it, as in nearly all statements.
+bool goes_right(const std::string& statement) {
+  int before = 0;
+  for (const text_piece& piece : pieces_of(statement)) {
+    if (piece.how == placing::follows || piece.how == placing::further) continue;
+    if (piece.at < before) return false;
+    before = piece.at;
+  }
+  return true;
+}
+
 // The easel's workspace, bound to the thread and set up for one page on one context.
 struct stroke {
   stroke(easel& e, device_context* dc, const page_look& look, page_frame frame)
@@ -100,11 +111,21 @@ struct stroke {
     return end;
   }
 
-  // The renderer tells where a line ends, which needn't be its farthest point: statements come in any order.
+  // The renderer tells where the last text ends. A text before it may reach farther: then it is measured
+  // up to each command.
+  int farthest_point(const std::string& statement) {
+    int most = render(statement, 0, true);
+    if (goes_right(statement)) return most;
+    for (std::size_t at = 0; (at = statement.find("{{", at + 1)) != std::string::npos;)
+      most = std::max(most, render(statement.substr(0, at), 0, true));
+    return most;
+  }
+
   int widest(const report_page& page) {
     int most = 0;
     for (const std::string& line : page.lines)
-      for (const std::string& text : statements_of(line)) most = std::max(most, render(text, 0, true));
+      for (const std::string& statement : statements_of(line))
+        most = std::max(most, farthest_point(statement));
     return most;
   }
 

@@ -188,18 +188,19 @@ TEST_F(reports, a_pdf_has_every_line_of_every_page_and_its_copies) {
 }
 
 TEST_F(reports, a_page_that_is_too_wide_is_fitted_wherever_its_widest_line_stands) {
-  for (const bool asked : {true, false}) {
-    run([asked](report_area& area) {
-      set_fit_to_page(asked);
-      begin(area, "A");
-      print_customers(20);
-      print("left{{r131}}far right");
-      rm_rprint(print_kind::report_end);
-      set_fit_to_page(0);
-    });
-    const std::string text = squeezed(text_of_pdf(handed_over.at(0)));
-    EXPECT_EQ(text.find("left far right") != std::string::npos, asked);  // else all keeps its place
-  }
+  for (const char* line : {"left{{r131}}far right", "{{r131}}far right{{x0}}left"})
+    for (const bool asked : {true, false}) {
+      run([&](report_area& area) {
+        set_fit_to_page(asked);
+        begin(area, "A");
+        print_customers(20);
+        print(line);
+        rm_rprint(print_kind::report_end);
+        set_fit_to_page(0);
+      });
+      const std::string text = squeezed(text_of_pdf(handed_over.at(0)));
+      EXPECT_EQ(text.find("left far right") != std::string::npos, asked);  // else all keeps its place
+    }
 }
 
 // In points from the paper's edge, as "xMin" or "yMin".
