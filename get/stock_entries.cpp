@@ -6,6 +6,7 @@
 
 #include "corekit/corekit.h"
 #include "get.h"
+#include "named_marks.h"
 #include "slotio/columns.h"
 #include "slotio/slotio.h"
 #include "tables/inventory.h"
@@ -36,7 +37,7 @@ bool lies_elsewhere(const stock_entry& e, const marks& place) {
   const auto differs = [&](mlDMA marks::*kind) {
     return place.*kind && e.of.*kind && e.of.*kind != place.*kind;
   };
-  return differs(&marks::lot) || differs(&marks::location);
+  return differs(&marks::serial) || differs(&marks::lot) || differs(&marks::location);
 }
 
 void net_shortages(stock& entries, const std::function<void(const stock_entry&, const stock&)>& tell,
@@ -50,7 +51,8 @@ void net_shortages(stock& entries, const std::function<void(const stock_entry&, 
     if (others.empty()) continue;
     // Sales name no document, nor do goods that have come back: that doesn't bring those nearer.
     std::ranges::stable_sort(others, {}, [&](const stock_entry* e) {
-      return e->of != shortage.of ? 2 : shortage.document && e->document != shortage.document;
+      if (e->of != shortage.of) return has_named(e->of, shortage.of) ? 2 : 3;
+      return shortage.document && e->document != shortage.document ? 1 : 0;
     });
     stock used;
     for (stock_entry* e : others) {

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "margin_prices.h"
+#include "named_marks.h"
 #include "tables/inventoryaux.h"
 
 // Of a cost that was posted.
@@ -453,28 +454,29 @@ void movement::take_at_cost(taking& t, amount wanted) {
     }
 }
 
-void movement::take(taking& t, const marks& from) {
+void movement::take(taking& t, const marks& from, reach of_marks) {
   constexpr amount any = std::numeric_limits<amount>::max();
-  if (rules & stock_rule::newest_first && taken && taken->sold_at) take(t, from, taken->sold_at);
-  take(t, from, any);
+  if (rules & stock_rule::newest_first && taken && taken->sold_at) take(t, from, of_marks, taken->sold_at);
+  take(t, from, of_marks, any);
 }
 
-// One pass over the entries with exactly these marks.
-void movement::take(taking& t, const marks& from, amount newest) {
+// One pass over the entries.
+void movement::take(taking& t, const marks& from, reach of_marks, amount newest) {
   const std::size_t count = entries.size();
   for (std::size_t n = 0; n < count && t.remaining; ++n) {
     stock_entry& e = entries[rules & stock_rule::newest_first ? count - 1 - n : n];
-    if (e.of != from || (document && e.document != document) || e.quantity <= 0 || e.number > newest)
-      continue;
+    if (of_marks == reach::just_these ? e.of != from : !has_named(e.of, from)) continue;
+    if ((document && e.document != document) || e.quantity <= 0 || e.number > newest) continue;
     take_from(e, e.quantity, told_cost_of(e), t);
   }
 }
 
 // Stock that lies at no location, and then in no lot either, serves where the named one has too little.
 void movement::take_wherever_it_lies(taking& t) {
-  take(t, of);
-  if (of.location) take(t, {of.serial, of.lot, 0});
-  if (of.lot) take(t, {of.serial, 0, 0});
+  take(t, of, reach::just_these);
+  if (of.any()) take(t, of, reach::these_and_others);
+  if (of.location) take(t, {of.serial, of.lot, 0}, reach::just_these);
+  if (of.lot) take(t, {of.serial, 0, 0}, reach::just_these);
 }
 
 // What comes back with a kit is no shortage: blended into one, it could get a cost below 0. net_shortages

@@ -131,8 +131,9 @@ struct movement {
   void take_again(taking&);
   void return_again(taking&);
   void take_at_cost(taking&, amount wanted);
-  void take(taking&, const marks& from);
-  void take(taking&, const marks& from, amount newest);
+  enum class reach { just_these, these_and_others };  // marks that an entry may have
+  void take(taking&, const marks& from, reach);
+  void take(taking&, const marks& from, reach, amount newest);
   void take_wherever_it_lies(taking&);
   void add_shortage(taking&, amount entry = 0);  // of what remains
   void lose(value before, value lost, const taking&);

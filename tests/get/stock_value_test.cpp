@@ -431,6 +431,46 @@ TEST_F(stock_value, keeps_nothing_of_a_voided_return_whose_goods_were_sold) {
   EXPECT_EQ(held(item), "7@21");
 }
 
+// Who names a lot has it from whatever place it lies at.
+TEST_F(stock_value, loses_the_goods_that_a_sale_has_named) {
+  const mlDMA bill = add_partner("V1");
+  for (const std::uint32_t rule : {oldest_first, newest_first, average_cost, standard_removals}) {
+    SCOPED_TRACE(rule);
+    costing = rule;
+    const mlDMA item = item_at_10(), lot = add_mark("L1", inventoryaux::flags::lot, item),
+                barn = add_mark("BARN", inventoryaux::flags::location, item);
+    const auto expect_left = [=](amount of_lot, amount at_barn) {
+      EXPECT_EQ(mark_count(record_ptr(rcred(0, lot)).get()), of_lot * one);
+      EXPECT_EQ(mark_count(record_ptr(rcred(0, barn)).get()), at_barn * one);
+    };
+    receive({item, {}, 50 * one, 500'00, bill});
+    receive({item, {.lot = lot, .location = barn}, 10 * one, 110'00, bill});
+    receive({item, {.lot = lot}, 5 * one, 60'00, bill});
+    const line of_lot = sell({item, {.lot = lot}, 12 * one});
+    expect_left(3, 3);
+    const line of_barn = sell({item, {.location = barn}, 2 * one});
+    expect_left(1, 1);
+    take_back_sale(of_lot);
+    take_back_sale(of_barn);
+    expect_left(15, 10);
+    EXPECT_EQ(worth(), account);
+  }
+}
+
+TEST_F(stock_value, keeps_a_serial_number_when_another_is_sold_before_its_bill_comes) {
+  const mlDMA item = item_at_10(), bill = add_partner("V1"),
+              first = add_mark("S1", inventoryaux::flags::serial, item),
+              second = add_mark("S2", inventoryaux::flags::serial, item),
+              barn = add_mark("BARN", inventoryaux::flags::location, item);
+  receive({item, {.serial = first, .location = barn}, one, 280'00, bill});
+  sell({item, {.serial = second}, one});
+  receive({item, {.serial = second}, one, 300'00, bill});
+  EXPECT_EQ(held(item), "1@280");
+  EXPECT_EQ(sell({item, {.serial = first}, one}).cents, 280'00);
+  settle();
+  EXPECT_EQ(account, 0);
+}
+
 // Who names a place takes nothing from another.
 TEST_F(stock_value, of_a_place_that_was_short_is_that_of_its_next_goods) {
   const mlDMA item = item_at_10(), bill = add_partner("V1"),
