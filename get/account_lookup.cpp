@@ -8,6 +8,7 @@
 #include "row_list.h"
 #include "tables/gl.h"
 #include "tables/job.h"
+#include "text_walk.h"
 
 using namespace get;
 
@@ -53,7 +54,7 @@ std::string pattern_for(int index, const std::string& key) {
 
 int part_search::count_matches(int index, const std::string& key, mlDMA& match) const {
   int count = 0;
-  key_walk walk(T_GL, index, pattern_for(index, key));
+  text_walk walk(T_GL, index, pattern_for(index, key));
   for (mlDMA at; count < 2 && (at = walk.next());) {
     const record_ptr r = read(T_GL, at);
     if (!r) break;
@@ -72,14 +73,17 @@ bool sees_balances(PWS* task) {
          user_has_right(area::ledger, accounts, may::open);
 }
 
+// Documents post to accounts: a center has no balance of its own.
 std::string balance_of(const record_buffer* r) {
+  if (flags_of(r) & gl::flags::centre) return "";
   const amount balance = fixed_int(r, gl::fixed::balance);
   const std::string digits = trimmed(pictured("###,###,###,###^##", std::abs(balance)));
   return balance < 0 ? '<' + digits + '>' : digits;
 }
 
 mlDMA part_search::pick(const std::string& text) const {
-  const bool only_centres = centre || takes_only_centres(flags), balances = sees_balances(task);
+  const bool only_centres = centre || takes_only_centres(flags),
+             balances = !only_centres && sees_balances(task);
   set_status(lookup_bit::list_shown);
   task->raise(flag::picked);
   std::vector<row_list::column> columns{{"Account", 140}, {"Description", 260}};

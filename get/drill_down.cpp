@@ -12,6 +12,7 @@
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
+#include "text_walk.h"
 
 using namespace get;
 
@@ -70,11 +71,19 @@ target account_target(const PWS* task, const std::string& text, mlDMA known) {
 // That of the item, else any with this number.
 mlDMA find_mark(const std::string& number, mlDMA item) {
   constexpr int item_segment = 2;
-  key_walk walk(T_AUX, inventoryaux::index::number, number);
-  walk.search.numbers[item_segment] = item;
-  walk.search.asked = 1 << item_segment;
-  const mlDMA own = has_wildcard(number) ? 0 : walk.next();
-  return own ? own : find_exact(T_AUX, by_number, number);
+  if (has_wildcard(number)) return 0;
+  for (const bool own : {true, false}) {
+    text_walk walk(T_AUX, inventoryaux::index::number, number);
+    walk.search.numbers[item_segment] = item;
+    walk.search.asked = own << item_segment;
+    if (const mlDMA found = walk.next()) return found;
+  }
+  return 0;
+}
+
+target mark_target(const std::string& number, mlDMA known) {
+  const mlDMA found = find_mark(number, 0);
+  return {"InventoryAux", found ? found : known};
 }
 
 // VARIETY.LOT
@@ -157,7 +166,7 @@ target target_of(PWS* task, int kind) {
     case drill::account: return account_target(task, text, known);
     case drill::mark:
       if (text.find('.') == std::string::npos)
-        return seed_mode() ? by_text("LOT", T_LOT, text, known) : by_text("InventoryAux", T_AUX, text, known);
+        return seed_mode() ? by_text("LOT", T_LOT, text, known) : mark_target(text, known);
       [[fallthrough]];
     case drill::item: return item_target(text, known);
     case drill::name:

@@ -11,6 +11,7 @@
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "text_walk.h"
 
 using namespace get;
 
@@ -93,7 +94,7 @@ bool text_search::passes(int index, const record_ptr& r) const {
 // A word of the description settles nothing while another item has it too.
 text_search::matches text_search::walk_index(int index, const std::string& key) {
   constexpr int item_segment = 2, customer_segment = 3;
-  key_walk walk(table(), index, key);
+  text_walk walk(table(), index, key);
   if (asked.of_marks && index == inventoryaux::index::number) {
     walk.search.numbers[item_segment] = key_item;
     walk.search.numbers[customer_segment] = key_customer;

@@ -8,6 +8,7 @@
 #include "keyin/keyin.h"
 #include "row_list.h"
 #include "tables/name.h"
+#include "text_walk.h"
 
 using namespace get;
 
@@ -79,16 +80,14 @@ void name_search::take_typed_text() {
 
 // Up to two.
 int name_search::count_matches(int index, const std::string& key, mlDMA& remembered) const {
-  const bool numeric = key[0] >= '0' && key[0] <= '9';
   int count = 0;
-  key_walk walk(T_NAME, index, key);
+  text_walk walk(T_NAME, index, key);
   for (mlDMA at; count < 2 && (at = walk.next());) {
     const record_ptr r = read(T_NAME, at);
     if (!r) break;
     if (index != name::index::code && kind && state.kind_filter_on && !is_of_kind(r.get(), kind)) continue;
     remembered = at;
     ++count;
-    if (index == name::index::search_name && numeric && key != text_in(r, name::text::code)) count = 0;
   }
   return count;
 }

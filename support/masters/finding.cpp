@@ -58,14 +58,16 @@ std::string text_of_link(int db, table_slot slot, mlDMA address) {
   return number_of(db, T_ITEM, occ_value(record_ptr(rcred(db, address)).get(), item_link, 1)) + '.' + number;
 }
 
+// Those whose numbers only begin alike have the same key, where that is shorter than a number may be.
 std::vector<mlDMA> records_numbered(int db, table_slot slot, const std::string& number) {
   const number_key wanted(db, slot, number);
   std::vector<mlDMA> found;
   if (!wanted.index || number.empty()) return found;
+  const bool is_cut = static_cast<int>(number.size()) > key_bytes(index_of(wanted.index).segments[0]);
   number_key key = wanted;
   for (mlDMA at = ixstep(db, key.index, key.bytes, 0); at && key.same_number(wanted);
        at = ixstep(db, key.index, key.bytes, 1))
-    found.push_back(at);
+    if (!is_cut || in_capitals(number_of(db, slot, at)) == in_capitals(number)) found.push_back(at);
   return found;
 }
 

@@ -136,6 +136,8 @@ TEST_F(lookups, names_are_found_widened_listed_or_refused) {
   const typing cases[] = {{"smith", no_row, "SMITH"},
                           {"green val", no_row, "1001"},
                           {"dairy", no_row, "1001"},
+                          {"green valley d", no_row, "1001"},
+                          {"green valley motors", no_row, "green valley motors!", "1001*", add_it},
                           {"smithers", first_row, "SMITH", "SMITH*"},
                           {"sm*", first_row, "SMITH", "SMITH* SMYTHE"},
                           {"s?y", first_row, "SMYTHE!", "SMYTHE", "SMYTHE is not a customer"},
@@ -153,6 +155,12 @@ TEST_F(lookups, names_are_found_widened_listed_or_refused) {
     EXPECT_EQ(occ_value(0, 1, 1), found);
     EXPECT_EQ(task->reqevent, field_event::enter);
   }
+  add_name("CLUB1", "4-H Club Elkford", customer);
+  const mlDMA club = add_name("CLUB2", "4-H Club Cedar Hollow", customer);
+  type("4", first_row);
+  EXPECT_EQ(getar(), club);
+  EXPECT_EQ(field() + " of " + listed(), "CLUB2 of CLUB2 CLUB1");
+
   put_setting(db, "CVE ONLY", "Y");
   global.option_flags = option_bit::name_kind_filter;
   type("s*");
@@ -367,6 +375,8 @@ TEST_F(items, selection_fields_tell_of_an_item_and_keep_what_was_typed) {
 
 TEST_F(items, are_found_with_their_marks) {
   add_mark("YARD", mark::location, 0);
+  for (const char* number : {"HX2027-00000000000011A", "HX2027-00000000000012B"})
+    add_mark(number, mark::serial, saw);
   const typing cases[] = {
       {"hose50", no_row, "HOSE50"},
       {"hos", no_row, "HOSE50"},
@@ -380,6 +390,8 @@ TEST_F(items, are_found_with_their_marks) {
       {"h*", first_row, "HOSE50", "HOSE50"},
       {".123", no_row, "SAW.123"},
       {"123", no_row, "SAW.123", "", "", item_look_up::mark_only},
+      {"saw.hx2027-00000000000011a", no_row, "SAW.HX2027-00000000000011A"},  // alike for 20 characters
+      {"saw.hx2027-00000000000012b", no_row, "SAW.HX2027-00000000000012B"},
       {"seed.*", second_row, "SEED.L8", "L7 L8 YARD"},
       {"seed.*", no_row, "SEED!", "L7 L8 YARD"},  // asks nothing
       {"seed.yard.l7.l7", no_row, "SEED.YARD.L7"},
