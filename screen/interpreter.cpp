@@ -440,12 +440,12 @@ turn cycle::work(bool moved) {
   if (moved || !unsettled) task->lower(flag::changed);
   if (const turn t = enter(task, moved); t != turn::goes_on) return t;
   const place at = cursor_of(task);
+  task->input_prompt = static_cast<std::uint16_t>(at.prompt);
+  task->input_line = static_cast<std::uint16_t>(at.line);
   if (!std::exchange(task->skip_input, 0)) {
     if (!task->output_dc) return turn::ends;  // there are no windows
     take_input();
   }
-  task->input_prompt = static_cast<std::uint16_t>(at.prompt);
-  task->input_line = static_cast<std::uint16_t>(at.line);
   left = false;
   if (cut_off(task) || task->has(flag::end_screen) || !task->entry(task->curprompt) || !answer_event())
     return turn::ends;
