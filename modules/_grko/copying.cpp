@@ -248,7 +248,7 @@ struct typed_line {
         is_pls(m.at.is_pls.text(line)) {
     const int from = former ? numbered_line_of(former, std::atoi(m.at.source_line.text(line).c_str())) : 0;
     if (from && lot == occ_value(former, value::lot, from)) lot = 0;
-    if (const mlDMA typed = m.at.as_typed.link(line)) lot = typed;
+    if (const mlDMA typed = m.at.typed_lot.link(line)) lot = typed;
     const bool is_copied =
         !m.doc_address && from && m.at.ordered.quantity(line) == open_on_order(former, from);
     if (!is_copied) quantity = m.at.ordered.text(line);
@@ -373,7 +373,7 @@ void take_agreed_price(const order_block& m, const record_buffer* contract, int 
   const amount agreed = price_in_contract(m, contract, line), before = exact_price(m, line);
   if (!agreed) return;
   put_exact_home_price(m, agreed, line);
-  m.at.typed_price.put("", line);
+  forget_typed(m.at.price, line);
   follow_price(m, line, before);
   m.at.discount.put("", line);  // the customer's own was for the list's price
 }
@@ -580,7 +580,6 @@ int contract() {
     leave_filed_order(m, former ? head_of(former.get())->address : 0, line);
     return 0;
   }
-  if (former && m.doc_address) note_typed_beside(m, former.get());
   if (former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     forget_head(m, former.get());
   if (typed_seed && !chosen.empty()) note_order_for_typed(m, chosen[0].order);

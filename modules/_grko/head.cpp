@@ -78,31 +78,9 @@ void fill_head(order_block& m, const record_buffer* customer) {
   forget_replaced_conditions(m);
   if (m.at.ordered_by.empty()) m.at.ordered_by.put(text_in(customer, customer_text::ordered_by));
   if (m.at.warehouse.empty()) m.at.warehouse.put(text_in(customer, customer_text::warehouse));
-  m.at.receivable_account.put_account(receivable_of(m, customer));
+  if (!is_typed(m.at.receivable_account)) m.at.receivable_account.put_account(receivable_of(m, customer));
   joined(column(0, m.at.comments), comments_for_orders(customer)).put_into(0, m.at.comments);
 }
-
-// What a clerk has typed beside a wrong customer, for the right one. On a filed order it is whatever its
-// customer doesn't bring.
-class typed_beside_customer {
- public:
-  explicit typed_beside_customer(order_block& order) : m(order) {
-    const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-    const composite_account owed = m.at.receivable_account.account();
-    if (m.doc_address && owed != receivable_of(m, customer.get())) receivable = owed;
-  }
-  void put_back() const {
-    keep_tax_rate(m, tax_rate);
-    if (salesman) put_name(m.at.salesman, salesman);
-    if (receivable.account) m.at.receivable_account.put_account(receivable);
-  }
-
- private:
-  order_block& m;
-  const amount tax_rate = typed_tax_rate(m);
-  const mlDMA salesman = typed_salesman(m);
-  composite_account receivable = {};
-};
 
 // The customer's field --------------------------------------------------------------------------------------
 
@@ -154,7 +132,6 @@ bool enter_customer(order_block& m, mlDMA address) {
   }
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   const lines_of_customer lines(m);
-  const typed_beside_customer typed(m);
   const column agreed = agreements_by_names(m);
   forget_customer(m);
   if (is_another) forget_phone(m);
@@ -180,7 +157,6 @@ bool enter_customer(order_block& m, mlDMA address) {
   if (is_another) m.tax_rate = 0;
   take_tax_rate(m);
   follow_exemption(m, was_exempt);
-  if (is_another && !comes_back) typed.put_back();
   if (brings_his_own && !comes_back) follow_own_documents(m);
   if (!tell_notes(customer.get())) m.at.terms.put("CASH");
   if (is_another) tell_other_payers(m);

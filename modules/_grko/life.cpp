@@ -122,11 +122,12 @@ constexpr document_field fields[] = {
     {"HT",  text::ht},         {"VN",  text::vn},         {"CH",  text::ch},          {"PRG", text::prg},
     {"PLN", text::pln},        {"VB",  text::vb},         {"CL",  text::cl},          {"LBN", text::lbn},
     {"PC",  text::pc},         {"QP",  text::qp},         {"UPX", text::exact_price}, {"QOX", text::before_emptied},
-    {"UMX", text::as_typed},   {"UPT", text::typed_price},
     {"#0",  text::column_0},  {"#1", text::column_1},  {"#2", text::column_2},  {"#3", text::column_3},
     {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
     {"#8",  text::column_8},  {"#9", text::column_9},
     {.label = "LN", .text = text::source_line, .not_copied = true},
+    {.label = "@TYH", .text = text::head_typed, .not_copied = true},
+    {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
 
     {.label = "OD",  .search = by::date, .day = fixed::date},
     {.label = "SD",  .search = by::date, .not_copied = true, .day = fixed::ship_date_first},

@@ -3,6 +3,7 @@
 #include <cmath>
 #include "grkit/packages.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/typed_head.h"
 #include "storing.h"
 #include "tables/name.h"
 
@@ -54,7 +55,6 @@ std::string show_order(document_block& b) {
   m.may_have_others_orders = false;
   m.emptied_acres = number_in(order, seed_order::text::emptied_acres);
   m.left_contracts->clear();
-  m.typed = {};
   forget_typed_over(m);
   if (const record_ptr who = get::read(T_NAME, m.at.customer.link())) show_customer(m, who.get());
   note_freight(m);
@@ -66,6 +66,7 @@ std::string show_order(document_block& b) {
   note_tax(m);
   show_packages(m, order);
   show_accounts(m, order);
+  note_filed_head(m);
   column counts(0, m.at.seed_count);
   for (std::string& count : counts.texts) count = seedcount_show(count);
   counts.put_into(0, m.at.seed_count);

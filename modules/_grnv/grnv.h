@@ -181,7 +181,6 @@ int item_field();
 int show_lots();
 void renew_fees(const invoice_block&, int line);  // of the trait, under the agreement of whoever sows it
 void convert_fees(const invoice_block&, const seed_unit& before, int line);  // it is sold by another unit now
-bool is_typed_fee(invoice_block&, amount fee, const std::string& agreement, int line);  // not the listed one
 void take_fee_back(const invoice_block&, int line);  // what comes back: as the credited invoice has posted it
 amount listed_fee(const invoice_block&, int line);  // what that comes to for a unit, today
 

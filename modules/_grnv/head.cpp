@@ -31,9 +31,9 @@ static std::string due_by_terms(const invoice_block& m) {
 void renew_due_day(const invoice_block& m) { m.own.due_date.put(due_by_terms(m)); }
 
 void take_terms_of_order(invoice_block& m, const std::string& code) {
-  const std::string agreed = m.own.due_date.text() == due_by_terms(m) ? "" : m.own.due_date.text();
+  const typed_cells his({m.own.due_date});
   take_terms(m, code);
-  if (!agreed.empty()) m.own.due_date.put(agreed);
+  his.put();
 }
 
 void follow_day(invoice_block& m) {
@@ -106,7 +106,8 @@ column comments_for_invoices(const record_buffer* customer) {
 
 void take_tax(invoice_block& m, bool was_exempt) {
   const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
-  m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+  if (!is_typed(m.own.tax_account))
+    m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
   follow_exemption(m, was_exempt);
 }
 
@@ -161,7 +162,7 @@ static void fill_head(invoice_block& m, const record_buffer* customer, bool is_a
     forget_replaced_conditions(m);
     if (const std::string by = text_in(customer, customer_text::ordered_by); !by.empty())
       m.at.ordered_by.put(by);
-    m.at.receivable_account.put_account(receivable_of(m, customer));
+    if (!is_typed(m.at.receivable_account)) m.at.receivable_account.put_account(receivable_of(m, customer));
   }
   put_centres(m, m.customers_account);
   put_centres(m, salesmans_account(m));
@@ -208,15 +209,10 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
 
 // A fee that was typed isn't that of the former agreement, and stays.
 void follow_names(invoice_block& m, const column& agreed_before) {
-  const column fees(0, m.own.fee);
-  std::vector<int> typed;
-  for (int line = 1; line <= fees.lines(); ++line) {
-    if (fees[line].empty()) continue;
-    if (is_typed_fee(m, fees.number(line), m.at.agreement.text(line), line)) typed.push_back(line);
-  }
   for (const int line : drop_agreements(m, agreed_before)) {
+    const typed_cells his({m.own.fee}, line);
     renew_fees(m, line);
-    if (std::ranges::count(typed, line)) m.own.fee.put(fees[line], line);
+    his.put(line);
   }
 }
 
@@ -290,37 +286,6 @@ static void ship_to_chosen(invoice_block& m, mlDMA former) {
   add_up_invoice(m);
 }
 
-namespace {
-
-// What a clerk has typed beside a wrong customer, for the right one: a warehouse, a due day and a tax rate,
-// and on a filed invoice whatever its customer doesn't bring.
-struct typed_beside_customer {
-  explicit typed_beside_customer(invoice_block& invoice) : m(invoice), warehouse(m.at.warehouse.text()) {
-    if (m.own.due_date.text() != due_by_terms(m)) due = m.own.due_date.text();
-    if (!m.doc_address) return;
-    const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-    const composite_account owed = m.at.receivable_account.account();
-    if (!is_posted_to(owed, receivable_of(m, customer.get()), posted_centres(m))) receivable = owed;
-  }
-  void put_back() const {
-    if (!warehouse.empty()) m.at.warehouse.put(warehouse);
-    if (salesman) put_name(m.at.salesman, salesman);
-    if (receivable.account) m.at.receivable_account.put_account(receivable);
-    if (!due.empty() && !(m.terms.flags & terms_flag::paid_at_once)) m.own.due_date.put(due);
-    keep_tax_rate(m, tax_rate);
-  }
-
- private:
-  invoice_block& m;
-  const std::string warehouse;  // that of the wrong customer is gone by now
-  std::string due;
-  const amount tax_rate = typed_tax_rate(m);
-  const mlDMA salesman = typed_salesman(m);
-  composite_account receivable = {};
-};
-
-}
-
 bool enter_customer(invoice_block& m, mlDMA address) {
   const record_ptr name = get::read(T_NAME, address), customer = customer_record(name.get());
   if (m.at.customer.link() != address) {
@@ -335,7 +300,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   const std::string typed_terms = m.doc_address ? m.at.terms.text() : "";
-  const typed_beside_customer typed(m);
+  const typed_cells his({m.own.due_date});
   const lines_of_invoice lines(m);
   forget_customer(m);
   put_customer(m, address);
@@ -353,7 +318,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   }
   take_tax(m, was_exempt);
   if (place_stays) ship_to_chosen(m, 0);
-  if (is_another) typed.put_back();
+  if (is_another && !(m.terms.flags & terms_flag::paid_at_once)) his.put();
   if ((is_another || !m.doc_address) && !comes_back) {  // he has brought his own
     follow_orders(m);
     if (!typed_terms.empty() && typed_terms != m.at.terms.text()) take_terms_of_order(m, typed_terms);

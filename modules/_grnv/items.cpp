@@ -14,14 +14,6 @@ amount listed_fee(const invoice_block& m, int line) {
   return fee_for_unit(m, fees_of(m, line, m.at.agreement.text(line)).for_trait, line);
 }
 
-bool is_typed_fee(invoice_block& m, amount fee, const std::string& agreement, int line) {
-  const auto mark = static_cast<int>(m.at.description.link(line));
-  const typed_fee& known = m.typed_fees.of(mark);
-  const line_fee listed = fee_for_traits(goods_of(m, line).variety(), agreement);
-  return (mark && known.line == mark && known.fee == fee) ||
-         std::abs(fee - fee_for_unit(m, listed, line)) > 1;
-}
-
 // By the line's unit. The books have the cents of the whole line.
 static amount fee_posted(const invoice_block& m, const record_buffer* sale, int from, int line) {
   constexpr amount per_cent = quantity_one * quantity_one / money_one;
@@ -76,17 +68,12 @@ static amount converted_fee(amount typed, const seed_unit& from, const seed_unit
 
 // That for the trait stays what it is when it was typed.
 void convert_fees(const invoice_block& m, const seed_unit& before, int line) {
-  const seed_goods goods = goods_of(m, line);
-  const line_fee of_list = fees_of(m, line, m.at.agreement.text(line)).for_trait;
-  amount listed = of_list.charged + of_list.further;
-  const quiet_units quiet;
-  const bool is_typed = goods && (!listed || FromLotCost(&listed, before, goods)) &&
-                        std::abs(m.own.fee.number(line) - listed) > 1;
+  const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
+  const conversion of_fee(m.own.fee, line);
   const amount fee = m.own.fee.number(line);
   renew_fees(m, line);
-  const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
-  if (is_typed && !comes_back)
-    m.own.fee.put_amount(converted_fee(fee, before, unit_of(m, line), goods), line);
+  if (of_fee.was_typed && !comes_back)
+    m.own.fee.put_amount(converted_fee(fee, before, unit_of(m, line), goods_of(m, line)), line);
 }
 
 namespace {
@@ -101,22 +88,18 @@ void forget_costs(const invoice_block& m, int line) {
 void put_back_costs(invoice_block& m, int line) {
   const sold_line_typed_over& over = *typed_over_on(m, line);
   const auto before = [&over](field f) { return f.in(over.screen); };
-  const field fee = before(m.own.fee);
   const bool is_for_another = over.customer != m.at.customer.link();
   for (const field f : {m.own.cost_account, m.own.stock_account})
     if (!is_for_another) f.put_account(before(f).account(over.from), line);
-  if (over.is_measured_anew) return;
-  if (!is_for_another ||
-      (!fee.empty(over.from) &&
-       is_typed_fee(m, fee.number(over.from), before(m.at.agreement).text(over.from), line)))
-    m.own.fee.put(fee.text(over.from), line);
+  if (!over.is_measured_anew && !is_for_another) m.own.fee.put(before(m.own.fee).text(over.from), line);
 }
 
 // The same variety typed once more brings its own words again. The package stays: the price is for it.
 void renew_words(const invoice_block& m, int line) {
   const PWS* task = current_pws();
   if (!was_edited() || !m.at.item.link(line) || text_compare(task->edit_text, task->before_text)) return;
-  for (const field f : {m.at.description, m.at.location}) f.put("", line);
+  for (const field f : {m.at.description, m.at.location})
+    if (!is_typed(f, line)) f.put("", line);
 }
 
 void place_cursor(const invoice_block& m, int line, int last, bool scanned) {
@@ -150,6 +133,7 @@ int item_field() {
     return 0;
   }
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.at.lot().link(line);
+  const typed_cells his({m.own.fee, m.own.cost_account, m.own.stock_account, m.at.vat}, line);
   const bool is_scanned = *task->edit_text == '.';  // then it is a whole package
   if (may_change(m)) renew_words(m, line);
   const bool moves_stock = !(typed_letters(m) & invoice_flag::not_posted);
@@ -182,6 +166,7 @@ int item_field() {
   if (!fee.empty()) m.own.fee.put(fee, line);
   put_cost_accounts(m, line);
   renew_line(m, line);
+  his.put(line);
   add_up_invoice(m);
   if (m.at_till) show_line_to_customer(m, line);
   redisplay();  // the user sees what the messages are about

@@ -247,6 +247,7 @@ constexpr struct {
                       {&s::treatment, fee_typed},
                       {&s::coating, fee_typed},
                       {&s::unit_cost, [](invoice_block& m, int line) { keep_twin(m, m.at.unit_cost, line); }},
+                      {&s::is_vat, [](invoice_block& m, int line) { forget_typed(m.at.vat, line); }},
                       {&s::vat_rate, [](invoice_block& m, int line) { vat_rate_typed(m, line); }},
                       {&s::acres, acres_typed},
                       {&s::tax, tax_amount_typed},
@@ -292,10 +293,6 @@ int quantity_field() {
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
     for (const auto& c : own_columns)
       if ((m.own.*c.typed).is_current()) c.follow(m, line);
-    if (m.own.fee.is_current()) {
-      const int mark = own_mark(m, line);
-      m.typed_fees.of(mark) = {mark, m.own.fee.number(line)};
-    }
   }
   if (m.opened_at_till) name_cash_customer(m);
   add_up_invoice(m);  // where a typed tax tells its rate, as long as the cursor is there

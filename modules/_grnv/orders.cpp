@@ -42,11 +42,11 @@ struct typed_line {
         lot(m.at.lot().link(line)),
         place(CombineHowpak(m.at.package.text(line), m.at.location.text(line))),
         unit(unit_of(m, line)),
-        has_typed_unit(!m.at.as_typed.empty(line)),
+        has_typed_unit(is_typed(m.at.unit, line)),
         has_come_with_order(::has_come_with_order(m, line)) {
     const auto [order, from] = source_of(m, line);
     if (from && occ_value(order.get(), value::lot, from) == lot) lot = 0;  // it has come with that
-    if (const mlDMA typed = m.at.as_typed.link(line)) lot = typed;
+    if (const mlDMA typed = m.at.typed_lot.link(line)) lot = typed;
     const bool is_counted_so = from && m.at.unit.text(line) == text_in(order.get(), text::unit, from);
     amount open = from ? quantity_of(occ_text(order.get(), text::open, from)) : 0;
     if (const auto pure = from ? pure_line_in(order.get(), of_orders, from) : std::nullopt)
@@ -100,7 +100,10 @@ void keep_quantities(const invoice_block& m, int line, typed_line& typed) {
 void take_line(invoice_block& m, const record_buffer* order, int from, int to, typed_line& typed) {
   const seed_sale_fields& at = m.at;
   copy_order_line(m, order, from, to);
-  if (at.item.link(to) != typed.variety) at.as_typed.clear(to);
+  if (at.item.link(to) != typed.variety) {
+    at.typed_lot.clear(to);
+    forget_typed(at.unit, to);
+  }
   if (typed.lot && at.item.link(to) == typed.variety && !at.lot().link(to))
     put_lot(m, std::exchange(typed.lot, 0), typed.place, to);
   at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
@@ -399,7 +402,6 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   }
   if (typed.variety && !typed.has_come_with_order) note_order_for_typed(m, wanted.order);
   typed.former = 0;
-  if (former && m.doc_address) note_typed_beside(m, former.get());
   if (by_mistake) document_replaces(m, typed.wrong, wanted.order);
   if (former)
     leave_head(m, former.get(), wanted.order);
@@ -463,7 +465,7 @@ void return_to_order(const invoice_block& m, int line) {
     m.at.package.put(SeparateHowpak(text_in(order.get(), text::package, from)).package, line);
     m.at.is_pls.put(text_in(order.get(), text::is_pls, from), line);
   }
-  if (m.at.typed_price.empty(line)) put_exact_price(m, price_in_order(m, line), line);
+  if (!is_typed(m.at.price, line)) put_exact_price(m, price_in_order(m, line), line);
   put_cost(m, line);
 }
 

@@ -5,6 +5,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/terms.h"
 #include "modules/seed_sales/seed_units.h"
+#include "modules/seed_sales/typed_head.h"
 #include "modules/selling/selling.h"
 #include "storing.h"
 #include "tables/cr.h"
@@ -205,7 +206,6 @@ void show_in_its_currency(document_block& b) {
 
 std::string show_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
-  m.typed = {};
   forget_typed_over(m);
   m.tags_of_line = 0;
   forget_customer(m);
@@ -216,6 +216,7 @@ std::string show_invoice(document_block& b) {
   show_postings(m);
   show_foot(m);
   show_lists(m);
+  note_filed_head(m);
   if (m.at_till) show_at_till(m);
   follow_posted_discounts(m);
   add_up_invoice(m);

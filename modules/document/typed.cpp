@@ -21,7 +21,7 @@ field marks_beside(field f) {
   const column labels(task->screen_record, screen::text::label);
   for (int n = 1; own && n <= task->maxprompt; ++n)
     if (labels[n].starts_with(marks_begin) && task->entry(n)->group_head == own->group_head)
-      return {static_cast<std::uint16_t>(n)};
+      return {static_cast<std::uint16_t>(n), f.copy};
   return {};
 }
 
@@ -111,6 +111,13 @@ void mark_typed(field f, int line) {
   put_marks(at, marks, line);
 }
 
+std::vector<field> typed_beside(field f, int line) {
+  std::vector<field> all;
+  for (const typed_mark& m : marks_in(marks_beside(f).text(line)))
+    if (const field typed = labelled(m.label.c_str()); is_typed(typed, line)) all.push_back(typed);
+  return all;
+}
+
 void note_typed_cell() {
   const PWS* const task = current_pws();  // the field's functions may have moved the cursor on
   if (was_edited()) mark_typed(prompt_field(task->input_prompt), std::max<int>(task->input_line, 1));
@@ -130,7 +137,7 @@ void renew_marks() {
   });
 }
 
-typed_cells::typed_cells(std::initializer_list<field> fields, int line) {
+typed_cells::typed_cells(const std::vector<field>& fields, int line) {
   for (const field f : fields) {
     if (!is_typed(f, line)) continue;
     cells.push_back({f, {}});

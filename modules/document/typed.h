@@ -16,6 +16,7 @@ bool is_typed(field, int line = 1);    // and it stands there still
 bool was_typed(field, int line = 1);   // what the current field showed until he typed over it
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 void forget_typed(field, int line = 1);
+std::vector<field> typed_beside(field, int line = 1);  // all in the same head, or on that line of its list
 
 // While this lives the cell is converted: what he has typed there is still his afterwards.
 struct conversion {
@@ -33,7 +34,7 @@ struct conversion {
 
 class typed_cells {
  public:
-  typed_cells(std::initializer_list<field>, int line = 1);  // those of them that he has typed
+  typed_cells(const std::vector<field>&, int line = 1);  // those of them that he has typed
   bool has(field) const;
   void put(int line = 1) const;
 

@@ -69,7 +69,8 @@ void forget_what_he_brought(const seed_sale_block& m) {
       {&seed_sale_fields::warehouse, text::warehouse},
       {&seed_sale_fields::ship_via, text::ship_via}};
   for (const auto& [column, his] : words)
-    if ((m.at.*column).text() == text_in(former.get(), his)) take_back(m, m.at.*column);
+    if ((m.at.*column).text() == text_in(former.get(), his) && !is_typed(m.at.*column))
+      take_back(m, m.at.*column);
   if (m.at.ship_via.empty()) m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   if (m.at.terms.text() == terms_in_words(terms_code_of(m, former.get()))) m.at.terms.put("");
   const record_ptr place = customer_record(get::read(T_NAME, m.at.ship_to.link()).get());  // it goes with him
@@ -131,29 +132,6 @@ amount usual_tax_rate(const seed_sale_block& m) {
 
 void note_tax(seed_sale_block& m) { m.agreed_tax = {m.at.customer.link(), m.at.ship_to.link(), m.tax_rate}; }
 
-// The rate of a filed invoice may only tell a tax that was typed as an amount.
-amount typed_tax_rate(const seed_sale_block& m) {
-  const amount rate = m.at.tax_rate.number();
-  const bool is_order = !m.at.credited,
-             may_be_typed = m.doc_address ? is_order : typed_into(m, m.at.tax_rate) != nullptr;
-  return may_be_typed && std::abs(rate - usual_tax_rate(m)) >= per_stored_rate ? rate : 0;
-}
-
-void keep_tax_rate(seed_sale_block& m, amount typed) {
-  if (!typed) return;
-  m.tax_rate = typed;
-  m.at.tax_rate.put_number(typed);
-}
-
-mlDMA typed_salesman(const seed_sale_block& m) {
-  const mlDMA salesman = m.doc_address ? m.at.salesman.link() : 0;
-  for (const field brought_by : {m.at.customer, m.at.ship_to}) {
-    const record_ptr r = customer_record(get::read(T_NAME, brought_by.link()).get());
-    if (salesman == occ_value(r.get(), value::salesman, 1)) return 0;
-  }
-  return salesman;
-}
-
 static bool has_agreed_tax(const seed_sale_block& m) {
   return m.agreed_tax.customer && m.agreed_tax.customer == m.at.customer.link() &&
          m.agreed_tax.ship_to == m.at.ship_to.link();
@@ -167,13 +145,17 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
   m.is_exempt = exempt;
   m.places_rate = std::llround(rate * rate_one);
   const bool is_agreed = has_agreed_tax(m) && m.agreed_tax.rate && !m.at.credited.link();
-  if (!m.doc_address || !m.tax_rate) m.tax_rate = is_agreed ? m.agreed_tax.rate : usual_tax_rate(m);
+  if (is_typed(m.at.tax_rate))
+    m.tax_rate = m.at.tax_rate.number();
+  else if (!m.doc_address || !m.tax_rate)
+    m.tax_rate = is_agreed ? m.agreed_tax.rate : usual_tax_rate(m);
   m.at.tax_rate.put_number(m.tax_rate);
   return account;
 }
 
 static void tax_as_usual(const seed_sale_block& m, int line) {
-  if (!m.at.taxable.empty(line)) m.at.taxable.put(usual_tax_mark(m, goods_of(m, line), line), line);
+  if (!m.at.taxable.empty(line) && !is_typed(m.at.taxable, line))
+    m.at.taxable.put(usual_tax_mark(m, goods_of(m, line), line), line);
 }
 
 // Of the filed document, where that had the same seed. "": there is none.
@@ -308,6 +290,7 @@ void put_customer(seed_sale_block& m, mlDMA address) {
 
 void take_warehouse(const seed_sale_block& m, const record_buffer* place, const record_buffer* wrong_place,
                     const record_buffer* buyer) {
+  if (is_typed(m.at.warehouse)) return;
   const auto of = [](const record_buffer* r) { return text_in(r, text::warehouse); };
   if (place || (wrong_place && m.at.warehouse.text() == of(wrong_place)))
     m.at.warehouse.put(of(of(place).empty() ? buyer : place));

@@ -32,11 +32,6 @@ void take_conditions(seed_sale_block&, const record_buffer* customer);
 void list_ship_tos(const seed_sale_block&, const record_buffer* customer, bool is_another);
 amount usual_tax_rate(const seed_sale_block&);
 void note_tax(seed_sale_block&);  // its rate is what the filed document says, or the clerk
-// What a clerk has typed beside a wrong name is meant for the right one, too: the tax rate, and on a filed
-// document a salesman whom neither the customer nor the ship-to has brought. 0: it isn't typed.
-amount typed_tax_rate(const seed_sale_block&);
-void keep_tax_rate(seed_sale_block&, amount typed);  // once the right name is there
-mlDMA typed_salesman(const seed_sale_block&);
 // Of the place that the seed goes to, unless somebody has typed another one. Gives its account.
 composite_account take_tax_rate(seed_sale_block&, char* tax_name = nullptr, int tax_name_max = 0);
 // The lines were for somebody who was exempt, or wasn't.

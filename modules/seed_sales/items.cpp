@@ -14,7 +14,6 @@
 #include "sums.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
-#include "typed_line.h"
 
 namespace {
 
@@ -112,6 +111,15 @@ constexpr field s::*brought_by_lot[] = {&s::seed_count, &s::germination, &s::pur
                                         &s::label_note, &s::location,    &s::origin,     &s::seed_size};
 constexpr field s::*brought_by_variety[] = {&s::description, &s::package, &s::trait, &s::taxable, &s::is_pls};
 
+// The rule: what a clerk has typed on a line is meant for the right seed, too, and all that the wrong one has
+// brought goes with that. (For quantities and prices see below.)
+typed_cells typed_on_line(const seed_sale_block& m, int line) {
+  std::vector<field> columns{m.at.vat_rate, m.at.unit_cost, m.at.account};
+  for (const auto column : brought_by_lot) columns.push_back(m.at.*column);
+  for (const auto column : brought_by_variety) columns.push_back(m.at.*column);
+  return {columns, line};
+}
+
 // What the former variety or lot has brought.
 void forget_item(const seed_sale_block& m, bool another_variety, int line) {
   for (const auto column : brought_by_lot) (m.at.*column).put("", line);
@@ -169,47 +177,43 @@ void note_replaced(seed_sale_block& m, int line) {
 // else.
 bool costs_as_lot(const seed_sale_block& m, int line) {
   const bool is_order = !m.at.credited;
-  if (m.doc_address || m.at.price.empty(line) || !(m.prices_follow || is_order)) return false;
+  if (m.doc_address || m.at.price.empty(line) || is_typed(m.at.price, line)) return false;
+  if (!m.prices_follow && !is_order) return false;
   if (std::ranges::count(lines_at_list(m), line)) return true;
   return !is_order && was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
 }
 
 // It has come with the former seed, and goes with that.
 void leave_usual_unit(const seed_sale_block& m, const seed_goods& former, int line) {
-  if (former && m.at.as_typed.empty(line) && m.at.unit.text(line) == former.unit()) m.at.unit.put("", line);
+  if (former && !is_typed(m.at.unit, line) && m.at.unit.text(line) == former.unit()) m.at.unit.put("", line);
 }
 
-// A price is typed for the unit that the line has then.
-bool has_typed_price_for(const seed_sale_block& m, const std::string& unit, int line) {
-  const std::string now = m.at.unit.empty(line) ? goods_of(m, line).unit() : m.at.unit.text(line);
-  return !m.at.typed_price.empty(line) && now == unit;
+// A quantity that was typed before its line was marked as pure live seed.
+bool was_typed_by_weight(const seed_sale_block& m, int line) {
+  const seed_sale_fields& at = m.at;
+  return !at.is_pls.empty(line) && !is_by_area(at.unit.text(line)) && !is_typed(at.ordered, line) &&
+         !is_typed(at.shipped, line);
 }
 
-// The rule: what a clerk has typed is meant for the right seed, too, and all that the former seed has brought
-// goes with it.
 void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
   const seed_sale_fields& at = m.at;
   const seed_goods former = goods_of(m, line);
   const bool is_other_variety = at.item.link(line) != choice.variety,
              is_other_lot = at.lot().link(line) != choice.lot,
-             is_priced_anew = !is_other_variety && is_other_lot && !keeps_price && costs_as_lot(m, line),
-             had_seed = former || typed_over_on(m, line);
+             is_priced_anew = !is_other_variety && is_other_lot && !keeps_price && costs_as_lot(m, line);
   if (at.line_codes && is_without_return(former)) drop_line_code(m, "N", line);
   if (is_other_variety) drop_discounts(m, line);
   std::vector<int> others;
   if (is_other_variety || is_priced_anew) others = others_at_list(m, line);
   at.item.put_link(choice.variety, line);
   at.lot().put_link(choice.lot, line);
-  at.as_typed.put_link(choice.lot, line);
+  at.typed_lot.put_link(choice.lot, line);
   follow_list(m, others);
 
-  const std::string unit = at.unit.text(line),
-                    package = former ? "" : at.package.text(line);  // typed before there was a variety
   if (is_other_variety) leave_usual_unit(m, former, line);
-  const bool price_holds = keeps_price || (choice.variety && had_seed && has_typed_price_for(m, unit, line));
+  const bool price_holds = keeps_price || (choice.variety && is_typed(at.price, line));
   const amount price = price_holds ? exact_price(m, line) : 0;
   if (is_other_variety || is_other_lot) forget_item(m, is_other_variety, line);
-  put_if_empty(at.package, package, line);
   if (is_priced_anew) clear_money(m, at.price, line);
   if (price) put_exact_price(m, price, line);
 }
@@ -370,21 +374,24 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     return false;
   }
   m.item_refused = {};
+  const typed_cells his = typed_on_line(m, line);
+  if (goods_of(m, line) && was_typed_by_weight(m, line)) measure_quantities(m, line, false);
   if (get::status_has(lookup_bit::nothing_chosen)) {
-    leave_usual_measure(m, line);
+    leave_usual_unit(m, goods_of(m, line), line);
+    if (!his.has(m.at.package)) m.at.package.put("", line);
     refuse_item(m, line);
     note_replaced(m, line);
     return false;
   }
-  const typed_on_line typed(m, line);
   const int mix = before != choice.variety ? sold_lines(m).mix_above(line) : 0;
   replace_seed(m, line, choice, keeps_price);
   if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
   const bool is_sold = may_buy(m, line);  // else it leaves nothing behind
   if (is_sold) {
-    typed.put_measure(line);
+    his.put(line);  // its price goes by the package
+    if (was_typed_by_weight(m, line)) measure_quantities(m, line, true);
     fill_line(m, choice.place, line);
-    typed.put_terms(line);
+    his.put(line);
     put_usual_account(m, line);
     tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   }
@@ -406,7 +413,8 @@ void note_typed_terms(seed_sale_block& m, int line) {
   const auto note = [&](field f) { f.in(over->screen).put(f.text(line), over->from); };
   if (at.discount.is_current()) note(at.discount);
   if (!at.price.is_current() && !at.amount.is_current()) return;
-  for (const field f : {at.price, at.exact_price, at.typed_price}) note(f);
+  for (const field f : {at.price, at.exact_price}) note(f);
+  mark_typed(at.price.in(over->screen), over->from);
   if (over->measured != measure_of(m, line)) note(at.unit);  // which the clerk has chosen for this price
   over->is_agreed = !at.price.empty(line);
 }
@@ -429,7 +437,6 @@ int own_mark(seed_sale_block& m, int line) {
 
 void forget_typed_over(seed_sale_block& m) {
   m.typed_over.forget();
-  m.typed_fees.forget();
   m.agreed_mixes->clear();
 }
 
@@ -439,6 +446,7 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   noted->is_replaced = false;
   const sold_line_typed_over& over = *noted;
   const seed_sale_fields& at = m.at;
+  const typed_cells his = typed_on_line(m, line);
   const auto before = [&](field f) { return f.in(over.screen); };
   const auto put_back = [&](field f) { f.put(before(f).text(over.from), line); };
   const bool has_same_lot = at.lot().link(line) == over.lot;
@@ -478,7 +486,7 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
     price_lines(m, line);
   } else {
     put_exact_price(m, std::llround(price), line);
-    put_back(at.typed_price);
+    if (is_typed(before(at.price), over.from)) mark_typed(at.price, line);
     follow_list(m, others_at_list(m, line));
   }
   follow_price(m, line, listed);
@@ -488,6 +496,7 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
     lines.keep_agreed_price(lines.mix_above(line));
   }
   if (at.vat) put_money_or_none(m, at.vat, before(at.vat).number(over.from), line);
+  his.put(line);
   return true;
 }
 

@@ -443,9 +443,7 @@ record_ptr untie_order(seed_sale_block& m, int line) {
   m.at.source_line.put("", line);
   leave_currency(m);
   if (occ_locate_value(0, m.at.source, order) || (m.doc_address && orders_on(m).empty())) return nullptr;
-  record_ptr left = read_of(m.database, T_SEED_ORDER, order);
-  if (left && m.doc_address) note_typed_beside(m, left.get());
-  return left;
+  return read_of(m.database, T_SEED_ORDER, order);
 }
 
 static record_ptr leave_with_line(seed_sale_block& m, int line) {
@@ -494,7 +492,7 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
   if (!text_in(order, text::open, from).empty() && !open_on_order(order, from))
     for (const field f : {at.ordered, at.shipped}) f.put("0", to);
-  at.typed_price.put("", to);
+  forget_typed(at.price, to);
   at.seed_count.put(seedcount_show(text_in(order, text::seed_count, from)), to);
   labelled("PRG").put(text_in(order, text::prg, from), to);
   show_as_sold(m, order, of_orders, from, to);

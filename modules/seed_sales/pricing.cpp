@@ -231,7 +231,7 @@ static bool put_listed_price(const seed_sale_block& m, group_prices& group, cons
   if (comes_back) m.at.credited_lines.put(charged.lines, one.line);
   const amount agreed = comes_back ? charged.price : agreed_below(m, one.line, found);
   if (!found && !agreed) return !before;
-  m.at.typed_price.put("", one.line);
+  forget_typed(m.at.price, one.line);
   if (agreed)
     put_exact_price(m, agreed, one.line);
   else

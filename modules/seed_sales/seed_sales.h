@@ -11,6 +11,7 @@
 #include "grkit/units.h"
 #include "modules/document/lines.h"
 #include "modules/document/open_orders.h"
+#include "modules/document/typed.h"
 #include "seedstock/bulk_lines.h"
 #include "seedstock/picking.h"
 
@@ -28,8 +29,7 @@ struct seed_sale_fields {
   field exact_price, told_discount;  // hidden: see grkit/line_worth.h
   field credited_lines;              // hidden: of the credited invoice, from which it comes back
   field before_emptied;              // hidden: what a component had until its mix had 0
-  field as_typed;                    // hidden: the unit that a clerk has typed; its link is his lot
-  field typed_price;                 // hidden: "Y" where he has typed the price
+  field typed_lot;                   // hidden: its link is the lot that a clerk has typed
   field is_pls, pls_share, seed_count, germination, purity, inert, other_crop, weed_seed, tested, treatment,
       coating, origin, seed_size, label_note, seed_class, trait, agreement, end_user;
   field account, line_codes, unit_cost, weight, price_of_pound;
@@ -57,12 +57,6 @@ struct typed_head {
     int turn;
   } documents[100];  // that lines were taken from
   int turn;          // goes up with each of them
-};
-
-// What a clerk has typed for a line's trait, maybe just what the list says for somebody else.
-struct typed_fee {
-  int line;  // its mark; 0: nothing
-  amount fee;
 };
 
 // A line as it stood before another variety was typed over it. When its own is typed again, the other one was
@@ -121,7 +115,6 @@ struct seed_sale_block : document_block {
   int line_below_cost;  // that the user was told of last
   notes_of_lines<sold_line_typed_over> typed_over;
   int lines_marked;  // for these notes
-  notes_of_lines<typed_fee> typed_fees;
 
   // A price that was converted into another unit, and what it was before: the next unit, or the first again,
   // goes by that.
@@ -282,9 +275,7 @@ seed_unit unit_before(const seed_sale_block&, int line);  // its unit or package
 bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
-// What was typed before that, when its pure live seed is the less round figure. 0: that was typed itself.
-amount typed_in_bulk(const seed_sale_block&, field column, int line);
-amount as_pure(const seed_goods&, amount bulk);
+void measure_quantities(const seed_sale_block&, int line, bool by_pls);  // which they weren't until now
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
 // One below it, for as many units, with that exact price below 0.
 void insert_discount(const seed_sale_block&, int item, int line, const std::string& name, amount price,

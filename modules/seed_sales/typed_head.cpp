@@ -15,7 +15,7 @@ static typed_field* find(typed_head& all, field f) {
   return f && found != end ? found : nullptr;
 }
 
-static void note(seed_sale_block& m, field f) {
+void note_typed(seed_sale_block& m, field f) {
   if (!f) return;
   typed_field* typed = find(m.typed, f);
   if (!typed && m.typed.count < static_cast<int>(std::size(m.typed.fields)))
@@ -23,10 +23,6 @@ static void note(seed_sale_block& m, field f) {
   if (!typed) return;
   *typed = {.prompt = f.prompt, .turn = m.typed.turn, .link = f.link()};
   text_copy_max(typed->text, f.text().c_str(), sizeof typed->text - 1);
-}
-
-void note_typed(seed_sale_block& m, field f) {
-  if (!m.doc_address) note(m, f);
 }
 
 void note_typed_head(seed_sale_block& m) {
@@ -41,35 +37,10 @@ void note_copied_head(seed_sale_block& m) {
   for (const field f : {m.at.terms, m.at.salesman, m.at.ship_via, m.at.ship_to}) note_typed(m, f);
 }
 
-// The order's counts before that which the customer has usually, but for somebody else's order.
-void note_typed_beside(seed_sale_block& m, const record_buffer* wrong) {
-  using text = seed_order::text;
-  using value = seed_order::value;
-  using his = seed_customer;
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  const bool is_own = is_customers_own(m, wrong);
-  const std::vector<record_ptr> others = orders_on(m);
-  const auto note_other = [&](field f, const auto& stands, const auto& usual, const auto& said_by) {
-    const auto ordered = said_by(wrong);
-    const bool is_usual = stands == usual && (!is_own || ordered == std::decay_t<decltype(ordered)>());
-    const auto says_so = [&](const record_ptr& order) { return said_by(order.get()) == stands; };
-    if (stands != ordered && !is_usual && std::ranges::none_of(others, says_so)) note(m, f);
-  };
-  std::string via = text_in(customer.get(), his::text::ship_via);
-  if (via.empty()) via = company_text(m, defaults::settings::ship_via);
-  note_other(m.at.ship_via, m.at.ship_via.text(), via,
-             [](const record_buffer* order) { return text_in(order, text::ship_via); });
-  note_other(m.at.terms, m.at.terms.text(), terms_in_words(terms_code_of(m, customer.get())),
-             [](const record_buffer* order) { return terms_in_words(text_in(order, text::terms)); });
-  const auto usually = [&customer](int link) { return occ_value(customer.get(), link, 1); };
-  const std::tuple<field, int, mlDMA> names[] = {
-      {m.at.salesman, value::salesman, usually(his::value::salesman)},
-      {m.at.ship_to, value::ship_to, usually(his::value::ship_to)},
-      {m.at.receivable_account, value::account, usually(his::value::account)},
-      {labelled("BR"), value::broker, 0}};
-  for (const auto& [f, ordered, usual] : names)
-    note_other(f, f.link(), usual,
-               [at = ordered](const record_buffer* order) { return occ_value(order, at, 1); });
+void note_filed_head(seed_sale_block& m) {
+  m.typed = {};
+  for (const field f : typed_beside(m.at.customer)) note_typed(m, f);
+  for (typed_field& typed : m.typed.fields) typed.stays = true;
 }
 
 const typed_field* typed_into(const seed_sale_block& m, field f) {

@@ -6,8 +6,7 @@
 void note_typed_head(seed_sale_block&);    // on "changed"
 void note_typed(seed_sale_block&, field);  // it has come with something that he has typed
 void note_copied_head(seed_sale_block&);   // the document whose copy this is said so
-// Of a stored document that named the wrong order: what neither that nor the customer has brought.
-void note_typed_beside(seed_sale_block&, const record_buffer* wrong);
+void note_filed_head(seed_sale_block&);    // likewise, before it was filed
 // What he has typed there last; null: nothing, or the customer has brought his own since.
 const typed_field* typed_into(const seed_sale_block&, field);
 // Another customer comes: what was typed for the former one, who was wrong, stands there again. False:

@@ -44,12 +44,12 @@ void price_typed(seed_sale_block& m, int line, const std::string& unit) {
       put_exact_price(m, std::llround(price), line);
   }
   keep_twin(m, at.price, line);
-  at.typed_price.put(at.price.empty(line) ? "" : "Y", line);
   follow_typed_price(m, line, before);
 }
 
 void vat_rate_typed(const seed_sale_block& m, int line) {
-  if (!m.at.vat_rate.is_current() || m.at.vat_rate.empty(line)) return;
+  forget_typed(m.at.vat, line);
+  if (m.at.vat_rate.empty(line)) return;
   m.at.is_vat.put(m.at.vat_rate.number(line) ? "Y" : "N", line);
 }
 
@@ -60,7 +60,7 @@ void amount_typed(seed_sale_block& m, int line) {
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
                before = exact_price(m, line);
   put_exact_price(m, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one), line);
-  at.typed_price.put(at.price.empty(line) ? "" : "Y", line);
+  mark_typed(at.price, line);
   at.discount.put("", line);
   follow_typed_price(m, line, before);
 }
@@ -142,7 +142,7 @@ void take_listed_price(const seed_sale_block& m, amount before, int line) {
       exact_units * (std::fabs(static_cast<double>(now) / static_cast<double>(before)) / 2 + 1);
   if (std::fabs(static_cast<double>(now - in_document_currency(m, listed))) > rounding) return;
   put_exact_home_price(m, listed, line);
-  m.at.typed_price.put("", line);
+  forget_typed(m.at.price, line);
 }
 
 // A pound for 3.48 is a thousand seeds for 0.0166. When the pound was right after all, it costs 3.48 again.
@@ -155,19 +155,18 @@ void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
     known = {line, variety, stands};
   double price = static_cast<double>(known.before.price);
   if (to_uomf(nullptr, {known.before.unit, known.before.package}, unit_of(m, line), goods_of(m, line),
-              &price))
+              &price)) {
+    const conversion of_price(m.at.price, line);
     put_exact_price(m, std::llround(price), line);
+  }
   take_listed_price(m, known.before.price, line);
   known.now = measured(unit_of(m, line), exact_price(m, line));
 }
 
 // One that was typed stays what it is. That of the goods is found anew, since a converted one is less exact.
 void follow_cost(const seed_sale_block& m, const seed_unit& before, int line) {
-  const amount stands = in_home_currency(m, m.at.unit_cost.number(line));
-  if (!stands || std::abs(stands - cost_of(m, line, before)) <= 1) {
-    put_cost(m, line);
-    return;
-  }
+  if (!is_typed(m.at.unit_cost, line)) return put_cost(m, line);
+  const conversion of_cost(m.at.unit_cost, line);
   double cost = static_cast<double>(m.at.unit_cost.number(line));
   if (to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &cost))
     put_money_or_none(m, m.at.unit_cost, std::llround(cost), line);
@@ -196,7 +195,6 @@ bool unit_typed(seed_sale_block& m, int line) {
   const seed_unit before = unit_before(m, line);
   if (m.at.unit.is_current()) {
     if (!take_defined_unit(m, m.at.unit, m.at.package, line)) return false;
-    m.at.as_typed.put(m.at.unit.text(line), line);
   }
   if (m.at.package.is_current()) {
     take_package(m.at.package, m.at.location, line);
@@ -236,19 +234,15 @@ static amount by_other_measure(const seed_goods& goods, amount now, amount fract
   return exact;
 }
 
-static int zeros_at_end(amount n) {
-  int zeros = 0;
-  for (; n && n % 10 == 0; n /= 10) ++zeros;
-  return zeros;
+void measure_quantities(const seed_sale_block& m, int line, bool by_pls) {
+  for (const field column : {m.at.ordered, m.at.shipped}) {
+    if (column.empty(line)) continue;
+    column.put_quantity(
+        by_other_measure(goods_of(m, line), column.quantity(line), m.at.pls_share.number(line), by_pls),
+        line);
+    forget_typed(column, line);
+  }
 }
-
-amount typed_in_bulk(const seed_sale_block& m, field column, int line) {
-  const amount pure = column.quantity(line),
-               bulk = by_other_measure(goods_of(m, line), pure, m.at.pls_share.number(line), false);
-  return zeros_at_end(bulk) > zeros_at_end(pure) ? bulk : 0;
-}
-
-amount as_pure(const seed_goods& goods, amount bulk) { return by_other_measure(goods, bulk, 0, true); }
 
 // The line is sold by the other measure from now on. Its worth stays.
 void change_measure(const seed_sale_block& m, int line) {
@@ -258,10 +252,8 @@ void change_measure(const seed_sale_block& m, int line) {
     m.at.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
   const amount fraction = m.at.pls_share.number(line);
   const bool by_pls = !m.at.is_pls.empty(line);
-  for (const field column : {m.at.ordered, m.at.shipped}) {
-    if (column.empty(line)) continue;
-    column.put_quantity(by_other_measure(goods, column.quantity(line), fraction, by_pls), line);
-  }
+  measure_quantities(m, line, by_pls);
+  const conversion of_price(m.at.price, line);
   const amount before = exact_price(m, line);
   double price = static_cast<double>(before);
   (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));

@@ -76,7 +76,7 @@ TEST_F(seed_desk, sells_nothing_of_a_mix_whose_last_component_has_gone) {
           "pass below cost\nopen KO\nenter LINDEN | | 1 | PASTMIX\ngo OQ:2\nenter 20 | BRM40.B7\n"
           "go UP:2\nenter 1.00\nexpect GT = 20.00\n",
       is_empty = "expect OQ:1 = 0\nexpect AM:1 empty\n";
-  EXPECT_EQ(company.play(mix + "go IN:2\nenter INOC4.2026\n" + is_empty + "expect GT = 150.00"), "");
+  EXPECT_EQ(company.play(mix + "go IN:2\nenter INOC4.2026\n" + is_empty + "expect GT = 20.00"), "");
   EXPECT_EQ(company.play(mix + "go OQ:2\npress Ctrl+Delete\n" + is_empty + "expect GT = 0.00"), "");
 }
 

@@ -527,7 +527,7 @@ expect SU = 1,900.00
 go IN:1
 enter SWG5.S1
 go PR
-expect SU = 97.50
+expect SU = 2,000.00
 go QO:2
 enter 5 | NOSUCH
 message Item not found
