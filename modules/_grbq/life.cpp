@@ -54,6 +54,8 @@ constexpr int parts = composite_account::parts - 1;
 
 constexpr document_field fields[] = {
     {"BQ",  text::number,        by::text},
+    {.label = "@TYH", .text = text::typed_in_head,  .not_copied = true},
+    {.label = "@TYL", .text = text::typed_in_lines, .not_copied = true},
     {"QO",  text::ordered,       by::quantity},
     {"ND",  text::open,          by::quantity},
     {"DS",  text::description,   by::each_text},
@@ -115,7 +117,6 @@ void started(document_block& b) {
 void blanked(document_block& b) {
   order_block& m = order_of(b);
   forget_vendor(m);
-  m.line_with_unit = 0;
   m.seed_typed_over = {};
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   if (m.is_contract) m.own.status.put("5");

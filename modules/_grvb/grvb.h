@@ -103,7 +103,6 @@ bool return_commission(const bill_block&, int line);
 
 // orders.cpp
 int order_field();
-amount ordered_price(const bill_block&, int line);  // 0: no order has told it
 void return_to_order(const bill_block&, int line);  // its variety was mistyped, and is the ordered one again
 void keep_orders_of_vendor(bill_block&);  // the vendor is another one: asks about orders that aren't his
 bool orders_are_as_taken(bill_block&);  // else the user decides: another station may have received one since

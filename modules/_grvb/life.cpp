@@ -67,6 +67,8 @@ constexpr int parts = composite_account::parts - 1;
 
 constexpr document_field fields[] = {
     {"VB",  text::number,        by::text},
+    {.label = "@TYH", .text = text::typed_in_head,  .not_copied = true},
+    {.label = "@TYL", .text = text::typed_in_lines, .not_copied = true},
     {"QO",  text::ordered,       by::quantity},
     {"QR",  text::received,      by::quantity},
     {"DS",  text::description,   by::each_text},
@@ -173,7 +175,6 @@ void blanked(document_block& b) {
   forget_vendor(m);
   m.orders_noted = {};
   m.brought_by = 0;
-  m.line_with_unit = 0;
   m.seed_typed_over = {};
   m.paid_settled = m.in_stored_currency = false;
   m.control_total = 0;

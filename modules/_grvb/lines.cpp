@@ -280,15 +280,14 @@ int item_field() {
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.lot().link(line);
   const bool has_usual_rate =
       m.own.tax_rate.empty(line) || m.own.tax_rate.number(line) == usual_tax_rate(m, line);
-  const amount price_before = m.at.price.number(line), price_of_order = ordered_price(m, line);
+  const amount told_price = has_told_price(m, line) ? m.at.price.number(line) : 0;
   const seed_taken taken =
-      take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before), price_of_order);
+      take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before));
   if (taken == seed_taken::nothing) return 0;
   const bool is_other_seed = taken == seed_taken::other_seed;
   if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before) {
-    const bool has_told_price = price_before != price_of_order && m.at.price.number(line) == price_before;
     return_to_order(m, line);
-    if (price_before && has_told_price) put_money(m, m.at.price, price_before, line);
+    if (told_price) put_money(m, m.at.price, told_price, line);
     keep_terms(m, line);
   }
   const bool moved = !variety_before && return_commission(m, line);

@@ -451,14 +451,6 @@ bool orders_are_as_taken(bill_block& m) {
   return orders_are_as_noted(m.database, m.orders_noted, {T_BQ, state_of, name}, m.own.order);
 }
 
-amount ordered_price(const bill_block& m, int line) {
-  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
-  const int n = line_of_order(m, order.get(), line);
-  if (n && !m.seed.is_pls.empty(line))
-    return m.at.price.number(line);  // of pure live seed it is another figure
-  return n ? in_document_currency(m, number_in(order.get(), text::unit_cost, n)) : 0;
-}
-
 void return_to_order(const bill_block& m, int line) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
   const int n = ordered_line(m, order.get(), line);

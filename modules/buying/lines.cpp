@@ -1,17 +1,14 @@
 // What an item brings to a line of a purchase, and where the cursor goes from there.
 #include "buying.h"
-#include "modules/document/told_costs.h"
+#include "modules/document/typed.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 
 // It is bought in packs, but kept by the piece.
-static amount cost_of_pack(const record_buffer* item, amount cost) {
-  const amount pieces = fixed_int(item, inventory::fixed::unit_ratio);
-  return pieces ? rounded_product(cost, pieces, quantity_one) : cost;
-}
-
 amount cost_of_item(const record_buffer* item) {
-  return cost_of_pack(item, fixed_int(item, inventory::fixed::standard_cost));
+  const amount cost = fixed_int(item, inventory::fixed::standard_cost),
+               pieces = fixed_int(item, inventory::fixed::unit_ratio);
+  return pieces ? rounded_product(cost, pieces, quantity_one) : cost;
 }
 
 // Goods are booked to the inventory account, in the centre of their serial number, lot or location.
@@ -46,22 +43,18 @@ static void take_item_off(const purchase_block& m, int line) {
   if (!is_blank(m, line)) put_default_account(m, line);
 }
 
-// The price has come with the item. On a stored purchase that may have been before others told a new cost.
-static bool is_usual_price(const purchase_block& m, const record_buffer* item, amount price) {
-  if (!m.doc_address) return price == in_document_currency(m, cost_of_item(item));
-  return std::ranges::any_of(costs_so_far(item), [&](amount cost) {
-    return price == in_document_currency(m, cost_of_pack(item, cost));
-  });
+bool has_told_price(const purchase_block& m, int line) {
+  return is_typed(m.at.price, line) || is_typed(m.at.amount, line);
 }
 
-// Another item takes its place.
+// Another item takes its place. What was typed is meant for that, too.
 static void forget_item(const purchase_block& m, int line) {
   const purchase_fields& at = m.at;
   const record_ptr former = get::read(T_ITEM, at.item.link(line));
   if (!former) return;
   forget_account(m, former, line);
-  if (at.description.text(line) == description_of(former, marks_of(m, line))) at.description.put("", line);
-  if (is_usual_price(m, former.get(), at.price.number(line))) clear_money(m, at.price, line);
+  if (!is_typed(at.description, line)) at.description.put("", line);
+  if (!has_told_price(m, line)) clear_money(m, at.price, line);
 }
 
 record_ptr look_up_purchased(purchase_block& m, int line, amount received) {

@@ -5,6 +5,7 @@
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -166,7 +167,6 @@ void forget_typed_lines(seed_purchase_block& m) {
   constexpr std::uint16_t line_commands[] = {field_event::delete_line, field_event::insert_line,
                                              field_event::copy_line};
   if (!std::ranges::count(line_commands, current_pws()->reqevent)) return;
-  m.line_with_unit = 0;
   m.seed_typed_over = {};
 }
 
@@ -175,7 +175,6 @@ static bool is_seed_typed(seed_purchase_block& m, int line) {
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   if (deletes_line(m)) {
     if (was_refused) m.item_refused = {};
-    m.line_with_unit = 0;
     return false;
   }
   if (is_abandoned()) {
@@ -187,35 +186,26 @@ static bool is_seed_typed(seed_purchase_block& m, int line) {
 
 namespace {
 
-// By the clerk: it is neither the order's nor what the seed costs usually. What a filed lot has cost is what
-// he told then, unless the variety should cost something else.
-bool is_price_told(const seed_purchase_block& m, int line, bool price_is_agreed, amount ordered_price) {
-  const amount price = m.at.price.number(line);
-  if (!price || price == ordered_price) return false;
-  return price != usual_price(m, line) ||
-         (price_is_agreed && !ordered_price && !lot_cost(goods_of(m, line)).value_or(0));
-}
-
 // A line as it stands while its seed is looked up.
 struct former_seed {
-  former_seed(const seed_purchase_block& m, int line, bool price_is_agreed, amount ordered_price)
+  former_seed(const seed_purchase_block& m, int line, bool price_is_agreed)
       : variety(m.at.item.link(line)),
         lot(m.lot().link(line)),
         place(m.seed.location.text(line)),
-        told(told_packing({m.seed.package.text(line), place}, goods_of(m, line), m.seed.unit.text(line),
-                          price_is_agreed)),
-        typed(ordered_price ? packing{}
-                            : told_packing({m.seed.package.text(line), place}, goods_of(m, line),
-                                           m.seed.unit.text(line), false)),
-        has_usual_price(!price_is_agreed && m.at.price.number(line) == usual_price(m, line)),
-        has_told_price(is_price_told(m, line, price_is_agreed, ordered_price)),
-        has_usual_unit(variety && m.line_with_unit != line &&
+        typed{is_typed(m.seed.package, line) ? m.seed.package.text(line) : "",
+              is_typed(m.seed.location, line) ? place : ""},
+        told(price_is_agreed ? told_packing({m.seed.package.text(line), place}, goods_of(m, line),
+                                            m.seed.unit.text(line), true)
+                             : typed),
+        has_told_price(::has_told_price(m, line)),
+        has_usual_price(!price_is_agreed && !has_told_price),
+        has_usual_unit(variety && !is_typed(m.seed.unit, line) &&
                        m.seed.unit.text(line) == goods_of(m, line).unit()) {}
 
   const mlDMA variety, lot;
   const std::string place;
-  const packing told, typed;  // by somebody, not by the seed; by the clerk, not by an order either
-  const bool has_usual_price, has_told_price, has_usual_unit;
+  const packing typed, told;  // by the clerk; by him or an order
+  const bool has_told_price, has_usual_price, has_usual_unit;
 };
 
 }
@@ -252,10 +242,10 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
   if (is_new_lot && !is_other_variety) put_if_empty(m.seed.location, former.place, line);
 }
 
-seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price, amount ordered_price) {
+seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   if (!is_seed_typed(m, line)) return seed_taken::nothing;
   const bool listed = star_typed();
-  const former_seed former(m, line, keeps_price, ordered_price);
+  const former_seed former(m, line, keeps_price);
   note_typed_over(m, line);
   seed_choice chosen{former.variety, former.lot};
   pick_seed_item({.with_lots = true,
@@ -299,12 +289,12 @@ bool unit_typed(seed_purchase_block& m, int line) {
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return false;
   const seed_unit before = unit_before(m, line);
   if (m.seed.unit.is_current() && !take_defined_unit(m, m.seed.unit, m.seed.package, line)) return false;
-  if (m.seed.unit.is_current()) m.line_with_unit = m.seed.unit.empty(line) ? 0 : line;
   if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
   if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);
   tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   const amount price = m.at.price.number(line);
   double converted = decimal(price);
+  const conversion of_price(m.at.price, line);
   if (price && to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &converted))
     put_money_or_none(m, m.at.price, std::llround(converted * quantity_one), line);
   return true;
@@ -323,6 +313,7 @@ void pls_typed(const seed_purchase_block& m, int line) {
                           line);
   }
   double price = decimal(m.at.price.number(line));
+  const conversion of_price(m.at.price, line);
   (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));
   put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
 }

@@ -28,7 +28,6 @@ struct typed_over_purchases {
 struct seed_purchase_block : purchase_block {
   seed_line_fields seed;
   bool own_buyer_only;  // the user sees only what he has ordered himself
-  int line_with_unit;   // whose unit was typed last: it stays when the variety is corrected
   typed_over_purchases seed_typed_over;
 
   field lot() const { return at.item.behind(1); }
@@ -48,11 +47,10 @@ seed_unit unit_of(const seed_purchase_block&, int line);
 bool deletes_line(const seed_purchase_block&);
 // The variety and lot that were typed into the current field stand on the line afterwards, with what they
 // bring. Another variety or lot is bought at the price that the clerk has told; another lot, with
-// `keeps_price`, at any that stands there. `ordered_price` has come with an order, and goes with the variety.
+// `keeps_price`, at any that stands there.
 // `put_right`: they had been typed over, and all is as it was told before.
 enum class seed_taken { nothing, other_seed, put_right };
-seed_taken take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false,
-                               amount ordered_price = 0);
+seed_taken take_purchased_seed(seed_purchase_block&, int line, bool keeps_price = false);
 // What stands on the line has come with its seed, and wasn't typed. For whoever adds to that.
 void keep_terms(seed_purchase_block&, int line);
 // Before the screen inserts, copies or deletes a line: what was told of one by its number.

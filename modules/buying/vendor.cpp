@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "modules/buying/labels.h"
 #include "modules/document/terms.h"
+#include "modules/document/typed.h"
 #include "tables/ap.h"
 #include "tables/bq.h"
 #include "tables/defaults.h"
@@ -120,8 +121,9 @@ static void propose_remit_to(const purchase_block& m, const record_buffer* vendo
 static void take_conditions(purchase_block& m, const record_buffer* vendor) {
   take_purchase_terms(m, terms_in(vendor, ap::text::terms, ap::fixed::terms_number));
   const bool has_typed_way =
-      !m.at.ship_via.empty() &&
-      !get::same_text(m.at.ship_via.text(), company_text(m, defaults::settings::ship_via));
+      is_typed(m.at.ship_via) ||
+      (!m.at.ship_via.empty() &&
+       !get::same_text(m.at.ship_via.text(), company_text(m, defaults::settings::ship_via)));
   if (const std::string via = text_in(vendor, ap::text::ship_via); !via.empty() && !has_typed_way)
     m.at.ship_via.put(via);
   if (m.at.freight_terms.empty()) m.at.freight_terms.put(text_in(vendor, ap::text::pr));
@@ -152,30 +154,17 @@ static void show_conditions_again(purchase_block& m) {
   show_stored(m, {m.at.due_date});
 }
 
-// A stored purchase doesn't tell whether its terms were typed: they were where its vendor has others.
 std::string typed_terms(const purchase_block& m) {
-  const std::string shown = m.at.terms.text();
-  if (*m.typed_terms || !m.doc_address) return m.typed_terms;
-  const record_ptr vendor = vendor_record(m.at.vendor.link());
-  const std::string his = vendor ? terms_in(vendor.get(), ap::text::terms, ap::fixed::terms_number) : "CASH";
-  return shown == terms_in_words(his) ? "" : shown;
-}
-
-static void take_typed_terms(purchase_block&, const std::string& typed);
-
-void keep_typed_terms(purchase_block& m, const std::string& terms, const std::string& due_date) {
-  const std::string his = m.at.terms.text();
-  if (!terms.empty()) take_typed_terms(m, terms);
-  if (m.at.terms.text() != his) renew_due_date(m);
-  if (!due_date.empty()) m.at.due_date.put(due_date);
+  return *m.typed_terms || !is_typed(m.at.terms) ? m.typed_terms : m.at.terms.text();
 }
 
 // How the last vendor ships, and where to, is nothing to the next one, unless the clerk has typed it.
 static void forget_shipping(const purchase_block& m) {
   const record_ptr former = vendor_record(m.at.vendor.link());
-  if (occ_locate_value(former.get(), ap::value::remit_to, m.at.remit_to.link())) put_name(m.at.remit_to, 0);
+  if (occ_locate_value(former.get(), ap::value::remit_to, m.at.remit_to.link()) && !is_typed(m.at.remit_to))
+    put_name(m.at.remit_to, 0);
   const auto is_his = [&](field f, int text) {
-    return !f.empty() && get::same_text(f.text(), get::text_in(former, text));
+    return !f.empty() && !is_typed(f) && get::same_text(f.text(), get::text_in(former, text));
   };
   if (is_his(m.at.ship_via, ap::text::ship_via))
     m.at.ship_via.put(m.is_invoice || seed_mode() ? company_text(m, defaults::settings::ship_via) : "");
@@ -306,6 +295,13 @@ static void take_typed_terms(purchase_block& m, const std::string& typed) {
   const bool must_be_cash = m.is_invoice && !m.on_account && m.at.vendor.link();
   if (must_be_cash && !(m.terms.flags & terms_flag::credit_card)) take_purchase_terms(m, "CASH," + typed);
   text_copy_max(m.typed_terms, typed.c_str(), sizeof m.typed_terms - 1);
+}
+
+void keep_typed_terms(purchase_block& m, const std::string& terms, const std::string& due_date) {
+  const std::string his = m.at.terms.text();
+  if (!terms.empty()) take_typed_terms(m, terms);
+  if (m.at.terms.text() != his) renew_due_date(m);
+  if (!due_date.empty()) m.at.due_date.put(due_date);
 }
 
 int purchase_terms_field(purchase_block& m) {

@@ -123,13 +123,6 @@ amount cost_at(int db, mlDMA address, amount arrival) {
   return costs.cost();
 }
 
-std::vector<amount> costs_so_far(const record_buffer* item) {
-  std::vector<amount> costs{fixed_int(item, inventory::fixed::standard_cost)};
-  for (const telling& t : listed_in(item))
-    if (!t.cost.empty()) costs.push_back(text_to_int64(t.cost.c_str()));
-  return costs;
-}
-
 void take_told_cost_back(const filing& f, mlDMA item, undo why) {
   change_told_costs(f.notes, item, nullptr, [&](told_costs& costs) {
     why == undo::void_it ? costs.change(f.address, 0) : costs.forget(f.address);

@@ -39,6 +39,5 @@ void change_told_costs(const document_block&, mlDMA item, const amount* known,
                        const std::function<void(told_costs&)>& change);
 // What the item cost when a document was filed first (arrival.h): purchases that came later don't count.
 amount cost_at(int db, mlDMA item, amount arrival);
-std::vector<amount> costs_so_far(const record_buffer* item);  // the last one first
 // The document is voided or deleted.
 void take_told_cost_back(const filing&, mlDMA item, undo);

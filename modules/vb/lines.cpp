@@ -4,6 +4,7 @@
 // freight. Whoever types the amount itself gets the price that makes it.
 #include "costs.h"
 #include "modules/document/job_bills.h"
+#include "modules/document/typed.h"
 #include "serials.h"
 #include "tables/inventory.h"
 #include "vb.h"
@@ -181,33 +182,16 @@ void take_job_accounts(const vb_block& m, const record_buffer* item, int line) {
     if (const mlDMA account = account_of_item(item, place).account) (m.own.*at).put_account({account}, line);
 }
 
-// What the item has cost before this invoice told its cost.
-static amount usual_price(const vb_block& m, const record_ptr& item) {
-  const amount arrival = number_in(m.working_record, vb::text::arrived);
-  const amount cost = m.doc_address && arrival
-                          ? rounded_product(cost_at(m.database, head_of(item.get())->address, arrival - 1),
-                                            pack_of(comes_as(item)), quantity_one)
-                          : cost_of_item(item.get());
-  return in_document_currency(m, cost);
-}
-
-// The vendor's price, which holds whatever he has sent: nothing else has brought it.
-static bool has_told_price(const vb_block& m, int line) {
-  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  const amount price = m.at.price.number(line);
-  return item && price && price != usual_price(m, item) && !is_ordered_price(m, line);
-}
-
 // What comes from an order keeps the order's text, cost and account. Another item has its own, but for what
 // the clerk has told of the goods.
 static void fill_line(vb_block& m, const record_ptr& item, int line, bool is_another,
                       const composite_account& typed_centres) {
   put_usual_quantity(m, m.own.received, line);
-  const std::string typed = is_another && !m.own.order.link() ? m.at.description.text(line) : "";
+  const typed_cells his({m.at.description}, line);
   take_item(m, item, line, !m.own.order.link() || is_another);
-  if (!typed.empty()) m.at.description.put(typed, line);
   put_centres(m, line, typed_centres);
   if (is_another) take_ordered_terms(m, line);
+  his.put(line);
   const amount goods = cost_again(m, line, line_quantity(m, line));
   renew_amount(m, line);
   if (goods) put_money(m, m.at.amount, goods + m.own.freight_share.number(line), line);

@@ -264,16 +264,6 @@ void take_ordered_terms(const vb_block& m, int line) {
     copy_terms_of_line(m, order.get(), from, line);
 }
 
-bool is_ordered_price(const vb_block& m, int line) {
-  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
-  const column costs(order.get(), bq::text::unit_cost);
-  for (int from = order ? costs.lines() : 0; from; --from)
-    if (occ_value(order.get(), bq::value::item, from) == m.at.item.link(line) &&
-        in_document_currency(m, costs.number(from)) == m.at.price.number(line))
-      return true;
-  return false;
-}
-
 bool order_is_as_taken(vb_block& m) {
   if (m.doc_address || !m.own.order.link()) return true;
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());

@@ -52,7 +52,6 @@ int terms_field();
 // orders.cpp
 int order_field();
 void take_ordered_terms(const vb_block&, int line);  // for an item that the order has, too
-bool is_ordered_price(const vb_block&, int line);
 bool order_is_as_taken(vb_block&);        // else the user decides: another station may have received it since
 bool may_receive_again(const vb_block&);  // likewise, before a voided invoice comes back
 

@@ -971,6 +971,22 @@ TEST_F(purchase, is_booked_to_the_accounts_of_its_vendor_also_when_he_is_put_rig
   EXPECT_EQ(accounts(), (figures{{"2010", -37'00}, {"5040", 30'00}, {"5200", 7'00}}));
 }
 
+// A rake costs 12.00 anyway: the price was typed all the same. What nobody has typed goes with the wrong
+// item.
+TEST_F(purchase, keeps_what_was_typed_beside_a_wrong_item_also_when_it_was_filed) {
+  const std::string from_ironwood = "open VB\nenter IRONWOOD | ", correct = filed + "press F2\ngo IN:1\n";
+  EXPECT_EQ(company.play(from_ironwood +
+                         "IW-1 | 7 | HOSE\ngo UP:1\nenter 12.00\ngo DS:1\npress Ctrl+A\n"
+                         "enter Green\ngo IN:1\nenter HOSE\nexpect DS:1 = Green\ngo IN:1\nenter RAKE\n"
+                         "expect UP:1 = 12.0000\n" +
+                         correct +
+                         "enter GLOVES\nexpect DS:1 = Green\n"
+                         "expect UP:1 = 12.0000\npress F9\nmessage Abandon\nanswer Y\n" +
+                         from_ironwood + "IW-2 | 7 | RAKE\n" + correct +
+                         "enter GLOVES\nexpect DS:1 = Canvas gloves\nexpect UP:1 = 3.0000\n"),
+            "");
+}
+
 // A hose usually costs 24.00. 7000 for 9333.00 cost no round price each, whatever they are.
 TEST_F(purchase, costs_what_the_bill_says_when_a_mistyped_item_is_put_right) {
   const std::string mistyped = "go IN:1\nenter RAKE\nexpect AM:1 = 9333.00\ngo IN:1\nenter HOSE\n",
