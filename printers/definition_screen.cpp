@@ -101,6 +101,19 @@ void show_row(printer_row row) {
                              : "New definition");
 }
 
+// A new definition is to print elsewhere: the other printer's own values, but for what was typed.
+void move_new_definition(const std::string& printer) {
+  const printer_row typed = row_on_screen(), proposed = shown;
+  show_row({.system_name = printer});
+  for (const auto& f : text_fields)
+    if (typed.*f.member != proposed.*f.member) show_text(f.label, typed.*f.member);
+  for (const auto& f : number_fields)
+    if (typed.*f.member != proposed.*f.member) show_text(f.label, std::to_string(typed.*f.member));
+  for (const auto& box : check_boxes)
+    if ((typed.flags ^ proposed.flags) & box.bit) show_check(box.label, typed.flags & box.bit);
+  show_paper_name();
+}
+
 // Looking at a printer chooses it.
 void show_printer(int key) {
   const printer_rows rows = printer_table();
@@ -124,8 +137,10 @@ void pick(bool plain) {
   const std::optional<printer_row> row =
       printer_by_key(pick_printer(printer_table(), plain, shown_text_of("DE")));
   if (!row) return;
-  if (!plain || shown.key) return show_printer(row->key);
-  show_row({.description = shown_text_of("DE"), .system_name = row->system_name});
+  if (plain && !shown.key)
+    move_new_definition(row->system_name);
+  else
+    show_printer(row->key);
 }
 
 void reset() {
@@ -262,6 +277,7 @@ int load_checks() {
     droplist_add(&size == paper_sizes.data() ? drop_list::first : drop_list::entry, size.name,
                  pmtlbl("PAPER"));
   list_faces("FACE");
+  rebuild_printer_table();  // saving a definition writes all of it: also what others have changed meanwhile
   show_printer(current_printer());
   return 1;
 }

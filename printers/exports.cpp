@@ -13,19 +13,19 @@ std::optional<printer_row> picked_printer() {
   return printer_by_key(pick_printer(printer_table(), false));
 }
 
-// Into the current field, as "description, device"; none empties it.
+// Into the current field, as "description, device". Whoever leaves the list without a printer changes
+// nothing.
 int getprinter() {
   PWS* const task = current_pws();
-  const std::optional<printer_row> row = picked_printer();
-  occ_put_text2(0, task->curprompt, task->curline, row ? row->label().c_str() : "");
+  if (const std::optional<printer_row> row = picked_printer())
+    occ_put_text2(0, task->curprompt, task->curline, row->label().c_str());
   task->reqevent = 0;
   return 0;
 }
 
-// As the destination of the task's report; none: the usual one.
+// As the destination of the task's report.
 int printer_directory() {
-  const std::optional<printer_row> row = picked_printer();
-  rpt_setup(("P;" + (row ? row->label() : "")).c_str());
+  if (const std::optional<printer_row> row = picked_printer()) rpt_setup(("P;" + row->label()).c_str());
   return 0;
 }
 

@@ -19,21 +19,23 @@ struct lists_of_printers : print_service {
 TEST_F(lists_of_printers, give_definitions_tills_and_reports_their_printer) {
   // cellar, office, PDF, professional...
   EXPECT_EQ(
-      company.play("open PRINTERS\npress Shift+F3 Down Enter\nexpect PR = office\n"
-                   "press F6\nmessage Printer Def Reset\nenter Papers, white\npress F5 Enter\n"
-                   "expect PR = cellar\npress F5 Down Esc\nexpect PR = cellar\n"
-                   "press F5 Down Enter\nexpect PR = office\nexpect DE = Papers, white\n"
-                   "press F10\nmessage Printer Settings Were Saved\n"
-                   "press F6\nmessage Printer Def Reset\ntype $LASER\npress Shift+F3 Enter\nexpect PR = " +
-                   std::string(long_name) +
-                   "\npress F9\n"
-                   "open TILL\nclick 350,52\npress End Enter\nexpect PP = " +
-                   long_name +
-                   "\ngo OD\nenter 7\npress F5\nmessage The cash drawer was told to open\nanswer\n"
-                   "press F9\n"
-                   "open NV\nenter BAKER | | 2 | SHOVEL\npress F10\nexpect NM empty\npress F9\n"
-                   "open PRT115\nenter 1001\npress F5 Down Enter\nexpect !P = Papers, white, office\n"
-                   "press F2\nexpect screen PREVIEW\npress F9\nexpect screen PRT115\npress F3 F9"),
+      company.play(
+          "open PRINTERS\npress Shift+F3 Down Enter\nexpect PR = office\n"
+          "press F6\nmessage Printer Def Reset\nenter Papers, white\ngo BOTTOM\nenter 0.30\n"
+          "press F5 Enter\nexpect PR = cellar\nexpect BOTTOM = 0.30\npress F5 Down Esc\nexpect PR = cellar\n"
+          "press F5 Down Enter\nexpect PR = office\nexpect DE = Papers, white\n"
+          "press F10\nmessage Printer Settings Were Saved\n"
+          "press F6\nmessage Printer Def Reset\ntype $LASER\npress Shift+F3 Enter\nexpect PR = " +
+          std::string(long_name) +
+          "\npress F9\n"
+          "open TILL\nclick 350,52\npress End Enter\nexpect PP = " +
+          long_name + "\nclick 350,52\npress Esc\nexpect PP = " + long_name +
+          "\ngo OD\nenter 7\npress F5\nmessage The cash drawer was told to open\nanswer\n"
+          "press F9\n"
+          "open NV\nenter BAKER | | 2 | SHOVEL\npress F10\nexpect NM empty\npress F9\n"
+          "open PRT115\nenter 1001\npress F5 Esc\nexpect !P empty\n"
+          "press F5 Down Enter\nexpect !P = Papers, white, office\n"
+          "press F2\nexpect screen PREVIEW\npress F9\nexpect screen PRT115\npress F3 F9"),
       "");
   EXPECT_NE(printed_text().find("Ruth Baker"), std::string::npos);
 }
