@@ -19,13 +19,15 @@ constexpr std::uint32_t deleting = may::remove | may::remove_document;
 constexpr std::uint32_t keeping = may::open | may::file | may::edit | deleting;
 constexpr std::uint32_t voiding = keeping | may::void_document, posting = voiding | may::refile;
 constexpr std::uint32_t limit = may::own_salesman_only, special = may::special;
+constexpr std::uint32_t any_part =
+    area::ledger | area::purchases | area::sales | area::inventory | area::payroll;
 
 constexpr struct {
   const char* label;
   std::uint32_t rights;
-} right_columns[] = {{"OPEN", may::open},     {"FILE", may::file},          {"EDIT", may::edit},
-                     {"REFILE", may::refile}, {"VOID", may::void_document}, {"DELETE", deleting},
-                     {"OWN", limit},          {"SPECIAL", special}};
+} right_columns[] = {
+    {"OPEN", may::open | may::setup}, {"FILE", may::file},  {"EDIT", may::edit}, {"REFILE", may::refile},
+    {"VOID", may::void_document},     {"DELETE", deleting}, {"OWN", limit},      {"SPECIAL", special}};
 
 struct work {
   const char* title;
@@ -68,6 +70,8 @@ constexpr work works[] = {
     {"Financial statements", area::ledger, right_to::statements, keeping},
     {"Receipts", area::sales, right_to::receipts, posting},
     {"Checks", area::purchases, right_to::checks, posting},
+    {"Printers, fonts, till", any_part, right_to::printers, may::setup,
+     "To save a printer takes the supervisor password"},
 };
 
 constexpr struct {
@@ -245,6 +249,7 @@ bool take_off_who_authorise(const std::string& name) {
 }
 
 void give_areas_of(const work& w) {
+  if (w.area == any_part) return;  // whichever he has
   for (const auto& box : area_boxes)
     if (box.area & (w.area | w.part)) tick(at(box.label), true);
 }

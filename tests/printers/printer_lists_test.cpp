@@ -40,4 +40,21 @@ TEST_F(lists_of_printers, give_definitions_tills_and_reports_their_printer) {
   EXPECT_NE(printed_text().find("Ruth Baker"), std::string::npos);
 }
 
+TEST(clerks, may_be_given_the_printers_but_keep_changes_only_with_the_supervisor_password) {
+  const sample_company company;
+  ASSERT_EQ(company.play("open USERS\nenter clara | | secret | secret\ngo SALES\nclick Rights\n"
+                         "press Ctrl+End Up Space F10 F9\n"
+                         "open DEFAULTS\npress F7\nmessage New supervisor password\nanswer Boss\n"
+                         "message Type it again\nanswer Boss\npress F9"),
+            "");
+  EXPECT_EQ(company.play("open PRINTERS\ngo COPIES\nenter 2\npress F10\n"
+                         "message Enter supervisor password\nanswer Bass\n"
+                         "message You can't save printer settings\nanswer\npress F11\nexpect menu\n"
+                         "open PRINTERS\nexpect COPIES = 2\npress F10\n"
+                         "message Enter supervisor password\nanswer Boss\n"
+                         "message Printer Settings Were Saved\n"
+                         "press F8\nmessage You must be a SYSOP\nanswer\npress F9",
+                         "CLARA"),
+            "");
+}
 }
