@@ -5,11 +5,11 @@
 
 #include "get/taken_goods.h"
 #include "lines.h"
+#include "movers.h"
 #include "records.h"
 #include "tables/inventory.h"
 #include "tables/jn.h"
 #include "tables/nv.h"
-#include "tables/tj.h"
 #include "tables/vb.h"
 
 namespace {
@@ -59,11 +59,6 @@ shortages ended_by(const record_buffer* item, const std::set<amount>& came) {
   return all;
 }
 
-// A year has many thousands of payments and paychecks, too.
-bool moves_goods(std::uint64_t kind) {
-  return kind == tj::kind::sales_invoice || kind == tj::kind::purchase_invoice || kind == tj::kind::entry;
-}
-
 // Which shortages a document's lines were, and of how much.
 void find_shortages(const record_buffer* document, mlDMA item,
                     const std::function<void(amount number, amount quantity)>& tell) {
@@ -102,19 +97,11 @@ struct sharing {
   }
 
   void give_sales(int first_day, int last_day) {
-    const index_handle index = get::index_in(T_TJ, tj::index::date);
-    index_cursor by_date(db, index);
-    for (mlDMA at = by_date.from(last_day).last(); at && waiting; at = by_date.previous()) {
-      constexpr int kind_segment = 2;
-      if (!moves_goods(get::number_in_key(index, by_date.key, kind_segment))) continue;
-      const record_ptr journal(rcred(db, at));
-      const std::uint16_t day = day_in(journal.get(), tj::fixed::date);
-      if (day < first_day) break;
-      if (fixed_int(journal.get(), tj::fixed::flags) & (tj::flags::voided | tj::flags::second)) continue;
-      const record_ptr document(rcred(db, occ_value(journal.get(), tj::value::document, 1)));
-      find_shortages(document.get(), item,
-                     [&](amount number, amount quantity) { give(day, number, quantity); });
-    }
+    if (!waiting) return;
+    for_movers_back(db, 0, first_day, last_day, [&](std::uint16_t day, const record_buffer* document) {
+      find_shortages(document, item, [&](amount number, amount quantity) { give(day, number, quantity); });
+      return waiting != 0;
+    });
   }
 };
 

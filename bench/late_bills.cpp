@@ -1,0 +1,90 @@
+// A bill that comes after its goods were sold looks for those sales, whose days bear what the goods have
+// cost: F10 on it, in a firm that has sold 50,000 times within the year.
+#include "figures.h"
+#include "tables/vb.h"
+#include "tests/fixtures/large_company.h"
+
+namespace {
+
+constexpr int sales = 50'000, year = 365;
+
+// One of a day's sales, which was never short.
+void add_sale(int n, mlDMA item) {
+  const record_ptr invoice(rcalc(0, get::table_number(T_INVOICE))),
+      journal(rcalc(0, get::table_number(T_TJ)));
+  occ_put_text(invoice.get(), nv::text::number, 1, ("Y" + std::to_string(n)).c_str());
+  occ_put_value(invoice.get(), nv::value::item, 1, item);
+  const mlDMA address = rcwrt(0, invoice.get());
+  put_fixed_int(journal.get(), tj::fixed::date, today() - n * year / sales);
+  put_fixed_int(journal.get(), tj::fixed::kind, tj::kind::sales_invoice);
+  occ_put_value(journal.get(), tj::value::document, 1, address);
+  occ_put_value(invoice.get(), nv::value::journal, 1, rcwrt(0, journal.get()));
+  rcwrt(0, invoice.get());
+}
+
+void let_a_year_pass() {
+  const mlDMA item = get::find_exact(T_ITEM, inventory::index::number, "MULCH");
+  for (int first = 0; first < sales; first += 1000)
+    all_or_nothing(0, [&] {
+      for (int n = first; n < first + 1000; ++n) add_sale(n, item);
+      return true;
+    });
+}
+
+std::string date_before(int days) {
+  char date[12] = "";
+  return date_day_to_mmddyyyy(static_cast<std::uint16_t>(today() - days), date);
+}
+
+// Enters a document of one line on the screen in front.
+void enter(large_company& clerk, const char* name, int quantity, const std::string& item, int days_ago) {
+  clerk.enter(name);
+  clerk.go("QO");
+  clerk.enter(std::to_string(quantity));
+  clerk.enter(item);
+  clerk.go("DT");
+  clerk.enter(date_before(days_ago));
+  answer_next("Y");
+}
+
+// The bill's third journal record is that of the sale's day.
+bool has_found_its_sale(const std::string& bill) {
+  const record_ptr r = get::read(T_VB, get::find_exact(T_VB, vb::index::number, bill));
+  return occ_value(r.get(), vb::value::journal, 3) != 0;
+}
+
+// Each time another item is short.
+void measure(large_company& clerk, int days_late, int first_item) {
+  constexpr int rounds = 11;
+  std::vector<double> times;
+  for (int n = 0; n < rounds; ++n) {
+    const std::string item = "I" + large_company::number(first_item + n);
+    clerk.open("NV");
+    enter(clerk, "CASH", 60, item, days_late);
+    clerk.press("F10");
+    clerk.open("VB");
+    enter(clerk, "IRONWOOD", 20, item, days_late + 1);
+    clerk.go("UP");
+    clerk.enter("3.00");
+    answer_next("Y");
+    const std::string bill = clerk.text_of("VB");
+    const double begun = now_ms();
+    clerk.press("F10");
+    times.push_back(now_ms() - begun);
+    if (!has_found_its_sale(bill)) throw std::runtime_error("the sale wasn't found");
+  }
+  std::ranges::sort(times);
+  at_most("a bill whose sale was typed " + std::to_string(days_late) + " days late filed", times[rounds / 2],
+          "ms", 50);
+}
+
+}
+
+int main() {
+  if (!access("/dev/shm", W_OK)) setenv("TMPDIR", "/dev/shm", 1);
+  put_log_into("/dev/null");
+  large_company clerk;
+  let_a_year_pass();
+  for (int first = 0; const int days : {1, 10, 100, 350}) measure(clerk, days, first += 100);
+  print_worst();
+}
