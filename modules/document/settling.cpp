@@ -1,6 +1,6 @@
 #include "settling.h"
 
-#include <set>
+#include <optional>
 #include <sstream>
 
 #include "bookkit/bookkit.h"
@@ -66,7 +66,7 @@ static std::set<mlDMA> moved_items(const filing& f, int taken, int settled) {
   return items;
 }
 
-static bool is_sold_at_standard(const document_block& b, const record_buffer* item) {
+bool is_sold_at_standard(const document_block& b, const record_buffer* item) {
   const std::uint32_t rules =
       costing_rule(b) | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
   return rules & (stock_rule::standard_cost | stock_rule::standard_removals) &&
@@ -109,12 +109,29 @@ static bool post_later(const filing& f, std::map<std::uint16_t, journal_entry>& 
   return true;
 }
 
-bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
-  const document_block& b = f.notes;
-  const auto account = [&](const record_ptr& item, int own, int companys) {
-    const composite_account a = account_of_item(item.get(), own);
+namespace {
+struct settling_accounts {
+  composite_account stock, beside;  // the cost of sales, or of variances
+};
+}
+
+// None: its sales post no cost.
+static std::optional<settling_accounts> accounts_to_settle(const document_block& b, const record_buffer* item,
+                                                           const journal_entry& e) {
+  const auto account = [&](int own, int companys) {
+    const composite_account a = account_of_item(item, own);
     return e.completed(a.account ? a : company_account(b, companys));
   };
+  const composite_account cost = account(inventory::accounts::cost, defaults::accounts::cost_of_sales),
+                          stock = account(inventory::accounts::inventory, defaults::accounts::inventory);
+  if (!cost.account || cost.account == no_cost_posting || !stock.account) return {};
+  const composite_account of_variances =
+      is_sold_at_standard(b, item) ? standard_cost_account(b.database) : composite_account{};
+  return settling_accounts{stock, of_variances.account ? e.completed(of_variances) : cost};
+}
+
+bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
+  const document_block& b = f.notes;
   const std::uint16_t date = date_text_to_day(occ_text(f.screen.get(), b.common.date, 1)),
                       correction = f.refiling() ? day_of_correction(date) : date;
   const settled_items before =
@@ -125,23 +142,19 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
   for (const mlDMA address : moved_items(f, taken, settled)) {
     const record_ptr now = read_of(b.database, T_ITEM, address);
     if (!now || is_kind(now, inventory::kind::moved_by_amount)) continue;
-    const bool at_standard = is_sold_at_standard(b, now.get());
-    const std::uint16_t day = sells && at_standard ? date : correction;  // its own sales vary from that
+    const bool varies_by_itself = sells && is_sold_at_standard(b, now.get());
+    const std::uint16_t day = varies_by_itself ? date : correction;
     const settled_items parts = by_day(f, now.get(), taken, before, day, date);
     if (parts.empty()) continue;
-    const composite_account cost = account(now, inventory::accounts::cost, defaults::accounts::cost_of_sales),
-                            stock =
-                                account(now, inventory::accounts::inventory, defaults::accounts::inventory);
-    if (!cost.account || cost.account == no_cost_posting || !stock.account) continue;
+    const auto accounts = accounts_to_settle(b, now.get(), e);
+    if (!accounts) continue;
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
-    const composite_account of_variances =
-        at_standard ? standard_cost_account(b.database) : composite_account{};
     get::settle(item.get());
     for (const settled_item& of : parts) {
       journal_entry& entry = of.day == date ? e : later.try_emplace(of.day, e.usual).first->second;
-      entry.add(of_variances.account ? e.completed(of_variances) : cost, of.cents);
-      entry.add(stock, -of.cents);
+      entry.add(accounts->beside, of.cents);
+      entry.add(accounts->stock, -of.cents);
       all.push_back(of);
     }
     rcwrtd(b.database, item);
@@ -150,7 +163,27 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
   return post_later(f, later);
 }
 
-static void change_worth_of(int db, mlDMA address, amount cents) {
+void settle_stored(const document_block& b, record_buffer* document, int settled, std::uint16_t date,
+                   const std::set<mlDMA>& items, journal_entry& e) {
+  settled_items all = settled_in(document, settled, date);
+  for (const mlDMA address : items) {
+    record_ptr item = lock_of(b.database, T_ITEM, address);
+    const amount cents = item ? get::unsettled(item.get()) : 0;
+    const auto accounts = cents ? accounts_to_settle(b, item.get(), e) : std::nullopt;
+    if (!accounts) continue;
+    get::settle(item.get());
+    rcwrtd(b.database, item);
+    e.add(accounts->beside, cents);
+    e.add(accounts->stock, -cents);
+    const auto own = std::ranges::find_if(
+        all, [&](const settled_item& of) { return of.item == address && of.day == date; });
+    (own != all.end() ? *own : all.emplace_back(address, 0, date)).cents += cents;
+  }
+  std::erase_if(all, [](const settled_item& of) { return !of.cents; });
+  occ_put_text(document, settled, 0, text_of(all, date).c_str());
+}
+
+void change_worth_of(int db, mlDMA address, amount cents) {
   record_ptr item = lock_of(db, T_ITEM, address);
   if (!item) return;
   get::change_worth(item.get(), cents);

@@ -8,6 +8,7 @@
 // is posted on their days (later_sales.h).
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 
 #include "journal.h"
@@ -17,7 +18,13 @@ constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post 
 // `taken`: the text of each line that tells what it has moved (get/taken_goods.h); `settled`: the one that
 // keeps what was posted. After the goods are moved. False: it can't be posted.
 bool settle_stock(const filing&, journal_entry&, int taken, int settled);
+// The same for a stored document when a bill before it was put right: what that has changed for these items
+// is posted with it. `entry` gets what its journal record shall have in addition.
+void settle_stored(const document_block&, record_buffer* document, int settled, std::uint16_t date,
+                   const std::set<mlDMA>& items, journal_entry& entry);
+bool is_sold_at_standard(const document_block&, const record_buffer* item);
 amount settled_for(const record_buffer* document, int settled, mlDMA item);  // what it has posted
+void change_worth_of(int db, mlDMA item, amount cents);  // what the books have for its goods
 // What the books lose more than goods have cost that go at a typed value. It comes back with the goods.
 struct beside_cost {
   std::map<mlDMA, amount> of_items;

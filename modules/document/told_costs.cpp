@@ -112,15 +112,22 @@ void change_told_costs(const document_block& b, mlDMA address, const amount* kno
 }
 
 // A cost that somebody has typed since counts: nothing tells when that was.
-amount cost_at(int db, mlDMA address, amount arrival) {
-  const record_ptr item = read_of(db, T_ITEM, address);
-  const amount now = fixed_int(item.get(), inventory::fixed::standard_cost);
-  told_costs costs{listed_in(item.get())};
+amount cost_at(const record_buffer* item, amount arrival) {
+  const amount now = fixed_int(item, inventory::fixed::standard_cost);
+  told_costs costs{listed_in(item)};
   if (costs.cost() != now) return now;
   std::erase_if(costs.all, [&](const telling& t) {
-    return t.by && arrival_of(record_ptr(rcred(db, t.by)).get()) > arrival;
+    return t.by && arrival_of(record_ptr(rcred(item->database, t.by)).get()) > arrival;
   });
   return costs.cost();
+}
+amount cost_at(int db, mlDMA item, amount arrival) {
+  return cost_at(read_of(db, T_ITEM, item).get(), arrival);
+}
+
+bool tell_the_same(const record_buffer* item, const record_buffer* other) {
+  constexpr fixed_place cost = inventory::fixed::standard_cost;
+  return fixed_int(item, cost) == fixed_int(other, cost) && listed_in(item) == listed_in(other);
 }
 
 void take_told_cost_back(const filing& f, mlDMA item, undo why) {

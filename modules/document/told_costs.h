@@ -39,5 +39,7 @@ void change_told_costs(const document_block&, mlDMA item, const amount* known,
                        const std::function<void(told_costs&)>& change);
 // What the item cost when a document was filed first (arrival.h): purchases that came later don't count.
 amount cost_at(int db, mlDMA item, amount arrival);
+amount cost_at(const record_buffer* item, amount arrival);
+bool tell_the_same(const record_buffer* item, const record_buffer* other);  // at any time
 // The document is voided or deleted.
 void take_told_cost_back(const filing&, mlDMA item, undo);

@@ -2,8 +2,10 @@
 // for them, neither more nor less.
 //
 // What is paid where nothing has come, a share of the freight for instance, is a cost of sales.
+#include "receiving.h"
 #include "alerts/alerts.h"
 #include "costs.h"
+#include "followers.h"
 #include "get/taken_goods.h"
 #include "modules/document/arrival.h"
 #include "modules/document/finding.h"
@@ -22,53 +24,26 @@ amount pack_of(const std::string& came_as) {
   return text_to_int64(came_as.c_str() + came_as.starts_with('K'));
 }
 
-namespace {
+static bool is_kit(const std::string& came_as) { return came_as.starts_with('K'); }
 
-bool is_kit(const std::string& came_as) { return came_as.starts_with('K'); }
-
-// What the lines of a stored invoice bring. Filing and taking back ask the same.
-struct receipt {
-  explicit receipt(const record_buffer* r)
-      : invoice(r),
-        ordered(r, vb::text::ordered),
-        received(r, vb::text::received),
-        prices(r, vb::text::unit_price),
-        from_order(occ_value(r, vb::value::order, 1)) {}
-
-  amount quantity(int line) const { return received_quantity(received, ordered, line); }
-  // That the vendor still owes. On an order it stands there.
-  amount missing(int line) const {
-    return from_order ? 0 : std::max<amount>(ordered.quantity(line, quantity_one) - quantity(line), 0);
+void receipt::move(const vb_block& m, int line, int direction, amount price, amount cents, mlDMA document,
+                   std::string& taken, const std::string& came_as) const {
+  mlDMA item = occ_value(invoice, vb::value::item, line),
+        serial = occ_value(invoice, vb::value::serial, line), lot = occ_value(invoice, vb::value::lot, line),
+        location = occ_value(invoice, vb::value::location, line);
+  amount added = direction * quantity(line), short_of = direction * missing(line), posted = direction * cents;
+  if (!item || (!added && !short_of)) return;
+  std::uint32_t rules = stock_rule::purchase | stock_rule::posted_value | stock_rule::whole_kit;
+  if (!came_as.empty()) {
+    rules |= stock_rule::as_then | (is_kit(came_as) ? stock_rule::kit : 0);
+    for (amount* counted : {&added, &short_of})
+      *counted = scaled_product(*counted, pack_of(came_as), quantity_one);
+    price = cost_of_unit(price, came_as);
   }
-  int lines() const { return occ_count_values(invoice, vb::value::item); }
+  invmod(costing_rule(m) | rules, &item, &serial, &lot, &location, &added, &short_of, nullptr, &price,
+         &posted, nullptr, document, &taken);
+}
 
-  // `came_as`: how the stored version came; "": the item tells, as for what comes now.
-  void move(const vb_block& m, int line, int direction, amount price, amount cents, mlDMA document,
-            std::string& taken, const std::string& came_as = "") const {
-    mlDMA item = occ_value(invoice, vb::value::item, line),
-          serial = occ_value(invoice, vb::value::serial, line),
-          lot = occ_value(invoice, vb::value::lot, line),
-          location = occ_value(invoice, vb::value::location, line);
-    amount added = direction * quantity(line), short_of = direction * missing(line),
-           posted = direction * cents;
-    if (!item || (!added && !short_of)) return;
-    std::uint32_t rules = stock_rule::purchase | stock_rule::posted_value | stock_rule::whole_kit;
-    if (!came_as.empty()) {
-      rules |= stock_rule::as_then | (is_kit(came_as) ? stock_rule::kit : 0);
-      for (amount* counted : {&added, &short_of})
-        *counted = scaled_product(*counted, pack_of(came_as), quantity_one);
-      price = cost_of_unit(price, came_as);
-    }
-    invmod(costing_rule(m) | rules, &item, &serial, &lot, &location, &added, &short_of, nullptr, &price,
-           &posted, nullptr, document, &taken);
-  }
-
-  const record_buffer* invoice;
-  column ordered, received, prices;
-  bool from_order;
-};
-
-// What the stored version has posted for its lines, without what it has taken off the cost of sales.
 column posted_cents(const filing& f) {
   const column postings(f.old_record.get(), vb::text::line_posting),
       posted(f.journal.get(), tj::text::amount);
@@ -77,6 +52,8 @@ column posted_cents(const filing& f) {
     if (const auto n = static_cast<int>(postings.number(line))) cents.put(line, posted[n]);
   return cents;
 }
+
+namespace {
 
 // Where the stored version has the item, which may stand on another line by now; 0: it's new.
 int stored_line(const filing& f, mlDMA item, int line) {
@@ -123,8 +100,8 @@ std::vector<mlDMA> goods_of_kit(int db, mlDMA kit) {
   return goods;
 }
 
-// A kit on a corrected bill shares its cost among its components by what they cost when the bill came,
-// whatever they have come to cost since. "": it has none.
+}
+
 std::string shares_of_kit(const filing& f, const receipt& now, int line, amount arrival) {
   get::removal shares;
   for (const mlDMA item : goods_of_kit(f.notes.database, occ_value(now.invoice, vb::value::item, line))) {
@@ -134,6 +111,8 @@ std::string shares_of_kit(const filing& f, const receipt& now, int line, amount 
   }
   return get::text_of(shares);
 }
+
+namespace {
 
 // Lines that a refiling leaves as they were keep their goods: handed back and received anew, those might have
 // been sold meanwhile from stock of another cost.
@@ -272,6 +251,7 @@ bool name_new_marks(filing& f) {
 bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const vb_block& m = bill_of(f.notes);
   const receipt now(f.record.get());
+  cost_followers followers(f);
   const std::vector<bool> staying = staying_lines(f, now, amounts);
   const column handed_back = take_goods_back(f, staying);
   const amount arrival = arrival_of(f, vb::text::arrived);
@@ -295,7 +275,7 @@ bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   off_sales.put_into(f.record.get(), vb::text::sold_cheaper);
   if (!settle_stock(f, e, vb::text::taken, vb::text::settled)) return false;
   tell_costs(f, known);
-  return true;
+  return followers.follow();
 }
 
 column take_goods_back(const filing& f, const std::vector<bool>& staying) {

@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "costs.h"
+#include "followers.h"
 #include "jobcost/charges.h"
 #include "modules/document/centres.h"
 #include "modules/document/finding.h"
@@ -218,8 +219,10 @@ bool unpost_invoice(filing& f, undo why) {
   if (why != undo::refile && !may_take_back(f.old_record.get())) return false;
   if (stored_version_stands(f)) reopen_order(f, why);
   if (why != undo::refile) {
+    cost_followers followers(f);
     take_goods_back(f);
     take_costs_back(f, why);
+    if (!followers.follow()) return false;
   }
   if (why == undo::remove) release_payments(f);
   if (why != undo::void_it)

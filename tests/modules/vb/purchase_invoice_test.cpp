@@ -350,6 +350,44 @@ TEST_F(purchase, of_a_kit_that_was_mistyped_as_a_component_shares_its_cost_as_be
   EXPECT_EQ(worth("GLOVES") - before, 6'00);
 }
 
+// Gloves at 30.00 in place of 3.00 have drawn the cost of the next kits to them, those of a bed package away
+// from its own account. One of those rakes and gloves is sold.
+TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_an_earlier_bill_was_mistyped) {
+  const figures right{{"1220", 60'00}, {"1230", 30'00 + 6'00 + 33'00}, {"2010", -129'00}};
+  const auto bought = [](const char* count, const char* item, const char* price) {
+    return "open VB\nenter IRONWOOD | "s + item + " | " + count + " | " + item + "\ngo UP:1\nenter " + price +
+           "\n" + filed;
+  };
+  const std::string first = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play(bought("10", "GLOVES", "30.00") + bought("1", "BEDKIT", "66.00") +
+                         bought("1", "STARTER", "33.00") + first + "go UP:1\nenter 3.00\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), right);
+}
+
+// At standard cost, five rakes went at the 120.00 of a bill that was meant to say 12.00, and two came back. A
+// kit costs what its components have.
+TEST_F(purchase, that_was_mistyped_leaves_no_variance_of_what_was_sold_at_its_cost) {
+  record_ptr settings(rconel(db, defaults::record));
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, "4");
+  rcwrtd(db, settings);
+  const std::string again = "open VB\npress F2\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 10 | RAKE\ngo UP:1\nenter 120.00\n" + filed +
+                         "open NV\nenter BAKER | | 5 | RAKE\n" + filed + "enter BAKER | | -2 | RAKE\n" +
+                         filed + "enter BAKER | | 1 | STARTER\n" + filed),
+            "");
+  const figures mistyped = accounts();
+  EXPECT_EQ(mistyped.at("5040"), 3 * 120'00 + 33'00);
+  EXPECT_EQ(mistyped.at("5300"), -3 * 108'00);
+  ASSERT_EQ(company.play(again + "go UP:1\nenter 12.00\n" + filed), "");
+  EXPECT_EQ(accounts().at("5040"), 3 * 12'00 + 33'00);
+  EXPECT_FALSE(accounts().contains("5300"));
+  ASSERT_EQ(company.play("open NV\n" + recall("1001") + "go QO:1\nenter 6\n" + filed + recall("1001") +
+                         "go QO:1\nenter 5\n" + filed + again + "go UP:1\nenter 120.00\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), mistyped);
+}
+
 // The newest goods are sold first: those of the kit.
 TEST_F(purchase, of_a_kit_that_is_corrected_leaves_older_goods_where_its_own_were_sold) {
   record_ptr settings(rconel(db, defaults::record));
