@@ -161,6 +161,8 @@ bool enter_customer(order_block& m, mlDMA address) {
   if (!tell_notes(customer.get())) m.at.terms.put("CASH");
   if (is_another) tell_other_payers(m);
   add_up_order(m);
+  for (const int line : is_another ? lines_to_allocate(m) : std::vector<int>())
+    tell_order_allocation(m, line);
   return true;
 }
 

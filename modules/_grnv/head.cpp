@@ -80,6 +80,7 @@ static composite_account salesmans_account(const invoice_block& m) {
 }
 
 static void clear_centres(const invoice_block& m) {
+  if (is_typed(m.own.centres)) return;
   m.own.centres.put("");
   for (int n = 0; n < composite_account::parts - 1; ++n) m.own.centres.behind(n).put_link(0);
 }
@@ -226,30 +227,23 @@ composite_account posted_centres(const invoice_block& m) {
 // What another customer changes on the lines.
 struct lines_of_invoice {
   explicit lines_of_invoice(invoice_block& invoice)
-      : m(invoice), lines(m, m.keeps_prices, posted_centres(m)), agreed(agreements_by_names(m)) {
-    for (int line = last_line(m); line; --line) {
-      for (const auto& [column, usual] : accounts_of_goods)
-        if ((m.own.*column).link(line) &&
-            is_posted_to((m.own.*column).account(line), usual(m, goods_of(m, line)), posted_centres(m)))
-          usual_on.emplace_back(column, usual, line);
-    }
-  }
+      : m(invoice), lines(m, m.keeps_prices, posted_centres(m)), agreed(agreements_by_names(m)) {}
   void follow() const {
     lines.follow();
-    for (const auto& [column, usual, line] : usual_on)
-      (m.own.*column).put_account(usual(m, goods_of(m, line)), line);
+    for (int line = last_line(m); line; --line) {
+      if (follows(m.own.cost_account, line))
+        m.own.cost_account.put_account(cost_account_of(m, goods_of(m, line)), line);
+      if (follows(m.own.stock_account, line))
+        m.own.stock_account.put_account(stock_account_of(m, goods_of(m, line)), line);
+    }
     follow_names(m, agreed);
   }
 
  private:
+  static bool follows(field account, int line) { return account.link(line) && !is_typed(account, line); }
   invoice_block& m;
   const lines_of_customer lines;
   const column agreed;
-  using usual_account = composite_account (*)(const invoice_block&, const seed_goods&);
-  using account_column = field invoice_fields::*;
-  static constexpr std::pair<account_column, usual_account> accounts_of_goods[] = {
-      {&invoice_fields::cost_account, cost_account_of}, {&invoice_fields::stock_account, stock_account_of}};
-  std::vector<std::tuple<account_column, usual_account, int>> usual_on;
 };
 
 }
@@ -330,6 +324,8 @@ bool enter_customer(invoice_block& m, mlDMA address) {
       (!is_cash_sale && (may_charge || pays_at_once)) ||
       sell_for_cash(m, customer ? "Sales to CASH customers not allowed" : "Name must be a customer");
   add_up_invoice(m);
+  for (const int line : is_another ? lines_to_allocate(m) : std::vector<int>())
+    tell_invoice_allocation(m, line);
   return accepted;
 }
 
@@ -529,18 +525,10 @@ static composite_account usual_department(const invoice_block& m) {
 }
 
 // What comes back goes to the department that has sold it, unless another one was typed.
-static void follow_department(const invoice_block& m, const record_buffer* former,
-                              const record_buffer* credited) {
-  const auto centres_of = [](const record_buffer* sale) {
-    composite_account a;
-    for (int n = 1; sale && n < a.parts; ++n) a[n] = occ_value(sale, seed_invoice::value::centres, n);
-    return a;
-  };
-  const mlDMA now = m.own.centres.link();
-  const bool is_usual = !now || now == get::global.default_centre || now == m.customers_account.centres[0] ||
-                        now == salesmans_account(m).centres[0] || now == centres_of(former).centres[0];
-  if (!is_usual) return;
-  composite_account to = centres_of(credited);
+static void follow_department(const invoice_block& m, const record_buffer* credited) {
+  if (is_typed(m.own.centres)) return;
+  composite_account to;
+  for (int n = 1; credited && n < to.parts; ++n) to[n] = occ_value(credited, seed_invoice::value::centres, n);
   if (!to.centres[0]) to = usual_department(m);
   if (m.doc_address) move_centres(m, to);
   take_centres(m.own.centres, to);
@@ -560,7 +548,6 @@ int credited_field() {
   const charged_lines of_former = lines_as_charged(m);
   const bool has_usual_rate = std::abs(m.at.tax_rate.number() - usual_tax_rate(m)) < per_stored_rate;
   const std::vector<int> taxed_as_usual = lines_taxed_as_usual(m);
-  const record_ptr former = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
   m.at.credited.put_link(0);
   for (int line = m.at.credited_lines.lines(); line; --line) m.at.credited_lines.put("", line);
   const bool is_his = credited && owner == m.at.customer.link();
@@ -574,7 +561,7 @@ int credited_field() {
   } else if (typed.empty() && !is_memo(m.working_record)) {
     m.own.flags.put(flags_to_text(letters & ~invoice_flag::credit_memo, text));
   }
-  follow_department(m, former.get(), is_his ? credited.get() : nullptr);
+  follow_department(m, is_his ? credited.get() : nullptr);
   if (has_usual_rate) {
     m.tax_rate = 0;
     take_tax(m, m.is_exempt);

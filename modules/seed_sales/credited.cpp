@@ -588,25 +588,14 @@ amount taxed_otherwise(const seed_sale_block& m, int line) {
 }
 
 void take_vat_back(const seed_sale_block& m, int line) {
+  for (const field f : {m.at.is_vat, m.at.vat_rate, m.at.vat})
+    if (is_typed(f, line)) return;
   const record_ptr sale =
       m.at.item.link(line) && m.at.shipped.quantity(line) < 0 ? credited_sale(m) : nullptr;
   const std::vector<sold_part> parts = sale ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
   if (parts.empty()) return;
   m.at.is_vat.put(text_in(sale.get(), text::line_taxed, parts[0].line), line);
   m.at.vat_rate.put(text_in(sale.get(), text::line_tax_rate, parts[0].line), line);
-}
-
-std::vector<int> lines_with_vat_as_charged(const seed_sale_block& m) {
-  std::vector<int> lines;
-  const record_ptr sale = m.at.vat_rate ? credited_sale(m) : nullptr;
-  for (int line = sale ? m.at.item.lines() : 0; line; --line) {
-    if (!m.at.item.link(line) || m.at.shipped.quantity(line) >= 0) continue;
-    const std::vector<sold_part> parts = sold_on(m, sale.get(), line);
-    const bool is_taxed = m.at.is_vat.text(line).starts_with('Y');
-    const vat_marks now{is_taxed, is_taxed ? m.at.vat_rate.number(line) : 0};
-    if (!parts.empty() && now == vat_on(sale.get(), parts[0].line)) lines.push_back(line);
-  }
-  return lines;
 }
 
 std::optional<amount> tax_rate_before(const seed_sale_block& m) {

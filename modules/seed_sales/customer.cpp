@@ -245,7 +245,9 @@ std::vector<int> drop_agreements(const seed_sale_block& m, const column& before)
   const column now = agreements_by_names(m);
   std::vector<int> lines;
   for (int line = now.lines(); line; --line) {
-    if (now[line] == before[line] || m.at.agreement.text(line) != before[line]) continue;
+    if (now[line] == before[line] || m.at.agreement.text(line) != before[line] ||
+        is_typed(m.at.agreement, line))
+      continue;
     const line_source from = source_of(m, line);
     const bool was_agreed = from.line && is_customers_own(m, from.order.get());
     const std::string agreed =

@@ -229,9 +229,10 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
   mixes = mixes_at_parts(m);
   std::erase_if(mixes, [&](int line) { return m.at.source.link(line); });
   for (int line = 1, lines = sold_lines(m).count; line <= lines; ++line) {
-    if (!m.at.shipped.empty(line) && m.at.discount.number(line) == customers_discount(m, rate_before, line))
+    if (!m.at.shipped.empty(line) && !is_typed(m.at.discount, line) &&
+        m.at.discount.number(line) == customers_discount(m, rate_before, line))
       discounted.push_back(line);
-    if (m.at.price.number(line) >= 0 && m.at.account.link(line) &&
+    if (m.at.price.number(line) >= 0 && m.at.account.link(line) && !is_typed(m.at.account, line) &&
         is_posted_to(m.at.account.account(line), usual_account(m, line, customers), head))
       posted.push_back(line);
   }

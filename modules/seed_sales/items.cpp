@@ -109,7 +109,7 @@ constexpr field s::*brought_by_lot[] = {&s::seed_count, &s::germination, &s::pur
                                         &s::other_crop, &s::weed_seed,   &s::tested,     &s::pls_share,
                                         &s::treatment,  &s::coating,     &s::seed_class, &s::agreement,
                                         &s::label_note, &s::location,    &s::origin,     &s::seed_size};
-constexpr field s::*brought_by_variety[] = {&s::description, &s::package, &s::trait, &s::taxable, &s::is_pls};
+constexpr field s::*brought_by_variety[] = {&s::package, &s::trait, &s::taxable, &s::is_pls};
 
 // The rule: what a clerk has typed on a line is meant for the right seed, too, and all that the wrong one has
 // brought goes with that. (For quantities and prices see below.)
@@ -124,6 +124,7 @@ typed_cells typed_on_line(const seed_sale_block& m, int line) {
 void forget_item(const seed_sale_block& m, bool another_variety, int line) {
   for (const auto column : brought_by_lot) (m.at.*column).put("", line);
   if (!another_variety) return;
+  m.at.description.put("", line);
   for (const auto column : brought_by_variety) (m.at.*column).put("", line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
   m.at.account.put_account({}, line);
@@ -177,8 +178,7 @@ void note_replaced(seed_sale_block& m, int line) {
 // else.
 bool costs_as_lot(const seed_sale_block& m, int line) {
   const bool is_order = !m.at.credited;
-  if (m.doc_address || m.at.price.empty(line) || is_typed(m.at.price, line)) return false;
-  if (!m.prices_follow && !is_order) return false;
+  if (m.doc_address || m.at.price.empty(line) || !(m.prices_follow || is_order)) return false;
   if (std::ranges::count(lines_at_list(m), line)) return true;
   return !is_order && was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
 }
@@ -455,6 +455,7 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
     for (const auto column : brought_by_lot) put_back(at.*column);
   const std::string package = at.package.text(line);
   for (const auto column : brought_by_variety) put_back(at.*column);
+  put_back(at.description);
   if (over.customer == at.customer.link()) {
     for (const field f : {at.is_vat, at.vat_rate}) put_back(f);
     put_if_empty(at.discount, before(at.discount).text(over.from), line);

@@ -112,6 +112,16 @@ void tell_allocation(const seed_sale_block& m, int line, const char* message, in
   if (total > a.allocated + 0.00005) show_alert(alert::refusal, message);
 }
 
+std::vector<int> lines_to_allocate(const seed_sale_block& m) {
+  const bool is_order = !m.at.credited;
+  std::vector<int> lines;
+  std::set<mlDMA> varieties;
+  for (int line = 1; line <= last_line(m); ++line)
+    if ((is_order || !m.at.source.link(line)) && varieties.insert(m.at.item.link(line)).second)
+      lines.push_back(line);
+  return lines;
+}
+
 // Some users sell only from the places that the company has named for them.
 bool refuses_place(const seed_sale_block& m, int line) {
   if (!*m.places || !m.at.lot().link(line)) return false;

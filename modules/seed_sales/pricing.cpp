@@ -169,7 +169,10 @@ struct group_prices {
   bool stands_at_break(const member& one, int added) {
     return stands_at_list(one) || stands_at(one, total(one.unit, added));
   }
-  bool stands_at(const member& one, double quantity) { return has_price(one, at(one, quantity)); }
+  // One that a clerk has typed is his, even if the list says the same.
+  bool stands_at(const member& one, double quantity) {
+    return has_price(one, at(one, quantity)) && !is_typed(m.at.price, one.line);
+  }
   // That of pure live seed is less exact where it was converted from the rounded one in bulk, and so were
   // foreign ones.
   bool has_price(const member& one, amount price) const {

@@ -239,6 +239,7 @@ class weeds_by_state {
 void tell_allocation(const seed_sale_block&, int line, const char* message, int crop_year = 0,
                      field from_order = {},
                      const std::function<double(const seed_unit&, int)>& counted_twice = {});
+std::vector<int> lines_to_allocate(const seed_sale_block&);  // to another customer: one for each variety
 bool refuses_place(const seed_sale_block&, int line);  // after a message: the user may not sell from there
 
 // Prices, and what is typed (pricing.cpp, typing.cpp, discounts.cpp) ----------------------------------------
@@ -327,8 +328,7 @@ amount vat_coming_back(const seed_sale_block&, amount with_vat, amount by_rates)
 std::optional<std::string> tax_mark_before(const seed_sale_block&, int line);
 // A line has one mark for each tax. So much of what comes back on it was taxed in another way, in its unit.
 amount taxed_otherwise(const seed_sale_block&, int line);
-void take_vat_back(const seed_sale_block&, int line);
-std::vector<int> lines_with_vat_as_charged(const seed_sale_block&);  // nobody has typed another one
+void take_vat_back(const seed_sale_block&, int line);  // but for one that was typed
 std::optional<amount> tax_rate_before(const seed_sale_block&);
 bool may_credit(const seed_sale_block&);  // false: it's more than was charged, and the clerk has seen that
 // Of a memo in a foreign currency, to the cent. `with_vat`: as the customer is told.

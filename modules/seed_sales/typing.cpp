@@ -142,7 +142,6 @@ void take_listed_price(const seed_sale_block& m, amount before, int line) {
       exact_units * (std::fabs(static_cast<double>(now) / static_cast<double>(before)) / 2 + 1);
   if (std::fabs(static_cast<double>(now - in_document_currency(m, listed))) > rounding) return;
   put_exact_home_price(m, listed, line);
-  forget_typed(m.at.price, line);
 }
 
 // A pound for 3.48 is a thousand seeds for 0.0166. When the pound was right after all, it costs 3.48 again.
@@ -153,12 +152,11 @@ void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
   if (known.line != line || known.variety != variety || known.now.price != stands.price ||
       text_compare(known.now.unit, stands.unit) || text_compare(known.now.package, stands.package))
     known = {line, variety, stands};
+  const conversion of_price(m.at.price, line);
   double price = static_cast<double>(known.before.price);
   if (to_uomf(nullptr, {known.before.unit, known.before.package}, unit_of(m, line), goods_of(m, line),
-              &price)) {
-    const conversion of_price(m.at.price, line);
+              &price))
     put_exact_price(m, std::llround(price), line);
-  }
   take_listed_price(m, known.before.price, line);
   known.now = measured(unit_of(m, line), exact_price(m, line));
 }

@@ -2302,6 +2302,51 @@ TEST_F(seed_counter, keeps_the_package_tax_and_account_that_were_typed_for_the_w
             "");
 }
 
+const std::string filed = "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\n";
+
+// The other corn has a fee of 42.00, and a pound of alfalfa costs 3.48.
+TEST_F(seed_counter, keeps_all_that_was_typed_when_a_filed_variety_was_wrong) {
+  const std::string invoice = "pass Abandon | Y\npress F6\nenter LINDEN\ngo QO:1\nenter 10 | ",
+                    put_right = "go IN:1\nenter CRN4210.4210-F\n";
+  EXPECT_EQ(
+      play("open NV\n" + invoice + "ALF301.A26\ngo UP:1\nenter 200\n" + put_right + "expect GT = 2,000.00\n" +
+           invoice + "SOY24.24-01\nclick Fees\ngo VT:1\nenter 62.50\nclick Sale\n" + put_right +
+           "expect TM = 62.50\n" + invoice +
+           "CRN5518.5518-F\nclick Fees\ngo TFP:1\nenter 30\ngo VR:1\nenter 7\nclick Costs\ngo UC:1\n"
+           "enter 100\nclick Shipping\ngo LOC:1\nenter WH2\nclick Sale\n" +
+           filed + put_right +
+           "expect TFP:1 = 30.0000\nexpect UC:1 = 100.0000\nexpect LOC:1 = WH2\n"
+           "expect GT = 2,578.70\n"),
+      "");
+}
+
+// 241.00 is what Linden pays anyway. Rusk pays 268.00, and Otto the tax of his town.
+TEST_F(seed_counter, keeps_all_that_was_typed_when_the_customer_was_wrong) {
+  EXPECT_EQ(play("pass Prebuy\npass Consider\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
+                 "go UP:1\nenter 241\ngo NA\nenter RUSK\nexpect GT = 2,410.00\ngo NA\nenter LINDEN\n"
+                 "go XR\nenter 4.25\ngo SA\nenter NORA\nclick Details\ngo DU\nenter 03152027\n" +
+                 filed + "go NA\nenter OTTO\nexpect DU = 03152027\nexpect SA = NORA\nexpect TM = 102.43\n"),
+            "");
+}
+
+// 10 bags of corn weigh as much as 9.581 that are nothing but live seed.
+TEST_F(seed_counter, sells_pure_live_seed_that_was_mistyped_as_freight) {
+  for (const auto& [screen, quantity] : {std::pair{"NV", "QO"}, {"KO", "OQ"}})
+    EXPECT_EQ(play(std::string("open ") + screen + "\nenter LINDEN\ngo " + quantity +
+                   ":1\nenter 10 | FRT\nclick Seed\ngo PL:1\ngo IN:1\nenter CRN4210.4210-F\nexpect " +
+                   quantity + ":1 = 9.581\nexpect GT = 2,410.00\n"),
+              "");
+}
+
+TEST_F(seed_counter, tells_of_an_allocation_when_the_customer_is_corrected) {
+  for (const auto& [screen, quantity, message] :
+       {std::array{"NV", "QO", "Quantity shipped"}, {"KO", "OQ", "Quantity ordered"}})
+    EXPECT_EQ(play(std::string("pass Prebuy\nopen ") + screen + "\nenter OTTO\ngo " + quantity +
+                   ":1\nenter 46 | CRN5518.5518-F\ngo NA\nenter RUSK\nmessage " + message +
+                   " will exceed allocation\nanswer\n"),
+              "");
+}
+
 // The bags and the package were those of the corn that stood there first.
 TEST_F(seed_counter, leaves_nothing_of_wrong_seed_when_another_mistake_follows) {
   const std::string wrong =
