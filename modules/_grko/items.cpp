@@ -18,7 +18,9 @@ static void put_fees_under(const order_block& m, const std::string& agreement, i
 }
 
 void put_fees(const order_block& m, int line) { put_fees_under(m, m.at.agreement.text(line), line); }
-void take_agreement(const order_block& m, int line) { put_fees_under(m, "", line); }
+void take_agreement(const order_block& m, int line) {
+  put_fees_under(m, is_typed(m.at.agreement, line) ? m.at.agreement.text(line) : "", line);
+}
 
 int fees_field() {
   const order_block& m = current_order();

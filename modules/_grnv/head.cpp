@@ -390,7 +390,7 @@ int name_field() {
     put_centres(m, salesmans_account(m));
   }
   if (chosen == m.at.end_user) {
-    m.at.agreement.put("", line);
+    if (!is_typed(m.at.agreement, line)) m.at.agreement.put("", line);
     renew_fees(m, line);
   }
   return 0;

@@ -188,10 +188,10 @@ void leave_usual_unit(const seed_sale_block& m, const seed_goods& former, int li
   if (former && !is_typed(m.at.unit, line) && m.at.unit.text(line) == former.unit()) m.at.unit.put("", line);
 }
 
-// A quantity that was typed before its line was marked as pure live seed.
+// A quantity that was typed before the clerk has marked its line as pure live seed.
 bool was_typed_by_weight(const seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
-  return !at.is_pls.empty(line) && !is_by_area(at.unit.text(line)) && !is_typed(at.ordered, line) &&
+  return is_typed(at.is_pls, line) && !is_by_area(at.unit.text(line)) && !is_typed(at.ordered, line) &&
          !is_typed(at.shipped, line);
 }
 

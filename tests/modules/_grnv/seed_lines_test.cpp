@@ -2320,6 +2320,15 @@ TEST_F(seed_counter, keeps_all_that_was_typed_when_a_filed_variety_was_wrong) {
       "");
 }
 
+// The corn that Linden buys is under VALLEY.
+TEST_F(seed_counter, keeps_the_agreement_that_was_typed_for_the_wrong_variety) {
+  for (const auto& [screen, quantity, lines] : {std::array{"NV", "QO", "Sale"}, {"KO", "OQ", "Order"}})
+    EXPECT_EQ(play(std::string("open ") + screen + "\nenter LINDEN\ngo " + quantity +
+                   ":1\nenter 10 | CRN5518.5518-F\nclick Fees\ngo ZO:1\nenter PLAINS\nclick " + lines +
+                   "\ngo IN:1\nenter CRN4210.4210-F\nexpect ZO:1 = PLAINS\n"),
+              "");
+}
+
 // 241.00 is what Linden pays anyway. Rusk pays 268.00, and Otto the tax of his town.
 TEST_F(seed_counter, keeps_all_that_was_typed_when_the_customer_was_wrong) {
   EXPECT_EQ(play("pass Prebuy\npass Consider\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
