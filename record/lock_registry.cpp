@@ -74,7 +74,9 @@ bool enter_in_registry(int db, const std::vector<held_by_us>& news) {
 // begins to edit nor who ends the program.
 bool write_registry(int db, const std::vector<held_by_us>& news) {
   constexpr int moment = 20;
-  if (!wait_for_range(global.slots[db].file, lock_position + change_key, 1, moment)) return false;
+  if (!holds_lock_for_change(db) &&
+      !wait_for_range(global.slots[db].file, lock_position + change_key, 1, moment))
+    return false;
   can_be_later = true;
   const bool written = enter_in_registry(db, news);
   can_be_later = false;

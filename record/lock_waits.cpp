@@ -90,7 +90,7 @@ static std::string text_of(const lock_wait& wait) {
            (settler.empty() ? books_are_held : "The station of " + settler + " is holding the books.") +
            "  \xFE " + stop;
   }
-  return " \xFE " + colour + "The record you need (" + std::to_string(wait.key) + ") is locked by " +
+  return " \xFE  " + colour + "The record you need (" + std::to_string(wait.key) + ") is locked by " +
          lock_holder(wait.db, wait.key) + ", - please wait   \xFE " +
          (wait.can_stop ? stop : own_locks(colour));
 }

@@ -21,8 +21,9 @@ constinit lock_table locks{};
 thread_local joint_change* running_change = nullptr;
 
 namespace {
-constexpr char taken_over_text[] =
-    "You changed this record on another screen. The current changes will not be saved. Re-edit now.";
+constexpr const char* taken_over_texts[] = {  // by whom: taker
+    "", "You changed this record on another screen. The current changes will not be saved. Re-edit now.",
+    "Another user has taken over this record. The current changes will not be saved. Re-edit now."};
 
 global_record& global = *get_global_record();
 
@@ -150,7 +151,7 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
       if (!current_pws()->has(flag::same_record_ok))
         for (held_lock& h : locks)
           if (h.db == db && h.key == key && h.editing && !waits_for_us(h.owner, h.thread))
-            h.taken_over = true;
+            h.taken_over = own_screen;
       count = 1;
       return outcome::taken;
     }
@@ -197,7 +198,25 @@ bool release_whole_database(int db) {
   return all;
 }
 
-// Ends an entry, under the guard. The file's range goes with the last one that needs it.
+// Under the guard, when an entry no longer needs the file's range: it goes with the last one.
+bool release_unneeded(int db, std::uint64_t key) {
+  for (const held_lock& h : locks)
+    if (h.db == db && h.key == key && !h.taken_over) return true;
+  if (key == whole_database) return release_whole_database(db);
+  const byte_range r = range_of(key);
+  if (whole[db].owner) {
+    whole[db].ranges.push_back(r);
+    return true;
+  }
+  if (joint_change* joint = change_of(db)) {
+    auto& keys = joint->given_back;
+    keys.insert(std::lower_bound(keys.begin(), keys.end(), key), key);
+    return true;
+  }
+  return unlock_range(file_of(db), r.at, r.length);
+}
+
+// Ends an entry, under the guard.
 bool end_lock(held_lock* h) {
   const held_lock ended = *h;
   *h = locks.held[--locks.used];
@@ -205,21 +224,7 @@ bool end_lock(held_lock* h) {
     locks.ended.emplace_back(ended.db, ended.key);
     note_lock_change();
   }
-  if (ended.taken_over) return true;
-  for (const held_lock& other : locks)
-    if (other.db == ended.db && other.key == ended.key && !other.taken_over) return true;
-  if (ended.key == whole_database) return release_whole_database(ended.db);
-  const byte_range r = range_of(ended.key);
-  if (whole[ended.db].owner) {
-    whole[ended.db].ranges.push_back(r);
-    return true;
-  }
-  if (joint_change* joint = change_of(ended.db)) {
-    auto& keys = joint->given_back;
-    keys.insert(std::lower_bound(keys.begin(), keys.end(), ended.key), ended.key);
-    return true;
-  }
-  return unlock_range(file_of(ended.db), r.at, r.length);
+  return ended.taken_over || release_unneeded(ended.db, ended.key);
 }
 
 void complain(outcome why, std::uint64_t key) {
@@ -416,51 +421,51 @@ int TestLock(int db, mlDMA address, int mode, char* holder, int size, record_buf
 }
 
 // The task is about to write what its user has changed: from here on the lock stays with it. Whoever shares
-// the lock has the record as it was before.
+// the lock has the record as it was before. False, after a message: somebody has taken the lock over.
 static bool claim(int db, std::uint64_t key, bool writes) {
-  lock_scope hold(locks.guard);
-  held_lock* h = find_own(db, key, current_pws());
-  if (!h) return true;
-  if (!h->taken_over) {
-    h->editing = false;
-    for (held_lock& other : locks)
-      if (writes && other.db == db && other.key == key && other.owner != h->owner) other.taken_over = true;
-    return true;
-  }
-  return false;
-}
-
-// When the network fails, the server ends all locks. A record that another station has changed before the
-// file was opened anew isn't what the editor has on his screen: it counts as taken over.
-static void settle_doubt(int db, mlDMA address) {
-  peek(db, [](view& v) { return v.header() != nullptr; });  // now at the latest the failure is noticed
-  std::size_t before = 0;
+  taker by = nobody;
   {
     lock_scope hold(locks.guard);
-    const held_lock* const h = find_own(db, address, current_pws());
-    if (!h || !h->doubtful || !h->hash) return;
-    before = h->hash;
+    held_lock* const h = find_own(db, key, current_pws());
+    if (!h) return true;
+    by = h->taken_over;
+    if (!by) h->editing = false;
+    for (held_lock& other : locks)
+      if (!by && writes && other.db == db && other.key == key && other.owner != h->owner)
+        other.taken_over = own_screen;
+  }
+  if (by) show_alert(alert::refusal, taken_over_texts[by]);
+  return !by;
+}
+
+// When the network fails, the server ends all locks. A record that a colleague has changed before the file
+// was opened anew isn't what the editor has on his screen: it counts as taken over.
+static void settle_doubt(int db, mlDMA address) {
+  peek(db, [](view& v) { return v.header() != nullptr; });  // now at the latest the failure is noticed
+  const auto doubtful = [&] {
+    held_lock* const h = find_own(db, address, current_pws());
+    return h && h->doubtful && h->hash ? h : nullptr;
+  };
+  {
+    lock_scope hold(locks.guard);
+    if (!doubtful()) return;
   }
   const record_ptr now(rcred(db, address));
   if (!now) return;  // the network is still away, or the record is gone: filing tells
-  const bool same = hash_of(now.get()) == before;
   lock_scope hold(locks.guard);
-  held_lock* const h = find_own(db, address, current_pws());
+  held_lock* const h = doubtful();
+  if (!h) return;
   h->doubtful = false;
-  if (same) return;
-  h->taken_over = true;
-  const auto needs_lock = [&](const held_lock& l) { return l.db == db && l.key == address && !l.taken_over; };
-  if (std::none_of(locks.begin(), locks.end(), needs_lock))
-    unlock_range(file_of(db), lock_position + address, 1);
+  if (hash_of(now.get()) == h->hash) return;
+  h->taken_over = colleague;
+  release_unneeded(db, address);
 }
 
 bool WeBrokeLock(int db, mlDMA address) {
   if (!address) return false;
   db = database_number(db);
   settle_doubt(db, address);
-  if (claim(db, address, false)) return false;
-  show_alert(alert::refusal, taken_over_text);
-  return true;
+  return !claim(db, address, false);
 }
 
 void give_record(record_buffer* r, PWS* to) {
@@ -477,11 +482,7 @@ void give_record(record_buffer* r, PWS* to) {
   }
 }
 
-bool may_write(const record_buffer* r) {
-  if (claim(r->database, lock_key(*head_of(r)), true)) return true;
-  show_alert(alert::refusal, taken_over_text);
-  return false;
-}
+bool may_write(const record_buffer* r) { return claim(r->database, lock_key(*head_of(r)), true); }
 
 // Whole databases
 // -------------------------------------------------------------------------------------------
@@ -557,7 +558,8 @@ void release_given_back(joint_change& joint) {
     // may no longer be written.
     lock_scope hold(locks.guard);
     for (held_lock& h : locks)
-      if (h.db == joint.db && !h.taken_over) h.taken_over = !keep_promise(f, lock_position + h.key);
+      if (h.db == joint.db && !h.taken_over && !keep_promise(f, lock_position + h.key))
+        h.taken_over = colleague;
   }
   end_promises(f);
 }
@@ -638,8 +640,10 @@ bool move_locks(int db, disk_file fresh) {
     if (!kept.contains(h.key)) kept[h.key] = try_lock_range(fresh, lock_position + h.key, 1);
     h.doubtful = h.editing;
     if (kept[h.key]) continue;
-    h.taken_over = is_record_key(h.key);
-    all &= h.taken_over;
+    if (is_record_key(h.key))
+      h.taken_over = colleague;
+    else
+      all = false;
   }
   return all;
 }

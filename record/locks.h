@@ -10,18 +10,20 @@ constexpr std::uint64_t queue_position = 3 * lock_position;     // of those who 
 constexpr std::uint64_t keeping_position = queue_position - 1;  // of who asks the device to keep the file
 constexpr std::uint64_t settling_key = 1, whole_database = 2, change_key = 4, outside_key = 8;
 
+enum taker : std::uint8_t { nobody, own_screen, colleague };
+
 struct held_lock {
   int db;
   std::uint64_t key;
   PWS* owner;
   std::uint32_t thread, taken_at;  // clock_ms
   int count;
-  bool editing;     // its user has the document open for editing: another screen may take the lock over ...
-  bool taken_over;  // ... and has done so. This entry only remembers it.
+  bool editing;      // its user has the document open for editing: another screen may take the lock over
+  taker taken_over;  // by whom. This entry only remembers it: what its task has read is out of date.
   bool registered;
   std::uint32_t registered_at;
   std::size_t hash;  // of the record as its editor has read it
-  bool doubtful;  // the file was opened anew since: another station may have changed the record in the break
+  bool doubtful;     // the file was opened anew since: a colleague may have changed the record in the break
 };
 
 struct lock_table {

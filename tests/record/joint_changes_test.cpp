@@ -265,7 +265,10 @@ TEST_F(joint_changes, do_not_write_over_what_another_station_has_changed_in_a_br
     }
     EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
     EXPECT_EQ(WeBrokeLock(db, first), changed);
-    EXPECT_EQ(std::exchange(messages, {}).size(), changed ? 1u : 0u);
+    if (changed) {
+      EXPECT_TRUE(messages.at(0).starts_with("Another user has taken over this record."));
+      messages.clear();
+    }
     occ_put_text(edited, 1, 1, "edited");
     EXPECT_EQ(rcwrtd(db, edited) != 0, !changed);
     messages.clear();
