@@ -9,6 +9,7 @@
 #include "bookkit/bookkit.h"
 #include "cardpay/open_payments.h"
 #include "dataset/dataset.h"
+#include "fstmt2/fstmt2.h"
 #include "get/get.h"
 #include "global_record.h"
 #include "invoice_check.h"
@@ -192,8 +193,7 @@ static bool add_agronomy_data(const std::filesystem::path& from, const std::file
 // `sample`: the folder of the texts, beside that of the programs.
 static std::string fill_with_sample(const std::string& path, const char* sample) {
   const std::string programs = program_folder();
-  if (!kelopen(from_utf8(programs + "QUORVALD.LIB").c_str()) || kelopen(path.c_str()) != company_slot ||
-      !take_family(company_slot, from_utf8(programs)))
+  if (kelopen(path.c_str()) != company_slot || !take_family(company_slot, from_utf8(programs)))
     return "It can't be opened.";
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
@@ -207,6 +207,17 @@ static std::string fill_with_sample(const std::string& path, const char* sample)
     fault = "Its agronomy data can't be imported.";
   const bool kept = kelclose(company_slot);
   return kept || !fault.empty() ? fault : "The drive has failed.";
+}
+
+// What a screen would make when it first opens, and wait while another station holds the books: one-of-a-kind
+// records are made by whoever reads them.
+static bool make_first_records(int db) {
+  constexpr int last = 127;
+  return all_or_nothing(db, [db] {
+    for (int n = 1; n <= last; ++n)
+      if (!record_ptr(rcone(db, n))) return false;
+    return store_color_schemes(db) && add_standard_forms(db);
+  });
 }
 
 // It gets its name when it is whole. `sample`: null leaves it empty.
@@ -225,9 +236,10 @@ static int make_company(const char* folder, const char* family, const char* samp
     return 1;
   }
   const std::string path = from_utf8(draft.c_str());
-  bool made = new_company(path.c_str(), from_utf8(name.c_str()).c_str(), family);
+  bool made = kelopen(from_utf8(program_folder() + "QUORVALD.LIB").c_str()) &&
+              new_company(path.c_str(), from_utf8(name.c_str()).c_str(), family);
   if (const int db = made ? kelopen(path.c_str()) : 0) {
-    made = store_color_schemes(db);
+    made = make_first_records(db);
     made = kelclose(db) && made;
   }
   std::string fault;
