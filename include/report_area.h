@@ -63,7 +63,6 @@ struct report_area {
   char out_kind;  // 'X' spreadsheet, 'Y' the same behind its heading, 'N' word processor
   bool to_screen, to_file, to_table, to_spreadsheet, to_csv, to_word, to_email, to_pdf;
   bool port_output;  // a port's number means the port even while a printer is open
-  bool landscape;    // the report has turned the printer
   char printer_label[64], port_name[80], out_file[260], pdf_file[260];
   bool pdf_named;        // by the caller; otherwise each document gets the next free number
   char face_before[32];  // of the report, while a text file has its own

@@ -261,10 +261,7 @@ void rpt_setup(const char* text) {
   area.abort = report_abort::none;
   area.report_done = false;
   area.state.report_page = 1;
-  if (told != "-") {
-    area.page_no = 0;
-    if (area.landscape) reset_landscape();
-  }
+  if (told != "-") area.page_no = 0;
   if (told != "-" && !told.empty() && told[0] != ' ') {
     area.destination_named = choose_destination(area, read_destination(told), true);
     if (!area.destination_named) {

@@ -160,6 +160,7 @@ void run_output(output_job& job) {
   if (job.kind == output_kind::text && !job.draft.empty() && job.from_preview && !spread_columns(job)) return;
   if (!print_pages(job)) return;
   if (job.kind == output_kind::workbook && !write_workbook(job)) return;
-  if (job.kind == output_kind::web_page && !write_output(job, web_page_end)) return;
+  const std::string empty_page = job.done ? "" : head_of_web_page(false);
+  if (job.kind == output_kind::web_page && !write_output(job, empty_page + web_page_end)) return;
   if (!job.draft.empty() && !disk_flush(job.out)) fail_output(job, errno);
 }

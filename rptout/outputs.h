@@ -60,4 +60,5 @@ int spread_for(const report_page&, int spread);
 std::string as_text(const report_page&, int spread);
 std::string as_csv(const report_page&, std::vector<column_span>& columns);
 std::string as_web_page(const report_page&, std::vector<column_span>& columns, bool first);
-constexpr std::string_view web_page_end = "</body>\n</html>\n";
+std::string head_of_web_page(bool across);  // as_web_page puts it before the first page
+constexpr char web_page_end[] = "</body>\n</html>\n";

@@ -144,7 +144,7 @@ void take_device(page_look& look, const report_area& area) {
   look.weight_step = printer.weight_step;
   look.copies = task->copies;
   look.fit_to_page = (look.fit_to_page || area.fit_to_page) && !look.keeps_places;
-  look.landscape |= area.landscape || printer.landscape_requested || (area.to_screen && prints_across());
+  look.landscape |= printer.landscape_requested || (area.to_screen && prints_across());
 }
 
 void tidy(std::string& line, std::uint16_t flags) {
@@ -182,8 +182,7 @@ report_page filled_page(report_area& area) {
 void deliver(report_area& area) {
   report_run& run = *area.run;
   // An empty report becomes an empty file: yesterday's would pass for it.
-  const output_kind kind = kind_of(area);
-  if (!run.job && !area.abort && (kind == output_kind::text || kind == output_kind::csv)) start_job(area);
+  if (!run.job && !area.abort && area.to_file) start_job(area);
   if (!run.job || area.abort) return;
   output_job& job = *run.job;
   if (area.rerun && !carry_corrections(*area.rerun, *run.pages))
@@ -314,7 +313,7 @@ void end_report(report_area& area) {
     show_status(terminated ? "Report Terminated" : delivered ? "Report Done" : "");
     show_count("");
   }
-  if (delivered && (area.to_file || area.to_pdf)) hand_over_file(area);
+  if (delivered && any_page && (area.to_file || area.to_pdf)) hand_over_file(area);
   if (area.to_file || area.to_pdf || (area.to_screen && area.abort == report_abort::cancelled))
     back_to_default_printer(area);
 }

@@ -243,7 +243,7 @@ std::string as_csv(const report_page& page, std::vector<column_span>& columns) {
   return all;
 }
 
-static std::string head_of_web_page(bool across) {
+std::string head_of_web_page(bool across) {
   return std::string(
              "<!DOCTYPE html>\n<html>\n<head>\n<meta charset=\"utf-8\">\n"
              "<title>Varnex Report</title>\n<style>\n@page { margin: 0.5in") +

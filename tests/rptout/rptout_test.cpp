@@ -467,14 +467,16 @@ TEST_F(reports, a_cancelled_report_leaves_nothing_and_spares_the_file_before) {
 }
 
 TEST_F(reports, an_empty_one_takes_the_place_of_an_earlier_one) {
-  const std::string text = folder.file("a.txt"), csv = folder.file("a.csv");
-  for (const std::string& file : {text, csv}) {
+  for (const auto& [to, begins] :
+       {std::pair{"F;a.txt", ""}, {"X;a.csv", ""}, {"X;a.xlsx", "PK"}, {"W;a.htm", "<!DOCTYPE html>"}}) {
+    const std::string file = folder.file(to + 2);
     std::ofstream(file) << "yesterday's";
     run([&](report_area& area) {
-      begin(area, (file == csv ? "X;" : "F;") + file);
+      begin(area, std::string(to, 2) + file);
       rm_rprint(print_kind::report_end);
     });
-    EXPECT_EQ(contents(file), "");
+    EXPECT_EQ(contents(file).substr(0, *begins ? std::strlen(begins) : 99), begins) << to;
+    EXPECT_EQ(handed_over, names{}) << "there is nothing to look at";
   }
 }
 
