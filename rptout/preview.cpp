@@ -66,10 +66,6 @@ bool move(preview& p, int code) {
   return true;
 }
 
-void draw_anew(preview& p) {
-  for (auto& [number, sheet] : p.drawn) sheet.picture.reset();
-}
-
 // Commands --------------------------------------------------------------------------------------------------
 
 void show_tabs(preview& p) {
@@ -153,7 +149,8 @@ bool light(preview& p, int x, int y) {
   if (holds(p.desk, x, y) && sheet != p.drawn.end() && sheet->second.page.look.lines_per_inch) {
     const box at = place_of_sheet(p, page);
     const report_page& shown = sheet->second.page;
-    link = p.painter.link_under(blank_sheet(p, 1).get(), shown, frame_of(p, shown), x - at.x, y - at.y);
+    const context_ptr ruler = blank_sheet(p, at.width, 1);
+    link = p.painter.link_under(ruler.get(), shown, frame_of(p, shown), x - at.x, y - at.y);
   }
   const bool other_link = !link.is(p.lit_link) || (link.line >= 0 && page != p.lit_page);
   if (other_link) draw_anew(p);

@@ -40,6 +40,11 @@ struct drawn_sheet {
   context_ptr picture;
 };
 
+struct sheet_size {  // 1/100 inch
+  int width, length;
+  bool operator==(const sheet_size&) const = default;
+};
+
 struct found_text {
   int page = -1;
   line_part part;
@@ -60,9 +65,10 @@ struct preview {
   page_look look;  // of the first page
   easel painter;
 
-  // All sheets are as large as the largest that has been seen.
+  // Paper may be turned between pages. Sheets of one kind are as large as the largest that has been seen.
   int zoom;                          // percent, 0: as the window allows
-  int sheet_width, sheet_length;     // 1/100 inch
+  sheet_size sheets[2]{};            // upright, and those that lie across: page_look::landscape
+  sheet_size room{};                 // that each has on the desk
   int per_inch = 0, stride = 0;      // pixels; from one sheet to the next
   std::map<int, drawn_sheet> drawn;  // those in sight, by their number from 0
   int scale = 100;                   // percent, of what stands around the sheets
@@ -94,9 +100,10 @@ box place_of_sheet(const preview&, int page);  // in the window
 int page_at(const preview&, int y);
 page_frame frame_of(const preview&, const report_page&);
 int line_height_of(const preview&, const report_page&);  // less where the page shrinks
-context_ptr blank_sheet(const preview&, int depth);  // as wide as a sheet, at the resolution shown
-void take_sheet_size(preview&);                      // from the paper of the link
-int titles_depth(const preview&);                    // that they cover of the desk
+context_ptr blank_sheet(const preview&, int width, int depth);  // at the resolution shown
+void draw_anew(preview&);
+void take_sheet_size(preview&);    // from the paper of the link
+int titles_depth(const preview&);  // that they cover of the desk
 int zoom_shown(const preview&);
 int tool_at(const preview&, int x, int y);  // its key, 0 none
 

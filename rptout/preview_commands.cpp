@@ -172,7 +172,7 @@ void correct_text_at(preview& p, int x, int y) {
   const box sheet = place_of_sheet(p, number);
   report_page page;
   if (!holds(p.desk, x, y) || !p.link->pages->read(number, page)) return;
-  const context_ptr ruler = blank_sheet(p, 1);
+  const context_ptr ruler = blank_sheet(p, sheet.width, 1);
   for (int n = 0; n < std::ssize(page.lines); ++n)
     for (const line_part& text : texts_of(page, n)) {
       const box place = p.painter.place_of(ruler.get(), page, frame_of(p, page), text);
@@ -247,7 +247,6 @@ void send_pages(preview& p, const std::string& destination) {
   const std::vector<int> numbers = area.abort ? std::vector<int>() : ask_for_pages(p);
   const bool on_paper = !area.to_file && !area.to_email;
   if (!numbers.empty()) {
-    if (p.look.landscape && is_printer_selected()) set_landscape();
     ini_report();
     if (destination == "D") show_cancel_button(area);
     begin_report(area).shows_status = [&](const std::string& status) {
@@ -257,6 +256,7 @@ void send_pages(preview& p, const std::string& destination) {
       report_page page;
       if (!p.link->pages->read(number - 1, page)) fail_report(area, "?Can't read the report's spool file");
       if (area.abort) break;
+      if (is_printer_selected()) page.look.landscape ? set_landscape() : reset_landscape();
       page.look.fit_to_page = true;
       if (area.state.spreadsheet_pass) become_rows(page, number == numbers.front());
       send_page(area, std::move(page));

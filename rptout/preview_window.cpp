@@ -31,7 +31,7 @@ int scale_for(const device_size& window) {
 }
 
 int pixels_of(const preview& p, int hundredths) { return hundredths * p.per_inch / 100; }
-int stride_of(const preview& p) { return pixels_of(p, p.sheet_length) + scaled(p, sheet_gap); }
+int stride_of(const preview& p) { return pixels_of(p, p.room.length) + scaled(p, sheet_gap); }
 
 // Texts -----------------------------------------------------------------------------------------------------
 
@@ -112,7 +112,7 @@ void paint_tools(const preview& p, device_context* dc) {
 
 // Lines and rules meet where each is a whole number of pixels.
 int resolution_for(const preview& p) {
-  const int fitting = (p.desk.width - 2 * scaled(p, sheet_gap)) * 100 / p.sheet_width;
+  const int fitting = (p.desk.width - 2 * scaled(p, sheet_gap)) * 100 / p.room.width;
   const int wanted =
       p.zoom ? true_size() * p.zoom / 100
              : std::clamp(fitting, true_size() / 2, scaled(p, screen_dots) * largest_own_zoom / 100);
@@ -125,19 +125,20 @@ bool shrinks_across(const report_page& page) { return page.look.landscape && shr
 // The sheets grow for a page that needs it: all that a report prints can be seen.
 bool make_room(preview& p, const report_page& page) {
   constexpr int dots = 600, widest_sheet = 4000;
+  sheet_size &sheet = p.sheets[page.look.landscape], &room = p.room;
+  const sheet_size sheet_before = sheet, room_before = room;
   const context_ptr ruler(create_context(0, 0));
   set_resolution(ruler.get(), dots);
   const int needed = page.look.fit_to_page ? 0 : p.painter.widest_line(ruler.get(), page) * 100 / dots;
-  const int width = needed + p.link->left_margin > p.sheet_width
+  const int width = needed + p.link->left_margin > sheet.width
                         ? std::min(needed + 2 * p.link->left_margin, widest_sheet)
                         : 0;
   const int length = shrinks_across(page)
                          ? 0
                          : page.look.page_lines * 100 / page.look.lines_per_inch + 2 * p.link->top_margin;
-  if (width <= p.sheet_width && length <= p.sheet_length) return false;
-  p.sheet_width = std::max(p.sheet_width, width);
-  p.sheet_length = std::max(p.sheet_length, length);
-  return true;
+  sheet = {std::max(sheet.width, width), std::max(sheet.length, length)};
+  room = {std::max(room.width, sheet.width), std::max(room.length, sheet.length)};
+  return sheet != sheet_before || room != room_before;
 }
 
 // Reads the pages that have come into sight. False: they need larger sheets, and all lies elsewhere.
@@ -148,6 +149,7 @@ bool read_sheets(preview& p) {
   for (int n = first; n <= last; ++n)
     if (!p.drawn.contains(n) && p.link->pages->read(n, p.drawn[n].page))
       grown |= make_room(p, p.drawn[n].page);
+  if (grown) draw_anew(p);
   return !grown;
 }
 
@@ -166,7 +168,7 @@ void paint_sheet(preview& p, device_context* dc, int number, drawn_sheet& sheet)
   if (!sheet.page.look.lines_per_inch) return;  // it couldn't be read
   const page_frame frame = frame_of(p, sheet.page);
   if (!sheet.picture) {
-    sheet.picture = blank_sheet(p, at.depth);
+    sheet.picture = blank_sheet(p, at.width, at.depth);
     p.painter.draw(sheet.picture.get(), sheet.page, frame, number == p.lit_page ? p.lit_link : page_link{});
   }
   paint_shadow(dc, at, scaled(p, 4));
@@ -192,7 +194,7 @@ void paint_titles(preview& p, device_context* dc) {
   if (!rows || !below.look.lines_per_inch || sheet.y >= p.desk.y || own_bottom >= p.desk.y + depth - air ||
       sheet.y + sheet.depth < p.desk.y + 2 * depth)
     return;
-  const context_ptr picture = blank_sheet(p, depth);
+  const context_ptr picture = blank_sheet(p, sheet.width, depth);
   p.painter.draw(picture.get(), titles, {frame.left, air, frame.width});
   copy_box(dc, {sheet.x, p.desk.y, sheet.width, depth}, picture.get(), {0, 0, sheet.width, depth});
   for (int n = 0; n < scaled(p, 4); ++n)
@@ -238,10 +240,10 @@ void arrange(preview& p) {
   const int width_before = static_cast<int>(p.across.extent), stride_before = p.stride;
   p.per_inch = resolution_for(p);
   p.stride = stride_of(p);
-  p.across.extent = pixels_of(p, p.sheet_width) + 2 * gap;
+  p.across.extent = pixels_of(p, p.room.width) + 2 * gap;
   p.down.extent = std::int64_t{p.stride} * p.page_count() + gap;
   if (p.across.extent != width_before || p.stride != stride_before) {
-    for (auto& [number, sheet] : p.drawn) sheet.picture.reset();
+    draw_anew(p);
     p.down.at = static_cast<std::int64_t>(pages_above * p.stride);
   }
   p.across.room = p.desk.width;
@@ -253,11 +255,16 @@ void arrange(preview& p) {
   p.down.go_to(p.down.at);
 }
 
+// In the middle of its room.
 box place_of_sheet(const preview& p, int page) {
-  const int width = pixels_of(p, p.sheet_width), gap = scaled(p, sheet_gap);
-  return {p.across.range() ? gap - static_cast<int>(p.across.at) : (p.desk.width - width) / 2,
+  const auto shown = p.drawn.find(page);
+  const page_look& look = shown == p.drawn.end() ? p.look : shown->second.page.look;
+  const sheet_size& sheet = p.sheets[look.landscape];
+  const int width = pixels_of(p, sheet.width), room = pixels_of(p, p.room.width), gap = scaled(p, sheet_gap);
+  const int left = p.across.range() ? gap - static_cast<int>(p.across.at) : (p.desk.width - room) / 2;
+  return {left + (room - width) / 2,
           p.desk.y + gap + static_cast<int>(std::int64_t{p.stride} * page - p.down.at), width,
-          pixels_of(p, p.sheet_length)};
+          pixels_of(p, sheet.length)};
 }
 
 int page_at(const preview& p, int y) {
@@ -267,8 +274,9 @@ int page_at(const preview& p, int y) {
 
 page_frame frame_of(const preview& p, const report_page& page) {
   const int left = pixels_of(p, p.link->left_margin), top = pixels_of(p, p.link->top_margin);
-  return {left, top, page.look.fit_to_page ? pixels_of(p, p.sheet_width) - 2 * left : 0,
-          shrinks_across(page) ? pixels_of(p, p.sheet_length) - 2 * top : 0};
+  const sheet_size& sheet = p.sheets[page.look.landscape];
+  return {left, top, page.look.fit_to_page ? pixels_of(p, sheet.width) - 2 * left : 0,
+          shrinks_across(page) ? pixels_of(p, sheet.length) - 2 * top : 0};
 }
 
 int line_height_of(const preview& p, const report_page& page) {
@@ -276,16 +284,21 @@ int line_height_of(const preview& p, const report_page& page) {
   return room > 0 && lines * p.line_height() > room ? room / lines : p.line_height();
 }
 
-context_ptr blank_sheet(const preview& p, int depth) {
-  context_ptr picture(create_context(pixels_of(p, p.sheet_width), depth));
+context_ptr blank_sheet(const preview& p, int width, int depth) {
+  context_ptr picture(create_context(width, depth));
   set_resolution(picture.get(), p.per_inch);
   return picture;
 }
 
+void draw_anew(preview& p) {
+  for (auto& [number, sheet] : p.drawn) sheet.picture.reset();
+}
+
 void take_sheet_size(preview& p) {
-  p.sheet_width = p.link->paper_width;
-  p.sheet_length = p.link->paper_length;
-  if (p.look.landscape) std::swap(p.sheet_width, p.sheet_length);
+  const int width = p.link->paper_width, length = p.link->paper_length;
+  p.sheets[false] = {width, length};
+  p.sheets[true] = {length, width};
+  p.room = p.sheets[p.look.landscape];
   p.drawn.clear();
 }
 

@@ -246,6 +246,31 @@ TEST_F(previews, the_pages_are_those_of_a_printer_that_prints_across) {
   EXPECT_NE(contents(folder.file("wide.htm")).find("size: landscape"), std::string::npos);
 }
 
+// In points, as "612 x 792|".
+static std::string page_sizes(const std::string& pdf) {
+  const std::string sizes = pdf + ".sizes";
+  const std::string taken_out = R"(sed -n 's/^Page .* size: *\(.*\) pts.*/\1/p' | tr '\n' '|' > )";
+  EXPECT_EQ(std::system(("pdfinfo -l 9 " + pdf + " | " + taken_out + sizes).c_str()), 0);
+  return contents(sizes);
+}
+
+TEST_F(previews, each_page_is_sent_as_its_paper_lay) {
+  print_more = [](report_area&) {
+    rm_rprint(print_kind::page_end);
+    set_landscape();
+    print_customers(2);
+    rm_rprint(print_kind::page_end);
+    reset_landscape();
+    print_customers(3);
+  };
+  show(1);
+  EXPECT_EQ(field("@P"), "3");
+  press("F11");
+  enter("");
+  EXPECT_EQ(field("@L"), "Report Done");
+  EXPECT_EQ(page_sizes(handed_over.at(0)), "612 x 792|792 x 612|612 x 792|");
+}
+
 TEST_F(previews, the_report_runs_again_for_a_spreadsheet) {
   show(54 * 3);
   press("F10");
