@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "get/jobs.h"
 #include "job.h"
+#include "modules/document/typed.h"
 #include "modules/selling/job_price.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -54,7 +55,8 @@ amount usual_price(const job_block& b, const record_buffer* item, mlDMA owner, a
 void renew_price(const job_block& b, mlDMA owner_before, amount quantity_before, int line) {
   const record_ptr item = read_of(b.database, T_ITEM, b.at.item.link(line));
   const field price = b.at.unit_price;
-  if (item && price.number(line) == usual_price(b, item.get(), owner_before, quantity_before))
+  if (item && !is_typed(price, line) &&
+      price.number(line) == usual_price(b, item.get(), owner_before, quantity_before))
     price.put_amount(
         usual_price(b, item.get(), b.at.owner.link(), b.at.quantity.quantity(line, quantity_one)), line);
 }
@@ -154,36 +156,13 @@ bool takes_owner(const job_block& b, const record_buffer* who) {
 // The estimate
 // -----------------------------------------------------------------------------------------------
 
-amount usual_price_on(const job_block& b, mlDMA item, int line) {
-  return usual_price(b, read_of(b.database, T_ITEM, item).get(), b.at.owner.link(),
-                     b.at.quantity.quantity(line, quantity_one));
-}
-
-// A price that was typed before the item stays. So does that of an item that was mistyped, and is put right.
-void price_item(job_block& b, mlDMA former, int line) {
-  price_typed_before& before = b.typed_over.of(line);
-  const field price = b.at.unit_price;
-  const mlDMA item = b.at.item.link(line);
-  if (former == item || (!former && !price.empty(line))) return;
-  const bool has_own = former && !price.empty(line) && price.number(line) != usual_price_on(b, former, line),
-             is_back = before.line == line && before.by == former && before.item == item;
-  if (is_back && !has_own) {
-    before.line = 0;
-    return price.put_amount(before.price, line);
-  }
-  if (has_own)
-    before = {line, former, item, price.number(line)};
-  else if (before.line == line && before.by == former)
-    before.by = item;
-  price.put_amount(usual_price_on(b, item, line), line);
-}
-
-// The item whose price the line has. A text that no item has leaves it that of the former one.
-mlDMA priced_item(const job_block& b, int line) {
-  const item_taken_off& gone = b.taken_off;
-  const bool is_same = gone.line == line && b.at.unit_price.number(line) == gone.price;
-  const mlDMA item = b.at.item.link(line);
-  return !item && is_same ? gone.item : item;
+// What was typed stays, also where the item was mistyped.
+void describe_item(const job_block& b, const record_buffer* item, int line) {
+  const typed_cells his({b.at.line_text, b.at.unit_price}, line);
+  b.at.line_text.put(text_in(item, inventory::text::description), line);
+  b.at.unit_price.put_amount(
+      usual_price(b, item, b.at.owner.link(), b.at.quantity.quantity(line, quantity_one)), line);
+  his.put(line);
 }
 }
 
@@ -214,8 +193,7 @@ int did_it_change() {
   const job_fields& at = b.at;
   const field no_part_of_it[] = {at.ticked,         at.show_billed,   at.show_stock, at.show_labour,
                                  at.show_purchases, at.with_sub_jobs, at.tick_all};
-  if (b.screen && !std::ranges::count(no_part_of_it, prompt, &field::prompt) && may_edit(b))
-    document_edited(b);
+  if (b.screen && !std::ranges::count(no_part_of_it, prompt, &field::prompt) && may_edit(b)) cell_edited(b);
   return 0;
 }
 
@@ -277,8 +255,6 @@ int account_field() {
 static void line_deleted(job_block& b, int line) {
   if (!b.screen || !may_edit(b) || !document_edited(b) || !is_in_lines(b)) return;
   b.at.unit_price.put("", line);
-  b.typed_over.forget();
-  b.taken_off = {};
   add_up_estimate(b);
 }
 
@@ -320,14 +296,10 @@ int item_field() {
     take_star_back();
     return 0;
   }
-  const mlDMA former = priced_item(b, line);
+  const mlDMA former = at.link(line);
   at.put_link(chosen, line);
-  const record_ptr item = read_of(b.database, T_ITEM, chosen);
-  b.taken_off = {};
-  if (former && !item) b.taken_off = {line, former, b.at.unit_price.number(line)};
-  if (item) {
-    b.at.line_text.put(text_in(item.get(), inventory::text::description), line);
-    price_item(b, former, line);
+  if (const record_ptr item = read_of(b.database, T_ITEM, chosen)) {
+    if (chosen != former) describe_item(b, item.get(), line);
     const bool needs_price =
         !b.at.unit_price.number(line) || has_flag(item, inventory::flags::price_required);
     const bool needs_text =

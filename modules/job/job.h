@@ -64,24 +64,8 @@ struct billing {
   bool with_sub_jobs = false, ticks_all = false;
 };
 
-// A price of the estimate that isn't the usual one, on a line whose item has been typed over.
-struct price_typed_before {
-  int line;        // 0: none
-  mlDMA item, by;  // by which it was typed over
-  amount price;
-};
-
-// An item that was emptied, or typed over with a text that no item has: the line still shows its price.
-struct item_taken_off {
-  int line;  // 0: none
-  mlDMA item;
-  amount price;
-};
-
 struct job_block : document_block {
   job_fields at;
-  notes_of_lines<price_typed_before> typed_over;
-  item_taken_off taken_off;
   refusal account_refused, name_refused;
   bool number_refused;
   mlDMA own_owner;        // the customer whom that of the master job has replaced; 0: none

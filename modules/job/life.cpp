@@ -148,6 +148,7 @@ constexpr document_field fields[] = {
     {"SGP", text::schedule_group,  by::each_text},
     {"SCM", text::schedule_mark},
     {"UN",  text::un,              by::text},
+    {.label = "@TYE", .text = text::estimate_typed, .not_copied = true},
     {.label = "CL", .text = text::class_number, .search = by::text, .links = value::job_class},
     {.label = "OW", .search = by::name, .behind = 1, .not_copied = true, .links = value::owner},
     {.label = "LO", .search = by::name, .behind = 1, .links = value::lo},
@@ -209,8 +210,6 @@ void forget_refusals(job_block& b) {
   b.account_refused = b.name_refused = {};
   b.number_refused = b.deletes_sub_jobs = false;
   b.own_owner = 0;
-  b.typed_over.forget();
-  b.taken_off = {};
 }
 
 void blanked(document_block& base) {

@@ -68,8 +68,6 @@ std::string show_job(document_block& base) {
   b.account_refused = b.name_refused = {};
   b.number_refused = false;
   b.own_owner = occ_value(b.working_record, value::own_owner, 1);
-  b.typed_over.forget();
-  b.taken_off = {};
   show_names(b);
   show_accounts(b);
   if (const record_ptr master = read_of(b.database, T_JOB, occ_value(b.working_record, value::master, 1)))

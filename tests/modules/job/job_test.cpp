@@ -741,12 +741,13 @@ TEST_F(jobs, are_estimated_at_their_customers_prices_without_the_lines_that_were
                    "click Job\ngo OW\nenter VALLEY\nclick Estimate\ngo IN:1\nenter RAKE\n"
                    "expect UP:1 = 18.50\ngo IN:1\nenter HOSE\nexpect EST = 37.00\n"),
       "");
-  // A typed price comes back with its mistyped item, also on a filed job. The usual one follows the quantity.
-  const std::string mistyped = "go IN:1\nenter HOSE\nexpect UP:1 = 40.00\ngo IN:1\nenter RAKE\n";
+  // A typed price and text stay when a mistyped item is put right, also on a filed job. The usual price
+  // follows the quantity.
+  const std::string mistyped = "go IN:1\nenter HOSE\ngo IN:1\nenter RAKE\n";
   EXPECT_EQ(company.play("open JOB\nenter J2\nenter Barn\nclick Estimate\ngo QO:1\nenter 2 | RAKE\n" +
-                         mistyped + "expect UP:1 = 20.00\ngo UP:1\nenter 15.21\n" + kept + open_job +
-                         job("J2") + "click Estimate\n" + mistyped + "expect UP:1 = 15.21\n" + mistyped +
-                         "expect EST = 30.42\n"),
+                         mistyped + "expect UP:1 = 20.00\ngo UP:1\nenter 15.21\ngo DS:1\nenter For leaves\n" +
+                         kept + open_job + job("J2") + "click Estimate\n" + mistyped +
+                         "expect EST = 30.42\nexpect DS:1 = For leaves\n"),
             "");
   // Several are put right one after the other. Where nothing was found, the next item has its own price.
   EXPECT_EQ(
