@@ -5,7 +5,7 @@
 #include "bookkit/bookkit.h"
 #include "jn.h"
 #include "modules/document/job_bills.h"
-#include "modules/document/told_costs.h"
+#include "modules/document/typed.h"
 #include "modules/selling/job_price.h"
 #include "postings/parted.h"
 #include "tables/defaults.h"
@@ -34,6 +34,16 @@ void put_unit_price(const jn_block& b, int line) {
   const amount counted = std::abs(quantity_of(b.at, line)),
                quantity = !counted && b.at.item.link(line) ? quantity_one : counted;
   b.at.price.put_amount(unit_cost_of(std::abs(debit_of(b.at, line)), quantity), line);
+}
+
+// Of goods: what goes out is a credit.
+void put_value(const jn_block& b, amount value, int line) {
+  put_debit(b, quantity_of(b.at, line) < 0 || is_for_jobs(b) ? -value : value, line);
+}
+
+void follow_price(const jn_block& b, int line) {
+  const amount quantity = std::abs(quantity_of(b.at, line));
+  put_value(b, rounded_product(b.at.price.number(line), quantity ? quantity : quantity_one, per_cent), line);
 }
 
 // The last line gets what is still open, or a new one when the last is the one that was edited. Goods have
@@ -75,9 +85,24 @@ void put_account_of_job(field f, const record_buffer* item, int place, int line)
   if (account && !f.link(line)) f.put_linked(get::number_of(T_GL, account), account, line);
 }
 
-void forget_account_of_job(field f, const record_buffer* item, int place, int line) {
-  if (f.link(line) == account_of_item(item, place).account) f.clear(line);
-}
+// What the clerk has typed for the goods of a line: the cost of a unit, or of all.
+struct typed_cost {
+  typed_cost(const jn_block& b, int line)
+      : unit_cost(is_typed(b.at.price, line) ? b.at.price.number(line) : 0),
+        value(is_typed(b.at.debit, line) || is_typed(b.at.credit, line) ? std::abs(debit_of(b.at, line))
+                                                                        : 0) {}
+  explicit operator bool() const { return unit_cost || value; }
+  void put(const jn_block& b, int line) const {
+    if (value) {
+      put_value(b, value, line);
+      put_unit_price(b, line);
+    } else if (unit_cost) {
+      b.at.price.put_amount(unit_cost, line);
+      follow_price(b, line);
+    }
+  }
+  amount unit_cost, value;
+};
 
 amount value_on(const jn_block& b, int line) {
   return value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity_of(b.at, line), line);
@@ -116,13 +141,14 @@ std::map<int, amount> proposed_unit_costs(const jn_block& b, mlDMA item) {
   return costs;
 }
 
-// After a line has changed. `former`: the unit costs that were proposed before. Where another one stands,
-// somebody has typed it.
+// After a line has changed. `former`: the unit costs that were proposed before. Lines that were filed at
+// another one keep it, as those for which it was typed.
 void propose_values(const jn_block& b, mlDMA item, const std::map<int, amount>& former) {
   if (is_firm(types_values)) return;
   for (const auto& [line, value] : proposed_values(b, item)) {
     const auto own = former.find(line);
-    if (own != former.end() && b.at.price.number(line) != own->second) continue;
+    const bool was_filed_so = own != former.end() && b.at.price.number(line) != own->second;
+    if (was_filed_so || typed_cost(b, line)) continue;
     put_debit(b, value, line);
     put_unit_price(b, line);
   }
@@ -171,31 +197,41 @@ void repeat_description(const jn_block& b, const std::string& former, int line) 
 
 // What the item has brought to its line goes with it.
 void forget_item(const jn_block& b, int line) {
-  const record_ptr former = get::read(T_ITEM, b.at.item.link(line));
-  if (!former) return;
-  if (b.at.description.text(line) == description_of(former)) b.at.description.clear(line);
-  forget_account_of_job(b.at.job_cost, former.get(), inventory::accounts::cost, line);
-  forget_account_of_job(b.at.job_sales, former.get(), inventory::accounts::sales, line);
+  if (!b.at.item.link(line)) return;
+  for (const field f : {b.at.description, b.at.job_cost, b.at.job_sales})
+    if (!is_typed(f, line)) f.clear(line);
 }
 
 void describe_item(const jn_block& b, const record_ptr& item, const std::string& former, int line) {
   const std::string text = description_of(item);
-  if (text.empty()) return;
+  if (text.empty() || is_typed(b.at.description, line)) return;
   b.at.description.put(text, line);
   repeat_description(b, former, line);
 }
 
-// `was_mistyped`: another item stood there, whose line the clerk may have described himself.
-void take_item(const jn_block& b, mlDMA address, const marks& of, bool was_mistyped, int line) {
+// The centres that were typed are those of its stock, too.
+void book_to_stock(const jn_block& b, const record_buffer* item, int line) {
+  const field f = b.at.account;
+  const conversion stays_his(f, line);
+  const composite_account typed = is_typed(f, line) ? f.account(line) : composite_account{};
+  composite_account a = stock_account(b, item, line);
+  for (std::size_t n = 0; n < std::size(a.centres); ++n)
+    if (typed.centres[n]) a.centres[n] = typed.centres[n];
+  f.put_account(a, line);
+}
+
+void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
+  const typed_cost told(b, line);
   const record_ptr item = get::read(T_ITEM, address);
   std::map<int, amount> costs = proposed_unit_costs(b, address);
   costs.erase(line);  // it gets a new one
   const std::string former = b.at.description.text(line);
   if (b.at.item.link(line) != address) forget_item(b, line);
   change_item(b, address, of, line);
-  if (!was_mistyped || b.at.description.empty(line)) describe_item(b, item, former, line);
-  b.at.account.put_account(stock_account(b, item.get(), line), line);
+  describe_item(b, item, former, line);
+  book_to_stock(b, item.get(), line);
   value_goods(b, line);
+  told.put(b, line);
   propose_values(b, address, costs);
   if (!is_for_jobs(b) && !is_kept_in_stock(item.get()))
     show_alert(alert::plain, "This isn't kept in stock: no goods will be moved");
@@ -222,77 +258,10 @@ void go_on_behind_item(const jn_block& b, int line) {
 
 // What was typed --------------------------------------------------------------------------------------------
 
-void follow_price(const jn_block& b, int line) {
-  const amount quantity = quantity_of(b.at, line), counted = quantity ? std::abs(quantity) : quantity_one;
-  const amount value = rounded_product(b.at.price.number(line), counted, per_cent);
-  put_debit(b, quantity < 0 || is_for_jobs(b) ? -value : value, line);
-}
-
 // More or fewer goods come in at the unit cost that the line has, which may have been typed.
 bool keeps_unit_cost(const jn_block& b, field typed, int line) {
   return typed == b.at.quantity_in && typed.quantity(line) > 0 && b.at.price.number(line) &&
          quantity_of(current_pws()->before_text) > 0;
-}
-
-// Where the line stands in the stored entry, if it hasn't been changed since; else 0.
-int filed_line(const jn_block& b, int line) {
-  const column quantities(b.working_record, jn::text::quantity), amounts(b.stored_tj, tj::text::amount),
-      postings = postings_of(b.working_record, b.stored_tj);
-  int n = b.doc_address ? quantities.lines() : 0;
-  while (n && (occ_value(b.working_record, jn::value::item, n) != b.at.item.link(line) ||
-               quantities.number(n) != quantity_of(b.at, line) ||
-               amounts.number(static_cast<int>(postings.number(n))) != debit_of(b.at, line)))
-    --n;
-  return n;
-}
-
-// Goods that go out have another value than that of the stock, because somebody has typed it. Since a stored
-// entry was filed, the stock may have changed: it tells itself where that was so.
-bool has_typed_value(const jn_block& b, int line) {
-  const amount value = debit_of(b.at, line);
-  if (!b.at.item.link(line) || quantity_of(b.at, line) >= 0 || !value || value == value_on(b, line))
-    return false;
-  const int filed = filed_line(b, line);
-  return !filed || !text_in(b.working_record, jn::text::typed_cost, filed).empty();
-}
-
-// What a filed line has brought in may have had another usual cost then.
-bool was_usual_cost(const jn_block& b, int line) {
-  const amount arrival = number_in(b.working_record, jn::text::arrived);
-  return arrival && filed_line(b, line) &&
-         b.at.price.number(line) == cost_at(b.database, b.at.item.link(line), arrival - 1);
-}
-
-bool has_typed_cost(const jn_block& b, int line) {
-  if (quantity_of(b.at, line) < 0) return has_typed_value(b, line);
-  const std::map<int, amount> proposed = proposed_unit_costs(b, b.at.item.link(line));
-  const auto own = proposed.find(line);
-  return own != proposed.end() && b.at.price.number(line) && b.at.price.number(line) != own->second &&
-         !was_usual_cost(b, line);
-}
-
-// Before another item is looked up. An unknown one leaves what was noted.
-void note_typed(jn_block& b, bool was_refused, int line) {
-  const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
-  typed_for_goods& now = b.typed.of(line);
-  if (!item && was_refused) return;
-  now = {};
-  if (!item) return;
-  now = {line, has_typed_cost(b, line) ? b.at.price.number(line) : 0, {}};
-  const composite_account own = b.at.account.account(line), usual = stock_account(b, item.get(), line);
-  for (std::size_t n = 0; n < std::size(own.centres); ++n)
-    if (own.centres[n] != usual.centres[n]) now.of.centres[n] = own.centres[n];
-}
-
-void put_typed(const jn_block& b, const typed_for_goods& typed, int line) {
-  if (typed.line != line) return;
-  composite_account a = b.at.account.account(line);
-  for (std::size_t n = 0; n < std::size(a.centres); ++n)
-    if (typed.of.centres[n]) a.centres[n] = typed.of.centres[n];
-  b.at.account.put_account(a, line);
-  if (!typed.unit_cost) return;
-  b.at.price.put_number(typed.unit_cost, line);
-  follow_price(b, line);
 }
 
 // Lines below that take the same goods out of the stock, at the value that was proposed for them: none has
@@ -319,6 +288,7 @@ bool take_quantity(const jn_block& b, field typed, bool has_own_cost, int line) 
   value_goods(b, line);
   if (!keeps_cost) return true;
   b.at.price.put_number(unit_cost, line);
+  if (has_own_cost) mark_typed(b.at.price, line);  // also where the value of all was typed
   follow_price(b, line);
   return true;
 }
@@ -333,10 +303,9 @@ bool take_figure(const jn_block& b, field typed, int line) {
     const mlDMA item = at.item.link(line);
     const std::string now = typed.text(line);
     typed.put(current_pws()->before_text, line);
-    const bool has_own_cost = has_typed_cost(b, line);
+    const bool has_own_cost = item && typed_cost(b, line);
     std::vector<int> below = proposed_below(b, line);
-    std::map<int, amount> costs = proposed_unit_costs(b, item);
-    if (has_own_cost) costs[line] = 0;  // it wasn't proposed, also where the goods change sides
+    const std::map<int, amount> costs = proposed_unit_costs(b, item);
     typed.put(now, line);
     if (!take_quantity(b, typed, has_own_cost, line)) return false;
     if (!item) return true;
@@ -380,7 +349,6 @@ void let_line_go(jn_block& b, int line) {
     repeat_description(b, text, line);
   }
   change_item(b, 0, {}, line);
-  b.typed.forget();
   put_debit(b, 0, line);
   propose_balance(b, line);
 }
@@ -474,9 +442,6 @@ int item_field() {
     take_star_back();
     return 0;
   }
-  const bool was_refused = b.item_refused.where && b.item_refused.line == line;
-  const bool was_mistyped = was_refused || at.link(line);
-  note_typed(b, was_refused, line);
   b.item_refused = {};
   if (get::status_has(lookup_bit::nothing_chosen) || (!item && !typed.empty())) {
     forget_item(b, line);
@@ -485,8 +450,7 @@ int item_field() {
     return 0;
   }
   if (item) {
-    take_item(b, item, of, was_mistyped, line);
-    put_typed(b, b.typed.of(line), line);
+    take_item(b, item, of, line);
     propose_balance(b, line);
     calculate_totals(b);
     if (moves_on()) go_on_behind_item(b, line);

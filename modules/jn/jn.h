@@ -35,19 +35,11 @@ struct import_file {
   char next[5000];
 };
 
-// What the clerk has typed for the goods of a line. It holds for the right item, too, when that was mistyped.
-struct typed_for_goods {
-  int line;              // 0: none
-  amount unit_cost;      // 0: the usual one
-  composite_account of;  // the centres alone; 0: the usual ones
-};
-
 struct jn_block : document_block {
   entry_fields at;
   refusal account_refused, item_refused;
   mlDMA shown_journal;  // the journal record whose amounts the screen has got; 0: a new entry
   import_file importing;
-  notes_of_lines<typed_for_goods> typed;
   int copied_line;    // by Ctrl+G, just now
   char shown_answer;  // of updates_cost, on a stored entry that nobody has changed
 };

@@ -70,6 +70,7 @@ constexpr document_field fields[] = {
     {.label = "RE",  .text = text::reversing_date, .search = by::function, .not_copied = true},
     {.label = "JBD", .text = text::job_billing,    .not_copied = true},
     {.label = "JBQ", .text = text::billed_quantity, .not_copied = true},
+    {.label = "@TYE", .text = text::typed,         .not_copied = true},
     {"FL",  0, by::flags},
     {.label = "JCS", .links = value::job_cost_account},
     {.label = "JSA", .links = value::job_sales_account},
@@ -119,7 +120,6 @@ void let_number_be_typed(document_block& b) {
 void blanked(document_block& base) {
   jn_block& b = entry_of(base);
   b.account_refused = b.item_refused = {};
-  b.typed.forget();
   b.shown_journal = 0;
   let_number_be_typed(b);
   const mlDMA chosen = usual_centre, centre = chosen ? chosen : get::global.default_centre;

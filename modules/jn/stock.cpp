@@ -171,7 +171,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   const jn_block& b = entry_of(f.notes);
   const record_buffer* entry = f.record.get();
   const column quantities(entry, jn::text::quantity);
-  column taken, typed_costs;
+  column taken;
   beside_cost beside_costs;
   std::map<mlDMA, amount> costs;
   const amount arrival = arrival_of(f, jn::text::arrived);
@@ -194,16 +194,12 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
       show_alert(alert::plain, why.c_str());
       return false;
     }
-    if (beside) {
-      beside_costs.add(l.taken, -beside);
-      typed_costs.put(line, "Y");
-    }
+    if (beside) beside_costs.add(l.taken, -beside);
     if (posting) post_components(f, e, l.taken, l.item, account_of(e.lines[posting - 1]));
     taken.put(line, l.taken);
     if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
   }
   taken.put_into(f.record.get(), jn::text::taken);
-  typed_costs.put_into(f.record.get(), jn::text::typed_cost);
   beside_costs.lose(b.database);
   if (!settle_stock(f, e, jn::text::taken, jn::text::settled)) return false;
   tell_costs(f, costs);

@@ -368,6 +368,11 @@ TEST_F(journal_entry, has_typed_costs_and_bills_again_when_its_items_are_put_rig
                          "go UP:2\nenter 4.44\n" +
                          mistyped + "expect DR:1 = 23.46\nexpect DR:2 = 13.32\n"),
             "");
+  // The unit cost of what was typed as a whole is rounded.
+  EXPECT_EQ(
+      company.play("open IC\ngo QU:1\nenter 7000 | RAKE\ngo DR:1\nenter 1234.56\ngo AC:2\nenter 5300\n" +
+                   filed + newest + "go IN:1\nenter HOSE\ngo IN:1\nenter RAKE\nexpect DR:1 = 1234.56\n"),
+      "");
 }
 
 TEST_F(journal_entry, keeps_what_was_typed_beside_an_item_that_was_mistyped) {
