@@ -66,7 +66,8 @@ std::set<std::string> written_checks::receipts_for(const std::string& order) {
 }
 
 amount written_checks::by_hand_for(const std::string& order) {
-  const std::string begins = order + '-';
+  const std::string begins = order + '-';  // and the nursery's code
+  amount sum = 0;
   index_cursor purchases(current_database(), get::index_in(T_BQ, bq::index::number));
   for (mlDMA bought = purchases.begins(begins.c_str()).first(); bought; bought = purchases.next()) {
     index_cursor invoices(current_database(), get::index_in(T_VB, vb::index::order));
@@ -74,9 +75,9 @@ amount written_checks::by_hand_for(const std::string& order) {
       if (const record_ptr invoice = get::read(T_VB, at); invoice)
         for (int n = occ_count_values(invoice.get(), vb::value::checks); n > 0; --n)
           read_check(occ_value(invoice.get(), vb::value::checks, n));
+    sum += by_hand[bought];
   }
-  const auto found = by_hand.find(order);
-  return found == by_hand.end() ? 0 : found->second;
+  return sum;
 }
 
 written_checks::given written_checks::given_by(const std::string& line, const std::string& payee) {
@@ -146,11 +147,10 @@ void written_checks::add_by_hand(const record_buffer* check) {
   amount total = std::abs(total_of_check(check, journal_of(check).get()));
   for (int n = occ_count_values(check, cd::value::paid); n > 0 && total > 0; --n) {
     const record_ptr invoice = get::read(T_VB, occ_value(check, cd::value::paid, n));
-    const std::string bought = get::number_of(T_BQ, occ_value(invoice.get(), vb::value::order, 1));
-    if (const std::size_t code = bought.rfind('-'); code != bought.npos) {
-      const amount cents = std::min(number_in(check, cd::text::applied, n), total);
-      by_hand[bought.substr(0, code)] += cents;
-      total -= cents;
-    }
+    const mlDMA bought = occ_value(invoice.get(), vb::value::order, 1);
+    if (get::number_of(T_BQ, bought).find('-') == std::string::npos) continue;  // for no order
+    const amount cents = std::min(number_in(check, cd::text::applied, n), total);
+    by_hand[bought] += cents;
+    total -= cents;
   }
 }

@@ -108,7 +108,7 @@ struct written_checks {
   std::map<std::string, share> by_receipt;
   std::map<std::string, std::map<std::string, given>> by_line;  // then by payee
   std::map<std::string, std::map<std::string, int>> last_days;  // by order and payee
-  std::map<std::string, amount> by_hand;                        // by order
+  std::map<mlDMA, amount> by_hand;                              // by the order to the nursery
   std::map<mlDMA, std::string> codes;
   std::set<std::string> read_subjects;
   std::set<mlDMA> read_checks;

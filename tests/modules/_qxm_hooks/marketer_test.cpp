@@ -1443,14 +1443,18 @@ TEST(receipts, give_a_grower_back_what_a_voided_credit_memo_has_cost_it) {
 TEST(receipts, pay_the_rest_to_a_nursery_that_a_clerk_has_paid_in_part) {
   std::string steps = sells_and_is_paid;
   steps.insert(steps.find("open CR"),
-               "open CD\nenter 01 | 6001 | 100.00\npress F10\nexpect NM empty\nclose\n");
+               "open CD\nenter OAK-1 | 6001 | 100.00\npress F10\nexpect NM empty\nclose\n");
+  steps.insert(steps.find("click Shipping"), "click Nurseries\ngo NU:1\nenter OAK-1\n");
+  steps.insert(0,
+               "open AP\nenter 01\ngo CODE\npress Home Shift+End\nenter OAK-1\n"
+               "message Change 01 to OAK-1\nanswer Y\npress F10\nexpect @ = Filed. Add:\nclose\n");
   marketer_books firm;
   ASSERT_EQ(firm.company.play("station QX-1\n" + steps +
                               "expect NM empty\npress F12\nmessage 4 checks written\nanswer\n"
                               "press F12\nmessage 0 checks written\nanswer\n"),
             "");
   EXPECT_EQ(firm.paid(),
-            (figures{{"01", 199'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 127'06}}));
+            (figures{{"OAK-1", 199'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 127'06}}));
 }
 
 // At the nurseries' own prices, 240.00, 40.00 and 15.00, the broker's 3.00 come out of them: 1 %. The first
