@@ -5,6 +5,7 @@
 // The burden is written "+2.00", so much more than the rate; "*1.25", a multiple of it; or "28.00", all that
 // an hour costs. It is the employee's, else the company's; where neither has one, the cost of the labor
 // category counts.
+#include "modules/document/typed.h"
 #include "tables/emp.h"
 #include "tables/inventory.h"
 #include "tables/name.h"
@@ -144,9 +145,8 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount(usual_cost(b, who, line), line);
 }
 
-amount typed_cost(const wg_block& b, const worker& who, int line) {
-  const amount shown = b.at.cost.number(line);
-  return shown == usual_cost(b, who, line) ? 0 : shown;
+amount typed_cost(const wg_block& b, int line) {
+  return is_typed(b.at.cost, line) ? b.at.cost.number(line) : 0;
 }
 
 static bool is_charge_typed(const wg_block& b, int line) {

@@ -99,7 +99,7 @@ bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
-amount typed_cost(const wg_block&, const worker&, int line);  // 0: it is what follows from the line
+amount typed_cost(const wg_block&, int line);  // 0: it is what follows from the line
 // What was typed stays, however many hours there are; so does all that is charged for hours without a price.
 bool has_agreed_charge(const wg_block&, const worker&, int line);
 // Another amount than its hours come to.
@@ -156,17 +156,45 @@ std::string show_ticket(document_block&);
 std::vector<std::string> ticket_row(const document_block&, record_buffer*);
 int compare_ticket(document_block&, int prompt, record_buffer*);
 
-// Exports (entering.cpp)
+// What happens in the fields --------------------------------------------------------------------------------
+
+int current_line();
+// Whoever changes a field of a stored ticket locks it first. False: nothing is to be done.
+bool is_changed(wg_block&);
+void refuse_field(field at, int line, const char* why);
+
+// The employee (employee.cpp)
+struct own_pay {  // of a line's pay: that which the employee's record gives it
+  bool salary, share_of_salary, hourly;
+  bool any() const { return salary || share_of_salary || hourly; }
+};
+own_pay own_pay_of(const wg_block&, const worker&, int line);
 int name_field();
+
+// The work of a line (entering.cpp)
+void begin_line(const wg_block&, const worker&, int line);
+void put_usual_account(const wg_block&, const worker&, int line);
+void put_usual_description(const wg_block&, const worker&, int line);
+void put_category(const wg_block&, mlDMA item, int line);
+void drop_category(const wg_block&, mlDMA item, int line);
 int account_field();
+int category_field();
+int line_deleted();
+int did_it_change();
+int total_field();
+
+// Its day and hours (times.cpp)
 int date_field();
 int time_field();
 int find_by_field();
-int category_field();
+
+// What it pays (pay.cpp)
+bool is_paid(const wg_block&);  // the ticket, by a check
+void put_usual_rate(const wg_block&, const worker&, int line);
+void put_rate_of_code(const wg_block&, const wage_code&, int line);
+void take_salary_up(const wg_block&, const worker&, int line);
+int hand_salary_on(const wg_block&, const worker&, int line, amount rate);
 int kind_field();
 int rate_field();
 int list_wage_codes();
 int wage_code_field();
-int line_deleted();
-int did_it_change();
-int total_field();

@@ -1,0 +1,285 @@
+// What a line pays: its rate, kind of pay and wage code, and the salary, which one line bears.
+#include "alerts/alerts.h"
+#include "dataset/dataset.h"
+#include "get/common.h"
+#include "wg.h"
+
+bool is_paid(const wg_block& b) {
+  return fixed_int(b.working_record, timeticket::fixed::flags) & timeticket::flags::paid;
+}
+
+namespace {
+
+void put_salary(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  if (at.hours.empty(line)) at.hours.put_amount(who.salary_hours, line);
+  at.kind.put(letters(pay_kind::salary | who.exempt), line);
+  at.rate.put_amount(shown_rate(b.rules, who.salary), line);
+}
+
+// A ticket that was paid without his salary: the paycheck has it.
+bool is_salary_on_check(const wg_block& b) {
+  return is_paid(b) && std::ranges::none_of(lines_of_ticket(b.working_record),
+                                            [](const wage_line& l) { return l.kind & pay_kind::salary; });
+}
+
+bool has_salary_elsewhere(const ticket_fields& at, int line) {
+  for (int n = at.kind.lines(); n; --n)
+    if (n != line && kind_of(at, n) & pay_kind::salary) return true;
+  return false;
+}
+
+}
+
+// The first line of work bears his salary; other hours have the hourly rate, or one that was typed above.
+void put_usual_rate(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  const std::uint32_t kind = kind_of(at, line);
+  if (kind & pay_kind::piecework || !at.rate.empty(line)) return;
+  const bool is_work = !(kind & ~(pay_kind::salary | who.exempt));
+  const bool is_by_hour = line > 1 && b.typed_rate;
+  if (who.salary && is_work && !is_by_hour && !has_salary_elsewhere(at, line) && !is_salary_on_check(b))
+    return put_salary(b, who, line);
+  if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
+  put_rate(b, line, b.typed_rate ? b.typed_rate : own_rate(b, who, line));
+}
+
+// The salary --------------------------------------------------------------------------------------------------
+
+// Hours at work that have his own pay.
+static bool may_bear_salary(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  if (at.hours.empty(line) || kind_of(at, line) & pay_kind::any) return false;
+  const bool is_by_hour = is_paid_as_hour(b, who, line);
+  return at.rate.empty(line) || (is_by_hour && at.wage_code.empty(line));
+}
+
+// The line has become work, and stands above the line that bears his salary: now it does, and F10 offers the
+// overtime of the other one.
+void take_salary_up(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  if (!who.salary || !may_bear_salary(b, who, line)) return;
+  int below = line + 1;
+  while (below <= at.kind.lines() && !(kind_of(at, below) & pay_kind::salary)) ++below;
+  if (below > at.kind.lines()) return;
+  const amount rate = at.rate.number(below);
+  put_salary(b, who, line);
+  at.rate.put_amount(rate, line);
+  at.kind.put(letters(kind_of(at, below) & ~pay_kind::salary), below);
+  at.rate.put("", below);
+  put_usual_rate(b, who, below);
+  cost_pay(b, who, below);
+  recount_line(b, who, below, pay_kind::salary);
+}
+
+// The line that bears his salary goes, or is paid otherwise: the first of his other work bears it then. rate:
+// as that line shows it, for he may have got a raise since. Gives where `line` stands now.
+int hand_salary_on(const wg_block& b, const worker& who, int line, amount rate) {
+  if (!who.salary) return line;
+  for (int n = 1; n <= b.at.hours.lines(); ++n) {
+    if (n == line || !may_bear_salary(b, who, n)) continue;
+    put_salary(b, who, n);
+    b.at.rate.put_amount(rate, n);
+    cost_pay(b, who, n);
+    return stop_counting(b, who, n, line);
+  }
+  return line;
+}
+
+// The kind of pay ---------------------------------------------------------------------------------------------
+
+namespace {
+
+// How a line was paid before its kind was typed.
+struct former_pay {
+  former_pay(const wg_block& b, const worker& who, int line)
+      : kind(flags_from_text(current_pws()->before_text)),
+        rate(b.at.rate.number(line)),
+        of_regular_hour(base_rate(b, who, line, kind)),
+        is_salaried_hour(has_share_of_salary(b, who, line, kind) ||
+                         (who.salary && who.hourly && rate == rate_for(b.rules, kind, who.hourly))) {}
+  std::uint32_t kind;
+  amount rate;             // as the line showed it
+  amount of_regular_hour;  // from which that of overtime follows
+  bool is_salaried_hour;   // of somebody with a salary, at his own rate
+};
+
+bool is_no_hour_at_work(std::uint32_t kind) {
+  return kind & pay_kind::any && !(kind & pay_kind::overtime);
+}
+
+// What a regular hour of the line pays now. The rate that was typed above is that of hours at work. Sick
+// ones, for instance, have his own.
+amount settle_regular_rate(wg_block& b, const worker& who, int line, const former_pay& before) {
+  const std::uint32_t kind = kind_of(b.at, line);
+  const bool is_typed_above = b.typed_rate && is_paid_above(b.at, line, shown_rate(b.rules, b.typed_rate));
+  const bool becomes_work =
+      !is_no_hour_at_work(kind) && (b.at.rate.empty(line) || is_no_hour_at_work(before.kind));
+  if (is_typed_above && becomes_work && before.of_regular_hour == who.hourly) return b.typed_rate;
+  const bool goes_away = is_no_hour_at_work(kind) && kind & pay_kind::away;
+  if (is_typed_above && goes_away && before.of_regular_hour == b.typed_rate && who.hourly) return who.hourly;
+  // It was typed for this line alone, which is no hour at work.
+  if (is_no_hour_at_work(kind) && before.of_regular_hour == b.typed_rate) b.typed_rate = 0;
+  return before.of_regular_hour;
+}
+
+// A salary is paid once, whatever he did. Another kind of pay makes hours of it, unless he was away, and
+// gives it back when that was a mistake.
+void pay_by_kind(wg_block& b, const worker& who, int line, const former_pay& before) {
+  const std::uint32_t kind = kind_of(b.at, line);
+  const amount regular = settle_regular_rate(b, who, line, before);
+  const bool is_salary = kind & pay_kind::salary, was_salary = before.kind & pay_kind::salary;
+  const bool is_typed = !before.is_salaried_hour && !b.at.rate.empty(line) && (is_salary || !was_salary);
+  const bool is_in_salary =
+      is_salary || is_paid_by_salary(who, kind) || (before.is_salaried_hour && !(kind & pay_kind::any));
+  if (before.is_salaried_hour && is_salary) {
+    b.at.rate.put_amount(shown_rate(b.rules, who.salary), line);
+  } else if (!is_typed && is_in_salary) {
+    b.at.rate.put("", line);
+    if (!(kind & pay_kind::away)) put_usual_rate(b, who, line);
+  } else if (regular && !is_salary) {
+    put_rate(b, line, regular);
+  }
+}
+
+// One line of his work bears the salary. Gives where `line` stands now.
+int move_salary(const wg_block& b, const worker& who, int line, const former_pay& before) {
+  const bool bore_salary = before.kind & pay_kind::salary;
+  if (bore_salary && !(kind_of(b.at, line) & pay_kind::salary))
+    return hand_salary_on(b, who, line, before.rate);
+  if (before.kind & pay_kind::any && !bore_salary) take_salary_up(b, who, line);
+  return line;
+}
+
+// Gives where the line stands now. What was offered as overtime as a whole is offered anew.
+int recount_kind(const wg_block& b, const worker& who, int line, std::uint32_t before) {
+  const bool was_offered = is_overtime_as_whole(b.at, line);
+  const int now_at = recount_line(b, who, line, before);
+  if (was_offered) b.at.split_off.put(regular_hours(b, who, now_at) ? "?" : "", now_at);
+  return now_at;
+}
+
+// Below pieces a line begins as one more. Of hours typed there, overtime would be lost.
+int take_as_hours(const wg_block& b, const worker& who, int line) {
+  const std::uint32_t kind = kind_of(b.at, line);
+  if (!(kind & pay_kind::piecework) || *current_pws()->before_text || !is_paid_as_hour(b, who, line) ||
+      ask_yes_no(message::plain, "That is the rate of an hour - are these hours") != 1)
+    return line;
+  b.at.kind.put(letters(who.exempt), line);
+  charge_kind(b, who, line, kind);
+  return recount_line(b, who, line, kind);
+}
+
+}
+
+int kind_field() {
+  wg_block& b = ticket_screen();
+  int line = current_line();
+  if (!is_changed(b)) return 0;
+  const worker who(b);
+  const former_pay before(b, who, line);
+  const bool had_hours = !b.at.hours.empty(line);
+  b.at.kind.put(letters(kind_of(b.at, line)), line);
+  charge_kind(b, who, line, before.kind);
+  pay_by_kind(b, who, line, before);
+  line = move_salary(b, who, line, before);
+  line = recount_kind(b, who, line, before.kind);
+  current_pws()->curline = line;
+  const bool got_hours = !had_hours && !b.at.hours.empty(line);  // a salary brings its usual ones
+  if (got_hours)
+    cost_line(b, who, line);
+  else
+    cost_pay(b, who, line);
+  put_totals(b);
+  return 0;
+}
+
+int rate_field() {
+  wg_block& b = ticket_screen();
+  if (!is_changed(b)) return 0;
+  const worker who(b);
+  const int line = current_pws()->curline = take_as_hours(b, who, current_line());
+  if (const wage_line typed = line_on_screen(b, line); !(typed.kind & pay_kind::any))
+    b.typed_rate = typed.rate;
+  pay_alike(b, who, line, text_to_int64(current_pws()->before_text));
+  cost_pay(b, who, line);
+  put_totals(b);
+  return 0;
+}
+
+// Wage codes --------------------------------------------------------------------------------------------------
+
+// The rate is for the code's own kind of pay, or else for an hour: then the line is no salary any more.
+void put_rate_of_code(const wg_block& b, const wage_code& code, int line) {
+  if (!code.has_rate) return;
+  if (code.letters.empty()) {
+    const std::uint32_t kind = kind_of(b.at, line);
+    b.at.kind.put(letters(kind & ~pay_kind::salary), line);
+    put_rate(b, line, code.rate);
+  } else {
+    b.at.rate.put_amount(shown_rate(b.rules, code.rate), line);
+  }
+}
+
+// The code was a wrong one. What the line has from it goes, and the employee's own rate counts again.
+static void drop_wage_code(const wg_block& b, const worker& who, const std::string& wrong, int line) {
+  const ticket_fields& at = b.at;
+  wage_code code;
+  if (!find_wage_code(b.database, who.employee.get(), wrong, code)) return;
+  const std::uint32_t kind = kind_of(at, line), made = flags_from_text(code.letters.c_str()) | who.exempt;
+  const amount rate = at.rate.number(line);
+  put_rate_of_code(b, code, line);
+  const bool has_its_rate = code.has_rate && at.rate.number(line) == rate;
+  at.rate.put_amount(has_its_rate ? 0 : rate, line);
+  if (!code.letters.empty() && kind == made) at.kind.put(letters(who.exempt), line);
+  if (!code.description.empty() && at.description.text(line) == code.description) {
+    at.description.put("", line);
+    put_usual_description(b, who, line);
+  }
+  put_usual_rate(b, who, line);
+}
+
+int list_wage_codes() {
+  const wg_block& b = ticket_screen();
+  droplist_add(drop_list::first_title, "Wage Code - Desc", b.at.wage_code);
+  for (const wage_code& code : wage_codes(b.database, worker(b).employee.get()))
+    droplist_add(drop_list::entry, row_of(code).c_str(), b.at.wage_code);
+  return 0;
+}
+
+int wage_code_field() {
+  wg_block& b = ticket_screen();
+  const ticket_fields& at = b.at;
+  const int line = current_line();
+  if (!is_changed(b)) return 0;
+  const worker who(b);
+  const amount before = at.rate.number(line);
+  const std::uint32_t kind = kind_of(at, line);
+  const std::string hours = at.hours.text(line);
+  const auto goes_on = [&] {
+    const bool has_others = at.hours.text(line) != hours;
+    pay_alike(b, who, line, before);
+    charge_kind(b, who, line, kind);
+    current_pws()->curline = recount_line(b, who, line, kind);
+    if (has_others)
+      cost_line(b, who, current_line());
+    else
+      cost_pay(b, who, current_line());
+    put_totals(b);
+    return 0;
+  };
+  drop_wage_code(b, who, current_pws()->before_text, line);
+  if (at.wage_code.empty(line)) return goes_on();
+  wage_code code;
+  if (!find_wage_code(b.database, who.employee.get(), at.wage_code.text(line), code)) {
+    const std::string why = "There is no wage code " + at.wage_code.text(line);
+    at.wage_code.put("", line);
+    refuse_field(at.wage_code, line, why.c_str());
+    return 0;
+  }
+  put_rate_of_code(b, code, line);
+  if (!code.hours.empty()) at.hours.put(code.hours, line);
+  if (!code.description.empty()) at.description.put(code.description, line);
+  if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);
+  return goes_on();
+}
