@@ -1,5 +1,6 @@
 // What happens in the fields.
 #include "alerts/alerts.h"
+#include "modules/document/typed.h"
 #include "payment.h"
 #include "tables/ap.h"
 #include "tables/defaults.h"
@@ -55,7 +56,7 @@ void put_address(const payment_block& b) {
 
 void put_account(const payment_block& b, const composite_account& account, int line) {
   b.at.account.put_account(account, line);
-  b.at.typed_account.clear(line);
+  forget_typed(b.at.account, line);
 }
 
 void put_usual_account(const payment_block& b, int line) {
@@ -83,7 +84,7 @@ void propose_account(payment_block& b, int line) {
 
 // Whether nobody has typed another account than was proposed for the amount that the line had before.
 bool has_usual_account(const payment_block& b, int line) {
-  if (!b.at.typed_account.empty(line)) return false;
+  if (is_typed(b.at.account, line)) return false;
   const field amount = b.at.amount;
   const std::string now = amount.text(line);
   if (amount.is_current()) amount.put(current_pws()->before_text, line);
@@ -121,11 +122,9 @@ void follow_net(payment_block& b, int line) {
 
 std::string description_of(const owed_invoice& invoice) { return "Invoice " + invoice.number_on_paper(); }
 
-// What the clerk has typed, not what an invoice has brought.
-amount typed_amount(const payment_block& b, int line) {
-  const amount on_line = b.at.amount.number(line);
-  const mlDMA former = b.at.invoice.link(line);
-  return former && on_line == invoice_on_screen(b, former, line).balance() ? 0 : on_line;
+// Not what an invoice has brought.
+bool is_amount_typed(const payment_block& b, int line) {
+  return is_typed(b.at.amount, line) || is_typed(b.at.net, line);
 }
 
 // What its terms give whoever pays all of it in time.
@@ -160,7 +159,7 @@ void offer_again(const payment_block& b, int line) {
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
   const mlDMA former = at.invoice.link(line);
-  const amount typed = typed_amount(b, line);
+  const amount typed = is_amount_typed(b, line) ? at.amount.number(line) : 0;
   const owed_invoice invoice = invoice_on_screen(b, address, line);
   if (!at.name.link()) put_payee(b, invoice.partner());
   const amount open = invoice.balance();
@@ -172,9 +171,9 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   at.invoice.put_linked(invoice.number(), address, line);
   const composite_account owed = invoice.account({});
   put_account(b, owed.account ? owed : usual_account(b, line), line);
-  at.description.put(description_of(invoice), line);
+  if (!is_typed(at.description, line)) at.description.put(description_of(invoice), line);
   const bool stays = typed && (typed < 0) == (open < 0);  // filing tells when it's too much
-  if (!stays && former && former != address) at.discount.clear(line);
+  if (!stays && former != address && !is_typed(at.discount, line)) at.discount.clear(line);
   if (!stays && (former != address || at.amount.number(line) != open)) {
     at.amount.put_amount(open, line);
     offer_discount(b, invoice, line);
@@ -186,10 +185,9 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
 // What it has brought goes with it. An amount that was typed is paid for something else.
 void let_invoice_go(payment_block& b, int line) {
   const payment_fields& at = b.at;
-  if (const mlDMA former = at.invoice.link(line)) {
-    const owed_invoice invoice = invoice_on_screen(b, former, line);
-    if (at.description.text(line) == description_of(invoice)) at.description.clear(line);
-    if (!typed_amount(b, line))
+  if (at.invoice.link(line)) {
+    if (!is_typed(at.description, line)) at.description.clear(line);
+    if (!is_amount_typed(b, line))
       for (const field f : {at.amount, at.discount, at.net}) f.clear(line);
   }
   at.invoice.put_link(0, line);
@@ -236,7 +234,7 @@ int name_field() {
   std::vector<int> usual;
   for (int line = 1; former && was_edited() && line <= b.at.amount.lines(); ++line)
     if (const composite_account own = b.at.account.account(line);
-        own.account && !b.at.invoice.link(line) && b.at.typed_account.empty(line) &&
+        own.account && !b.at.invoice.link(line) && !is_typed(b.at.account, line) &&
         (own == usual_account(b, line) || (is_check(b) && own == default_account(b))))
       usual.push_back(line);
   if (!look_up_name(b, kind_of(b).payee, was_entered())) return 0;
@@ -256,10 +254,9 @@ int date_field() {
   for (int line = b.doc_address ? 0 : at.invoice.lines(); line; --line) {
     if (!at.invoice.link(line)) continue;
     const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
-    const bool none_typed = !at.discount.empty(line) && !at.discount.number(line),
-               is_typed = none_typed || at.amount.number(line) != invoice.balance() ||
-                          at.discount.number(line) != invoice.discount_on(former);
-    if (is_typed) continue;
+    const bool was_offered = at.amount.number(line) == invoice.balance() &&
+                             at.discount.number(line) == invoice.discount_on(former);
+    if (!was_offered || is_typed(at.discount, line)) continue;
     at.discount.clear(line);
     offer_discount(b, invoice, line);
     calculate_net(b, line);
@@ -320,16 +317,12 @@ int account_field() {
   payment_block& b = payment();
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
-  const bool was_typed = was_edited();
-  const composite_account former = f.account(line);
   composite_account a;
   if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
   const mlDMA invoice = f == b.at.account ? b.at.invoice.link(line) : 0;
   const composite_account own = invoice ? invoice_on_screen(b, invoice).account(a) : a;
   if (a != own) show_alert(alert::plain, "An invoice is paid on the account from which it is owed.");
   f.put_account(own, line);
-  if (f == b.at.account && (was_typed || own != former))
-    b.at.typed_account.put(own.account && !invoice ? "Y" : "", line);
   const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;
   if (f != b.at.account && a.account && !bank) show_alert(alert::plain, "Account is not cash in bank");
   return 0;

@@ -17,7 +17,6 @@
 struct payment_fields {
   field number, date, name, address, bank, memo, flags, total;
   field invoice, description, amount, discount, net, account;  // lines
-  field typed_account;                                         // hidden: "Y" where the clerk has named it
   field check_number, own_bank;                                // of receipts
   // Filled by the orders of seed companies: whom the receipt belongs to, and the notes of the cards that it closes
   field orders, card_notes;

@@ -274,7 +274,7 @@ TEST_F(payment, keeps_the_amount_that_was_typed_whichever_invoice_it_is_for) {
                 "open CR\nenter BAKER\ngo AM:1\nenter 20.00\ngo NV:1\nenter 1001\nexpect AM:1 = 20.00\n"
                 "go NV:1\nenter 1003\nexpect AM:1 = 20.00\ngo NV:2\nenter 1001\nexpect AM:2 = 53.50\n"
                 "go DI:2\nenter 10\ngo NV:2\npress Delete x4\ntype 1003\npress Enter\nexpect AM:2 = 22.80\n"
-                "expect NE:2 = 22.80\n"),
+                "expect NE:2 = 20.52\n"),
             "");
 }
 
