@@ -7,6 +7,7 @@
 #include "get/get.h"
 #include "inp_vals.h"
 #include "modules/document/centres.h"
+#include "modules/document/typed.h"
 #include "paying.h"
 #include "prompt_entry.h"
 #include "tables/emp.h"
@@ -337,6 +338,7 @@ static int centre_field() {
   pay_block& b = pay_screen();
   const pay_fields& at = b.at;
   const composite_account before = centres_in(at.centre);
+  const conversion stays_his(at.cash);
   composite_account now;
   if (!look_up_account(b, b.refused, look_up::empty_ok | account_look_up::only_centres, now)) return 0;
   put_usual_parts(b, now);

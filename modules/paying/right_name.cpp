@@ -178,6 +178,15 @@ int same_deduction(const record_buffer* employee, const record_buffer* other, in
   return n;
 }
 
+// He doesn't pay what was typed: it may have been meant for him, but his record has no terms for it.
+void tell_left_out(const pay_block& b, const deduction_line& typed, const record_buffer* wrong_one) {
+  const std::string name = text_in(wrong_one, emp::text::deduction_name, typed.deduction),
+                    sum = get::trimmed(get::pictured("###,###,###^##-", typed.value));
+  show_alert(
+      alert::plain,
+      (b.at.name.text() + " has no " + name + " on file: the " + sum + " typed for it are left out").c_str());
+}
+
 // Amounts that were typed over the wrong one's deductions, by the lines of the right one's record.
 std::map<int, amount> amounts_meant_for(const pay_block& b, const record_buffer* employee,
                                         const record_buffer* wrong_one) {
@@ -185,9 +194,11 @@ std::map<int, amount> amounts_meant_for(const pay_block& b, const record_buffer*
   const paycheck typed = check_on_screen(b);
   for (const auto lines : {&typed.before_tax, &typed.after_tax, &typed.employer})
     for (const deduction_line& line : *lines) {
-      const bool is_typed = b.typed_over.has(line.deduction) && b.typed_over.amounts[line.deduction];
-      if (const int own = is_typed ? same_deduction(employee, wrong_one, line.deduction) : 0)
+      if (!b.typed_over.has(line.deduction) || !b.typed_over.amounts[line.deduction]) continue;
+      if (const int own = same_deduction(employee, wrong_one, line.deduction))
         all[own] = line.value;
+      else if (line.value)
+        tell_left_out(b, line, wrong_one);
     }
   return all;
 }

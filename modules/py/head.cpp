@@ -10,7 +10,7 @@
 #include "get/named_accounts.h"
 #include "keyin/keyin.h"
 #include "modules/document/centres.h"
-#include "modules/document/journal.h"
+#include "modules/document/typed.h"
 #include "py.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
@@ -38,15 +38,9 @@ std::string refused_employee(const py_block& b, const record_buffer* employee) {
 }
 
 // Deposits and cash have accounts of their own. A check is paid from the one that was typed, if any.
-void put_cash_account(py_block& b, paycheck& check) {
+void put_cash_account(const py_block& b) {
   const int way = pay_series(b);
-  const composite_account shown = b.at.cash.account();
-  const journal_entry posted{centres_in(b.at.centre)};
-  const bool is_typed = shown.account && posted.completed(shown) != posted.completed(b.cash_on_offer);
-  if (way == paid_by::check && is_typed) return;
-  check.cash = usual_cash(b, way);
-  b.at.cash.put_account(check.cash);
-  b.cash_on_offer = check.cash;
+  if (way != paid_by::check || !is_typed(b.at.cash)) b.at.cash.put_account(usual_cash(b, way));
 }
 
 void list_wage_codes(const py_block& b, const record_buffer* employee) {
@@ -64,15 +58,14 @@ void take_filed_deductions(const py_block& b, paycheck& check) {
                          [](const deduction_line& line) { return line.deduction != 0; });
 }
 
-// What stands on "Details" otherwise than the wrong one's record has it was typed, and meant for this check.
-void keep_typed_details(const py_block& b, const record_buffer* wrong_one, paycheck& check) {
-  paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
-  if (wrong_one) begin_paycheck(wrong, b.rules, wrong_one);
-  const paycheck typed = check_on_screen(b);
-  for (const auto detail : {&paycheck::state, &paycheck::department, &paycheck::job})
-    if (typed.*detail != wrong.*detail) check.*detail = typed.*detail;
-  if (typed.period != wrong.period) check.period = typed.period;
-  if (typed.is_final != wrong.is_final) check.is_final = typed.is_final;
+void put_details(const pay_fields& at, const paycheck& check) {
+  const typed_cells his({at.state, at.period, at.department, at.job, at.is_final});
+  at.state.put(check.state);
+  at.period.put(std::string(1, check.period));
+  at.department.put(check.department);
+  at.job.put(check.job);
+  at.is_final.put(check.is_final ? "Y" : "N");
+  his.put();
 }
 
 // His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.
@@ -90,17 +83,12 @@ void begin_check(py_block& b) {
                  .ticket = comes_back ? occ_value(b.working_record, py::value::time_ticket, 1) : 0,
                  .check_day = day};
   begin_paycheck(check, b.rules, employee.get());
-  keep_typed_details(b, wrong_one.get(), check);
   if (comes_back) take_filed_deductions(b, check);
   const std::map<int, amount> meant_for_him = take_what_was_typed(b, employee.get(), wrong_one.get(), check);
   const pay_fields& at = b.at;
-  at.state.put(check.state);
-  at.period.put(std::string(1, check.period));
-  at.department.put(check.department);
-  at.job.put(check.job);
-  at.is_final.put(check.is_final ? "Y" : "N");
+  put_details(at, check);
   at.ticket.put_linked("", check.ticket);
-  put_cash_account(b, check);
+  put_cash_account(b);
   put_check(b, check);
   if (!b.doc_address && pay_series(b) != paid_by::check) b.number_typed = false;
   b.number_refresh_time = 0;  // direct deposits and cash have numbers of their own, whatever was typed

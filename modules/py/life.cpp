@@ -48,6 +48,7 @@ constexpr document_field fields[] = {
     {"#3",  text::column_3,     by::text},  {"#4", text::column_4, by::text},  {"#5", text::column_5, by::text},
     {"#6",  text::column_6,     by::text},  {"#7", text::column_7, by::text},
     {"MM",  text::mm,           by::text},
+    {.label = "@TYH", .text = text::head_typed, .not_copied = true},
 
     {"UN",  0, by::each_number, text::units},
     {"UD",  0, by::each_text,   text::description},
@@ -138,8 +139,7 @@ void blanked(document_block& base) {
   // The number on offer is still that of a direct deposit, if the check before was one.
   b.number_refresh_time = 0;
   if (b.new_count) refresh_number(b);
-  b.cash_on_offer = company_account(b, defaults::accounts::payroll_cash);
-  b.at.cash.put_account(b.cash_on_offer);
+  b.at.cash.put_account(company_account(b, defaults::accounts::payroll_cash));
   put_usual_parts(b, {.centres = {get::global.default_centre}});
 }
 

@@ -7,7 +7,6 @@
 
 struct py_block : pay_block {
   bool name_refused;
-  composite_account cash_on_offer;  // that nobody has typed
   amount earned_before;             // by the employee this year, when the amounts were reckoned
   std::size_t ticket_look;          // and what his time ticket looked like then
   bool shared_out;                  // by a batch: wages with an account of their own stay there

@@ -62,7 +62,6 @@ std::string show_check(document_block& base) {
   at.is_final.put(check.is_final ? "Y" : "N");
   at.ticket.put_linked(check.ticket ? std::to_string(check.ticket_pay) : "", check.ticket);
   at.cash.put_account(check.cash);
-  b.cash_on_offer = usual_cash(b, check.paid_by);
   put_usual_parts(b, check.usual_parts);
   put_check(b, check);
   // An account that nothing was posted to is that of today.

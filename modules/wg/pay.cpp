@@ -44,7 +44,7 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   put_rate(b, line, b.typed_rate ? b.typed_rate : own_rate(b, who, line));
 }
 
-// The salary --------------------------------------------------------------------------------------------------
+// The salary ------------------------------------------------------------------------------------------------
 
 // Hours at work that have his own pay.
 static bool may_bear_salary(const wg_block& b, const worker& who, int line) {
@@ -86,7 +86,7 @@ int hand_salary_on(const wg_block& b, const worker& who, int line, amount rate) 
   return line;
 }
 
-// The kind of pay ---------------------------------------------------------------------------------------------
+// The kind of pay -------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -104,9 +104,7 @@ struct former_pay {
   bool is_salaried_hour;   // of somebody with a salary, at his own rate
 };
 
-bool is_no_hour_at_work(std::uint32_t kind) {
-  return kind & pay_kind::any && !(kind & pay_kind::overtime);
-}
+bool is_no_hour_at_work(std::uint32_t kind) { return kind & pay_kind::any && !(kind & pay_kind::overtime); }
 
 // What a regular hour of the line pays now. The rate that was typed above is that of hours at work. Sick
 // ones, for instance, have his own.
@@ -207,7 +205,7 @@ int rate_field() {
   return 0;
 }
 
-// Wage codes --------------------------------------------------------------------------------------------------
+// Wage codes ------------------------------------------------------------------------------------------------
 
 // The rate is for the code's own kind of pay, or else for an hour: then the line is no salary any more.
 void put_rate_of_code(const wg_block& b, const wage_code& code, int line) {

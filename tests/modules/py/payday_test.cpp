@@ -871,6 +871,8 @@ TEST_F(payday, typed_deductions_and_accruals_come_back_with_their_mistyped_emplo
   const std::string mistyped = R"(go NM
 press End Shift+Home
 enter MARCO
+message MARCO has no 401(k) on file: the 8.50 typed
+answer
 expect NP = 1,462.91
 go NM
 press End Shift+Home

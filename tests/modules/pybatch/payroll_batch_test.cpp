@@ -466,6 +466,8 @@ go OD:1
 enter 20.00
 go NM
 enter WADE
+message WADE has no Tool loan on file: the 20.00 typed
+answer
 expect OD:1 empty
 go NM
 enter MARCO
