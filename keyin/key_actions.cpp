@@ -160,7 +160,13 @@ int select_page_down(editing& e) { return page(e, 1); }
 
 // Lines of a text that goes over a list --------------------------------------------------------------------
 
+// Who has come from another field and goes on at once, as with Enter through a filed order, changes nothing.
+bool only_passes(const editing& e) {
+  return e.first_key && !e.block.clicked_here && e.task->last_prompt != e.task->curprompt;
+}
+
 int enter(editing& e) {
+  if (has_lines(e) && only_passes(e)) return field_event::next;
   PWS* const task = e.task;
   const int line = line_of(task, e.in), lines = std::max(occ_count(0, task->curprompt), line);
   const bool behind_text = !*e.in.text && line == lines;

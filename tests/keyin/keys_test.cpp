@@ -514,6 +514,10 @@ TEST_F(keys, lines_of_a_text_part_and_meet_at_the_caret) {
   press_all({"Down", "Return"});
   EXPECT_EQ(column("NT"), ";+one-two;and three");
   EXPECT_NE(task->curprompt, prompt("NT"));
+  go("AC");
+  press_all({"Return", "Return"});  // on the way through the fields it stays as it is
+  EXPECT_EQ(column("NT"), ";+one-two;and three");
+  EXPECT_NE(task->curprompt, prompt("NT"));
 }
 
 TEST_F(keys, lines_of_a_text_are_moved_without_a_gap) {
