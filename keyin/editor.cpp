@@ -24,7 +24,7 @@ void ini_G_keyin() {
 // A screen doesn't go on with the edit in which it was opened.
 static void begin_anew(void* copy) {
   keyin_block& block = *static_cast<keyin_block*>(copy);
-  block.goes_on = block.pressed = block.walking = block.calculating = block.key_for_screen = false;
+  block.edit.goes_on = block.pressed = block.walking = block.calculating = block.key_for_screen = false;
   block.vertical_prompt = block.marked_prompt = 0;
   block.toggle = {};
 }
@@ -103,12 +103,12 @@ static void place_caret(editing& e, bool elsewhere, bool clicked) {
 
 // A number half typed, or a selection that the next key replaces, outlasts a look at the mouse.
 static void go_on(editing& e) {
-  const keyin_block& block = e.block;
-  e.first_key = block.first_key;
-  e.behind_point = block.behind_point;
-  if (block.box_width > 0)  // the window may have another size
-    e.in.max_width = static_cast<std::uint16_t>(e.in.max_width * e.in.prompt_desc->width / block.box_width);
-  if (!e.task->sel_start && block.kept_from != block.kept_to) select_text(e, block.kept_from, block.kept_to);
+  const keyin_block::kept_edit& kept = e.block.edit;
+  e.first_key = kept.first_key;
+  e.behind_point = kept.behind_point;
+  if (kept.box_width > 0)  // the window may have another size
+    e.in.max_width = static_cast<std::uint16_t>(e.in.max_width * e.in.prompt_desc->width / kept.box_width);
+  if (!e.task->sel_start && kept.from != kept.to) select_text(e, kept.from, kept.to);
 }
 
 static void enter_field(editing& e) {
@@ -128,7 +128,8 @@ static void enter_field(editing& e) {
                        (elsewhere && e.block.pressed && under_pointer(e));
   in.edit_state &= ~(edit_bit::clicked | edit_bit::at_pointer | edit_bit::replace);
   // A refused text is replaced by the next key, also after a click on another field.
-  const bool refused = !elsewhere && task->select_on_entry, anew = elsewhere || !e.block.goes_on || refused;
+  const bool refused = !elsewhere && task->select_on_entry,
+             anew = elsewhere || !e.block.edit.goes_on || refused;
   if (anew) {
     end_calculation(task);
     e.block.help_presses = 0;
@@ -447,18 +448,19 @@ static int take_keys(editing& e) {
 // The edit goes on as it was, after the screen has looked at an event.
 static void keep_edit(editing& e, int event) {
   keyin_block& block = e.block;
-  block.goes_on = block.by_mouse || event == field_event::refresh || event == field_event::asked_59;
+  keyin_block::kept_edit& kept = block.edit;
+  kept.goes_on = block.by_mouse || event == field_event::refresh || event == field_event::asked_59;
   block.pressed = block.by_mouse && (event == field_event::press || event == field_event::release ||
                                      event == field_event::double_click);
-  block.first_key = e.first_key;
-  block.behind_point = e.behind_point;
-  block.box_width = e.in.prompt_desc->width;
+  kept.first_key = e.first_key;
+  kept.behind_point = e.behind_point;
+  kept.box_width = e.in.prompt_desc->width;
   text_range range;
-  block.kept_from = block.kept_to = 0;
+  kept.from = kept.to = 0;
   const bool clicked = event == field_event::press && e.in.edit_state & edit_bit::clicked;
   if (clicked || !selected_range(e.task, &range) || range.first_line != range.last_line) return;
-  block.kept_from = static_cast<std::uint16_t>(e.task->sel_start - 1);
-  block.kept_to = static_cast<std::uint16_t>(e.task->sel_end - 1);
+  kept.from = static_cast<std::uint16_t>(e.task->sel_start - 1);
+  kept.to = static_cast<std::uint16_t>(e.task->sel_end - 1);
 }
 
 // A date half typed isn't completed while the user only points at something.
@@ -589,7 +591,7 @@ static void leave_field(editing& e, int event) {
   PWS* const task = e.task;
   remember_column(e, event);
   keep_edit(e, event);
-  if (!e.block.goes_on) {
+  if (!e.block.edit.goes_on) {
     close_help(e);
     if (!(task->last_key_shift & shift_state::shift)) drop_selection(task);
     in.edit_state &= ~(edit_bit::help_escaped | clicks);

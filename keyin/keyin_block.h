@@ -48,12 +48,15 @@ struct keyin_block {
   } toggle;
 
   // The editor
-  bool goes_on;                      // the next call goes on with the same edit, and with these:
-  bool first_key, behind_point;      // (field.h)
+  struct kept_edit {
+    bool goes_on;                  // the next call goes on with the same edit, and with these:
+    bool first_key, behind_point;  // (field.h)
+    std::uint16_t from, to;        // the selection
+    std::int16_t box_width;        // for which the context's max_width holds
+  } edit;
   bool lost_digit;                   // no room was left for a decimal that was typed
   std::uint8_t behind_comma;         // one more than the digits typed since a comma; 0: there was none
   void forget_refused() { lost_digit = false, behind_comma = 0; }  // another text stands there
-  std::uint16_t kept_from, kept_to;  // the selection
   bool pressed;                      // the mouse led out of the field
   bool clicked_here;                 // since the field was entered
   bool clicked_away;                 // beside it, and nothing has been typed since
@@ -62,7 +65,6 @@ struct keyin_block {
   char date_without_year[10];        // what this edit has made of a date that was typed so
   char month_and_day[6];             // and what was typed; "" for the day alone
   char closed_parts[5];              // of a date: month, or month and day, before the last stroke typed
-  std::int16_t box_width;            // for which the context's max_width holds
   bool walking;                      // through the lines of a list, for a paste (line_changes.cpp)
   std::uint16_t pressed_at;          // where the mouse was pressed: a selection begins there; 0: used up
   std::uint16_t vertical_prompt;     // the list through which Up and Down go, 0: none

@@ -366,6 +366,15 @@ void copy_whole_line(PWS* task) {
     task->reqevent = field_event::copy_line;
 }
 
+// The user has only looked at the "Task:" line: he types on where he was, unless a function has made
+// something else of his text. A date was completed, and is typed anew.
+void go_on_typing(PWS* task, const keyin_block::kept_edit& edit, const std::string& typed) {
+  const bool asked = task->reqevent == field_event::special_key && task->input.exit_key == key::shift_f1;
+  if (!asked || task->input.field_flags & field_flag::date) return;
+  task->keyin_block->edit = edit;
+  task->keyin_block->edit.goes_on = text_in(0, task->curprompt, std::max<int>(task->curline, 1)) == typed;
+}
+
 // The cycle -------------------------------------------------------------------------------------------------
 
 struct cycle {
@@ -407,6 +416,7 @@ bool cycle::answer_event() {
   copy_whole_line(task);
   const place entered = cursor_of(task);
   const std::string typed = task->edit_text;
+  const keyin_block::kept_edit edit = task->keyin_block->edit;
   const bool answered = task->stop_word;  // before a button that was refused
   // In a menu a click is Enter too, and the cursor stays on what was chosen.
   const bool chooses = task->label_colours && task->reqevent == field_event::release;
@@ -432,7 +442,9 @@ bool cycle::answer_event() {
   const bool stays = quits && stored() == unchecked;
   unsettled = refused || emptied || stays || (!answered && interrupts_typing(task->reqevent));
   if (refused && turns_page(task)) task->reqevent = field_event::none;
-  return !task->has(flag::end_screen) && run_requested(task) && act(task, any_ran);
+  if (task->has(flag::end_screen) || !run_requested(task) || !act(task, any_ran)) return false;
+  go_on_typing(task, edit, typed);
+  return true;
 }
 
 // In the place that the cursor has reached.
