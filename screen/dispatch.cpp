@@ -311,14 +311,19 @@ static void run_entry(PWS* task, const binding& entry) {
 
 // Passes ---------------------------------------------------------------------------------------------------
 
+// A program that fills a screen has nobody who could answer.
+static bool user_has_changed(const PWS* task) {
+  return task->has(flag::changed) && task->reqevent != screen_event::key_pressed &&
+         !task->has(flag::entry_mode) && !task->has(flag::driven);
+}
+
 // Some fields may only be changed with the supervisor's password, which is asked for once. Refused, the text
 // is as it was.
 static bool change_allowed(PWS* task) {
   static thread_local bool asking = false;
   const prompt_entry* p = task->entry(task->curprompt);
-  if (!p || asking || task->reqevent == screen_event::key_pressed || !task->has(flag::changed) ||
-      !(p->flags2 & prompt_flag2::needs_supervisor) || task->has(flag::entry_mode) || task->change_granted)
-    return true;
+  const bool is_guarded = p && p->flags2 & prompt_flag2::needs_supervisor;
+  if (!is_guarded || asking || task->change_granted || !user_has_changed(task)) return true;
   const std::uint16_t asked = task->reqevent, event = task->curevent, key = task->last_key;
   asking = true;
   task->change_granted = ask_supervisor();

@@ -411,6 +411,14 @@ TEST_F(events, the_supervisor_is_asked_once_for_a_change) {
   keys("End y Up Esc");
   EXPECT_EQ(text("U"), notes_of_years) << "all that was there comes back";
   EXPECT_EQ(take_shown().size(), 3u);
+  click("A");
+  deeds["_f5"] = [](PWS* t) {
+    const flag_scope unseen(t, flag::driven), typed(t, flag::changed);
+    const std::uint16_t event = std::exchange(t->reqevent, field_event::enter);
+    pmt_exec(find_label("S"), 1, 0);
+    t->reqevent = event;
+  };
+  EXPECT_EQ(keys("F5"), "own:S1*") << "a program has nobody who could answer";
 
   close();
   open("WAYS");
