@@ -154,7 +154,7 @@ void load_screen_mods(const char* name) {
   const flag_scope quiet(task, flag::quiet);
   const std::vector<list_column> all = shown_columns(task->screen_record);
   change_prompts(task->screen_record, changes.get());
-  std::vector<list_column> gone;
+  std::vector<list_column> gone;  // of two side by side, the second may have to go first
   std::ranges::copy_if(all, std::back_inserter(gone), &list_column::is_hidden);
   while (std::erase_if(gone, [&](const list_column& c) { return give_room_away(c, all); })) {
   }

@@ -38,6 +38,11 @@ int filled_lines(const PWS* task, int n) {
   return lines;
 }
 
+bool may_enter(const prompt_entry& p) {
+  return !is_hidden_for_good(p) && !(p.flags & (prompt_flag::display_only | prompt_flag::hot_spot)) &&
+         !is_scroll_bar(p);
+}
+
 static bool is_hidden(const PWS* task, int n) {
   const prompt_entry& p = *task->entry(n);
   const int page = ck_whichpage(n);
@@ -317,10 +322,12 @@ bool find_place(stepper s, bool jumped, place& at) {
   return false;
 }
 
-bool can_stop_on_its_page(const PWS* task, int n) {
-  constexpr std::uint32_t no_cursor = prompt_flag::hidden | prompt_flag::hot_spot | prompt_flag::display_only;
-  const prompt_entry& p = *task->entry(n);
-  return p.page && !(p.flags & no_cursor) && !is_scroll_bar(p) && !is_guarded(task, p);
+void show_page_of(PWS* task, int n) {
+  const int page = ck_whichpage(n);
+  if (!page || page == std::max<int>(task->page_byte, 1)) return;
+  screen_page(page);
+  task->curprompt = static_cast<std::uint16_t>(n);  // not the place that the page has chosen
+  task->lower(flag::jump);
 }
 
 // A screen may name the prompt that comes behind another one, also on another page.
@@ -331,15 +338,10 @@ void go_to_named(const stepper& s, place from, place& at) {
   if (!forward || named <= 0 || named > s.task->maxprompt || at.prompt == from.prompt) return;
   const bool in_list = s.same_list(at.prompt, from.prompt);
   if (in_list && !s.same_list(named, from.prompt)) return;
-  if (can_stop(s.task, named) || can_stop_on_its_page(s.task, named)) at = {named, in_list ? at.line : 1};
-}
-
-void show_page_of(PWS* task, int n) {
-  const int page = ck_whichpage(n);
-  if (!page || page == std::max<int>(task->page_byte, 1)) return;
-  screen_page(page);
-  task->curprompt = static_cast<std::uint16_t>(n);  // not the place that the page has chosen
-  task->lower(flag::jump);
+  const prompt_entry& p = s.entry(named);
+  if (!can_stop(s.task, named) && (!may_enter(p) || is_guarded(s.task, p))) return;
+  at = {named, in_list ? at.line : 1};
+  show_page_of(s.task, named);
 }
 
 // A bar keeps no cursor: that goes back, or to the line of its list that the thumb shows.
@@ -388,10 +390,7 @@ void move_cursor(PWS* task) {
     task->raise(flag::end_screen);
     return;
   }
-  if (!asked) {
-    go_to_named(s, from, at);
-    show_page_of(task, at.prompt);
-  }
+  if (!asked) go_to_named(s, from, at);
   if (at.prompt != from.prompt && !s.same_list(at.prompt, from.prompt)) task->same_group = 0;
   if (!s.has_lines(at.prompt)) at.line = 1;
   if (at != from) {

@@ -110,10 +110,6 @@ static void go_on_at(PWS* task, int n, int line) {
   task->raise(flag::jump);
 }
 
-static bool may_enter(const prompt_entry& p, std::uint32_t but) { return p.hidden != 1 && !(p.flags & but); }
-
-constexpr std::uint32_t no_focus = prompt_flag::display_only | prompt_flag::hot_spot | prompt_flag::hidden;
-
 // A list that goes on over several pages: the column that stands nearest to where the user was.
 static bool go_to_column(PWS* task, int page) {
   const prompt_entry* current = task->entry(task->curprompt);
@@ -121,7 +117,7 @@ static bool go_to_column(PWS* task, int page) {
   int nearest = 0, best = INT32_MAX;
   each_column(task, task->curprompt, [&](int n) {
     const prompt_entry& p = *task->entry(n);
-    if (!stands_on(task, n, page) || !may_enter(p, no_focus)) return;
+    if (!stands_on(task, n, page) || !may_enter(p)) return;
     const int distance = std::abs(p.mask.x - current->mask.x);
     if (distance < best) {
       best = distance;
@@ -136,8 +132,7 @@ static bool go_to_column(PWS* task, int page) {
 static int first_field(const PWS* task, int page, int from = 1) {
   for (int n = from; n <= task->maxprompt; ++n) {
     const prompt_entry& p = *task->entry(n);
-    if (stands_on(task, n, page) && may_enter(p, no_focus | prompt_flag::only_by_jump) && !is_scroll_bar(p))
-      return n;
+    if (stands_on(task, n, page) && may_enter(p) && !(p.flags & prompt_flag::only_by_jump)) return n;
   }
   return 0;
 }

@@ -40,7 +40,6 @@ const char* painted_prompt::text(int usual, int big) const {
 
 // Whether it shows -----------------------------------------------------------------------------------------
 
-// Only a function or the definition hides a prompt for good; the page decides anew each time.
 bool appears(const painted_prompt& q) {
   prompt_entry& p = q.entry;
   if (q.mode & paint::show) {
@@ -48,7 +47,7 @@ bool appears(const painted_prompt& q) {
     p.hidden = 255;
     return true;
   }
-  bool hidden = p.flags & prompt_flag::hidden || (!p.page && p.hidden == 1);
+  bool hidden = is_hidden_for_good(p);
   if (p.page) {
     const int page = std::max<int>(q.task->page_byte, 1);
     const bool here = ck_whichpage(q.number) == page;

@@ -186,7 +186,7 @@ int vanish(int n, int state) {
   prompt_entry* p = n <= task->maxprompt ? task->entry(n) : nullptr;
   if (!p) return state;
   const bool hidden = state == 1;
-  if (hidden == (p->flags & prompt_flag::hidden || (!p->page && p->hidden == 1))) return state;
+  if (hidden == is_hidden_for_good(*p)) return state;
   occ_put_text2(task->screen_record, columns::hidden, n, hidden ? "1" : "0");
   change_flag(task, n, prompt_flag::hidden, hidden);
   prompt(hidden ? prompt_op::hide : prompt_op::show, n);
