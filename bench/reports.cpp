@@ -64,9 +64,9 @@ static void measure_preview(int pages) {
   print_pages(area, 2);
   report_page first;
   area.run->pages->read(0, first);
-  preview p{.task = task, .link = std::make_shared<preview_link>(), .look = first.look, .sheet_width = 850};
+  preview p{.task = task, .link = std::make_shared<preview_link>(), .look = first.look};
   p.link->pages = area.run->pages;
-  p.sheet_length = 1100;
+  take_sheet_size(p);
   paint(p);
   at_most("preview: first page painted", now_ms() - start, "ms", 100);
 
