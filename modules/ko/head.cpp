@@ -30,16 +30,13 @@ void take_order_conditions(ko_block& m, const record_buffer* customer) {
 }
 
 void fill_head(ko_block& m, const record_buffer* customer) {
-  const sale_fields& at = m.at;
-  const bool no_charges = pays_cash_only(customer);
-  if (no_charges)
+  fill_order_head(m, customer);
+  if (pays_cash_only(customer)) {
     show_alert(message::important | alert::refusal,
                "Customer may not charge on account.\nThis will be a CASH sale.");
-  put_terms(m, no_charges ? "CASH" : terms_code_of(m, customer));
-  put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
-  put_name(at.salesman, occ_value(customer, ar::value::salesman, 1));
-  at.ship_via.put(text_in(customer, ar::text::ship_via));
-  at.receivable_account.put_account({});
+    put_terms(m, "CASH");
+  }
+  m.at.receivable_account.put_account({});
   put_receivable_account(m);
 }
 
@@ -51,7 +48,7 @@ void tax_again(ko_block& m, char taxable_before) {
 }
 
 void refuse_customer(ko_block& m) {
-  const bool had_another = !m.doc_address && take_head_back(m);
+  const bool had_another = empty_order_head(m);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   m.at.customer.put_link(0);
@@ -59,10 +56,7 @@ void refuse_customer(ko_block& m) {
   forget_conditions(m);
   renew_prices(m, prices);
   renew_accounts(m, typed);
-  if (had_another) {
-    put_terms(m, company_text(m, defaults::settings::sales_terms));
-    m.at.receivable_account.put_account(m.receivable_account);
-  }
+  if (had_another) m.at.receivable_account.put_account(m.receivable_account);
   tax_again(m, m.default_taxable);
   refuse(m.name_refused, m.at.customer);
 }
@@ -78,7 +72,6 @@ void enter_customer(ko_block& m, mlDMA address) {
   m.name_refused = {};
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::string terms = typed_terms(m);
-  const std::vector<typed_in_head> typed_head = typed_beside_customer(m);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   put_customer(m, address);
@@ -87,10 +80,7 @@ void enter_customer(ko_block& m, mlDMA address) {
   renew_prices(m, prices);
   if (his != head::stays) renew_accounts(m, typed);
   m.at.address.put(address_line(customers_name.get()));
-  if (his == head::is_new) {
-    fill_head(m, customer.get());
-    put_typed_head(m, typed_head, customer.get());
-  }
+  if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) show_head_again(m);
   list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
   tax_again(m, m.default_taxable);
@@ -145,6 +135,7 @@ void take_quotation(ko_block& m, mlDMA address) {
   const std::string ship_date = m.own.ship_date.text(), his_number = m.at.customers_order.text();
   const mlDMA typed_customer = m.at.customer.link();
   if (!begin_from(m, address)) return;
+  labelled("@TYH").put(text_in(quotation.get(), ko::text::head_typed));  // there it was typed for this order
   m.own.ship_date.put(ship_date);
   if (m.at.customers_order.empty()) m.at.customers_order.put(his_number);
   labelled("CD").put("");  // until when the offer stood says nothing about when the customer cancels
@@ -245,7 +236,6 @@ int account_field() {
   if (!in_line && a.account && !(kind & gl::flags::receivable))
     show_alert(alert::plain, "That account is not an A/R account.\nAn Account Receivable should be used.");
   if (in_line && a.account) m.default_line_account = m.last_line_account = a;
-  if (in_line) mark_account_typed(m, line, a.account);
   if (!in_line && a.account) m.receivable_account = a;
   f.put_parts(a, line);
   return 0;

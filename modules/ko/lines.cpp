@@ -52,7 +52,7 @@ static bool was_filed_as_offered(const ko_block& m, order_lines offered, int fro
 // The quotation's price may have more decimals than the order shows. As long as nobody types another one, any
 // quantity costs its share of what was offered.
 static void charge_as_offered(ko_block& m, int line) {
-  const auto price = static_cast<agreed>(m.at.price.link(line));
+  const agreed price = how_agreed(m.at.price, line);
   const bool may_stand = price == agreed::by_document || (price == agreed::no && m.doc_address);
   if (!may_stand || current_pws()->has(flag::foreign_currency)) return;
   const record_ptr quotation = get::read(T_ORDER, m.own.quotation.link());

@@ -62,6 +62,20 @@ bool is_taxed_as_stored(const nv_block& m) {
          (!has_memo_terms(m) || m.own.credited.link() == occ_value(m.working_record, nv::value::credited, 1));
 }
 
+// The head loses what its customer has brought, but for what the clerk has typed or an order has told. False:
+// it has none.
+bool take_head_back(const sale_block& m) {
+  const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!his) return false;
+  for (const auto& [at, names] :
+       {std::pair{m.at.ship_to, ar::value::ship_to}, {m.at.salesman, ar::value::salesman}})
+    if (at.link() && occ_locate_value(his.get(), names, at.link())) at.clear();
+  if (const std::string via = text_in(his.get(), ar::text::ship_via);
+      !via.empty() && m.at.ship_via.text() == via)
+    m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
+  return true;
+}
+
 // What his predecessor hasn't taken back with him was typed for this sale, and stays.
 void fill_head(nv_block& m, const record_buffer* customer) {
   const sale_fields& at = m.at;

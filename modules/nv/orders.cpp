@@ -375,7 +375,7 @@ static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from,
 void charge_share_of_order(nv_block& m, int line) {
   const sale_fields& at = m.at;
   const record_ptr order = get::read(T_ORDER, m.own.order.link());
-  const auto price = static_cast<agreed>(at.price.link(line));
+  const agreed price = how_agreed(at.price, line);
   if (!order || (price != agreed::by_document && (price != agreed::no || !m.doc_address))) return;
   order_lines told = agreed_lines(order.get());
   for (int from = 1; from <= told.prices.lines(); ++from) {

@@ -73,7 +73,6 @@ int account_field() {
   if (f == m.at.sales_account) {
     if (keep_job_billed(m, a, line)) f.put(account_text(a), line);
     move_costs(m, f.account(line), a, line);
-    mark_account_typed(m, line, a.account);
   }
   if (f == m.own.centres) {
     if (m.doc_address) move_centres(m, a);

@@ -1,5 +1,6 @@
 // Whom a quotation is for.
 #include "modules/document/finding.h"
+#include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "quote.h"
 #include "screen/screen.h"
@@ -31,23 +32,16 @@ void show_customer(quote_block& m, const record_buffer* customers_name) {
   if (m.own.phone.empty()) m.own.phone.put(text_in(customers_name, name::text::phones));
 }
 
-// One that was typed stays.
-static void follow_phone(const quote_block& m, mlDMA former, mlDMA now) {
-  const auto phone_of = [](mlDMA name) { return text_in(get::read(T_NAME, name).get(), name::text::phones); };
-  if (m.own.phone.empty() || m.own.phone.text() == phone_of(former)) m.own.phone.put(phone_of(now));
-}
-
 static void enter_customer(quote_block& m, mlDMA address) {
   const record_ptr customers_name = get::read(T_NAME, address),
                    customer = customer_record(customers_name.get());
   const char taxable_before = m.default_taxable;
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::string terms = typed_terms(m);
-  const std::vector<typed_in_head> typed_head = typed_beside_customer(m);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
-  follow_phone(m, m.at.customer.link(), customer ? address : 0);
-  if (!m.doc_address && take_head_back(m)) put_terms(m, company_text(m, defaults::settings::sales_terms));
+  if (!is_typed(m.own.phone)) m.own.phone.put(text_in(customers_name.get(), name::text::phones));
+  if (!customer) empty_order_head(m);
   forget_customer(m);
   if (!customer) {
     follow_exemption(m, taxable_before);
@@ -65,12 +59,8 @@ static void enter_customer(quote_block& m, mlDMA address) {
   follow_exemption(m, taxable_before);
   if (his == head::is_back) show_head_again(m);
   if (his == head::is_new) {
-    put_terms(m, terms_code_of(m, customer.get()));
-    put_name(m.at.ship_to, occ_value(customer.get(), ar::value::ship_to, 1));
-    put_name(m.at.salesman, occ_value(customer.get(), ar::value::salesman, 1));
-    m.at.ship_via.put(text_in(customer.get(), ar::text::ship_via));
+    fill_order_head(m, customer.get());
     m.at.receivable_account.put_account(company_account(m, defaults::accounts::receivable));
-    put_typed_head(m, typed_head, customer.get());
   }
   add_up_quotation(m);
   tell_new_terms(m, terms);

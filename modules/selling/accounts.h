@@ -14,10 +14,6 @@ std::vector<typed_account> typed_accounts(sale_block&, mlDMA former_customer);
 void renew_accounts(sale_block&, const std::vector<typed_account>&);
 std::vector<typed_account> typed_accounts_on(sale_block&, int line);
 void put_typed_account(const typed_account&);
-// Whether the clerk has typed a line's sales account there, and not on a line above or another document. The
-// value of its amount tells, which no record keeps.
-void mark_account_typed(const sale_block&, int line, bool typed);
-bool has_typed_account(const sale_block&, int line);
 // Another price code, which may have an account of its own. One that was typed stays.
 void price_by_code(sale_block&, int line, const std::string& former_code);
 

@@ -8,6 +8,7 @@
 #include "levycalc/levycalc.h"
 #include "modules/document/records.h"
 #include "modules/document/terms.h"
+#include "modules/document/typed.h"
 #include "rightskit/rightskit.h"
 #include "selling.h"
 #include "tables/ar.h"
@@ -26,6 +27,11 @@ bool is_own_salesmans(const record_buffer* document, int salesman) {
   });
 }
 
+void forget_own_place(const sale_block& m) {
+  const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (occ_locate_value(his.get(), ar::value::ship_to, m.at.ship_to.link())) forget_typed(m.at.ship_to);
+}
+
 // Documents are printed for the one-time name where there is one. Only the name that all cash sales share
 // says less than that.
 void put_customer(const sale_block& m, mlDMA address) {
@@ -35,6 +41,7 @@ void put_customer(const sale_block& m, mlDMA address) {
   const bool takes_its_place =
       !one_time.empty() && address && address != m.at.customer.link() && code != "CASH";
   if (takes_its_place) m.at.one_time_name.put("", all_lines);
+  if (address != m.at.customer.link()) forget_own_place(m);
   put_name(m.at.customer, address);
   if (takes_its_place)
     show_notice((code + " takes the place of " + one_time).c_str(), 0, 0, notice_kind::brief);
@@ -79,18 +86,6 @@ void take_conditions(sale_block& m, const record_buffer* customer) {
   m.needs_order_number = fixed_int(customer, ar::fixed::status) & ar::status::order_number_required;
   if (const mlDMA receivable = occ_value(customer, ar::value::account, 1))
     m.customers_ar_account = {receivable, {occ_value(customer, ar::value::first_centre, 2)}};
-}
-
-bool take_head_back(const sale_block& m) {
-  const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  if (!his) return false;
-  for (const auto& [at, names] :
-       {std::pair{m.at.ship_to, ar::value::ship_to}, {m.at.salesman, ar::value::salesman}})
-    if (at.link() && occ_locate_value(his.get(), names, at.link())) at.clear();
-  if (const std::string via = text_in(his.get(), ar::text::ship_via);
-      !via.empty() && m.at.ship_via.text() == via)
-    m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
-  return true;
 }
 
 head head_for(const sale_block& m, mlDMA stored, mlDMA customer) {

@@ -1,6 +1,6 @@
 // The item of a line, from what was typed to the lines that it fills.
-#include "accounts.h"
 #include "keyin/keyin.h"
+#include "modules/document/typed.h"
 #include "orders.h"
 #include "rightskit/rightskit.h"
 #include "selling.h"
@@ -73,6 +73,13 @@ found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int 
   return found;
 }
 
+// "Garden rake, red" says what the wrong item is, though a clerk has typed the end of it.
+static void drop_words_of_former(const sale_block& m, int line) {
+  const std::string former = usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line);
+  if (!former.empty() && get::holds(m.at.description.text(line), former))
+    forget_typed(m.at.description, line);
+}
+
 int take_item(sale_block& m, const found_item& found, int line) {
   forget_typed_amount(m, line);
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
@@ -82,12 +89,11 @@ int take_item(sale_block& m, const found_item& found, int line) {
       m.at.price_code.put("", line);
     mark_agreed(m.at.price_code, line, agreed::no);
   }
-  const std::vector<typed_account> typed =
-      has_typed_account(m, line) ? typed_accounts_on(m, line) : std::vector<typed_account>();
+  drop_words_of_former(m, line);
+  const typed_cells typed({m.at.description, m.at.sales_account}, line);
   put_item(m, found.address, found.of, line);
   const int last = price_item(m, found.item, line);
-  for (const typed_account& account : typed)  // those of cost and stock are the item's
-    if (account.column == m.at.sales_account) put_typed_account(account);
+  typed.put(line);
   tell_special_price(m, line);
   return last;
 }

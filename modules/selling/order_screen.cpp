@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
+#include "modules/document/typed.h"
 #include "orders.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -92,36 +93,32 @@ void follow_column(sale_block& m) {
 
 void put_terms(const sale_block& m, const std::string& code) { m.at.terms.put(terms_in_words(code)); }
 
-std::string typed_terms(const sale_block& m) {
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  if (!customer) return "";
-  const std::string shown = m.at.terms.text(), code = terms_code_of(m, customer.get());
-  const auto is = [&](const std::string& his) {
-    return get::upper(shown) == get::upper(terms_in_words(his));
-  };
-  return is(code) || (pays_cash_only(customer.get()) && is("CASH")) ? "" : shown;
+std::string typed_terms(const sale_block& m) { return is_typed(m.at.terms) ? m.at.terms.text() : ""; }
+
+static typed_cells typed_in_head(const sale_block& m) {
+  return typed_cells({m.at.terms, m.at.salesman, m.at.ship_to, m.at.ship_via});
 }
 
-std::vector<typed_in_head> typed_beside_customer(const sale_block& m) {
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  if (!customer) return {};
-  std::string via = text_in(customer.get(), ar::text::ship_via);
-  if (via.empty()) via = company_text(m, defaults::settings::ship_via);
-  const std::pair<field, bool> fields[] = {
-      {m.at.terms, typed_terms(m).empty()},
-      {m.at.salesman, m.at.salesman.link() == occ_value(customer.get(), ar::value::salesman, 1)},
-      {m.at.ship_to, occ_locate_value(customer.get(), ar::value::ship_to, m.at.ship_to.link()) != 0},
-      {m.at.ship_via, m.at.ship_via.text() == via}};
-  std::vector<typed_in_head> typed;
-  for (const auto& [at, is_customers] : fields)
-    if (!is_customers && !at.empty()) typed.push_back({at, at.text(), at.link()});
-  return typed;
+void fill_order_head(const sale_block& m, const record_buffer* customer) {
+  const typed_cells typed = typed_in_head(m);
+  put_terms(m, terms_code_of(m, customer));
+  put_name(m.at.ship_to, occ_value(customer, ar::value::ship_to, 1));
+  put_name(m.at.salesman, occ_value(customer, ar::value::salesman, 1));
+  m.at.ship_via.put(text_in(customer, ar::text::ship_via));
+  typed.put();
+  if (pays_cash_only(customer)) put_terms(m, terms_code_of(m, customer));
 }
 
-void put_typed_head(const sale_block& m, const std::vector<typed_in_head>& typed,
-                    const record_buffer* customer) {
-  for (const auto& [at, text, link] : typed)
-    if (at != m.at.terms || !pays_cash_only(customer)) at.put_linked(text, link);
+bool empty_order_head(const sale_block& m) {
+  if (m.doc_address || !m.at.customer.link()) return false;
+  forget_own_place(m);
+  const typed_cells typed = typed_in_head(m);
+  put_terms(m, company_text(m, defaults::settings::sales_terms));
+  m.at.ship_to.clear();
+  m.at.salesman.clear();
+  m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
+  typed.put();
+  return true;
 }
 
 // The record ------------------------------------------------------------------------------------------------

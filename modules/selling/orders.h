@@ -56,16 +56,11 @@ void follow_column(sale_block&);                // the current one was typed, or
 // An invoice takes over what is still to be shipped, so whatever costs something has a quantity.
 void count_as_one(const sale_block&, int line);
 void put_terms(const sale_block&, const std::string& code);  // in words
-std::string typed_terms(const sale_block&);                  // "": they are the customer's own
-// What the clerk has typed into the head beside a customer who turns out to be the wrong one. The right one
-// brings his own, and it is put back then; but whoever may not charge pays cash.
-struct typed_in_head {
-  field at;
-  std::string text;
-  mlDMA link;
-};
-std::vector<typed_in_head> typed_beside_customer(const sale_block&);
-void put_typed_head(const sale_block&, const std::vector<typed_in_head>&, const record_buffer* customer);
+std::string typed_terms(const sale_block&);                  // "": nobody has typed them here
+// What the customer brings, but for what the clerk has typed. Whoever may not charge has his own terms.
+void fill_order_head(const sale_block&, const record_buffer* customer);
+// A new document loses what its customer has brought. False: it had none.
+bool empty_order_head(const sale_block&);
 void store_order(const filing&, const sale_block&);  // prices, and the accounts of the lines and the head
 void show_order(sale_block&);
 void show_head_again(const sale_block&);  // as the stored order has it, but for its customer

@@ -2,6 +2,7 @@
 #include <utility>
 #include "accounts.h"
 #include "keyin/keyin.h"
+#include "modules/document/typed.h"
 #include "prices.h"
 #include "selling.h"
 #include "tables/inventory.h"
@@ -105,6 +106,11 @@ std::optional<former_charge> charged_before(const sale_block& m, int line, amoun
   return charged && (charged->for_more || quantity <= charged->quantity) ? charged : std::nullopt;
 }
 
+// Of a filed line only an N is sure: a Y may have put that right.
+bool has_typed_tax_mark(const sale_block& m, int line) {
+  return m.at.taxable.link(line) || (m.at.taxable.text(line) == "N" && is_typed(m.at.taxable, line));
+}
+
 void price_for(sale_block& m, const record_ptr& item, amount quantity, int line) {
   const sale_fields& at = m.at;
   const customers_terms his(m);
@@ -122,7 +128,7 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
     put_issue_cost(m, line);
   }
   const kit_role role = role_of(m, line);
-  const bool keeps_tax_mark = at.taxable.link(line);
+  const bool keeps_tax_mark = has_typed_tax_mark(m, line);
   if (role != kit_role::included && role != kit_role::rolled_up && !keeps_tax_mark) {
     const bool taxed = charged ? charged->taxed : is_taxed(p) && m.default_taxable != 'N';
     at.taxable.put_linked(taxed ? "Y" : "N", 0, line);
@@ -181,7 +187,7 @@ void follow_exemption(const sale_block& m, char taxable_before) {
   if (m.default_taxable == taxable_before) return;
   for (int line = last_line(m); line > 0; --line) {
     const std::string mark = m.at.taxable.text(line);
-    if (mark.empty() || m.at.taxable.link(line)) continue;
+    if (mark.empty() || has_typed_tax_mark(m, line)) continue;
     const char* usual = taxable_before != 'N' && is_taxed(m, line) ? "Y" : "N";
     if (m.doc_address && mark != usual)
       mark_agreed(m.at.taxable, line);
@@ -255,9 +261,6 @@ void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
   std::ranges::for_each(typed, put_typed_account);
 }
 
-void mark_account_typed(const sale_block& m, int line, bool typed) { m.at.line_amount.put_link(typed, line); }
-bool has_typed_account(const sale_block& m, int line) { return m.at.line_amount.link(line); }
-
 std::vector<typed_account> typed_accounts_on(sale_block& m, int line) {
   const composite_account last = m.last_line_account;
   std::vector<typed_account> typed;
@@ -304,7 +307,7 @@ std::vector<line_price> typed_prices(const sale_block& m) {
     const std::string code = m.at.price_code.text(line);
     const bool is_his =
         code == m.default_price_code || code == rule_for(customers_terms(m).terms, item).price_code;
-    prices.push_back({line, !is_his || m.at.price_code.link(line),
+    prices.push_back({line, !is_his || how_agreed(m.at.price_code, line) != agreed::no,
                       m.doc_address || !has_listed_price(m, item, line) ||
                           (m.at.price.link(line) && !costs_as_category(m, line))});
   }

@@ -149,11 +149,10 @@ record_ptr customer_record(const record_buffer* customers_name);
 bool pays_cash_only(const record_buffer* customer);
 bool is_own_salesmans(const record_buffer* document, int salesman);  // the user's; `salesman` is a value
 void put_customer(const sale_block&, mlDMA name);                    // in place of a one-time name
+void forget_own_place(const sale_block&);  // of the customer: it goes with him, though a clerk has chosen it
 void tell_new_terms(const sale_block&, const std::string& former);   // "": there were none to tell of
 void forget_conditions(sale_block&);                                 // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
-// The head loses what its customer has brought, but for what the clerk has typed. False: it has none.
-bool take_head_back(const sale_block&);
 // A stored document keeps its head when its customer is checked again. Another one brings his own, and the
 // first, put back, gets back what stood there with him: `stored` is that customer.
 enum class head { stays, is_new, is_back };
@@ -257,12 +256,14 @@ bool shares_mark(const document_block&, field marks, int line);
 void follow_quantity(sale_block&, int line, amount before);
 // What the clerk types is agreed on, however usual it is: it outlasts another customer, and a typed price
 // another quantity. So are the prices of lines that come from another document, but for as many as that says.
-// A stored price code that came from another customer stays with its item. The mark is the value of the
-// line's field, which no record keeps. At the till, no customer's discount comes off an amount that was
-// typed, and a discount that was typed in money stays that. What was ordered as "30 ROSES" costs what these
-// do, whichever it is, also for another customer.
+// A stored price code that came from another customer stays with its item. At the till, no customer's
+// discount comes off an amount that was typed, and a discount that was typed in money stays that. What was
+// ordered as "30 ROSES" costs what these do, whichever it is, also for another customer.
+// The mark is the value of the line's field, which no record keeps; of what was typed a filed document still
+// knows it (modules/document/typed.h).
 enum class agreed : char { no, by_clerk, by_document, with_former_customer, as_amount, as_category };
 void mark_agreed(field column, int line, agreed = agreed::by_clerk);
+agreed how_agreed(field column, int line);
 void mark_all_agreed(sale_block&);  // the lines come from another document
 bool has_typed_price(const sale_block&, int line);
 // At the till. What it lacked of its price goes with another one.

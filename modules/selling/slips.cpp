@@ -4,6 +4,7 @@
 // Before one is typed over, a note of the line is taken; afterwards the line is held against it. What is
 // typed into a line that has gone wrong is agreed on, too, and takes the note's place.
 #include "accounts.h"
+#include "modules/document/typed.h"
 #include "orders.h"
 #include "selling.h"
 #include "tables/inventory.h"
@@ -78,14 +79,15 @@ static void note_accounts_and_words(sale_block& m, agreed_line& note, int line) 
   text_copy_max(note.words, own_words(m, line).c_str(), longest_description);
 }
 
+// What was typed while the wrong item stood there holds.
 static void put_accounts_and_words(sale_block& m, int line) {
   const agreed_line* const note = note_of(m, line);
   if (!note || note->named_for != m.at.item.link(line)) return;
   for (typed_account typed : note->accounts) {
     typed.line = line;
-    if (typed.column) put_typed_account(typed);
+    if (typed.column && !is_typed(typed.column, line)) put_typed_account(typed);
   }
-  if (*note->words) m.at.description.put(note->words, line);
+  if (*note->words && !is_typed(m.at.description, line)) m.at.description.put(note->words, line);
 }
 
 // The typed price has only gone with the line to a wrong item.
@@ -118,8 +120,8 @@ void note_agreed(sale_block& m, int line) {
     note->off_how = at.line_percent.link(line);
   }
   note->item = note->since = item;
-  note->how = at.price.link(line);
-  note->code_how = at.price_code.link(line);
+  note->how = static_cast<mlDMA>(how_agreed(at.price, line));
+  note->code_how = static_cast<mlDMA>(how_agreed(at.price_code, line));
   text_copy_max(note->code, at.price_code.text(line).c_str(), sizeof note->code - 1);
   note->taxable_how = at.taxable.link(line);
   note->taxable =
@@ -187,16 +189,18 @@ static bool is_meant_for_line(const sale_block& m, const agreed_line& note, int 
 }
 
 static void put_noted_price(sale_block& m, const agreed_line& note, int line) {
+  const auto how = static_cast<agreed>(note.how);
   m.at.price_code.put_linked(note.code, note.code_how, line);
   if (role_of(m, line) == kit_role::rolled_up) {
     m.at.component_price.put_number(note.price, line);
+    mark_agreed(m.at.price, line, how);
     roll_up_from(m, line);
   } else {
     put_money(m, m.at.price, note.price, line);
+    mark_agreed(m.at.price, line, how);  // else the till takes the customer's discount off a typed amount
     take_off_as_noted(m, note, line);
     settle_line(m, line);
   }
-  m.at.price.put_link(note.how, line);
 }
 
 static bool charge_as_noted(sale_block& m, mlDMA former, int line) {

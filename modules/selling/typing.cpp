@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "accounts.h"
+#include "modules/document/typed.h"
 #include "selling.h"
 #include "tables/inventory.h"
 
@@ -28,18 +29,27 @@ void follow_quantity(sale_block& m, int line, amount before) {
   if (role_of(m, line) == kit_role::kit) scale_components(m, line, before);
 }
 
-void mark_agreed(field column, int line, agreed how) { column.put_link(static_cast<mlDMA>(how), line); }
+void mark_agreed(field column, int line, agreed how) {
+  column.put_link(static_cast<mlDMA>(how), line);
+  if (how == agreed::by_clerk)
+    mark_typed(column, line);
+  else
+    forget_typed(column, line);
+}
+
+agreed how_agreed(field column, int line) {
+  const auto how = static_cast<agreed>(column.link(line));
+  return how == agreed::no && is_typed(column, line) ? agreed::by_clerk : how;
+}
 
 void mark_all_agreed(sale_block& m) {
   m.typed_over.forget();
-  for (int line = last_line(m); line > 0; --line) {
+  for (int line = last_line(m); line > 0; --line)
     for (const field column : {m.at.price, m.at.price_code}) mark_agreed(column, line, agreed::by_document);
-    mark_account_typed(m, line, false);
-  }
 }
 
 bool has_typed_price(const sale_block& m, int line) {
-  const auto how = static_cast<agreed>(m.at.price.link(line));
+  const agreed how = how_agreed(m.at.price, line);
   return how == agreed::by_clerk || how == agreed::as_amount;
 }
 
@@ -83,9 +93,9 @@ void amount_typed(sale_block& m, int line) {
   if (role == kit_role::included || role == kit_role::rolled_up)
     return clear_money(m, m.at.line_amount, line);
   keep_twin(m, m.at.line_amount, line);
-  if (was_edited()) mark_agreed(m.at.price, line);
   if (!m.at.line_amount.empty(line)) put_default_account(m, line);
   calculate_line(m, line);
+  if (was_edited()) mark_agreed(m.at.price, line);
   follow_price_with_cost(m, line);
 }
 
@@ -168,11 +178,11 @@ static void open_copied_kit(sale_block& m, int kit) {
   if (m.sale->charged == &sale_fields::ordered) put_new_kit_below(m, kit, last);
 }
 
-// Price and account were typed for what the original sells: another item on the copy has its own.
+// Price, account and words were typed for what the original sells: another item on the copy has its own.
 static void mark_copy(const sale_block& m, int copy) {
   const bool at_till = m.at.line_discount;
   if (!at_till && has_typed_price(m, copy)) mark_agreed(m.at.price, copy, agreed::by_document);
-  mark_account_typed(m, copy, false);
+  for (const field column : {m.at.description, m.at.sales_account}) forget_typed(column, copy);
 }
 
 bool follow_line_command(sale_block& m) {

@@ -570,7 +570,7 @@ TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
                    "open NV\nenter BAKER\ngo KO\nenter 2001\n" + put_right +
                    "expect UP:1 = 13.33\nexpect AM:1 = 93.33\n" + filed +
                    "open QUOTE\ngo QN\nenter Q301\n"
-                   "go IN:1\nenter RAKE\nexpect UP:1 = 20.0000\ngo IN:1\nenter HOSE\nexpect LP:1 = 93.33\n"),
+                   "go IN:1\nenter RAKE\nexpect UP:1 = 13.3333\ngo IN:1\nenter HOSE\nexpect LP:1 = 93.33\n"),
       "");
 }
 
@@ -590,7 +590,9 @@ TEST_F(orders, and_invoices_charge_the_typed_cents_again_when_a_quantity_is_put_
 TEST_F(orders, and_quotations_keep_what_was_typed_into_their_head_when_the_customer_is_put_right) {
   EXPECT_EQ(company.play(
                 "pass Abandon | Y\nopen KO\ngo NM\nenter BAKER\ngo ST\nenter CITY-PARK\ngo TR\nenter NET 15\n"
-                "go NM\nenter MILLER\nexpect ST = CITY-PARK\nexpect TR = NET 15\ngo NM\nenter PIKE\n"
+                "go NM\nenter MILLER\nexpect ST = CITY-PARK\nexpect TR = NET 15\n"
+                "pass add it now | N\npass must be a customer\ngo NM\nenter XQZY\ngo NM\nenter GREEN\n"
+                "expect ST = CITY-PARK\nexpect TR = NET 15\ngo NM\nenter PIKE\n"
                 "message CASH sale\nanswer\nmessage brings his own terms: CASH, not NET 15\nanswer\nclose\n"
                 "open QUOTE\ngo NM\nenter BAKER\nclick Details\ngo TR\nenter NET 15\n"
                 "press Ctrl+PgUp\ngo NM\nenter MILLER\nclick Details\nexpect TR = NET 15\n"),
@@ -612,6 +614,19 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item) {
                          "go IN:1\nenter DELIVERY\nexpect UP:1 = 25.0000\n"
                          "go IN:1\nenter SHOVEL\nexpect UP:1 = 21.4200\n"
                          "go UP:1\nenter 20\ngo IN:1\nenter HOSE\nexpect UP:1 = 20.0000\n"),
+            "");
+}
+
+// Shovels at 4.40 were filed for rakes.
+TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item_when_they_are_filed) {
+  const std::string typed =
+      "enter BAKER\ngo QO:1\nenter 3 | RAKE\ngo UP:1\nenter 4.40\ngo TX:1\nenter N\n"
+      "go DS:1\npress Home Shift+End\nenter As agreed\n" +
+      filed +
+      "press F2\ngo IN:1\nenter SHOVEL\nexpect TX:1 = N\n"
+      "expect DS:1 = As agreed\nexpect UP:1 = 4.40";
+  EXPECT_EQ(company.play("open KO\n" + typed + "\n" + filed + "close\nopen NV\n" + typed + "\n" + filed +
+                         "close\nopen QUOTE\n" + typed + "00\n" + filed),
             "");
 }
 
@@ -638,7 +653,7 @@ TEST_F(orders, from_quotations_have_a_quantity_of_whatever_costs_something) {
 
 // Two hoses on one order, each agreed at its own price; and an invoice that nobody has ordered.
 TEST_F(orders, cost_on_each_line_what_was_agreed_there) {
-  const std::string put_right = "go IN:2\nenter RAKE\nexpect UP:2 = 20.00\ngo IN:2\nenter HOSE\n",
+  const std::string put_right = "go IN:2\nenter RAKE\nexpect UP:2 = 13.33\ngo IN:2\nenter HOSE\n",
                     two = "enter BAKER\ngo QO:1\nenter 1 | HOSE\ngo QO:2\nenter 7 | HOSE\n";
   EXPECT_EQ(
       company.play("open KO\n" + two + "go UP:1\nenter 30.00\ngo XP:2\nenter 93.33\n" + filed +

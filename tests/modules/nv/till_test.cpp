@@ -570,6 +570,10 @@ TEST(till, charges_the_typed_amount_again_when_customer_and_item_are_put_right) 
                         put_right + "expect AM:1 = 251.37\npress F10\nexpect IN:1 empty\n" + agreed +
                         "41.37\n" + by_supervisor + mistyped + put_right + "expect AM:1 = 41.37"),
             "");
+  EXPECT_EQ(shop().play("open POS\ngo NM\nenter BAKER\ngo QS:1\nenter 7 | RAKE\ngo AM:1\nenter 251.37\n" +
+                        by_supervisor + "go NM\nenter OAKS\ngo QS:1\nenter 3\ngo IN:1\nenter HOSE\n" +
+                        "go IN:1\nenter RAKE\ngo QS:1\nenter 7\ngo NM\nenter BAKER\nexpect AM:1 = 251.37"),
+            "");
 }
 
 // A shovel for 38.53, mistyped as 40.97.
