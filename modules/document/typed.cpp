@@ -1,6 +1,7 @@
 #include "typed.h"
 #include <algorithm>
 
+#include "forex/forex.h"
 #include "inside.h"
 #include "lines.h"
 #include "prompt_entry.h"
@@ -25,23 +26,40 @@ field marks_beside(field f) {
   return {};
 }
 
-// "UC=1f09a3,PR=77e1": the labels of the cells that were typed, and what stood there then, in short.
-struct typed_mark {
-  std::string label, text;
-  bool operator==(const typed_mark&) const = default;
-};
-
 std::string in_short(const std::string& text) {
   char digits[12];
   std::snprintf(digits, sizeof digits, "%x", text_hash(text.c_str()));
   return digits;
 }
 
+// What an amount is in the company's own currency: in another one it still is what he has typed. "": the cell
+// has no twin (forex.h).
+std::string at_home(field f, int line) {
+  if (label_of(f + 1) != "$$") return "";
+  const std::string twin = f.behind(1).text(line);
+  return in_short(twin.empty() ? std::to_string(f.number(line) * fx::twin_factor) : twin);
+}
+
+// "PR=1f09a3:77e1": the labels of the cells that were typed, and what stood there then, in short.
+struct typed_mark {
+  std::string label, text, home;
+
+  typed_mark(field f, int line) : label(label_of(f)), text(in_short(f.text(line))), home(at_home(f, line)) {}
+  typed_mark(std::string of, const std::string& told) : label(std::move(of)) {
+    const std::size_t sign = std::min(told.find(':'), told.size());
+    text = told.substr(0, sign);
+    if (sign < told.size()) home = told.substr(sign + 1);
+  }
+  bool is_of(const typed_mark& cell) const {
+    return label == cell.label && (text == cell.text || (!home.empty() && home == cell.home));
+  }
+};
+
 std::vector<typed_mark> marks_in(const std::string& all) {
   std::vector<typed_mark> marks;
   for (std::size_t at = 0; at < all.size();) {
     const std::size_t end = std::min(all.find(',', at), all.size()), sign = all.find('=', at);
-    if (sign < end) marks.push_back({all.substr(at, sign - at), all.substr(sign + 1, end - sign - 1)});
+    if (sign < end) marks.emplace_back(all.substr(at, sign - at), all.substr(sign + 1, end - sign - 1));
     at = end + 1;
   }
   return marks;
@@ -49,7 +67,8 @@ std::vector<typed_mark> marks_in(const std::string& all) {
 
 void put_marks(field at, const std::vector<typed_mark>& marks, int line) {
   std::string all;
-  for (const typed_mark& m : marks) all += (all.empty() ? "" : ",") + m.label + '=' + m.text;
+  for (const typed_mark& m : marks)
+    all += (all.empty() ? "" : ",") + m.label + '=' + m.text + (m.home.empty() ? "" : ":") + m.home;
   if (at.text(line) != all) at.put(all, line);
 }
 
@@ -84,15 +103,19 @@ void for_all_marks(const change& follow) {
 
 }
 
-static bool has_mark(field f, const std::string& text, int line) {
-  const field at = f && !text.empty() ? marks_beside(f) : field{};
+bool is_typed(field f, int line) {
+  const field at = f && !f.empty(line) ? marks_beside(f) : field{};
   if (at.empty(line)) return false;
-  const typed_mark wanted{label_of(f), in_short(text)};
-  return std::ranges::count(marks_in(at.text(line)), wanted);
+  const typed_mark now(f, line);
+  return std::ranges::any_of(marks_in(at.text(line)), [&](const typed_mark& m) { return m.is_of(now); });
 }
 
-bool is_typed(field f, int line) { return has_mark(f, f.text(line), line); }
-bool was_typed(field f, int line) { return has_mark(f, current_pws()->before_text, line); }
+bool was_typed(field f, int line) {
+  const typed_mark before(label_of(f), in_short(current_pws()->before_text));
+  const std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
+  return *current_pws()->before_text &&
+         std::ranges::any_of(marks, [&](const typed_mark& m) { return m.is_of(before); });
+}
 
 void forget_typed(field f, int line) {
   const field at = f ? marks_beside(f) : field{};
@@ -107,7 +130,7 @@ void mark_typed(field f, int line) {
   const field at = f && !f.empty(line) ? marks_beside(f) : field{};
   if (!at) return;
   std::vector<typed_mark> marks = marks_in(at.text(line));
-  marks.push_back({label_of(f), in_short(f.text(line))});
+  marks.emplace_back(f, line);
   put_marks(at, marks, line);
 }
 
@@ -125,15 +148,14 @@ void note_typed_cell() {
 
 void drop_former_marks() {
   for_all_marks([](std::vector<typed_mark>& marks, int line) {
-    std::erase_if(marks, [line](const typed_mark& m) {
-      return in_short(labelled(m.label.c_str()).text(line)) != m.text;
-    });
+    std::erase_if(
+        marks, [line](const typed_mark& m) { return !m.is_of(typed_mark(labelled(m.label.c_str()), line)); });
   });
 }
 
 void renew_marks() {
   for_all_marks([](std::vector<typed_mark>& marks, int line) {
-    for (typed_mark& m : marks) m.text = in_short(labelled(m.label.c_str()).text(line));
+    for (typed_mark& m : marks) m = typed_mark(labelled(m.label.c_str()), line);
   });
 }
 

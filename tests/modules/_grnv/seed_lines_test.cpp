@@ -658,6 +658,12 @@ TEST_F(seed_counter, keeps_the_price_that_was_agreed_for_pure_live_seed) {
 
 // 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
 TEST_F(seed_counter, sells_in_the_customers_currency) {
+  // A typed price is still the clerk's in another currency.
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN5518.5518-F\ngo UP:1\nenter 200\ngo FX\n"
+           "enter CAD\nexpect UP:1 = 266.6667\ngo IN:1\nenter CRN4210.4210-F\nexpect UP:1 = 266.6667\n"
+           "go FX\npress Delete Enter\ngo IN:1\nenter CRN5518.5518-F\nexpect UP:1 = 200.0000\npress F6\n"),
+      "");
   EXPECT_EQ(play("open NV\ngo FX\nenter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
                  "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect FX = "
                  "CAD\nexpect UP:1 = 321.3333\n"
