@@ -332,7 +332,7 @@ int contract_field() {
   if (contract || (typed.empty() && !listed)) {
     change_contract(m, contract.get(), line);
   } else if (listed) {
-    take_star_back();
+    take_star_back(m);
   } else {
     at.put_link(0, line);
     show_alert(alert::error, "Contract not found");

@@ -174,7 +174,7 @@ int name_field() {
   const std::string typed = current.text(line);
   const mlDMA found = getnam(look_up::empty_ok, 0);
   if (!found && listed) {
-    take_star_back();
+    take_star_back(m);
     return 0;
   }
   const int screenings = screenings_charge(m);

@@ -174,7 +174,7 @@ void customer_left(order_block& m) {
   const bool listed = star_typed();
   if (!was_edited() && !listed && !m.name_refused.where) return;
   const mlDMA found = getnam(look_up::empty_ok, name_kind::customer);
-  if (!found && listed) return take_star_back();
+  if (!found && listed) return take_star_back(m);
   task->lower(flag::jump);
   enter_customer(m, get::status_has(lookup_bit::other_kind) ? 0 : found);
 }

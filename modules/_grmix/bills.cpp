@@ -223,7 +223,7 @@ int bill_field() {
   }
   const mlDMA found = listed ? pick_bill(m, typed, former.get()) : find_bill(m.database, typed);
   if (!found && listed) {
-    take_star_back();
+    take_star_back(m);
     return 0;
   }
   const record_ptr bill = read_of(m.database, T_PROCESS, found);

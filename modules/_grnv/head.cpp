@@ -350,7 +350,7 @@ static void customer_left(invoice_block& m) {
     return;
   }
   const mlDMA found = getnam(look_up::empty_ok, name_kind::customer);
-  if (!found && listed) return take_star_back();
+  if (!found && listed) return take_star_back(m);
   if (!found) return refuse(m.name_refused, m.at.customer);
   current_pws()->lower(flag::jump);
   enter_customer(m, found);

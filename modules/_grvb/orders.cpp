@@ -480,7 +480,7 @@ int order_field() {
   if (listed) {
     const std::vector<order_line> chosen = pick_lines(m, m.at.item.link(line));
     if (chosen.empty())
-      take_star_back();
+      take_star_back(m);
     else
       take_lines(m, chosen);
   } else if (typed.empty()) {

@@ -115,7 +115,7 @@ int crop_field() {
   if (is_abandoned() || (!was_edited() && !listed) || !may_change(b)) return 0;
   const mlDMA found = pick_crop(look_up::empty_ok | (b.doc_address ? 0 : agro_look_up::open_fields));
   if (listed && !found) {
-    take_star_back();
+    take_star_back(b);
     return 0;
   }
   drop_people(b);

@@ -369,7 +369,7 @@ int label_field() {
   if (is_abandoned() || (!was_edited() && !listed) || !may_change(b) || refuses_line(b, line)) return 0;
   const mlDMA found = pick_label(look_up::empty_ok, b.at.plant.link());
   if (listed && !found) {
-    take_star_back();
+    take_star_back(b);
     return 0;
   }
   if (b.at.label.empty(line)) {
@@ -426,7 +426,7 @@ int pest_field() {
   if (is_abandoned() || (!was_edited() && !listed) || !may_change(b)) return 0;
   const mlDMA found = pick_pest(look_up::empty_ok);
   if (listed && !found) {
-    take_star_back();
+    take_star_back(b);
     return 0;
   }
   const record_ptr pest = agro_record(b, found);

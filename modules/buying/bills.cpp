@@ -78,7 +78,7 @@ void show_listed(purchase_block& m, int index, std::string begins_with) {
   if (const mlDMA found = pick_invoice(m, index, in_capitals(begins_with)))
     show_found(m, found);
   else
-    take_star_back();
+    take_star_back(m);
 }
 
 // Vendors may use the same numbers. Without a vendor the first invoice is meant.

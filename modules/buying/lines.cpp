@@ -77,7 +77,7 @@ record_ptr look_up_purchased(purchase_block& m, int line, amount received) {
   getinv(how, &address, &of.serial, &of.lot, &of.location, &quantity);
   record_ptr item = get::read(T_ITEM, address);
   if (!item && listed) {
-    take_star_back();
+    take_star_back(m);
     return nullptr;
   }
   m.item_refused = {};

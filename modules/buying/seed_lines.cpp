@@ -254,7 +254,7 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
                   .package = former.told.package},
                  chosen);
   if (!chosen.variety && listed) {
-    take_star_back();
+    take_star_back(m);
     return seed_taken::nothing;
   }
   m.item_refused = {};

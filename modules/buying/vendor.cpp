@@ -233,7 +233,7 @@ int vendor_field(purchase_block& m) {
   if (f.link() && !was_edited() && !listed && !m.name_refused.where) return 0;
   const mlDMA found = getnam(look_up::empty_ok, is_vendor ? name_kind::vendor : name_kind::any);
   if (!found && listed) {
-    take_star_back();
+    take_star_back(m);
   } else if (!is_vendor) {
     f.put_link(found);
   } else if (found) {

@@ -40,6 +40,7 @@ void to_first_lines();
 
 // loading.cpp
 bool hold_for_change(document_block&);  // of a stored one that is shown; false: it is shown anew
+void let_go(document_block&);           // of one that was held, but hasn't changed: it is only shown again
 void put_on_screen(document_block&);    // working_record
 
 // typed.cpp

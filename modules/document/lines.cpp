@@ -1,10 +1,12 @@
 #include "lines.h"
+#include <utility>
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "forex/forex.h"
 #include "get/boxes.h"
 #include "get/common.h"
+#include "inside.h"
 #include "key_codes.h"
 #include "keyin/keyin_block.h"
 #include "payroll/labour.h"
@@ -59,8 +61,6 @@ void repeat_last(const char* name) {
   task->raise(flag::changed);
 }
 
-void take_star_back() { get::take_star_back(current_pws()); }
-
 bool scanner_lead_typed() { return has_ended_with(*task_printer_block().pos.scanner_lead); }
 
 void listen_for(char sign, std::span<const field> fields) {
@@ -80,8 +80,33 @@ std::string typed_with_star() {
   return get::trimmed(task->edit_text);
 }
 
+void take_star_back() { get::take_star_back(current_pws()); }
+
+// The document as it was when '*' opened the list of a field.
+static thread_local struct {
+  const document_block* document;
+  field at;
+  bool held, changed, as_memorized;
+  int edited_prompt;
+} before_list;
+
+void take_star_back(document_block& b) {
+  take_star_back();
+  if (std::exchange(before_list.document, nullptr) != &b || !before_list.at.is_current()) return;
+  if (b.stored_loaded && !before_list.held) let_go(b);
+  b.changed = before_list.changed;
+  b.as_memorized = before_list.as_memorized;
+  b.edited_prompt = before_list.edited_prompt;
+}
+
 bool may_change(document_block& b) {
   PWS* task = current_pws();
+  before_list = {star_typed() ? &b : nullptr,
+                 {task->curprompt},
+                 b.stored_loaded,
+                 b.changed,
+                 b.as_memorized,
+                 b.edited_prompt};
   if (task->has(flag::changed)) {
     const std::string typed = task->edit_text;
     document_edited(b);
@@ -111,7 +136,7 @@ bool look_up_account(document_block& b, refusal& refused, std::uint32_t how, com
   }
   const bool listed = star_typed();
   if (!getgl(how, &a) && listed && !a.centres[0]) {
-    take_star_back();
+    take_star_back(b);
     return false;
   }
   if (!get::status_has(lookup_bit::nothing_chosen)) return true;
@@ -128,7 +153,7 @@ bool look_up_name(document_block& b, int kind, bool entered) {
   const std::string typed = f.text();
   const mlDMA found = getnam(look_up::empty_ok, kind);
   if (!found && listed) {
-    take_star_back();
+    take_star_back(b);
     return false;
   }
   const bool refused = get::status_has(lookup_bit::nothing_chosen);

@@ -28,6 +28,7 @@ void listen_for_scanner(std::span<const field>);     // its lead does
 std::string typed_with_star();  // the '*' that has ended the field is part of its text, and counts as Enter
 // A stored document is locked at its first edit. False: it is only shown, and stays as it is.
 bool may_change(document_block&);
+void take_star_back(document_block&);  // also the document, where may_change has let the list open
 
 // A field that was refused: the document isn't filed until it is put right. Prompt 0: none.
 struct refusal {

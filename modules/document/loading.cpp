@@ -259,3 +259,8 @@ bool hold_for_change(document_block& b) {
   show_mode(b, "Change:");
   return true;
 }
+
+void let_go(document_block& b) {
+  read_stored(b, false);
+  show_mode(b, "Select:");
+}

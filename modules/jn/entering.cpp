@@ -439,7 +439,7 @@ int item_field() {
   amount quantity = 0;
   getinv(look_up::empty_ok, &item, &of.serial, &of.lot, &of.location, &quantity);
   if (!item && listed) {
-    take_star_back();
+    take_star_back(b);
     return 0;
   }
   b.item_refused = {};

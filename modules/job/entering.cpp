@@ -293,7 +293,7 @@ int item_field() {
   mlDMA chosen = 0;
   getinv(look_up::empty_ok | look_up::no_rules, &chosen, nullptr, nullptr, nullptr, nullptr);
   if (!chosen && listed) {
-    take_star_back();
+    take_star_back(b);
     return 0;
   }
   const mlDMA former = at.link(line);

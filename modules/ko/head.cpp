@@ -93,7 +93,7 @@ void customer_left(ko_block& m) {
   if (m.at.customer.link() && !was_edited() && !listed && !m.name_refused.where) return;
   if (!was_edited() && !listed && m.at.customer.empty()) return;
   const mlDMA found = getnam(look_up::empty_ok | 2, name_kind::customer);
-  if (!found && listed) return take_star_back();
+  if (!found && listed) return take_star_back(m);
   task->lower(flag::jump);
   enter_customer(m, get::status_has(lookup_bit::other_kind) ? 0 : found);
 }
@@ -184,7 +184,7 @@ int name_field() {
   if (!was_edited() && !listed) return 0;
   const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
   if (listed && !found) {
-    take_star_back();
+    take_star_back(m);
     return 0;
   }
   chosen.put_link(found, line);
@@ -212,7 +212,7 @@ int quotation_field() {
   if (quotation)
     take_quotation(m, quotation);
   else if (listed)
-    take_star_back();
+    take_star_back(m);
   else
     m.own.quotation.put_link(0);
   return 0;

@@ -240,7 +240,7 @@ void customer_left(nv_block& m) {
     if (at.customer.link() && !was_edited() && !listed && !m.name_refused.where) return;
     const mlDMA found =
         getnam(look_up::empty_ok | 2 | (m.at_till ? look_up::no_box : 0), name_kind::customer);
-    if (!get::read(T_NAME, found)) return listed ? take_star_back() : refuse_customer(m);
+    if (!get::read(T_NAME, found)) return listed ? take_star_back(m) : refuse_customer(m);
     task->lower(flag::jump);
 
     enter_customer(m, found);
@@ -266,7 +266,7 @@ void ship_to_left(nv_block& m) {
     const field chosen{current_pws()->curprompt};
     const bool listed = star_typed();
     const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
-    if (listed && !found) return take_star_back();
+    if (listed && !found) return take_star_back(m);
     chosen.put_link(found);
     if (chosen != m.at.ship_to) return;
   }

@@ -397,7 +397,7 @@ static void order_left(nv_block& m) {
   if (number.link() && !was_edited() && !listed) return;
   const mlDMA order = listed ? pick_order(m, kind) : typed.empty() ? 0 : find_order(typed, kind);
   if (listed && !order) {
-    take_star_back();
+    take_star_back(m);
     return;
   }
   number.put_link(0);

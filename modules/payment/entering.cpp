@@ -284,7 +284,7 @@ int invoice_field() {
     return 0;
   }
   if (listed) {
-    take_star_back();
+    take_star_back(b);
     return 0;
   }
   show_alert(alert::refusal, "Invoice not found");

@@ -78,7 +78,7 @@ int name_field() {
   const mlDMA found =
       getnam(look_up::empty_ok | (in_name ? 2 : 0), in_name ? name_kind::customer : name_kind::any);
   if (listed && !found) {
-    take_star_back();
+    take_star_back(m);
     return 0;
   }
   current_pws()->lower(flag::jump);

@@ -358,7 +358,7 @@ bool take_other_name(seed_sale_block& m) {
   if (!was_edited() && !listed) return false;
   const mlDMA found = getnam(look_up::empty_ok, name_kind::any);
   if (listed && !found) {
-    take_star_back();
+    take_star_back(m);
     return false;
   }
   const mlDMA former = chosen.link(line);

@@ -370,7 +370,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   note_typed_over(m, line);
   pick_seed_item(how, choice);
   if (!choice.variety && listed) {
-    take_star_back();
+    take_star_back(m);
     return false;
   }
   m.item_refused = {};

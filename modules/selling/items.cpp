@@ -53,7 +53,7 @@ found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int 
       &found.address, &of.serial, &of.lot, &of.location, &quantity);
   record_ptr item = get::read(T_ITEM, found.address);
   if (!item && listed) {
-    take_star_back();
+    take_star_back(m);
     return found;
   }
   m.item_refused = {};

@@ -63,7 +63,7 @@ void customers_order_field(sale_block& m, const customers_numbers& of) {
   if (std::erase(typed, '*')) {
     to_show = pick_open(m, of, typed);
     if (to_show && !may_show()) to_show = 0;
-    if (!to_show) take_star_back();
+    if (!to_show) take_star_back(m);
   } else if (const mlDMA other = was_edited() ? other_with(m, of, typed) : 0) {
     if (ask_yes_no(message::caution,
                    "Customer BQ number has been used.\xFE"

@@ -40,7 +40,7 @@ bool pick_goods(any_sheet& m, const sheet_fields& at, int line, const seed_pick&
   const bool listed = star_typed();
   pick_seed_item(how, choice);
   if (!choice.variety && listed) {
-    take_star_back();
+    take_star_back(m);
     return false;
   }
   m.item_refused = {};

@@ -285,7 +285,7 @@ int order_field() {
   if (!listed && !was_edited()) return 0;
   const mlDMA order = listed ? pick_order(m) : get::find_exact(T_BQ, bq::index::number, typed);
   if (listed && !order) {
-    take_star_back();
+    take_star_back(m);
     return 0;
   }
   m.own.order.put_link(0);

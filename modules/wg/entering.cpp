@@ -151,7 +151,7 @@ int category_field() {
            &item, nullptr, nullptr, nullptr, nullptr);
   }
   if (!item && listed) {
-    take_star_back();
+    take_star_back(b);
     return 0;
   }
   if (item && !(has_flag(read_of(b.database, T_ITEM, item), inventory::flags::labour))) {

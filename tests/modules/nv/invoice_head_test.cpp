@@ -42,6 +42,25 @@ TEST_F(invoice_entry, a_customer_brings_his_conditions_and_another_one_replaces_
             "");
 }
 
+TEST_F(invoice_entry, a_list_that_is_left_without_a_choice_changes_nothing) {
+  EXPECT_EQ(on_invoice(R"(
+    enter LAKESIDE | | 1 | SHOVEL
+    press F10
+    expect NM empty
+    press F2
+    go NM
+    press Ctrl+Down Esc
+    go IN
+    press Ctrl+Down Esc
+    expect IN = SHOVEL
+    expect @ = Select:            # others may change it
+    press F6
+    go NM
+    press Ctrl+Down Esc F9        # nothing to abandon
+    expect menu)"),
+            "");
+}
+
 TEST_F(invoice_entry, the_tax_is_that_of_the_place_shipped_to) {
   change(customer("BAKER"), {}, {{ar::value::ship_to, {named("CITY-PARK"), named("GREEN-YD")}}});
   EXPECT_EQ(on_invoice(R"(
