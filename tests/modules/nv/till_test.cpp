@@ -572,7 +572,7 @@ TEST(till, charges_the_typed_amount_again_when_customer_and_item_are_put_right) 
             "");
   EXPECT_EQ(shop().play("open POS\ngo NM\nenter BAKER\ngo QS:1\nenter 7 | RAKE\ngo AM:1\nenter 251.37\n" +
                         by_supervisor + "go NM\nenter OAKS\ngo QS:1\nenter 3\ngo IN:1\nenter HOSE\n" +
-                        "go IN:1\nenter RAKE\ngo QS:1\nenter 7\ngo NM\nenter BAKER\nexpect AM:1 = 251.37"),
+                        "go QS:1\nenter 7\ngo IN:1\nenter RAKE\ngo NM\nenter BAKER\nexpect AM:1 = 251.37"),
             "");
 }
 
