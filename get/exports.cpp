@@ -3,6 +3,7 @@
 
 #include "common.h"
 #include "dataset/dataset.h"
+#include "selections.h"
 
 using namespace get;
 
@@ -87,6 +88,7 @@ constexpr module_export exports[] = {
     {35, "shelp_cr", drill_to<drill::receipt>},
     {36, "shelp_nvv", drill_to<drill::customers_number>},
     {37, "shelp_jn", drill_to<drill::journal>},
+    {38, "look_up_selection", done<look_up_selection>},
 };
 constexpr module_table table{"get", exports, std::size(exports)};
 

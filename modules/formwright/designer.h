@@ -29,6 +29,7 @@ struct designer_state {
 
   // The trial of the launch screen
   bool trying = false, built = false;
+  std::vector<std::string> asked_records;  // by its prompts
   std::string painted_help;
 };
 designer_state& state();

@@ -155,6 +155,10 @@ int show_screen() {
   designer_state& s = state();
   if (const int page = screen_page(0); page != prompts_page && page != places_page) return 0;
   std::atomic<std::uint32_t>& flags = get_global_record()->global_flags;
+  s.asked_records.clear();
+  const report_definition d = definition_on_screen();
+  for (int n = 1; n <= d.lines_between(label_row, prompt_code); ++n)
+    s.asked_records.push_back(asked_record(d, launch_field(n)));
   s.built = false;
   s.trying = true;
   flags |= state_bit::trial_screen;
@@ -174,7 +178,7 @@ int load_screen() {
   const auto text = [](int field, int n) { return text_in(designers, field, n); };
   const std::string name = text(title, 1);
   put_launch_title(name.empty() ? "Report Generator" : name.c_str());
-  const int count = std::max(occ_count(designers, label_row), occ_count(designers, label));
+  const int count = static_cast<int>(s->asked_records.size());
   for (int n = 1; n <= count; ++n) {
     std::array<std::string, launch_prompt_texts> told;
     const int fields[launch_prompt_texts] = {
@@ -184,7 +188,7 @@ int load_screen() {
         default_translation, help_row,     help_column, report_field::help};
     for (int k = 0; k < launch_prompt_texts; ++k) told[k] = text(fields[k], n);
     told[15] = launch_default(told[15]);
-    put_launch_prompt(standing_prompts + n, told);
+    put_launch_prompt(standing_prompts + n, told, s->asked_records[n - 1]);
   }
   if (count) finish_launch_screen(standing_prompts + count);
   current_pws()->leaves_on_moves = true;  // for arrow_keys

@@ -42,6 +42,10 @@ std::string asked_field(const std::string& translation) {
   return to == npos ? "" : translation.substr(from, to + end.size() - from);
 }
 
+std::string launch_field(int n) {
+  return std::string("$$prompt ") + (n < 10 ? "0" : "") + std::to_string(n) + " of rg_report$ of screen$";
+}
+
 // A reference may hold others in its brackets: $AMOUNT($LINE(MULTI) OF A$) OF B$.
 std::string rewrite_multi_refs(const std::string& translation) {
   std::string text = translation;

@@ -15,7 +15,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 24;
+constexpr int generator_version = 25;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -37,6 +37,10 @@ std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references b
 // The field of the launch screen that a value or the end of a range is asked on, as program text; empty:
 // none. Whoever leaves it empty wants all records.
 std::string asked_field(const std::string& translation);
+// The record that such a field asks for, as put_launch_prompt is told; empty: none, or not the same
+// everywhere.
+std::string asked_record(const report_definition&, const std::string& field);
+std::string launch_field(int n);  // the n-th one
 
 // A data text that assigns DATA, or decides with IF, is a statement.
 bool is_statement(const std::string& translation);

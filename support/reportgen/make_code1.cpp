@@ -359,7 +359,7 @@ std::string generator::open_range(const std::string& handle) {
     convert_told = "jdate(";
   const std::string close = convert.empty() ? "" : ")";
   const std::string restart = from.empty() ? handle : handle + " >= " + convert_told + from + close;
-  const std::string asked = asked_field(to).empty() ? "" : asked_field(to) + " # \"\" and ";
+  const std::string asked = asked_field(to).empty() ? "" : "left_open(" + asked_field(to) + ") = 0 and ";
   const std::string behind_end = to.empty() ? ""
                                             : "if " + asked + convert + "_KEY[1;14]" + close + " > " +
                                                   convert_told + to + close + " break";

@@ -73,11 +73,12 @@ static void pass_unanswered(std::vector<condition_line>& tests) {
     const bool stands_alone = end - from == 1;
     std::string all_empty;
     for (auto test = from; test != end; ++test)
-      all_empty += (test == from ? "" : " and ") + (test->asked.empty() ? "1 = 0" : test->asked + " = \"\"");
+      all_empty +=
+          (test == from ? "" : " and ") + (test->asked.empty() ? "1 = 0" : "left_open(" + test->asked + ")");
     for (auto test = from; test != end; ++test)
       if (!test->asked.empty())
-        test->test =
-            "(" + all_empty + " or " + (stands_alone ? "" : test->asked + " # \"\" and ") + test->test + ")";
+        test->test = "(" + all_empty + " or " +
+                     (stands_alone ? "" : "left_open(" + test->asked + ") = 0 and ") + test->test + ")";
   }
 }
 
@@ -626,7 +627,8 @@ void generator::write_launch_screen() {
     line += "," + quoted(launch_default(d.text(default_translation, i)));
     for (const int field : {help_row, help_column, report_field::help})
       line += "," + quoted(d.text(field, i));
-    emit(line + ")");
+    const std::string record = asked_record(d, launch_field(i));
+    emit(line + (record.empty() ? "" : "," + quoted(record)) + ")");
     preloads |= is_preloaded(d.text(default_translation, i));
   }
   if (preloads) emit("call preload_pmts");

@@ -2,7 +2,9 @@
 
 #include "bookkit/bookkit.h"
 #include "box_look.h"
+#include "event_list.h"
 #include "exports.h"
+#include "key_codes.h"
 #include "platform/drawing.h"
 #include "prompt_entry.h"
 #include "screen/screen.h"
@@ -56,15 +58,47 @@ std::uint32_t flags_of(const std::string& told, bool has_field) {
   return flags | (has_field ? field_flag::select_on_entry : prompt_flag::display_only);
 }
 
-// Each prompt calls its own entry of the program when it's left.
-void bind_entry(const definition& d, int prompt) {
-  constexpr int entries_before = 2, leaving = 0x1F;  // events 1 to 5
-  const module_export* basic = find_export("runner", "basic");
-  if (!basic) return;
-  d.put(columns::prompt_modules, prompt, module_number("runner"));
-  d.put(columns::prompt_functions, prompt, basic->number);
-  d.put(columns::prompt_arguments, prompt, prompt - standing_prompts + entries_before);
-  d.put(columns::prompt_masks, prompt, leaving);
+struct binding {
+  const char *module, *function;
+  std::uint32_t mask;
+  std::string argument_text = {};
+  int argument = 0;
+};
+
+void bind(const definition& d, int prompt, const std::vector<binding>& bindings) {
+  std::string modules, functions, arguments, argument_texts, masks;
+  for (const binding& b : bindings) {
+    const module_export* wanted = find_export(b.module, b.function);
+    if (!wanted) continue;
+    const auto add = [&](std::string& list, const std::string& item) {
+      list += (modules.empty() ? "" : "\xFE") + item;
+    };
+    add(functions, std::to_string(wanted->number));
+    add(arguments, b.argument ? std::to_string(b.argument) : "");
+    add(argument_texts, b.argument_text);
+    add(masks, std::to_string(b.mask));
+    add(modules, std::to_string(module_number(b.module)));
+  }
+  d.put(columns::prompt_modules, prompt, modules);
+  d.put(columns::prompt_functions, prompt, functions);
+  d.put(columns::prompt_arguments, prompt, arguments);
+  d.put(columns::prompt_argument_texts, prompt, argument_texts);
+  d.put(columns::prompt_masks, prompt, masks);
+}
+
+// Each prompt calls its own entry of the program when it's left. One that asks for a record has looked it up
+// then; its button lists them, and F1 shows the one that it has.
+void bind_functions(const definition& d, int prompt, const std::string& record) {
+  constexpr int entries_before = 2;
+  constexpr std::uint32_t leaving = 0x1F;  // events 1 to 5
+  const binding entry{"runner", "basic", leaving, "", prompt - standing_prompts + entries_before};
+  if (record.empty()) return bind(d, prompt, {entry});
+  constexpr std::uint32_t typed = event_mask::when_changed | event_mask::event(field_event::exit_char);
+  bind(d, prompt,
+       {{"screen", "type_star", event_mask::key(event_key::list)},
+        {"get", "shelp_any", event_mask::key(key::f1), record.substr(0, record.find(' '))},
+        {"get", "look_up_selection", typed, record},
+        entry});
 }
 
 // A date or number that is told so must fit into its field.
@@ -122,9 +156,10 @@ void put_launch_title(const char* title) {
 }
 
 // It looks like the screen's sample, but for what is told.
-bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_texts>& told) {
+bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_texts>& told,
+                       const std::string& record) {
   const definition d;
-  const int sample = d.labelled("SAMPLE");
+  const int sample = d.labelled(record.empty() ? "SAMPLE" : "RECORD");
   if (!sample || prompt <= standing_prompts || prompt > most_prompts) return false;
   for (int gap = occ_count(d.record, columns::flags) + 1; gap < prompt; ++gap) d.copy(unseen, gap);
   d.copy(sample, prompt);
@@ -155,10 +190,12 @@ bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_t
   d.put(columns::picture, prompt, picture.substr(0, longest));
   d.put(columns::choices, prompt, allowed.substr(0, longest));
   d.put(columns::default_text, prompt, default_text.substr(0, longest));
-  d.put(columns::flags, prompt, flags_of(flags, !picture.empty() && pixels(width) && pixels(depth)));
+  d.put(columns::flags, prompt,
+        flags_of(flags, !picture.empty() && pixels(width) && pixels(depth)) |
+            (record.empty() ? 0 : prompt_flag::list_button));
   if (!label_look.empty()) d.put(columns::patch_look, prompt, flags_from_text(label_look.c_str()));
   if (!look.empty()) d.put(columns::mask_look, prompt, flags_from_text(look.c_str()));
-  bind_entry(d, prompt);
+  bind_functions(d, prompt, record);
   return true;
 }
 

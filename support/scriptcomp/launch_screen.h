@@ -10,6 +10,8 @@ constexpr int standing_prompts = 32;  // a report's own come behind them
 constexpr int launch_prompt_texts = 19;
 
 void put_launch_title(const char* title);
-bool put_launch_prompt(int prompt,
-                       const std::array<std::string, launch_prompt_texts>&);  // false: no such screen
+// `record`: what is typed names one, and is looked up; as get.look_up_selection is told. False: no such
+// screen.
+bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_texts>&,
+                       const std::string& record = "");
 void finish_launch_screen(int last_prompt);

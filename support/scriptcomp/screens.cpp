@@ -90,6 +90,12 @@ static void repaint(int number) {
   if (prompt_here(number) && current_pws()->output_dc) prompt(prompt_op::all_data, number);
 }
 
+// Whoever types nothing on a launch screen, or one of these, wants no record left out by it.
+static int left_open(const std::string& typed) {
+  constexpr const char* words[] = {"", "(ALL)", "(FIRST)", "(LAST)"};
+  return std::ranges::count(words, in_capitals(trimmed(typed))) != 0;
+}
+
 // Only on screens that are made for programs. A module's screen has its own rules of who may change what.
 static const prompt_entry* own_prompt(int number) {
   for (const char* item = current_pws()->screen_lists.modules; item && *item; item = list_next(item))
@@ -120,7 +126,8 @@ static zex_value put_scr_pmt(zex_program& p, const node& n) {
   const int number = clamped(p, n.parts[0], -INT16_MAX, INT16_MAX);
   std::array<std::string, launch_prompt_texts> texts;
   for (std::size_t k = 0; k < texts.size(); ++k) texts[k] = text_of(p, n.parts[k + 1]);
-  if (!put_launch_prompt(std::abs(number), texts)) {
+  const bool names_record = n.parts.size() > texts.size() + 1;
+  if (!put_launch_prompt(std::abs(number), texts, names_record ? text_of(p, n.parts.back()) : "")) {
     fault(p, "this screen takes no such prompt");
     return 0;
   }
@@ -158,6 +165,7 @@ static std::uint16_t day_due(const std::string& terms_code, std::uint16_t day) {
     zex_bind("CreateCoupledZEX", change_line<CreateCoupledZEX>),
     zex_bind("DupCoupledZEX", change_line<DupCoupledZEX>),
     zex_bind("filed_number", filed_number),
+    zex_bind("left_open", left_open),
     zex_bind("may_see", may_see),
     zex_bind("day_due", day_due),
 };
@@ -169,5 +177,5 @@ const std::vector<own_function> screen_functions = {
     {"SCREEN_ZEX", zex_type::none, 4, 4, open_screen},
     {"LAUNCH", zex_type::none, 3, 3, launch_other},
     {"CALL_EXPORT", zex_type::word, 3, 3, call_by_name},
-    {"PUT_SCR_PMT", zex_type::none, launch_prompt_texts + 1, launch_prompt_texts + 1, put_scr_pmt},
+    {"PUT_SCR_PMT", zex_type::none, launch_prompt_texts + 1, launch_prompt_texts + 2, put_scr_pmt},
 };

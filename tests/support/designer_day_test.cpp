@@ -730,6 +730,65 @@ press F2
   EXPECT_TRUE(report_in(company).ends_with("Code\nMILLER\n")) << report_in(company);
 }
 
+// As in an invoice, half a name will do. The end of a range may be any text, and "M" isn't MILLER.
+TEST(designer_day, a_report_looks_up_the_customer_that_it_asks_for) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+open RG REPORT
+enter Customers | asks
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter CODE OF NAME
+click Launch screen
+go LABEL:1
+enter Customer | ~
+go LABEL:2
+enter From | ~
+go LABEL:3
+enter Until | ~
+click Select
+go FDATA:2
+enter CUSTOMER OF NV
+go FTARGET:2
+enter 1 OF SCREEN
+go FDATA:3
+enter CODE OF NAME
+go FOPER:3
+enter >=
+go FTARGET:3
+enter 2 OF SCREEN
+go FDATA:4
+enter CODE OF NAME
+go FOPER:4
+enter <=
+go FTARGET:4
+enter 3 OF SCREEN
+press Shift+F10
+expect screen PREVIEW
+press F9
+type mil
+press F2
+press Enter                      # of the list: MILLER-N has no invoices
+)" + to_file),
+            "");
+  EXPECT_TRUE(report_in(company).ends_with("Code\nMILLER\n")) << report_in(company);
+  ASSERT_EQ(company.play(std::string(R"(
+open RG REPORT
+press Shift+F3
+type Customers
+press Enter
+press Shift+F10
+expect screen PREVIEW
+press F9
+enter (ALL) | C | M
+press F2
+)") + to_file),
+            "");
+  EXPECT_TRUE(report_in(company).ends_with("Code\nCASH\n")) << report_in(company);
+}
+
 // A field that is put in above the customer's leaves him his, and covers it nowhere.
 TEST(designer_day, a_report_goes_on_asking_for_the_same_when_its_launch_screen_changes) {
   const sample_company company;
