@@ -208,6 +208,7 @@ void movement::put_in_place(stock_entry part) {
   }
   const auto cost_then = averages() ? std::nullopt : std::optional(part.cost);
   part.quantity -= return_what_made_up(part.number, cost_then, part.quantity);
+  if (averages()) part.quantity -= return_what_bills_lacked(part);
   if (!part.quantity) return;
   const auto behind = std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number);
   const auto own = std::find_if(entries.begin(), behind, [&](const stock_entry& e) {
@@ -291,6 +292,19 @@ amount movement::return_what_made_up(amount shortage, std::optional<amount> cost
     put_in_place(part);
     returned += part.quantity;
   }
+  return returned;
+}
+
+// With an average any goods of a place are as good. So a bill that is taken back may lack those that a sale
+// has, though that had them from another bill, and is given some of another place. These return when the
+// sale's do.
+amount movement::return_what_bills_lacked(const stock_entry& part) {
+  std::vector<amount> bills;  // sales that were short name no document
+  for (const taken_goods& goods : what_made_up())
+    if (goods.parts[0].document && goods.parts[0].of == part.of)
+      bills.push_back(static_cast<amount>(goods.item));
+  amount returned = 0;
+  for (const amount bill : bills) returned += return_what_made_up(bill, {}, part.quantity - returned);
   return returned;
 }
 

@@ -124,6 +124,7 @@ struct movement {
   bool may_have_made_up(amount number) const;
   void keep_what_made_up(const stock_entry& shortage, const stock& used);
   amount return_what_made_up(amount shortage, std::optional<amount> cost_then, amount wanted);
+  amount return_what_bills_lacked(const stock_entry& part);
   void end_shortage(stock_entry part);
   void take_from(stock_entry&, amount most, amount told_cost, taking&);
   amount told_cost_of(const stock_entry&);

@@ -167,6 +167,25 @@ TEST_F(stock_value, at_average_cost_goods_that_are_taken_anew_go_at_what_they_ha
   EXPECT_NEAR(worth(), 16 * 22'00, 1);
 }
 
+// Both bills of a lot are voided while a sale has some of it. What the hall gave for that lies there again
+// when the sale is voided, too.
+TEST_F(stock_value, at_average_cost_goods_are_back_in_their_place_when_what_they_made_up_for_is_gone) {
+  costing = average_cost;
+  const mlDMA item = item_at_10(), lot = add_mark("L7", inventoryaux::flags::lot, item),
+              hall = add_mark("HALL", inventoryaux::flags::location, item);
+  const line first = receive({item, {.lot = lot}, 10 * one, 100'00, add_partner("V1")}),
+             second = receive({item, {.lot = lot}, 10 * one, 120'00, add_partner("V2")}),
+             sale = sell({item, {.lot = lot}, 10 * one});
+  take_back_receipt(first);
+  take_back_receipt(second);
+  receive({item, {.location = hall}, 10 * one, 110'00, add_partner("V3")});
+  sell({item, {.location = hall}, one});
+  take_back_sale(sale);
+  const auto counted = [](mlDMA place) { return mark_count(record_ptr(rcred(0, place)).get()); };
+  EXPECT_EQ(std::pair(counted(hall), counted(lot)), std::pair(9 * one, amount{0})) << held(item);
+  EXPECT_EQ(worth(), account);
+}
+
 // 20 of 120 came with the first bill, at 20.00 each. The second one is dearer.
 TEST_F(stock_value, at_average_cost_a_second_bill_changes_no_sale_that_has_its_goods) {
   costing = average_cost;
