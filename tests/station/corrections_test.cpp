@@ -104,12 +104,13 @@ constexpr document of_a_seed_firm[] = {
      "go IF:1\npress Ctrl+Delete", "enter H\ngo IF:1\nenter RYE7.R9 | 78\ngo IT:1\nenter RYE7.N1 | 61"},
 };
 
-// Fields that tell when something was done, how often, by whom, and from which entries of the stock.
+// Fields that tell when something was done, how often, by whom, in which cells, and from which entries of the
+// stock.
 bool tells_the_past(const std::string& line) {
   static const std::regex past(
       "(ee|users|screen|rep_vars)#.*|.*#\\d+ "
       "(flags|time|stock_numbers?|stock_made_up|taken|arrived|cost_told_by|line_id|line_number|last_line_id|"
-      "last_number|order_line)"
+      "last_number|order_line|(\\w+_)?typed(_in_\\w+)?)"
       "\\b.*"
       "|ko#.* status:1 = 2");
   return std::regex_match(line, past);
