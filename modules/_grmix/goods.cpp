@@ -124,11 +124,11 @@ told_line told_on(const blend_side& at, int line) {
   return {{told(at.package), told(at.location)}, told(at.cost), {booked(at.account), booked(at.offset)}};
 }
 
-// How much seed went in, whatever was pure in it: so much was told before the line was marked, and is meant
-// of the right lot, too. 0: a pure quantity was told, or none.
+// How much seed went in, whatever was pure in it: so much stood there before somebody marked the line, and is
+// meant of the right lot, too. 0: a pure quantity was told, or none.
 double told_in_bulk(const blend_side& at, int line) {
-  const bool is_told_pure = at.is_pls.empty(line) || is_typed(at.quantity, line);
-  return is_told_pure ? 0 : at.in_units(line) * bulk_in_pure(at, line);
+  const bool was_marked_since = is_typed(at.is_pls, line) && !is_typed(at.quantity, line);
+  return was_marked_since ? at.in_units(line) * bulk_in_pure(at, line) : 0;
 }
 
 void put_in_bulk(const blend_side& at, double bulk, int line) {

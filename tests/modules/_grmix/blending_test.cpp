@@ -557,6 +557,16 @@ TEST_F(blender, takes_as_much_of_the_right_lot_however_it_is_counted) {
       "");
 }
 
+// Whoever names the lot for it changes nothing about that.
+TEST_F(blender, takes_as_much_pure_live_seed_as_a_bill_of_materials_tells) {
+  EXPECT_EQ(company.play(
+                "pass Split this line | N\npass Blend Name\nopen BLEND\ngo FL\nenter B\ngo IF:1\nenter "
+                "ALF301\ngo FS:1\n"
+                "type X\ngo QF:1\nenter 600\ngo IT:1\nenter PLOT1\n" +
+                filed + "go BM\nenter B801\nexpect FS:1 = X\ngo IF:1\nenter ALF301.A27\nexpect QF:1 = 600\n"),
+            "");
+}
+
 // Bags of 80,000 seeds, of which a pound has 1580, 1490 or, in the new lot, 1600.
 TEST_F(blender, makes_as_many_bags_of_corn_as_go_in) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CRN4210.4210-F | 10\n"
