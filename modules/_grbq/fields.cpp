@@ -3,6 +3,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "grbq.h"
+#include "modules/document/typed.h"
 
 namespace {
 
@@ -29,6 +30,7 @@ void open_typed(order_block& m, int line) {
 void amount_typed(order_block& m, int line) {
   const amount quantity = m.at.ordered.quantity(line, quantity_one);
   if (quantity) m.at.price.put_amount(rounded_product(m.at.amount.number(line), per_cent, quantity), line);
+  mark_typed(m.at.price, line);
 }
 
 void description_typed(order_block& m, int line) {

@@ -9,6 +9,7 @@
 #include "grkit/packages.h"
 #include "grkit/pure_seed.h"
 #include "grvb.h"
+#include "modules/document/typed.h"
 #include "printers/printers.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
@@ -217,6 +218,7 @@ int quantity_field() {
     if (follow(m, line)) {
       keep_share_as_typed(m, line);
       renew_line(m, line);
+      if (m.at.amount.is_current()) mark_typed(m.at.price, line);
       if (m.at.ordered.is_current() || m.seed.second.is_current()) renew_shares(m);
     } else if (m.own.tax.is_current() || m.own.tax_rate.is_current()) {
       keep_share_as_typed(m, line);

@@ -1,6 +1,7 @@
 // The lines of an order: a cost extended by the quantity, rounded to the cent as the bill will be.
 #include "bookkit/order_worth.h"
 #include "bq.h"
+#include "modules/document/typed.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
 
@@ -26,6 +27,7 @@ void price_typed(const bq_block& m, int line) {
 void amount_typed(const bq_block& m, int line) {
   if (m.at.amount.number(line)) put_usual_quantity(m, m.own.still_open, line);
   m.at.price.put_amount(unit_cost_of(m.at.amount.number(line), ordered(m, line)), line);
+  mark_typed(m.at.price, line);
 }
 
 void description_typed(const bq_block& m, int line) {

@@ -110,7 +110,7 @@ amount cost_again(purchase_block&, int line, amount quantity);
 // The centres and the job that were typed on a line with an item, which hold for the right one, too.
 composite_account typed_centres(const purchase_block&, int line);
 void put_centres(const purchase_block&, int line, const composite_account& typed);
-bool has_told_price(const purchase_block&, int line);       // by the clerk, or what all of it costs
+bool has_told_price(const purchase_block&, int line);
 void put_default_account(const purchase_block&, int line);  // into a line without one
 // What costs something counts once at least: orders and their receipts go by it. `second` is what is still to
 // come of an order, or what an invoice has received.

@@ -43,8 +43,10 @@ static void take_item_off(const purchase_block& m, int line) {
   if (!is_blank(m, line)) put_default_account(m, line);
 }
 
+// By the clerk. A bill from before that was noted has the price that its vendor took.
 bool has_told_price(const purchase_block& m, int line) {
-  return is_typed(m.at.price, line) || is_typed(m.at.amount, line);
+  const bool is_noted = !m.is_invoice || !m.doc_address || !labelled("@TYH").empty();
+  return !is_noted || is_typed(m.at.price, line);
 }
 
 // Another item takes its place. What was typed is meant for that, too.

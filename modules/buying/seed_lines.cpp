@@ -186,17 +186,29 @@ static bool is_seed_typed(seed_purchase_block& m, int line) {
 
 namespace {
 
+packing typed_packing(const seed_purchase_block& m, int line) {
+  const auto typed = [line](field f) { return is_typed(f, line) ? f.text(line) : ""; };
+  return {typed(m.seed.package), typed(m.seed.location)};
+}
+
+// What an order has told, and the clerk.
+packing agreed_packing(const seed_purchase_block& m, int line) {
+  const packing typed = typed_packing(m, line);
+  packing told = told_packing({m.seed.package.text(line), m.seed.location.text(line)}, goods_of(m, line),
+                              m.seed.unit.text(line), true);
+  if (!typed.package.empty()) told.package = typed.package;
+  if (!typed.location.empty()) told.location = typed.location;
+  return told;
+}
+
 // A line as it stands while its seed is looked up.
 struct former_seed {
   former_seed(const seed_purchase_block& m, int line, bool price_is_agreed)
       : variety(m.at.item.link(line)),
         lot(m.lot().link(line)),
         place(m.seed.location.text(line)),
-        typed{is_typed(m.seed.package, line) ? m.seed.package.text(line) : "",
-              is_typed(m.seed.location, line) ? place : ""},
-        told(price_is_agreed ? told_packing({m.seed.package.text(line), place}, goods_of(m, line),
-                                            m.seed.unit.text(line), true)
-                             : typed),
+        typed(typed_packing(m, line)),
+        told(price_is_agreed ? agreed_packing(m, line) : typed),
         has_told_price(::has_told_price(m, line)),
         has_usual_price(!price_is_agreed && !has_told_price),
         has_usual_unit(variety && !is_typed(m.seed.unit, line) &&

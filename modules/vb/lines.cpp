@@ -54,6 +54,7 @@ void amount_typed(vb_block& m, int line) {
   put_usual_quantity(m, m.own.received, line);
   put_default_account(m, line);
   renew_price(m, line);
+  mark_typed(m.at.price, line);
 }
 
 void share_typed(vb_block& m, int line) {

@@ -766,6 +766,16 @@ TEST_F(seed_buyer, keeps_filed_prices_when_a_lot_is_corrected) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The wrong lot lies there, too.
+TEST_F(seed_buyer, puts_the_right_lot_where_the_clerk_has_told) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1 | 700 | ALF301.A27\nclick Receiving\nexpect LOC:1 = WH2\n"
+                   "go LOC:1\nenter WH2\npress F10\nexpect NM empty\npress F2\ngo IN:1\nenter ALF301.A26\n"
+                   "expect LOC:1 = WH2\n",
+                   "IRIS"),
+      "");
+}
+
 // A line of code V brings no value of its own, and its lot costs what it did: 2.05 a pound. Whatever else was
 // paid is a variance. Codes may be typed without commas.
 TEST_F(seed_buyer, leaves_the_cost_of_a_lot_alone_by_code_v) {

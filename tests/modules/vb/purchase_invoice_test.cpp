@@ -1025,6 +1025,15 @@ TEST_F(purchase, keeps_what_was_typed_beside_a_wrong_item_also_when_it_was_filed
             "");
 }
 
+// Seven cost 70.00 in all, so eight cost 80.00, whatever they are; also while the bill is shown in another
+// currency than his.
+TEST_F(purchase, keeps_the_price_that_follows_from_a_typed_amount) {
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 7 | RAKE\ngo AM:1\nenter 70.00\ngo QO:1\nenter 8\n"
+                         "go IN:1\nenter HOSE\nexpect AM:1 = 80.00\ngo FX\nenter CAD\ngo IN:1\nenter GLOVES\n"
+                         "go FX\npress Ctrl+A Delete Enter\nexpect AM:1 = 80.00\n"),
+            "");
+}
+
 // A hose usually costs 24.00. 7000 for 9333.00 cost no round price each, whatever they are.
 TEST_F(purchase, costs_what_the_bill_says_when_a_mistyped_item_is_put_right) {
   const std::string mistyped = "go IN:1\nenter RAKE\nexpect AM:1 = 9333.00\ngo IN:1\nenter HOSE\n",
