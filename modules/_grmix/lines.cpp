@@ -202,13 +202,24 @@ void follow_finished_test(const blend_block& m, int line) {
 
 // Units and packages ----------------------------------------------------------------------------------------
 
+// What the seed costs by the new unit; what somebody has told is as much by that.
+void follow_unit_cost(const blend_block& m, const blend_side& at, int line) {
+  const seed_unit before{current_pws()->before_text, at.package.text(line)};
+  const bool is_told = at.unit.is_current() && is_typed(at.cost, line);
+  double cost = at.unit_cost(line);
+  if (!is_told || !to_uomf(nullptr, before, at.in_unit(line), at.goods(line), &cost))
+    return put_own_cost(m, at, line);
+  const conversion of_cost(at.cost, line);
+  at.put_cost(cost, line);
+}
+
 // The quantity is as typed, only its cost follows. What comes out is counted alike, unless somebody has told
 // something else. Finished seed is still all that there is, if it was that, or if it was told by the acres
 // that it is for.
 void follow_unit(const blend_block& m, const blend_side& at, int line) {
   constexpr amount all = quantity_one;
   if (&at == &m.from) {
-    put_own_cost(m, at, line);
+    follow_unit_cost(m, at, line);
     const std::string finished = m.to.unit.text();
     const bool is_told = !finished.empty() && finished != current_pws()->before_text;
     if (line == 1 && m.to.lines() < 2 && m.to.unit.empty(2) && !is_told) {

@@ -341,13 +341,16 @@ TEST_F(blender, leaves_the_newest_analysis_when_older_blends_are_voided_unvoided
   EXPECT_EQ(company.check(), "");
 }
 
-// A cost that was told holds for the right lot, also when the blend has been filed with the wrong one.
+// A cost that was told holds for the right lot, also when the blend has been filed with the wrong one. Told
+// by the pound, it is 60 times as much by the bushel.
 TEST_F(blender, keeps_a_told_cost_when_a_filed_component_is_corrected) {
-  EXPECT_EQ(company.play("pass add it now | Y\npass at another cost\nopen BLEND\ngo IF:1\n"
-                         "enter ALF301.A27 | 600\ngo UF:1\nenter 2.25\ngo IT:1\nenter PLOT1.W7\npress F10\n"
-                         "expect IF:1 empty\npress F2\ngo IF:1\nenter ALF301.A26\nexpect UF:1 = 2.2500\n"
-                         "press F10\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass at another cost\nopen BLEND\ngo IF:1\n"
+                   "enter ALF301.A27 | 600\ngo UF:1\nenter 2.25\ngo U1:1\nenter B\nexpect UF:1 = 135.0000\n"
+                   "go U1:1\nenter L\ngo IT:1\nenter PLOT1.W7\npress F10\n"
+                   "expect IF:1 empty\npress F2\ngo IF:1\nenter ALF301.A26\nexpect UF:1 = 2.2500\n"
+                   "press F10\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 
