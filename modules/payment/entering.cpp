@@ -122,9 +122,11 @@ void follow_net(payment_block& b, int line) {
 
 std::string description_of(const owed_invoice& invoice) { return "Invoice " + invoice.number_on_paper(); }
 
-// Not what an invoice has brought.
+// Not what an invoice has brought: that is all that is open. Older payments know no more than that.
 bool is_amount_typed(const payment_block& b, int line) {
-  return is_typed(b.at.amount, line) || is_typed(b.at.net, line);
+  const mlDMA invoice = b.at.invoice.link(line);
+  return is_typed(b.at.amount, line) || is_typed(b.at.net, line) ||
+         (invoice && b.at.amount.number(line) != invoice_on_screen(b, invoice, line).balance());
 }
 
 // What its terms give whoever pays all of it in time.
@@ -156,6 +158,21 @@ void offer_again(const payment_block& b, int line) {
   if (paid == invoice.balance() && paid != invoice.had_paid) offer_discount(b, invoice, line);
 }
 
+// Money that came in stays, whichever invoice it is for. The discount goes by the terms of this one, unless
+// it was typed.
+void pay_invoice(payment_block& b, const owed_invoice& invoice, bool stays, int line) {
+  const payment_fields& at = b.at;
+  const amount open = invoice.balance();
+  const bool is_net_told = stays && (is_typed(at.net, line) || !is_typed(at.amount, line));
+  if (!is_typed(at.discount, line)) at.discount.clear(line);
+  if (!stays) at.amount.put_amount(open, line);
+  if (at.amount.number(line) == open) offer_discount(b, invoice, line);
+  if (is_net_told)
+    follow_net(b, line);
+  else
+    calculate_net(b, line);
+}
+
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
   const mlDMA former = at.invoice.link(line);
@@ -173,12 +190,8 @@ void take_invoice(payment_block& b, mlDMA address, int line) {
   put_account(b, owed.account ? owed : usual_account(b, line), line);
   if (!is_typed(at.description, line)) at.description.put(description_of(invoice), line);
   const bool stays = typed && (typed < 0) == (open < 0);  // filing tells when it's too much
-  if (!stays && former != address && !is_typed(at.discount, line)) at.discount.clear(line);
-  if (!stays && (former != address || at.amount.number(line) != open)) {
-    at.amount.put_amount(open, line);
-    offer_discount(b, invoice, line);
-    calculate_net(b, line);
-  }
+  const bool is_settled = former ? former == address : stays;
+  if (!is_settled) pay_invoice(b, invoice, stays, line);
   calculate_total(b);
 }
 

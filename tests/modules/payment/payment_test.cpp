@@ -133,6 +133,15 @@ TEST_F(payment, in_time_is_offered_the_discount_of_the_terms) {
                    filed),
       "");
   EXPECT_TRUE(is_paid(T_INVOICE, "1003", nv::fixed::flags));
+  // What came in stays when it was for an older invoice, whose discount is over.
+  const std::string wrong = "open CR\nenter MILLER | 1005\n", right = "go NV:1\nenter 1004\n";
+  ASSERT_EQ(company.play("today 02012026\nopen NV\nenter MILLER | | 20 | SHOVEL\ngo UP:1\nenter 25.00\n" +
+                         filed + "today 03052026\nenter MILLER | | 10 | SHOVEL\ngo UP:1\nenter 25.00\n" +
+                         filed + wrong + "expect DI:1 = 2.00\ngo AM:1\nenter 250.00\n" + right +
+                         "expect AM:1 = 250.00\nexpect GT = 250.00\npress F6\nenter MILLER | 1005\ngo NE:1\n"
+                         "enter 245.00\n" +
+                         right + "expect GT = 245.00\nexpect AM:1 = 245.00\n"),
+            "");
 }
 
 // 1001 is of 53.50.
@@ -276,6 +285,14 @@ TEST_F(payment, keeps_the_amount_that_was_typed_whichever_invoice_it_is_for) {
                 "go DI:2\nenter 10\ngo NV:2\npress Delete x4\ntype 1003\npress Enter\nexpect AM:2 = 22.80\n"
                 "expect NE:2 = 20.52\n"),
             "");
+  // Receipts from before typed cells were noted.
+  ASSERT_EQ(
+      company.play("open CR\nenter BAKER | 1001\ngo DI:1\nenter 2 | 9.80\nexpect AM:1 = 10.00\n" + filed),
+      "");
+  record_ptr older = lock_of(db, T_CR, address_of(T_CR, "5001"));
+  occ_put_text(older.get(), cr::text::typed, 1, "");
+  rcwrtd(db, older);
+  EXPECT_EQ(company.play("open CR\npress F2\ngo NV:1\nenter 1003\nexpect GT = 9.80\n"), "");
 }
 
 TEST_F(payment, whose_invoice_is_taken_off_pays_nothing_for_it) {
