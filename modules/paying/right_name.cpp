@@ -62,6 +62,9 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
     const bool has_rate = find_wage_code(b.database, who, line.wage_code, code) && code.has_rate;
     return has_rate ? rate_as_shown(b.rules, rate_of_code(b, code, line.kind)) : 0;
   };
+  const auto has_own_hours = [](const wage_line& line, const wage_line& of_wrong_one) {
+    return line.hours_typed || line.hours != of_wrong_one.hours;
+  };
   const auto hand_over = [&](wage_line& line) {
     if (!line.has_hours && !line.rate) return;  // an empty one
     if (const amount own = rate_by_code(employee, line); own && line.rate == rate_by_code(wrong_one, line))
@@ -76,7 +79,10 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
     const auto own = std::ranges::find_if(before, is_work);
     const auto typed = std::ranges::find_if(check.wages, is_work), his = std::ranges::find_if(usual, is_work);
     const bool has_all = typed != check.wages.end() && own != before.end() && his != usual.end();
-    if (has_all && typed->hours != own->hours) his->hours = typed->hours;
+    if (has_all && has_own_hours(*typed, *own)) {
+      his->hours = typed->hours;
+      his->hours_typed = typed->hours_typed;
+    }
     note_typed_rates(b.rates_on_hold, check.wages, before);
     take_typed_rates(b.rates_on_hold, usual);
     std::vector<wage_line> further = further_lines(check.wages, before, usual);
@@ -88,7 +94,7 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
   for (wage_line& line : check.wages) {
     const auto same_kind = std::ranges::find(before, kind_of(line), kind_of) - before.begin(),
                same_rate = std::ranges::find(before, line.rate, &wage_line::rate) - before.begin();
-    if (same_kind < std::ssize(before) && line.hours == before[same_kind].hours)
+    if (same_kind < std::ssize(before) && !has_own_hours(line, before[same_kind]))
       line.hours = usual[same_kind].hours;
     if (same_rate < std::ssize(before)) line.rate = usual[same_rate].rate;
     hand_over(line);

@@ -50,6 +50,7 @@ constexpr document_field fields[] = {
     {"MM",  text::mm,           by::text},
     {.label = "@TYH", .text = text::head_typed, .not_copied = true},
 
+    {.label = "@TYW", .text = text::wages_typed, .not_copied = true},
     {"UN",  0, by::each_number, text::units},
     {"UD",  0, by::each_text,   text::description},
     {"RT",  0, by::each_number, text::rate},

@@ -5,6 +5,7 @@
 #include "get/get.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
+#include "modules/document/typed.h"
 #include "pybatch.h"
 #include "rightskit/rightskit.h"
 #include "screen/mouse.h"
@@ -78,11 +79,13 @@ void total_check(pay_block&) {
 // The employee's exemptions belong to each of his wage lines.
 int line_wages() {
   const pybatch_block& b = batch_screen();
+  const int line = std::max<int>(current_pws()->curline, 1);
+  if (b.at.hours.is_current() && was_edited()) mark_typed(b.at.hours, line);
   wages_field();
   if (!b.at.kind.is_current() || !was_edited() || !b.employee) return 0;
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   const std::uint32_t exempt = usual_exemptions(employee.get()) << pay_kind::exemptions;
-  const std::string kind = b.at.kind.text(std::max<int>(current_pws()->curline, 1));
+  const std::string kind = b.at.kind.text(line);
   if (exempt & ~flags_from_text(kind.c_str()))
     show_alert(alert::plain, "Tax exemptions don't match employee filing status");
   return 0;

@@ -77,6 +77,7 @@ void put_wages(const paycheck& check, const pay_rules& rules, paycheck_image& im
     to.text(image.description[n], line.description);
     marks.has_hours[n] = line.has_hours;
     marks.taken_over[n] = line.taken_over;
+    marks.hours_typed[n] = line.hours_typed;
     ++n;
   }
 }
@@ -179,6 +180,7 @@ void take_wages(const paycheck_image& image, const image_marks& marks, const pay
                    image.wage_account[n]};
     line.deduction = image.wage_by[n];
     line.taken_over = marks.taken_over[n];
+    line.hours_typed = marks.hours_typed[n];
     check.wages.push_back(std::move(line));
   }
 }

@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "batchrun/batchrun.h"
 #include "bookkit/bookkit.h"
+#include "modules/document/typed.h"
 #include "platform/threads.h"
 #include "prompt_entry.h"
 #include "pybatch.h"
@@ -86,6 +87,7 @@ static void load_line(pybatch_block& b) {
   b.typed_over = employee ? (*b.list)[b.current].typed_over : typed_deductions{};
   text_copy_max(b.fault, employee ? (*b.list)[b.current].fault.c_str() : "", sizeof b.fault - 1);
   put_head(b, check, employee.get());
+  for (int n = b.at.hours.lines(); n; --n) forget_typed(b.at.hours, n);
   put_check(b, check);
 }
 

@@ -940,6 +940,17 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
             "");
 }
 
+// Marco usually has 80 hours, and Lucy 64.
+TEST_F(payday, hours_typed_under_a_wrong_name_hold_also_when_they_are_its_usual_ones) {
+  const std::string lucy = "go NM\npress End Shift+Home\nenter LUCY\n",
+                    marco = june + "open PY\nenter MARCO\n",
+                    typed = marco + "go UN:1\npress Home Delete x9\nenter 80.00\n",
+                    filed = "press F10\nexpect @ = Add:\npass Recompute | Y\npress F2\n";
+  EXPECT_EQ(company.play(marco + lucy + "expect UN:1 = 64.00"), "");
+  EXPECT_EQ(company.play(typed + lucy + "expect UN:1 = 80.00"), "");
+  EXPECT_EQ(company.play(typed + filed + lucy + "expect UN:1 = 80.00"), "");
+}
+
 // Lucy's advance of 25.00 comes back, and some of her wages were those of the shop, though Marco's name was
 // picked first. His loan is his own.
 TEST_F(payday, a_check_under_a_wrong_name_keeps_its_typed_deductions_and_accounts) {

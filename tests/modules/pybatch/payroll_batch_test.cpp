@@ -472,7 +472,17 @@ expect OD:1 empty
 go NM
 enter MARCO
 expect OD:1 = 20.00
-expect GW = 1,720.00)"),
+expect GW = 1,720.00
+click Pay
+go UN:1
+press Home Delete x9
+enter 80.00
+press F5 Down Up F5
+go NM
+enter WADE
+message WADE has no Tool loan
+answer
+expect UN:1 = 80.00)"),
             "");
 }
 
