@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "modules/document/finding.h"
 #include "modules/document/journal.h"
+#include "modules/document/typed.h"
 #include "picformat/picformat.h"
 #include "py.h"
 #include "tables/name.h"
@@ -62,6 +63,9 @@ std::string show_check(document_block& base) {
   at.is_final.put(check.is_final ? "Y" : "N");
   at.ticket.put_linked(check.ticket ? std::to_string(check.ticket_pay) : "", check.ticket);
   at.cash.put_account(check.cash);
+  // Another account than usual was named for it, also before that was noted.
+  if (check.cash != journal_entry{check.usual_parts}.completed(usual_cash(b, check.paid_by)))
+    mark_typed(at.cash);
   put_usual_parts(b, check.usual_parts);
   put_check(b, check);
   // An account that nothing was posted to is that of today.

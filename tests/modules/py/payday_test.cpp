@@ -940,6 +940,23 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
             "");
 }
 
+// It was filed before typed cells were noted.
+TEST_F(payday, an_older_check_is_paid_from_its_own_account_when_its_name_is_put_right) {
+  ASSERT_EQ(company.play(june + "open PY\ngo NA\npress Home Delete x9\nenter 1010\ngo NM\nenter MARCO\n"
+                                "press F10\nexpect @ = Add:"),
+            "");
+  const int db = company.open();
+  const mlDMA address = index_cursor(db, py::table, py::index::number).first();
+  record_ptr older(rcredl(db, address));
+  ASSERT_NE(text_in(older.get(), py::text::head_typed), "");
+  occ_put_text(older.get(), py::text::head_typed, 1, "");
+  rcwrtd(db, older);
+  company.close();
+  EXPECT_EQ(company.play(june + "pass Recompute | Y\nopen PY\npress F2\ngo NM\npress End Shift+Home\n"
+                                "enter PETRA\nexpect NA = 1010"),
+            "");
+}
+
 // Marco usually has 80 hours, and Lucy 64.
 TEST_F(payday, hours_typed_under_a_wrong_name_hold_also_when_they_are_its_usual_ones) {
   const std::string lucy = "go NM\npress End Shift+Home\nenter LUCY\n",
