@@ -1,6 +1,7 @@
 // The customer's field, and what an invoice takes from him: terms, tax, salesman, ship-to, prices, accounts.
 #include "life.h"
 #include "lines.h"
+#include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -67,11 +68,12 @@ bool is_taxed_as_stored(const nv_block& m) {
 bool take_head_back(const sale_block& m) {
   const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   if (!his) return false;
+  forget_own_place(m);
   for (const auto& [at, names] :
        {std::pair{m.at.ship_to, ar::value::ship_to}, {m.at.salesman, ar::value::salesman}})
-    if (at.link() && occ_locate_value(his.get(), names, at.link())) at.clear();
+    if (!is_typed(at) && at.link() && occ_locate_value(his.get(), names, at.link())) at.clear();
   if (const std::string via = text_in(his.get(), ar::text::ship_via);
-      !via.empty() && m.at.ship_via.text() == via)
+      !is_typed(m.at.ship_via) && !via.empty() && m.at.ship_via.text() == via)
     m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   return true;
 }
@@ -202,9 +204,10 @@ std::string terms_of_sale(const nv_block& m) {
 
 constexpr amount stored_to = 10;  // of a tax rate: records have a decimal less
 
+// On this invoice, or on the one that it is a copy of.
 bool has_typed_rate(const nv_block& m) {
-  return !m.doc_address && !m.at_till && !credited_sale(m) &&
-         std::abs(m.tax_rate - m.places_rate) >= stored_to;
+  if (m.at_till || credited_sale(m)) return false;
+  return is_typed(m.at.tax_rate) || (!m.doc_address && std::abs(m.tax_rate - m.places_rate) >= stored_to);
 }
 
 // The one name that all sales without a customer share. It is made when it is first needed.

@@ -40,7 +40,8 @@ static void enter_customer(quote_block& m, mlDMA address) {
   const std::string terms = typed_terms(m);
   const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
-  if (!is_typed(m.own.phone)) m.own.phone.put(text_in(customers_name.get(), name::text::phones));
+  if (his != head::stays && !is_typed(m.own.phone))
+    m.own.phone.put(text_in(customers_name.get(), name::text::phones));
   if (!customer) empty_order_head(m);
   forget_customer(m);
   if (!customer) {

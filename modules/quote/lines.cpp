@@ -1,5 +1,6 @@
 // The lines of a quotation, their costs and margins.
 #include "customhooks/customhooks.h"
+#include "modules/document/typed.h"
 #include "quote.h"
 
 constexpr amount whole = 10000;  // of a margin, in hundredths of a percent
@@ -70,15 +71,23 @@ static void margin_typed(quote_block& m, int line) {
   settle_order_line(m, line);
 }
 
-// It holds for the item that takes the place of a mistyped one, until a price or a cost is typed. The value
-// of its field is what it leaves to the cost, for it is shown as it comes out in whole cents.
-static void keep_typed_margin(quote_block& m, int line) {
+// A typed margin holds for the item that takes the place of a mistyped one, until a price or a cost is typed.
+// The value of its field is what it leaves to the cost, for it is shown as it comes out in whole cents. A
+// filed quotation only knows what is shown.
+static amount share_of_cost(const quote_block& m, int line) {
   const auto share = static_cast<amount>(m.own.margin.link(line));
+  const bool is_filed_so = m.doc_address && !share && is_typed(m.own.margin, line);
+  return is_filed_so ? whole - m.own.margin.number(line) : share;
+}
+
+static void keep_typed_margin(quote_block& m, amount share, int line) {
   if (!share || role_of(m, line) == kit_role::included) return;
   if (unit_cost(m, line))
     price_by_cost(m, share, line);
   else
     price_again(m, line);
+  m.own.margin.put_link(share, line);
+  mark_typed(m.own.margin, line);
 }
 
 static void forget_typed_margin(const quote_block& m, int line) {
@@ -107,12 +116,13 @@ int inventory_field() {
   if (!item_typed(m, line)) return 0;
   amount quantity = m.at.ordered.quantity(line, quantity_one);
   const mlDMA mistyped = former_item(m, line);
+  const amount share = share_of_cost(m, line);
   found_item found = look_up_item(m, 0, quantity, line);
   if (!found.item) return 0;
   found.of = {};  // which piece or lot is sold shows when it is ordered
   const int last = take_item(m, found, line);
   if (charge_agreed_item(m, mistyped, m.doc_address, line)) add_up_quotation(m);
-  keep_typed_margin(m, line);
+  keep_typed_margin(m, share, line);
   place_cursor(m, found.item, line, last);
   return 0;
 }

@@ -7,6 +7,7 @@
 #include "orders.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
+#include "tables/inventory.h"
 #include "tables/ko.h"
 #include "tables/name.h"
 
@@ -210,6 +211,16 @@ static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA
   return missing > 0 ? occ_locate_value(order, items, item) : 0;
 }
 
+// What the customer was told of the line beside its price: that it isn't taxed, and words of its own.
+static void put_agreed_words(const sale_block& m, const record_buffer* order, int from, int line) {
+  if (occ_value(order, ko::value::customer, 1) != m.at.customer.link()) return;
+  if (text_in(order, ko::text::taxable, from) == "N" && !m.at.taxable.link(line)) m.at.taxable.put("N", line);
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  const std::string words = text_in(order, ko::text::description, from);
+  const bool are_own = !words.empty() && words != text_in(item.get(), inventory::text::description);
+  if (are_own && !is_typed(m.at.description, line)) m.at.description.put(words, line);
+}
+
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
   const mlDMA item = m.at.item.link(line);
   if (!former || former == item) return false;
@@ -220,6 +231,7 @@ bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
   };
   if (!from || role_of(m, line) != kit_role::none || is_of_kit()) return false;
   if (!put_agreed_price(m, order.get(), from, line)) return false;
+  put_agreed_words(m, order.get(), from, line);
   mark_agreed(m.at.price, line, agreed::by_document);
   settle_line(m, line);
   const bool on_order = m.sale->charged == &sale_fields::ordered;

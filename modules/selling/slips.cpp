@@ -124,8 +124,8 @@ void note_agreed(sale_block& m, int line) {
   note->code_how = static_cast<mlDMA>(how_agreed(at.price_code, line));
   text_copy_max(note->code, at.price_code.text(line).c_str(), sizeof note->code - 1);
   note->taxable_how = at.taxable.link(line);
-  note->taxable =
-      note->taxable_how || (m.doc_address && !is_mistyped) ? *at.taxable.text(line).c_str() : '\0';
+  const bool is_agreed = m.doc_address || how_agreed(at.price, line) == agreed::by_document;
+  note->taxable = note->taxable_how || (is_agreed && !is_mistyped) ? *at.taxable.text(line).c_str() : '\0';
   note->cost = has_typed_cost(m, line) ? std::optional(at.cost.number(line)) : std::nullopt;
 }
 

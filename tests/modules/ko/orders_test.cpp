@@ -613,7 +613,9 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item) {
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | HOSE\ngo PP:1\nenter 30\nexpect UP:1 = 31.4200\n"
                          "go IN:1\nenter DELIVERY\nexpect UP:1 = 25.0000\n"
                          "go IN:1\nenter SHOVEL\nexpect UP:1 = 21.4200\n"
-                         "go UP:1\nenter 20\ngo IN:1\nenter HOSE\nexpect UP:1 = 20.0000\n"),
+                         "go UP:1\nenter 20\ngo IN:1\nenter HOSE\nexpect UP:1 = 20.0000\n" +
+                         filed + "enter BAKER | 1 | HOSE\ngo PP:1\nenter 20\nexpect UP:1 = 27.5000\n" +
+                         filed + "press F2\ngo IN:1\nenter SHOVEL\nexpect UP:1 = 18.7500\n"),
             "");
 }
 
@@ -627,6 +629,18 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item_when_they_ar
       "expect DS:1 = As agreed\nexpect UP:1 = 4.40";
   EXPECT_EQ(company.play("open KO\n" + typed + "\n" + filed + "close\nopen NV\n" + typed + "\n" + filed +
                          "close\nopen QUOTE\n" + typed + "00\n" + filed),
+            "");
+}
+
+// The invoice is also filed with the wrong item.
+TEST_F(orders, and_their_invoices_tax_and_describe_a_mistyped_line_as_agreed) {
+  const std::string mistyped = "go IN:1\nenter SHOVEL\nexpect TX:1 = Y\n",
+                    put_right = "go IN:1\nenter RAKE\nexpect TX:1 = N\nexpect DS:1 = As agreed\n";
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 3 | RAKE\ngo UP:1\nenter 4.40\ngo TX:1\nenter N\n"
+                         "go DS:1\npress Home Shift+End\nenter As agreed\n" +
+                         filed + "open KO\nenter BAKER\ngo QT\nenter Q301\n" + mistyped + put_right + filed +
+                         "pass backordered\nopen NV\nenter BAKER\ngo KO\nenter 2001\n" + mistyped + filed +
+                         "press F2\n" + put_right + "expect GT = 13.20\n" + filed),
             "");
 }
 

@@ -275,6 +275,11 @@ TEST_F(invoice_entry, what_was_typed_beside_a_wrong_customer_holds_for_the_right
     enter BAKER
     expect TR = NET 15,DRMEMO)"),
             "");
+  // The wrong one has the same salesman himself.
+  EXPECT_EQ(on_invoice("enter OAKS | | 3 | RAKE\ngo SM\nenter ELI\ngo XR\nenter 5\ngo NM\nenter GREEN\n"
+                       "press F10\nexpect NM empty\npress F2\ngo NM\nenter OAKS\n"
+                       "expect SM = ELI\nexpect XR = 5.0000"),
+            "");
 }
 
 TEST_F(invoice_entry, cash_typed_after_card_terms_gave_way_lies_in_the_drawer) {
