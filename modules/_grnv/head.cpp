@@ -224,26 +224,35 @@ composite_account posted_centres(const invoice_block& m) {
   return m.doc_address ? centres_in(m.own.centres) : composite_account{};
 }
 
-// What another customer changes on the lines.
+// What another customer changes on the lines. Accounts that weren't the usual ones stay: on a copied invoice
+// nothing tells who has typed them.
 struct lines_of_invoice {
   explicit lines_of_invoice(invoice_block& invoice)
-      : m(invoice), lines(m, m.keeps_prices, posted_centres(m)), agreed(agreements_by_names(m)) {}
+      : m(invoice), lines(m, m.keeps_prices, posted_centres(m)), agreed(agreements_by_names(m)) {
+    for (int line = last_line(m); line; --line) {
+      if (is_usual(m.own.cost_account, cost_account_of, line)) at_usual_cost.push_back(line);
+      if (is_usual(m.own.stock_account, stock_account_of, line)) in_usual_stock.push_back(line);
+    }
+  }
   void follow() const {
     lines.follow();
-    for (int line = last_line(m); line; --line) {
-      if (follows(m.own.cost_account, line))
-        m.own.cost_account.put_account(cost_account_of(m, goods_of(m, line)), line);
-      if (follows(m.own.stock_account, line))
-        m.own.stock_account.put_account(stock_account_of(m, goods_of(m, line)), line);
-    }
+    for (const int line : at_usual_cost)
+      m.own.cost_account.put_account(cost_account_of(m, goods_of(m, line)), line);
+    for (const int line : in_usual_stock)
+      m.own.stock_account.put_account(stock_account_of(m, goods_of(m, line)), line);
     follow_names(m, agreed);
   }
 
  private:
-  static bool follows(field account, int line) { return account.link(line) && !is_typed(account, line); }
+  template <class account_of_goods>
+  bool is_usual(field account, const account_of_goods& usual, int line) const {
+    return account.link(line) && !is_typed(account, line) &&
+           is_posted_to(account.account(line), usual(m, goods_of(m, line)), posted_centres(m));
+  }
   invoice_block& m;
   const lines_of_customer lines;
   const column agreed;
+  std::vector<int> at_usual_cost, in_usual_stock;
 };
 
 }

@@ -134,6 +134,28 @@ void mark_typed(field f, int line) {
   put_marks(at, marks, line);
 }
 
+conversion::~conversion() {
+  if (!was_typed) return;
+  const field beside = marks_beside(at);
+  std::vector<typed_mark> marks = marks_in(beside.text(line));
+  const auto own = std::ranges::find(marks, label_of(at), &typed_mark::label);
+  if (own == marks.end() || at.empty(line)) {
+    mark_typed(at, line);
+  } else {
+    own->text = in_short(at.text(line));
+    put_marks(beside, marks, line);
+  }
+}
+
+bool is_typed_after(field f, field other, int line) {
+  if (!is_typed(f, line)) return false;
+  const std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
+  const auto mark_of = [&marks](field at) {
+    return std::ranges::find(marks, label_of(at), &typed_mark::label);
+  };
+  return mark_of(other) < mark_of(f);
+}
+
 std::vector<field> typed_beside(field f, int line) {
   std::vector<field> all;
   for (const typed_mark& m : marks_in(marks_beside(f).text(line)))

@@ -14,17 +14,16 @@
 
 bool is_typed(field, int line = 1);    // and it stands there still
 bool was_typed(field, int line = 1);   // what the current field showed until he typed over it
+bool is_typed_after(field, field other, int line = 1);
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 void forget_typed(field, int line = 1);
 std::vector<field> typed_beside(field, int line = 1);  // all in the same head, or on that line of its list
 
-// While this lives the cell is converted: what he has typed there is still his afterwards.
+// While this lives the cell is converted: what he has typed there is still his afterwards, and as old.
 struct conversion {
   explicit conversion(field converted, int on_line = 1)
       : at(converted), line(on_line), was_typed(is_typed(at, line)) {}
-  ~conversion() {
-    if (was_typed) mark_typed(at, line);
-  }
+  ~conversion();
   conversion(const conversion&) = delete;
   conversion& operator=(const conversion&) = delete;
   const field at;

@@ -188,11 +188,14 @@ void leave_usual_unit(const seed_sale_block& m, const seed_goods& former, int li
   if (former && !is_typed(m.at.unit, line) && m.at.unit.text(line) == former.unit()) m.at.unit.put("", line);
 }
 
-// A quantity that was typed before the clerk has marked its line as pure live seed.
-bool was_typed_by_weight(const seed_sale_block& m, int line) {
+// What a clerk has typed before he has marked the line as pure live seed was meant by weight.
+void measure_what_was_by_weight(const seed_sale_block& m, int line, bool by_pls) {
   const seed_sale_fields& at = m.at;
-  return is_typed(at.is_pls, line) && !is_by_area(at.unit.text(line)) && !is_typed(at.ordered, line) &&
-         !is_typed(at.shipped, line);
+  if (!is_typed(at.is_pls, line) || is_by_area(at.unit.text(line))) return;
+  const auto is_pure = [&](field f) { return is_typed_after(f, at.is_pls, line); };
+  if (!is_pure(at.ordered) && !is_pure(at.shipped)) measure_quantities(m, line, by_pls);
+  if (is_typed(at.price, line) && !is_pure(at.price)) measure_price(m, line, by_pls);
+  if (is_typed(at.unit_cost, line) && !is_pure(at.unit_cost)) measure_cost(m, line, by_pls);
 }
 
 void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {
@@ -374,8 +377,8 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     return false;
   }
   m.item_refused = {};
+  if (goods_of(m, line)) measure_what_was_by_weight(m, line, false);
   const typed_cells his = typed_on_line(m, line);
-  if (goods_of(m, line) && was_typed_by_weight(m, line)) measure_quantities(m, line, false);
   if (get::status_has(lookup_bit::nothing_chosen)) {
     leave_usual_unit(m, goods_of(m, line), line);
     if (!his.has(m.at.package)) m.at.package.put("", line);
@@ -389,9 +392,10 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   const bool is_sold = may_buy(m, line);  // else it leaves nothing behind
   if (is_sold) {
     his.put(line);  // its price goes by the package
-    if (was_typed_by_weight(m, line)) measure_quantities(m, line, true);
+    measure_what_was_by_weight(m, line, true);
+    const typed_cells as_measured = typed_on_line(m, line);
     fill_line(m, choice.place, line);
-    his.put(line);
+    as_measured.put(line);
     put_usual_account(m, line);
     tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   }

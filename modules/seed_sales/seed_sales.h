@@ -277,6 +277,8 @@ bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
 void measure_quantities(const seed_sale_block&, int line, bool by_pls);  // which they weren't until now
+void measure_price(const seed_sale_block&, int line, bool by_pls);       // likewise
+void measure_cost(const seed_sale_block&, int line, bool by_pls);
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then
 // One below it, for as many units, with that exact price below 0.
 void insert_discount(const seed_sale_block&, int item, int line, const std::string& name, amount price,

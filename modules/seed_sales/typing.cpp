@@ -235,11 +235,29 @@ static amount by_other_measure(const seed_goods& goods, amount now, amount fract
 void measure_quantities(const seed_sale_block& m, int line, bool by_pls) {
   for (const field column : {m.at.ordered, m.at.shipped}) {
     if (column.empty(line)) continue;
+    const conversion of_quantity(column, line);
     column.put_quantity(
         by_other_measure(goods_of(m, line), column.quantity(line), m.at.pls_share.number(line), by_pls),
         line);
-    forget_typed(column, line);
   }
+}
+
+static amount price_by_other_measure(const seed_sale_block& m, amount now, int line, bool by_pls) {
+  double price = static_cast<double>(now);
+  const auto convert = by_pls ? bulk_to_pls_f : pls_to_bulk_f;
+  convert(goods_of(m, line), nullptr, &price, decimal(m.at.pls_share.number(line)));
+  return std::llround(price);
+}
+
+void measure_price(const seed_sale_block& m, int line, bool by_pls) {
+  const conversion of_price(m.at.price, line);
+  put_exact_price(m, price_by_other_measure(m, exact_price(m, line), line, by_pls), line);
+}
+
+void measure_cost(const seed_sale_block& m, int line, bool by_pls) {
+  const conversion of_cost(m.at.unit_cost, line);
+  const amount cost = m.at.unit_cost.number(line);
+  put_money_or_none(m, m.at.unit_cost, price_by_other_measure(m, cost, line, by_pls), line);
 }
 
 // The line is sold by the other measure from now on. Its worth stays.
@@ -248,17 +266,16 @@ void change_measure(const seed_sale_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
   if (m.at.pls_share.empty(line))
     m.at.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
-  const amount fraction = m.at.pls_share.number(line);
   const bool by_pls = !m.at.is_pls.empty(line);
-  measure_quantities(m, line, by_pls);
-  const conversion of_price(m.at.price, line);
   const amount before = exact_price(m, line);
-  double price = static_cast<double>(before);
-  (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));
-  put_exact_price(m, std::llround(price), line);
+  measure_quantities(m, line, by_pls);
+  measure_price(m, line, by_pls);
   follow_with_discounts(m, line);
   follow_price(m, line, before, true);
-  put_cost(m, line);
+  if (is_typed(m.at.unit_cost, line))
+    measure_cost(m, line, by_pls);
+  else
+    put_cost(m, line);
 }
 
 void show_as_sold(const seed_sale_block& m, const record_buffer* r, const bulk_columns& c, int from, int to) {

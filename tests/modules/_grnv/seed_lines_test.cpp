@@ -2299,6 +2299,25 @@ TEST_F(seed_counter, keeps_what_was_typed_as_pure_live_seed_when_the_variety_is_
             "");
 }
 
+// They were for a pound as it is, of which 0.748 are pure live seed.
+TEST_F(seed_counter, keeps_a_price_and_cost_that_were_typed_before_wrong_seed_was_marked_as_pure) {
+  for (const auto& [screen, quantity] : {std::pair{"NV", "QO"}, {"KO", "OQ"}})
+    EXPECT_EQ(play(std::string("open ") + screen + "\nenter LINDEN\ngo " + quantity +
+                   ":1\nenter 10 | BIGBLUE.N1\ngo UP:1\nenter 20\nclick Seed\ngo PL:1\ngo IN:1\n"
+                   "enter INDIAN.G1\nexpect UP:1 = 26.7380\nexpect GT = 200.00\n"),
+              "");
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | BIGBLUE.N1\nclick Costs\ngo UC:1\nenter 9\n"
+                 "click Seed\ngo PL:1\ngo IN:1\nenter INDIAN.G1\nclick Costs\nexpect UC:1 = 12.0321\n"),
+            "");
+}
+
+TEST_F(seed_counter, keeps_the_cost_account_of_a_copied_invoice_when_its_customer_is_put_right) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\nclick Costs\ngo HC:1\n"
+                 "enter 5400\npress Alt+F10\nmessage Copy\nanswer Y\ngo NA\nenter OTTO\n"
+                 "expect HC:1 = 5400\n"),
+            "");
+}
+
 // A bag of 140,000 soybeans, for 55.50, weighs 52.8302 pounds: one of 50 costs 52.5268.
 TEST_F(seed_counter, keeps_the_package_tax_and_account_that_were_typed_for_the_wrong_variety) {
   EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo TA:1\nenter N\ngo LG:1\n"
