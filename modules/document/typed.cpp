@@ -142,7 +142,7 @@ conversion::~conversion() {
   if (own == marks.end() || at.empty(line)) {
     mark_typed(at, line);
   } else {
-    own->text = in_short(at.text(line));
+    *own = typed_mark(at, line);
     put_marks(beside, marks, line);
   }
 }

@@ -112,11 +112,13 @@ constexpr field s::*brought_by_lot[] = {&s::seed_count, &s::germination, &s::pur
 constexpr field s::*brought_by_variety[] = {&s::package, &s::trait, &s::taxable, &s::is_pls};
 
 // The rule: what a clerk has typed on a line is meant for the right seed, too, and all that the wrong one has
-// brought goes with that. (For quantities and prices see below.)
+// brought goes with that, also a test result that was typed: it is of that lot. (For quantities and prices
+// see below.)
 typed_cells typed_on_line(const seed_sale_block& m, int line) {
-  std::vector<field> columns{m.at.vat_rate, m.at.unit_cost, m.at.account};
-  for (const auto column : brought_by_lot) columns.push_back(m.at.*column);
-  for (const auto column : brought_by_variety) columns.push_back(m.at.*column);
+  const seed_sale_fields& at = m.at;
+  std::vector<field> columns{at.vat_rate, at.unit_cost, at.account, at.treatment,
+                             at.coating,  at.agreement, at.location};
+  for (const auto column : brought_by_variety) columns.push_back(at.*column);
   return {columns, line};
 }
 

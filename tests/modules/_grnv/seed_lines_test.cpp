@@ -2311,6 +2311,13 @@ TEST_F(seed_counter, keeps_a_price_and_cost_that_were_typed_before_wrong_seed_wa
             "");
 }
 
+// 92 % of its seed grows.
+TEST_F(seed_counter, states_what_was_tested_of_the_right_lot) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 100 | ALF301.A26\nclick Seed\ngo GE:1\nenter 91\n"
+                 "go IN:1\nenter ALF301.A27\nexpect GE:1 = 92.00\n"),
+            "");
+}
+
 TEST_F(seed_counter, keeps_the_cost_account_of_a_copied_invoice_when_its_customer_is_put_right) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\nclick Costs\ngo HC:1\n"
                  "enter 5400\npress Alt+F10\nmessage Copy\nanswer Y\ngo NA\nenter OTTO\n"
