@@ -67,8 +67,8 @@ constexpr int parts = composite_account::parts - 1;
 
 constexpr document_field fields[] = {
     {"VB",  text::number,        by::text},
-    {.label = "@TYH", .text = text::typed_in_head,  .not_copied = true},
-    {.label = "@TYL", .text = text::typed_in_lines, .not_copied = true},
+    {.label = "@TYH", .text = text::head_typed,  .not_copied = true},
+    {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
     {"QO",  text::ordered,       by::quantity},
     {"QR",  text::received,      by::quantity},
     {"DS",  text::description,   by::each_text},

@@ -44,8 +44,8 @@ constexpr int parts = composite_account::parts - 1, marks_behind = 3;
 
 constexpr document_field fields[] = {
     {"BQ",  text::number,        by::text},
-    {.label = "@TYH", .text = text::typed_in_head,  .not_copied = true},
-    {.label = "@TYL", .text = text::typed_in_lines, .not_copied = true},
+    {.label = "@TYH", .text = text::head_typed,  .not_copied = true},
+    {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
     {"QO",  text::ordered,       by::quantity},
     {"ND",  text::open,          by::quantity},
     {"DS",  text::description,   by::each_text},

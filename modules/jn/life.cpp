@@ -70,7 +70,7 @@ constexpr document_field fields[] = {
     {.label = "RE",  .text = text::reversing_date, .search = by::function, .not_copied = true},
     {.label = "JBD", .text = text::job_billing,    .not_copied = true},
     {.label = "JBQ", .text = text::billed_quantity, .not_copied = true},
-    {.label = "@TYE", .text = text::typed,         .not_copied = true},
+    {.label = "@TYE", .text = text::lines_typed,   .not_copied = true},
     {"FL",  0, by::flags},
     {.label = "JCS", .links = value::job_cost_account},
     {.label = "JSA", .links = value::job_sales_account},

@@ -75,8 +75,8 @@ constexpr document_field fields[] = {
     {.label = "NC", .text = text::invoices_left, .not_copied = true},
     {.label = "LN", .text = text::line_id,       .not_copied = true},
     {.label = "XS", .text = text::excess,        .not_copied = true},
-    {.label = "@TYH", .text = text::head_typed, .not_copied = true},
-    {.label = "@TYL", .text = text::line_typed, .not_copied = true},
+    {.label = "@TYH", .text = text::head_typed,  .not_copied = true},
+    {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
     {.text = text::last_line_id},  {.text = text::closed_by_hand},
 
     {.label = "DT", .search = by::date, .day = fixed::date},

@@ -150,7 +150,7 @@ constexpr document_field fields[] = {
 
     // How it was paid, which a copy wasn't
     {.label = "@TYH", .text = text::head_typed,       .not_copied = true},
-    {.label = "@TYL", .text = text::line_typed,       .not_copied = true},
+    {.label = "@TYL", .text = text::lines_typed,      .not_copied = true},
     {.label = build.tendered, .text = text::tendered,          .not_copied = true},
     {.label = "CH",  .text = text::change,            .not_copied = true},
     {.label = "BY",  .text = text::paid_by,           .not_copied = true},

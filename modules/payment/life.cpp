@@ -142,7 +142,7 @@ constexpr auto fields_with(table_slot invoices) {
       document_field{"DS", text::description,  by::each_text},
       document_field{"AM", text::applied,      by::function},
       document_field{"DI", text::discount},
-      document_field{.label = "@TYL", .text = text::typed, .not_copied = true},
+      document_field{.label = "@TYL", .text = text::lines_typed, .not_copied = true},
       document_field{"CK", text::check_number, by::each_text},
       document_field{"ME", text::memo,         by::each_text},
       document_field{"DT", 0, by::journal_date},

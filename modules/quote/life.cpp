@@ -65,8 +65,8 @@ constexpr document_field fields[] = {
     {"#0",  text::column_0},  {"#1", text::column_1},  {"#2", text::column_2},  {"#3", text::column_3},
     {"#4",  text::column_4},  {"#5", text::column_5},  {"#6", text::column_6},  {"#7", text::column_7},
     {"#8",  text::column_8},  {"#9", text::column_9},
-    {.label = "@TYH", .text = text::head_typed, .not_copied = true},
-    {.label = "@TYL", .text = text::line_typed, .not_copied = true},
+    {.label = "@TYH", .text = text::head_typed,  .not_copied = true},
+    {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
 
     {.label = "DT", .search = by::date, .day = fixed::date},
     {.label = "EX", .search = by::date, .day = fixed::cancel_date},

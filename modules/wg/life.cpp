@@ -85,7 +85,7 @@ constexpr document_field fields[] = {
     {"JMG", text::charge_typed},
     {.label = "JBD", .text = text::job_billing,     .not_copied = true},
     {.label = "JBQ", .text = text::billed_quantity, .not_copied = true},
-    {.label = "@TYL", .text = text::typed,          .not_copied = true},
+    {.label = "@TYL", .text = text::lines_typed,    .not_copied = true},
     {.label = "CA",  .links = value::labour_category},
     {.label = "JCG", .links = value::job_cost_account},
     {.label = "JSG", .links = value::job_sales_account},
