@@ -12,8 +12,8 @@
 #include <vector>
 #include "fields.h"
 
-bool is_typed(field, int line = 1);    // and it stands there still
-bool was_typed(field, int line = 1);   // what the current field showed until he typed over it
+bool is_typed(field, int line = 1);   // and it stands there still
+bool was_typed(field, int line = 1);  // what the current field showed until he typed over it
 bool is_typed_after(field, field other, int line = 1);
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 void forget_typed(field, int line = 1);
