@@ -290,7 +290,7 @@ TEST_F(payment, keeps_the_amount_that_was_typed_whichever_invoice_it_is_for) {
       company.play("open CR\nenter BAKER | 1001\ngo DI:1\nenter 2 | 9.80\nexpect AM:1 = 10.00\n" + filed),
       "");
   record_ptr older = lock_of(db, T_CR, address_of(T_CR, "5001"));
-  occ_put_text(older.get(), cr::text::typed, 1, "");
+  occ_put_text(older.get(), cr::text::lines_typed, 1, "");
   rcwrtd(db, older);
   EXPECT_EQ(company.play("open CR\npress F2\ngo NV:1\nenter 1003\nexpect GT = 9.80\n"), "");
 }
