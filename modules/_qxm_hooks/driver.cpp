@@ -53,8 +53,9 @@ void driven_screen::let_go() {
 }
 
 static void enter_field(PWS* task, int prompt, int line) {
-  task->curprompt = static_cast<std::uint16_t>(prompt);
+  task->curprompt = task->input_prompt = static_cast<std::uint16_t>(prompt);
   task->curline = static_cast<std::int16_t>(line);
+  task->input_line = static_cast<std::uint16_t>(line);
   task->stop_word = 0;
   task->lower(flag::jump);
   text_copy_max(task->before_text, occ_text(0, prompt, line), sizeof task->before_text - 1);

@@ -336,7 +336,6 @@ int account_field() {
   const composite_account own = invoice ? invoice_on_screen(b, invoice).account(a) : a;
   if (a != own) show_alert(alert::plain, "An invoice is paid on the account from which it is owed.");
   f.put_account(own, line);
-  if (f == b.at.account && !invoice) mark_typed(f, line);  // a program that fills it does no more than this
   const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;
   if (f != b.at.account && a.account && !bank) show_alert(alert::plain, "Account is not cash in bank");
   return 0;
