@@ -181,7 +181,8 @@ int enter(editing& e) {
 
 // The next line goes on behind `line`.
 int join(editing& e, int line) {
-  return erase_lines_of_text(e, {line, line + 1, static_cast<int>(text_of_line(e, line).size()), 0});
+  const int end = static_cast<int>(text_of_line(e, line).size());
+  return erase_lines_of_text(e, {.first_line = line, .last_line = line + 1, .from = end, .to = 0});
 }
 
 int delete_left(editing& e) {

@@ -465,7 +465,8 @@ bool WeBrokeLock(int db, mlDMA address) {
   if (!address) return false;
   db = database_number(db);
   settle_doubt(db, address);
-  return !claim(db, address, false);
+  constexpr bool writes = false;
+  return !claim(db, address, writes);
 }
 
 void give_record(record_buffer* r, PWS* to) {
@@ -482,7 +483,10 @@ void give_record(record_buffer* r, PWS* to) {
   }
 }
 
-bool may_write(const record_buffer* r) { return claim(r->database, lock_key(*head_of(r)), true); }
+bool may_write(const record_buffer* r) {
+  constexpr bool writes = true;
+  return claim(r->database, lock_key(*head_of(r)), writes);
+}
 
 // Whole databases
 // -------------------------------------------------------------------------------------------
