@@ -1,0 +1,219 @@
+// A document that is typed right at once and one that is typed with a mistake, which is put right later, come
+// to the same: what is stored, the journal, the stock, all balances. What is typed comes by chance from the
+// tables below, a row for each cell.
+//
+// With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run. A document that fails is made as
+// short as possible, and told as a script.
+#include <gtest/gtest.h>
+
+#include <chrono>
+
+#include "tests/fixtures/clerks/clerk.h"
+#include "tests/fixtures/on_file.h"
+
+namespace {
+
+struct cell {
+  std::string label;
+  std::vector<std::string> texts;  // which a clerk may type there, or by mistake; # is the document's number
+  enum { always, at_times } typed = at_times;
+  // A filed document keeps some of what a mistake has brought (a customer's prices). So only the first ones
+  // count there, which bring the same. 0: all.
+  std::size_t alike_once_filed = 0;
+};
+
+struct kind_of_document {
+  const char *name, *family, *screen;
+  const char* number;  // the label of the document's own
+  std::vector<cell> head, line;
+  const char* may_hear = "";  // messages: `pass` in tests/scripts/README.md
+  const char* before = "";    // what is filed before
+};
+
+void PrintTo(const kind_of_document& kind, std::ostream* out) { *out << kind.name; }
+
+const std::vector<std::string> goods = {"HOSE", "RAKE", "GLOVES", "SHOVEL", "FEED", "MULCH", "STARTER"};
+const std::vector<std::string> quantities = {"1", "3", "5", "12", "0.5"};
+const std::vector<std::string> prices = {"11.37", "2.05", "40.00"};
+
+const kind_of_document kinds[] = {
+    {.name = "sale",
+     .family = "",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always, 2},
+              {"SM", {"DANA", "ELI"}},
+              {"TR", {"NET 10", "NET 60"}},
+              {"XR", {"5", "6.5"}}},
+     .line = {{"QO", quantities, cell::always},
+              {"IN", goods, cell::always},
+              {"DS", {"As agreed", "Blue"}},
+              {"UP", prices},
+              {"TX", {"N"}},
+              {"AC", {"4010", "4060"}}},
+     .may_hear = "pass Using Special Price\n"},
+    {.name = "purchase",
+     .family = "",
+     .screen = "VB",
+     .number = "VB",
+     .head = {{"NM", {"IRONWOOD", "HOLLIS", "BADGER", "BARNYARD"}, cell::always},
+              {"VI", {"A#", "B#"}, cell::always},
+              {"TR", {"NET 10", "NET 30", "NET 60"}}},
+     .line = {{"QO", quantities, cell::always},
+              {"IN", goods, cell::always},
+              {"DS", {"As agreed", "Blue"}},
+              {"UP", prices}}},
+};
+
+// What depends on the moment at which something was filed, or how often.
+const std::set<std::string> left_out = {"EE",
+                                        "USERS",
+                                        "NV FLAGS",
+                                        "VB FLAGS",
+                                        "GL SHOWN_BALANCE",
+                                        "INVENTORY COMPONENT_COST",
+                                        "INVENTORY STANDARD_COST",
+                                        "INVENTORY STOCK_NUMBERS"};
+
+struct typed_text {
+  const cell* into;
+  int line;  // 0: in the head
+  std::string text, mistake;
+};
+
+struct document {
+  int number;
+  std::vector<typed_text> texts;
+  enum { while_typing, once_filed, once_voided, moments } put_right;
+};
+using day = std::vector<document>;
+
+struct mistakes : testing::TestWithParam<kind_of_document> {
+  const kind_of_document& kind = GetParam();
+  const sample_company company{kind.family};
+  const std::string asked_for = std::string("go ") + kind.number + "\nenter #\n";
+  const std::string as_before = company.folder / "before.dat";
+  std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 1))};
+
+  void SetUp() override {
+    ASSERT_EQ(company.play(std::string("today 06152026\n") + kind.before), "");
+    std::filesystem::copy_file(company.file, as_before);
+  }
+
+  // What a clerk does
+  // --------------------------------------------------------------------------------------------
+
+  int roll(std::size_t sides) { return static_cast<int>(dice() % sides); }
+
+  void add_texts(document& d, const std::vector<cell>& cells, int line) {
+    for (const cell& c : cells)
+      if (c.typed == cell::always || !roll(4))
+        d.texts.push_back({&c, line, c.texts[roll(c.texts.size())], ""});
+  }
+  void make_mistake(document& d) {
+    typed_text& wrong = d.texts[roll(d.texts.size())];
+    std::vector<std::string> others = wrong.into->texts;
+    if (d.put_right != document::while_typing && wrong.into->alike_once_filed)
+      others.resize(wrong.into->alike_once_filed);
+    if (std::erase(others, wrong.text) && !others.empty())
+      wrong.mistake = others[roll(others.size())];
+    else
+      make_mistake(d);
+  }
+  day any_day() {
+    day all;
+    for (int number = 9001; number <= 9006; ++number) {
+      document& d = all.emplace_back(number);
+      d.put_right = static_cast<decltype(document::put_right)>(roll(document::moments));
+      add_texts(d, kind.head, 0);
+      for (int line = 1, lines = 1 + roll(2); line <= lines; ++line) add_texts(d, kind.line, line);
+      make_mistake(d);
+    }
+    return all;
+  }
+
+  static std::string typed(const typed_text& t, const std::string& text) {
+    const std::string cell = t.into->label + (t.line ? ':' + std::to_string(t.line) : "");
+    return "go " + cell + "\npress End Shift+Home\nenter " + text + '\n';
+  }
+  std::string right_at_once(const document& d) const {
+    std::string steps = asked_for;
+    for (const typed_text& t : d.texts) steps += typed(t, t.text);
+    return steps + filed;
+  }
+  std::string with_mistake(const document& d) const {
+    const std::string shown = asked_for + "expect @ = Select:\n";
+    std::string steps = asked_for;
+    for (const typed_text& t : d.texts) steps += typed(t, t.mistake.empty() ? t.text : t.mistake);
+    if (d.put_right != document::while_typing) steps += filed + shown;
+    if (d.put_right == document::once_voided) steps += undone("V") + shown + undone("U") + shown;
+    for (const typed_text& t : d.texts)
+      if (!t.mistake.empty()) steps += typed(t, t.text);
+    return steps + filed;
+  }
+  static inline const std::string filed = "press F10\nexpect @ = Add:\n";
+
+  std::string work(const day& documents, std::string (mistakes::*way)(const document&) const) const {
+    std::string steps = std::string(kind.may_hear) + "today 06152026\nopen " + kind.screen + '\n';
+    for (const document& d : documents) {
+      const std::string number = std::to_string(d.number);
+      for (const char c : (this->*way)(d)) steps += c == '#' ? number : std::string(1, c);
+    }
+    return steps;
+  }
+
+  // What comes of it
+  // --------------------------------------------------------------------------------------------
+
+  std::multiset<std::string> outcome(const std::string& steps) const {
+    std::filesystem::copy_file(as_before, company.file, std::filesystem::copy_options::overwrite_existing);
+    const std::string said = company.play(steps);
+    if (!said.empty()) throw std::runtime_error(said + steps);
+    return on_file(company.file, left_out).lines;
+  }
+  std::string differences(const day& documents) const {
+    const std::multiset<std::string> right = outcome(work(documents, &mistakes::right_at_once)),
+                                     became = outcome(work(documents, &mistakes::with_mistake));
+    std::string all;
+    std::vector<std::string> lines;
+    std::ranges::set_difference(right, became, std::back_inserter(lines));
+    for (const std::string& line : lines) all += "right:  " + line + '\n';
+    lines.clear();
+    std::ranges::set_difference(became, right, std::back_inserter(lines));
+    for (const std::string& line : lines) all += "became: " + line + '\n';
+    return all;
+  }
+
+  // Leaves out what a failure doesn't need.
+  day shortened(day documents) const {
+    const auto leave_out = [&](auto& list, const auto& needless) {
+      for (int n = static_cast<int>(list.size()); n--;) {
+        const auto whole = list;
+        if (!needless(list[n])) continue;
+        list.erase(list.begin() + n);
+        if (list.empty() || differences(documents).empty()) list = whole;
+      }
+    };
+    leave_out(documents, [](const document&) { return true; });
+    for (document& d : documents)
+      leave_out(d.texts,
+                [](const typed_text& t) { return t.into->typed == cell::at_times && t.mistake.empty(); });
+    return documents;
+  }
+};
+
+TEST_P(mistakes, that_are_put_right_change_nothing) {
+  const auto end =
+      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
+  for (int days = 0; days < 3 || std::chrono::steady_clock::now() < end; ++days) {
+    const day documents = any_day();
+    if (differences(documents).empty()) continue;
+    const day shortest = shortened(documents);
+    ADD_FAILURE() << differences(shortest) << work(shortest, &mistakes::with_mistake);
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(in_any, mistakes, testing::ValuesIn(kinds),
+                         [](const auto& kind) { return std::string(kind.param.name); });
+
+}
