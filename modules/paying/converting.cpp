@@ -29,6 +29,7 @@ std::vector<wage_line> wage_lines(const pay_block& b, const source& in) {
     line.deduction = static_cast<int>(in(at.made_by).number(n));
     line.taken_over = !in(at.taken_over).empty(n);
     line.hours_typed = is_typed(in(at.hours), n);
+    line.rate_typed = is_typed(in(at.rate), n);
     lines.push_back(std::move(line));
   }
   return lines;
@@ -102,8 +103,10 @@ void put_wages(const pay_block& b, const std::vector<wage_line>& lines) {
   const int last = std::max(at.hours.lines(), occ_count_values(0, at.hours)), count = std::ssize(lines);
   for (int n = 0; n < std::max(last, count); ++n)
     at.hours.put_parts(n < count ? lines[n].account : composite_account{}, n + 1);
-  for (int n = 0; n < count; ++n)
+  for (int n = 0; n < count; ++n) {
     if (lines[n].hours_typed) mark_typed(at.hours, n + 1);
+    if (lines[n].rate_typed) mark_typed(at.rate, n + 1);
+  }
 }
 
 void put_deductions(const pay_fields& at, const paycheck& check, account_texts& texts) {

@@ -30,74 +30,101 @@ std::vector<wage_line> further_lines(std::vector<wage_line> typed, const std::ve
   return typed;
 }
 
+// The program offers hours and a rate for the usual lines, and a rate for a wage code: whatever was typed
+// over those stays.
+bool has_own_hours(const wage_line& line, const wage_line& offered) {
+  return line.hours_typed || line.hours != offered.hours;
+}
+bool has_own_rate(const wage_line& line, amount offered) { return line.rate_typed || line.rate != offered; }
+
 // Somebody who is paid by the hour has no place for a salary that was typed. It waits for one who gets one.
 void note_typed_rates(typed_rates& noted, const std::vector<wage_line>& typed,
                       const std::vector<wage_line>& usual) {
   for (const wage_line& own : usual)
     if (const auto line = std::ranges::find(typed, kind_of(own), kind_of);
         line != typed.end() && line->wage_code.empty())
-      noted.note(kind_of(own), line->rate == own.rate ? 0 : line->rate);
+      noted.note(kind_of(own), has_own_rate(*line, own.rate) ? line->rate : 0);
 }
 
 void take_typed_rates(const typed_rates& noted, std::vector<wage_line>& usual) {
   for (wage_line& line : usual)
-    if (const amount rate = noted.of(kind_of(line))) line.rate = rate;
+    if (const amount rate = noted.of(kind_of(line))) {
+      line.rate = rate;
+      line.rate_typed = true;
+    }
+}
+
+// What a line has from the wrong one's record, it gets from that of the right one.
+void hand_over(const pay_block& b, const record_buffer* employee, const record_buffer* wrong_one,
+               wage_line& line) {
+  const auto code_of = [](const record_buffer* who) { return text_in(who, emp::text::default_line_code); };
+  const auto exempt_as = [](const record_buffer* who) {
+    return usual_exemptions(who) << pay_kind::exemptions;
+  };
+  const auto rate_by_code = [&](const record_buffer* who) -> amount {
+    wage_code code;
+    const bool has_rate = find_wage_code(b.database, who, line.wage_code, code) && code.has_rate;
+    return has_rate ? rate_as_shown(b.rules, rate_of_code(b, code, line.kind)) : 0;
+  };
+  if (!line.has_hours && !line.rate) return;  // an empty one
+  if (const amount own = rate_by_code(employee); own && !has_own_rate(line, rate_by_code(wrong_one)))
+    line.rate = own;
+  if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
+  line.kind = (line.kind & ~exempt_as(wrong_one)) | exempt_as(employee);
+}
+
+// The lines of somebody who is paid like the wrong one. Beside the usual ones nothing is offered: whoever
+// paid sick hours there had to type a rate, and the wrong one's is meant to be that of the right one.
+void take_typed_lines(std::vector<wage_line>& typed, const std::vector<wage_line>& before,
+                      const std::vector<wage_line>& usual) {
+  std::vector<bool> is_taken(before.size());
+  for (wage_line& line : typed) {
+    const auto same_kind = std::ranges::find(before, kind_of(line), kind_of) - before.begin(),
+               same_rate = std::ranges::find(before, line.rate, &wage_line::rate) - before.begin();
+    const bool has_kind = same_kind < std::ssize(before), is_usual = has_kind && !is_taken[same_kind];
+    if (has_kind) is_taken[same_kind] = true;
+    if (has_kind && !has_own_hours(line, before[same_kind])) line.hours = usual[same_kind].hours;
+    if (same_rate < std::ssize(before) && !(is_usual && line.rate_typed)) line.rate = usual[same_rate].rate;
+  }
+}
+
+// Who is paid in another way, by salary instead of hours for instance, begins with his usual lines, for the
+// hours at work that were typed, and the further ones follow.
+std::vector<wage_line> paid_otherwise(typed_rates& on_hold, const std::vector<wage_line>& typed,
+                                      const std::vector<wage_line>& before, std::vector<wage_line> usual) {
+  const auto work_of = [](auto& lines) {
+    return std::ranges::find_if(lines,
+                                [](const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); });
+  };
+  const auto own = work_of(before), work = work_of(typed);
+  const auto his = work_of(usual);
+  const bool has_all = work != typed.end() && own != before.end() && his != usual.end();
+  if (has_all && has_own_hours(*work, *own)) {
+    his->hours = work->hours;
+    his->hours_typed = work->hours_typed;
+  }
+  note_typed_rates(on_hold, typed, before);
+  take_typed_rates(on_hold, usual);
+  return usual;
 }
 
 // What was typed under a wrong name was meant for the right one: hours and further lines, at his own rates.
-// Who is paid in another way, by salary instead of hours for instance, begins with his usual lines, for the
-// hours at work that were typed, and the further ones follow.
 void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_buffer* wrong_one,
                       paycheck& check) {
   paycheck wrong{.employee = b.filled_for, .ticket = b.at.ticket.link(), .check_day = check.check_day};
   begin_paycheck(wrong, b.rules, wrong_one);
   const std::vector<wage_line>& before = wrong.wages;
-  std::vector<wage_line> usual = check.wages;
-  const auto code_of = [](const record_buffer* who) { return text_in(who, emp::text::default_line_code); };
-  const auto exempt_as = [](const record_buffer* who) {
-    return usual_exemptions(who) << pay_kind::exemptions;
-  };
-  const auto rate_by_code = [&](const record_buffer* who, const wage_line& line) -> amount {
-    wage_code code;
-    const bool has_rate = find_wage_code(b.database, who, line.wage_code, code) && code.has_rate;
-    return has_rate ? rate_as_shown(b.rules, rate_of_code(b, code, line.kind)) : 0;
-  };
-  const auto has_own_hours = [](const wage_line& line, const wage_line& of_wrong_one) {
-    return line.hours_typed || line.hours != of_wrong_one.hours;
-  };
-  const auto hand_over = [&](wage_line& line) {
-    if (!line.has_hours && !line.rate) return;  // an empty one
-    if (const amount own = rate_by_code(employee, line); own && line.rate == rate_by_code(wrong_one, line))
-      line.rate = own;
-    if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
-    line.kind = (line.kind & ~exempt_as(wrong_one)) | exempt_as(employee);
-  };
-  check.wages = check_on_screen(b).wages;
-  std::erase_if(check.wages, &wage_line::deduction);
-  if (!std::ranges::equal(before, usual, {}, kind_of, kind_of)) {
-    const auto is_work = [](const wage_line& line) { return !(kind_of(line) & ~pay_kind::salary); };
-    const auto own = std::ranges::find_if(before, is_work);
-    const auto typed = std::ranges::find_if(check.wages, is_work), his = std::ranges::find_if(usual, is_work);
-    const bool has_all = typed != check.wages.end() && own != before.end() && his != usual.end();
-    if (has_all && has_own_hours(*typed, *own)) {
-      his->hours = typed->hours;
-      his->hours_typed = typed->hours_typed;
-    }
-    note_typed_rates(b.rates_on_hold, check.wages, before);
-    take_typed_rates(b.rates_on_hold, usual);
-    std::vector<wage_line> further = further_lines(check.wages, before, usual);
-    std::ranges::for_each(further, hand_over);
-    check.wages = usual;
-    std::ranges::move(further, std::back_inserter(check.wages));
-    return;
+  std::vector<wage_line> typed = check_on_screen(b).wages, usual = std::exchange(check.wages, {});
+  std::erase_if(typed, &wage_line::deduction);
+  if (std::ranges::equal(before, usual, {}, kind_of, kind_of)) {
+    take_typed_lines(typed, before, usual);
+  } else {
+    check.wages = paid_otherwise(b.rates_on_hold, typed, before, usual);
+    typed = further_lines(typed, before, usual);
   }
-  for (wage_line& line : check.wages) {
-    const auto same_kind = std::ranges::find(before, kind_of(line), kind_of) - before.begin(),
-               same_rate = std::ranges::find(before, line.rate, &wage_line::rate) - before.begin();
-    if (same_kind < std::ssize(before) && !has_own_hours(line, before[same_kind]))
-      line.hours = usual[same_kind].hours;
-    if (same_rate < std::ssize(before)) line.rate = usual[same_rate].rate;
-    hand_over(line);
+  for (wage_line& line : typed) {
+    hand_over(b, employee, wrong_one, line);
+    check.wages.push_back(std::move(line));
   }
 }
 

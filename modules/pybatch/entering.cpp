@@ -80,7 +80,7 @@ void total_check(pay_block&) {
 int line_wages() {
   const pybatch_block& b = batch_screen();
   const int line = std::max<int>(current_pws()->curline, 1);
-  if (b.at.hours.is_current() && was_edited()) mark_typed(b.at.hours, line);
+  if (was_edited()) mark_typed({current_pws()->curprompt}, line);
   wages_field();
   if (!b.at.kind.is_current() || !was_edited() || !b.employee) return 0;
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
@@ -219,6 +219,7 @@ int cash_account() {
   pybatch_block& b = batch_screen();
   if (!check_changed(b)) return 0;
   account_field();
+  mark_typed(b.at.cash);
   const record_ptr account = read_of(b.database, T_GL, b.at.cash.link());
   if (b.refused.where || (account && fixed_int(account.get(), gl::fixed::flags) & gl::flags::cash)) return 0;
   show_alert(alert::plain, "Account type must be CASH");

@@ -9,6 +9,7 @@
 #include "get/common.h"
 #include "keyin/keyin.h"
 #include "modules/document/journal.h"
+#include "modules/document/typed.h"
 #include "pybatch.h"
 #include "record/keeping.h"
 #include "rightskit/rightskit.h"
@@ -329,8 +330,7 @@ bool batch_filing::write_check(int line, paycheck& check, number_series series, 
 
 // Deposits and cash may have accounts of their own, unless the user has named one for all.
 composite_account batch_filing::cash_for(int way) const {
-  const composite_account shown = b.at.cash.account();
-  return shown == usual_cash(b, paid_by::check) ? usual_cash(b, way) : shown;
+  return is_typed(b.at.cash) ? b.at.cash.account() : usual_cash(b, way);
 }
 
 // As it is to be filed. Gives why it can't be.

@@ -78,6 +78,7 @@ void put_wages(const paycheck& check, const pay_rules& rules, paycheck_image& im
     marks.has_hours[n] = line.has_hours;
     marks.taken_over[n] = line.taken_over;
     marks.hours_typed[n] = line.hours_typed;
+    marks.rate_typed[n] = line.rate_typed;
     ++n;
   }
 }
@@ -181,6 +182,7 @@ void take_wages(const paycheck_image& image, const image_marks& marks, const pay
     line.deduction = image.wage_by[n];
     line.taken_over = marks.taken_over[n];
     line.hours_typed = marks.hours_typed[n];
+    line.rate_typed = marks.rate_typed[n];
     check.wages.push_back(std::move(line));
   }
 }

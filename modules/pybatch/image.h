@@ -48,7 +48,7 @@ static_assert(offsetof(paycheck_image, exempt) == 88 && offsetof(paycheck_image,
 
 // What an image has no room for.
 struct image_marks {
-  std::bitset<most_pay_lines> has_hours, taken_over, hours_typed;  // wage_line
+  std::bitset<most_pay_lines> has_hours, taken_over, hours_typed, rate_typed;  // wage_line
   std::bitset<most_shares> by_hand;                   // distribution_line
   int number_in_month = 1;                            // of the paycheck
   std::array<amount, payroll_taxes> beyond_limit{};   // paycheck_tax

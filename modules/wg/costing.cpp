@@ -85,9 +85,13 @@ wage_line line_on_screen(const wg_block& b, int line, record_buffer* copy) {
           .account = {}};
 }
 
+// What was typed for an hour is still typed where another kind of pay follows from it, and in the lines
+// behind.
 void put_rate(const wg_block& b, int line, amount base) {
   const std::uint32_t kind = kind_of(b.at, line);
+  const conversion stays_his(b.at.rate, line);
   b.at.rate.put_amount(rate_for(b.rules, kind, base), line);
+  if (b.typed_rate && base == b.typed_rate) mark_typed(b.at.rate, line);
 }
 
 bool is_paid_as_hour(const wg_block& b, const worker& who, int line) {
@@ -143,10 +147,6 @@ static amount usual_cost(const wg_block& b, const worker& who, int line) {
 
 void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount(usual_cost(b, who, line), line);
-}
-
-amount typed_cost(const wg_block& b, int line) {
-  return is_typed(b.at.cost, line) ? b.at.cost.number(line) : 0;
 }
 
 static bool is_charge_typed(const wg_block& b, int line) {

@@ -4,16 +4,9 @@
 #include "alerts/alerts.h"
 #include "get/common.h"
 #include "get/get.h"
+#include "modules/document/typed.h"
 #include "tables/name.h"
 #include "wg.h"
-
-own_pay own_pay_of(const wg_block& b, const worker& who, int line) {
-  const std::uint32_t kind = kind_of(b.at, line);
-  const amount rate = b.at.rate.number(line);
-  return {.salary = kind & pay_kind::salary && rate == shown_rate(b.rules, who.salary),
-          .share_of_salary = has_share_of_salary(b, who, line, kind),
-          .hourly = rate == rate_for(b.rules, kind, own_rate(b, who, line))};
-}
 
 namespace {
 
@@ -43,82 +36,67 @@ void refuse_employee(wg_block& b, const char* why) {
 }
 
 // What the right one does, and the account that bears it, unless something else was typed.
-void hand_over_work(const wg_block& b, const worker& before, const worker& now, int line) {
+void hand_over_work(const wg_block& b, const worker& now, int line) {
   const ticket_fields& at = b.at;
-  const composite_account account = at.account.account(line);
-  if (account == before.account_with(account.job))
-    at.account.put_account(now.account_with(account.job), line);
-  if (const mlDMA was = usual_category(before), is = usual_category(now);
-      was != is && was == at.category.link(line)) {
-    drop_category(b, was, line);
-    put_category(b, is, line);
+  if (!is_typed(at.account, line))
+    at.account.put_account(now.account_with(at.account.account(line).job), line);
+  const typed_cells his({at.description, at.work_code, at.cost_account, at.sales_account}, line);
+  if (!is_typed(at.category, line)) drop_category(b, line);
+  at.description.put("", line);
+  put_usual_work(b, now, line);
+  his.put(line);
+}
+
+// What the right one earns with it.
+void hand_over_pay(const wg_block& b, const worker& now, int line) {
+  const ticket_fields& at = b.at;
+  const std::uint32_t kind = kind_of(at, line);
+  const bool is_unpriced = at.rate.empty(line);
+  wage_code code;
+  if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code)) {
+    if (!code.description.empty() && !is_typed(at.description, line))
+      at.description.put(code.description, line);
+    return put_rate_of_code(b, code, line);
   }
+  at.rate.put("", line);
+  put_usual_rate(b, now, line);
+  if (!at.rate.empty(line) || (kind & pay_kind::piecework && is_unpriced)) return;
+  // His salary pays no overtime, for instance, nor what was typed as free of a tax.
+  if (kind && !is_paid_by_salary(now, kind)) put_rate(b, line, base_rate(b, now, line, 0));
 }
 
 // The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an
 // account, a category, a cost or a charge that was typed stays.
 void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
-  const amount cost = typed_cost(b, line);
+  const typed_cells his({at.cost}, line);
+  const bool has_typed_rate = is_typed(at.rate, line);
   drop_charge(b, before, line);
+  hand_over_work(b, now, line);
   const std::uint32_t kind = kind_of(at, line);
-  const own_pay had = own_pay_of(b, before, line);
-  hand_over_work(b, before, now, line);
-  const bool is_by_hour = before.salary && !now.salary;  // so is the rate that was typed over a salary
-  const std::uint32_t own_kind = kind & ~before.exempt & ~(had.salary || is_by_hour ? pay_kind::salary : 0);
-  at.kind.put(letters(own_kind), line);
-  wage_code code;
-  if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code)) {
-    put_rate_of_code(b, code, line);
-  } else if (kind & pay_kind::piecework) {
-    if ((had.hourly || had.share_of_salary) && !at.rate.empty(line)) {  // nobody has typed a piece's
-      at.rate.put("", line);
-      put_rate(b, line, base_rate(b, now, line, 0));
-    }
-  } else if (had.any()) {
-    at.rate.put("", line);
-    put_usual_rate(b, now, line);
-    // His salary pays no overtime, for instance, nor what was typed as free of a tax.
-    if (at.rate.empty(line) && own_kind && !is_paid_by_salary(now, own_kind))
-      put_rate(b, line, base_rate(b, now, line, 0));
-  }
+  // What was typed over a salary is the rate of an hour for whoever has none.
+  const bool bore_salary = before.salary && !(has_typed_rate && now.salary);
+  at.kind.put(letters(kind & ~before.exempt & ~(bore_salary ? pay_kind::salary : 0)), line);
+  if (!has_typed_rate) hand_over_pay(b, now, line);
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
   if (!before.counts(kind) && now.counts(kind_of(at, line)) && at.split_off.empty(line))
     at.split_off.put("?", line);
   cost_line(b, now, line);
-  if (cost) at.cost.put_amount(cost, line);
-}
-
-// What he earns, and what he did when the stored ticket was filed: he may have got a raise since.
-std::vector<worker> earned_by(const wg_block& b, mlDMA name) {
-  using text = timeticket::text;
-  std::vector<worker> all;
-  all.emplace_back(b, name);
-  const record_buffer* ticket = b.working_record;
-  if (occ_value(ticket, timeticket::value::employee, 1) != name) return all;
-  for (int n = occ_count(ticket, text::hourly_rate); n; --n) {
-    worker& then = all.emplace_back(b, name);
-    then.hourly = number_in(ticket, text::hourly_rate, n);
-    then.salary = number_in(ticket, text::salary, n);
-  }
-  return all;
+  his.put(line);
 }
 
 void hand_over_lines(wg_block& b, mlDMA name) {
-  const mlDMA before = std::exchange(b.paid_as, name);
-  if (!before || before == name) return;
-  b.typed_rate = 0;
-  const std::vector<worker> was = earned_by(b, before);
-  const worker now(b, name);
+  const mlDMA wrong_one = std::exchange(b.paid_as, name);
+  if (!wrong_one || wrong_one == name) return;
+  const amount typed_rate = std::exchange(b.typed_rate, 0);  // lines above it have his own
+  const worker before(b, wrong_one), now(b, name);
   for (int line = 1, last = last_line(b); line <= last; ++line) {
-    if (b.at.rate.empty(line) && b.at.hours.empty(line)) {
-      if (!b.at.date.empty(line)) hand_over_work(b, was.front(), now, line);
-      continue;
-    }
-    const auto then =
-        std::ranges::find_if(was, [&](const worker& w) { return own_pay_of(b, w, line).any(); });
-    hand_over_line(b, then == was.end() ? was.front() : *then, now, line);
+    if (!b.at.rate.empty(line) || !b.at.hours.empty(line))
+      hand_over_line(b, before, now, line);
+    else if (!b.at.date.empty(line))
+      hand_over_work(b, now, line);
   }
+  b.typed_rate = typed_rate;
   recount_ticket(b, now);
   put_totals(b);
 }

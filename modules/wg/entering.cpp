@@ -5,6 +5,7 @@
 #include "get/common.h"
 #include "get/get.h"
 #include "modules/document/job_bills.h"
+#include "modules/document/typed.h"
 #include "screen/screen.h"
 #include "tables/emp.h"
 #include "tables/inventory.h"
@@ -23,9 +24,11 @@ void refuse_field(field at, int line, const char* why) {
 void put_usual_account(const wg_block& b, const worker& who, int line) {
   const field at = b.at.account;
   if (at.link(line)) return;
-  composite_account a = line > 1 && at.link(line - 1) ? at.account(line - 1) : who.account;
+  const bool goes_on = line > 1 && at.link(line - 1);
+  composite_account a = goes_on ? at.account(line - 1) : who.account;
   if (const mlDMA job = opening_job()) a.job = job;
   at.put_account(a, line);
+  if (goes_on && is_typed(at, line - 1)) mark_typed(at, line);
 }
 
 // What he usually does, or what the category is for.
@@ -44,7 +47,6 @@ void put_category(const wg_block& b, mlDMA item_address, int line) {
   std::string code = text_in(item.get(), inventory::text::part_numbers, 1);
   if (code == "LABOR") code = text_in(item.get(), inventory::text::part_numbers, 2);
   at.work_code.put(code.empty() ? text_in(item.get(), inventory::text::number) : code, line);
-  if (at.description.empty(line)) at.description.put(text_in(item.get(), inventory::text::description), line);
   const auto put = [&](field to, int place) {
     if (const mlDMA account = account_of_item(item.get(), place).account)
       to.put_linked(get::number_of(T_GL, account), account, line);
@@ -53,33 +55,27 @@ void put_category(const wg_block& b, mlDMA item_address, int line) {
   put(at.sales_account, inventory::accounts::sales);
 }
 
-// Another one takes its place: what the line has from it goes, but not what was typed.
-void drop_category(const wg_block& b, mlDMA item_address, int line) {
+// Another one takes its place: what the line has from it goes.
+void drop_category(const wg_block& b, int line) {
   const ticket_fields& at = b.at;
-  const record_ptr item = read_of(b.database, T_ITEM, item_address);
-  if (!item) return;
-  at.category.clear(line);
-  at.work_code.put("", line);
-  if (at.description.text(line) == text_in(item.get(), inventory::text::description))
+  const record_ptr item = read_of(b.database, T_ITEM, at.category.link(line));
+  if (item && at.description.text(line) == text_in(item.get(), inventory::text::description))
     at.description.put("", line);
-  const auto drop = [&](field from, int place) {
-    if (from.link(line) == account_of_item(item.get(), place).account) from.clear(line);
-  };
-  drop(at.cost_account, inventory::accounts::cost);
-  drop(at.sales_account, inventory::accounts::sales);
+  for (const field f : {at.category, at.work_code, at.cost_account, at.sales_account}) f.clear(line);
 }
 
-// The day's own defaults: what he usually does, or what he has done in the line above.
+void put_usual_work(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  if (at.category.empty(line)) put_category(b, usual_category(who), line);
+  if (at.category.empty(line) && line > 1) put_category(b, at.category.link(line - 1), line);
+  put_usual_description(b, who, line);
+  put_usual_account(b, who, line);
+}
+
 void begin_line(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   if (!at.hours.empty(line)) return;
-  if (at.description.empty(line))
-    at.description.put(text_in(who.employee.get(), emp::text::default_job), line);
-  mlDMA category = at.category.link(line);
-  if (!category) category = usual_category(who);
-  if (!category && line > 1) category = at.category.link(line - 1);
-  put_category(b, category, line);
-  put_usual_account(b, who, line);
+  put_usual_work(b, who, line);
   // The pieces of a day are told in a row. As hours they would be overtime, or more than a day has.
   const bool is_piecework =
       line > 1 && kind_of(at, line - 1) & pay_kind::piecework && at.date.text(line) == at.date.text(line - 1);
@@ -95,41 +91,48 @@ int account_field() {
   composite_account a;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
   // "+J100": the job is all that is to be told.
-  if (in_line && !a.account && a.job) a = worker(b).account_with(a.job);
+  b.only_job_typed = in_line && !a.account && a.job;
+  if (b.only_job_typed) a = worker(b).account_with(a.job);
   if (!in_line) {
     at.put_linked(get::number_of(T_GL, a.account), a.account, line);
     return 0;
   }
   const std::string before = current_pws()->before_text;
   at.put_account(a, line);
-  for (const int below : overtime_of(b.at, line))  // the same work
-    if (was_edited() && at.text(below) == before) at.put_account(a, below);
+  for (const int below : overtime_of(b.at, line)) {  // the same work
+    if (!was_edited() || at.text(below) != before) continue;
+    at.put_account(a, below);
+    if (!b.only_job_typed) mark_typed(at, below);
+  }
   return 0;
 }
 
 // The work --------------------------------------------------------------------------------------------------
 
-// With all that follows from it. A rate and a cost that were typed stay.
+// With all that follows from it. What was typed stays.
 static void change_category(const wg_block& b, const worker& who, mlDMA item, const std::string& typed,
                             int line) {
   const ticket_fields& at = b.at;
   const mlDMA before = at.category.link(line);
-  const amount cost = typed_cost(b, line);
-  const bool has_own_rate = !at.rate.empty(line) && own_pay_of(b, who, line).hourly;
+  const typed_cells his({at.cost, at.description, at.work_code, at.cost_account, at.sales_account}, line);
+  const bool is_own_rate =
+      at.rate.number(line) == rate_for(b.rules, kind_of(at, line), own_rate(b, who, line));
+  const bool follows = !at.rate.empty(line) && !is_typed(at.rate, line) && is_own_rate;
   if (before != item) {
     drop_charge(b, who, line);
-    drop_category(b, before, line);
+    drop_category(b, line);
   }
   at.category.put_linked(typed, item, line);
   if (item)
     put_category(b, item, line);
   else
     at.work_code.put(typed, line);
-  if (has_own_rate) put_rate(b, line, own_rate(b, who, line));
+  put_usual_description(b, who, line);
+  if (follows) put_rate(b, line, own_rate(b, who, line));
   put_usual_rate(b, who, line);
   if (at.rate.empty(line) && !who.salary) put_rate(b, line, own_rate(b, who, line));  // of a piece
   cost_line(b, who, line);
-  if (cost) at.cost.put_amount(cost, line);
+  his.put(line);
 }
 
 int category_field() {
@@ -204,6 +207,7 @@ int did_it_change() {
   wg_block& b = ticket_screen();
   if (!b.screen || !cell_edited(b) || !is_in_lines(b.at.date)) return 0;
   const int line = current_line();
+  if (std::exchange(b.only_job_typed, false)) forget_typed(b.at.account, line);
   if (current_pws()->reqevent == field_event::copy_line) b.copied_line = line;
   // Whoever types what the hours come to lets it follow them again.
   if (b.at.charge.is_current() && was_edited())

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "alerts/alerts.h"
+#include "modules/document/typed.h"
 #include "screen/screen.h"
 #include "wg.h"
 
@@ -388,9 +389,8 @@ void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
   const std::uint32_t own = kind_of(at, line);
   if (!before || own & pay_kind::any) return;
   std::vector<int> others = overtime_of(at, line);
-  const bool was_typed = at.rate.is_current() && who.hourly && before != shown_rate(b.rules, who.hourly) &&
-                         !is_paid_above(at, line, before);
-  if (was_typed && at.wage_code.empty(line)) {
+  const bool is_first = at.rate.is_current() && was_typed(at.rate, line) && !is_paid_above(at, line, before);
+  if (is_first && at.wage_code.empty(line)) {
     others.clear();
     for (int n = line + 1; n <= at.rate.lines(); ++n)
       if (at.wage_code.empty(n)) others.push_back(n);

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "get/common.h"
+#include "modules/document/typed.h"
 #include "wg.h"
 
 bool is_paid(const wg_block& b) {
@@ -115,7 +116,10 @@ amount settle_regular_rate(wg_block& b, const worker& who, int line, const forme
       !is_no_hour_at_work(kind) && (b.at.rate.empty(line) || is_no_hour_at_work(before.kind));
   if (is_typed_above && becomes_work && before.of_regular_hour == who.hourly) return b.typed_rate;
   const bool goes_away = is_no_hour_at_work(kind) && kind & pay_kind::away;
-  if (is_typed_above && goes_away && before.of_regular_hour == b.typed_rate && who.hourly) return who.hourly;
+  if (is_typed_above && goes_away && before.of_regular_hour == b.typed_rate && who.hourly) {
+    forget_typed(b.at.rate, line);
+    return who.hourly;
+  }
   // It was typed for this line alone, which is no hour at work.
   if (is_no_hour_at_work(kind) && before.of_regular_hour == b.typed_rate) b.typed_rate = 0;
   return before.of_regular_hour;
@@ -210,6 +214,7 @@ int rate_field() {
 // The rate is for the code's own kind of pay, or else for an hour: then the line is no salary any more.
 void put_rate_of_code(const wg_block& b, const wage_code& code, int line) {
   if (!code.has_rate) return;
+  forget_typed(b.at.rate, line);
   if (code.letters.empty()) {
     const std::uint32_t kind = kind_of(b.at, line);
     b.at.kind.put(letters(kind & ~pay_kind::salary), line);
@@ -225,10 +230,7 @@ static void drop_wage_code(const wg_block& b, const worker& who, const std::stri
   wage_code code;
   if (!find_wage_code(b.database, who.employee.get(), wrong, code)) return;
   const std::uint32_t kind = kind_of(at, line), made = flags_from_text(code.letters.c_str()) | who.exempt;
-  const amount rate = at.rate.number(line);
-  put_rate_of_code(b, code, line);
-  const bool has_its_rate = code.has_rate && at.rate.number(line) == rate;
-  at.rate.put_amount(has_its_rate ? 0 : rate, line);
+  if (code.has_rate && !is_typed(at.rate, line)) at.rate.put("", line);
   if (!code.letters.empty() && kind == made) at.kind.put(letters(who.exempt), line);
   if (!code.description.empty() && at.description.text(line) == code.description) {
     at.description.put("", line);

@@ -122,28 +122,6 @@ void put_accounts(const filing& f) {
   }
 }
 
-// So lines that have his own pay are known after a raise, too.
-void put_earnings(const filing& f) {
-  using text = timeticket::text;
-  record_buffer* ticket = f.record.get();
-  const record_buffer* before = f.old_record.get();
-  const mlDMA name = occ_value(ticket, timeticket::value::employee, 1);
-  const worker who(ticket_of(f.notes), name);
-  int n = 0;
-  const auto put = [&](amount hourly, amount salary) {
-    put_number_in(ticket, text::hourly_rate, ++n, hourly);
-    put_number_in(ticket, text::salary, n, salary);
-  };
-  const int known =
-      occ_value(before, timeticket::value::employee, 1) == name ? occ_count(before, text::hourly_rate) : 0;
-  for (int line = 1; line <= known; ++line) {
-    const amount hourly = number_in(before, text::hourly_rate, line),
-                 salary = number_in(before, text::salary, line);
-    if (hourly != who.hourly || salary != who.salary) put(hourly, salary);
-  }
-  put(who.hourly, who.salary);
-}
-
 std::uint32_t flags_of(const filing& f) {
   using flags = timeticket::flags;
   const wg_block& b = ticket_of(f.notes);
@@ -275,7 +253,6 @@ bool store_ticket(filing& f) {
   const wg_block& b = ticket_of(f.notes);
   record_buffer* ticket = f.record.get();
   put_accounts(f);
-  put_earnings(f);
   const worker who(b);
   const auto is_agreed = [&](int line) { return has_agreed_charge(b, who, line); };
   if (!keeps_billing(ticket, f.old_record.get(), nullptr, is_agreed)) return false;

@@ -52,6 +52,7 @@ struct wg_block : document_block {
   ticket_fields at;
   refusal account_refused;
   bool name_refused;
+  bool only_job_typed;      // just now: "+J100", and the account came by itself
   mlDMA paid_as;            // whose rates the lines have: a name
   amount typed_rate;        // of a regular hour, for the lines behind it; 0: the employee's own
   pay_rules rules;
@@ -99,7 +100,6 @@ bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
-amount typed_cost(const wg_block&, int line);  // 0: it is what follows from the line
 // What was typed stays, however many hours there are; so does all that is charged for hours without a price.
 bool has_agreed_charge(const wg_block&, const worker&, int line);
 // Another amount than its hours come to.
@@ -164,19 +164,16 @@ bool is_changed(wg_block&);
 void refuse_field(field at, int line, const char* why);
 
 // The employee (employee.cpp)
-struct own_pay {  // of a line's pay: that which the employee's record gives it
-  bool salary, share_of_salary, hourly;
-  bool any() const { return salary || share_of_salary || hourly; }
-};
-own_pay own_pay_of(const wg_block&, const worker&, int line);
 int name_field();
 
 // The work of a line (entering.cpp)
+// What he usually does, or what he has done in the line above, and the account that bears it.
+void put_usual_work(const wg_block&, const worker&, int line);
 void begin_line(const wg_block&, const worker&, int line);
 void put_usual_account(const wg_block&, const worker&, int line);
 void put_usual_description(const wg_block&, const worker&, int line);
 void put_category(const wg_block&, mlDMA item, int line);
-void drop_category(const wg_block&, mlDMA item, int line);
+void drop_category(const wg_block&, int line);
 int account_field();
 int category_field();
 int line_deleted();

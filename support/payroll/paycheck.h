@@ -72,7 +72,7 @@ struct wage_line {
   composite_account account;  // its own; none: that of the wages
   int deduction = 0;          // the employee's deduction line whose formula makes it
   bool taken_over = false;    // the user has changed that: no formula touches it any more
-  bool hours_typed = false;   // by the user, be they the usual ones or not
+  bool hours_typed = false, rate_typed = false;  // by the user, be they the usual ones or not
 
   amount pay() const;
 };

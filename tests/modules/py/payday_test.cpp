@@ -957,15 +957,18 @@ TEST_F(payday, an_older_check_is_paid_from_its_own_account_when_its_name_is_put_
             "");
 }
 
-// Marco usually has 80 hours, and Lucy 64.
-TEST_F(payday, hours_typed_under_a_wrong_name_hold_also_when_they_are_its_usual_ones) {
+// Marco usually has 80 hours at 21.50, and Lucy 64 at 20.00.
+TEST_F(payday, hours_and_rates_typed_under_a_wrong_name_hold_also_when_they_are_its_usual_ones) {
   const std::string lucy = "go NM\npress End Shift+Home\nenter LUCY\n",
                     marco = june + "open PY\nenter MARCO\n",
-                    typed = marco + "go UN:1\npress Home Delete x9\nenter 80.00\n",
+                    typed = marco +
+                            "go UN:1\npress Home Delete x9\nenter 80.00\n"
+                            "go RT:1\npress Home Delete x9\nenter 21.50\n",
+                    stays = "expect UN:1 = 80.00\nexpect RT:1 = 21.50",
                     filed = "press F10\nexpect @ = Add:\npass Recompute | Y\npress F2\n";
-  EXPECT_EQ(company.play(marco + lucy + "expect UN:1 = 64.00"), "");
-  EXPECT_EQ(company.play(typed + lucy + "expect UN:1 = 80.00"), "");
-  EXPECT_EQ(company.play(typed + filed + lucy + "expect UN:1 = 80.00"), "");
+  EXPECT_EQ(company.play(marco + lucy + "expect UN:1 = 64.00\nexpect RT:1 = 20.00"), "");
+  EXPECT_EQ(company.play(typed + lucy + stays), "");
+  EXPECT_EQ(company.play(typed + filed + lucy + stays), "");
 }
 
 // Lucy's advance of 25.00 comes back, and some of her wages were those of the shop, though Marco's name was

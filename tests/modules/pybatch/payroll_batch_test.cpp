@@ -22,6 +22,8 @@ namespace {
 const std::string june = "today 06152026\n", batch = june + "open PYBATCH\npress F4\n";
 const std::string file = "press F10\nmessage File now\nanswer YES\n";
 const std::string filed = file + "message numbers were assigned\nanswer\nexpect CN empty\n";
+const std::string deposits_from_1020 =
+    june + "open PY\nclick Details\nclick Deposit account\nmessage Enter Direct\nanswer 1020\npress F9\n";
 
 struct payroll_batch : testing::Test {
   sample_company company;
@@ -81,8 +83,6 @@ struct payroll_batch : testing::Test {
 };
 
 TEST_F(payroll_batch, pays_everybody_what_the_paycheck_screen_pays_him) {
-  const std::string deposits_from_1020 =
-      june + "open PY\nclick Details\nclick Deposit account\nmessage Enter Direct\nanswer 1020\npress F9\n";
   ASSERT_EQ(company.play(deposits_from_1020 + batch + "expect CN = 9\n" + filed), "");
   sample_company other;
   std::string one_by_one = deposits_from_1020 + "open PY\n";
@@ -100,6 +100,13 @@ TEST_F(payroll_batch, pays_everybody_what_the_paycheck_screen_pays_him) {
   ASSERT_EQ(company.play(once_more), "");
   EXPECT_EQ(paid_at(company), paid) << "filed again unchanged";
   EXPECT_EQ(company.check(), "");
+}
+
+// Deposits come from 1020, unless an account is typed for all checks, be it the one that is proposed.
+TEST_F(payroll_batch, is_paid_from_the_account_that_is_typed_for_all) {
+  ASSERT_EQ(company.play(deposits_from_1020 + batch + "go NA\npress Home Delete x9\nenter 1030\n" + filed +
+                         "close\nopen PY\ngo NO\npress Delete x9\nenter D101\nexpect NA = 1030"),
+            "");
 }
 
 // Marco's 76 hours at 21.50 are 1,634.00. Typed over his federal tax, 100.00 takes 60.45 more than the 39.55.
@@ -477,12 +484,16 @@ click Pay
 go UN:1
 press Home Delete x9
 enter 80.00
+go RT:1
+press Home Delete x9
+enter 21.50
 press F5 Down Up F5
 go NM
 enter WADE
 message WADE has no Tool loan
 answer
-expect UN:1 = 80.00)"),
+expect UN:1 = 80.00
+expect RT:1 = 21.50)"),
             "");
 }
 

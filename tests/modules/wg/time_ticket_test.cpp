@@ -917,6 +917,37 @@ TEST_F(time_ticket, keeps_a_typed_rate_and_charge_when_it_was_begun_under_a_wron
             "");
 }
 
+// Wade's own rate, account and work were typed all the same, and hold for Gus, whose wages go to 6100. On the
+// second day only the job was named.
+TEST_F(time_ticket, keeps_what_was_typed_also_when_the_wrong_one_has_it_on_file) {
+  ASSERT_EQ(company.play("open EMP\nenter GUS\nclick Pay\ngo WAGES\npress Home Delete x9\nenter 6100\n"
+                         "press F10\nexpect CODE empty\n"),
+            "");
+  for (const std::string& stored : {std::string(), kept + newest})
+    EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | 6010 | | | 8\n" +
+                           R"(go RT:1
+press Home Delete x9
+enter 26.00
+click Jobs
+go CA:1
+press Home Delete x9
+enter REPAIR
+click Hours
+go DT:2
+enter 06022026 | +SHED | | | 8
+)" + stored + R"(go NM
+press Home Delete x9
+enter GUS
+expect RT:1 = 26.00
+expect RT:2 = 26.00
+expect GL:1 = 6010
+expect GL:2 = 6100+SHED
+click Jobs
+expect CA:1 = REPAIR)"),
+              "")
+        << stored;
+}
+
 // Only the day was typed when Eli turned out to be Wade, whose repairs are billed.
 TEST_F(time_ticket, bills_the_work_of_the_right_one_in_a_line_that_was_just_begun) {
   EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026\ngo NM\nenter WADE\n"
@@ -943,8 +974,8 @@ TEST_F(time_ticket, pays_what_the_work_costs_to_whoever_has_no_rate) {
             "");
   EXPECT_EQ(
       company.play(newest + "click Jobs\ngo CA:1\nenter WELD\nexpect TW = 200.00\ngo CA:1\nenter DIG\n" +
-                   "go NM\nenter WADE\nexpect TW = 208.00\nexpect CA:1 = REPAIR\n" +
-                   "expect JCS:1 = 301.00\n" + kept),
+                   "go NM\nenter WADE\nexpect TW = 208.00\nexpect CA:1 = DIG\n" + "expect JCS:1 = 301.00\n" +
+                   kept),
       "");
   EXPECT_EQ(accounts(), (figures{{"1255", 301'00}, {"6010", -208'00}, {"6040", -93'00}}));
 }
