@@ -215,9 +215,20 @@ int check_date() {
   return 0;
 }
 
+// Deposits and cash then come from accounts of their own.
+void propose_cash_account(pybatch_block& b) {
+  if (b.refused.where == b.at.cash) b.refused = {};
+  forget_typed(b.at.cash);
+  b.at.cash.put_account(usual_cash(b, paid_by::check));
+}
+
 int cash_account() {
   pybatch_block& b = batch_screen();
   if (!check_changed(b)) return 0;
+  if (b.at.cash.empty()) {
+    propose_cash_account(b);
+    return 0;
+  }
   account_field();
   mark_typed(b.at.cash);
   const record_ptr account = read_of(b.database, T_GL, b.at.cash.link());

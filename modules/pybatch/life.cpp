@@ -8,7 +8,6 @@
 #include "get/common.h"
 #include "modules/document/bound.h"
 #include "modules/document/pay_rates.h"
-#include "modules/document/typed.h"
 #include "modules/paying/labels.h"
 #include "postings/postings.h"
 #include "pybatch.h"
@@ -179,8 +178,7 @@ void begin_batch(pybatch_block& b) {
   char now[12] = "";
   for (const field date : {b.at.check_date, b.at.period_end}) date.put(date_day_to_mmddyyyy(today(), now));
   b.only.period.put(company_text(b, defaults::settings::pay_frequency).substr(0, 1));
-  forget_typed(b.at.cash);
-  b.at.cash.put_account(usual_cash(b, paid_by::check));
+  propose_cash_account(b);
   settle_broken_batches(b);
   include_deposits();
   show_line(b, 1);

@@ -69,6 +69,7 @@ void begin_batch(pybatch_block&);  // a blank list and today's head (life.cpp)
 // Exports: entering.cpp, selecting.cpp, filing.cpp, register.cpp
 int check_number();
 int check_date();
+void propose_cash_account(pybatch_block&);
 int cash_account();
 int include_deposits();
 int employee_field();

@@ -104,8 +104,15 @@ TEST_F(payroll_batch, pays_everybody_what_the_paycheck_screen_pays_him) {
 
 // Deposits come from 1020, unless an account is typed for all checks, be it the one that is proposed.
 TEST_F(payroll_batch, is_paid_from_the_account_that_is_typed_for_all) {
-  ASSERT_EQ(company.play(deposits_from_1020 + batch + "go NA\npress Home Delete x9\nenter 1030\n" + filed +
-                         "close\nopen PY\ngo NO\npress Delete x9\nenter D101\nexpect NA = 1030"),
+  const std::string empty = "go NA\npress Home Delete x9 Enter\n",
+                    look = "close\nopen PY\ngo NO\nenter D101\n";
+  ASSERT_EQ(
+      company.play(deposits_from_1020 + batch + empty + "expect NA = 1030\ngo NA\npress Home Delete x9\n" +
+                   "enter 1030\n" + filed + look + "expect NA = 1030"),
+      "");
+  const sample_company other;
+  EXPECT_EQ(other.play(deposits_from_1020 + batch + "go NA\npress Home Delete x9\nenter 1010\n" + empty +
+                       filed + look + "expect NA = 1020"),
             "");
 }
 
