@@ -179,8 +179,9 @@ void mark_boxes(nv_block& m) {
     if (is_box(get::read(T_ITEM, m.at.item.link(line)).get())) mark_box(m, true, line);
 }
 
-// Goods that stood on the line go into the box.
-bool takes_box(nv_block& m, const found_item& found, int line) {
+// Goods that stood on the line go into the box. They were no mistake: what was agreed on them isn't the
+// box's.
+bool takes_box(nv_block& m, const found_item& found, mlDMA former, int line) {
   if (!is_box(found.item.get())) {
     mark_box(m, false, line);
     return false;
@@ -189,10 +190,11 @@ bool takes_box(nv_block& m, const found_item& found, int line) {
     const marks of = marks_of(m, line);
     insert_line(m, line);
     put_item(m, goods, of, line + 1);
+    former = 0;
   }
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   mark_box(m, true, line);
-  int last = take_item(m, found, line);
+  int last = sell_item(m, found, former, line);
   if (settle_marks(m, line, last)) m.at.item.go(last_line(m) + 1);
   return true;
 }

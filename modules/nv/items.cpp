@@ -127,7 +127,7 @@ void item_left(nv_block& m, int line) {
     if (!found.item) drop_box(m, line);
   if (!found.item) return;
   if constexpr (build.by_box)
-    if (takes_box(m, found, line)) return;
+    if (takes_box(m, found, former, line)) return;
   if (const int before = scanned ? line_scanned_before(m, found.address, found.of, line) : 0) {
     for (const field column : {at.item, at.ordered, at.shipped}) column.put("", line);
     if (line >= last_line(m)) remove_line(m, line);
@@ -136,18 +136,23 @@ void item_left(nv_block& m, int line) {
   }
   if (at.ordered.empty(line) && at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (quantity > 0 && quantity != wanted) at.shipped.put_quantity(quantity, line);
-  int last = take_item(m, found, line);
-  if (charge_agreed_item(m, former, m.own.order.link(), line)) {
-    if (m.at_till) line_changed(m, line);
-    charge_share_of_order(m, line);
-    calculate_totals(m, totals::tax_from_rate);
-  }
+  int last = sell_item(m, found, former, line);
   if (!settle_marks(m, line, last)) return;
   if (build.by_box && !m.at_till) return at.ordered.go(line);  // the goods are typed first, then how many
   place_cursor(m, found.item, line, last);
   if constexpr (build.by_box) share_out_category(m, line);
 }
 
+}
+
+int sell_item(nv_block& m, const found_item& found, mlDMA former, int line) {
+  const int last = take_item(m, found, line);
+  if (charge_agreed_item(m, former, m.own.order.link(), line)) {
+    if (m.at_till) line_changed(m, line);
+    charge_share_of_order(m, line);
+    calculate_totals(m, totals::tax_from_rate);
+  }
+  return last;
 }
 
 bool require_marks(nv_block& m, int& line) {

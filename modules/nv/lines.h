@@ -36,10 +36,15 @@ int keep_to_stock(nv_block&);
 // Others may have sold what an un-voided sale wants back, or what a return brought that is to count no more.
 bool goods_are_there_for(const nv_block&, deed);
 
+// Priced, and charged as was agreed while the former item stood there by mistake. Gives the last line that it
+// has filled.
+int sell_item(nv_block&, const found_item&, mlDMA former, int line);
+
 extern const sale_kind invoice_sale;
 
 // Boxes, for floral firms alone (modules/_blnv)
-bool takes_box(nv_block&, const found_item&, int line);  // it was one, and heads the lines below from now on
+// It was one, and heads the lines below from now on. `former`: the item that stood there.
+bool takes_box(nv_block&, const found_item&, mlDMA former, int line);
 void mark_boxes(nv_block&);                              // on lines that an order has brought
 void drop_box(nv_block&, int line);                      // that has lost its item
 std::string goods_in_boxes(

@@ -90,7 +90,8 @@ int take_item(sale_block& m, const found_item& found, int line) {
     mark_agreed(m.at.price_code, line, agreed::no);
   }
   drop_words_of_former(m, line);
-  const typed_cells typed({m.at.description, m.at.sales_account}, line);
+  const typed_cells typed({m.at.description, m.at.sales_account, m.at.cost_account, m.at.stock_account},
+                          line);
   put_item(m, found.address, found.of, line);
   const int last = price_item(m, found.item, line);
   typed.put(line);

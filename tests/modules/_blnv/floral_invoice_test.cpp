@@ -107,7 +107,7 @@ expect AM:4 empty)"),
             "");
 }
 
-TEST_F(florist, sells_as_many_boxes_as_were_typed) {
+TEST_F(florist, sells_as_many_boxes_as_were_typed_and_at_that_price) {
   EXPECT_EQ(company.play(R"(open POS
 go QS:1
 enter 2 | BOX-H                      # at the till the quantity comes first
@@ -118,10 +118,12 @@ go IN:1
 enter BOX-F
 go QO:1
 enter 3
+go UP:1
+enter 4.50
 go IN:1
 enter BOX-H                          # that was another one
 expect QS:1 = 3
-expect AM:1 = 12.00)"),
+expect AM:1 = 13.50)"),
             "");
 }
 

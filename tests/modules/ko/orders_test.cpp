@@ -607,7 +607,8 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item) {
                     put_right = "go IN:1\nenter RAKE\nexpect TX:1 = N\nexpect UP:1 = 15.00";
   EXPECT_EQ(company.play("open KO\n" + typed + "go AC:1\nenter 4070\n" + put_right +
                          "\nexpect AC:1 = 4070\ngo IN:1\nenter BEDKIT\nexpect SU = 45.00\nclose\n" +
-                         "open NV\nenter BAKER\n" + typed + put_right + "\nclose\nopen QUOTE\n" + typed +
+                         "open NV\nenter BAKER\n" + typed + "click Costs\ngo HC:1\nenter 5300\nclick Sale\n" +
+                         put_right + "\nclick Costs\nexpect HC:1 = 5300\nclose\nopen QUOTE\n" + typed +
                          put_right + "00\n"),
             "");
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | HOSE\ngo PP:1\nenter 30\nexpect UP:1 = 31.4200\n"
