@@ -45,6 +45,7 @@ void put_on_screen(document_block&);    // working_record
 
 // typed.cpp
 void note_typed_cell();    // into which the clerk has just typed
+void note_copying(field item, int line);  // of the line, before Ctrl+G copies it
 void drop_former_marks();  // of cells that say something else by now
 void renew_marks();        // of a filed document that is shown: what he has typed, as the screen shows it
 

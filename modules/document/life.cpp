@@ -10,6 +10,7 @@
 #include "forex/forex.h"
 #include "inside.h"
 #include "keyin/keyin.h"
+#include "lines.h"
 #include "postings/postings.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
@@ -299,6 +300,9 @@ bool document_edited(document_block& b) {
 
 bool cell_edited(document_block& b) {
   if (!document_edited(b)) return false;
+  const PWS* task = current_pws();
+  if (task->reqevent == field_event::copy_line && is_in_lines(b))
+    note_copying(prompt_field(b.common.item), task->curline);
   note_typed_cell();
   return true;
 }

@@ -1,5 +1,6 @@
 #include "typed.h"
 #include <algorithm>
+#include <charconv>
 
 #include "forex/forex.h"
 #include "inside.h"
@@ -15,36 +16,57 @@ std::string label_of(int prompt) {
   return text_in(current_pws()->screen_record, screen::text::label, prompt);
 }
 
-// The prompt of the head, or the column of its list, that tells which cells were typed.
+// The hidden prompts that tell which cells were typed: that of the head, and a column in each list.
+std::vector<field> all_with_marks() {
+  std::vector<field> all;
+  std::uint16_t prompt = 0;
+  for (const char* label = occ_text(current_pws()->screen_record, screen::text::label, 0); label;
+       label = list_next(label)) {
+    ++prompt;
+    if (!std::strncmp(label, marks_begin, std::strlen(marks_begin))) all.push_back({prompt});
+  }
+  return all;
+}
+
 field marks_beside(field f) {
   const PWS* const task = current_pws();
   const prompt_entry* const own = task->entry(f);
-  const column labels(task->screen_record, screen::text::label);
-  for (int n = 1; own && n <= task->maxprompt; ++n)
-    if (labels[n].starts_with(marks_begin) && task->entry(n)->group_head == own->group_head)
-      return {static_cast<std::uint16_t>(n), f.copy};
+  for (const field marks : all_with_marks())
+    if (own && task->entry(marks)->group_head == own->group_head) return marks.in(f.copy);
   return {};
 }
 
 std::string in_short(const std::string& text) {
-  char digits[12];
-  std::snprintf(digits, sizeof digits, "%x", text_hash(text.c_str()));
-  return digits;
+  char digits[8];
+  return {digits, std::to_chars(digits, std::end(digits), text_hash(text.c_str()), 16).ptr};
 }
 
-// What an amount is in the company's own currency: in another one it still is what he has typed. "": the cell
-// has no twin (forex.h).
-std::string at_home(field f, int line) {
-  if (label_of(f + 1) != "$$") return "";
-  const std::string twin = f.behind(1).text(line);
-  return in_short(twin.empty() ? std::to_string(f.number(line) * fx::twin_factor) : twin);
-}
+// A field as its marks name it: a long document has many of them, and few such fields.
+struct marked_field {
+  field at;
+  std::string label;
+  bool has_twin;  // what its amounts are in the company's currency (forex.h)
+
+  explicit marked_field(field f) : marked_field(f, label_of(f)) {}
+  explicit marked_field(const std::string& known_as) : marked_field(labelled(known_as.c_str()), known_as) {}
+  marked_field(field f, std::string known_as)
+      : at(f), label(std::move(known_as)), has_twin(label_of(f + 1) == "$$") {}
+
+  // In another currency an amount still is what he has typed.
+  std::string at_home(int line) const {
+    if (!has_twin) return "";
+    const std::string twin = at.behind(1).text(line);
+    return in_short(twin.empty() ? std::to_string(at.number(line) * fx::twin_factor) : twin);
+  }
+};
 
 // "PR=1f09a3:77e1": the labels of the cells that were typed, and what stood there then, in short.
 struct typed_mark {
   std::string label, text, home;
 
-  typed_mark(field f, int line) : label(label_of(f)), text(in_short(f.text(line))), home(at_home(f, line)) {}
+  typed_mark(const marked_field& f, int line)
+      : label(f.label), text(in_short(f.at.text(line))), home(f.at_home(line)) {}
+  typed_mark(field f, int line) : typed_mark(marked_field(f), line) {}
   typed_mark(std::string of, const std::string& told) : label(std::move(of)) {
     const std::size_t sign = std::min(told.find(':'), told.size());
     text = told.substr(0, sign);
@@ -72,6 +94,28 @@ void put_marks(field at, const std::vector<typed_mark>& marks, int line) {
   if (at.text(line) != all) at.put(all, line);
 }
 
+// Ctrl+G copies the marks, too. What was typed for the original holds on the copy until other goods are typed
+// there: those have their own price. A mark "+IN=3" ends what both have in common, and the original is above.
+constexpr char copied_sign = '+';
+
+bool is_replaced_on_copy(const typed_mark& m, field at, int line) {
+  const PWS* const task = current_pws();
+  if (m.label[0] != copied_sign || line != task->input_line || !was_edited()) return false;
+  if (task->input_prompt != labelled(m.label.c_str() + 1)) return false;
+  const auto is_same = [&m](const typed_mark& other) { return other.is_of(m); };
+  while (--line > 0)
+    if (std::ranges::any_of(marks_in(at.text(line)), is_same)) return true;
+  return false;
+}
+
+std::vector<typed_mark> marks_on(field at, int line) {
+  std::vector<typed_mark> marks = marks_in(at.text(line));
+  const auto of_original = std::find_if(
+      marks.rbegin(), marks.rend(), [&](const typed_mark& m) { return is_replaced_on_copy(m, at, line); });
+  marks.erase(marks.begin(), of_original.base());
+  return marks;
+}
+
 // Values that belong to a field stand in the hidden prompts behind it, which have no labels of their own.
 int last_behind(field f) {
   const PWS* const task = current_pws();
@@ -85,34 +129,37 @@ int last_behind(field f) {
   return last;
 }
 
-template <class change>
-void for_all_marks(const change& follow) {
-  const PWS* const task = current_pws();
-  const column labels(task->screen_record, screen::text::label);
-  for (int n = 1; n <= labels.lines(); ++n) {
-    if (!labels[n].starts_with(marks_begin)) continue;
-    const field at = prompt_field(n);
-    for (int line = at.lines(); line; --line)
-      if (!at.empty(line)) {
-        std::vector<typed_mark> marks = marks_in(at.text(line));
-        follow(marks, line);
-        put_marks(at, marks, line);
+// Notes anew what stands in the cells that were typed: in all of them, or only where that is still the same.
+// What another screen shows of the document stays noted.
+void note_anew(bool also_changed_ones) {
+  std::vector<marked_field> known;
+  const auto field_of = [&known](const typed_mark& m) -> const marked_field& {
+    const auto own = std::ranges::find(known, m.label, &marked_field::label);
+    return own != known.end() ? *own : known.emplace_back(m.label);
+  };
+  for (const field at : all_with_marks())
+    for (int line = 1, lines = at.lines(); line <= lines; ++line) {
+      std::vector<typed_mark> marks;
+      for (const typed_mark& noted : marks_in(at.text(line))) {
+        const marked_field& f = field_of(noted);
+        const typed_mark now = f.at ? typed_mark(f, line) : noted;
+        if (also_changed_ones || noted.is_of(now)) marks.push_back(now);
       }
-  }
+      put_marks(at, marks, line);
+    }
 }
-
 }
 
 bool is_typed(field f, int line) {
   const field at = f && !f.empty(line) ? marks_beside(f) : field{};
   if (at.empty(line)) return false;
   const typed_mark now(f, line);
-  return std::ranges::any_of(marks_in(at.text(line)), [&](const typed_mark& m) { return m.is_of(now); });
+  return std::ranges::any_of(marks_on(at, line), [&](const typed_mark& m) { return m.is_of(now); });
 }
 
 bool was_typed(field f, int line) {
   const typed_mark before(label_of(f), in_short(current_pws()->before_text));
-  const std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
+  const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
   return *current_pws()->before_text &&
          std::ranges::any_of(marks, [&](const typed_mark& m) { return m.is_of(before); });
 }
@@ -120,7 +167,7 @@ bool was_typed(field f, int line) {
 void forget_typed(field f, int line) {
   const field at = f ? marks_beside(f) : field{};
   if (at.empty(line)) return;
-  std::vector<typed_mark> marks = marks_in(at.text(line));
+  std::vector<typed_mark> marks = marks_on(at, line);
   std::erase_if(marks, [label = label_of(f)](const typed_mark& m) { return m.label == label; });
   put_marks(at, marks, line);
 }
@@ -129,7 +176,7 @@ void mark_typed(field f, int line) {
   forget_typed(f, line);
   const field at = f && !f.empty(line) ? marks_beside(f) : field{};
   if (!at) return;
-  std::vector<typed_mark> marks = marks_in(at.text(line));
+  std::vector<typed_mark> marks = marks_on(at, line);
   marks.emplace_back(f, line);
   put_marks(at, marks, line);
 }
@@ -137,7 +184,7 @@ void mark_typed(field f, int line) {
 conversion::~conversion() {
   if (!was_typed) return;
   const field beside = marks_beside(at);
-  std::vector<typed_mark> marks = marks_in(beside.text(line));
+  std::vector<typed_mark> marks = marks_on(beside, line);
   const auto own = std::ranges::find(marks, label_of(at), &typed_mark::label);
   if (own == marks.end() || at.empty(line)) {
     mark_typed(at, line);
@@ -149,7 +196,7 @@ conversion::~conversion() {
 
 bool is_typed_after(field f, field other, int line) {
   if (!is_typed(f, line)) return false;
-  const std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
+  const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
   const auto mark_of = [&marks](field at) {
     return std::ranges::find(marks, label_of(at), &typed_mark::label);
   };
@@ -158,7 +205,7 @@ bool is_typed_after(field f, field other, int line) {
 
 std::vector<field> typed_beside(field f, int line) {
   std::vector<field> all;
-  for (const typed_mark& m : marks_in(marks_beside(f).text(line)))
+  for (const typed_mark& m : marks_on(marks_beside(f), line))
     if (const field typed = labelled(m.label.c_str()); is_typed(typed, line)) all.push_back(typed);
   return all;
 }
@@ -168,18 +215,22 @@ void note_typed_cell() {
   if (was_edited()) mark_typed(prompt_field(task->input_prompt), std::max<int>(task->input_line, 1));
 }
 
-void drop_former_marks() {
-  for_all_marks([](std::vector<typed_mark>& marks, int line) {
-    std::erase_if(
-        marks, [line](const typed_mark& m) { return !m.is_of(typed_mark(labelled(m.label.c_str()), line)); });
-  });
+void note_copying(field item, int line) {
+  const field at = marks_beside(item);
+  if (at.empty(line)) return;
+  typed_mark copied(copied_sign + label_of(item), "");
+  amount last = 0;
+  for (int n = at.lines(); n; --n)
+    for (const typed_mark& m : marks_in(at.text(n)))
+      if (m.label == copied.label) last = std::max(last, text_to_int64(m.text.c_str()));
+  copied.text = std::to_string(last + 1);
+  std::vector<typed_mark> marks = marks_in(at.text(line));
+  marks.push_back(copied);
+  put_marks(at, marks, line);
 }
 
-void renew_marks() {
-  for_all_marks([](std::vector<typed_mark>& marks, int line) {
-    for (typed_mark& m : marks) m = typed_mark(labelled(m.label.c_str()), line);
-  });
-}
+void drop_former_marks() { note_anew(false); }
+void renew_marks() { note_anew(true); }
 
 typed_cells::typed_cells(const std::vector<field>& fields, int line) {
   for (const field f : fields) {

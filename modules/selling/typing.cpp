@@ -178,11 +178,10 @@ static void open_copied_kit(sale_block& m, int kit) {
   if (m.sale->charged == &sale_fields::ordered) put_new_kit_below(m, kit, last);
 }
 
-// Price, account and words were typed for what the original sells: another item on the copy has its own.
+// The price was typed for what the original sells: another item on the copy has its own.
 static void mark_copy(const sale_block& m, int copy) {
   const bool at_till = m.at.line_discount;
   if (!at_till && has_typed_price(m, copy)) mark_agreed(m.at.price, copy, agreed::by_document);
-  for (const field column : {m.at.description, m.at.sales_account}) forget_typed(column, copy);
 }
 
 bool follow_line_command(sale_block& m) {

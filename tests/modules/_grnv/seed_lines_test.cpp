@@ -944,6 +944,14 @@ TEST_F(seed_counter, charges_for_a_mix_without_lines_that_were_copied_by_mistake
             "");
 }
 
+// 9.00 was typed for the alfalfa.
+TEST_F(seed_counter, sells_another_variety_on_a_copied_line_at_its_own_price) {
+  EXPECT_EQ(play("open NV\nenter LINDEN | | 100 | ALF301.A27\ngo UP:1\nenter 9\ngo QO:1\npress Ctrl+G\n"
+                 "go QO:2\nenter 50\nexpect AM:2 = 450.00\ngo IN:2\nenter CLV12.C3\nexpect UP:2 = 2.8500\n"
+                 "go IN:1\nenter CLV12.C3\nexpect UP:1 = 9.0000\n"),
+            "");
+}
+
 // 9.00 a pound was ordered. The lots are chosen when it is shipped, and the alfalfa comes out of two.
 TEST_F(seed_counter, charges_for_a_mix_what_was_ordered_whatever_lots_it_comes_from) {
   EXPECT_EQ(play("pass ORGANIC\npass Prebuy\nopen KO\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"

@@ -477,6 +477,23 @@ TEST_F(purchase_order, comes_to_what_its_bill_will) {
             "");
 }
 
+// The price was typed for what the original buys: another item on the copy has its own, and one that corrects
+// the original has the typed one.
+TEST_F(purchase_order, and_bill_have_an_own_price_for_other_goods_on_a_copied_line) {
+  const std::string copied = "go $:1\nenter 20.00\ngo QO:1\npress Ctrl+G\ngo QO:2\nenter 2\n",
+                    replaced =
+                        "expect $:2 = 20.0000\ngo IN:2\nenter RAKE\nexpect $:2 = 12.0000\n"
+                        "go IN:1\nenter GLOVES\nexpect $:1 = 20.0000\n";
+  const auto with = [](const char* price, std::string steps) {
+    for (std::size_t at; (at = steps.find('$')) != steps.npos;) steps.replace(at, 1, price);
+    return steps;
+  };
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 3 | HOSE\n" + with("UC", copied + replaced) + filed +
+                         "open VB\nenter IRONWOOD | IW-1 | 3 | HOSE\n" + with("UP", copied) + filed +
+                         "press F2\n" + with("UP", replaced) + filed),
+            "");
+}
+
 TEST_F(purchase_order, is_not_received_from_another_vendor) {
   EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\n" + filed +
                          "open VB\ngo BQ\nenter 3001\ngo NM\nenter BADGER\npress F10\n" +
