@@ -171,35 +171,17 @@ void apply() {
   popscreen();
 }
 
-bool may_save() {
-  if (is_system_operator()) return true;
-  const bool has_password = supervisor_password_set(0);
-  char typed[100] = "";
-  if (has_password)
-    ask_text(message::masked | message::proposal_selected,
-             "Enter supervisor password to save changes: ********************", 10, 20, typed, "",
-             sizeof typed - 1);
-  const bool right = has_password && check_supervisor_password(0, typed);
-  explicit_bzero(typed, sizeof typed);
-  if (right) return true;
-  const std::string text =
-      "You can't save printer settings unless you have Administrator privilege.\rClick the \"Apply\" button "
-      "to make "
-      "temporary changes which will\rremain in effect until you exit Varnex.";
-  show_alert(
-      alert::stops_keys,
-      (text + (has_password ? "" : "\r\rSet a supervisor password in Defaults to allow non-Admin to save."))
-          .c_str());
-  return false;
-}
-
 void save() {
+  constexpr char instead[] =
+      "\rClick the \"Apply\" button to make temporary changes which will\rremain in effect until you exit "
+      "Varnex.";
   const printer_row row = row_on_screen();
   if (row == shown && row.key && !row.applied && is_checked("HIDE") == is_hidden(row)) {
     show_notice("Printer Settings Did Not Change", 0, 0, 1);
     return;
   }
-  const int key = margins_fit(row) && may_save() ? save_printer(row, is_checked("HIDE")) : 0;
+  const int key =
+      margins_fit(row) && may_save_settings(instead) ? save_printer(row, is_checked("HIDE"), shown) : 0;
   if (!key) return;
   show_check("ALL", shows_all_printers());
   show_printer(key);
@@ -270,6 +252,24 @@ bool may_set_up_printers() {
   return user_has_module(areas) && user_has_right(areas, right_to::printers, may::setup);
 }
 
+bool may_save_settings(const char* instead) {
+  if (is_system_operator()) return true;
+  const bool has_password = supervisor_password_set(0);
+  char typed[100] = "";
+  if (has_password)
+    ask_text(message::masked | message::proposal_selected,
+             "Enter supervisor password to save changes: ********************", 10, 20, typed, "",
+             sizeof typed - 1);
+  const bool right = has_password && check_supervisor_password(0, typed);
+  explicit_bzero(typed, sizeof typed);
+  if (right) return true;
+  const std::string text = "You can't save printer settings unless you have Administrator privilege.";
+  const char* const how =
+      has_password ? "" : "\r\rSet a supervisor password in Defaults to allow non-Admin to save.";
+  show_alert(alert::stops_keys, (text + instead + how).c_str());
+  return false;
+}
+
 int ptr_enter() { return may_set_up_printers() ? 0 : popscreen(); }
 
 int load_checks() {
@@ -277,7 +277,7 @@ int load_checks() {
     droplist_add(&size == paper_sizes.data() ? drop_list::first : drop_list::entry, size.name,
                  pmtlbl("PAPER"));
   list_faces("FACE");
-  rebuild_printer_table();  // saving a definition writes all of it: also what others have changed meanwhile
+  rebuild_printer_table();  // others may have changed a definition
   show_printer(current_printer());
   return 1;
 }

@@ -114,7 +114,7 @@ int apply_printer(printer_row row) {
   return put_printer_row(row);
 }
 
-int save_printer(printer_row row, bool hidden) {
+int save_printer(printer_row row, bool hidden, const printer_row& shown) {
   printer_table();  // it may have to ask the print service: not while others wait for the record
   record_ptr definitions(rconel(printer_database(), printer_definitions::record));
   record_buffer* const r = definitions.get();
@@ -122,6 +122,7 @@ int save_printer(printer_row row, bool hidden) {
   remove_session_printers(r);
   int line = line_of(r, row);
   const std::string before = line ? definition_lines(r, line) : "";
+  if (line && shown.id && !shown.applied) take_unchanged(row, shown, definition_at(r, line));
   if (line && id_at(r, columns::id, line)) row.id = id_at(r, columns::id, line);
   if (!row.id) row.id = new_id(r);
   if (!line) line = occ_count(r, columns::system_name) + 1;

@@ -89,6 +89,7 @@ int show_font() {
 }
 
 int file_fonts() {
+  if (!may_save_settings()) return 0;
   record_ptr r(rconel(0, defaults::record));
   if (!r) return 0;
   const auto put = [&](int place, const std::string& text) {

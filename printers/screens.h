@@ -13,6 +13,8 @@ inline void show_check(const char* label, bool on) { show_text(label, on ? "X" :
 
 bool may_set_up_printers();  // else the user is told
 bool is_system_operator();
+// A system operator, or who knows the supervisor password. Others are told so, and what they may do instead.
+bool may_save_settings(const char* instead = "");
 
 // definition_screen.cpp
 int ptr_enter();

@@ -100,6 +100,17 @@ void put_definition(record_buffer* r, int line, const printer_row& row) {
   put(columns::saved_with, global.printer_text);
 }
 
+void take_unchanged(printer_row& row, const printer_row& before, const printer_row& stored) {
+  const std::string name_now = row.system_name;  // it may be that of a session
+  const std::uint32_t changed = row.flags ^ before.flags;
+  for (const column& c : definition_columns) {
+    if (c.text && row.*c.text == before.*c.text) row.*c.text = stored.*c.text;
+    if (c.number && row.*c.number == before.*c.number) row.*c.number = stored.*c.number;
+  }
+  row.system_name = name_now;
+  row.flags = (stored.flags & ~changed & ~print_flag::spacing) | (row.flags & changed) | spacing_flags(row);
+}
+
 void remove_definition(record_buffer* r, int line) {
   for (int field = columns::system_name; field <= columns::font_weight; ++field) occ_delete(r, field, line);
 }

@@ -43,6 +43,8 @@ int printer_database();  // where the definitions lie
 printer_row definition_at(const record_buffer*, int line);
 void put_definition(record_buffer*, int line, const printer_row&);
 void remove_definition(record_buffer*, int line);
+// What is the same in both rows is taken from the stored definition.
+void take_unchanged(printer_row&, const printer_row& before, const printer_row& stored);
 std::string definition_lines(const record_buffer*, int line);  // for the change log, separated by 0xFF
 
 // A printer that is lent to a remote session has that behind its name, and another one each time.

@@ -62,6 +62,7 @@ int save_till() {
   const std::string lead = shown_text_of("WL");
   if (!lead.empty() && std::isalnum(static_cast<unsigned char>(lead[0])))
     return show_alert(alert::plain, "Scans can't begin with a letter or a digit:\nnobody could type it any more.");
+  if (!may_save_settings()) return 0;
   std::string text = preferences_on_screen();
   for (char& c : text) c = exchanged(c, in_preferences, in_station_file);
   if (put_station_setting(preferences_key().c_str(), text.c_str()) &&

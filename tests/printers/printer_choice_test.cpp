@@ -111,6 +111,20 @@ TEST_F(station, has_its_own_definitions_and_the_printers_that_have_none) {
   EXPECT_EQ(item_text(changed.get(), ee::text::new_lines, 10), "Copies: 2");
 }
 
+TEST_F(station, keeps_what_another_one_has_changed_of_the_same_definition_meanwhile) {
+  const printer_row shown = *printer_by_key(save_printer(defined("Invoices"), false));
+  printer_row ours = shown, theirs = shown;
+  theirs.copies = 3;
+  theirs.flags |= print_flag::landscape;
+  ours.top = 75;
+  ours.flags |= print_flag::bold;
+  save_printer(theirs, false, shown);
+  const printer_row saved = *printer_by_key(save_printer(ours, false, shown));
+  EXPECT_EQ(saved.copies, 3);
+  EXPECT_EQ(saved.top, 75);
+  EXPECT_EQ(saved.flags, print_flag::landscape | print_flag::bold);
+}
+
 TEST_F(station, chooses_by_description_device_type_or_default) {
   save_printer(defined("Checks", "FRONT", 0x8000), false);
   save_printer(defined("Invoices", "FRONT", print_flag::station_default), false);
