@@ -6,20 +6,12 @@
 #include "platform/windows.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
+#include "textops/textops.h"
 
 // Requests to the main thread: no drawing lock is held meanwhile.
 static std::string text_on_clipboard(PWS* task) {
   dc_yield rest(task->dc_lock);
   return clipboard_text();
-}
-
-// Hidden texts stay where they are.
-int copy(editing& e) {
-  if (e.in.field_flags & field_flag::hidden_text || is_guarded(e.task, e.in)) return outcome::refused;
-  const std::string text = text_to_copy(e);
-  dc_yield rest(e.task->dc_lock);
-  put_clipboard(text.c_str());
-  return outcome::done;
 }
 
 static std::vector<std::string> lines_of(const std::string& text) {
@@ -32,6 +24,25 @@ static std::vector<std::string> lines_of(const std::string& text) {
   }
   if (lines.size() > 1 && lines.back().empty()) lines.pop_back();
   return lines;
+}
+
+// One line that was taken out of a text stays a line where it is pasted. The clipboard can't tell it from a
+// name that was copied from a field, so it is known by its hash. 0: something else was copied last.
+static std::atomic<std::uint32_t> line_copied;
+
+static std::uint32_t line_alone_in(const std::vector<std::string>& lines) {
+  return lines.size() == 1 ? text_hash(lines[0].c_str()) : 0;
+}
+
+// Hidden texts stay where they are.
+int copy(editing& e) {
+  if (e.in.field_flags & field_flag::hidden_text || is_guarded(e.task, e.in)) return outcome::refused;
+  const std::string text = text_to_copy(e);
+  text_range range;
+  line_copied = selects_lines_of_text(e, &range) ? line_alone_in(lines_of(text)) : 0;
+  dc_yield rest(e.task->dc_lock);
+  put_clipboard(text.c_str());
+  return outcome::done;
 }
 
 // Pieces ---------------------------------------------------------------------------------------------------
@@ -147,10 +158,13 @@ int paste(editing& e, int mode, text_place* behind) {
     range = {current, current, e.caret(), e.caret()};
 
   bool keep_rest = mode != clipboard_mode::replace_rest, put;
-  if (has_lines(e) && lines.size() > 1) {
+  const bool are_lines = lines.size() > 1 || (line_copied && line_alone_in(lines) == line_copied);
+  if (has_lines(e) && are_lines && text.ends_with('\n')) {
     const std::string kept = draft.lines.contains(current) ? draft.lines[current] : e.in.text;
     const bool has_rest = keep_rest && draft.caret < static_cast<int>(kept.size());
-    if (has_rest && text.ends_with('\n')) lines.emplace_back();  // whole lines stay apart from it
+    if (has_rest) lines.emplace_back();  // whole lines stay apart from it
+  }
+  if (has_lines(e) && lines.size() > 1) {
     put = put_between(draft, lines, keep_rest, behind);
   } else {
     const bool all_of_line = !range.from && range.to >= e.length() && range.first_line == range.last_line;

@@ -542,6 +542,8 @@ TEST_F(keys, lines_of_a_text_are_moved_without_a_gap) {
   EXPECT_EQ(column("NT"), "two;t_-our+;one!");
   press_all({"Up", "Up", "Home", "Shift+Down", "Shift+Down", "Ctrl+X", "Ctrl+V"});
   EXPECT_EQ(column("NT"), "two;t_-our+;one!");
+  press_all({"Up", "Up", "Home", "Shift+Down", "Ctrl+X", "Down", "Home", "Ctrl+V"});  // one alone
+  EXPECT_EQ(column("NT"), "t_-our+;two;one!");
 }
 
 TEST_F(keys, a_column_that_was_selected_looks_as_before_when_the_cursor_has_gone) {
