@@ -1,8 +1,10 @@
 // The fields on which reports ask for names, accounts, jobs and items.
 #include "selections.h"
 
+#include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "jobs.h"
+#include "seedstock/picking.h"
 
 using namespace get;
 
@@ -15,7 +17,11 @@ mlDMA find_name() {
 
 mlDMA find_account() { return getgl(look_up::empty_ok, nullptr); }
 
-mlDMA find_item() { return getinv(look_up::empty_ok, nullptr, nullptr, nullptr, nullptr, nullptr); }
+mlDMA find_item() {
+  if (!seed_mode()) return getinv(look_up::empty_ok, nullptr, nullptr, nullptr, nullptr, nullptr);
+  seed_choice variety;
+  return pick_seed_item({}, variety);
+}
 
 mlDMA find_job_alone() {
   std::string text = current_pws()->edit_text;

@@ -789,6 +789,35 @@ press F2
   EXPECT_TRUE(report_in(company).ends_with("Code\nCASH\n")) << report_in(company);
 }
 
+TEST(designer_day, a_report_of_a_seed_company_looks_up_the_variety_that_it_asks_for) {
+  const sample_company company("seed");
+  ASSERT_EQ(company.play(std::string(R"(
+open RG REPORT
+enter Goods | asks
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter NUMBER OF INVENTORY
+click Launch screen
+go LABEL:1
+enter Variety | ~
+click Select
+go FDATA:2
+enter NUMBER OF INVENTORY
+go FTARGET:2
+enter 1 OF SCREEN
+press Shift+F10
+expect screen PREVIEW
+press F9
+type alf*
+press Enter Enter
+press F2
+)") + to_file),
+            "");
+  EXPECT_TRUE(report_in(company).ends_with("Variety\nALF301\n")) << report_in(company);
+}
+
 // A field that is put in above the customer's leaves him his, and covers it nowhere.
 TEST(designer_day, a_report_goes_on_asking_for_the_same_when_its_launch_screen_changes) {
   const sample_company company;
