@@ -307,7 +307,7 @@ int getcolor() {
   std::construct_at(&list);
   list.flags = pick_flag::filling;
   list.column_count = 1;
-  list.titles[0] = "Color Palette";
+  list.titles[0] = "Scheme";
   list.widths[0] = 160;
   list.formats[0] = pick_format::visible | pick_format::left;
   list.height = 12;
