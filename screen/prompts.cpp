@@ -142,33 +142,32 @@ static void take_tint(PWS* task, const char* text) {
   if (!text_compare_n(text, "{{co", 4)) prompt_color_attr(text, task);
 }
 
-// Screens are laid out for the usual letters. Where a workstation has larger ones, a label gets those for
-// which it has room.
-static prompt_descriptor with_fitting_letters(prompt_descriptor box, const char* text) {
-  constexpr int usual_size = 16, least_size = 9;
+// Screens are laid out for the usual letters. Where a workstation has larger ones, a label for which there is
+// no room has narrower ones: all are equally high.
+static std::string fitted_label(const PWS* task, const prompt_descriptor& box, const char* text) {
+  constexpr int usual_size = 16;
+  std::string label(text, text_length(text));
   if (global.default_font_size <= usual_size && !text_compare_nocase(global.default_face, "ARIAL"))
-    return box;
-  const std::string label(text, text_length(text));
+    return label;
   line_box inside;
   get_display_xywd(0, 0, &box, 1, 1, &inside);
   const int room = inside.width - box.text_x - 1;
-  while (box.font_size > least_size && measure_text_xyz(1, label.c_str(), &box) > room) --box.font_size;
-  return box;
+  if (measure_text_xyz(1, label.c_str(), &box) <= room) return label;
+  return "{{sq" + std::to_string(room * 100 / std::max<int>(task->scale_x, 1)) + "}}" + label;
 }
 
 static void put_label_text(const painted_prompt& q, const char* text, const colour_block& colours, bool lit) {
   if (!*text || (text[0] == ' ' && (!text[1] || text[1] == 0xFF))) return;
   const flag_scope on_its_box(q.task, flag::over_picture);
   char picture[600], none[2] = "";
-  read_label(text, picture);
+  read_label(fitted_label(q.task, q.entry.patch, text).c_str(), picture);
   inp_vals field;
   field.picture = picture;
   field.text = none;
   field.field_flags = (q.entry.flags & field_flag::highlight) | field_flag::display_only;
   field.field_flags2 =
       q.entry.flags2 & (field_flag2::two_state | field_flag2::time | field_flag2::report_moves);
-  const prompt_descriptor box = with_fitting_letters(q.entry.patch, text);
-  field.prompt_desc = &box;
+  field.prompt_desc = &q.entry.patch;
   field.colours = &colours;
   field.rows = field.row = 1;
   field.lit = lit;

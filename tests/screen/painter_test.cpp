@@ -418,6 +418,25 @@ TEST_F(painter, PartsOfAScreenArePaintedAlone) {
   EXPECT_FALSE(numbers == calm || pixels({50, 10, 11, 20}) == two);
 }
 
+TEST_F(painter, LongLabelsInLargeLettersAreNarrowerNotLower) {
+  global.default_font_size = 22;
+  make_screen();
+  put(columns::patch_text, " |HHHHH|H|Item|Text");
+  scr_disply(everything);
+  const auto height_at = [&](int x) {
+    int rows = 0;
+    for (int y = 10; y < 30; ++y) {
+      bool inked = false;
+      for (int n = 0; n < 40; ++n) inked = inked || (colour_at(dc, x + n, y) & 0xFF) < 100;
+      rows += inked;
+    }
+    return rows;
+  };
+  EXPECT_GT(height_at(10), 0);
+  EXPECT_EQ(height_at(10), height_at(210));
+  global.default_font_size = 16;
+}
+
 TEST_F(painter, OnlyTheCursorsLineIsPaintedAnew) {
   make_screen();
   scr_disply(everything);
