@@ -7,7 +7,8 @@
 //
 // A screen that takes part has a hidden prompt whose label begins with "@TY", and another one in each list.
 // It tells the cells by their labels, so it goes where its line goes. In the document's `fields` it is a row
-// like any other: a filed document still knows what was typed.
+// like any other: a filed document still knows what was typed. On the copy of a line (Ctrl+G) it holds until
+// other goods are typed there.
 #pragma once
 #include <vector>
 #include "fields.h"
