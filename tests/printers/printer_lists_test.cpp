@@ -53,7 +53,10 @@ TEST(clerks, may_be_given_the_printers_but_keep_changes_only_with_the_supervisor
                          "open PRINTERS\nexpect COPIES = 2\npress F10\n"
                          "message Enter supervisor password\nanswer Boss\n"
                          "message Printer Settings Were Saved\n"
-                         "press F8\nmessage You must be a SYSOP\nanswer\npress F9",
+                         "press F8\nmessage You must be a SYSOP\nanswer\npress F9\n"
+                         "open TILL\npress F10\nmessage Enter supervisor password\nanswer Bass\n"
+                         "message You can't save printer settings\nanswer\npress F9\n"
+                         "open FONTS\npress F10\nmessage Enter supervisor password\nanswer Boss\nexpect menu",
                          "CLARA"),
             "");
 }
