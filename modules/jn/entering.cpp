@@ -285,10 +285,11 @@ bool take_quantity(const jn_block& b, field typed, bool has_own_cost, int line) 
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
   const bool keeps_cost = has_own_cost || keeps_unit_cost(b, typed, line);
   const amount unit_cost = b.at.price.number(line);
+  const conversion stays_his(b.at.price, line);
   value_goods(b, line);
   if (!keeps_cost) return true;
   b.at.price.put_number(unit_cost, line);
-  if (has_own_cost) mark_typed(b.at.price, line);  // also where the value of all was typed
+  if (has_own_cost && !stays_his.was_typed) mark_typed(b.at.price, line);  // the value of all was typed
   follow_price(b, line);
   return true;
 }

@@ -265,6 +265,12 @@ TEST_F(journal_entry, keeps_a_cost_that_is_typed_for_goods_in_the_wrong_column) 
       "");
 }
 
+TEST_F(journal_entry, has_an_own_cost_for_other_goods_on_a_copied_line) {
+  EXPECT_EQ(company.play("open IC\ngo QU:1\nenter 3 | HOSE\ngo UP:1\nenter 5.00\ngo QU:1\npress Ctrl+G\n"
+                         "go QU:2\nenter 2\nexpect DR:2 = 10.00\ngo IN:2\nenter RAKE\nexpect DR:2 = 24.00\n"),
+            "");
+}
+
 // It has become the item's own. As many hoses go out of the stock, where they have cost 22.00.
 TEST_F(journal_entry, keeps_a_typed_cost_that_it_has_set_when_goods_go_out_later) {
   EXPECT_EQ(company.play("open IC\ngo UC\nenter Y\ngo QU:1\nenter 5 | HOSE\ngo UP:1\nenter 3.01\n"
