@@ -244,14 +244,19 @@ std::string billed_before(const std::string& trucker) {
 bool file_freight_invoice(const std::string& trucker, std::string& number, std::string& why) {
   const std::string vendors_number = freight_number(), goods_invoice = labelled("VB").text(),
                     vendor = labelled("NM").text(), freight = labelled("#5").text(),
-                    date = labelled("DT").text();
+                    date = labelled("DT").text(), ship_via = labelled("SV").text(),
+                    vendors_name = text_in(get::read(T_NAME, labelled("NM").link()).get(), name::text::name);
+  const column goods(0, labelled("DS"));
   driven_screen vb("VB", "vb");
   vb.put("NM", trucker);
   vb.put("DT", date);
   vb.put("VI", vendors_number);
-  vb.put("DS", "Freight for VB# " + goods_invoice + ", Vendor: " + vendor);
+  vb.put("SV", ship_via);
+  vb.put("DS", "Freight for VB# " + goods_invoice + ", Vendor: " + vendor + " - " + vendors_name);
   vb.put("AM", freight);
   if (!has_own_account(trucker)) vb.put("AC", account_text(freight_account()));
+  for (int line = 1; line <= goods.lines(); ++line)  // what he has carried
+    if (!goods[line].empty()) vb.put("DS", "Freight - " + goods[line], line + 1);
   const bool filed = vb.file();
   number = vb.number;
   why = vb.why();

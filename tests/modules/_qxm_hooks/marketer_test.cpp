@@ -157,6 +157,8 @@ press F2
 expect NM = FASTLANE
 expect WG = 33.00
 expect AC:1 = 5210
+expect DS:1 = Freight for VB# 6001, Vendor: 01 - Carvosta
+expect DS:3 = Freight - Baby's breath, 10 stems
 )"),
             "");
   EXPECT_EQ(company.check(), "");
