@@ -107,9 +107,10 @@ void take_item(purchase_block&, const record_ptr& item, int line, bool replaces)
 // quantity. `is_vendors`: any other item costs that, too.
 void note_cost(purchase_block&, int line, amount quantity, amount goods, bool is_vendors = false);
 amount cost_again(purchase_block&, int line, amount quantity);
-// The centres and the job that were typed on a line with an item, which hold for the right one, too.
-composite_account typed_centres(const purchase_block&, int line);
-void put_centres(const purchase_block&, int line, const composite_account& typed);
+// The parts of its account that a line doesn't have from its item: they hold for the right item, too. Who has
+// typed just the item's own account means all of it.
+composite_account told_account(const purchase_block&, int line);
+void put_told_account(const purchase_block&, int line, const composite_account& told);
 bool has_told_price(const purchase_block&, int line);
 void put_default_account(const purchase_block&, int line);  // into a line without one
 // What costs something counts once at least: orders and their receipts go by it. `second` is what is still to

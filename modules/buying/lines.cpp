@@ -157,19 +157,23 @@ amount cost_again(purchase_block& m, int line, amount quantity) {
   return quantity == before.quantity && before.told.currency == currency_now() ? before.goods : 0;
 }
 
-composite_account typed_centres(const purchase_block& m, int line) {
+composite_account told_account(const purchase_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  composite_account typed = item ? m.at.account.account(line) : composite_account{};
-  const composite_account usual = item ? stock_account(m, item.get(), marks_of(m, line)) : typed;
-  for (int n = 0; n < typed.parts; ++n)
-    if (!n || typed[n] == usual[n]) typed[n] = 0;
-  return typed;
+  if (!item) return {};
+  composite_account told = m.at.account.account(line);
+  const composite_account usual = stock_account(m, item.get(), marks_of(m, line));
+  const bool is_his = is_typed(m.at.account, line);
+  if (is_his && told == usual) return told;
+  for (int n = 0; n < told.parts; ++n)
+    if (told[n] == usual[n]) told[n] = 0;
+  if (!is_his) told.account = 0;
+  return told;
 }
 
-void put_centres(const purchase_block& m, int line, const composite_account& typed) {
+void put_told_account(const purchase_block& m, int line, const composite_account& told) {
   composite_account a = m.at.account.account(line);
-  for (int n = 1; n < a.parts; ++n)
-    if (typed[n]) a[n] = typed[n];
+  for (int n = 0; n < a.parts; ++n)
+    if (told[n]) a[n] = told[n];
   if (a != m.at.account.account(line)) m.at.account.put_account(a, line);
 }
 

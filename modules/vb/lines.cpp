@@ -186,11 +186,11 @@ void take_job_accounts(const vb_block& m, const record_buffer* item, int line) {
 // What comes from an order keeps the order's text, cost and account. Another item has its own, but for what
 // the clerk has told of the goods.
 static void fill_line(vb_block& m, const record_ptr& item, int line, bool is_another,
-                      const composite_account& typed_centres) {
+                      const composite_account& told) {
   put_usual_quantity(m, m.own.received, line);
   const typed_cells his({m.at.description}, line);
   take_item(m, item, line, !m.own.order.link() || is_another);
-  put_centres(m, line, typed_centres);
+  put_told_account(m, line, told);
   if (is_another) take_ordered_terms(m, line);
   his.put(line);
   const amount goods = cost_again(m, line, line_quantity(m, line));
@@ -209,14 +209,14 @@ int item_field() {
   const mlDMA former = m.at.item.link(line);
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   const bool follows_weight = bears_by_weight(m, line, line_quantity(m, line));
-  const composite_account centres = typed_centres(m, line);
+  const composite_account account = told_account(m, line);
   note_cost(m, line, line_quantity(m, line), m.at.amount.number(line) - m.own.freight_share.number(line),
             has_told_price(m, line));
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (m.at.item.link(line) != former) forget_job_accounts(m, former, line);
   if (!item) return 0;
   const bool is_another = was_refused || (former && former != m.at.item.link(line));
-  fill_line(m, item, line, is_another, centres);
+  fill_line(m, item, line, is_another, account);
   if (follows_weight) share_by_weight(m);
   calculate_totals(m);
   if (has_flag(item, inventory::flags::mark_required) && !marks_of(m, line).any()) {

@@ -13,6 +13,8 @@
 
 namespace {
 
+const std::string ticked = "(tick)";
+
 struct cell {
   std::string label;
   std::vector<std::string> texts;  // which a clerk may type there, or by mistake; # is the document's number
@@ -20,6 +22,7 @@ struct cell {
   // A filed document keeps some of what a mistake has brought (a customer's prices). So only the first ones
   // count there, which bring the same. 0: all.
   std::size_t alike_once_filed = 0;
+  const char* page = "";  // to turn to; "": the first
 };
 
 struct kind_of_document {
@@ -27,12 +30,19 @@ struct kind_of_document {
   const char* number;  // the label of the document's own
   std::vector<cell> head, line;
   const char* may_hear = "";  // messages: `pass` in tests/scripts/README.md
-  const char* before = "";    // what is filed before
+  const char* page = "";      // the first, for those who come back
+  bool can_be_voided = true;
 };
 
 void PrintTo(const kind_of_document& kind, std::ostream* out) { *out << kind.name; }
 
 const std::vector<std::string> goods = {"HOSE", "RAKE", "GLOVES", "SHOVEL", "FEED", "MULCH", "STARTER"};
+const std::vector<std::string> seed = {"ALF301.A26",  "ALF301.A27",     "BRM40.B7",
+                                       "CLV12.C3",    "CRN4210.4210-F", "CRN4210.4210-R",
+                                       "SOY24.24-01", "BIGBLUE.N1",     "INDIAN.G1"};
+constexpr char seed_messages[] =
+    "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass below cost\n"
+    "pass exceed | Y\npass prohibited\npass ORGANIC\n";
 const std::vector<std::string> quantities = {"1", "3", "5", "12", "0.5"};
 const std::vector<std::string> prices = {"11.37", "2.05", "40.00"};
 
@@ -62,13 +72,66 @@ const kind_of_document kinds[] = {
      .line = {{"QO", quantities, cell::always},
               {"IN", goods, cell::always},
               {"DS", {"As agreed", "Blue"}},
-              {"UP", prices}}},
+              {"UP", prices},
+              {"AC", {"1200", "1230", "1240"}}}},
+    {.name = "order",
+     .family = "",
+     .screen = "KO",
+     .number = "KO",
+     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always, 2},
+              {"SM", {"DANA", "ELI"}},
+              {"TR", {"NET 10", "NET 60"}},
+              {"SV", {"Truck", "Parcel"}, cell::at_times, 0, "Details"}},
+     .line = {{"QO", quantities, cell::always},
+              {"IN", goods, cell::always},
+              {"DS", {"As agreed", "Blue"}},
+              {"UP", prices},
+              {"TX", {"N"}},
+              {"AC", {"4010", "4060"}}},
+     .may_hear = "pass Using Special Price\n",
+     .page = "Order",
+     .can_be_voided = false},
+    {.name = "seed_sale",
+     .family = "seed",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always, 2},
+              {"SA", {"NORA", "WALT"}},
+              {"TE", {"NET 10", "NET 45"}}},
+     .line = {{"QO", {"50", "100", "7", "250"}, cell::always}, {"IN", seed, cell::always}, {"UP", prices}},
+     .may_hear = seed_messages,
+     .page = "Sale"},
+    {.name = "seed_order",
+     .family = "seed",
+     .screen = "KO",
+     .number = "ON",
+     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always, 2},
+              {"SA", {"NORA", "WALT"}},
+              {"TE", {"NET 10", "NET 45"}}},
+     .line = {{"OQ", {"5", "12", "30"}, cell::always},  // from 50 on a price that stands would stay
+              {"IN", seed, cell::always},
+              {"UP", prices}},
+     .may_hear = seed_messages,
+     .page = "Order"},
+    {.name = "seed_purchase",
+     .family = "seed",
+     .screen = "VB",
+     .number = "VB",
+     .head = {{"NM", {"BASIN", "HOLM", "MERCER"}, cell::always},
+              {"VI", {"A#", "B#"}, cell::always},
+              {"TR", {"NET 10", "NET 45"}}},
+     .line = {{"QO", {"50", "100", "7", "250"}, cell::always}, {"IN", seed, cell::always}, {"UP", prices}},
+     .may_hear = "",
+     .page = "Invoice"},
 };
 
 // What depends on the moment at which something was filed, or how often.
 const std::set<std::string> left_out = {"EE",
                                         "USERS",
                                         "NV FLAGS",
+                                        "NV TIME",
+                                        "KO FLAGS",
+                                        "KO STATUS",
                                         "VB FLAGS",
                                         "GL SHOWN_BALANCE",
                                         "INVENTORY COMPONENT_COST",
@@ -96,7 +159,7 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
   std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 1))};
 
   void SetUp() override {
-    ASSERT_EQ(company.play(std::string("today 06152026\n") + kind.before), "");
+    ASSERT_EQ(company.play(""), "");
     std::filesystem::copy_file(company.file, as_before);
   }
 
@@ -124,7 +187,8 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
     day all;
     for (int number = 9001; number <= 9006; ++number) {
       document& d = all.emplace_back(number);
-      d.put_right = static_cast<decltype(document::put_right)>(roll(document::moments));
+      d.put_right = static_cast<decltype(document::put_right)>(
+          roll(kind.can_be_voided ? document::moments : document::once_voided));
       add_texts(d, kind.head, 0);
       for (int line = 1, lines = 1 + roll(2); line <= lines; ++line) add_texts(d, kind.line, line);
       make_mistake(d);
@@ -132,9 +196,12 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
     return all;
   }
 
-  static std::string typed(const typed_text& t, const std::string& text) {
-    const std::string cell = t.into->label + (t.line ? ':' + std::to_string(t.line) : "");
-    return "go " + cell + "\npress End Shift+Home\nenter " + text + '\n';
+  std::string typed(const typed_text& t, const std::string& text) const {
+    const std::string page = t.into->page,
+                      cell = t.into->label + (t.line ? ':' + std::to_string(t.line) : "");
+    const std::string steps =
+        "go " + cell + (text == ticked ? "\n" : "\npress End Shift+Home\nenter " + text + '\n');
+    return page.empty() ? steps : "click " + page + '\n' + steps + "click " + kind.page + '\n';
   }
   std::string right_at_once(const document& d) const {
     std::string steps = asked_for;
@@ -184,21 +251,23 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
     return all;
   }
 
-  // Leaves out what a failure doesn't need.
-  day shortened(day documents) const {
+  // Leaves out what the failure doesn't need. `told` are its differences.
+  void shorten(day& documents, std::string& told) const {
     const auto leave_out = [&](auto& list, const auto& needless) {
       for (int n = static_cast<int>(list.size()); n--;) {
+        if (list.size() == 1 || !needless(list[n])) continue;
         const auto whole = list;
-        if (!needless(list[n])) continue;
         list.erase(list.begin() + n);
-        if (list.empty() || differences(documents).empty()) list = whole;
+        if (const std::string still = differences(documents); still.empty())
+          list = whole;
+        else
+          told = still;
       }
     };
     leave_out(documents, [](const document&) { return true; });
     for (document& d : documents)
       leave_out(d.texts,
                 [](const typed_text& t) { return t.into->typed == cell::at_times && t.mistake.empty(); });
-    return documents;
   }
 };
 
@@ -206,10 +275,11 @@ TEST_P(mistakes, that_are_put_right_change_nothing) {
   const auto end =
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
   for (int days = 0; days < 3 || std::chrono::steady_clock::now() < end; ++days) {
-    const day documents = any_day();
-    if (differences(documents).empty()) continue;
-    const day shortest = shortened(documents);
-    ADD_FAILURE() << differences(shortest) << work(shortest, &mistakes::with_mistake);
+    day documents = any_day();
+    std::string told = differences(documents);
+    if (told.empty()) continue;
+    shorten(documents, told);
+    ADD_FAILURE() << told << work(documents, &mistakes::with_mistake);
   }
 }
 

@@ -1054,6 +1054,10 @@ TEST_F(purchase, of_a_mistyped_item_costs_what_the_right_one_does_and_stays_in_i
                          "go IN:1\nenter HOSE\n" + filed + "press F2\n" + right + filed),
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", 120'00}, {"2010", -120'00}}));
+  for (const std::string account : {"1230", "1240"})  // the hose's own, and another
+    EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 10 | HOSE\ngo AC:1\nenter " + account +
+                           "\ngo IN:1\nenter MULCH\nexpect AC:1 = " + account + "\n"),
+              "");
 }
 
 // Nobody asks for that part any more.
