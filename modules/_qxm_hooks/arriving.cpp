@@ -183,7 +183,8 @@ void fill_head(driven_screen& ko, const exchange_record& r) {
 }
 
 void empty_line(driven_screen& ko, int line) {
-  for (const char* label : {"IN", "DS", "QO", "UP", "AC"}) ko.put(label, "", line);
+  for (const char* label : {"IN", "DS", "QO", "UP", "AC"})
+    if (!ko.text(label, line).empty()) ko.put(label, "", line);
   for (const char* label : {"ND", "PC", "TX"}) ko.put_quietly(label, "", line);
   for (const firm_column& c : firm_columns) ko.put_linked(c.label, "", 0, line);
 }
@@ -191,11 +192,10 @@ void empty_line(driven_screen& ko, int line) {
 void fill_line(driven_screen& ko, const exchange_record& r, int sent, int line) {
   const std::string item = r.text(sent_order::items, sent), quantity = r.text(sent_order::quantities, sent),
                     price = r.text(sent_order::prices, sent);
+  begin_line(ko, item, line);
   if (!item.empty()) {
     ko.put("QO", quantity.empty() ? "0" : quantity, line);
     ko.put("IN", item, line);
-  } else {
-    empty_line(ko, line);  // a text, whatever stood there before
   }
   if (ko.text("DS", line) != r.text(sent_order::descriptions, sent))
     ko.put("DS", r.text(sent_order::descriptions, sent), line);
@@ -205,13 +205,14 @@ void fill_line(driven_screen& ko, const exchange_record& r, int sent, int line) 
       ko.put_linked(c.label, r.text(c.sent, sent), firm, line);
 }
 
+mlDMA item_called(const std::string& number) {
+  return get::find_exact(T_ITEM, inventory::index::number, number);
+}
+
 // The screen may have refused something.
 bool stands_as_sent(const driven_screen& ko, const exchange_record& r, int sent_line, int line) {
-  const auto item = [](const std::string& number) {
-    return get::find_exact(T_ITEM, inventory::index::number, number);
-  };
   const std::string& sent = r.text(sent_order::items, sent_line);
-  return sent.empty() || (item(ko.text("IN", line)) == item(sent) &&
+  return sent.empty() || (item_called(ko.text("IN", line)) == item_called(sent) &&
                           quantity_of(ko.text("QO", line).c_str()) ==
                               quantity_of(r.text(sent_order::quantities, sent_line).c_str()));
 }
@@ -261,6 +262,11 @@ int own_lines::behind(int line) const {
   do ++line;
   while (is_component(line));
   return line;
+}
+
+void begin_line(driven_screen& ko, const std::string& item, int line) {
+  const bool is_text = item.empty();
+  if (is_text || item_called(ko.text("IN", line)) != item_called(item)) empty_line(ko, line);
 }
 
 void empty_lines_below(driven_screen& ko, int last) {

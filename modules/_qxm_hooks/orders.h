@@ -64,7 +64,9 @@ struct own_lines {
   bool is_component(int line) const;
   int behind(int line) const;  // where the next one that was sent belongs, when the last one stands there
 };
-// Of an order that comes once more, with fewer lines. The last one keeps its components.
+// Of an order that comes once more: what was told or typed for another item goes with that.
+void begin_line(driven_screen& ko, const std::string& item, int line);
+// Likewise, with fewer lines. The last one keeps its components.
 void empty_lines_below(driven_screen& ko, int last);
 
 // The answer of a nursery goes to the marketer. While somebody has the order open there, what is told of it

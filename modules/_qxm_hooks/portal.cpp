@@ -272,10 +272,9 @@ std::string file_portal_order(const portal_page& page, bool& faulty) {
   int n = 0;
   for (const portal_line& line : lines) {
     n = own_lines(ko).behind(n);
+    begin_line(ko, line.item, n);
     if (line.item.empty()) {
-      if (!ko.text("IN", n).empty())
-        for (const char* label : {"IN", "QO", "UP"}) ko.put(label, "", n);
-      ko.put("DS", line.note, n);
+      ko.put_quietly("DS", line.note, n);  // until the clerk says what it is
       faulty = true;
       continue;
     }

@@ -65,6 +65,21 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   press("F9");
   await([] { return !front_task(); });
 
+  // The second item is known by now. Then it's another one, whose price the page leaves open.
+  const auto second_line = [&](const std::string& copied) {
+    put_clipboard(copied.c_str());
+    const pws_scope order(front("KO"));
+    const std::string line = text_in(0, find_label("DS"), 2) + ' ' + text_in(0, find_label("UP"), 2);
+    press("F9");
+    await([] { return !front_task(); });
+    return line;
+  };
+  std::string known = page;
+  known.replace(known.find("720099"), 6, "720012");
+  EXPECT_EQ(second_line(known), "Case of 10 romance bouquets 8800");
+  known.replace(known.find("720012"), 6, "720011").replace(known.find("PRICE $ 88.00"), 13, "");
+  EXPECT_EQ(second_line(known), "Case of 12 sunrise bouquets 8400");
+
   // The customer has thought better of the second item, or the clerk has copied a part of the page.
   // Meanwhile another nursery grows the first.
   record_ptr filed =
