@@ -107,7 +107,7 @@ bool take_head(const hidden_order& order, const dealer_request& request) {
   if (!is_sound) return false;
   if (!labelled("NA").link()) return refuse("Which customer is the order for?");
   for (const auto& [label, field] : {std::pair{"SV", 5}, {"OB", 6}})
-    if (const std::string words = request.words(field); !words.empty()) labelled(label).put(words);
+    if (const std::string words = request.words(field); !words.empty()) order.type(label, words, nullptr);
   add_comment(request.words(8));
   return true;
 }
@@ -132,6 +132,7 @@ bool take_figures(const hidden_order& order, const dealer_request& request, int 
   order.type("IN", item, "inventory", line);
   if (!labelled("IN").link(line))
     return refuse(place + (item.empty() ? "which variety?" : item + " can't be ordered."));
+  forget_typed(labelled("UM"), line);  // mostly it's the variety's own, as the program has read it
   type("PA", 15, "unit_of_measure");
   type("TR", 19, "fees");
   return true;
@@ -167,7 +168,7 @@ bool take_line(const hidden_order& order, const dealer_request& request, int fro
   if (!take_figures(order, request, from, line)) return false;
   for (const auto& [label, field] : {std::pair{"DE", 16}, {"RS", 18}, {"PRG", 27}})
     if (const std::string words = request.words(field, from); !words.empty())
-      labelled(label).put(words, line);
+      order.type(label, words, nullptr, line);
   return true;
 }
 

@@ -2,6 +2,7 @@
 
 #include "bookkit/bookkit.h"
 #include "key_codes.h"
+#include "modules/document/typed.h"
 #include "scriptcomp/bindings.h"
 #include "task_flags.h"
 
@@ -46,8 +47,13 @@ void type_into(const char* module, const char* label, const std::string& text, c
   task->lower(flag::jump);
   task->raise(flag::changed);
   at.put(text, line);
-  call_export(module, function, "");
+  if (function) call_export(module, function, "");
   task->lower(flag::changed);
+  mark_typed(at, line);
+}
+
+void hidden_order::type(const char* label, const std::string& text, const char* function, int line) const {
+  if (labelled(label).text(line) != text) type_into("_grko", label, text, function, line);
 }
 
 bool hidden_order::file() const {

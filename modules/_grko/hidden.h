@@ -11,7 +11,7 @@
 #include "grko.h"
 #include "screen/workspace.h"
 
-// Types into a field of the calling task's screen, and calls the module's function for it.
+// Types into a field of the calling task's screen, and calls the module's function for it, if it has one.
 void type_into(const char* module, const char* label, const std::string& text, const char* function,
                int line = 1);
 
@@ -25,9 +25,8 @@ class hidden_order {
   explicit operator bool() const { return is_open; }  // the user may open orders
 
   bool show(mlDMA order, change);  // false, after a message: it can't be had
-  void type(const char* label, const std::string& text, const char* function, int line = 1) const {
-    type_into("_grko", label, text, function, line);
-  }
+  // What stands there already isn't typed: most programs send back what they have read.
+  void type(const char* label, const std::string& text, const char* function, int line = 1) const;
   bool file() const;  // it stays on the screen
   order_block& block() const { return current_order(); }
 

@@ -175,6 +175,26 @@ TEST_F(dealers, add_seed_beside_a_mix) {
   EXPECT_NE(unparted.find("Line 1: the parts of this mix come to 100, not 500."), unparted.npos) << unparted;
 }
 
+// A clerk makes both lines brome, of which a pound is 3.84. What the program has agreed on holds, and what it
+// has merely read of the order doesn't: 500 pounds at 3.25, and 100 at 3.84.
+TEST_F(dealers, have_their_agreed_price_also_for_the_right_variety) {
+  create_administrator("ANNA", "secret");
+  ASSERT_TRUE(sign_on("ANNA", "secret"));
+  const std::string lines =
+      "\n1\t1\t0\tV1\n3\t1\t0\tRUSK\n12\t1\t0\t500\n14\t1\t0\tALF301.A26\n12\t2\t0\t100\n14\t2\t0\tCLV12.C3";
+  ASSERT_EQ(answer_dealer_call("dealer_create_salesorder2" + lines)[0], '1');
+  ASSERT_EQ(answer_dealer_call("dealer_update_salesorder" + lines +
+                               "\n17\t1\t0\t3.25\n13\t2\t0\tL\n16\t2\t0\tRED CLOVER, 12\n17\t2\t0\t2.85")[0],
+            '1');
+  const std::string steps = home->file("variety.script");
+  std::ofstream(steps)
+      << "sign on ANNA secret\npass file anyway | Y\npass this season\npass prohibited\nopen KO\n"
+         "go ON\nenter V1\ngo IN:1\nenter BRM40.B7\ngo IN:2\nenter BRM40.B7\n"
+         "expect UP:1 = 3.2500\nexpect UP:2 = 3.8400\nexpect GT = 2,009.00\n";
+  ASSERT_EQ(std::system((built("kelmar") + " --script " + steps + " " + home->file("c/company.dat")).c_str()),
+            0);
+}
+
 // Until 2020 Fremont Bay has taken 5.5 %: 1.97 of 35.80.
 TEST_F(dealers, pay_taxes_of_the_day_of_their_order) {
   const std::string steps = home->file("taxes.script");
