@@ -307,7 +307,7 @@ std::vector<line_price> typed_prices(const sale_block& m) {
     const std::string code = m.at.price_code.text(line);
     const bool is_his =
         code == m.default_price_code || code == rule_for(customers_terms(m).terms, item).price_code;
-    prices.push_back({line, !is_his || how_agreed(m.at.price_code, line) != agreed::no,
+    prices.push_back({line, !is_his || how_agreed(m.at.price_code, line) == agreed::by_clerk,
                       m.doc_address || !has_listed_price(m, item, line) ||
                           (m.at.price.link(line) && !costs_as_category(m, line))});
   }
@@ -318,7 +318,7 @@ bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
   bool changed = false;
   const bool busy = std::exchange(m.line_busy, true);
   for (const auto& [line, own_code, own_price] : prices) {
-    if (m.doc_address) {
+    if (m.doc_address || how_agreed(m.at.price, line) == agreed::by_document) {
       if (!own_code) mark_agreed(m.at.price_code, line, agreed::with_former_customer);
       continue;
     }
