@@ -11,6 +11,7 @@
 #include "modules/document/fields.h"
 #include "modules/document/lines.h"
 #include "modules/document/records.h"
+#include "modules/document/typed.h"
 
 struct recommendation_fields {
   field number, crop, net_acres, location, plant, bloom, adjustment, method, coverage, dilution;
@@ -84,6 +85,7 @@ int cost_field();
 bool test_lines_again(recommendation_block&);
 bool test_lines_on_area(recommendation_block&);  // the same, when the crop or the acres have changed
 void add_up_cost(const recommendation_block&);
+void note_filed_dose(const recommendation_block&, int line);  // whether its rate or its total was typed
 int follow_lines();  // the cost and the posting, when lines were inserted, copied or deleted
 
 // The chemical of a label, as the rules need it.

@@ -45,8 +45,8 @@ void propose_applicator(const recommendation_block& b, const std::string& method
   const record_ptr crop = agro_record(b, b.at.crop.link()), grower = grower_of(b, crop.get());
   const auto usual = [&grower](int who) { return occ_value(grower.get(), who, 1); };
   const mlDMA named = b.at.applicator.link();
-  const bool is_usual =
-      named == usual(grower::value::applicator) || named == usual(grower::value::air_applicator);
+  const bool is_usual = !is_typed(b.at.applicator) && (named == usual(grower::value::applicator) ||
+                                                       named == usual(grower::value::air_applicator));
   if (const mlDMA proposed = usual(applicator_for(method)); proposed && (!named || is_usual))
     put_name(b.at.applicator, proposed);
 }
@@ -55,7 +55,8 @@ void take_crop(recommendation_block& b, const record_buffer* crop) {
   show_crop(b, crop);
   propose_people(b, grower_of(b, crop).get());
   constexpr amount thousandths_in_hundredth = 10;
-  b.at.net_acres.put_number(fixed_int(crop, crop::fixed::acres) * thousandths_in_hundredth);
+  if (!is_typed(b.at.net_acres))
+    b.at.net_acres.put_number(fixed_int(crop, crop::fixed::acres) * thousandths_in_hundredth);
 }
 
 void forget_crop(const recommendation_block& b) {
@@ -70,7 +71,7 @@ void drop_people(const recommendation_block& b) {
   const record_ptr crop = agro_record(b, b.at.crop.link()), grower = grower_of(b, crop.get());
   const auto drop = [&grower](field from, std::initializer_list<int> usual) {
     const auto is_his = [&](int who) { return from.link() == occ_value(grower.get(), who, 1); };
-    if (from.link() && std::ranges::any_of(usual, is_his)) from.clear();
+    if (from.link() && !is_typed(from) && std::ranges::any_of(usual, is_his)) from.clear();
   };
   drop(b.at.scout, {grower::value::adviser});
   drop(b.at.adviser, {grower::value::adviser});

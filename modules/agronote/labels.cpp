@@ -107,7 +107,15 @@ bool lies_in_exemption(const recommendation_block& b, const record_buffer* label
                         .c_str());
 }
 
-// What the label says, the user may have changed: a test that is repeated leaves his pest and cost alone.
+// What the user has typed there holds for the right label, too.
+void put_cost_and_pest(const recommendation_block& b, amount cost, mlDMA pest, int line) {
+  const typed_cells his({b.at.unit_cost, b.at.pest}, line);
+  b.at.unit_cost.put_number(cost, line);
+  b.at.pest.put_linked(text_in(agro_record(b, pest).get(), pest::text::name), pest, line);
+  his.put(line);
+}
+
+// A test that is repeated leaves pest and cost alone.
 void fill_line(const recommendation_block& b, const line_rules& rules, int line, bool again) {
   const recommendation_fields& at = b.at;
   const record_buffer* chemical = rules.chemical.get();
@@ -120,9 +128,8 @@ void fill_line(const recommendation_block& b, const line_rules& rules, int line,
   at.unit.put(plural(chem::text::unit), line);
   at.container_unit.put(plural(chem::text::container_unit), line);
   if (again) return;
-  at.unit_cost.put_number(fixed_int(chemical, chem::fixed::unit_cost), line);
-  const mlDMA own = occ_value(rules.label.get(), label::value::pest, 1), pest = own ? own : default_pest();
-  at.pest.put_linked(text_in(agro_record(b, pest).get(), pest::text::name), pest, line);
+  const mlDMA own = occ_value(rules.label.get(), label::value::pest, 1);
+  put_cost_and_pest(b, fixed_int(chemical, chem::fixed::unit_cost), own ? own : default_pest(), line);
 }
 
 void empty_dose(const recommendation_block& b, int line) {
@@ -243,6 +250,11 @@ static void note_typed(const recommendation_block& b, field typed, amount dose, 
   for (const field f : {b.at.rate, b.at.total}) f.put_link(f == typed ? static_cast<mlDMA>(dose) : 0, line);
 }
 
+void note_filed_dose(const recommendation_block& b, int line) {
+  const field typed = is_typed(b.at.total, line) ? b.at.total : b.at.rate;
+  note_typed(b, typed, typed.number(line), line);
+}
+
 // Where the acres aren't known yet, the rate follows when they are told.
 static bool take_total(recommendation_block& b, int line, amount total, dose_test how) {
   const line_rules rules(b, b.at.label.link(line));
@@ -353,8 +365,7 @@ static bool put_back_dose(recommendation_block& b, int line) {
   const former_label before = b.typed_over.of(line);
   if (before.line != line || before.lines != b.at.label.lines() || before.label != b.at.label.link(line))
     return false;
-  b.at.unit_cost.put_number(before.unit_cost, line);
-  b.at.pest.put_linked(text_in(agro_record(b, before.pest).get(), pest::text::name), before.pest, line);
+  put_cost_and_pest(b, before.unit_cost, before.pest, line);
   if (!take_rate(b, line, before.rate, dose_test::typed)) return false;
   if (before.acres == area_of(b).acres && b.at.rate.number(line) == before.rate)
     b.at.total.put_number(before.total, line);  // as typed, not as the rate gives it
@@ -412,10 +423,12 @@ int total_field() {
   if (is_abandoned() || (!was_edited() && how == dose_test::typed)) return 0;
   if (!may_change(b) || !is_dose(b.at.total, line) || !has_label(b, b.at.total, line)) return 0;
   const amount total = b.at.total.number(line);
-  if (take_total(b, line, total, how))
+  if (take_total(b, line, total, how)) {
     note_typed(b, b.at.total, how == dose_test::typed ? total : 0, line);
-  else
+    mark_typed(b.at.total, line);  // also where a warning of the label keeps the cursor there
+  } else {
     b.at.total.put(current_pws()->before_text, line);
+  }
   return 0;
 }
 

@@ -114,6 +114,8 @@ constexpr document_field fields[] = {
     {.label = "PE", .search = by::function, .links = value::pest},
     {.label = "DR", .links = value::dr},
     {.label = "FL", .search = by::flags, .not_copied = true},
+    {.label = "@TYH", .text = text::head_typed,  .not_copied = true},
+    {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
     {"NA", 0, by::function},  {"AA", 0, by::function},  {"CV", 0, by::function},  {"AC", 0, by::function},
     {"CC", 0, by::function},  {"WD", 0, by::function},  {"HD", 0, by::function},  {"LO", 0, by::function},
     {"PL", 0, by::function},  {"CH", 0, by::function},
@@ -212,6 +214,7 @@ void show_line(const recommendation_block& b, int line) {
   b.at.container_unit.put(plural(chem::text::container_unit), line);
   if (const record_ptr pest = agro_record(b, b.at.pest.link(line)))
     b.at.pest.put(text_in(pest.get(), pest::text::name), line);
+  note_filed_dose(b, line);
 }
 
 std::string show(document_block& base) {
@@ -376,7 +379,7 @@ int ini() { return open_document(recommendation(), recommendation_document); }
 int did_it_change() {
   recommendation_block& b = recommendation();
   PWS* task = current_pws();
-  if (!b.screen || !document_edited(b)) return 0;
+  if (!b.screen || !cell_edited(b)) return 0;
   if (is_in_lines(b) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
   if (is_in_lines(b) && task->reqevent == field_event::copy_line) b.to_be_tested = true;
   return 0;

@@ -98,6 +98,20 @@ TEST_F(recommendation, keeps_acres_and_dose_when_the_field_and_a_label_are_put_r
       "");
 }
 
+// It is for 20 acres of the corn, and 4 gallons of A-CORN at 30.00.
+TEST_F(recommendation, holds_for_the_right_field_and_label_what_was_typed_for_wrong_ones) {
+  const std::string wrong =
+                        "open AGRONOTE\nenter V-ALFALFA\ngo NA\nenter 20\ngo DI\nenter 10\ngo LA:1\n"
+                        "enter D-ANY\ngo TQ:1\nenter 4\ngo UC:1\nenter 30.00\n",
+                    put_right =
+                        "go CR\nenter M-CORN\ngo LA:1\nenter A-CORN\nexpect NA = 20.000\n"
+                        "expect RA:1 = 1.600\nexpect TQ:1 = 4.000\nexpect UC:1 = 30.00\n";
+  EXPECT_EQ(company.play("pass Days to harvest\npass Apply anyway | Y\n" + wrong + put_right +
+                         "press F10\nexpect CR empty\n" + wrong +
+                         "press F10\nexpect CR empty\npress F2\nexpect @ = Select:\n" + put_right),
+            "");
+}
+
 // 7.5 gallons are 1.5 pints an acre on 40 acres, but 15 on 4, where A-CORN allows 2.
 TEST_F(recommendation, keeps_the_dose_that_was_typed_when_the_acres_or_the_label_are_put_right) {
   EXPECT_EQ(company.play(R"(pass Days to harvest

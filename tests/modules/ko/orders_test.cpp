@@ -563,10 +563,10 @@ TEST_F(orders, of_another_salesman_stay_closed_to_a_user_who_is_limited) {
 // A hose is 40.00 in the list, but was offered at 13.3333.
 // The class of prices is that of whom the copy is for: 18.50 instead of 20.00.
 TEST_F(orders, that_are_copied_for_another_customer_sell_him_other_items_at_his_prices) {
-  EXPECT_EQ(
-      company.play("open KO\nenter BAKER | 2 | SHOVEL\npress Alt+F10\n" + told("Copy this record", "Y") +
-                   "go NM\nenter MILLER\ngo IN:1\nenter RAKE\nexpect UP:1 = 18.50\n"),
-      "");
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 2 | SHOVEL\npress Alt+F10\n" +
+                         told("Copy this record", "Y") +
+                         "go NM\nenter MILLER\ngo IN:1\nenter RAKE\nexpect UP:1 = 18.50\n"),
+            "");
 }
 
 TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
