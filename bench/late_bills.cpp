@@ -1,6 +1,9 @@
 // A bill that comes after its goods were sold looks for those sales, whose days bear what the goods have
-// cost: F10 on it, in a firm that has sold 50,000 times within the year.
+// cost; one that is corrected, for those that have moved its goods since: F10 on it, in a firm that has sold
+// 50,000 times within the year.
 #include "figures.h"
+#include "get/taken_goods.h"
+#include "tables/defaults.h"
 #include "tables/vb.h"
 #include "tests/fixtures/large_company.h"
 
@@ -14,6 +17,7 @@ void add_sale(int n, mlDMA item) {
       journal(rcalc(0, get::table_number(T_TJ)));
   occ_put_text(invoice.get(), nv::text::number, 1, ("Y" + std::to_string(n)).c_str());
   occ_put_value(invoice.get(), nv::value::item, 1, item);
+  put_number_in(invoice.get(), nv::text::arrived, 1, get::time_of_arrival());
   const mlDMA address = rcwrt(0, invoice.get());
   put_fixed_int(journal.get(), tj::fixed::date, today() - n * year / sales);
   put_fixed_int(journal.get(), tj::fixed::kind, tj::kind::sales_invoice);
@@ -78,6 +82,34 @@ void measure(large_company& clerk, int days_late, int first_item) {
           "ms", 50);
 }
 
+// Where sales cost what their item does, a bill that has told that wrongly changes the sale behind it.
+void measure_correction(large_company& clerk, int first_item) {
+  constexpr int rounds = 3;  // a station has 100 screens at most
+  record_ptr settings(rconel(0, defaults::record));
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, "4");
+  rcwrtd(0, settings);
+  std::vector<double> times;
+  for (int n = 0; n < rounds; ++n) {
+    const std::string item = "I" + large_company::number(first_item + n);
+    clerk.open("VB");
+    enter(clerk, "IRONWOOD", 20, item, 0);
+    clerk.go("UP");
+    clerk.enter("30.00");
+    clerk.press("F10");
+    clerk.open("NV");
+    enter(clerk, "CASH", 5, item, 0);
+    clerk.press("F10");
+    clerk.open("VB");
+    clerk.press("F2");
+    clerk.go("UP");
+    clerk.enter("3.00");
+    const double begun = now_ms();
+    clerk.press("F10");
+    times.push_back(now_ms() - begun);
+  }
+  std::ranges::sort(times);
+  at_most("a mistyped price corrected after a sale", times[rounds / 2], "ms", 20);
+}
 }
 
 int main() {
@@ -86,5 +118,6 @@ int main() {
   large_company clerk;
   let_a_year_pass();
   for (int first = 0; const int days : {1, 10, 100, 350}) measure(clerk, days, first += 100);
+  measure_correction(clerk, 500);
   print_worst();
 }

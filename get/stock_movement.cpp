@@ -104,15 +104,18 @@ static amount average_of(const stock& entries) {
   return goods == entries.end() ? 0 : goods->cost;
 }
 
-// An invoice may be corrected long after other goods have come. What sales round off isn't kept.
+// An invoice may be corrected long after other goods have come. What sales round off isn't kept. Goods that
+// move as they would have then take the place of what was kept since.
 void movement::keep_former_average(const stock& now) const {
   constexpr int most = 50;
   if (quantity <= 0 && !posted) return;
-  const amount before = average_of(stock_of(item));
-  if (!before || before == average_of(now)) return;
   constexpr int field = inventory::text::former_averages;
-  const int count = occ_count(item, field);
-  const std::string text = std::to_string(time_of_arrival()) + ' ' + std::to_string(before);
+  const amount time = time_of_arrival(), before = average_of(stock_of(item));
+  int count = occ_count(item, field);
+  for (; count && text_to_int64(occ_text(item, field, count)) >= time; --count)
+    occ_delete(item, field, count);
+  if (!before || before == average_of(now)) return;
+  const std::string text = std::to_string(time) + ' ' + std::to_string(before);
   occ_put_text(item, field, count + 1, text.c_str());
   if (count >= most) occ_delete(item, field, 1);
 }

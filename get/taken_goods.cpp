@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <sstream>
+#include <utility>
 
 #include "bookkit/clock.h"
 #include "corekit/corekit.h"
@@ -58,8 +59,13 @@ std::string place_of(const std::string& text) {
   return has_place ? text_of_entry(all[0].parts[0].number) : "";
 }
 
+static thread_local amount supposed_time = 0;
+moved_then::moved_then(amount arrival) : before(std::exchange(supposed_time, arrival + 1)) {}
+moved_then::~moved_then() { supposed_time = before; }
+
 amount time_of_arrival() {
   using namespace std::chrono;
+  if (supposed_time) return supposed_time;
   return duration_cast<microseconds>(system_clock::now().time_since_epoch()).count();
 }
 

@@ -36,5 +36,13 @@ amount sold_at(const std::string&);  // 0: now
 // notes it when it is filed first. Whatever is corrected in it later, and for whichever item, its goods stand
 // where they would if it had been right at once: each line behind the one above.
 amount time_of_arrival();  // now
+// While this lives, goods move as they would have right behind those of that time: for whatever is put right
+// afterwards.
+struct moved_then {
+  explicit moved_then(amount arrival);
+  ~moved_then();
+  moved_then(const moved_then&) = delete;
+  const amount before;
+};
 std::uint16_t day_of_arrival(amount number);
 }

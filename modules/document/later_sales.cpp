@@ -98,7 +98,7 @@ struct sharing {
 
   void give_sales(int first_day, int last_day) {
     if (!waiting) return;
-    for_movers_back(db, 0, first_day, last_day, [&](std::uint16_t day, const record_buffer* document) {
+    for_movers_back(db, first_day, last_day, [&](std::uint16_t day, const record_buffer* document) {
       find_shortages(document, item, [&](amount number, amount quantity) { give(day, number, quantity); });
       return waiting != 0;
     });

@@ -15,7 +15,7 @@ static const record_buffer* look_at(int db, mlDMA address) {
   return rcred(db, address);
 }
 
-void for_movers_back(int db, std::uint64_t kind, int first_day, int last_day,
+void for_movers_back(int db, int first_day, int last_day,
                      const std::function<bool(std::uint16_t, const record_buffer*)>& each) {
   constexpr int date_segment = 1, kind_segment = 2;
   const index_handle index = get::index_in(T_TJ, tj::index::date);
@@ -23,8 +23,7 @@ void for_movers_back(int db, std::uint64_t kind, int first_day, int last_day,
   for (mlDMA at = by_date.from(last_day).last(); at; at = by_date.previous()) {
     const auto day = static_cast<std::uint16_t>(get::number_in_key(index, by_date.key, date_segment));
     if (day < first_day) return;
-    const std::uint64_t found = get::number_in_key(index, by_date.key, kind_segment);
-    if (kind ? found != kind : !moves_goods(found)) continue;
+    if (!moves_goods(get::number_in_key(index, by_date.key, kind_segment))) continue;
     const record_buffer* const journal = look_at(db, at);
     if (fixed_int(journal, tj::fixed::flags) & (tj::flags::voided | tj::flags::second)) continue;
     if (!each(day, look_at(db, occ_value(journal, tj::value::document, 1)))) return;

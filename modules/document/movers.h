@@ -5,6 +5,6 @@
 #include "document.h"
 
 // From the last day back to the first one, until `each` gives false. What that is given it has until the
-// next. `kind`: of tj::kind; 0: all that move goods.
-void for_movers_back(int db, std::uint64_t kind, int first_day, int last_day,
+// next.
+void for_movers_back(int db, int first_day, int last_day,
                      const std::function<bool(std::uint16_t day, const record_buffer* document)>& each);

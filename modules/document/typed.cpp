@@ -157,6 +157,10 @@ bool is_typed(field f, int line) {
   return std::ranges::any_of(marks_on(at, line), [&](const typed_mark& m) { return m.is_of(now); });
 }
 
+bool tells_typed(const std::string& marks, const char* label) {
+  return std::ranges::any_of(marks_in(marks), [&](const typed_mark& m) { return m.label == label; });
+}
+
 bool was_typed(field f, int line) {
   const typed_mark before(label_of(f), in_short(current_pws()->before_text));
   const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);

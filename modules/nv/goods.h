@@ -22,7 +22,7 @@ struct stock_lines {
         from_order(occ_value(r, nv::value::order, 1)) {}
 
   movement of(int line) const {
-    const amount quantity = shipped.quantity(line, ordered[line].empty() ? quantity_one : 0);
+    const amount quantity = shipped_quantity(shipped, ordered, line);
     if (layaway) return {0, quantity};
     const amount wanted = ordered.quantity(line, quantity < 0 ? quantity : quantity_one);
     return {quantity, from_order ? 0 : std::max<amount>(wanted - quantity, 0)};

@@ -59,6 +59,10 @@ void put_role(const sale_block& m, kit_role role, int line) {
 bool has_typed_cost(const sale_block& m, int line) {
   return kit_flags(m, line) & own_cost && role_of(m, line) != kit_role::priced;
 }
+amount shipped_quantity(const column& shipped, const column& ordered, int line) {
+  return shipped.quantity(line, ordered[line].empty() ? quantity_one : 0);
+}
+
 bool has_typed_cost(const column& kits, const column& prices, int line) {
   return flags_from_text(kits[line].c_str()) & own_cost && role_of(kits, prices, line) != kit_role::priced;
 }

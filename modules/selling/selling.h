@@ -310,6 +310,7 @@ kit_role role_of(const column& kits, const column& prices, int line);  // of a s
 void put_role(const sale_block&, kit_role, int line);
 bool has_typed_cost(const sale_block&, int line);
 bool has_typed_cost(const column& kits, const column& prices, int line);  // of a stored document
+amount shipped_quantity(const column& shipped, const column& ordered, int line);
 void mark_cost_typed(const sale_block&, bool typed, int line);
 bool is_component(const sale_block&, int line);
 int kit_above(const sale_block&, int line);      // 0: none

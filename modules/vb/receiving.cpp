@@ -102,6 +102,34 @@ std::vector<mlDMA> goods_of_kit(int db, mlDMA kit) {
 
 }
 
+static void add_goods(std::map<mlDMA, amount>& all, const record_buffer* version, int direction,
+                      const std::vector<bool>& staying) {
+  const receipt goods(version);
+  for (int line = goods.lines(); line; --line) {
+    if (line < std::ssize(staying) && staying[line]) continue;
+    const mlDMA item = occ_value(version, vb::value::item, line);
+    std::vector<mlDMA> parts = goods_of_kit(version->database, item);
+    for (const get::taken_goods& came : get::removal_in(text_in(version, vb::text::taken, line)))
+      if (!std::ranges::count(parts, came.item)) parts.push_back(came.item);
+    if (!std::ranges::count(parts, item)) parts.push_back(item);
+    for (const mlDMA part : parts)
+      if (part) all[part] += direction * goods.quantity(line);
+  }
+}
+
+std::map<mlDMA, amount> changing_goods(const filing& f, const std::vector<bool>& staying) {
+  std::map<mlDMA, amount> all;
+  if (stored_version_stands(f)) add_goods(all, f.old_record.get(), -1, staying);
+  add_goods(all, f.record.get(), 1, staying);
+  return all;
+}
+
+std::map<mlDMA, amount> leaving_goods(const filing& f) {
+  std::map<mlDMA, amount> all;
+  if (stored_version_stands(f)) add_goods(all, f.old_record.get(), -1, {});
+  return all;
+}
+
 std::string shares_of_kit(const filing& f, const receipt& now, int line, amount arrival) {
   get::removal shares;
   for (const mlDMA item : goods_of_kit(f.notes.database, occ_value(now.invoice, vb::value::item, line))) {
@@ -251,8 +279,8 @@ bool name_new_marks(filing& f) {
 bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const vb_block& m = bill_of(f.notes);
   const receipt now(f.record.get());
-  cost_followers followers(f);
   const std::vector<bool> staying = staying_lines(f, now, amounts);
+  cost_followers followers(f, changing_goods(f, staying));
   const column handed_back = take_goods_back(f, staying);
   const amount arrival = arrival_of(f, vb::text::arrived);
   column taken, off_sales, came_as;

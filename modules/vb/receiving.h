@@ -1,5 +1,7 @@
 // What the lines of a stored invoice bring, for all that files them, takes them back or corrects them later.
 #pragma once
+#include <map>
+
 #include "vb.h"
 
 struct receipt {
@@ -28,6 +30,9 @@ struct receipt {
 
 // What the stored version has posted for its lines, without what it has taken off the cost of sales.
 column posted_cents(const filing&);
+// The goods of lines that a bill changes, also those that kits consist of, and how many more come of them.
+std::map<mlDMA, amount> changing_goods(const filing&, const std::vector<bool>& staying);
+std::map<mlDMA, amount> leaving_goods(const filing&);  // of one that is voided or deleted
 // A kit on a corrected bill shares its cost among its components by what they cost when the bill came,
 // whatever they have come to cost since. "": it has none.
 std::string shares_of_kit(const filing&, const receipt& now, int line, amount arrival);

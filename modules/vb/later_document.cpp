@@ -1,0 +1,366 @@
+#include "later_document.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "bookkit/bookkit.h"
+#include "costs.h"
+#include "jobcost/charges.h"
+#include "modules/document/arrival.h"
+#include "modules/document/settling.h"
+#include "modules/document/told_costs.h"
+#include "modules/document/typed.h"
+#include "modules/selling/selling.h"
+#include "tables/inventory.h"
+#include "tables/jn.h"
+#include "tables/nv.h"
+#include "tables/tj.h"
+
+struct document_fields {
+  table_slot table;
+  int item, serial, lot, location, taken, arrived, settled, stock_posting, centres;
+};
+
+namespace {
+
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
+
+constexpr document_fields kinds[] = {
+    {T_INVOICE, nv::value::item, nv::value::serial, nv::value::lot, nv::value::location, nv::text::taken,
+     nv::text::arrived, nv::text::settled, nv::text::stock_posting, nv::value::centres},
+    {T_VB, vb::value::item, vb::value::serial, vb::value::lot, vb::value::location, vb::text::taken,
+     vb::text::arrived, vb::text::settled, vb::text::line_posting, vb::value::centres},
+    {T_JN, jn::value::item, jn::value::serial, jn::value::lot, jn::value::location, jn::text::taken,
+     jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
+
+// By its lines, or as a component of their kits.
+bool moves_any(const record_buffer* document, const document_fields& at, const changed_items& items) {
+  const char* const taken = occ_text(document, at.taken, 0);
+  return std::ranges::any_of(items, [&](const auto& of) {
+    return occ_locate_value(document, at.item, of.first) ||
+           std::strstr(taken, std::to_string(of.first).c_str());
+  });
+}
+
+}
+
+// A table has the record first that was made last.
+std::vector<found_document> documents_since(int db, amount arrival, const changed_items& items) {
+  std::vector<found_document> all;
+  for (const document_fields& at : kinds) {
+    const int table = get_global_record()->tables[at.table][db].number;
+    for (mlDMA address = table ? mlfirst(db, table) : 0; address; address = mlget(db, address, 1)) {
+      current_pws()->raise(flag::reuse_buffer);
+      const record_buffer* const document = rcred(db, address);
+      const amount arrived = number_in(document, at.arrived);
+      if (arrived && arrived <= arrival) break;
+      if (arrived && moves_any(document, at, items)) all.push_back({&at, address, arrived});
+    }
+  }
+  std::ranges::sort(all, std::greater{}, &found_document::arrival);
+  return all;
+}
+
+std::uint32_t changed_item::rules() const {
+  return static_cast<std::uint32_t>(fixed_int(before.get(), inventory::fixed::flags));
+}
+
+later_document::later_document(const filing& of, const found_document& found, const changed_items& followed)
+    : corrected(of),
+      b(of.notes),
+      at(*found.at),
+      items(followed),
+      arrival(found.arrival),
+      stored{
+          .notes = b, .address = found.address, .old_record = read_of(b.database, at.table, found.address)} {
+  const record_buffer* const record = stored.old_record.get();
+  stored.journal = read_of(b.database, T_TJ, occ_value(record, journal_links, 1));
+  if (at.table == T_VB) bill.emplace(record);
+  if (!stands()) return;
+  for (int line = 1; line <= occ_count_values(record, at.item); ++line) {
+    if (!follows(line)) continue;
+    lines.push_back(line);
+    moved.insert(occ_value(record, at.item, line));
+    for (const get::taken_goods& goods : get::removal_in(text_in(record, at.taken, line)))
+      moved.insert(goods.item);
+  }
+}
+
+// The books of a department have got their share of what it has sold. What an entry takes back on a later day
+// is that of its own amounts.
+bool later_document::stands() const {
+  const std::uint16_t day = day_in(stored.journal.get(), tj::fixed::date);
+  if (!stored.journal || fixed_int(stored.journal.get(), tj::fixed::flags) & tj::flags::voided) return false;
+  if (day_of_correction(day) != day) return false;
+  if (at.table == T_JN) return !number_in(stored.old_record.get(), jn::text::reversing_date);
+  return bill || !bill_of(b).spreads_by_centre;
+}
+
+// Which lines follow ----------------------------------------------------------------------------------------
+
+// On an invoice that has sold them.
+bool later_document::is_credited(int line) const {
+  return at.table == T_INVOICE && quantity(line) > 0 &&
+         occ_value(stored.old_record.get(), nv::value::credited, 1);
+}
+
+bool later_document::costs_what_was_said(int line) const {
+  const auto own = items.find(occ_value(stored.old_record.get(), at.item, line));
+  if (own == items.end()) return false;
+  return (own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
+         worth(line) == scaled_product(quantity(line), cost_at(own->second.before.get(), arrival), per_cent);
+}
+
+// Somebody has typed it, a job was charged with it, or a memo credits older goods.
+bool later_document::has_own_cost(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  if (at.table == T_INVOICE)
+    return has_typed_cost(column(r, nv::text::kit_code), column(r, nv::text::unit_price), line) ||
+           occ_value(r, nv::value::billed, line) || (is_credited(line) && !costs_what_was_said(line));
+  const std::string typed = text_in(r, jn::text::lines_typed, line);
+  return std::ranges::any_of(std::to_array({"UP", "DR", "CR"}),
+                             [&](const char* label) { return tells_typed(typed, label); });
+}
+
+// Goods that an entry only puts elsewhere are worth what they were.
+bool later_document::goes_both_ways(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  for (int n = occ_count_values(r, at.item); n; --n)
+    if (occ_value(r, at.item, n) == occ_value(r, at.item, line) && (quantity(n) < 0) != (quantity(line) < 0))
+      return true;
+  return false;
+}
+
+// Goods cost what their item was said to, or on average; or they were others than the bill's, which would
+// have gone first. With a kit they go as their own record says, whatever the company's rule, but for an
+// average. Those of a kit that came back stay as they are: they cost what the kit did.
+bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in_kit) const {
+  const auto own = items.find(goods.item);
+  if (own == items.end() || (in_kit && goods.came_in() && !bill)) return false;
+  const std::uint32_t company = costing_rule(b),
+                      rules = own->second.rules() | (in_kit ? company & stock_rule::average_cost : company);
+  if (rules & stock_rule::average_cost) return true;
+  if (rules & stock_rule::standard_cost) return false;  // set by hand
+  if (rules & stock_rule::standard_removals || goods.came_in()) return true;
+  const amount came = number_in(corrected.old_record.get(), vb::text::arrived);
+  return std::ranges::any_of(goods.parts, [&](const get::stock_entry& part) {
+    const bool is_newer = part.number > came && part.document != corrected.address;
+    return get::is_shortage(part) ||
+           (own->second.has_other_count && (is_newer || company & stock_rule::newest_first));
+  });
+}
+
+using pieces = std::map<mlDMA, amount>;
+
+static void add_pieces(int db, mlDMA item, amount count, pieces& all, int depth = 0) {
+  constexpr int deepest = 20;  // one that holds itself would never end
+  const record_ptr r = read_of(db, T_ITEM, item);
+  if (!r || depth > deepest) return;
+  if (!has_flag(r, inventory::flags::no_stock)) {
+    all[item] += count;
+    return;
+  }
+  for (int n = 1; const mlDMA part = occ_value(r.get(), inventory::value::components, n); ++n)
+    add_pieces(
+        db, part,
+        scaled_product(number_in(r.get(), inventory::text::component_quantity, n), count, quantity_one), all,
+        depth + 1);
+}
+
+// Somebody may have changed what a kit consists of.
+bool later_document::moves_what_it_did(int line, const get::removal& goods) const {
+  pieces then, now;
+  for (const get::taken_goods& of : goods)
+    for (const get::stock_entry& part : of.parts) then[of.item] -= part.quantity;
+  add_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity(line), now);
+  return then == now;
+}
+
+// A bill's own goods cost what it says, but where they lie among others on average, or have made up for
+// sales.
+bool later_document::follows(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  const std::string taken = text_in(r, at.taken, line);
+  const mlDMA item = occ_value(r, at.item, line);
+  if (taken.empty() || !stock_posting(line)) return false;
+  const get::removal goods = get::removal_in(taken);
+  const bool is_kit = std::ranges::any_of(goods, [&](auto& of) { return of.item != item; });
+  if (bill && !is_kit) {
+    const auto own = items.find(item);
+    return own != items.end() && ((own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
+                                  settled_for(r, at.settled, item));
+  }
+  if (!bill && (has_own_cost(line) || !other_posting(line) || (at.table == T_JN && goes_both_ways(line))))
+    return false;
+  if (get::entry_in(taken)) return would_cost_otherwise({item, 0, {{.quantity = -1}}}, false);
+  return std::ranges::any_of(goods, [&](auto& of) { return would_cost_otherwise(of, of.item != item); }) &&
+         moves_what_it_did(line, goods);
+}
+
+// What they have posted -------------------------------------------------------------------------------------
+
+amount later_document::quantity(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  if (bill)
+    return scaled_product(bill->quantity(line), pack_of(text_in(r, vb::text::came_as, line)), quantity_one);
+  if (at.table == T_JN) return number_in(r, jn::text::quantity, line);
+  return -shipped_quantity(column(r, nv::text::shipped), column(r, nv::text::ordered), line);
+}
+
+int later_document::stock_posting(int line) const {
+  return static_cast<int>(number_in(stored.old_record.get(), at.stock_posting, line));
+}
+
+amount later_document::worth(int line) const {
+  return number_in(stored.journal.get(), tj::text::amount, stock_posting(line));
+}
+
+// An entry is balanced by its last line without goods. What is taken for a job stands behind all lines.
+int later_document::other_posting(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  if (at.table == T_INVOICE) return static_cast<int>(number_in(r, nv::text::cost_posting, line));
+  const column postings(r, at.stock_posting);
+  int last = 0;
+  for (int n = postings.lines(); n; --n) {
+    const auto posting = static_cast<int>(postings.number(n));
+    if (posting && !occ_value(r, at.item, n)) return posting;
+    last = std::max(last, posting);
+  }
+  const mlDMA job = account(stock_posting(line)).job;
+  while (++last <= occ_count(stored.journal.get(), tj::text::amount))
+    if (job && account(last).job == job) return last;
+  return 0;
+}
+
+composite_account later_document::account(int posting) const {
+  composite_account a;
+  trnaccount(stored.journal.get(), posting, &a, nullptr, 0);
+  return a;
+}
+
+void later_document::post(int posting, amount debit) {
+  record_buffer* const journal = stored.journal.get();
+  put_number_in(journal, tj::text::amount, posting, number_in(journal, tj::text::amount, posting) + debit);
+}
+
+// A kit's components may lie in other accounts than it is posted to.
+void later_document::put_taken(int line, const std::string& now) {
+  const mlDMA item = occ_value(stored.record.get(), at.item, line);
+  const composite_account stock = account(stock_posting(line));
+  journal_entry former;
+  post_components(stored, former, text_in(stored.record.get(), at.taken, line), item, stock);
+  for (posting_line& posting : former.lines) posting.amount = -posting.amount;
+  std::ranges::copy(former.lines, std::back_inserter(entry.lines));
+  post_components(stored, entry, now, item, stock);
+  occ_put_text2(stored.record.get(), at.taken, line, now.c_str());
+}
+
+// Back and again --------------------------------------------------------------------------------------------
+
+// `cents`: what the goods are worth; null: the stock tells that. Gives the unit cost.
+amount later_document::move(int line, int direction, const amount* cents, std::string& taken) const {
+  const record_buffer* const r = stored.old_record.get();
+  if (bill) {
+    bill->move(bill_of(b), line, direction, bill->prices.number(line), *cents, stored.address, taken,
+               text_in(r, vb::text::came_as, line));
+    return 0;
+  }
+  const auto value = [&](int field) { return occ_value(r, field, line); };
+  mlDMA item = value(at.item), serial = value(at.serial), lot = value(at.lot), location = value(at.location);
+  amount change = direction * quantity(line), posted = cents ? direction * *cents : 0, unit_cost = 0;
+  const std::uint32_t rule = costing_rule(b) | stock_rule::whole_kit | stock_rule::books_follow |
+                             (cents ? stock_rule::posted_value : 0);
+  invmod(rule, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost,
+         cents ? &posted : nullptr, nullptr, 0, &taken);
+  return unit_cost;
+}
+
+// The credited invoice was filed before: it has moved again.
+amount later_document::worth_when_sold(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  const record_ptr sale = read_of(b.database, T_INVOICE, occ_value(r, nv::value::credited, 1)),
+                   journal = read_of(b.database, T_TJ, occ_value(sale.get(), journal_links, 1));
+  const int sold = occ_locate_value(sale.get(), at.item, occ_value(r, at.item, line));
+  const auto posting = static_cast<int>(number_in(sale.get(), at.stock_posting, sold));
+  const amount count =
+      shipped_quantity(column(sale.get(), nv::text::shipped), column(sale.get(), nv::text::ordered), sold);
+  if (!sold || !posting || !count) return worth(line);
+  return rounded_product(-number_in(journal.get(), tj::text::amount, posting), quantity(line), count);
+}
+
+// What the document itself says that the goods are worth. None: the stock tells that.
+std::optional<amount> later_document::named_worth(int line) const {
+  if (bill) return worth(line);
+  if (is_credited(line) && costing_rule(b) & stock_rule::average_cost) return worth_when_sold(line);
+  if (at.table != T_JN || quantity(line) < 0) return {};
+  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
+  std::string nowhere;
+  return scaled_product(quantity(line), move(line, 1, nullptr, nowhere), per_cent);
+}
+
+// Other components of a kit stay the ones that it had.
+std::string later_document::goods_for(int line) const {
+  const std::string before = text_in(stored.old_record.get(), at.taken, line);
+  get::removal goods = get::removal_in(before);
+  if (bill && !goods.empty() && goods[0].came_in()) return shares_of_kit(stored, *bill, line, arrival);
+  if (quantity(line) > 0) return place_in_stock(arrival, line);
+  std::erase_if(goods, [&](const get::taken_goods& of) { return items.contains(of.item); });
+  return get::text_of_corrected(get::text_of(goods), arrival);
+}
+
+// What the document has settled for its goods stands in its journal record all the while.
+void later_document::lend_settled(int direction) const {
+  for (const mlDMA item : moved)
+    if (const amount cents = settled_for(stored.old_record.get(), at.settled, item))
+      change_worth_of(b.database, item, direction * cents);
+}
+
+void later_document::take_back() {
+  lend_settled(1);
+  for (const int line : lines) {
+    std::string taken = text_in(stored.old_record.get(), at.taken, line);
+    const amount cents = worth(line);
+    move(line, -1, &cents, taken);
+  }
+}
+
+bool later_document::move_again() {
+  stored.journal = lock_of(b.database, T_TJ, occ_value(stored.old_record.get(), journal_links, 1));
+  stored.record = lock_of(b.database, at.table, stored.address);
+  if (!stored.journal || !stored.record) return false;
+  for (const int line : lines) {
+    const mlDMA item = occ_value(stored.record.get(), at.item, line);
+    const amount before = worth(line),
+                 told = fixed_int(read_of(b.database, T_ITEM, item).get(), inventory::fixed::standard_cost);
+    const std::optional<amount> named = named_worth(line);
+    std::string taken = goods_for(line);
+    const amount unit_cost = move(line, 1, named ? &*named : nullptr, taken),
+                 more = named.value_or(scaled_product(quantity(line), unit_cost, per_cent)) - before;
+    if (bill) change_told_costs(b, item, &told, [](told_costs&) {});  // it says nothing new
+    if (more) {
+      post(stock_posting(line), more);
+      post(other_posting(line), -more);
+    }
+    put_taken(line, taken);
+  }
+  lend_settled(-1);
+  return write();
+}
+
+bool later_document::write() {
+  record_buffer* const journal = stored.journal.get();
+  for (int n = 1; at.centres && n < entry.usual.parts; ++n)
+    entry.usual[n] = occ_value(stored.record.get(), at.centres, n);
+  if (!entry.usual.centres[0]) entry.usual.centres[0] = get_global_record()->default_centre;
+  settle_stored(b, stored.record.get(), at.settled, day_in(journal, tj::fixed::date), moved, entry);
+  int posting = occ_count(journal, tj::text::amount);
+  for (const posting_line& line : entry.lines) {
+    const composite_account a{
+        line.account, {line.part[0], line.part[1], line.part[2], line.part[3]}, line.job};
+    put_number_in(journal, tj::text::amount, ++posting, line.amount);
+    for (int n = 0; n < a.parts; ++n) occ_put_value(journal, tj::value::account + n, posting, a[n]);
+  }
+  return tj_write(b.database, journal) && rcwrtd(b.database, stored.record) &&
+         (at.table != T_JN ||
+          renew_billed_costs(b.database, read_of(b.database, T_JN, stored.address).get()));
+}

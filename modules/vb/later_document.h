@@ -1,0 +1,71 @@
+// A document that was filed after a bill and has moved the same goods: a sale, another bill, a journal entry.
+// Some of its lines go back and move again when that bill is corrected (followers.h). Its postings stay, but
+// for their amounts: what else has changed stands behind them in the journal record.
+#pragma once
+#include <map>
+#include <optional>
+#include <set>
+
+#include "get/taken_goods.h"
+#include "modules/document/journal.h"
+#include "receiving.h"
+
+struct document_fields;  // where its table keeps what they all have
+
+struct changed_item {
+  record_ptr before;
+  bool has_other_count;  // the bill brings more of it than it did, or less
+
+  std::uint32_t rules() const;  // stock_rule, as its own record has them
+};
+using changed_items = std::map<mlDMA, changed_item>;
+
+struct found_document {
+  const document_fields* at;
+  mlDMA address;
+  amount arrival;
+};
+// Those that have moved one of the items since, the last one first.
+std::vector<found_document> documents_since(int db, amount arrival, const changed_items& items);
+
+class later_document {
+ public:
+  later_document(const filing& bill, const found_document&, const changed_items& items);
+  bool follows() const { return !lines.empty(); }
+  void take_back();
+  bool move_again();  // false: it couldn't be written
+
+ private:
+  bool stands() const;
+  bool follows(int line) const;
+  bool has_own_cost(int line) const;
+  bool goes_both_ways(int line) const;
+  bool would_cost_otherwise(const get::taken_goods&, bool in_kit) const;
+  bool moves_what_it_did(int line, const get::removal&) const;
+  amount quantity(int line) const;  // by which the stock has changed
+  amount worth(int line) const;     // in cents
+  int stock_posting(int line) const;
+  int other_posting(int line) const;  // that balances it
+  composite_account account(int posting) const;
+  std::string goods_for(int line) const;
+  amount move(int line, int direction, const amount* cents, std::string& taken) const;
+  bool is_credited(int line) const;
+  bool costs_what_was_said(int line) const;
+  amount worth_when_sold(int line) const;
+  std::optional<amount> named_worth(int line) const;
+  void post(int posting, amount debit);
+  void put_taken(int line, const std::string& now);
+  void lend_settled(int direction) const;
+  bool write();
+
+  const filing& corrected;
+  const document_block& b;
+  const document_fields& at;
+  const changed_items& items;
+  const amount arrival;
+  filing stored;
+  std::optional<receipt> bill = {};
+  std::vector<int> lines = {};  // that go back and move again
+  std::set<mlDMA> moved = {};   // their goods
+  journal_entry entry = {};     // what its journal record gets in addition
+};

@@ -1,0 +1,100 @@
+// A bill that was mistyped and is put right leaves the books as if it had been right at once, whatever has
+// become of its goods meanwhile.
+#include "tables/defaults.h"
+#include "tests/fixtures/invoices.h"
+
+namespace {
+
+struct outcome {
+  figures accounts, stock, worth;
+  bool operator==(const outcome&) const = default;
+};
+void PrintTo(const outcome& o, std::ostream* out) {
+  for (const figures* all : {&o.accounts, &o.stock, &o.worth}) {
+    *out << "\n ";
+    for (const auto& [number, figure] : *all) *out << ' ' << number << ' ' << figure;
+  }
+}
+
+struct firm : invoices {
+  firm() { add_job("J100"); }
+  void TestBody() override {}
+  figures worth() const {
+    figures cents;
+    for (const mlDMA at : all(T_ITEM))
+      if (const record_ptr r = read_of(db, T_ITEM, at)) cents[text_in(r.get(), 1)] = stock_value(r.get());
+    return cents;
+  }
+  outcome after(const char* costing, const std::string& steps) {
+    record_ptr settings(rconel(db, defaults::record));
+    occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, costing);
+    rcwrtd(db, settings);
+    figures gained = worth();
+    for (auto& [item, cents] : gained) cents = -cents;
+    EXPECT_EQ(company.play(steps), "");
+    for (const auto& [item, cents] : worth()) add(gained, item, cents);
+    EXPECT_EQ(company.check(), "");
+    return {accounts(), stock(), gained};
+  }
+};
+outcome after(const char* costing, const std::string& steps) { return firm().after(costing, steps); }
+
+std::string line(const std::string& count, const std::string& item, const std::string& price) {
+  return "go QO:1\nenter " + count + " | " + item + "\ngo UP:1\nenter " + price + "\n" + filed;
+}
+std::string buy(const std::string& count, const std::string& item, const std::string& price) {
+  return "open VB\nenter IRONWOOD\n" + line(count, item, price);
+}
+std::string sell(const std::string& count, const std::string& item) {
+  return "open NV\nenter CASH | | " + count + " | " + item + "\n" + filed;
+}
+std::string change_stock(const std::string& field, const std::string& count) {
+  return "open IC\ngo " + field + ":1\nenter " + count + " | RAKE\ngo AC:2\nenter 5300\n" + filed;
+}
+
+// On account, and two of them come back.
+const std::string sell_and_credit =
+    "open NV\nenter BAKER | | 5 | RAKE\n" + filed +
+    "open ARMEMO\nenter BAKER | | 2 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed;
+const std::string take_for_job = "open INVJOB\nenter 200 | RAKE | 1230+J100\n" + filed;
+
+constexpr char oldest_first[] = "1", newest_first[] = "2", average[] = "3", standard[] = "4";
+
+struct mistake {
+  const char* costing;
+  std::string before, count, item, price;  // of the first bill, as it was meant
+  std::string wrong_count, wrong_price, meanwhile;
+};
+
+// A hundred rakes lie there at first.
+const mistake mistakes[] = {
+    {oldest_first, "", "23", "RAKE", "26.00", "23", "20.50", sell("-2", "RAKE") + change_stock("QU", "3")},
+    {oldest_first, "", "23", "RAKE", "26.00", "23", "20.50", sell("-2", "RAKE") + sell("200", "RAKE")},
+    {oldest_first, "", "3", "STARTER", "33.00", "3", "66.00", sell("200", "RAKE")},
+    {oldest_first, "", "23", "RAKE", "26.00", "23", "20.50", change_stock("QO", "200")},
+    {oldest_first, sell("100", "RAKE"), "50", "RAKE", "10.00", "5", "10.00",
+     buy("100", "RAKE", "20.00") + sell("70", "RAKE") + take_for_job},
+    {newest_first, "", "33", "RAKE", "18.80", "4", "18.80", sell("20", "RAKE")},
+    {newest_first, "", "23", "RAKE", "26.00", "23", "20.50", sell_and_credit},
+    {average, "", "23", "RAKE", "26.00", "23", "20.50", sell_and_credit},
+    {average, "", "23", "RAKE", "26.00", "23", "20.50",
+     sell("5", "RAKE") + buy("10", "RAKE", "30.00") + sell("7", "RAKE") +
+         sell("-2", "RAKE") + sell("1", "STARTER") + change_stock("QO", "3")},
+    {standard, "", "23", "RAKE", "26.00", "23", "20.50",
+     sell_and_credit + sell("200", "RAKE") + sell("-2", "RAKE")},
+    {standard, "", "23", "RAKE", "26.00", "23", "20.50",
+     change_stock("QU", "3") + change_stock("QO", "200") + take_for_job},
+};
+
+}
+
+TEST(a_mistyped_bill, that_is_put_right_leaves_what_a_right_one_would) {
+  for (int n = 0; const mistake& m : mistakes) {
+    SCOPED_TRACE(n++);
+    const std::string right = m.before + buy(m.count, m.item, m.price) + m.meanwhile,
+                      wrong = m.before + buy(m.wrong_count, m.item, m.wrong_price) + m.meanwhile;
+    EXPECT_EQ(after(m.costing, wrong + "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" +
+                                   line(m.count, m.item, m.price)),
+              after(m.costing, right));
+  }
+}
