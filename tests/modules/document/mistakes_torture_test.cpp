@@ -37,9 +37,9 @@ struct kind_of_document {
 void PrintTo(const kind_of_document& kind, std::ostream* out) { *out << kind.name; }
 
 const std::vector<std::string> goods = {"HOSE", "RAKE", "GLOVES", "SHOVEL", "FEED", "MULCH", "STARTER"};
-const std::vector<std::string> seed = {"ALF301.A26",  "ALF301.A27",     "BRM40.B7",
-                                       "CLV12.C3",    "CRN4210.4210-F", "CRN4210.4210-R",
-                                       "SOY24.24-01", "BIGBLUE.N1",     "INDIAN.G1"};
+// A filed document keeps its price when only the lot is corrected: so no two of these differ in price alone.
+const std::vector<std::string> seed = {"ALF301.A27",     "BRM40.B7",    "CLV12.C3",   "CRN4210.4210-F",
+                                       "CRN4210.4210-R", "SOY24.24-01", "BIGBLUE.N1", "INDIAN.G1"};
 constexpr char seed_messages[] =
     "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass below cost\n"
     "pass exceed | Y\npass prohibited\npass ORGANIC\n";
