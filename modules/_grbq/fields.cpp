@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
-
 // What is still to come changes by as much as is ordered. When the quantity is emptied before another one is
 // typed, it goes below 0 by what has come.
 void ordered_typed(order_block& m, int line) {
@@ -27,6 +25,7 @@ void open_typed(order_block& m, int line) {
   if (m.at.ordered.empty(line)) m.at.ordered.put(m.seed.second.text(line), line);
 }
 
+// An amount that was typed tells the price.
 void amount_typed(order_block& m, int line) {
   const amount quantity = m.at.ordered.quantity(line, quantity_one);
   if (quantity) m.at.price.put_amount(rounded_product(m.at.amount.number(line), per_cent, quantity), line);
@@ -109,14 +108,21 @@ int quantity_field() {
   return 0;
 }
 
+// It is another lot, or measured in another way.
+static void follow_seed(order_block& m, int line) {
+  if (is_typed(m.at.amount, line))
+    amount_typed(m, line);
+  else
+    extend_line(m, line);
+}
+
 int item_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   const bool is_agreed = !m.own.line_number.empty(line);  // the line was filed: its price is the vendor's
-  const seed_taken taken = take_purchased_seed(m, line, is_agreed);
-  if (taken == seed_taken::nothing) return 0;
+  if (take_purchased_seed(m, line, is_agreed) == seed_taken::nothing) return 0;
   if (m.at.item.link(line)) put_usual_quantity(m, m.seed.second, line);
-  if (taken != seed_taken::put_right || m.at.amount.empty(line)) extend_line(m, line);
+  follow_seed(m, line);
   add_up_order(m);
   return 0;
 }
@@ -145,7 +151,7 @@ int pls_field() {
   const int line = current_pws()->curline;
   if (deletes_line(m) || !was_edited() || !may_change(m)) return 0;
   pls_typed(m, line);
-  extend_line(m, line);
+  follow_seed(m, line);
   add_up_order(m);
   return 0;
 }

@@ -151,7 +151,6 @@ std::string show_order(document_block& b) {
 }
 
 std::vector<std::string> order_row(const document_block& b, record_buffer* order) {
-  constexpr amount per_cent = quantity_one * quantity_one / money_one;
   const record_ptr vendor = read_of(b.database, T_NAME, occ_value(order, value::vendor, 1));
   const column costs(order, text::unit_cost), ordered(order, text::ordered);
   amount total = 0;

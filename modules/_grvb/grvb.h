@@ -50,8 +50,6 @@ inline bill_block& bill_of(document_block& b) { return static_cast<bill_block&>(
 inline const bill_block& bill_of(const document_block& b) { return static_cast<const bill_block&>(b); }
 bill_block& current_bill();  // the calling task's
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a price
-
 // head.cpp
 int name_field();
 int date_field();

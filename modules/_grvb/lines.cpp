@@ -276,20 +276,22 @@ int item_field() {
     return 0;
   }
   if (has_ended_with(*task_printer_block().pos.barcode_suffix)) take_scanned_lot(m, line);
-  const auto terms = [&] { return std::pair(m.at.price.number(line), line_quantity(m, line)); };
-  const auto before = terms();
   const std::string class_before = seed_class_of(goods_of(m, line));
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.lot().link(line);
   const bool has_usual_rate =
       m.own.tax_rate.empty(line) || m.own.tax_rate.number(line) == usual_tax_rate(m, line);
-  const amount told_price = has_told_price(m, line) ? m.at.price.number(line) : 0;
   const seed_taken taken =
       take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before));
   if (taken == seed_taken::nothing) return 0;
   const bool is_other_seed = taken == seed_taken::other_seed;
   if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before) {
+    const amount price = m.at.price.number(line);
+    const bool is_told = price && has_told_price(m, line);
     return_to_order(m, line);
-    if (told_price) put_money(m, m.at.price, told_price, line);
+    if (is_told)
+      put_money(m, m.at.price, price, line);
+    else if (m.at.price.number(line) != price)
+      clear_money(m, m.at.amount, line);
     keep_terms(m, line);
   }
   const bool moved = !variety_before && return_commission(m, line);
@@ -301,7 +303,6 @@ int item_field() {
     fill_seed_class(m, goods_of(m, line), line);
     if (m.has_tax && has_usual_rate) m.own.tax_rate.put_amount(usual_tax_rate(m, line), line);
   }
-  if (is_other_seed && !m.at.price.empty(line) && terms() != before) clear_money(m, m.at.amount, line);
   keep_share_as_typed(m, line);
   renew_line(m, line);
   if (lot_before != m.lot().link(line)) {

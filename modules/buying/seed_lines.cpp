@@ -1,6 +1,7 @@
 #include "seed_lines.h"
 
 #include <cmath>
+#include <utility>
 #include "alerts/alerts.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -95,6 +96,55 @@ amount usual_price(const seed_purchase_block& m, int line) {
   return in_document_currency(m, std::llround(cost * quantity_one));
 }
 
+void measure_quantities(const seed_purchase_block& m, int line, bool by_pls) {
+  for (const field quantity : {m.at.ordered, m.seed.second})
+    measure_quantity(quantity, goods_of(m, line), m.seed.pls_share.number(line), by_pls, line);
+}
+
+void measure_price(const seed_purchase_block& m, int line, bool by_pls) {
+  double price = decimal(m.at.price.number(line));
+  const conversion of_price(m.at.price, line);
+  (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods_of(m, line), nullptr, &price,
+                                           decimal(m.seed.pls_share.number(line)));
+  put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
+}
+
+// What the line's amount is for.
+amount priced_quantity(const seed_purchase_block& m, int line) {
+  return (m.is_invoice ? m.seed.second : m.at.ordered).quantity(line, quantity_one);
+}
+
+// While the line gets another lot, what the clerk told of it before he marked it as pure live seed stands there
+// by weight. So much of the right lot is meant.
+struct told_by_weight {
+  told_by_weight(const seed_purchase_block& m, int line) : mark(m.seed.is_pls.text(line)) {
+    // Until a lot tells how much is alive, all is told of pure live seed.
+    if (m.seed.pls_share.empty(line)) forget_typed(m.seed.is_pls, line);
+    if (is_by_area(m.seed.unit.text(line))) return;
+    const auto is_by_weight = [&](field f) { return was_by_weight(f, m.seed.is_pls, line); };
+    quantity = is_by_weight(m.at.ordered) && is_by_weight(m.seed.second);
+    price = is_by_weight(m.at.price);
+    measure(m, line, false);
+    if (price) m.seed.is_pls.put("", line);
+    if (quantity != price && !is_typed(m.at.amount, line)) clear_money(m, m.at.amount, line);
+  }
+  void put_pure(const seed_purchase_block& m, int line) const {
+    m.seed.is_pls.put(mark, line);
+    if (quantity && price && m.at.amount.empty(line))
+      put_money_or_none(m, m.at.amount,
+                        rounded_product(m.at.price.number(line), priced_quantity(m, line), per_cent), line);
+    measure(m, line, true);
+  }
+
+ private:
+  void measure(const seed_purchase_block& m, int line, bool by_pls) const {
+    if (quantity) measure_quantities(m, line, by_pls);
+    if (price) measure_price(m, line, by_pls);
+  }
+  const std::string mark;
+  bool quantity = false, price = false;
+};
+
 void fill_line(const seed_purchase_block& m, const std::string& place, bool renews_price, int line) {
   const seed_goods goods = goods_of(m, line);
   const record_ptr bought = get::read(T_ITEM, m.at.item.link(line));
@@ -104,7 +154,10 @@ void fill_line(const seed_purchase_block& m, const std::string& place, bool rene
   if (goods.is_lot() && m.seed.pls_share.empty(line))
     m.seed.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
   if (renews_price || m.at.price.empty(line))
-    if (const amount price = usual_price(m, line)) put_money(m, m.at.price, price, line);
+    if (const amount price = usual_price(m, line); price && price != m.at.price.number(line)) {
+      put_money(m, m.at.price, price, line);
+      clear_money(m, m.at.amount, line);
+    }
   if (!m.at.account.link(line)) m.at.account.put_account(stock_account(m, goods), line);
 }
 }
@@ -116,51 +169,36 @@ double cost_in_line_unit(const seed_purchase_block& m, int line, double cost) {
 namespace {
 
 seed_columns columns_on(const seed_purchase_block& m) {
-  return {m.at.item,    m.seed.unit, m.seed.package,  m.seed.location, m.at.price,
-          m.at.account, {},          m.seed.pls_share};
+  return {.item = m.at.item,
+          .unit = m.seed.unit,
+          .package = m.seed.package,
+          .location = m.seed.location,
+          .account = m.at.account,
+          .live_share = m.seed.pls_share};
 }
 
-// What the line's amount is for.
-amount priced_quantity(const seed_purchase_block& m, int line) {
-  return (m.is_invoice ? m.seed.second : m.at.ordered).quantity(line, quantity_one);
-}
-
-// A price that was typed while wrong seed stood there is meant for the right one, too.
 void note_typed_over(seed_purchase_block& m, int line) {
-  auto& [last, first] = m.seed_typed_over;
-  const typed_over_purchase former = first.line == line ? first : last;
-  if (!last.note(columns_on(m), line)) return;
-  last.quantity = priced_quantity(m, line);
-  last.total = m.at.amount.number(line);
-  text_copy_max(last.description, m.at.description.text(line).c_str(), sizeof last.description - 1);
-  seed_terms priced = former.now;
-  priced.price = last.now.price;
-  first = {};
-  if (former.line != line || priced != last.now) return;
-  first = former;
-  first.now = last.now;
-  first.before.price = last.now.price;
-  first.quantity = last.quantity;
-  first.total = last.total;
+  typed_over_purchase& over = m.seed_typed_over;
+  if (!over.note(columns_on(m), line)) return;
+  over.quantity = priced_quantity(m, line);
+  over.price = m.at.price.number(line);
+  over.total = m.at.amount.number(line);
+  text_copy_max(over.description, m.at.description.text(line).c_str(), sizeof over.description - 1);
 }
 
 }
 
-void keep_terms(seed_purchase_block& m, int line) {
-  for (typed_over_purchase* over : {&m.seed_typed_over.last, &m.seed_typed_over.first})
-    over->keep(columns_on(m), line);
-}
+void keep_terms(seed_purchase_block& m, int line) { m.seed_typed_over.keep(columns_on(m), line); }
 
-// Where several wrong ones were typed, one of them may be back, and the first is still to come.
-static void put_right(seed_purchase_block& m, const typed_over_purchase& over, int line,
-                      mlDMA wrong_variety) {
+// A price that the clerk has typed holds, whichever seed stood there then.
+static void put_right(seed_purchase_block& m, int line, mlDMA wrong_variety, const told_by_weight& told) {
+  const typed_over_purchase over = std::exchange(m.seed_typed_over, {});
   over.put_back(columns_on(m), line);
+  told.put_pure(m, line);
   if (over.before.variety != wrong_variety) m.at.description.put(over.description, line);
-  put_money_or_none(m, m.at.price, over.before.price, line);
+  if (is_typed(m.at.price, line)) return;
+  put_money_or_none(m, m.at.price, over.price, line);
   put_money_or_none(m, m.at.amount, priced_quantity(m, line) == over.quantity ? over.total : 0, line);
-  if (&over == &m.seed_typed_over.first) m.seed_typed_over.first = {};
-  m.seed_typed_over.last = {};
-  keep_terms(m, line);  // of what is still to be put right
 }
 
 void forget_typed_lines(seed_purchase_block& m) {
@@ -222,14 +260,6 @@ struct former_seed {
 
 }
 
-// The slip, where the seed that was chosen is what had stood there before it. Null: it isn't.
-static const typed_over_purchase* slip_put_right(const seed_purchase_block& m, int line,
-                                                 const seed_choice& chosen) {
-  for (const typed_over_purchase* over : {&m.seed_typed_over.last, &m.seed_typed_over.first})
-    if (over->is_of(columns_on(m), line, chosen.variety, chosen.lot)) return over;
-  return nullptr;
-}
-
 // The line has other seed now: what the former one has brought gives way.
 static void follow_seed(const seed_purchase_block& m, int line, const former_seed& former,
                         const std::string& picked_from) {
@@ -245,7 +275,8 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
     m.seed.location.put(stays.location, line);
   }
   if (is_other_variety) {
-    if (!former.has_told_price) clear_money(m, m.at.price, line);
+    if (!former.has_told_price)
+      for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
     m.at.description.put("", line);
     m.at.account.put_account({}, line);
   }
@@ -270,7 +301,7 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
     return seed_taken::nothing;
   }
   m.item_refused = {};
-  const typed_over_purchase* const slip = slip_put_right(m, line, chosen);
+  const bool was_slip = m.seed_typed_over.is_of(columns_on(m), line, chosen.variety, chosen.lot);
   m.at.item.put_link(chosen.variety, line);
   m.lot().put_link(chosen.lot, line);
   if (get::status_has(lookup_bit::nothing_chosen)) {
@@ -278,12 +309,14 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
     keep_terms(m, line);
     return seed_taken::nothing;
   }
+  const told_by_weight told(m, line);
   current_pws()->lower(flag::jump);
-  if (slip) {
-    put_right(m, *slip, line, former.variety);
+  if (was_slip) {
+    put_right(m, line, former.variety, told);
     return seed_taken::put_right;
   }
   follow_seed(m, line, former, chosen.place);
+  told.put_pure(m, line);
   keep_terms(m, line);
   return seed_taken::other_seed;
 }
@@ -315,19 +348,9 @@ bool unit_typed(seed_purchase_block& m, int line) {
 // The line is bought by the other measure from now on. Its worth stays.
 void pls_typed(const seed_purchase_block& m, int line) {
   if (is_by_area(m.seed.unit.text(line)) || !m.lot().link(line)) return;
-  const seed_goods goods = goods_of(m, line);
-  const amount fraction = m.seed.pls_share.number(line);
   const bool by_pls = !m.seed.is_pls.empty(line);
-  for (const field quantity : {m.at.ordered, m.seed.second}) {
-    if (quantity.empty(line)) continue;
-    const amount now = quantity.quantity(line);
-    quantity.put_quantity(by_pls ? bulk_to_pls(goods, now, fraction) : pls_to_bulk(goods, now, fraction),
-                          line);
-  }
-  double price = decimal(m.at.price.number(line));
-  const conversion of_price(m.at.price, line);
-  (by_pls ? bulk_to_pls_f : pls_to_bulk_f)(goods, nullptr, &price, decimal(fraction));
-  put_money_or_none(m, m.at.price, std::llround(price * quantity_one), line);
+  measure_quantities(m, line, by_pls);
+  measure_price(m, line, by_pls);
 }
 
 // Records ---------------------------------------------------------------------------------------------------

@@ -9,6 +9,8 @@
 #include "modules/document/records.h"
 #include "modules/seed_sales/slips.h"
 
+constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a price
+
 // The prompts that the lines of a standard company's purchases don't have.
 struct seed_line_fields {
   field second;  // what is still to come of an order, or what an invoice has received
@@ -18,17 +20,13 @@ struct seed_line_fields {
 // A line whose variety was typed over, perhaps by a slip.
 struct typed_over_purchase : typed_over_line {
   char description[200];
-  amount quantity, total;
-};
-struct typed_over_purchases {
-  typed_over_purchase last;
-  typed_over_purchase first;  // over which `last` was, and got a price: that is meant for this one, too
+  amount quantity, price, total;
 };
 
 struct seed_purchase_block : purchase_block {
   seed_line_fields seed;
   bool own_buyer_only;  // the user sees only what he has ordered himself
-  typed_over_purchases seed_typed_over;
+  typed_over_purchase seed_typed_over;
 
   field lot() const { return at.item.behind(1); }
 };

@@ -2,6 +2,7 @@
 
 #include "alerts/alerts.h"
 #include "get/common.h"
+#include "grkit/pure_seed.h"
 #include "grkit/seasons.h"
 #include "modules/document/records.h"
 #include "modules/document/typed.h"
@@ -67,6 +68,27 @@ void tell_if_unmeasured(const seed_unit& unit, const seed_goods& goods) {
              (in_capitals(package) + " doesn't begin with a size, as 50LB BAG does: each unit counts as 1 " +
               uomtoa(goods.unit()))
                  .c_str());
+}
+
+// What stands for pure live seed was rounded itself (pure_line::shown).
+static amount by_other_measure(const seed_goods& goods, amount now, amount live_share, bool by_pls) {
+  const auto to = by_pls ? bulk_to_pls : pls_to_bulk, back = by_pls ? pls_to_bulk : bulk_to_pls;
+  const amount exact = to(goods, now, live_share), rounding = by_pls ? 0 : 1;
+  for (amount unit = quantity_one; unit > 1; unit /= 10)
+    if (const amount round = rounded_quotient(exact, unit) * unit;
+        std::abs(back(goods, round, live_share) - now) <= rounding)
+      return round;
+  return exact;
+}
+
+void measure_quantity(field quantity, const seed_goods& goods, amount live_share, bool by_pls, int line) {
+  if (quantity.empty(line)) return;
+  const conversion of_quantity(quantity, line);
+  quantity.put_quantity(by_other_measure(goods, quantity.quantity(line), live_share, by_pls), line);
+}
+
+bool was_by_weight(field f, field is_pls, int line) {
+  return is_typed(is_pls, line) && !is_typed_after(f, is_pls, line);
 }
 
 void take_package(field package, field location, int line) {

@@ -19,6 +19,10 @@ bool take_defined_unit(const document_block&, field unit, field package, int lin
 // Whoever sells 10 units of BULK, or of "TOTE 2000LB", is told that these are 10 pounds. Who counts the seeds
 // of a variety without a seed count is told, too: it has one of them in a pound.
 void tell_if_unmeasured(const seed_unit&, const seed_goods&);
+// The quantity by the other measure, as round as one that is just as much: 12.5, not 12.5001.
+void measure_quantity(field quantity, const seed_goods&, amount live_share, bool by_pls, int line);
+// Typed before the clerk has marked the line as pure live seed: of another lot it is as much by weight.
+bool was_by_weight(field, field is_pls, int line);
 // "50 lb bag:WH2" is a package and where it lies.
 void take_package(field package, field location, int line);
 // What an order or a clerk has told of a line's packing stays when its lot is named or corrected: ten totes

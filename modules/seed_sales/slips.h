@@ -12,7 +12,7 @@ struct seed_terms {
 };
 
 struct seed_columns {
-  field item, unit, package, location, price, account;  // the lot stands behind the variety
+  field item, unit, package, location, price = {}, account = {};  // the lot stands behind the variety
   field offset = {}, live_share = {};
 };
 

@@ -220,26 +220,9 @@ bool unit_typed(seed_sale_block& m, int line) {
 
 // Pure live seed --------------------------------------------------------------------------------------------
 
-// The quantity by the other measure, as round as one that is just as much: 12.5, not 12.5001. What stands for
-// pure live seed was rounded itself (pure_line::shown).
-static amount by_other_measure(const seed_goods& goods, amount now, amount fraction, bool by_pls) {
-  const auto to = by_pls ? bulk_to_pls : pls_to_bulk, back = by_pls ? pls_to_bulk : bulk_to_pls;
-  const amount exact = to(goods, now, fraction), rounding = by_pls ? 0 : 1;
-  for (amount unit = quantity_one; unit > 1; unit /= 10)
-    if (const amount round = rounded_quotient(exact, unit) * unit;
-        std::abs(back(goods, round, fraction) - now) <= rounding)
-      return round;
-  return exact;
-}
-
 void measure_quantities(const seed_sale_block& m, int line, bool by_pls) {
-  for (const field column : {m.at.ordered, m.at.shipped}) {
-    if (column.empty(line)) continue;
-    const conversion of_quantity(column, line);
-    column.put_quantity(
-        by_other_measure(goods_of(m, line), column.quantity(line), m.at.pls_share.number(line), by_pls),
-        line);
-  }
+  for (const field column : {m.at.ordered, m.at.shipped})
+    measure_quantity(column, goods_of(m, line), m.at.pls_share.number(line), by_pls, line);
 }
 
 static amount price_by_other_measure(const seed_sale_block& m, amount now, int line, bool by_pls) {

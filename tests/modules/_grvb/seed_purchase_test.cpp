@@ -715,6 +715,24 @@ TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 700 pounds were weighed, of which 60.54 % are alive in A27 and 92.53 % in A26. A price that was told before the
+// tick is for a pound that was weighed, a later one for pure live seed.
+TEST_F(seed_buyer, buys_as_much_pure_live_seed_by_weight_when_the_lot_is_put_right) {
+  const std::string tick = "click Receiving\ngo PL:1\ntype Y\nclick Invoice\n", price = "go UP:1\nenter 2.50\n",
+                    put_right = "go IN:1\nenter ALF301.A26\nexpect QR:1 = 647.71\nexpect AM:1 = ";
+  std::string steps = "open VB\n";
+  int filed_before = 0;
+  for (const auto& [told, worth] :
+       {std::pair(tick + price, "1619.28"), {price + tick, "1750.00"}, {tick, "1505.00"}}) {
+    const std::string number = std::to_string(6001 + filed_before++),
+                      typed = "enter BASIN | P-" + number + " | 700 | ALF301.A27\n" + told;
+    steps += typed + put_right + worth + "\npress F6\n" + typed + filed + "go VB\nenter " + number +
+             "\nexpect @ = Select:\n" + put_right + worth + "\n" + filed;
+  }
+  EXPECT_EQ(company.play(steps, "IRIS"), "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 200 pounds of pure live seed at 8.1685 are 255.26 pounds at 6.40, as they should cost. A freight bill is
 // shared by what the truck has carried. Of a better lot 222.22 pounds are enough: they should cost 211.48
 // less.
