@@ -24,7 +24,7 @@ constexpr std::uint32_t six = 0x40;
 // What invoices don't have.
 struct order_fields {
   field status, crop_year, last_day, phone, heading, pound_price;
-  field extra, line_number, contract, ship_days;  // lines
+  field line_number, contract, ship_days;  // lines
 };
 
 struct order_block : seed_sale_block {
@@ -119,7 +119,9 @@ void ordered_typed(order_block&, int line);
 void follow_order_lines(document_block&);  // that were copied or inserted
 amount delivered(const order_block&, int line);  // of the line as it was filed last, measured as it is now
 void put_open(const order_block&, int line);     // what is ordered, less what was shipped
-void follow_item(order_block&, int line, amount delivered_before);  // the line has got another one
+bool is_all_open(const order_block&, int line);  // but for what was delivered
+// The line has got another one.
+void follow_item(order_block&, int line, bool was_all_open, amount delivered_before);
 
 // totals.cpp
 void add_up_order(document_block&);

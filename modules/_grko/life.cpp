@@ -52,6 +52,7 @@ constexpr known_label<seed_sale_fields> of_sales[] = {
     {"TRA", &s::trait,            optional, 1},
     {"LC",  &s::line_codes},
     {"UC",  &s::unit_cost,        optional},
+    {"PRO", &s::extra,            optional},
     {"CS",  &s::source},
     {"LN",  &s::source_line},
 };
@@ -62,7 +63,6 @@ constexpr known_label<order_fields> own_labels[] = {
     {"QP",  &o::phone,            optional},
     {"HEAD", &o::heading,         optional},
     {"P1",  &o::pound_price,      optional},
-    {"PRO", &o::extra,            optional},
     {"WVL", &o::line_number},
     {"CC",  &o::contract,         optional},
     {"DS",  &o::ship_days},
@@ -217,7 +217,7 @@ void copied(document_block& b) {
   const std::uint32_t flags = flags_from_text(m.own.status.text().c_str());
   m.own.status.put(flags_to_text(flags & ~(status::voided | status::closed | status::refiled), codes));
   column open(0, m.at.ordered);
-  const column extra(0, m.own.extra);
+  const column extra(0, m.at.extra);
   for (int line = 1; line <= extra.lines(); ++line)
     if (!extra[line].empty()) open.put(line, quantity_text(open.quantity(line) + extra.quantity(line)));
   open.put_into(0, m.at.shipped);

@@ -68,14 +68,6 @@ amount delivered(const order_block& m, int line) {
 
 namespace {
 
-// What he gets on top is measured as the rest of the line is.
-void change_measure_of_extra(const order_block& m, int line) {
-  if (m.own.extra.empty(line) || is_by_area(m.at.unit.text(line))) return;
-  const auto convert = m.at.is_pls.empty(line) ? pls_to_bulk : bulk_to_pls;
-  m.own.extra.put_quantity(
-      convert(goods_of(m, line), m.own.extra.quantity(line), m.at.pls_share.number(line)), line);
-}
-
 // The lines below it that are for as many units.
 void follow_quantity(const order_block& m, int line) {
   follow_with_discounts(m, line);
@@ -83,7 +75,7 @@ void follow_quantity(const order_block& m, int line) {
 }
 
 amount ordered_with_extra(const order_block& m, int line) {
-  return m.at.ordered.quantity(line) + (m.own.extra ? m.own.extra.quantity(line) : 0);
+  return m.at.ordered.quantity(line) + m.at.extra.quantity(line);
 }
 
 // Of a credit nothing more can be open than was ordered to come back.
@@ -92,17 +84,18 @@ amount left_open(amount ordered, amount delivered) {
   return ordered < 0 ? std::min<amount>(open, 0) : open;
 }
 
+constexpr amount rounding_of_measure = quantity_one / 100;  // quantities may have been told in another unit
+
 // What is open follows from what was delivered, as the stored order has that. Where the clerk has typed
 // something else, it changes by as much as what is ordered.
 void follow_ordered(const order_block& m, int line, field changed) {
-  constexpr amount rounding = quantity_one / 100;  // quantities may have been measured in another unit
   const PWS* const task = current_pws();
   const bool is_typed_here = changed.is_current() && line == task->curline;
   const amount now = ordered_with_extra(m, line), open = m.at.shipped.quantity(line),
                came = delivered(m, line),
                before = now - changed.quantity(line) + quantity_of(task->before_text);
   const bool is_told = is_typed_here && came && !m.at.shipped.empty(line) &&
-                       std::abs(open - left_open(before, came)) > rounding;
+                       std::abs(open - left_open(before, came)) > rounding_of_measure;
   if (is_told)
     m.at.shipped.put_quantity(left_open(now, before - open), line);
   else
@@ -132,8 +125,8 @@ void ordered_typed(order_block& m, int line) {
 namespace {
 
 void extra_typed(order_block& m, int line) {
-  tidy(m.own.extra, line);
-  follow_ordered(m, line, m.own.extra);
+  tidy(m.at.extra, line);
+  follow_ordered(m, line, m.at.extra);
   follow_quantity(m, line);
 }
 
@@ -184,8 +177,14 @@ void put_open(const order_block& m, int line) {
   m.at.shipped.put_quantity(left_open(ordered_with_extra(m, line), delivered(m, line)), line);
 }
 
-void follow_item(order_block& m, int line, amount delivered_before) {
-  if (m.at.ordered.empty(line) || delivered(m, line) == delivered_before) return;
+bool is_all_open(const order_block& m, int line) {
+  const amount open = left_open(ordered_with_extra(m, line), delivered(m, line));
+  return std::abs(m.at.shipped.quantity(line) - open) <= rounding_of_measure;
+}
+
+void follow_item(order_block& m, int line, bool was_all_open, amount delivered_before) {
+  const bool follows = was_all_open ? !is_all_open(m, line) : delivered(m, line) != delivered_before;
+  if (m.at.ordered.empty(line) || !follows) return;
   const std::string before = m.at.shipped.text(line);
   put_open(m, line);
   follow_list(m, lines_at_list(m, line, m.at.shipped, before));
@@ -226,7 +225,7 @@ int quantity_field() {
     document_deleted(m, line);
   } else {
     if (!was_edited() || (is_in_lines(m) && refuses_line(m, line))) return 0;
-    if (m.own.extra.is_current()) extra_typed(m, line);
+    if (m.at.extra.is_current()) extra_typed(m, line);
     for (const auto& c : columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
   }
@@ -255,7 +254,6 @@ int pls_field() {
   if (!was_edited() || !may_change(m)) return 0;
   if (m.at.is_pls.is_current()) {
     change_measure(m, line);
-    change_measure_of_extra(m, line);
   } else if (!m.at.pls_share.is_current()) {
     const auto share = [&](field f) { return f.number(line) ? f.number(line) : quantity_one; };
     m.at.pls_share.put_number(rounded_product(share(m.at.germination), share(m.at.purity), quantity_one),

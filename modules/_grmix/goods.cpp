@@ -124,24 +124,38 @@ told_line told_on(const blend_side& at, int line) {
   return {{told(at.package), told(at.location)}, told(at.cost), {booked(at.account), booked(at.offset)}};
 }
 
-// How much seed went in, whatever was pure in it: so much stood there before somebody marked the line, and is
-// meant of the right lot, too. 0: a pure quantity was told, or none.
-double told_in_bulk(const blend_side& at, int line) {
-  const bool was_marked_since = is_typed(at.is_pls, line) && !is_typed(at.quantity, line);
-  return was_marked_since ? at.in_units(line) * bulk_in_pure(at, line) : 0;
+// What was told by weight before somebody marked the line as pure live seed: so much is meant of the right lot,
+// too. 0: a pure figure was told, or none.
+struct told_by_weight {
+  double quantity, cost;
+};
+
+told_by_weight note_by_weight(const blend_side& at, int line) {
+  const double pure = bulk_in_pure(at, line);
+  const bool has_cost = is_typed(at.cost, line) && was_by_weight(at.cost, at.is_pls, line);
+  return {.quantity = was_by_weight(at.quantity, at.is_pls, line) ? at.in_units(line) * pure : 0,
+          .cost = has_cost ? at.unit_cost(line) / pure : 0};
 }
 
-void put_in_bulk(const blend_side& at, double bulk, int line) {
-  constexpr double rounding = 0.0002;  // of the pure quantity, which has 4 decimals
-  const double round = std::round(bulk * 1000) / 1000,
-               units = std::fabs(bulk - round) < rounding ? round : bulk;
-  if (bulk != 0) put_units(at.quantity, std::llround(units / bulk_in_pure(at, line) * quantity_one), line);
+// The figure that was typed: the pure one was rounded, and so isn't exactly as much.
+double as_typed(double figure, double decimals, double rounding) {
+  const double round = std::round(figure * decimals) / decimals;
+  return std::fabs(figure - round) < rounding ? round : figure;
+}
+
+void put_by_weight(const blend_side& at, const told_by_weight& told, int line) {
+  const double pure = bulk_in_pure(at, line);
+  if (told.quantity != 0)
+    put_units(at.quantity, std::llround(as_typed(told.quantity, 1000, 0.0002) / pure * quantity_one), line);
+  if (told.cost == 0) return;
+  const conversion of_cost(at.cost, line);
+  at.put_cost(as_typed(told.cost, quantity_one, 0.0001) * pure, line);
 }
 
 // What stood on the line before it gets other goods.
 struct former_line {
   seed_choice goods;
-  double in_bulk;
+  told_by_weight by_weight;
   std::string unit;
   bool is_mix_for_acres;
   told_line told;
@@ -159,7 +173,7 @@ former_line note_former(blend_block& m, const blend_side& at, int line) {
   m.typed_over.note(at.columns(), line);
   const typed_over_line& over = m.typed_over;
   return {.goods = {at.item.link(line), at.lot().link(line)},
-          .in_bulk = told_in_bulk(at, line),
+          .by_weight = note_by_weight(at, line),
           .unit = at.unit.text(line),
           .is_mix_for_acres = is_mix_for_acres(m, at, line),
           .told = told_on(at, line),
@@ -270,7 +284,7 @@ int item_field() {
   if (was_slip && &at == &m.from) at.cost.put_amount(before.over.before.price, line);
   if (&at == &m.from) mark_pure(m, line, choice.variety);
   fill_line(m, at, choice.variety, choice.lot, line, choice.place);
-  put_in_bulk(at, before.in_bulk, line);
+  put_by_weight(at, before.by_weight, line);
   if (choice.lot) CheckProhibited(choice.lot, m.at.name.link());
   current_pws()->lower(flag::jump);  // it is for him to decide
   if (&at == &m.to) warn_of_stock(at.goods(line));

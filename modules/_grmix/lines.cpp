@@ -17,8 +17,17 @@
 
 namespace {
 
+bool has_typed_share(const blend_block& m) {
+  int n = m.from.lines();
+  while (n && !is_typed(m.from.share, n)) --n;
+  return n;
+}
+
+// Those of a template hold when a quantity is typed. When a lot is put right they follow from the quantities,
+// unless somebody has told them.
 bool keeps_shares(const blend_block& m) {
-  return m.keeps_shares || letters_of(m) & process::flags::is_template;
+  const bool is_template = letters_of(m) & process::flags::is_template;
+  return m.keeps_shares || (is_template && (!m.from.item.is_current() || has_typed_share(m)));
 }
 
 void forget_finished_quantity(const blend_block& m) {

@@ -285,6 +285,13 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
   if (is_new_lot && !is_other_variety) put_if_empty(m.seed.location, former.place, line);
 }
 
+// A new lot is kept in the unit that its line has then. One that was typed since the wrong lot was named isn't
+// meant for that.
+static std::string unit_of_new_lot(const seed_purchase_block& m, int line) {
+  const seed_goods former = goods_of(m, line);
+  return former && is_typed_after(m.seed.unit, m.at.item, line) ? former.unit() : m.seed.unit.text(line);
+}
+
 seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_price) {
   if (!is_seed_typed(m, line)) return seed_taken::nothing;
   const bool listed = star_typed();
@@ -293,7 +300,7 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
   seed_choice chosen{former.variety, former.lot};
   pick_seed_item({.with_lots = true,
                   .moves_stock = m.is_invoice,
-                  .unit = m.seed.unit.text(line),
+                  .unit = unit_of_new_lot(m, line),
                   .package = former.told.package},
                  chosen);
   if (!chosen.variety && listed) {

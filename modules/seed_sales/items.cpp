@@ -191,13 +191,17 @@ void leave_usual_unit(const seed_sale_block& m, const seed_goods& former, int li
 }
 
 // What a clerk has typed before he has marked the line as pure live seed was meant by weight.
-void measure_what_was_by_weight(const seed_sale_block& m, int line, bool by_pls) {
+void measure_what_was_by_weight(seed_sale_block& m, int line, bool by_pls) {
   const seed_sale_fields& at = m.at;
-  if (!is_typed(at.is_pls, line) || is_by_area(at.unit.text(line))) return;
-  const auto is_pure = [&](field f) { return is_typed_after(f, at.is_pls, line); };
-  if (!is_pure(at.ordered) && !is_pure(at.shipped)) measure_quantities(m, line, by_pls);
-  if (is_typed(at.price, line) && !is_pure(at.price)) measure_price(m, line, by_pls);
-  if (is_typed(at.unit_cost, line) && !is_pure(at.unit_cost)) measure_cost(m, line, by_pls);
+  if (is_by_area(at.unit.text(line))) return;
+  put_live_share(m, line);
+  const auto is_by_weight = [&](field f) { return was_by_weight(f, at.is_pls, line); };
+  if (is_by_weight(at.ordered) && is_by_weight(at.shipped))
+    for (const field f : {at.ordered, at.shipped}) measure_quantity(m, f, line, by_pls);
+  if (is_by_weight(at.extra)) measure_quantity(m, at.extra, line, by_pls);
+  const bool price_stays = m.doc_address || is_typed(at.price, line);  // else the list has another one
+  if (price_stays && !at.price.empty(line) && is_by_weight(at.price)) measure_price(m, line, by_pls);
+  if (is_typed(at.unit_cost, line) && is_by_weight(at.unit_cost)) measure_cost(m, line, by_pls);
 }
 
 void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool keeps_price) {

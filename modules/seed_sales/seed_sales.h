@@ -25,6 +25,7 @@ struct seed_sale_fields {
   // Lines
   field item, ordered;
   field shipped;  // that amounts go by; on an order, what is still to be shipped
+  field extra;    // ordered on top
   field unit, package, location, description, price, amount, taxable, discount;
   field exact_price, told_discount;  // hidden: see grkit/line_worth.h
   field credited_lines;              // hidden: of the credited invoice, from which it comes back
@@ -276,7 +277,8 @@ seed_unit unit_before(const seed_sale_block&, int line);  // its unit or package
 bool unit_typed(seed_sale_block&, int line);
 void change_measure(const seed_sale_block&,
                     int line);                    // it is marked as sold by pure live seed, or no longer
-void measure_quantities(const seed_sale_block&, int line, bool by_pls);  // which they weren't until now
+void put_live_share(const seed_sale_block&, int line);  // of its lot, if nobody has told another one
+void measure_quantity(const seed_sale_block&, field, int line, bool by_pls);  // which it wasn't until now
 void measure_price(const seed_sale_block&, int line, bool by_pls);       // likewise
 void measure_cost(const seed_sale_block&, int line, bool by_pls);
 int offer_discounts(seed_sale_block&, int line);  // gives the last line that belongs to the item then

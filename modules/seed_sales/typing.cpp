@@ -220,9 +220,8 @@ bool unit_typed(seed_sale_block& m, int line) {
 
 // Pure live seed --------------------------------------------------------------------------------------------
 
-void measure_quantities(const seed_sale_block& m, int line, bool by_pls) {
-  for (const field column : {m.at.ordered, m.at.shipped})
-    measure_quantity(column, goods_of(m, line), m.at.pls_share.number(line), by_pls, line);
+void measure_quantity(const seed_sale_block& m, field quantity, int line, bool by_pls) {
+  measure_quantity(quantity, goods_of(m, line), m.at.pls_share.number(line), by_pls, line);
 }
 
 static amount price_by_other_measure(const seed_sale_block& m, amount now, int line, bool by_pls) {
@@ -243,15 +242,19 @@ void measure_cost(const seed_sale_block& m, int line, bool by_pls) {
   put_money_or_none(m, m.at.unit_cost, price_by_other_measure(m, cost, line, by_pls), line);
 }
 
+void put_live_share(const seed_sale_block& m, int line) {
+  if (m.at.pls_share.empty(line))
+    m.at.pls_share.put_amount(std::llround(lot_pls_pct(goods_of(m, line)) * quantity_one), line);
+}
+
 // The line is sold by the other measure from now on. Its worth stays.
 void change_measure(const seed_sale_block& m, int line) {
   if (is_by_area(m.at.unit.text(line))) return;
   const seed_goods goods = goods_of(m, line);
-  if (m.at.pls_share.empty(line))
-    m.at.pls_share.put_amount(std::llround(lot_pls_pct(goods) * quantity_one), line);
+  put_live_share(m, line);
   const bool by_pls = !m.at.is_pls.empty(line);
   const amount before = exact_price(m, line);
-  measure_quantities(m, line, by_pls);
+  for (const field f : {m.at.ordered, m.at.shipped, m.at.extra}) measure_quantity(m, f, line, by_pls);
   measure_price(m, line, by_pls);
   follow_with_discounts(m, line);
   follow_price(m, line, before, true);

@@ -941,6 +941,18 @@ TEST_F(seed_desk, measures_what_a_customer_gets_on_top_as_the_rest_of_the_line) 
             "");
 }
 
+// 700 pounds and 50 on top at 3.16 are 2,370.00 of whichever lot, and at 2.50 they are 1,875.00.
+TEST_F(seed_desk, sells_as_much_pure_live_seed_by_weight_when_the_lot_is_put_right) {
+  const std::string ordered = "enter LINDEN | | 700 | ALF301.A27\nclick Labels\ngo PRO:1\nenter 50\n",
+                    mark = "click Seed\ngo PL:1\nclick Order\n",
+                    put_right = "go IN:1\nenter ALF301.A26\nexpect QO:1 = 693.975\nexpect AM:1 = ";
+  EXPECT_EQ(company.play("pass Prebuy\npass below cost\npass Abandon | Y\nopen KO\n" + ordered + mark +
+                         "press F10\nexpect NA empty\ngo ON\nenter 26001\nexpect @ = Select:\n" + put_right +
+                         "2,370.00\npress F6\n" + ordered + "click Order\ngo UP:1\nenter 2.50\n" + mark +
+                         put_right + "1,875.00\n"),
+            "");
+}
+
 // Its invoice doesn't need it: that can still be changed and voided.
 TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
   EXPECT_EQ(

@@ -677,11 +677,13 @@ TEST_F(seed_buyer, pays_what_was_typed_before_the_right_variety_and_package_were
   EXPECT_EQ(company.check(), "");
 }
 
-// Rye is counted by the bushel, alfalfa isn't.
+// Rye is counted by the bushel, alfalfa isn't. Bags that are told for a mistyped lot aren't the unit of the right one.
 TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one_stood_there) {
   EXPECT_EQ(
       company.play("pass add it now | Y\nopen VB\nenter BASIN | U-1 | 6 | RYE7.R9\nexpect UM:1 = B\ngo IN:1\n"
-                   "enter ALF301.U1\nexpect UM:1 = L\nexpect UP:1 = 2.1500\n",
+                   "enter ALF301.U1\nexpect UM:1 = L\nexpect UP:1 = 2.1500\ngo UM:1\nenter U\ngo IN:1\n"
+                   "enter ALF301.U2\nexpect UM:1 = U\npress F10\nexpect NM empty\npress F9\nopen LOT\n"
+                   "enter ALF301.U2\nexpect UNIT = L\n",
                    "IRIS"),
       "");
 }
