@@ -101,7 +101,6 @@ void follow_ordered(const order_block& m, int line, field changed) {
   else
     put_open(m, line);
 }
-
 }
 
 void ordered_typed(order_block& m, int line) {

@@ -124,8 +124,8 @@ told_line told_on(const blend_side& at, int line) {
   return {{told(at.package), told(at.location)}, told(at.cost), {booked(at.account), booked(at.offset)}};
 }
 
-// What was told by weight before somebody marked the line as pure live seed: so much is meant of the right lot,
-// too. 0: a pure figure was told, or none.
+// What was told by weight before somebody marked the line as pure live seed: so much is meant of the right
+// lot, too. 0: a pure figure was told, or none.
 struct told_by_weight {
   double quantity, cost;
 };

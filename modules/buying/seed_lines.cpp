@@ -114,8 +114,8 @@ amount priced_quantity(const seed_purchase_block& m, int line) {
   return (m.is_invoice ? m.seed.second : m.at.ordered).quantity(line, quantity_one);
 }
 
-// While the line gets another lot, what the clerk told of it before he marked it as pure live seed stands there
-// by weight. So much of the right lot is meant.
+// While the line gets another lot, what the clerk told of it before he marked it as pure live seed stands
+// there by weight. So much of the right lot is meant.
 struct told_by_weight {
   told_by_weight(const seed_purchase_block& m, int line) : mark(m.seed.is_pls.text(line)) {
     // Until a lot tells how much is alive, all is told of pure live seed.
@@ -285,8 +285,8 @@ static void follow_seed(const seed_purchase_block& m, int line, const former_see
   if (is_new_lot && !is_other_variety) put_if_empty(m.seed.location, former.place, line);
 }
 
-// A new lot is kept in the unit that its line has then. One that was typed since the wrong lot was named isn't
-// meant for that.
+// A new lot is kept in the unit that its line has then. One that was typed since the wrong lot was named
+// isn't meant for that.
 static std::string unit_of_new_lot(const seed_purchase_block& m, int line) {
   const seed_goods former = goods_of(m, line);
   return former && is_typed_after(m.seed.unit, m.at.item, line) ? former.unit() : m.seed.unit.text(line);

@@ -190,10 +190,23 @@ static bool is_in_stock(int db, const record_buffer* variety) {
   return false;
 }
 
-// Nothing would move any more what lies there, and the books would keep its worth for good.
-static bool forgets_stock(int db, const record_buffer* stored, const record_buffer* r) {
+// Also when nothing of it is left by now.
+static bool was_moved(int db, const record_buffer* variety) {
+  std::vector<mlDMA> all{head_of(variety)->address};
+  for (int n = occ_count_values(variety, variety::value::lots); n > 0; --n)
+    all.push_back(occ_value(variety, variety::value::lots, n));
+  return std::ranges::any_of(all, [db](mlDMA stock) { return !lines_of_lot(db, stock).empty(); });
+}
+
+// Nothing would move any more what lies there, and the books would keep its worth for good. Nor would
+// documents that are corrected or voided move what they did.
+static card_result keep_in_stock(int db, const record_buffer* stored, const record_buffer* r) {
   constexpr char without_stock[] = "NDP,OSM";
-  return stored && has_class(r, without_stock) && !has_class(stored, without_stock) && is_in_stock(db, r);
+  if (!stored || !has_class(r, without_stock) || has_class(stored, without_stock)) return {};
+  if (is_in_stock(db, r)) return refusal("It has stock. Without any it may have this class.", "CLASSES");
+  if (was_moved(db, stored))
+    return refusal("Documents have moved it. Once they are voided it may have this class.", "CLASSES");
+  return {};
 }
 
 // Documents keep what they have moved in the unit of the lot, or of the variety where there is none, also
@@ -215,8 +228,7 @@ card_result settle_variety(int db, const record_buffer* stored, record_buffer* r
   using columns = variety::text;
   if (text_in(r, columns::variety_name).empty()) return refusal("Please enter the name.", "NAME");
   if (const card_result classes = settle_classes(stored, r); !classes.why.empty()) return classes;
-  if (forgets_stock(db, stored, r))
-    return refusal("It has stock. Without any it may have this class.", "CLASSES");
+  if (const card_result classes = keep_in_stock(db, stored, r); !classes.why.empty()) return classes;
   if (const card_result accounts = check_accounts(db, r); !accounts.why.empty()) return accounts;
   if (const card_result fees = check_fees(stored, r); !fees.why.empty()) return fees;
   if (!text_in(r, columns::price_percentage).empty())

@@ -95,7 +95,8 @@ static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
 
 // A count tells what lay there when its day was over. What has moved before and is typed afterwards was part
 // of that: where the count has found as much, the books have it twice. What is filed on the count's own day
-// came afterwards.
+// came afterwards. When a document goes, only the counts matter that have missed its seed: others may have
+// found that before it was typed.
 void tell_of_counts(int db, const refiled_moves& r) {
   struct count {
     amount found = 0;
@@ -113,7 +114,9 @@ void tell_of_counts(int db, const refiled_moves& r) {
       const mlDMA lot = occ_value(entry.get(), seed_entry::value::lot, 1);
       if (!lot || !moved.contains(lot) || text_in(entry.get(), seed_entry::text::kind) != entry_of::count)
         continue;
-      counts[lot].found += number_in(entry.get(), seed_entry::text::quantity);
+      const amount found = number_in(entry.get(), seed_entry::text::quantity);
+      if (r.now.empty() && (found > 0) != (moved[lot] > 0)) continue;
+      counts[lot].found += found;
       counts[lot].day = day;
     }
   std::map<int, std::string> told;

@@ -550,23 +550,23 @@ TEST_F(blender, counts_no_bag_as_pure_live_seed) {
 
 // 600 pounds at 2.25 went in, before they were counted as pure live seed and their lot was corrected.
 TEST_F(blender, takes_as_much_of_the_right_lot_however_it_is_counted) {
-  EXPECT_EQ(
-      company.play("pass Split this line | N\nopen BLEND\ngo IF:1\nenter ALF301.A27 | 600\ngo UF:1\n"
-                   "enter 2.25\ngo FS:1\ntype X\nexpect QF:1 = 363.216\nexpect UF:1 = 3.7168\ngo IF:1\n"
-                   "enter ALF301.A26\nexpect QF:1 = 555.21\nexpect UF:1 = 2.4315\n"
-                   "go FS:1\npress Backspace\nexpect QF:1 = 600\nexpect UF:1 = 2.2500\n"
-                   // Told as pure live seed it is as much of that.
-                   "go FS:1\ntype X\ngo QF:1\nenter 100\ngo IF:1\nenter ALF301.A27\n"
-                   "expect QF:1 = 100\n"),
-      "");
+  EXPECT_EQ(company.play("pass Split this line | N\nopen BLEND\ngo IF:1\nenter ALF301.A27 | 600\ngo UF:1\n"
+                         "enter 2.25\ngo FS:1\ntype X\nexpect QF:1 = 363.216\nexpect UF:1 = 3.7168\ngo IF:1\n"
+                         "enter ALF301.A26\nexpect QF:1 = 555.21\nexpect UF:1 = 2.4315\n"
+                         "go FS:1\npress Backspace\nexpect QF:1 = 600\nexpect UF:1 = 2.2500\n"
+                         // Told as pure live seed it is as much of that.
+                         "go FS:1\ntype X\ngo QF:1\nenter 100\ngo IF:1\nenter ALF301.A27\n"
+                         "expect QF:1 = 100\n"),
+            "");
 }
 
 // 60 pounds of clover, and 40 of pure live alfalfa: of whichever lot.
 TEST_F(blender, keeps_the_quantities_of_a_template_when_a_lot_is_put_right) {
-  EXPECT_EQ(company.play("open BLEND\ngo FL\nenter 5\ngo IF:1\nenter CLV12.C3 | 60\ngo FS:1\ntype X\ngo IF:2\n"
-                         "enter ALF301.A27 | 40\ngo IF:2\nenter ALF301.A26\nexpect QF:1 = 54.7032\n"
-                         "expect QF:2 = 40\nexpect PF:1 = 58.12\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open BLEND\ngo FL\nenter 5\ngo IF:1\nenter CLV12.C3 | 60\ngo FS:1\ntype X\ngo IF:2\n"
+                   "enter ALF301.A27 | 40\ngo IF:2\nenter ALF301.A26\nexpect QF:1 = 54.7032\n"
+                   "expect QF:2 = 40\nexpect PF:1 = 58.12\n"),
+      "");
 }
 
 // Whoever names the lot for it changes nothing about that.

@@ -532,6 +532,22 @@ TEST_F(varieties, take_their_orders_along_when_they_become_substitutes) {
   EXPECT_EQ(committed("SOY31"), 40);
 }
 
+// All of it was sold. Whoever voids that has it in stock again.
+TEST_F(varieties, stay_in_stock_while_documents_have_moved_them) {
+  ASSERT_EQ(
+      company.play("open INVENTORY\nenter SOY31 | Soybean 31\npress F10\nexpect @ = Filed. Add:\npress F9\n"
+                   "pass add it now | Y\nopen VB\nenter BASIN | S-1 | 10 | SOY31.S1\ngo UP:1\nenter 20.00\n"
+                   "press F10\nexpect NM empty\npress F9\nopen NV\nenter LINDEN\ngo QO:1\n"
+                   "enter 10 | SOY31.S1\ngo UP:1\nenter 30.00\npress F10\nexpect NA empty"),
+      "");
+  const card before = of("SOY31");
+  card now = before;
+  now["STOCKACCT"] = {"5020"};
+  now["CLASSES"] = {"NDP"};
+  EXPECT_EQ(file_card(db, before, now).why,
+            "Documents have moved it. Once they are voided it may have this class.");
+}
+
 TEST_F(varieties, get_rid_of_discounts_that_others_lack) {
   ASSERT_EQ(company.play(
                 "open INVENTORY\nenter SOY24\nclick Prices\ngo DISCOUNT\nenter Spring | 3 | | 4010 | Volume "

@@ -837,12 +837,17 @@ TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
   const auto worth = [](const char* cents) {
     return std::string("open LOTCOST\nenter ALF301.K1\nexpect ALL = ") + cents + "\npress F9\n";
   };
-  const std::string done = "expect NM empty\npress F9\n", told = "message counted on 12/12/26\nanswer\n";
+  const std::string done = "expect NM empty\npress F9\n", told = "message counted on 12/12/26\nanswer\n",
+                    found_bill = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n";
   EXPECT_EQ(company.play(without_standard_cost + "today 12152026\n" + bill("K-1", "12052026", "100", "1.60") +
                              done + counted("1100", "Found more:") + bill("K-2", "12102026", "1000", "2.00") +
                              told + done + counted("1100", "Found less:") + worth("2160.00") +
-                             bill("K-3", "12112026", "50", "2.00") + done + counted("1100", "Found less:") +
-                             counted("1110", "Found more:") + counted("1105", "Found less:") +
+                             // Voided it leaves 100.
+                             found_bill + "pass at its former cost\npress F8\nmessage or delete\nanswer V\n" +
+                             told + "expect @ = Add:\ngo VB\nenter 6002\nexpect @ = Select:\n" + undone("U") +
+                             "press F9\n" + worth("2160.00") + bill("K-3", "12112026", "50", "2.00") + done +
+                             counted("1100", "Found less:") + counted("1110", "Found more:") +
+                             counted("1105", "Found less:") +
                              // Once that day is closed, today is the one to count it.
                              "open PERIOD\nenter 12142026 | 12312026\npress F10\nopen VB\nenter BASIN | K-4\n"
                              "go RD\nenter 12112026\ngo QO:1\nenter -5 | ALF301.K1\npress F10\n"

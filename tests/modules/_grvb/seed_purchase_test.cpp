@@ -677,7 +677,8 @@ TEST_F(seed_buyer, pays_what_was_typed_before_the_right_variety_and_package_were
   EXPECT_EQ(company.check(), "");
 }
 
-// Rye is counted by the bushel, alfalfa isn't. Bags that are told for a mistyped lot aren't the unit of the right one.
+// Rye is counted by the bushel, alfalfa isn't. Bags that are told for a mistyped lot aren't the unit of the
+// right one.
 TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one_stood_there) {
   EXPECT_EQ(
       company.play("pass add it now | Y\nopen VB\nenter BASIN | U-1 | 6 | RYE7.R9\nexpect UM:1 = B\ngo IN:1\n"
@@ -717,10 +718,11 @@ TEST_F(seed_buyer, pays_for_pure_live_seed_and_sees_what_was_typed) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 700 pounds were weighed, of which 60.54 % are alive in A27 and 92.53 % in A26. A price that was told before the
-// tick is for a pound that was weighed, a later one for pure live seed.
+// 700 pounds were weighed, of which 60.54 % are alive in A27 and 92.53 % in A26. A price that was told before
+// the tick is for a pound that was weighed, a later one for pure live seed.
 TEST_F(seed_buyer, buys_as_much_pure_live_seed_by_weight_when_the_lot_is_put_right) {
-  const std::string tick = "click Receiving\ngo PL:1\ntype Y\nclick Invoice\n", price = "go UP:1\nenter 2.50\n",
+  const std::string tick = "click Receiving\ngo PL:1\ntype Y\nclick Invoice\n",
+                    price = "go UP:1\nenter 2.50\n",
                     put_right = "go IN:1\nenter ALF301.A26\nexpect QR:1 = 647.71\nexpect AM:1 = ";
   std::string steps = "open VB\n";
   int filed_before = 0;
