@@ -19,18 +19,8 @@ struct recommendation_fields {
   field crop_date, harvest, acres_adjustment, posting, application_cost, chemical_cost, flags;
   field party, told_on, told_at, told_how, told_whom;  // notifications
   field instructions, applied, applied_note, completed, completed_note;
-  field label, chemical, pest, rate, unit, total, container_unit, unit_cost;  // lines
+  field label, chemical, pest, rate, unit, total, container_unit, unit_cost, dose;  // lines
   field dp, bw;
-};
-
-// A line as it stood before another label was typed over it: one that was mistyped and is put right has its
-// dose again.
-struct former_label {
-  int line, lines;  // of how many; 0: none
-  mlDMA label, pest;
-  amount rate, total, unit_cost, acres;
-  mlDMA by;  // the label that was typed over it last; 0: one that was refused
-  amount rate_by;
 };
 
 struct recommendation_block : document_block {
@@ -40,13 +30,7 @@ struct recommendation_block : document_block {
   bool over_season;   // the user has refused to exceed a season's limit
   bool to_be_tested;  // its lines, before it is filed: the day has changed, it is a copy, or one was refused
   bool area_changed;  // since its lines were tested: their totals follow
-  bool lines_need_posting;
-  notes_of_lines<former_label> typed_over;
-  struct {
-    mlDMA crop, by;
-    amount acres;
-  } crop_typed_over;  // mistyped and put right, it has the acres that were typed
-  amount coverage_by_ground;  // before another method, which covers all of it, was typed; 0: none was
+  amount coverage_by_ground;  // before a method by air, which covers all of it, was typed; 0: none was
 };
 inline recommendation_block& note_of(document_block& b) { return static_cast<recommendation_block&>(b); }
 inline const recommendation_block& note_of(const document_block& b) {
@@ -72,7 +56,6 @@ int bloom_field();
 int told_field();
 void show_crop(const recommendation_block&, const record_buffer* crop);
 void show_people(const recommendation_block&);
-void drop_people(const recommendation_block&);
 
 // labels.cpp: the rules of a label --------------------------------------------------------------------------
 
@@ -85,7 +68,6 @@ int cost_field();
 bool test_lines_again(recommendation_block&);
 bool test_lines_on_area(recommendation_block&);  // the same, when the crop or the acres have changed
 void add_up_cost(const recommendation_block&);
-void note_filed_dose(const recommendation_block&, int line);  // whether its rate or its total was typed
 int follow_lines();  // the cost and the posting, when lines were inserted, copied or deleted
 
 // The chemical of a label, as the rules need it.
@@ -115,7 +97,7 @@ bool show_label_information(const recommendation_block&, const line_rules&, int 
                             const std::string& containers);
 std::string containers_text(const line_rules&, const containers&);
 bool need_posting(const recommendation_block&);  // its lines
-void follow_posting(recommendation_block&);      // comes and goes with the lines that require it
+void follow_posting(const recommendation_block&);  // comes and goes with the lines that require it
 
 // storing.cpp -----------------------------------------------------------------------------------------------
 

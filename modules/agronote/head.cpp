@@ -29,34 +29,24 @@ int applicator_for(const std::string& method) {
   return is_by_air(method) ? grower::value::air_applicator : grower::value::applicator;
 }
 
-// Whom the grower usually has, unless somebody stands there.
-void propose_people(const recommendation_block& b, const record_buffer* grower) {
-  const auto propose = [grower](field to, int who) {
-    if (to.empty()) put_name(to, occ_value(grower, who, 1));
-  };
-  propose(b.at.scout, grower::value::adviser);
-  propose(b.at.adviser, grower::value::adviser);
-  propose(b.at.supplier, grower::value::supplier);
-  propose(b.at.applicator, applicator_for(b.at.method.text()));
+// By air, it may be another than on the ground.
+void propose_applicator(const recommendation_block& b, const record_buffer* grower) {
+  put_name(b.at.applicator, occ_value(grower, applicator_for(b.at.method.text()), 1));
 }
 
-// By air, it may be another than on the ground. Whom the user has named himself stays.
-void propose_applicator(const recommendation_block& b, const std::string& method) {
-  const record_ptr crop = agro_record(b, b.at.crop.link()), grower = grower_of(b, crop.get());
-  const auto usual = [&grower](int who) { return occ_value(grower.get(), who, 1); };
-  const mlDMA named = b.at.applicator.link();
-  const bool is_usual = !is_typed(b.at.applicator) && (named == usual(grower::value::applicator) ||
-                                                       named == usual(grower::value::air_applicator));
-  if (const mlDMA proposed = usual(applicator_for(method)); proposed && (!named || is_usual))
-    put_name(b.at.applicator, proposed);
+// Whom the grower usually has.
+void propose_people(const recommendation_block& b, const record_buffer* grower) {
+  put_name(b.at.scout, occ_value(grower, grower::value::adviser, 1));
+  put_name(b.at.adviser, occ_value(grower, grower::value::adviser, 1));
+  put_name(b.at.supplier, occ_value(grower, grower::value::supplier, 1));
+  propose_applicator(b, grower);
 }
 
 void take_crop(recommendation_block& b, const record_buffer* crop) {
   show_crop(b, crop);
   propose_people(b, grower_of(b, crop).get());
   constexpr amount thousandths_in_hundredth = 10;
-  if (!is_typed(b.at.net_acres))
-    b.at.net_acres.put_number(fixed_int(crop, crop::fixed::acres) * thousandths_in_hundredth);
+  b.at.net_acres.put_number(fixed_int(crop, crop::fixed::acres) * thousandths_in_hundredth);
 }
 
 void forget_crop(const recommendation_block& b) {
@@ -64,19 +54,6 @@ void forget_crop(const recommendation_block& b) {
   for (const field told : {b.at.plant, b.at.location, b.at.crop_date, b.at.harvest}) told.clear();
 }
 
-}
-
-// With the field goes whom its grower has brought: the next one has his own people.
-void drop_people(const recommendation_block& b) {
-  const record_ptr crop = agro_record(b, b.at.crop.link()), grower = grower_of(b, crop.get());
-  const auto drop = [&grower](field from, std::initializer_list<int> usual) {
-    const auto is_his = [&](int who) { return from.link() == occ_value(grower.get(), who, 1); };
-    if (from.link() && !is_typed(from) && std::ranges::any_of(usual, is_his)) from.clear();
-  };
-  drop(b.at.scout, {grower::value::adviser});
-  drop(b.at.adviser, {grower::value::adviser});
-  drop(b.at.supplier, {grower::value::supplier});
-  drop(b.at.applicator, {grower::value::applicator, grower::value::air_applicator});
 }
 
 // Where it lies, what grows there, and its dates.
@@ -119,29 +96,20 @@ int crop_field() {
     take_star_back(b);
     return 0;
   }
-  drop_people(b);
-  auto& before = b.crop_typed_over;  // several wrong ones may follow each other
-  if (const mlDMA former = b.at.crop.link(); former && !(before.crop && former == before.by))
-    before = {.crop = former, .acres = b.at.net_acres.number()};
+  const typed_cells his({b.at.net_acres, b.at.scout, b.at.adviser, b.at.supplier, b.at.applicator});
   b.at.crop.put_link(found);
-  const record_ptr crop = agro_record(b, found);
+  record_ptr crop = agro_record(b, found);
   if (crop && fixed_int(crop.get(), crop::fixed::flags) & crop::flags::closed) {
     show_message(message::about_record | message::error, "That field is closed", 0, 0, "", "");
     b.at.crop.put("");
-    forget_crop(b);
-    show_people(b);
+    crop.reset();
     current_pws()->raise(flag::jump);
-    return 0;
   }
   if (crop)
     take_crop(b, crop.get());
   else
     forget_crop(b);
-  before.by = found;
-  if (found && found == before.crop) {
-    b.at.net_acres.put_number(before.acres);
-    before = {};
-  }
+  his.put();
   show_people(b);
   test_lines_on_area(b);
   return 0;
@@ -156,13 +124,14 @@ int party_field() {
 int method_field() {
   recommendation_block& b = recommendation();
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
-  const std::string method = b.at.method.text();
-  propose_applicator(b, method);
-  if (!method.starts_with('G')) {
-    if (std::string_view(current_pws()->before_text).starts_with('G'))
-      b.coverage_by_ground = b.at.coverage.number();
+  const record_ptr crop = agro_record(b, b.at.crop.link());
+  if (crop && !is_typed(b.at.applicator)) propose_applicator(b, grower_of(b, crop.get()).get());
+  const bool was_by_ground = std::string_view(current_pws()->before_text).starts_with('G'),
+             is_by_ground = b.at.method.text().starts_with('G');
+  if (was_by_ground && !is_by_ground) {
+    b.coverage_by_ground = b.at.coverage.number();
     b.at.coverage.put_number(whole_coverage);
-  } else if (b.coverage_by_ground) {
+  } else if (is_by_ground && b.coverage_by_ground) {
     b.at.coverage.put_number(b.coverage_by_ground);
     b.coverage_by_ground = 0;
   }
@@ -175,8 +144,6 @@ int method_field() {
 int acres_field() {
   recommendation_block& b = recommendation();
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
-  if (b.at.net_acres.is_current())
-    b.crop_typed_over.acres = b.at.net_acres.number();  // typed last, they hold
   if (b.at.coverage.is_current()) b.coverage_by_ground = 0;
   test_lines_on_area(b);
   return 0;
@@ -193,10 +160,11 @@ int rule_field() {
 int bloom_field() {
   recommendation_block& b = recommendation();
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
-  const std::string note = b.at.applied_note.text();
+  const std::string note = b.at.applied_note.text(), by_night = "NIGHT";
   const bool in_bloom = b.at.bloom.text().starts_with('Y');
-  if (in_bloom && !get::holds(note, "NIGHT")) b.at.applied_note.put("NIGHT " + note);
-  if (!in_bloom && get::trimmed(note) == "NIGHT") b.at.applied_note.put("");
+  if (in_bloom && !get::holds(note, by_night.c_str())) b.at.applied_note.put(by_night + ' ' + note);
+  if (!in_bloom && note.starts_with(by_night) && !is_typed(b.at.applied_note))
+    b.at.applied_note.put(get::trimmed(note.substr(by_night.size())));
   return 0;
 }
 

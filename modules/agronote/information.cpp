@@ -109,10 +109,9 @@ bool need_posting(const recommendation_block& b) {
   return false;
 }
 
-void follow_posting(recommendation_block& b) {
+void follow_posting(const recommendation_block& b) {
   const bool needed = need_posting(b);
-  if (b.lines_need_posting != needed) b.at.posting.put(needed ? "Y" : "N");
-  b.lines_need_posting = needed;
+  if (needed || !is_typed(b.at.posting)) b.at.posting.put(needed ? "Y" : "N");
 }
 
 std::string containers_text(const line_rules& rules, const containers& chosen) {

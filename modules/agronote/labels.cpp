@@ -107,15 +107,7 @@ bool lies_in_exemption(const recommendation_block& b, const record_buffer* label
                         .c_str());
 }
 
-// What the user has typed there holds for the right label, too.
-void put_cost_and_pest(const recommendation_block& b, amount cost, mlDMA pest, int line) {
-  const typed_cells his({b.at.unit_cost, b.at.pest}, line);
-  b.at.unit_cost.put_number(cost, line);
-  b.at.pest.put_linked(text_in(agro_record(b, pest).get(), pest::text::name), pest, line);
-  his.put(line);
-}
-
-// A test that is repeated leaves pest and cost alone.
+// What the label says, the user may have changed: a test that is repeated leaves his pest and cost alone.
 void fill_line(const recommendation_block& b, const line_rules& rules, int line, bool again) {
   const recommendation_fields& at = b.at;
   const record_buffer* chemical = rules.chemical.get();
@@ -128,8 +120,9 @@ void fill_line(const recommendation_block& b, const line_rules& rules, int line,
   at.unit.put(plural(chem::text::unit), line);
   at.container_unit.put(plural(chem::text::container_unit), line);
   if (again) return;
-  const mlDMA own = occ_value(rules.label.get(), label::value::pest, 1);
-  put_cost_and_pest(b, fixed_int(chemical, chem::fixed::unit_cost), own ? own : default_pest(), line);
+  at.unit_cost.put_number(fixed_int(chemical, chem::fixed::unit_cost), line);
+  const mlDMA own = occ_value(rules.label.get(), label::value::pest, 1), pest = own ? own : default_pest();
+  at.pest.put_linked(text_in(agro_record(b, pest).get(), pest::text::name), pest, line);
 }
 
 void empty_dose(const recommendation_block& b, int line) {
@@ -169,6 +162,27 @@ void tell(const std::string& why) {
 
 // Rates and totals ------------------------------------------------------------------------------------------
 
+// A line's dose is a rate or a total, whichever was typed last, perhaps in whole containers. The other one
+// follows, and both are reckoned anew with each label and each area: a wrong one that has cut them does no
+// harm.
+struct typed_dose {
+  bool is_total, by_containers;
+  amount quantity;
+
+  // As the line keeps it: "R2000", "T7500", "R1300C"
+  std::string as_text() const {
+    return (is_total ? 'T' : 'R') + std::to_string(quantity) + (by_containers ? "C" : "");
+  }
+};
+
+// Of a line that none was typed on, what stands there. Without acres that is a total.
+typed_dose dose_of(const recommendation_block& b, int line) {
+  const std::string kept = b.at.dose.text(line);
+  if (!kept.empty()) return {kept.starts_with('T'), kept.ends_with('C'), text_to_int64(kept.c_str() + 1)};
+  const bool is_total = b.at.rate.empty(line);
+  return {is_total, false, (is_total ? b.at.total : b.at.rate).number(line)};
+}
+
 struct dose {
   amount rate = 0, total = 0;
   std::string containers;  // for the box
@@ -185,32 +199,42 @@ void round_to_containers(const line_rules& rules, const treated_area& area, dose
   d.total = whole.total;
 }
 
-enum class dose_test { typed, by_containers, again };
+dose reckoned(const line_rules& rules, const treated_area& area, const typed_dose& typed) {
+  const amount most = rules.most_rate(), divisor = rules.divisor();
+  const amount rate = typed.is_total ? rate_of_total(area, typed.quantity, divisor) : typed.quantity;
+  dose d{std::min(rate, most)};
+  const bool total_stands = typed.is_total && typed.quantity <= total_needed(area, most, divisor);
+  d.total = total_stands ? typed.quantity : total_needed(area, d.rate, divisor);  // the cut rate gives less
+  if (typed.by_containers) round_to_containers(rules, area, d);
+  return d;
+}
 
-// False: the user has refused the rate, and the caller puts back what the line had. A test that is repeated
-// leaves a total as it was typed, since the cut rate may give a little less.
-bool take_rate(recommendation_block& b, int line, amount rate, dose_test how) {
+// False: the user has refused it, and the caller puts back what the line had. In a test that is repeated it
+// stands all the same, until the lines are tested once more.
+bool take_dose(recommendation_block& b, int line, const typed_dose& typed, bool again) {
   const line_rules rules(b, b.at.label.link(line));
   if (!rules) return true;
   const treated_area area = area_of(b);
-  const bool again = how == dose_test::again;
-  dose d{std::min(rate, rules.most_rate())};
-  const bool total_stands = again && !b.area_changed && d.rate == rate && !b.at.total.empty(line);
-  d.total = total_stands ? b.at.total.number(line) : total_needed(area, d.rate, rules.divisor());
-  if (how == dose_test::by_containers) round_to_containers(rules, area, d);
-  b.over_season = !keeps_season(b, rules, line, d.rate);
+  const bool waits_for_acres = typed.is_total && !area.acres;
+  const dose d = waits_for_acres ? dose{0, typed.quantity} : reckoned(rules, area, typed);
+  b.over_season = !waits_for_acres && !keeps_season(b, rules, line, d.rate);
   if (!b.over_season || again) {
-    b.at.rate.put_number(d.rate, line);
+    b.at.dose.put(typed.as_text(), line);
+    b.at.rate.put(waits_for_acres ? "" : std::to_string(d.rate), line);
     b.at.total.put_number(d.total, line);
     add_up_cost(b);
   }
-  if (again) return !b.over_season;
+  if (again || waits_for_acres) return !b.over_season;
   if (!show_label_information(b, rules, line, d.containers)) {
     current_pws()->raise(flag::jump);
     let_click_elsewhere();
   }
   if (b.over_season) b.at.label.go(line);
   return !b.over_season;
+}
+
+bool has_dose(const recommendation_block& b, int line) {
+  return !b.at.dose.empty(line) || !b.at.rate.empty(line) || !b.at.total.empty(line);
 }
 
 bool is_dose(field typed, int line) {
@@ -220,13 +244,6 @@ bool is_dose(field typed, int line) {
   show_message(message::about_record | message::error, "A rate can't be below 0", 0, 0, "", "");
   return false;
 }
-
-// Tab does, also where the rate or total stands already.
-dose_test how_typed(field dose, int line) {
-  const bool rounds = current_pws()->reqevent == field_event::next && !dose.empty(line);
-  return rounds ? dose_test::by_containers : dose_test::typed;
-}
-
 }
 
 void add_up_cost(const recommendation_block& b) {
@@ -244,55 +261,6 @@ int follow_lines() {
   return 0;
 }
 
-// A line's dose is a rate or a total, whichever was typed last; the other follows. Behind its field stands
-// what was typed, since a wrong label or wrong acres may have cut it.
-static void note_typed(const recommendation_block& b, field typed, amount dose, int line) {
-  for (const field f : {b.at.rate, b.at.total}) f.put_link(f == typed ? static_cast<mlDMA>(dose) : 0, line);
-}
-
-void note_filed_dose(const recommendation_block& b, int line) {
-  const field typed = is_typed(b.at.total, line) ? b.at.total : b.at.rate;
-  note_typed(b, typed, typed.number(line), line);
-}
-
-// Where the acres aren't known yet, the rate follows when they are told.
-static bool take_total(recommendation_block& b, int line, amount total, dose_test how) {
-  const line_rules rules(b, b.at.label.link(line));
-  if (!rules) return true;
-  const treated_area area = area_of(b);
-  if (!area.acres) {
-    b.at.rate.put("", line);
-    b.at.total.put_number(total, line);
-    add_up_cost(b);
-    return true;
-  }
-  const bool accepted = take_rate(b, line, rate_of_total(area, total, rules.divisor()), how);
-  const bool is_taken = accepted || how == dose_test::again;
-  if (is_taken && how != dose_test::by_containers &&
-      total <= total_needed(area, rules.most_rate(), rules.divisor())) {
-    b.at.total.put_number(total, line);  // as typed, not as the cut rate gives it
-    add_up_cost(b);
-  }
-  return accepted;
-}
-
-static bool take_dose_again(recommendation_block& b, int line) {
-  const bool has_rate = !b.at.rate.empty(line);
-  const auto typed = static_cast<amount>(b.at.total.link(line));
-  if (const amount total = typed || has_rate ? typed : b.at.total.number(line))
-    return take_total(b, line, total, dose_test::again);
-  return !has_rate || take_rate(b, line, b.at.rate.number(line), dose_test::again);
-}
-
-// Of another label: as it was typed, also when the wrong one has cut it.
-static bool take_dose_of_label(recommendation_block& b, int line) {
-  if (const auto total = static_cast<amount>(b.at.total.link(line)))
-    return take_total(b, line, total, dose_test::typed);
-  const auto typed = static_cast<amount>(b.at.rate.link(line));
-  return b.at.rate.empty(line) ||
-         take_rate(b, line, typed ? typed : b.at.rate.number(line), dose_test::typed);
-}
-
 bool test_lines_again(recommendation_block& b) {
   b.to_be_tested = true;
   if (!b.at.crop.link()) return true;  // with the next crop
@@ -307,7 +275,7 @@ bool test_lines_again(recommendation_block& b) {
                   .first();
     const verdict v = take_label(b, line, label, true);
     if (!v.why.empty()) faults += (faults.empty() ? "" : "\n\n") + v.why;
-    const bool accepted = v.accepted && take_dose_again(b, line);
+    const bool accepted = v.accepted && (!has_dose(b, line) || take_dose(b, line, dose_of(b, line), true));
     if (!accepted && !refused) refused = line;
   }
   add_up_cost(b);
@@ -340,37 +308,7 @@ static void empty_line(const recommendation_block& b, int line) {
   for (const field f : {b.at.label, b.at.chemical, b.at.pest, b.at.unit, b.at.container_unit, b.at.unit_cost})
     f.clear(line);
   empty_dose(b, line);
-}
-
-// Several wrong ones may follow each other: what was typed for the first counts until one has a dose of its
-// own.
-static void note_label(recommendation_block& b, int line) {
-  const mlDMA label = b.at.label.link(line);
-  const former_label& before = b.typed_over.of(line);
-  const bool is_mistyped =
-      before.line == line && before.by == label && before.rate_by == b.at.rate.number(line);
-  if (!label || b.at.rate.empty(line) || is_mistyped) return;
-  b.typed_over.of(line) = {line,
-                           b.at.label.lines(),
-                           label,
-                           b.at.pest.link(line),
-                           b.at.rate.number(line),
-                           b.at.total.number(line),
-                           b.at.unit_cost.number(line),
-                           area_of(b).acres};
-}
-
-// False: it isn't the label that stood there.
-static bool put_back_dose(recommendation_block& b, int line) {
-  const former_label before = b.typed_over.of(line);
-  if (before.line != line || before.lines != b.at.label.lines() || before.label != b.at.label.link(line))
-    return false;
-  put_cost_and_pest(b, before.unit_cost, before.pest, line);
-  if (!take_rate(b, line, before.rate, dose_test::typed)) return false;
-  if (before.acres == area_of(b).acres && b.at.rate.number(line) == before.rate)
-    b.at.total.put_number(before.total, line);  // as typed, not as the rate gives it
-  add_up_cost(b);
-  return true;
+  b.at.dose.clear(line);
 }
 
 int label_field() {
@@ -387,7 +325,7 @@ int label_field() {
     empty_line(b, line);
     return 0;
   }
-  note_label(b, line);
+  const typed_cells his({b.at.pest, b.at.unit_cost}, line);
   const verdict v = take_label(b, line, found, false);
   tell(v.why);
   if (!v.accepted && found) {
@@ -395,42 +333,26 @@ int label_field() {
     let_click_elsewhere();
     b.at.label.go(line);
   }
-  if (v.accepted && put_back_dose(b, line)) return 0;
-  if (v.accepted && !take_dose_of_label(b, line)) empty_dose(b, line);
-  b.typed_over.of(line).by = b.at.label.link(line);
-  b.typed_over.of(line).rate_by = b.at.rate.number(line);
+  his.put(line);
+  if (v.accepted && has_dose(b, line) && !take_dose(b, line, dose_of(b, line), false)) empty_dose(b, line);
   return 0;
 }
 
-int rate_field() {
+// Tab rounds it to whole containers, also where it stands already.
+static int dose_field(bool is_total) {
   recommendation_block& b = recommendation();
+  const field typed = is_total ? b.at.total : b.at.rate;
   const int line = current_pws()->curline;
-  const dose_test how = how_typed(b.at.rate, line);
-  if (is_abandoned() || (!was_edited() && how == dose_test::typed)) return 0;
-  if (!may_change(b) || !is_dose(b.at.rate, line) || !has_label(b, b.at.rate, line)) return 0;
-  const amount rate = b.at.rate.number(line);
-  if (take_rate(b, line, rate, how))
-    note_typed(b, b.at.rate, how == dose_test::typed ? rate : 0, line);
-  else
-    b.at.rate.put(current_pws()->before_text, line);
+  const bool by_containers = current_pws()->reqevent == field_event::next && !typed.empty(line);
+  if (is_abandoned() || (!was_edited() && !by_containers)) return 0;
+  if (!may_change(b) || !is_dose(typed, line) || !has_label(b, typed, line)) return 0;
+  if (!take_dose(b, line, {is_total, by_containers, typed.number(line)}, false))
+    typed.put(current_pws()->before_text, line);
   return 0;
 }
 
-int total_field() {
-  recommendation_block& b = recommendation();
-  const int line = current_pws()->curline;
-  const dose_test how = how_typed(b.at.total, line);
-  if (is_abandoned() || (!was_edited() && how == dose_test::typed)) return 0;
-  if (!may_change(b) || !is_dose(b.at.total, line) || !has_label(b, b.at.total, line)) return 0;
-  const amount total = b.at.total.number(line);
-  if (take_total(b, line, total, how)) {
-    note_typed(b, b.at.total, how == dose_test::typed ? total : 0, line);
-    mark_typed(b.at.total, line);  // also where a warning of the label keeps the cursor there
-  } else {
-    b.at.total.put(current_pws()->before_text, line);
-  }
-  return 0;
-}
+int rate_field() { return dose_field(false); }
+int total_field() { return dose_field(true); }
 
 int pest_field() {
   recommendation_block& b = recommendation();

@@ -71,6 +71,7 @@ constexpr known_label<at> labels[] = {
     {"TQ",  &at::total},
     {"CU",  &at::container_unit},
     {"UC",  &at::unit_cost},
+    {"DOS", &at::dose},
     {"DP",  &at::dp,             optional},
     {"BW",  &at::bw,             optional},
 };
@@ -102,6 +103,9 @@ constexpr document_field fields[] = {
     {"TQ",  text::total,            by::function},
     {"UC",  text::unit_cost},
     {"EQ",  text::eq},
+    {"DOS", text::typed_dose},
+    {"@TYH", text::head_typed},
+    {"@TYL", text::lines_typed},
     {.label = "AD", .search = by::date, .day = fixed::applied},
     {.label = "CD", .search = by::date, .day = fixed::completed},
     {.day = fixed::created},
@@ -114,8 +118,6 @@ constexpr document_field fields[] = {
     {.label = "PE", .search = by::function, .links = value::pest},
     {.label = "DR", .links = value::dr},
     {.label = "FL", .search = by::flags, .not_copied = true},
-    {.label = "@TYH", .text = text::head_typed,  .not_copied = true},
-    {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
     {"NA", 0, by::function},  {"AA", 0, by::function},  {"CV", 0, by::function},  {"AC", 0, by::function},
     {"CC", 0, by::function},  {"WD", 0, by::function},  {"HD", 0, by::function},  {"LO", 0, by::function},
     {"PL", 0, by::function},  {"CH", 0, by::function},
@@ -173,9 +175,7 @@ std::string number_behind_last(const document_block& b) {
 
 void blanked(document_block& base) {
   recommendation_block& b = note_of(base);
-  b.over_season = b.to_be_tested = b.area_changed = b.lines_need_posting = false;
-  b.typed_over.forget();
-  b.crop_typed_over = {};
+  b.over_season = b.to_be_tested = b.area_changed = false;
   b.coverage_by_ground = 0;
   if (b.at.number.empty()) b.at.number.put(number_behind_last(b));
   put_parties(b);
@@ -191,7 +191,8 @@ void copied(document_block& base) {
   constexpr std::uint32_t flags = 0x100420;
   b.to_be_tested = true;
   if (ask_yes_no(flags, "Keep same crop and dates", 10, 20)) return;
-  drop_people(b);
+  forget_typed(b.at.net_acres);
+  for (int line = 1; line <= b.at.dose.lines(); ++line) b.at.dose.clear(line);  // the rates hold, not totals
   for (const field emptied : {b.at.crop, b.at.location, b.at.plant, b.at.crop_date, b.at.harvest,
                               b.at.completed, b.at.completed_note})
     emptied.clear();
@@ -214,15 +215,12 @@ void show_line(const recommendation_block& b, int line) {
   b.at.container_unit.put(plural(chem::text::container_unit), line);
   if (const record_ptr pest = agro_record(b, b.at.pest.link(line)))
     b.at.pest.put(text_in(pest.get(), pest::text::name), line);
-  note_filed_dose(b, line);
 }
 
 std::string show(document_block& base) {
   recommendation_block& b = note_of(base);
   const record_buffer* r = b.working_record;
   b.over_season = b.to_be_tested = b.area_changed = false;
-  b.typed_over.forget();
-  b.crop_typed_over = {};
   b.coverage_by_ground = 0;
   for (const stored_figure& f : stored_figures) (b.at.*f.shown).put_amount(fixed_int(r, f.place));
   const std::int64_t flags = fixed_int(r, fixed::flags);
@@ -230,7 +228,7 @@ std::string show(document_block& base) {
   b.at.posting.put(flags & agronote::flags::posting_required ? "Y" : "N");
   if (const record_ptr crop = agro_record(b, b.at.crop.link())) show_crop(b, crop.get());
   for (int line = 1; line <= b.at.label.lines(); ++line) show_line(b, line);
-  b.lines_need_posting = need_posting(b);
+  if (flags & agronote::flags::posting_required && !need_posting(b)) mark_typed(b.at.posting);
   put_parties(b);
   show_people(b);
   return "Recommendation (" + b.at.number.text() + ")";
@@ -379,8 +377,9 @@ int ini() { return open_document(recommendation(), recommendation_document); }
 int did_it_change() {
   recommendation_block& b = recommendation();
   PWS* task = current_pws();
-  if (!b.screen || !cell_edited(b)) return 0;
+  if (!b.screen) return 0;
   if (is_in_lines(b) && task->reqevent == field_event::copy_text) task->reqevent = field_event::copy_line;
+  if (!cell_edited(b)) return 0;
   if (is_in_lines(b) && task->reqevent == field_event::copy_line) b.to_be_tested = true;
   return 0;
 }

@@ -41,7 +41,7 @@ TEST_F(recommendation, of_an_advisers_day) {
   ASSERT_EQ(company.play(std::string(std::istreambuf_iterator(in), {})), "");
   EXPECT_EQ(listed_by("M-CORN"), std::vector<std::string>{"R102"});
   const record_ptr left = find(agronote::table, "R102");
-  EXPECT_EQ(text_in(left.get(), agronote::text::total, 1), "5200");
+  EXPECT_EQ(text_in(left.get(), agronote::text::total, 1), "5000");
   EXPECT_EQ(fixed_int(left.get(), agronote::fixed::acres_adjustment), -8000);
 
   const int db = company.open();
