@@ -5,7 +5,6 @@
 int before_filing();
 int nursery_bq_setup();
 int leave_item();
-int return_to_item();
 int delete_order();
 
 // idle.cpp: beside the main menu

@@ -522,33 +522,13 @@ void tell_what_is_left(const std::string& order, const std::vector<mlDMA>& nurse
 }
 }
 
-// Another item on the line comes from where that one is grown, unless the clerk has named somebody else, and
-// at what it costs there. What was agreed on for the former item is kept with the line: this one may be a
-// mistake.
+// Another item on the line comes from where that one is grown, unless the clerk has named somebody else. A
+// price that he has agreed on with the nursery holds, as the customer's does.
 int leave_item() {
   const int line = current_pws()->curline;
-  const field item = labelled("IN"), nursery = labelled("NU"), price = labelled("#5"),
-              agreed_for = labelled("#7"), agreed_price = labelled("#8");
-  const mlDMA former = item.link(line);
-  const std::string its_number = get::number_of(T_ITEM, former);
-  if (!former || get::same_text(its_number, item.text(line))) return 0;
-  if (nursery.link(line) == grower_of(former)) nursery.put_linked("", 0, line);
-  if (price.empty(line)) return 0;
-  if (agreed_for.empty(line)) agreed_for.put(its_number, line);
-  agreed_price.put(price.text(line), line);
-  price.put("", line);
-  return 0;
-}
-
-// The item that was meant stands there again.
-int return_to_item() {
-  const field item = labelled("IN"), price = labelled("#5"), agreed_for = labelled("#7"),
-              agreed_price = labelled("#8");
-  for (int line = agreed_for.lines(); line > 0; --line) {
-    if (agreed_for.empty(line) || !get::same_text(agreed_for.text(line), item.text(line))) continue;
-    if (price.empty(line)) price.put(agreed_price.text(line), line);
-    for (const field& note : {agreed_for, agreed_price}) note.put("", line);
-  }
+  const field nursery = labelled("NU");
+  const mlDMA former = labelled("IN").link(line);
+  if (former && nursery.link(line) == grower_of(former)) nursery.put_linked("", 0, line);
   return 0;
 }
 
@@ -584,7 +564,6 @@ static bool keeps_number() {
 // left it there already, and is sent again.
 int before_filing() {
   if (!keeps_number()) return stop_funcs();
-  return_to_item();
   forget_purchases();
   if (!labelled("@").text().starts_with("Select")) *current_pws()->filed_number[0] = 0;
   return 0;

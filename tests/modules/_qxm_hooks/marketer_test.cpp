@@ -314,7 +314,7 @@ TEST(purchases, of_a_changed_order_are_those_of_one_that_was_always_so) {
   EXPECT_EQ(text_in(invoice.get(), vb::text::vendors_number), "N-17");
   EXPECT_EQ(text_in(invoice.get(), vb::text::number), "6001");
   EXPECT_EQ(changed.buy("go KO\nenter QX100\nclick Nurseries\ngo #5:1\nenter 9.00\nclick Order\ngo IN:1\n"
-                        "enter MUM-WHT\nexpect #5:1 empty\ngo IN:2\nenter BABYS",
+                        "enter MUM-WHT\ngo IN:2\nenter BABYS",
                         "message QX100-02 to Oskern stands\nanswer\n"),
             "");
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
@@ -499,9 +499,6 @@ press F10
 expect NM empty
 go KO
 enter QX100
-click Nurseries
-expect #5:1 empty
-click Order
 go IN:1
 press Home Shift+End
 enter ROSE-RED
