@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <regex>
 
 #include "tests/fixtures/clerks/clerk.h"
 #include "tests/fixtures/on_file.h"
@@ -17,7 +18,7 @@ const std::string ticked = "(tick)";
 
 struct cell {
   std::string label;
-  std::vector<std::string> texts;  // which a clerk may type there, or by mistake; # is the document's number
+  std::vector<std::string> texts;  // what may be typed there; # at its end is the document's number
   enum { always, at_times } typed = at_times;
   // A filed document keeps some of what a mistake has brought (a customer's prices). So only the first ones
   // count there, which bring the same. 0: all.
@@ -43,6 +44,7 @@ const std::vector<std::string> seed = {"ALF301.A27",     "BRM40.B7",    "CLV12.C
 constexpr char seed_messages[] =
     "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass below cost\n"
     "pass exceed | Y\npass prohibited\npass ORGANIC\n";
+const std::vector<std::string> flowers = {"ROSE-RED", "CARN-WHT", "SUNRISE", "MUM-WHT", "MEADOW", "CASE-SUN"};
 const std::vector<std::string> quantities = {"1", "3", "5", "12", "0.5"};
 const std::vector<std::string> prices = {"11.37", "2.05", "40.00"};
 
@@ -158,6 +160,92 @@ const kind_of_document kinds[] = {
      .line = {{"QO", {"50", "100", "7", "250"}, cell::always}, {"IN", seed, cell::always}, {"UP", prices}},
      .may_hear = "",
      .page = "Invoice"},
+    {.name = "sale_in_boxes",
+     .family = "nursery",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"NM", {"DESMOTEK"}, cell::always},
+              {"IN:1", {"BOX-Q", "BOX-H", "BOX-F"}, cell::always},
+              {"QO:1", {"2", "3"}},
+              {"UP:1", {"3.50", "4.50"}},
+              {"IN:2", flowers, cell::always},
+              {"QO:2", {"3", "12", "25"}, cell::always},
+              {"UP:2", prices},
+              {"AC:2", {"4020", "4040"}},
+              {"IN:3", {"BOX-Q", "BOX-H", "BOX-F"}, cell::always},
+              {"IN:4", flowers, cell::always},
+              {"QO:4", {"3", "12", "25"}, cell::always},
+              {"DS:4", {"As agreed", "Blue"}}},
+     .line = {},
+     .may_hear = "pass credit limit | Y\npass Using Special Price\n",
+     .page = "Sale"},
+    {.name = "floral_order",
+     .family = "marketer",
+     .screen = "KO",
+     .number = "KO",
+     .head = {{"NM", {"POSY", "PANTRY", "GROVE"}, cell::always, 2}, {"SM", {"MARA", "JOEL"}}},
+     .line = {{"QO", {"3", "12", "25"}, cell::always},
+              {"IN", flowers, cell::always},
+              {"DS", {"As agreed", "Blue"}},
+              {"UP", prices},
+              {"NU", {"02", "03"}, cell::at_times, 0, "Nurseries"},
+              {"SF", {"02", "03"}, cell::at_times, 0, "Nurseries"},
+              {"TK", {"FASTLANE", "COOLHAUL"}, cell::at_times, 0, "Nurseries"},
+              {"#5", {"3.00", "4.10"}, cell::at_times, 0, "Nurseries"},
+              {"#4", {"1.50", "2.25"}, cell::at_times, 0, "Shipping"},
+              {"#6", {"0.50", "0.75"}, cell::at_times, 0, "Shipping"}},
+     .may_hear = "pass credit limit | Y\npass Using Special Price\n",
+     .page = "Order",
+     .can_be_voided = false},
+    {.name = "floral_purchase_order",
+     .family = "marketer",
+     .screen = "BQ",
+     .number = "BQ",
+     .head = {{"NM", {"01", "02", "PACKCO"}, cell::always}, {"SV", {"FASTLANE", "COOLHAUL"}, cell::always}},
+     .line = {{"#2", {"3", "5"}, cell::always},
+              {"#3", {"10", "12"}, cell::always},
+              {"IN", flowers, cell::always},
+              {"DS", {"As agreed", "Blue"}},
+              {"UC", prices},
+              {"#6", {"40X16X12", "BUCKET"}}},
+     .page = "Order",
+     .can_be_voided = false},
+    {.name = "floral_purchase",
+     .family = "marketer",
+     .screen = "VB",
+     .number = "VB",
+     .head = {{"NM", {"01", "02", "PACKCO"}, cell::always}, {"VI", {"A#", "B#"}, cell::always}},
+     .line = {{"#2", {"3", "5"}, cell::always},
+              {"#3", {"10", "12"}, cell::always},
+              {"IN", flowers, cell::always},
+              {"DS", {"As agreed", "Blue"}},
+              {"UP", prices},
+              {"AD", {"5.00", "7.50"}},
+              {"AC", {"1210", "1220"}}},
+     .page = "Goods"},
+    {.name = "recommendation",
+     .family = "",
+     .screen = "AGRONOTE",
+     .number = "IN",
+     .head = {{"CR", {"M-CORN"}, cell::always},
+              {"DI", {"25", "30"}, cell::always},
+              {"AM", {"C", "A", "H"}},
+              {"NA", {"13", "25.5"}},
+              {"AA", {"2", "-1.5"}},
+              {"CV", {"75", "60"}},
+              {"CS", {"BAKER", "HOME", "IRONWOOD"}, cell::at_times, 0, "People"},
+              {"AP", {"BAKER", "SPRAYER", "FLYER"}, cell::at_times, 0, "People"},
+              {"FS", {"OAKS", "ADVISER"}, cell::at_times, 0, "People"},
+              {"PC", {"BAKER", "ADVISER"}, cell::at_times, 0, "People"},
+              {"AN", {"MIND THE HEDGE", "CALL FIRST"}, cell::at_times, 0, "Notes"},
+              {"BL", {"Y", "N"}}},
+     .line = {{"LA", {"A-CORN", "B-CORN", "D-ANY"}, cell::always},
+              {"PE", {"WEEVIL", "APHID"}},
+              {"TQ", {"7.1", "12", "80"}, cell::always},
+              {"UC", {"20.00", "3.25"}}},
+     .may_hear = "pass nformation\npass exceed | Y\npass Apply anyway | Y\n",
+     .page = "Labels",
+     .can_be_voided = false},
 };
 
 // What depends on the moment at which something was filed, or how often.
@@ -168,6 +256,8 @@ const std::set<std::string> left_out = {"EE",
                                         "PY FLAGS",
                                         "JN FLAGS",
                                         "KO FLAGS",
+                                        "BQ FLAGS",
+                                        "AGRONOTE TOLD_TIME",
                                         "KO STATUS",
                                         "VB FLAGS",
                                         "GL SHOWN_BALANCE",
@@ -260,8 +350,7 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
   std::string work(const day& documents, std::string (mistakes::*way)(const document&) const) const {
     std::string steps = std::string(kind.may_hear) + "today 06152026\nopen " + kind.screen + '\n';
     for (const document& d : documents) {
-      const std::string number = std::to_string(d.number);
-      for (const char c : (this->*way)(d)) steps += c == '#' ? number : std::string(1, c);
+      steps += std::regex_replace((this->*way)(d), std::regex("#\n"), std::to_string(d.number) + '\n');
     }
     return steps;
   }
