@@ -489,7 +489,7 @@ void browse_documents(document_block& b, browse way) {
 
   mlDMA found = 0;
   if (way == browse::list) {
-    if (shown)
+    if (shown || !b.number_typed)
       forget_position(b);  // a list has them all; behind a number that was only typed, those from there
     found = pick_from_list(b);
   } else {

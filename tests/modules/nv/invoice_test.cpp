@@ -256,6 +256,8 @@ TEST_F(invoice, is_found_by_what_it_holds) {
   steps +=
       "press Shift+F3 Down Enter\nexpect NV = 1002\npress Shift+F3 End Enter\nexpect NV = 1003\npress "
       "F2\nexpect NV = 1002\n";
+  // Also when one from their middle has just been filed
+  steps += "go QO:1\nenter 4\n" + filed + "press Shift+F3 Enter\nexpect NV = 1001\npress F6\n";
   // A key that is typed over what stands there
   steps += "type BAKER\npress F4 F2\nexpect NV = 1001\npress F6\n";
   steps += "go TC\npress Home Delete x4\ntype 2110\npress F4\nexpect TC = 2100\npress F3\n" +
