@@ -77,13 +77,19 @@ TEST_F(portal, a_copied_page_becomes_an_order_and_leaves_the_clipboard) {
   std::string known = page;
   known.replace(known.find("720099"), 6, "720012");
   EXPECT_EQ(second_line(known), "Case of 10 romance bouquets 8800");
+  const auto locked_order = [] {
+    return lock_of(current_database(), T_ORDER, get::find_exact(T_ORDER, ko::index::number, "QX100"));
+  };
+  record_ptr filed = locked_order();
+  occ_put_text(filed.get(), ko::text::column_5, 2, "5000");  // agreed on with the nursery
+  ASSERT_TRUE(rcwrtd(current_database(), filed));
   known.replace(known.find("720012"), 6, "720011").replace(known.find("PRICE $ 88.00"), 13, "");
   EXPECT_EQ(second_line(known), "Case of 12 sunrise bouquets 8400");
+  filed = locked_order();
+  EXPECT_EQ(text_in(filed.get(), ko::text::column_5, 2), "");
 
   // The customer has thought better of the second item, or the clerk has copied a part of the page.
   // Meanwhile another nursery grows the first.
-  record_ptr filed =
-      lock_of(current_database(), T_ORDER, get::find_exact(T_ORDER, ko::index::number, "QX100"));
   occ_put_value(filed.get(), ko::value::nursery, 1, get::find_exact(T_NAME, name::index::code, "02"));
   ASSERT_TRUE(rcwrtd(current_database(), filed));
   std::string shorter = page.substr(0, page.find("\n2\t") + 1);
