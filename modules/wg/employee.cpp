@@ -67,15 +67,17 @@ void hand_over_pay(const wg_block& b, const worker& now, int line) {
 
 // The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an
 // account, a category, a cost or a charge that was typed stays.
-void hand_over_line(const wg_block& b, const worker& before, const worker& now, int line) {
+void hand_over_line(wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
   const typed_cells his({at.cost}, line);
   const bool has_typed_rate = is_typed(at.rate, line);
   drop_charge(b, before, line);
   hand_over_work(b, now, line);
   const std::uint32_t kind = kind_of(at, line);
-  // What was typed over a salary is the rate of an hour for whoever has none.
+  // What was typed over a salary is the rate of an hour for whoever has none, also in the lines behind it.
   const bool bore_salary = before.salary && !(has_typed_rate && now.salary);
+  if (has_typed_rate && bore_salary && kind & pay_kind::salary)
+    b.typed_rate = rate_as_shown(b.rules, at.rate.number(line));
   at.kind.put(letters(kind & ~before.exempt & ~(bore_salary ? pay_kind::salary : 0)), line);
   if (!has_typed_rate) hand_over_pay(b, now, line);
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
@@ -96,7 +98,7 @@ void hand_over_lines(wg_block& b, mlDMA name) {
     else if (!b.at.date.empty(line))
       hand_over_work(b, now, line);
   }
-  b.typed_rate = typed_rate;
+  if (typed_rate) b.typed_rate = typed_rate;
   recount_ticket(b, now);
   put_totals(b);
 }

@@ -173,18 +173,6 @@ int category_field() {
 
 // Lines that go, and what they come to ----------------------------------------------------------------------
 
-// The rate that was typed in a line which goes counts no longer, unless others have it: then that above does.
-static void forget_typed_rate(wg_block& b, int line) {
-  const field rate = b.at.rate;
-  const auto is_hour = [&](int n) { return !(kind_of(b.at, n) & pay_kind::any) && b.at.wage_code.empty(n); };
-  if (!b.typed_rate || !is_hour(line) || rate_as_shown(b.rules, rate.number(line)) != b.typed_rate) return;
-  for (int n = rate.lines(); n; --n)
-    if (n != line && is_hour(n) && rate.number(n) == rate.number(line)) return;
-  int above = line - 1;
-  while (above && !is_hour(above)) --above;
-  b.typed_rate = above ? rate_as_shown(b.rules, rate.number(above)) : 0;
-}
-
 // The overtime of a line that goes stays, and belongs to no other.
 int line_deleted() {
   wg_block& b = ticket_screen();

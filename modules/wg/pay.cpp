@@ -209,6 +209,22 @@ int rate_field() {
   return 0;
 }
 
+// The rate that was typed in a line which goes, or gets that of a wage code, counts no longer, unless others
+// have it: then that above does.
+void forget_typed_rate(wg_block& b, int line) {
+  const field rate = b.at.rate;
+  const auto pays = [&](int n) { return rate_as_shown(b.rules, rate.number(n)); };
+  if (!b.typed_rate || pays(line) != b.typed_rate) return;
+  const auto has_typed = [&](int n) {
+    return !(kind_of(b.at, n) & pay_kind::any) && b.at.wage_code.empty(n) && is_typed(rate, n);
+  };
+  for (int n = rate.lines(); n; --n)
+    if (n != line && has_typed(n) && pays(n) == b.typed_rate) return;
+  int above = line - 1;
+  while (above && !has_typed(above)) --above;
+  b.typed_rate = above ? pays(above) : 0;
+}
+
 // Wage codes ------------------------------------------------------------------------------------------------
 
 // The rate is for the code's own kind of pay, or else for an hour: then the line is no salary any more.
@@ -277,6 +293,7 @@ int wage_code_field() {
     refuse_field(at.wage_code, line, why.c_str());
     return 0;
   }
+  if (code.has_rate) forget_typed_rate(b, line);
   put_rate_of_code(b, code, line);
   if (!code.hours.empty()) at.hours.put(code.hours, line);
   if (!code.description.empty()) at.description.put(code.description, line);

@@ -188,6 +188,7 @@ int find_by_field();
 // What it pays (pay.cpp)
 bool is_paid(const wg_block&);  // the ticket, by a check
 void put_usual_rate(const wg_block&, const worker&, int line);
+void forget_typed_rate(wg_block&, int line);
 void put_rate_of_code(const wg_block&, const wage_code&, int line);
 void take_salary_up(const wg_block&, const worker&, int line);
 int hand_salary_on(const wg_block&, const worker&, int line, amount rate);

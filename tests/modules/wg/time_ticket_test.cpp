@@ -745,15 +745,16 @@ press Home Delete x9
 enter 30.00
 )";
 
-// 30.00 were typed in a line that is deleted: the next one has Marco's 21.50 again.
-TEST_F(time_ticket, forgets_the_rate_of_a_line_that_is_deleted) {
-  EXPECT_EQ(company.play(new_ticket + "enter MARCO | 06012026 | 06142026" + two_days_one_at_30 +
-                         R"(go UN:2
-press Ctrl+Delete
-go DT:2
-enter 06022026 | | | | 8
-expect RT:2 = 21.50)"),
-            "");
+// 30.00 were typed in a line that is deleted, or gets a wage code: the next one has Marco's 21.50 again, and
+// Wade's 26.00 when it turns out to be his.
+TEST_F(time_ticket, forgets_a_typed_rate_that_is_in_no_line_any_more) {
+  const auto next = [](const std::string& line) {
+    return "go DT:" + line + "\nenter 06032026 | | | | 8\nexpect RT:" + line +
+           " = 21.50\ngo NM\npress Home Delete x9\nenter WADE\nexpect RT:" + line + " = 26.00\n";
+  };
+  for (const std::string& gone :
+       {"go UN:2\npress Ctrl+Delete\n" + next("2"), "go CW:2\nenter LOADER\n" + next("3")})
+    EXPECT_EQ(company.play(new_ticket + "enter MARCO | 06012026 | 06142026" + two_days_one_at_30 + gone), "");
 }
 
 // Wade's hours were filed under the name of Marco, who has got a raise since.
@@ -946,6 +947,22 @@ click Jobs
 expect CA:1 = REPAIR)"),
               "")
         << stored;
+}
+
+// June's 30.00 took the place of her salary, which pays her second day, too. All of it was Gus's work.
+TEST_F(time_ticket, pays_all_days_by_the_hour_at_a_rate_that_was_typed_over_the_salary_of_a_wrong_one) {
+  const std::string first = "enter 06012026 | | | | 8\ngo RT:1\npress Home Delete x9\nenter 30.00\n";
+  EXPECT_EQ(company.play(new_ticket + "enter JUNE | 06012026 | 06142026\n" + first +
+                         R"(go DT:2
+enter 06022026 | | | | 8
+expect RT:2 empty
+go NM
+press Home Delete x9
+enter GUS
+go DT:3
+enter 06032026 | | | | 8
+expect TW = 720.00)"),
+            "");
 }
 
 // Only the day was typed when Eli turned out to be Wade, whose repairs are billed.
