@@ -82,15 +82,19 @@ void propose_account(payment_block& b, int line) {
   if (is_check(b) && b.at.account.account(line) != former) ask_about_old_debt(b, line);
 }
 
-// Whether nobody has typed another account than was proposed for the amount that the line had before.
-bool has_usual_account(const payment_block& b, int line) {
-  if (is_typed(b.at.account, line)) return false;
+// The account on which somebody is paid goes by the amount of its line, and by what those above leave owed.
+// Gives the lines from this one on that have it so, and not from an invoice or by hand, also when the amount
+// was wrong at first.
+std::vector<int> accounts_by_amount(payment_block& b, int line) {
   const field amount = b.at.amount;
   const std::string now = amount.text(line);
   if (amount.is_current()) amount.put(current_pws()->before_text, line);
-  const bool is_usual = b.at.account.account(line) == usual_account(b, line);
+  std::vector<int> lines;
+  for (int n = line; n <= amount.lines(); ++n)
+    if (!b.at.invoice.link(n) && !is_typed(b.at.account, n) && b.at.account.account(n) == usual_account(b, n))
+      lines.push_back(n);
   amount.put(now, line);
-  return is_usual;
+  return lines;
 }
 
 void calculate_net(payment_block& b, int line) {
@@ -310,15 +314,15 @@ int amount_field() {
   payment_block& b = payment();
   const int line = current_pws()->curline;
   if (is_abandoned() || !may_change(b) || !was_entered()) return 0;
-  // Which account a vendor is paid on goes by the amount, also when that was wrong at first.
-  const bool follows_amount = is_check(b) && !b.at.invoice.link(line) && has_usual_account(b, line);
+  const std::vector<int> by_amount = accounts_by_amount(b, line);
   take_offer_back(b, line);
   offer_again(b, line);
   if (b.at.net.is_current())
     follow_net(b, line);
   else
     calculate_net(b, line);
-  if (follows_amount || !b.at.account.link(line)) propose_account(b, line);
+  if (!b.at.account.link(line)) propose_account(b, line);
+  for (const int n : by_amount) propose_account(b, n);
   calculate_total(b);
   // Whoever pays without an invoice goes on so.
   if (b.at.amount.is_current() && moves_on() && !b.at.invoice.link(line) && b.at.amount.number(line))
