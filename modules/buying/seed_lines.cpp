@@ -317,15 +317,17 @@ seed_taken take_purchased_seed(seed_purchase_block& m, int line, bool keeps_pric
     return seed_taken::nothing;
   }
   const told_by_weight told(m, line);
+  const typed_cells his({m.at.description, m.at.account}, line);
   current_pws()->lower(flag::jump);
   if (was_slip) {
     put_right(m, line, former.variety, told);
-    return seed_taken::put_right;
+  } else {
+    follow_seed(m, line, former, chosen.place);
+    told.put_pure(m, line);
   }
-  follow_seed(m, line, former, chosen.place);
-  told.put_pure(m, line);
+  his.put(line);
   keep_terms(m, line);
-  return seed_taken::other_seed;
+  return was_slip ? seed_taken::put_right : seed_taken::other_seed;
 }
 
 // Units, packages, pure live seed ---------------------------------------------------------------------------
@@ -337,6 +339,22 @@ seed_unit unit_before(const seed_purchase_block& m, int line) {
   return before;
 }
 
+// The line's price is for another unit or package from now on.
+static void price_by_unit(const seed_purchase_block& m, const seed_unit& before, int line) {
+  const seed_unit now = unit_of(m, line);
+  const seed_goods goods = goods_of(m, line);
+  const amount price = m.at.price.number(line);
+  const auto converted = [&](amount of, const seed_unit& from, const seed_unit& to) {
+    double cost = decimal(of);
+    return to_uomf(nullptr, from, to, goods, &cost) ? std::llround(cost * quantity_one) : of;
+  };
+  const conversion of_price(m.at.price, line);
+  put_money_or_none(m, m.at.price,
+                    roundest(converted(price, before, now),
+                             [&](amount round) { return converted(round, now, before) == price; }),
+                    line);
+}
+
 bool unit_typed(seed_purchase_block& m, int line) {
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return false;
   const seed_unit before = unit_before(m, line);
@@ -344,11 +362,7 @@ bool unit_typed(seed_purchase_block& m, int line) {
   if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
   if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);
   tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
-  const amount price = m.at.price.number(line);
-  double converted = decimal(price);
-  const conversion of_price(m.at.price, line);
-  if (price && to_uomf(nullptr, before, unit_of(m, line), goods_of(m, line), &converted))
-    put_money_or_none(m, m.at.price, std::llround(converted * quantity_one), line);
+  if (!m.at.price.empty(line)) price_by_unit(m, before, line);
   return true;
 }
 

@@ -70,15 +70,18 @@ void tell_if_unmeasured(const seed_unit& unit, const seed_goods& goods) {
                  .c_str());
 }
 
+amount roundest(amount exact, const std::function<bool(amount)>& is_as_much) {
+  for (amount unit = quantity_one; unit > 1; unit /= 10)
+    if (const amount round = rounded_quotient(exact, unit) * unit; is_as_much(round)) return round;
+  return exact;
+}
+
 // What stands for pure live seed was rounded itself (pure_line::shown).
 static amount by_other_measure(const seed_goods& goods, amount now, amount live_share, bool by_pls) {
   const auto to = by_pls ? bulk_to_pls : pls_to_bulk, back = by_pls ? pls_to_bulk : bulk_to_pls;
-  const amount exact = to(goods, now, live_share), rounding = by_pls ? 0 : 1;
-  for (amount unit = quantity_one; unit > 1; unit /= 10)
-    if (const amount round = rounded_quotient(exact, unit) * unit;
-        std::abs(back(goods, round, live_share) - now) <= rounding)
-      return round;
-  return exact;
+  const amount rounding = by_pls ? 0 : 1;
+  return roundest(to(goods, now, live_share),
+                  [&](amount round) { return std::abs(back(goods, round, live_share) - now) <= rounding; });
 }
 
 void measure_quantity(field quantity, const seed_goods& goods, amount live_share, bool by_pls, int line) {

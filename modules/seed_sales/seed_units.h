@@ -1,5 +1,6 @@
 // What the fields of all seed documents share, purchases and sheets too.
 #pragma once
+#include <functional>
 #include "grkit/packages.h"
 #include "modules/document/lines.h"
 
@@ -19,7 +20,9 @@ bool take_defined_unit(const document_block&, field unit, field package, int lin
 // Whoever sells 10 units of BULK, or of "TOTE 2000LB", is told that these are 10 pounds. Who counts the seeds
 // of a variety without a seed count is told, too: it has one of them in a pound.
 void tell_if_unmeasured(const seed_unit&, const seed_goods&);
-// The quantity by the other measure, as round as one that is just as much: 12.5, not 12.5001.
+// A figure that was rounded and is converted back is as round as one that is just as much: 12.5, not 12.5001.
+amount roundest(amount exact, const std::function<bool(amount)>& is_as_much);
+// The quantity by the other measure.
 void measure_quantity(field quantity, const seed_goods&, amount live_share, bool by_pls, int line);
 // Typed before the clerk has marked the line as pure live seed: of another lot it is as much by weight.
 bool was_by_weight(field, field is_pls, int line);

@@ -635,13 +635,16 @@ TEST_F(seed_buyer, corrects_what_freight_has_added_to_a_lot) {
 }
 
 // 10 bags of 25 pounds, told before their variety and without a lot, were 10 pounds. After a slip they were
-// bags of 50.
+// bags of 50. A bag of soybeans for 31.50 is a pound for 0.6075, and costs no more than before when that was
+// wrong.
 TEST_F(seed_buyer, buys_the_packages_that_were_typed_before_their_variety) {
   EXPECT_EQ(company.play(
                 "open BQ\ngo NM\nenter BASIN\ngo QO:1\nenter 10\ngo UM:1\nenter U\ngo HP:1\nenter 25LB BAG\n"
                 "go IN:1\nenter ALF301\nexpect UM:1 = U\nexpect HP:1 = 25LB BAG\nexpect UC:1 = 53.7500\n"
                 "expect XC:1 = 537.50\ngo IN:1\nenter SOY24\ngo IN:1\nenter ALF301\nexpect UM:1 = U\n"
-                "expect XC:1 = 537.50\ngo QO:2\nenter 5 | SOY24\ngo IN:2\nenter ALF301\nexpect UM:2 = L\n",
+                "expect XC:1 = 537.50\ngo QO:2\nenter 5 | SOY24\ngo IN:2\nenter ALF301\nexpect UM:2 = L\n"
+                "go QO:3\nenter 5 | SOY24\ngo UM:3\nenter L\nexpect UC:3 = 0.6075\ngo UM:3\nenter U\n"
+                "expect UC:3 = 31.5000\n",
                 "IRIS"),
             "");
 }
@@ -665,14 +668,17 @@ TEST_F(seed_buyer, pays_what_the_vendor_has_told_when_a_slip_is_put_right) {
 // wrong variety goes with it: 1.85 a pound.
 TEST_F(seed_buyer, pays_what_was_typed_before_the_right_variety_and_package_were_told) {
   EXPECT_EQ(
-      company.play("open VB\nenter BASIN | X-1 | 2 | CLV12.C3 | 10 | CLV12.C3 | 7000 | CLV12.C3\ngo UM:1\n"
-                   "enter U\nclick Receiving\ngo HP:1\nenter 25LB BAG:BIN7\nclick Invoice\ngo UP:1\n"
-                   "enter 27.55\ngo AM:3\nenter 9333.00\ngo IN:1\nenter ALF301.A26\ngo IN:2\n"
-                   "enter ALF301.A26\nexpect UP:1 = 27.5500\nexpect UP:2 = 2.1500\nclick Receiving\n"
-                   "expect HP:1 = 25LB BAG\nexpect LOC:1 = BIN7\nexpect LOC:2 = WH1\ngo HP:3\n"
-                   "enter 25LB BAG\nexpect WG = 9409.60\n" +
-                       filed,
-                   "IRIS"),
+      company.play(
+          "open VB\nenter BASIN | X-1 | 2 | CLV12.C3 | 10 | CLV12.C3 | 7000 | CLV12.C3\ngo UM:1\n"
+          "enter U\nclick Receiving\ngo HP:1\nenter 25LB BAG:BIN7\nclick Invoice\ngo UP:1\n"
+          "enter 27.55\ngo AM:3\nenter 9333.00\ngo DS:1\npress End Shift+Home\nenter As agreed\nclick Costs\n"
+          "go AC:1\nenter 1200\nclick Invoice\ngo IN:1\nenter ALF301.A26\ngo IN:2\n"
+          "enter ALF301.A26\nexpect DS:1 = As agreed\nexpect UP:1 = 27.5500\n"
+          "expect UP:2 = 2.1500\nclick Costs\nexpect AC:1 = 1200\nclick Receiving\n"
+          "expect HP:1 = 25LB BAG\nexpect LOC:1 = BIN7\nexpect LOC:2 = WH1\ngo HP:3\n"
+          "enter 25LB BAG\nexpect WG = 9409.60\n" +
+              filed,
+          "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
 }
