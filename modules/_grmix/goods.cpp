@@ -211,12 +211,13 @@ void keep_told(const blend_block& m, const blend_side& at, int line, const forme
   at.offset.put_account(told.booked.offset, line);
 }
 
-// Seed is told as pure live seed where that above it is.
-void mark_pure(const blend_block& m, int line, mlDMA variety) {
+// Seed is told as pure live seed where that above it is. In place of other seed it is told as that was.
+void mark_pure(const blend_block& m, int line, mlDMA variety, mlDMA former) {
   const field mark = m.from.is_pls;
-  if (seed_goods(variety, m.database).has_class("NSD"))
+  const auto is_seed = [&](mlDMA v) { return v && !seed_goods(v, m.database).has_class("NSD"); };
+  if (!is_seed(variety))
     mark.put("", line);
-  else if (line > 1)
+  else if (line > 1 && !is_seed(former))
     put_if_empty(mark, mark.text(line - 1), line);
 }
 
@@ -282,7 +283,7 @@ int item_field() {
   keep_told(m, at, line, before, choice);
   if (was_slip) before.over.put_back(at.columns(), line);
   if (was_slip && &at == &m.from) at.cost.put_amount(before.over.before.price, line);
-  if (&at == &m.from) mark_pure(m, line, choice.variety);
+  if (&at == &m.from) mark_pure(m, line, choice.variety, before.goods.variety);
   fill_line(m, at, choice.variety, choice.lot, line, choice.place);
   put_by_weight(at, before.by_weight, line);
   if (choice.lot) CheckProhibited(choice.lot, m.at.name.link());

@@ -540,11 +540,14 @@ TEST_F(blender, keeps_what_was_told_while_a_wrong_lot_or_item_stood_there) {
             "");
 }
 
-// A bag was meant, not seed: it has nothing pure in it.
+// A bag was meant, not seed: it has nothing pure in it. What isn't told by pure live seed like the line above
+// it stays so when its variety is put right.
 TEST_F(blender, counts_no_bag_as_pure_live_seed) {
   EXPECT_EQ(
       company.play("open BLEND\ngo IF:1\nenter CLV12.C3 | 40\ngo FS:1\ntype X\ngo IF:2\nenter ALF301.A25\n"
-                   "expect FS:2 = X\ngo IF:2\nenter BAG50.24\nexpect FS:2 empty\n"),
+                   "expect FS:2 = X\ngo IF:2\nenter BAG50.24\nexpect FS:2 empty\ngo IF:2\n"
+                   "enter ALF301.A25\nexpect FS:2 = X\ngo FS:2\npress Backspace\ngo IF:2\n"
+                   "enter INDIAN.G1\nexpect FS:2 empty\n"),
       "");
 }
 
