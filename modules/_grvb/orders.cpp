@@ -376,7 +376,7 @@ void put_as_told(const bill_block& m, const told_line& told, int first, int end)
 
 void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   const int first = current_pws()->curline;
-  const bool was_taken = !m.doc_address && !m.own.order_line.empty(first);  // with another order, by mistake
+  const bool was_taken = !m.own.order_line.empty(first);  // with another order, by mistake
   const mlDMA named = m.own.order.link(first), former = was_taken ? former_order(m, first) : 0;
   // Its other lines go, too.
   const bool replaces_order = former && former == m.brought_by && former != chosen[0].order &&

@@ -291,6 +291,21 @@ TEST_F(seed_buyer, takes_the_lines_of_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
+TEST_F(seed_buyer, takes_the_lines_of_the_right_order_on_a_filed_invoice) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | CLV12.C3\n" + filed +
+                             "enter BASIN | 500 | SWG5.S1\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\n"
+                             "enter 3001\n" +
+                             filed +
+                             "go VB\nenter 6001\nexpect @ = Select:\n"
+                             "click Receiving\ngo BQ:1\npress End Shift+Home\nenter 3002\n"
+                             "expect IN:1 = SWG5.S1\nexpect QR:1 = 500\nexpect IN:2 empty\n" +
+                             filed + "press F9\n" + order_awaits("1", "1000"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 700 pounds have come, at 2.07, by barge. Both orders say something else.
 TEST_F(seed_buyer, tells_the_right_order_and_vendor_what_was_typed_for_the_wrong_ones) {
   const auto order = [](const char* line) {
