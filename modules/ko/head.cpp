@@ -49,12 +49,11 @@ void tax_again(ko_block& m, char taxable_before) {
 
 void refuse_customer(ko_block& m) {
   const bool had_another = empty_order_head(m);
-  const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_conditions(m);
-  renew_prices(m, prices);
+  renew_prices(m);
   renew_accounts(m, typed);
   if (had_another) m.at.receivable_account.put_account(m.receivable_account);
   tax_again(m, m.default_taxable);
@@ -72,12 +71,11 @@ void enter_customer(ko_block& m, mlDMA address) {
   m.name_refused = {};
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::string terms = typed_terms(m);
-  const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   put_customer(m, address);
   forget_conditions(m);
   take_order_conditions(m, customer.get());
-  renew_prices(m, prices);
+  renew_prices(m);
   if (his != head::stays) renew_accounts(m, typed);
   m.at.address.put(address_line(customers_name.get()));
   if (his == head::is_new) fill_head(m, customer.get());
@@ -196,7 +194,7 @@ int date_field() {
   ko_block& m = order_block();
   date_entered(m);
   if (!was_edited()) return 0;
-  renew_prices_of_day(m);
+  if (!m.doc_address) renew_prices(m);
   tax_again(m, m.default_taxable);
   return 0;
 }

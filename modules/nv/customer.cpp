@@ -3,6 +3,7 @@
 #include "lines.h"
 #include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
+#include "modules/selling/orders.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
@@ -61,39 +62,6 @@ bool is_taxed_as_stored(const nv_block& m) {
   return m.doc_address && m.at.customer.link() == occ_value(m.stored_tj, tj::value::name, 1) &&
          m.at.ship_to.link() == occ_value(m.working_record, nv::value::ship_to, 1) &&
          (!has_memo_terms(m) || m.own.credited.link() == occ_value(m.working_record, nv::value::credited, 1));
-}
-
-// The head loses what its customer has brought, but for what the clerk has typed or an order has told. False:
-// it has none.
-bool take_head_back(const sale_block& m) {
-  const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  if (!his) return false;
-  forget_own_place(m);
-  for (const auto& [at, names] :
-       {std::pair{m.at.ship_to, ar::value::ship_to}, {m.at.salesman, ar::value::salesman}})
-    if (!is_typed(at) && at.link() && occ_locate_value(his.get(), names, at.link())) at.clear();
-  if (const std::string via = text_in(his.get(), ar::text::ship_via);
-      !is_typed(m.at.ship_via) && !via.empty() && m.at.ship_via.text() == via)
-    m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
-  return true;
-}
-
-// What his predecessor hasn't taken back with him was typed for this sale, and stays.
-void fill_head(nv_block& m, const record_buffer* customer) {
-  const sale_fields& at = m.at;
-  const mlDMA salesman = occ_value(customer, ar::value::salesman, 1);
-  if ((!at.salesman.link() || at.salesman.link() == user_salesman()) && get::read(T_NAME, salesman))
-    put_name(at.salesman, salesman);
-  if (!at.ship_to.link()) put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
-  const std::string via = text_in(customer, ar::text::ship_via);
-  const bool is_usual_via =
-      at.ship_via.empty() || at.ship_via.text() == company_text(m, defaults::settings::ship_via);
-  if (!via.empty() && is_usual_via) at.ship_via.put(via);
-
-  composite_account receivable = m.customers_ar_account;
-  for (int n = 0; n < receivable.parts; ++n)
-    if (!receivable[n]) receivable[n] = m.ar_account[n];
-  at.receivable_account.put_account(receivable);
 }
 
 // At the till he gets the better of his own discount and that of his terms for cash.
@@ -191,25 +159,6 @@ void take_stored_terms(nv_block& m, const record_buffer* customer) {
     m.cash_terms_forced = cash_terms::forced;
 }
 
-// What the invoice shows, where its customer hasn't brought it. "": they are his.
-std::string terms_of_sale(const nv_block& m) {
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  if (!customer || m.at_till || m.cash_terms_forced == cash_terms::forced) return "";
-  const std::string shown = m.at.terms.text(), his = terms_code_of(m, customer.get());
-  const bool brought = shown == get::upper(terms_in_words(his)) ||
-                       (m.screen->mode == invoice_screen::memos &&
-                        shown == get::upper(terms_in_words(terms_in_words(his) + ",CRMEMO")));
-  return brought ? "" : shown;
-}
-
-constexpr amount stored_to = 10;  // of a tax rate: records have a decimal less
-
-// On this invoice, or on the one that it is a copy of.
-bool has_typed_rate(const nv_block& m) {
-  if (m.at_till || credited_sale(m)) return false;
-  return is_typed(m.at.tax_rate) || (!m.doc_address && std::abs(m.tax_rate - m.places_rate) >= stored_to);
-}
-
 // The one name that all sales without a customer share. It is made when it is first needed.
 mlDMA cash_name(const nv_block& m) {
   if (const mlDMA found = get::find_exact(T_NAME, name::index::code, cash_code)) return found;
@@ -279,6 +228,21 @@ void ship_to_left(nv_block& m) {
 
 }
 
+void fill_head(nv_block& m, const record_buffer* customer) {
+  const sale_fields& at = m.at;
+  const typed_cells typed({at.ship_to, at.salesman, at.ship_via, at.receivable_account});
+  const mlDMA salesman = occ_value(customer, ar::value::salesman, 1);
+  const std::string via = text_in(customer, ar::text::ship_via);
+  put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
+  put_name(at.salesman, salesman ? salesman : user_salesman());
+  at.ship_via.put(via.empty() ? company_text(m, defaults::settings::ship_via) : via);
+  composite_account receivable = m.customers_ar_account;
+  for (int n = 0; n < receivable.parts; ++n)
+    if (!receivable[n]) receivable[n] = m.ar_account[n];
+  at.receivable_account.put_account(receivable);
+  typed.put();
+}
+
 void enter_cash_sale(nv_block& m) { enter_customer(m, cash_name(m)); }
 
 // What is credited on an invoice without tax brings none back, whether it was sold there or not.
@@ -287,6 +251,7 @@ void look_up_exemption(nv_block& m) {
 }
 
 void look_up_tax(nv_block& m) {
+  const typed_cells typed({m.at.tax_rate, m.own.tax_account});
   const bool stays = is_taxed_as_stored(m);
   const record_ptr credited = credited_sale(m);
   const record_buffer* taxed_before = stays ? m.working_record : credited.get();
@@ -295,32 +260,26 @@ void look_up_tax(nv_block& m) {
   keep_typed_zero(m, taxed_before);
   m.own.vat_code.put(m.tax_name_text);
   look_up_exemption(m);
-  if (stays && m.shows_place_tax_account) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
-  if (stays) m.shows_place_tax_account = false;
-  if (stays || (!of_place.account && !m.shows_place_tax_account && !m.doc_address)) return;
-  m.shows_place_tax_account = of_place.account;
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+  if (stays) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
+  typed.put();
+  if (typed.has(m.at.tax_rate)) m.tax_rate = m.at.tax_rate.number();
 }
 
 void follow_day(nv_block& m) {
-  if (m.doc_address || !m.at.customer.link() || std::abs(m.tax_rate - m.places_rate) >= stored_to) return;
+  if (m.doc_address || !m.at.customer.link()) return;
   const taxation former(m);
   look_up_tax(m);
   total_again(m, former);
 }
 
 void day_typed(nv_block& m) {
-  if (m.at_till) {
-    std::vector<line_price> prices;
-    {
-      const former_text day(m.at.date);
-      prices = typed_till_prices(m);
-    }
-    renew_till_prices(m, prices);
-    if (!prices.empty()) enter_tender(m);
-  } else if (renew_prices_of_day(m)) {
+  if (m.doc_address) return;
+  const bool has_new_prices = m.at_till ? renew_till_prices(m) : renew_prices(m);
+  if (has_new_prices && m.at_till)
+    enter_tender(m);
+  else if (has_new_prices)
     calculate_totals(m, totals::tax_from_rate);
-  }
   follow_day(m);
 }
 
@@ -334,7 +293,7 @@ void forget_customer(nv_block& m) {
   m.usual_line_account = m.default_line_account;
   m.cash_terms_forced = cash_terms::free;
   m.default_taxable = 'Y';
-  m.credit_memo_terms = m.debit_memo_terms = m.shows_place_tax_account = false;
+  m.credit_memo_terms = m.debit_memo_terms = false;
   m.tax_rate = m.places_rate = m.default_tax_rate;
   m.tax_rate_override = m.tax_exempt_code = *m.tax_name_text = 0;
   m.prior_payment = m.customers_discount = 0;
@@ -349,12 +308,8 @@ bool enter_customer(nv_block& m, mlDMA address) {
   const bool is_another = address != m.at.customer.link();
   // Filed on his own screen just now, he stands in the field before anything of him is shown.
   const bool is_from_file = !is_another && m.at.address.empty();
-  const std::string terms = is_from_file ? "" : terms_of_sale(m),
-                    typed_terms = m.is_memo_by_name ? "" : terms;
-  const bool keeps_rate = has_typed_rate(m);
-  const std::vector<line_price> prices = !is_another ? std::vector<line_price>{}
-                                         : m.at_till ? typed_till_prices(m)
-                                                     : typed_prices(m);
+  const std::string terms = is_from_file || m.at_till ? "" : typed_terms(m),
+                    kept_terms = m.is_memo_by_name ? "" : terms;
   if (m.credit_memo_terms && is_another) {  // he has had another invoice
     put_credited(m, 0);
     m.own.credited.clear();
@@ -363,8 +318,6 @@ bool enter_customer(nv_block& m, mlDMA address) {
       is_another ? typed_accounts(m, m.at.customer.link()) : std::vector<typed_account>{};
   const head his = head_for(m, occ_value(m.stored_tj, tj::value::name, 1), address);
   const bool takes_discount = m.at_till && his != head::stays;
-  if (his == head::is_new && take_head_back(m) && !m.at.salesman.link())
-    put_name(m.at.salesman, user_salesman());
   put_customer(m, address);
   m.name_refused = {};
   m.at.address.put(address_line(customers_name.get()));
@@ -381,8 +334,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_his_conditions(m, customer.get());
-  const bool has_new_prices = !m.at_till && renew_prices(m, prices);
-  if (m.at_till) renew_till_prices(m, prices);
+  const bool has_new_prices = is_another && (m.at_till ? renew_till_prices(m) : renew_prices(m));
   if (is_another) renew_accounts(m, typed);
   if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) {
@@ -393,11 +345,11 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (customer && his == head::is_back)
     take_stored_terms(m, customer.get());
   else if (customer)
-    take_customers_terms(m, customer.get(), typed_terms);
+    take_customers_terms(m, customer.get(), kept_terms);
   else
-    sell_for_cash(m, typed_terms);
+    sell_for_cash(m, kept_terms);
   look_up_tax(m);
-  if (keeps_rate) m.at.tax_rate.put_number(m.tax_rate = former.rate);
+  tell_order_again(m);
   if (takes_discount) fill_till_discount(m, customer.get());
   if (m.at_till) show_name_box(m, customers_name.get());
   total_again(m, former, has_new_prices);

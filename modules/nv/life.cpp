@@ -3,6 +3,7 @@
 #include "lines.h"
 
 #include "key_codes.h"
+#include "modules/document/typed.h"
 #include "modules/selling/orders.h"
 #include "pick_list.h"
 #include "printers/printers.h"
@@ -92,6 +93,9 @@ void copied(document_block& b) {
   forget_payments(m);
   for (int line = last_line(m); line > 0; --line) part_from_job(m, line);
   mark_all_agreed(m);
+  constexpr amount stored_to = 10;  // of a tax rate: records have a decimal less
+  const bool has_typed_rate = std::abs(m.tax_rate - m.places_rate) >= stored_to;
+  if (has_typed_rate) mark_typed(m.at.tax_rate);
   m.tax_rate_override = 0;
   move_centres(m, {});  // they follow the head's again
   if (!(m.terms.flags & (terms_flag::cash | terms_flag::credit_card))) clear_money(m, m.own.cash);

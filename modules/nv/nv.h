@@ -52,7 +52,6 @@ struct nv_block : sale_block, till_state {
 
   // They begin as the company's, and follow what is typed
   composite_account ar_account, tax_account;
-  bool shows_place_tax_account;  // instead of tax_account
 
   amount customers_discount;  // that he has brought to the till, in percent with 2 decimals
   cash_terms cash_terms_forced;
@@ -86,6 +85,7 @@ void start_scan(nv_block&);  // to a new line's item; an invoice without a custo
 void enter_cash_sale(nv_block&);
 void forget_customer(nv_block&);  // for a blank invoice: all that he, the terms and the lines have brought
 bool enter_customer(nv_block&, mlDMA name);  // as if he was typed. False: on hold, the invoice is gone
+void fill_head(nv_block&, const record_buffer* customer);  // as he has it, but for what the clerk has typed
 // For an invoice that is loaded: his address, sales account and mask, list of ship-tos, and the tax rate.
 void show_customer(nv_block&, const record_buffer* customers_name);
 void show_name_box(const nv_block&, const record_buffer* customers_name);  // the till's, with terms and rate
@@ -104,6 +104,7 @@ void take_terms(nv_block&, const std::string& code);         // shows them, and 
 // orders.cpp
 int order_field();
 int purchase_invoice();
+void tell_order_again(nv_block&);  // the right customer has come back: what his order says of the head
 
 // items.cpp, serials.cpp, pallets.cpp
 int inventory_field();

@@ -7,6 +7,7 @@
 #include "lines.h"
 #include "modules/document/by_name.h"
 #include "modules/document/open_orders.h"
+#include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -96,13 +97,16 @@ void drop_days(const nv_block& m, const record_buffer* order) {
     if (to.day() == day_in(order, from)) to.put("");
 }
 
-// What the order leaves open stays as the customer has brought it.
+// What the order leaves open stays as it is. So does what the clerk has typed since the invoice had an order,
+// also when this one replaces a wrong one.
 void copy_head(nv_block& m, const record_buffer* order) {
   const sale_fields& at = m.at;
+  const auto stays = [&m](field f) { return m.headed_by && is_typed(f); };
   for (const auto& [to, from] :
        {std::pair{at.ship_to, ko::value::ship_to}, {at.salesman, ko::value::salesman}}) {
     const mlDMA address = occ_value(order, from, 1);
-    if (const std::string code = get::number_of(T_NAME, address); !code.empty()) to.put_linked(code, address);
+    const std::string code = get::number_of(T_NAME, address);
+    if (!code.empty() && !stays(to)) to.put_linked(code, address);
   }
   look_up_tax(m);
   const std::pair<field, int> texts[] = {
@@ -110,11 +114,12 @@ void copy_head(nv_block& m, const record_buffer* order) {
       {at.ship_via, ko::text::ship_via},           {at.customers_order, ko::text::customers_order},
       {at.ordered_by, ko::text::ordered_by},       {m.own.t1, ko::text::tn}};
   for (const auto& [to, from] : texts)
-    if (const std::string text = text_in(order, from); !text.empty()) to.put(text);
+    if (const std::string text = text_in(order, from); !text.empty() && !stays(to)) to.put(text);
   if (build.by_box) copy_days(m, order);
-  if (const std::string terms = text_in(order, ko::text::terms); !terms.empty())
+  if (const std::string terms = text_in(order, ko::text::terms); !terms.empty() && !stays(at.terms))
     take_terms(m, m.cash_terms_forced == cash_terms::forced ? "CASH," + terms : terms);
-  if (const mlDMA receivable = occ_value(order, ko::value::account, 1))
+  const mlDMA receivable = occ_value(order, ko::value::account, 1);
+  if (receivable && !stays(at.receivable_account))
     at.receivable_account.put_account({receivable, {occ_value(order, ko::value::account, 2)}});
   const auto day = static_cast<std::uint16_t>(fixed_int(order, ko::fixed::date));
   if (day && text_in(order, ko::text::standing).empty()) m.own.order_date.put_day(day);
@@ -262,8 +267,8 @@ void drop_lines_of_former(nv_block& m) {
   for (int line = last_line(m); line > 0; --line) remove_line(m, line);
 }
 
-// So does what it has put into the head, filed or not, but for what the clerk has typed there since.
-void drop_head_of_former(const nv_block& m) {
+// So does what it has put into the head, filed or not.
+void drop_head_of_former(nv_block& m) {
   const sale_fields& at = m.at;
   const record_ptr order = get::read(T_ORDER, m.headed_by);
   if (!order) return;
@@ -272,14 +277,9 @@ void drop_head_of_former(const nv_block& m) {
                                  {at.one_time_name, ko::text::one_time_name},
                                  {m.own.fo, ko::text::fo},
                                  {m.own.t1, ko::text::tn}})
-    if (to.text() == text_in(order.get(), from)) to.put("");
+    if (!is_typed(to) && to.text() == text_in(order.get(), from)) to.put("");
   if (build.by_box) drop_days(m, order.get());
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
-  const mlDMA salesman = occ_value(customer.get(), ar::value::salesman, 1);
-  if (at.salesman.link() == occ_value(order.get(), ko::value::salesman, 1))
-    put_name(at.salesman, salesman ? salesman : user_salesman());
-  if (at.ship_to.link() == occ_value(order.get(), ko::value::ship_to, 1))
-    put_name(at.ship_to, occ_value(customer.get(), ar::value::ship_to, 1));
+  fill_head(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get());
 }
 
 // The lines of another customer's quotation are taxed and booked as those of the invoice's customer.
@@ -358,6 +358,12 @@ constexpr customers_numbers invoices_by_customers_number{
     .all_of = invoices_of,
 };
 
+}
+
+void tell_order_again(nv_block& m) {
+  const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : m.own.order.link());
+  if (order && occ_value(order.get(), ko::value::customer, 1) == m.at.customer.link())
+    copy_head(m, order.get());
 }
 
 // Whether the stored version of a line costs its share of the order's line, to the cent.

@@ -80,10 +80,7 @@ int account_field() {
   } else {
     f.put_parts(a, line);
   }
-  if (f == m.own.tax_account) {
-    m.tax_account = a;
-    m.shows_place_tax_account = false;
-  }
+  if (f == m.own.tax_account) m.tax_account = a;
   if (f == m.at.receivable_account) m.ar_account = a;
   return 0;
 }
@@ -195,7 +192,10 @@ int terms_field() {
   nv_block& m = invoice_block();
   if (!may_change(m)) return 0;
   offer_invoice(m);
-  take_terms(m, allowed_terms(m, m.at.terms.text()));
+  const std::string typed = m.at.terms.text(), allowed = allowed_terms(m, typed);
+  take_terms(m, allowed);
+  const bool are_refused = terms_in_words(allowed) != terms_in_words(typed);
+  if (are_refused) current_pws()->lower(flag::changed);  // what stands there now isn't what he has typed
   if (!named_sale(m)) m.is_memo_by_name = false;
   follow_fetching(m);
   if (m.terms.flags & terms_flag::layaway && m.cash_terms_forced != cash_terms::free) {

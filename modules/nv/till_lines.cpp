@@ -61,8 +61,14 @@ void amount_from_percent(const nv_block& m, int line) {
   amount_from_discount(m, line);
 }
 
+// What a typed amount leaves off is so many cents, though a percentage is shown.
+bool is_percent_off(const nv_block& m, int line) {
+  const bool by_amount = has_typed_amount(m, line) && !m.at.line_percent.link(line);
+  return m.at.line_percent.number(line) && !by_amount;
+}
+
 void amount_from_price(const nv_block& m, int line) {
-  if (m.at.line_percent.number(line))
+  if (is_percent_off(m, line))
     amount_from_percent(m, line);
   else
     amount_from_discount(m, line);
@@ -224,7 +230,7 @@ void line_changed(nv_block& m, int line) {
 
 void share_typed_amount(const nv_block& m, int line, amount before) {
   const amount off = m.at.line_discount.number(line);
-  if (!before || !off || m.at.line_percent.number(line)) return;
+  if (!before || !off || is_percent_off(m, line)) return;
   m.at.line_discount.put_amount(rounded_product(off, quantity_sold(m, line), before), line);
 }
 
@@ -262,28 +268,13 @@ void follow_discount(nv_block& m, amount before) {
   }
 }
 
-// A percentage that is taken off a line doesn't make its price a typed one, nor does an amount.
-std::vector<line_price> typed_till_prices(nv_block& m) {
-  if (m.doc_address) return {};
-  const column charged(0, m.at.line_amount);
-  for (int line = last_line(m); line > 0; --line)
-    if (m.at.line_percent.number(line)) m.at.line_amount.put_amount(gross_amount(m, line), line);
-  std::vector<line_price> prices = typed_prices(m);
-  charged.put_into(0, m.at.line_amount);
-  for (line_price& p : prices)
-    if (has_typed_amount(m, p.line))
-      p.own_price = m.at.line_discount.number(p.line) &&
-                    m.at.price.number(p.line) != list_price(m, p.line, ordered_quantity(m, p.line));
-  return prices;
-}
-
 // Two dollars off are two dollars for each customer, ten percent are ten percent, and a typed amount stays.
-void renew_till_prices(nv_block& m, const std::vector<line_price>& prices) {
-  if (prices.empty()) return;
+bool renew_till_prices(nv_block& m) {
+  if (m.doc_address) return false;
   const column before(0, m.at.price), charged(0, m.at.line_amount), off(0, m.at.line_discount);
   std::vector<bool> typed_amount(last_line(m) + 1);
   for (int line = last_line(m); line > 0; --line) typed_amount[line] = has_typed_amount(m, line);
-  renew_prices(m, prices);
+  const bool changed = renew_prices(m);
   for (int line = last_line(m); line > 0; --line) {
     if (typed_amount[line]) {
       m.at.line_amount.put(charged[line], line);
@@ -303,6 +294,7 @@ void renew_till_prices(nv_block& m, const std::vector<line_price>& prices) {
       amount_from_price(m, line);
     }
   }
+  return changed;
 }
 
 void pos_line_entry(nv_block& m) {

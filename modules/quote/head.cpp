@@ -38,7 +38,6 @@ static void enter_customer(quote_block& m, mlDMA address) {
   const char taxable_before = m.default_taxable;
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::string terms = typed_terms(m);
-  const std::vector<line_price> prices = typed_prices(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   if (his != head::stays && !is_typed(m.own.phone))
     m.own.phone.put(text_in(customers_name.get(), name::text::phones));
@@ -49,13 +48,13 @@ static void enter_customer(quote_block& m, mlDMA address) {
     m.name_refused = {m.at.customer, 1};
     m.at.customer.put_link(0);
     m.at.address.put("");
-    renew_prices(m, prices);
+    renew_prices(m);
     renew_accounts(m, typed);
     return add_up_quotation(m);
   }
   put_customer(m, address);
   take_customer(m, customers_name.get(), customer.get());
-  renew_prices(m, prices);
+  renew_prices(m);
   if (his != head::stays) renew_accounts(m, typed);
   follow_exemption(m, taxable_before);
   if (his == head::is_back) show_head_again(m);
@@ -93,7 +92,7 @@ int name_field() {
 int date_field() {
   quote_block& m = quotation_block();
   date_entered(m);
-  if (was_edited() && renew_prices_of_day(m)) add_up_quotation(m);
+  if (was_edited() && !m.doc_address && renew_prices(m)) add_up_quotation(m);
   return 0;
 }
 

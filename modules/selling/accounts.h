@@ -1,10 +1,9 @@
 // The lines of a sale that turns out to be another customer's: he may have prices, a sales account or a mask
 // of his own. They become what they would be had he been typed at once, but for what the clerk has typed.
 //
-//   const auto prices = typed_prices(m);
 //   const auto typed = typed_accounts(m, former_customer);
 //   take_conditions(m, customer);
-//   renew_prices(m, prices);
+//   renew_prices(m);
 //   renew_accounts(m, typed);
 #pragma once
 #include "selling.h"
@@ -17,14 +16,6 @@ void put_typed_account(const typed_account&);
 // Another price code, which may have an account of its own. One that was typed stays.
 void price_by_code(sale_block&, int line, const std::string& former_code);
 
-struct line_price {
-  int line;
-  bool own_code, own_price;  // the clerk has typed it
-};
-// Prices that are stored were agreed on, whoever has typed them.
-std::vector<line_price> typed_prices(const sale_block&);
-bool renew_prices(sale_block&, const std::vector<line_price>&);  // true: one has changed. Add up then
-
-// The clerk has typed another day into a new document: promotions and the customer's own prices hold for some
-// days only. `typed_prices` goes by the list of the day that stood there.
-bool renew_prices_of_day(sale_block&);  // for its date field. A stored document's prices stay
+// What the clerk has typed, and what is stored, was agreed on. True: another price has changed. Add up then.
+// Promotions and the customer's own prices hold for some days only: so it is for a new document's date, too.
+bool renew_prices(sale_block&);

@@ -128,7 +128,8 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
     put_issue_cost(m, line);
   }
   const kit_role role = role_of(m, line);
-  const bool keeps_tax_mark = has_typed_tax_mark(m, line);
+  const bool is_taxed_on_purpose = m.default_taxable == 'N' && is_typed(at.taxable, line);
+  const bool keeps_tax_mark = has_typed_tax_mark(m, line) || is_taxed_on_purpose;
   if (role != kit_role::included && role != kit_role::rolled_up && !keeps_tax_mark) {
     const bool taxed = charged ? charged->taxed : is_taxed(p) && m.default_taxable != 'N';
     at.taxable.put_linked(taxed ? "Y" : "N", 0, line);
@@ -236,9 +237,10 @@ static void note_typed_accounts(const sale_block& m, int line, std::vector<typed
   put_usual_accounts(m, line);
   for (typed_account& a : stood) {
     const composite_account usual = a.column.account(line);
-    a.parts_alone = usual.account == a.account.account;
-    if (!(usual == a.account)) typed.push_back(a);
+    const bool is_usual = usual == a.account;
+    a.parts_alone = !is_usual && usual.account == a.account.account;
     a.column.put_account(a.account, line);
+    if (!is_usual || is_typed(a.column, line)) typed.push_back(a);
   }
 }
 
@@ -289,71 +291,46 @@ void price_by_code(sale_block& m, int line, const std::string& former_code) {
   m.last_line_account = last;
 }
 
-// A kit whose price was typed keeps it, whatever its components come to.
-static bool has_listed_price(const sale_block& m, const record_ptr& item, int line) {
-  const amount quantity = ordered_quantity(m, line);
-  if (role_of(m, line) == kit_role::rolled_up)
-    return m.at.component_price.number(line) == price_on_line(m, item, line, quantity).price &&
-           is_rolled_up(m, kit_above(m, line));
-  return m.at.price.number(line) && m.at.price.number(line) == list_price(m, line, quantity) &&
-         m.at.line_amount.number(line) == amount_by_price(m, line);
+// At the till an amount may have been typed over the price, which stands all the same.
+static bool has_own_price(const sale_block& m, int line) {
+  return how_agreed(m.at.price, line) == agreed::by_clerk || is_typed(m.at.price, line);
 }
 
-std::vector<line_price> typed_prices(const sale_block& m) {
-  std::vector<line_price> prices;
-  for (int line = last_line(m); line > 0; --line) {
-    const record_ptr item = priced_item(m, line);
-    if (!item) continue;
-    const std::string code = m.at.price_code.text(line);
-    const bool is_his =
-        code == m.default_price_code || code == rule_for(customers_terms(m).terms, item).price_code;
-    prices.push_back({line, !is_his || how_agreed(m.at.price_code, line) == agreed::by_clerk,
-                      m.doc_address || !has_listed_price(m, item, line) ||
-                          (m.at.price.link(line) && !costs_as_category(m, line))});
+static bool renew_price(sale_block& m, int line) {
+  const record_ptr item = priced_item(m, line);
+  if (!item) return false;
+  const bool own_code = how_agreed(m.at.price_code, line) == agreed::by_clerk;
+  if (m.doc_address || how_agreed(m.at.price, line) == agreed::by_document) {
+    if (!own_code) mark_agreed(m.at.price_code, line, agreed::with_former_customer);
+    return false;
   }
-  return prices;
+  const bool as_category = costs_as_category(m, line);
+  const amount quantity = ordered_quantity(m, line);
+  const customers_terms his(m);
+  const price_rule rule = rule_for(his.terms, item);
+  if (!own_code) m.at.price_code.put("", line);
+  const std::string code = own_code ? m.at.price_code.text(line) : price_code_of(m, rule, line);
+  if (has_own_price(m, line) || charged_before(m, line, quantity)) return false;
+  const auto charged = [&] {  // with its kit, or by itself
+    return std::pair{m.at.component_price.number(line), m.at.line_amount.number(line)};
+  };
+  const auto before = charged();
+  const item_price p = price_of(his.terms, item, code, quantity, rule);
+  write_price(m, p, p.price, line);
+  if (as_category) mark_agreed(m.at.price, line, agreed::as_category);
+  settle_line(m, line);
+  if (charged() == before) return false;
+  follow_price_with_cost(m, line);
+  return true;
 }
 
-bool renew_prices(sale_block& m, const std::vector<line_price>& prices) {
+bool renew_prices(sale_block& m) {
   bool changed = false;
   const bool busy = std::exchange(m.line_busy, true);
-  for (const auto& [line, own_code, own_price] : prices) {
-    if (m.doc_address || how_agreed(m.at.price, line) == agreed::by_document) {
-      if (!own_code) mark_agreed(m.at.price_code, line, agreed::with_former_customer);
-      continue;
-    }
-    const bool as_category = costs_as_category(m, line);
-    const record_ptr item = priced_item(m, line);
-    const customers_terms his(m);
-    const price_rule rule = rule_for(his.terms, item);
-    if (!own_code) m.at.price_code.put("", line);
-    const std::string code = own_code ? m.at.price_code.text(line) : price_code_of(m, rule, line);
-    if (own_price || charged_before(m, line, ordered_quantity(m, line))) continue;
-    const item_price p = price_of(his.terms, item, code, ordered_quantity(m, line), rule);
-    const auto charged = [&] {  // with its kit, or by itself
-      return std::pair{m.at.component_price.number(line), m.at.line_amount.number(line)};
-    };
-    const auto before = charged();
-    write_price(m, p, p.price, line);
-    if (as_category) mark_agreed(m.at.price, line, agreed::as_category);
-    settle_line(m, line);
-    if (charged() == before) continue;
-    follow_price_with_cost(m, line);
-    changed = true;
-  }
+  for (int line = last_line(m); line > 0; --line) changed |= renew_price(m, line);
   if (changed) sum_up_hidden_lines(m);
   m.line_busy = busy;
   return changed;
-}
-
-bool renew_prices_of_day(sale_block& m) {
-  if (m.doc_address) return false;
-  std::vector<line_price> prices;
-  {
-    const former_text day(m.at.date);
-    prices = typed_prices(m);
-  }
-  return renew_prices(m, prices);
 }
 
 // The item may be missing.

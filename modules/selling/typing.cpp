@@ -33,7 +33,7 @@ void mark_agreed(field column, int line, agreed how) {
   column.put_link(static_cast<mlDMA>(how), line);
   if (how == agreed::by_clerk)
     mark_typed(column, line);
-  else
+  else if (how != agreed::as_amount)
     forget_typed(column, line);
 }
 

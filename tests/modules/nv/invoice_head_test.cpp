@@ -275,10 +275,46 @@ TEST_F(invoice_entry, what_was_typed_beside_a_wrong_customer_holds_for_the_right
     enter BAKER
     expect TR = NET 15,DRMEMO)"),
             "");
-  // The wrong one has the same salesman himself.
-  EXPECT_EQ(on_invoice("enter OAKS | | 3 | RAKE\ngo SM\nenter ELI\ngo XR\nenter 5\ngo NM\nenter GREEN\n"
-                       "press F10\nexpect NM empty\npress F2\ngo NM\nenter OAKS\n"
-                       "expect SM = ELI\nexpect XR = 5.0000"),
+  // The wrong one has the same salesman and terms himself.
+  EXPECT_EQ(on_invoice("enter OAKS | | 3 | RAKE\ngo SM\nenter ELI\ngo TR\nenter NET 30\ngo XR\nenter 5\n"
+                       "go TC\nenter 2110\ngo NM\nenter GREEN\npress F10\nexpect NM empty\npress F2\n"
+                       "go NM\nenter OAKS\nexpect SM = ELI\nexpect TR = NET 30\nexpect XR = 5.0000\n"
+                       "expect TC = 2110"),
+            "");
+}
+
+TEST_F(invoice_entry, what_an_order_says_comes_back_with_its_customer_and_goes_with_the_order) {
+  EXPECT_EQ(company.play(R"(
+    open KO
+    enter BAKER | | 1 | RAKE
+    go ST
+    enter GREEN-YD
+    go TR
+    enter NET 45
+    press F10
+    enter BAKER | | 2 | RAKE
+    press F10
+    press F9
+    open NV
+    enter BAKER
+    go TR
+    enter NET 10
+    go KO
+    enter 2001
+    expect TR = NET 45
+    go SM
+    enter ELI
+    go NM
+    enter GREEN
+    go NM
+    enter BAKER
+    expect ST = GREEN-YD
+    expect TR = NET 45
+    go KO
+    enter 2002
+    expect ST empty
+    expect TR = NET 30
+    expect SM = ELI)"),
             "");
 }
 
@@ -428,7 +464,7 @@ TEST_F(invoice_entry, lines_go_to_the_accounts_of_another_customer_unless_one_wa
                        filed + "go QN\nenter Q301\ngo NM\nenter MILLER\nexpect PH = 3195550112"),
             "");
   EXPECT_EQ(on_invoice("enter MILLER\ngo QO:1\nenter 1 | SHOVEL\ngo AC:1\nenter 4040.20\ngo NM\nenter BAKER\n"
-                       "expect AC:1 = 4050.20"),
+                       "expect AC:1 = 4050.20\ngo AC:1\nenter 4050\ngo NM\nenter MILLER\nexpect AC:1 = 4050"),
             "");
 }
 

@@ -574,6 +574,9 @@ TEST(till, charges_the_typed_amount_again_when_customer_and_item_are_put_right) 
                         by_supervisor + "go NM\nenter OAKS\ngo QS:1\nenter 3\ngo IN:1\nenter HOSE\n" +
                         "go QS:1\nenter 7\ngo IN:1\nenter RAKE\ngo NM\nenter BAKER\nexpect AM:1 = 251.37"),
             "");
+  EXPECT_EQ(shop().play("open POS\ngo QS:1\nenter 5 | RAKE\ngo AM:1\nenter 251.37\n" + by_supervisor +
+                        "press F10\nexpect IN:1 empty\npress F2\ngo QS:1\nenter 3\nexpect AM:1 = 150.82"),
+            "");
 }
 
 // A shovel for 38.53, mistyped as 40.97.
