@@ -357,6 +357,19 @@ void keep_delivery(const order_kind& kind, record_buffer* invoice, const record_
     column(before, field).put_into(invoice, field);
 }
 
+void reopen_lines(const order_kind& kind, record_buffer* order, const record_buffer* invoice) {
+  delivery d(kind, invoice, order);
+  if (text_length(occ_text(invoice, kind.served_line, 1))) {
+    const std::vector<amount> served = served_by(kind, invoice, column(order, kind.line_id));
+    for (int line = 1; line < std::ssize(served); ++line) d.order.take(line, -served[line]);
+  } else {
+    take_back_from_likely_lines(d);
+  }
+  share_excess(d.order, d.wanted);
+  share_what_came_back(d.order, d.wanted);
+  d.order.put_into(kind, order);
+}
+
 void take_back_delivery(const order_kind& kind, record_buffer* order, const record_buffer* invoice,
                         undo why) {
   const bool tracked = is_tracked(kind, order);
@@ -368,18 +381,10 @@ void take_back_delivery(const order_kind& kind, record_buffer* order, const reco
     if (!stays_closed) open_again(kind, order);
     return;
   }
-  delivery d(kind, invoice, order);
-  if (text_length(occ_text(invoice, kind.served_line, 1))) {
-    const std::vector<amount> served = served_by(kind, invoice, column(order, kind.line_id));
-    for (int line = 1; line < std::ssize(served); ++line) d.order.take(line, -served[line]);
-  } else {
-    take_back_from_likely_lines(d);
-  }
-  share_excess(d.order, d.wanted);
-  share_what_came_back(d.order, d.wanted);
-  d.order.put_into(kind, order);
+  reopen_lines(kind, order, invoice);
+  const open_lines lines(kind, order);
   if (why != undo::refile &&
-      had_it_on_backorder(kind, invoice, d.order, std::vector<amount>(d.order.lines() + 1)))
+      had_it_on_backorder(kind, invoice, lines, std::vector<amount>(lines.lines() + 1)))
     put_flags(order, kind.flags, kind.backordered, false);
   const bool has_all = has_quantities(order, kind.order.ordered) && !has_open_quantities(kind, order);
   if (!stays_closed && !has_all) open_again(kind, order);

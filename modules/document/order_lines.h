@@ -1,4 +1,5 @@
-// What the lines of an order wait for: for those files alone that open_orders.h tells about.
+// What the lines of an order wait for: for those files that open_orders.h tells about, and for invoices that
+// name another order when they are filed already.
 #pragma once
 #include "open_orders.h"
 
@@ -40,6 +41,9 @@ column numbered_lines(const order_kind&, record_buffer* order);  // all have the
 int line_numbered(const order_kind&, const record_buffer* order, const std::string& id);
 // What the invoice has brought, by line of the order. Without an invoice, nothing.
 std::vector<amount> served_by(const order_kind&, const record_buffer* invoice, const column& ids);
+
+// What they would wait for without this invoice, in a record of the order that was read.
+void reopen_lines(const order_kind&, record_buffer* order, const record_buffer* invoice);
 
 bool has_quantities(const record_buffer* order, int field);
 bool has_open_quantities(const order_kind&, const record_buffer* order);

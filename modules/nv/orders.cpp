@@ -1,5 +1,6 @@
 // Sales orders and quotations that are taken over, and the customer's own order number.
 #include "modules/selling/orders.h"
+#include <set>
 #include "dataset/dataset.h"
 #include "get/row_list.h"
 #include "keyin/keyin.h"
@@ -7,6 +8,7 @@
 #include "lines.h"
 #include "modules/document/by_name.h"
 #include "modules/document/open_orders.h"
+#include "modules/document/order_lines.h"
 #include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
@@ -23,6 +25,15 @@
 namespace {
 
 // Finding the order -----------------------------------------------------------------------------------------
+
+// As it would be without this invoice.
+record_ptr order_at(const nv_block& m, mlDMA address) {
+  record_ptr order = get::read(T_ORDER, address);
+  const bool is_delivered = m.doc_address && occ_value(m.working_record, nv::value::order, 1) == address;
+  if (order && is_delivered && is_tracked(sales_orders, order.get()))
+    reopen_lines(sales_orders, order.get(), m.working_record);
+  return order;
+}
 
 bool is(const record_buffer* order, std::uint32_t flags) {
   return fixed_int(order, ko::fixed::flags) & flags;
@@ -246,24 +257,33 @@ void copy_lines(nv_block& m, const record_buffer* order) {
   mark_all_agreed(m);
 }
 
-// Whatever quantities the clerk has typed there since, or lines he has taken away. Those that he has added,
-// or given another item, lack the mark of an agreed price code.
+// Whatever quantities the clerk has typed there since, or lines he has taken away. Where he has added some,
+// or given them another item, there are more for those goods than the order has. What a floral firm has
+// sent for a whole category isn't on the order, but has the mark of an agreed price code.
 bool has_only_lines_of(const nv_block& m, const record_buffer* order) {
+  using goods = std::pair<mlDMA, std::string>;  // the text counts where there is no item
+  const auto goods_of = [](mlDMA item, std::string text) { return goods(item, item ? "" : std::move(text)); };
   const column texts(order, ko::text::description);
-  for (int line = last_line(m); line > 0; --line) {
+  std::multiset<goods> ordered;
+  for (int from = std::max(occ_count_values(order, ko::value::item), texts.lines()); from > 0; --from)
+    ordered.insert(goods_of(occ_value(order, ko::value::item, from), texts[from]));
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
     if (is_blank(m, line)) continue;
-    const bool is_orders_text =
-        m.at.item.link(line) || std::ranges::count(texts.texts, m.at.description.text(line));
-    if (!m.at.price_code.link(line) || !is_orders_text) return false;
+    const mlDMA item = m.at.item.link(line);
+    const bool is_ordered = !ordered.extract(goods_of(item, m.at.description.text(line))).empty(),
+               is_of_category = build.by_box && item && m.at.price_code.link(line);
+    if (!is_ordered && !is_of_category) return false;
   }
   return true;
 }
 
-// A wrong order was named first. Its lines go again, unless the clerk has made them his own, or they are
-// filed.
-void drop_lines_of_former(nv_block& m) {
-  const record_ptr order = get::read(T_ORDER, m.doc_address ? 0 : m.brought_by);
-  if (!order || (goods_on_lines(m) != m.brought && !has_only_lines_of(m, order.get()))) return;
+// A wrong order was named first. Its lines go again, unless the clerk has made them his own. A filed invoice
+// keeps them where the right one has nothing to ship.
+void drop_lines_of_former(nv_block& m, const record_buffer* right) {
+  const record_ptr order = get::read(T_ORDER, m.brought_by);
+  const bool would_be_empty = m.doc_address && lines_to_ship(right).empty();
+  if (!order || would_be_empty) return;
+  if (goods_on_lines(m) != m.brought && !has_only_lines_of(m, order.get())) return;
   for (int line = last_line(m); line > 0; --line) remove_line(m, line);
 }
 
@@ -292,7 +312,7 @@ void adopt_lines(nv_block& m, mlDMA its_customer) {
 // Another customer's quotation may serve as a pattern for the lines, but isn't linked. Where it would have
 // gone and how he pays are his own.
 void take_order(nv_block& m, mlDMA address) {
-  const record_ptr held = get::read(T_ORDER, address);
+  const record_ptr held = order_at(m, address);
   const record_buffer* order = held.get();
   if (!order) return;
   const mlDMA its_customer = occ_value(order, ko::value::customer, 1);
@@ -307,7 +327,7 @@ void take_order(nv_block& m, mlDMA address) {
   // Named again after it was changed, it brings its lines as they are now.
   const bool has_changed =
       m.brought_by == address && m.order_state && m.order_state != state_of_order(sales_orders, order);
-  if (m.brought_by != address || has_changed) drop_lines_of_former(m);
+  if (m.brought_by != address || has_changed) drop_lines_of_former(m, order);
   if (m.headed_by != address || has_changed) drop_head_of_former(m);
   drop_untouched_lines(m);
   if (!last_line(m) && !current_pws()->has(flag::driven))
@@ -380,14 +400,13 @@ static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from,
 // Another quantity is shipped than the order has brought: it costs its share of what was agreed on.
 void charge_share_of_order(nv_block& m, int line) {
   const sale_fields& at = m.at;
-  const record_ptr order = get::read(T_ORDER, m.own.order.link());
+  const record_ptr order = order_at(m, m.own.order.link());
   const agreed price = how_agreed(at.price, line);
   if (!order || (price != agreed::by_document && (price != agreed::no || !m.doc_address))) return;
   order_lines told = agreed_lines(order.get());
   for (int from = 1; from <= told.prices.lines(); ++from) {
     const bool is_his = is_line_of(m, line, order.get(), told, from);
-    const amount own = m.doc_address ? column(m.working_record, nv::text::shipped).quantity(line) : 0,
-                 before = std::max<amount>(shipped_before(order.get(), from) - own, 0);
+    const amount before = shipped_before(order.get(), from);
     if (!is_his || (price == agreed::no && !was_charged_as_agreed(m, told, from, line, before))) continue;
     take_part(told, from, at.shipped.text(line), before);
     return charge_as_agreed(m, told, from, line);

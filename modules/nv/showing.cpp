@@ -45,7 +45,8 @@ void show_order(nv_block& m) {
   if (!linked) m.own.order.put_link(address);  // what it has left open is still none of the invoice's
   const bool is_order = belongs_to(linked.get(), T_ORDER);
   m.order_repeats = is_order && fixed_int(linked.get(), ko::fixed::flags) & ko::flags::repeated;
-  m.headed_by = is_order ? address : 0;
+  m.brought_by = m.headed_by = is_order ? address : 0;
+  m.brought = m.order_state = 0;
   if (is_order) show_links(m, m.own.order, nv::value::order);
   if (belongs_to(linked.get(), T_AGRONOTE)) show_links(m, m.own.recommendation, nv::value::order);
 }

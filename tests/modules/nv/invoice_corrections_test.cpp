@@ -463,6 +463,27 @@ TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
             "");
 }
 
+TEST_F(corrections, a_filed_invoice_brings_what_the_right_order_says) {
+  ASSERT_EQ(company.play("open KO\nenter BAKER | | 10 | RAKE\n" + filed + "enter BAKER | | 4 | HOSE\n" +
+                         filed + "press F9\nopen NV\ngo KO\nenter 2001\n" + filed + recall("1001") +
+                         R"(go KO
+    enter 2002
+    expect IN:1 = HOSE
+    expect QO:1 = 4
+    expect IN:2 empty
+    go KO
+    enter 2001                    # the right one after all
+    message This sales order has been completed
+    answer
+    expect IN:1 = RAKE
+    expect QO:1 = 10
+    go KO
+    enter 2002
+)" + filed + "go KO\nenter 2001\nexpect QO:1 = 10\n"),
+            "");
+  EXPECT_EQ(stock(), (figures{{"HOSE", -4 * one}}));
+}
+
 // The first one's goods went to Minnesota.
 TEST_F(corrections, a_filed_invoice_ships_to_where_the_right_order_says) {
   EXPECT_EQ(
