@@ -2,33 +2,15 @@
 
 #include <algorithm>
 
-#include "get/stock_entries.h"
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
-
-namespace {
-
-// Mostly nobody has to look for later documents: goods went at their own cost, and none have come back since
-// or are short.
-bool may_be_followed(const document_block& b, const record_buffer* item, amount arrival) {
-  constexpr std::uint32_t by_what_is_said = stock_rule::average_cost | stock_rule::standard_removals;
-  if ((costing_rule(b) | fixed_int(item, inventory::fixed::flags)) & by_what_is_said ||
-      fixed_int(item, inventory::fixed::component_cost))
-    return true;
-  return std::ranges::any_of(get::stock_of(item), [&](const get::stock_entry& e) {
-    return e.number > arrival && (!e.document || e.quantity < 0);
-  });
-}
-}
 
 cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& changing) : f(of) {
   if (!f.refiling()) return;
   const int db = f.notes.database;
   const amount arrival = number_in(f.old_record.get(), vb::text::arrived);
   for (const auto& [address, more] : changing)
-    if (record_ptr item = read_of(db, T_ITEM, address);
-        item && (more || may_be_followed(f.notes, item.get(), arrival)))
-      items[address] = {std::move(item), more != 0};
+    if (record_ptr item = read_of(db, T_ITEM, address)) items[address] = {std::move(item), more != 0};
   if (items.empty()) return;
   for (const found_document& found : documents_since(db, arrival, items)) {
     later_document document(f, found, items);
@@ -40,14 +22,8 @@ cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& 
   if (!later.empty()) as_then.emplace(arrival);
 }
 
-static void say_cost(int db, mlDMA address, amount cost) {
-  record_ptr item = lock_of(db, T_ITEM, address);
-  if (!item || fixed_int(item.get(), inventory::fixed::standard_cost) == cost) return;
-  put_fixed_int(item.get(), inventory::fixed::standard_cost, cost);
-  rcwrtd(db, item);
-}
-
-// Each document finds the items at what they were said to cost when it was filed.
+// Each document finds the items at what they were said to cost when it was filed. An entry may have said so
+// itself, and then tells what its own goods cost now.
 bool cost_followers::follow() {
   as_then.reset();
   if (later.empty()) return true;
@@ -57,7 +33,17 @@ bool cost_followers::follow() {
   const bool written = std::ranges::all_of(later.rbegin(), later.rend(), [&](const found_document& found) {
     for (const auto& [address, item] : now) say_cost(db, address, cost_at(item.get(), found.arrival - 1));
     const get::moved_then then(found.arrival);
-    return later_document(f, found, items).move_again();
+    later_document document(f, found, items);
+    const bool has_moved = document.move_again();
+    for (const auto& [address, cost] : document.told()) {
+      const auto item = now.find(address);
+      if (item == now.end()) continue;
+      const amount known = fixed_int(item->second.get(), inventory::fixed::standard_cost);
+      change_told_costs(f.notes, address, &known,
+                        [&, cost = cost](told_costs& costs) { costs.change(found.address, cost); });
+      item->second = read_of(db, T_ITEM, address);
+    }
+    return has_moved;
   });
   for (const auto& [address, item] : now) {
     const amount known = fixed_int(item.get(), inventory::fixed::standard_cost);

@@ -1,15 +1,15 @@
 // What has become of a bill's goods since it came, when it is corrected, voided or deleted.
 //
-// The rule: each movement costs what it would have, had the bill been right at once. So whatever got its cost
-// by what the items were said to cost, or on average, goes back before the bill changes, the last one first,
-// and moves again behind the corrected bill. Sales that took the very goods of a bill keep what they have
-// posted: the bill settles the rest (settling.h).
+// The rule: each movement costs what it would have, had the bill been right at once. So whatever took the
+// bill's goods, or got its cost by what the items were said to cost, or on average, goes back before the bill
+// changes, the last one first, and moves again behind the corrected bill.
 //
 //   cost_followers followers(f, changing_goods(f, ...));     before they move
 //   ...
 //   if (!followers.follow()) return false;
 //
-// A document whose period is over stays as it is, and one that somebody is editing.
+// A document whose period is over stays as it is, and one that somebody is editing: the bill settles what its
+// goods have cost (settling.h).
 #pragma once
 #include <optional>
 

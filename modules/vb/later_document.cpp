@@ -104,11 +104,13 @@ bool later_document::is_credited(int line) const {
          occ_value(stored.old_record.get(), nv::value::credited, 1);
 }
 
-bool later_document::costs_what_was_said(int line) const {
-  const auto own = items.find(occ_value(stored.old_record.get(), at.item, line));
-  if (own == items.end()) return false;
-  return (own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
-         worth(line) == scaled_product(quantity(line), cost_at(own->second.before.get(), arrival), per_cent);
+// What was sold before the bill came has cost what it did, also when it comes back. An average takes it in
+// again.
+bool later_document::credits_older_sale(int line) const {
+  if (!is_credited(line) || costing_rule(b) & stock_rule::average_cost) return false;
+  const record_ptr sale =
+      read_of(b.database, T_INVOICE, occ_value(stored.old_record.get(), nv::value::credited, 1));
+  return number_in(sale.get(), nv::text::arrived) < number_in(corrected.old_record.get(), vb::text::arrived);
 }
 
 // Somebody has typed it, a job was charged with it, or a memo credits older goods.
@@ -116,7 +118,7 @@ bool later_document::has_own_cost(int line) const {
   const record_buffer* const r = stored.old_record.get();
   if (at.table == T_INVOICE)
     return has_typed_cost(column(r, nv::text::kit_code), column(r, nv::text::unit_price), line) ||
-           occ_value(r, nv::value::billed, line) || (is_credited(line) && !costs_what_was_said(line));
+           occ_value(r, nv::value::billed, line) || credits_older_sale(line);
   const std::string typed = text_in(r, jn::text::lines_typed, line);
   return std::ranges::any_of(std::to_array({"UP", "DR", "CR"}),
                              [&](const char* label) { return tells_typed(typed, label); });
@@ -131,12 +133,12 @@ bool later_document::goes_both_ways(int line) const {
   return false;
 }
 
-// Goods cost what their item was said to, or on average; or they were others than the bill's, which would
-// have gone first. With a kit they go as their own record says, whatever the company's rule, but for an
-// average. Those of a kit that came back stay as they are: they cost what the kit did.
+// They were the bill's own, or cost what their item was said to, or the average; or they were others than the
+// bill's, which would have gone first. With a kit they go as their own record says, whatever the company's
+// rule, but for an average.
 bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in_kit) const {
   const auto own = items.find(goods.item);
-  if (own == items.end() || (in_kit && goods.came_in() && !bill)) return false;
+  if (own == items.end()) return false;
   const std::uint32_t company = costing_rule(b),
                       rules = own->second.rules() | (in_kit ? company & stock_rule::average_cost : company);
   if (rules & stock_rule::average_cost) return true;
@@ -144,9 +146,8 @@ bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in
   if (rules & stock_rule::standard_removals || goods.came_in()) return true;
   const amount came = number_in(corrected.old_record.get(), vb::text::arrived);
   return std::ranges::any_of(goods.parts, [&](const get::stock_entry& part) {
-    const bool is_newer = part.number > came && part.document != corrected.address;
-    return get::is_shortage(part) ||
-           (own->second.has_other_count && (is_newer || company & stock_rule::newest_first));
+    return part.document == corrected.address || get::is_shortage(part) ||
+           (own->second.has_other_count && (part.number > came || company & stock_rule::newest_first));
   });
 }
 
@@ -185,6 +186,9 @@ bool later_document::follows(int line) const {
   if (taken.empty() || !stock_posting(line)) return false;
   const get::removal goods = get::removal_in(taken);
   const bool is_kit = std::ranges::any_of(goods, [&](auto& of) { return of.item != item; });
+  // A credited kit's came back as they had been sold, an entry's are worth what that has posted.
+  const bool keeps_parts = quantity(line) > 0 && (at.table == T_JN || is_credited(line));
+  if (is_kit && keeps_parts) return false;
   if (bill && !is_kit) {
     const auto own = items.find(item);
     return own != items.end() && ((own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
@@ -267,7 +271,8 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
   }
   const auto value = [&](int field) { return occ_value(r, field, line); };
   mlDMA item = value(at.item), serial = value(at.serial), lot = value(at.lot), location = value(at.location);
-  amount change = direction * quantity(line), posted = cents ? direction * *cents : 0, unit_cost = 0;
+  amount change = direction * quantity(line), posted = cents ? direction * *cents : 0,
+         unit_cost = is_credited(line) ? unit_cost_of(worth_when_sold(line), quantity(line)) : 0;
   const std::uint32_t rule = costing_rule(b) | stock_rule::whole_kit | stock_rule::books_follow |
                              (cents ? stock_rule::posted_value : 0);
   invmod(rule, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost,
@@ -291,7 +296,6 @@ amount later_document::worth_when_sold(int line) const {
 // What the document itself says that the goods are worth. None: the stock tells that.
 std::optional<amount> later_document::named_worth(int line) const {
   if (bill) return worth(line);
-  if (is_credited(line) && costing_rule(b) & stock_rule::average_cost) return worth_when_sold(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   std::string nowhere;
@@ -315,6 +319,13 @@ void later_document::lend_settled(int direction) const {
       change_worth_of(b.database, item, direction * cents);
 }
 
+void say_cost(int db, mlDMA address, amount cost) {
+  record_ptr item = lock_of(db, T_ITEM, address);
+  if (!item || fixed_int(item.get(), inventory::fixed::standard_cost) == cost) return;
+  put_fixed_int(item.get(), inventory::fixed::standard_cost, cost);
+  rcwrtd(db, item);
+}
+
 void later_document::take_back() {
   lend_settled(1);
   for (const int line : lines) {
@@ -336,7 +347,8 @@ bool later_document::move_again() {
     std::string taken = goods_for(line);
     const amount unit_cost = move(line, 1, named ? &*named : nullptr, taken),
                  more = named.value_or(scaled_product(quantity(line), unit_cost, per_cent)) - before;
-    if (bill) change_told_costs(b, item, &told, [](told_costs&) {});  // it says nothing new
+    if (bill) say_cost(b.database, item, told);  // it says nothing new
+    if (at.table == T_JN && quantity(line) > 0) costs[item] = unit_cost;
     if (more) {
       post(stock_posting(line), more);
       post(other_posting(line), -more);

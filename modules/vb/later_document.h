@@ -28,12 +28,16 @@ struct found_document {
 // Those that have moved one of the items since, the last one first.
 std::vector<found_document> documents_since(int db, amount arrival, const changed_items& items);
 
+// What it costs for now, whatever the item lists (told_costs.h).
+void say_cost(int db, mlDMA item, amount);
+
 class later_document {
  public:
   later_document(const filing& bill, const found_document&, const changed_items& items);
   bool follows() const { return !lines.empty(); }
   void take_back();
   bool move_again();  // false: it couldn't be written
+  const std::map<mlDMA, amount>& told() const { return costs; }  // of what an entry has brought
 
  private:
   bool stands() const;
@@ -50,7 +54,7 @@ class later_document {
   std::string goods_for(int line) const;
   amount move(int line, int direction, const amount* cents, std::string& taken) const;
   bool is_credited(int line) const;
-  bool costs_what_was_said(int line) const;
+  bool credits_older_sale(int line) const;
   amount worth_when_sold(int line) const;
   std::optional<amount> named_worth(int line) const;
   void post(int posting, amount debit);
@@ -67,5 +71,6 @@ class later_document {
   std::optional<receipt> bill = {};
   std::vector<int> lines = {};  // that go back and move again
   std::set<mlDMA> moved = {};   // their goods
+  std::map<mlDMA, amount> costs = {};
   journal_entry entry = {};     // what its journal record gets in addition
 };

@@ -48,8 +48,9 @@ std::string buy(const std::string& count, const std::string& item, const std::st
 std::string sell(const std::string& count, const std::string& item) {
   return "open NV\nenter CASH | | " + count + " | " + item + "\n" + filed;
 }
-std::string change_stock(const std::string& field, const std::string& count) {
-  return "open IC\ngo " + field + ":1\nenter " + count + " | RAKE\ngo AC:2\nenter 5300\n" + filed;
+std::string change_stock(const std::string& field, const std::string& count, const char* sets_cost = "N") {
+  return "open IC\ngo UC\nenter " + std::string(sets_cost) + "\ngo " + field + ":1\nenter " + count +
+         " | RAKE\ngo AC:2\nenter 5300\n" + filed;
 }
 
 // On account, and two of them come back.
@@ -75,17 +76,18 @@ const mistake mistakes[] = {
     {oldest_first, sell("100", "RAKE"), "50", "RAKE", "10.00", "5", "10.00",
      buy("100", "RAKE", "20.00") + sell("70", "RAKE") + take_for_job},
     {newest_first, "", "33", "RAKE", "18.80", "4", "18.80", sell("20", "RAKE")},
-    {newest_first, "", "23", "RAKE", "26.00", "23", "20.50", sell_and_credit},
-    {average, "", "23", "RAKE", "26.00", "23", "20.50", sell_and_credit},
+    {newest_first, "", "23", "RAKE", "26.00", "23", "20.50",
+     sell_and_credit + change_stock("QO", "3") + take_for_job},
     {average, "", "23", "RAKE", "26.00", "23", "20.50",
-     sell("5", "RAKE") + buy("10", "RAKE", "30.00") + sell("7", "RAKE") +
-         sell("-2", "RAKE") + sell("1", "STARTER") + change_stock("QO", "3")},
+     sell_and_credit + sell("-1", "STARTER") + change_stock("QU", "20", "Y") + sell("-5", "RAKE")},
+    {average, "", "23", "RAKE", "26.00", "23", "20.50",
+     sell("5", "RAKE") + buy("10", "RAKE", "30.00") + sell("7", "RAKE") + sell("-2", "RAKE") +
+         sell("1", "STARTER") + change_stock("QO", "3")},
     {standard, "", "23", "RAKE", "26.00", "23", "20.50",
      sell_and_credit + sell("200", "RAKE") + sell("-2", "RAKE")},
     {standard, "", "23", "RAKE", "26.00", "23", "20.50",
      change_stock("QU", "3") + change_stock("QO", "200") + take_for_job},
 };
-
 }
 
 TEST(a_mistyped_bill, that_is_put_right_leaves_what_a_right_one_would) {

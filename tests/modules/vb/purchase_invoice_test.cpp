@@ -105,10 +105,10 @@ TEST_F(purchase, that_is_corrected_brings_nothing_newer) {
   EXPECT_EQ(newest(), 30'0000);
   ASSERT_EQ(company.play("open VB\n" + older + "go UP:1\nenter 26.00\n" + filed), "");
   EXPECT_EQ(newest(), 30'0000);
-  // Of its ten 5 are sold at 26.00 when they turn out to have cost 25.00, as the others.
+  // Of its ten 5 are gone when they turn out to have cost 25.00. A cent of that stays with the others.
   ASSERT_EQ(
       company.play("open IC\nenter 55 | HOSE\ngo AC:2\nenter 5300\n" + filed + "open VB\n" + older +
-                   "go UP:1\nenter 25.00\n" + filed + "open IC\nenter 5 | HOSE\nexpect CR:1 = 125.00\n"),
+                   "go UP:1\nenter 25.00\n" + filed + "open IC\nenter 5 | HOSE\nexpect CR:1 = 125.01\n"),
       "");
 }
 
@@ -419,7 +419,7 @@ TEST_F(purchase, that_gets_cheaper_makes_the_goods_cheaper_that_are_sold) {
   ASSERT_EQ(company.play(shown + "expect AM:1 = 10.00\ngo VI\nenter IW-2\n" + filed), "");
   figures_are(1'00, 9'00);
   ASSERT_EQ(company.play(shown + undone("V") + "expect @ = Add:"), "");
-  figures_are(-900'00, 900'00);
+  figures_are(-108'00, 108'00);  // as if it had never come
   ASSERT_EQ(company.play(shown + undone("U") + "expect @ = Add:\nopen NV\nenter CASH | | 1 | RAKE\n" + filed),
             "");
   figures_are(0, 10'00);
