@@ -176,6 +176,10 @@ void forget_typed(field f, int line) {
   put_marks(at, marks, line);
 }
 
+void forget_words_of(const std::string& usual, field description, int line) {
+  if (!usual.empty() && get::holds(description.text(line), usual)) forget_typed(description, line);
+}
+
 void mark_typed(field f, int line) {
   forget_typed(f, line);
   const field at = f && !f.empty(line) ? marks_beside(f) : field{};

@@ -18,6 +18,9 @@ bool was_typed(field, int line = 1);  // what the current field showed until he 
 bool is_typed_after(field, field other, int line = 1);
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 void forget_typed(field, int line = 1);
+// Before other goods are named: "Garden rake, red" says what the wrong ones are, though a clerk has typed the
+// end of it. `usual`: what they are called.
+void forget_words_of(const std::string& usual, field description, int line);
 bool tells_typed(const std::string& marks, const char* label);  // those that a filed document has kept
 std::vector<field> typed_beside(field, int line = 1);  // all in the same head, or on that line of its list
 

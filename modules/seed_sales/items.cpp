@@ -116,8 +116,8 @@ constexpr field s::*brought_by_variety[] = {&s::package, &s::trait, &s::taxable,
 // see below.)
 typed_cells typed_on_line(const seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
-  std::vector<field> columns{at.vat_rate, at.unit_cost, at.account, at.treatment,
-                             at.coating,  at.agreement, at.location};
+  std::vector<field> columns{at.vat_rate, at.unit_cost, at.account,  at.treatment,
+                             at.coating,  at.agreement, at.location, at.description};
   for (const auto column : brought_by_variety) columns.push_back(at.*column);
   return {columns, line};
 }
@@ -225,6 +225,11 @@ void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool 
   if (is_other_variety || is_other_lot) forget_item(m, is_other_variety, line);
   if (is_priced_anew) clear_money(m, at.price, line);
   if (price) put_exact_price(m, price, line);
+}
+
+// "(20 acres)" behind the words for a mix or its component is there for the right one, too.
+void keep_acres(const seed_sale_block& m, const seed_goods& former, amount acres, int line) {
+  if (acres && former.has_class("OSM") == goods_of(m, line).has_class("OSM")) name_acres(m, acres, line);
 }
 
 void refuse_item(seed_sale_block& m, int line) {
@@ -384,6 +389,8 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   }
   m.item_refused = {};
   if (goods_of(m, line)) measure_what_was_by_weight(m, line, false);
+  if (before != choice.variety)
+    forget_words_of(SeedBuildDescription(get::read(T_ITEM, before).get()), m.at.description, line);
   const typed_cells his = typed_on_line(m, line);
   if (get::status_has(lookup_bit::nothing_chosen)) {
     leave_usual_unit(m, goods_of(m, line), line);
@@ -393,6 +400,8 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     return false;
   }
   const int mix = before != choice.variety ? sold_lines(m).mix_above(line) : 0;
+  const seed_goods former = goods_of(m, line);
+  const amount acres = acres_named(m.at.description.text(line));
   replace_seed(m, line, choice, keeps_price);
   if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
   const bool is_sold = may_buy(m, line);  // else it leaves nothing behind
@@ -402,6 +411,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
     const typed_cells as_measured = typed_on_line(m, line);
     fill_line(m, choice.place, line);
     as_measured.put(line);
+    keep_acres(m, former, acres, line);
     put_usual_account(m, line);
     tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
   }

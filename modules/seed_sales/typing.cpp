@@ -75,6 +75,7 @@ static std::string acres_in_words(amount acres) {
 }
 
 void name_acres(const seed_sale_block& m, amount acres, int line) {
+  const conversion of_words(m.at.description, line);
   std::string text = m.at.description.text(line);
   if (text_find_nocase(text.c_str(), "ACRES)")) text = get::trimmed(text.substr(0, text.rfind('(')));
   m.at.description.put(text + (acres ? acres_in_words(acres) : ""), line);

@@ -73,13 +73,6 @@ found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int 
   return found;
 }
 
-// "Garden rake, red" says what the wrong item is, though a clerk has typed the end of it.
-static void drop_words_of_former(const sale_block& m, int line) {
-  const std::string former = usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line);
-  if (!former.empty() && get::holds(m.at.description.text(line), former))
-    forget_typed(m.at.description, line);
-}
-
 int take_item(sale_block& m, const found_item& found, int line) {
   forget_typed_amount(m, line);
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
@@ -89,7 +82,8 @@ int take_item(sale_block& m, const found_item& found, int line) {
       m.at.price_code.put("", line);
     mark_agreed(m.at.price_code, line, agreed::no);
   }
-  drop_words_of_former(m, line);
+  forget_words_of(usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line), m.at.description,
+                  line);
   const typed_cells typed({m.at.description, m.at.sales_account, m.at.cost_account, m.at.stock_account},
                           line);
   put_item(m, found.address, found.of, line);

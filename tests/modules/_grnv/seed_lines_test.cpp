@@ -2336,9 +2336,18 @@ TEST_F(seed_counter, keeps_the_cost_account_of_a_copied_invoice_when_its_custome
 // A bag of 140,000 soybeans, for 55.50, weighs 52.8302 pounds: one of 50 costs 52.5268.
 TEST_F(seed_counter, keeps_the_package_tax_and_account_that_were_typed_for_the_wrong_variety) {
   EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo TA:1\nenter N\ngo LG:1\n"
-                 "enter 4020\nclick Fees\ngo VR:1\nenter 7\nclick Shipping\ngo PK:1\nenter 50LB BAG\n"
+                 "enter 4020\ngo DE:1\nenter As agreed\nclick Fees\ngo VR:1\nenter 7\nclick Shipping\ngo "
+                 "PK:1\nenter 50LB BAG\n"
                  "go IN:1\nenter SOY24.24-01\nexpect PK:1 = 50LB BAG\nexpect SU = 525.27\n"
-                 "expect TM = 36.77\nexpect TA:1 = N\nexpect LG:1 = 4020\n"),
+                 "expect TM = 36.77\nexpect TA:1 = N\nexpect LG:1 = 4020\n"
+                 "click Sale\nexpect DE:1 = As agreed\n"),
+            "");
+}
+
+TEST_F(seed_counter, names_the_acres_of_a_mix_with_a_component_that_was_mistyped) {
+  EXPECT_EQ(play("pass ORGANIC\nopen NV\nenter PINE\ngo IN:1\nenter PASTMIX\ngo QO:2\n"
+                 "enter 10 | CLV12.C3 | 5 | BRM40.B7\nclick Details\ngo AC\nenter 20\nclick Sale\n"
+                 "go IN:2\nenter ALF301.A26\nexpect DE:2 = FORAGE ALFALFA, 301, winter hardy (20 acres)\n"),
             "");
 }
 
