@@ -290,14 +290,13 @@ struct typed_line {
 void take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong, const typed_line& typed,
                 std::vector<int>& former_discounts, int& line) {
   const auto [address, only] = wanted;
-  const bool by_mistake = replaces_wrong && !m.doc_address;
   const record_ptr source = order_to_take(m, address);
   if (!source || address == m.doc_address) return;
   mlDMA variety = only ? 0 : m.at.item.link(line);
   note_order(m, source.get());
-  if (only || gives_any(m, source.get(), by_mistake ? 0 : variety))
+  if (only || gives_any(m, source.get(), replaces_wrong ? 0 : variety))
     for (const int discount : std::exchange(former_discounts, {})) remove_line(m, discount);
-  if (by_mistake && variety && !offers_any(source.get(), variety) && offers_any(source.get(), 0)) {
+  if (replaces_wrong && variety && !offers_any(source.get(), variety) && offers_any(source.get(), 0)) {
     drop_deposit(m, line);
     drop_discounts(m, line);
     remove_line(m, line);
@@ -312,7 +311,7 @@ void take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
     if (!only && !gives(m, source.get(), from, is_discount ? 0 : variety)) continue;
     if (takes_one && !taken.empty() && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
-    if (taken.empty()) take_currency(m, source.get(), by_mistake, line);
+    if (taken.empty()) take_currency(m, source.get(), replaces_wrong, line);
     if (m.at.source.link(line)) insert_line(m, ++line);
     line = line_outside_mix(m, source.get(), from, line);
     copy_line(m, source.get(), from, line);
@@ -438,10 +437,10 @@ std::vector<offered_line> accepted(order_block& m, std::vector<offered_line> cho
   return chosen;
 }
 
-// The clerk has typed seed that the document hasn't got: it must be another document that he means.
-bool lacks_typed_seed(order_block& m, const std::vector<offered_line>& chosen, mlDMA variety) {
+// Nothing is open on the document, or not the seed that the clerk has typed: he must mean another one.
+bool has_nothing_for_line(order_block& m, const std::vector<offered_line>& chosen, mlDMA variety) {
   const record_ptr source = chosen.size() == 1 ? order_to_take(m, chosen[0].order) : nullptr;
-  if (!source || !variety || chosen[0].line || gives_any(m, source.get(), variety)) return false;
+  if (!source || chosen[0].line || gives_any(m, source.get(), variety)) return false;
   tell_nothing_open(source.get(), variety);
   return true;
 }
@@ -566,7 +565,7 @@ int contract() {
   const bool replaces_wrong = by_mistake || former;
   const mlDMA typed_seed = has_come_with_order(m, line) ? 0 : m.at.item.link(line);
   std::vector<offered_line> chosen = orders_typed(m, *typed, line);
-  if (former && lacks_typed_seed(m, chosen, typed_seed)) chosen.clear();
+  if (former && has_nothing_for_line(m, chosen, typed_seed)) chosen.clear();
   chosen = accepted(m, std::move(chosen));
   if (former && !typed->empty() && chosen.empty()) {  // it stays, with what it has brought
     m.at.source.put_linked(text_in(former.get(), text::number), head_of(former.get())->address, line);

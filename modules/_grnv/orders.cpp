@@ -476,11 +476,11 @@ int order_field() {
   const std::string typed = typed_with_star();
   if (is_abandoned() || (!was_edited() && !typed.ends_with('*')) || !may_change(m)) return 0;
   await_new_filings();
-  const bool by_mistake = !m.doc_address && !m.at.source_line.empty(line);
+  const bool by_mistake = !m.at.source_line.empty(line);
   typed_line before(m, line);
   if (m.doc_address && before.former && get::upper(typed) == get::number_of(T_SEED_ORDER, before.former))
     return 0;  // what is filed has been shipped from it
-  if (by_mistake && typed.empty()) {
+  if (by_mistake && typed.empty() && !m.doc_address) {
     if (const record_ptr wrong = leave_order(m, line)) leave_head(m, wrong.get());
     m.at.agreement.put("", line);
     renew_fees(m, line);

@@ -93,8 +93,10 @@ line_source source_of(const seed_sale_block& m, int line) {
 
 bool has_come_with_order(const seed_sale_block& m, int line) {
   const auto [order, from] = source_of(m, line);
-  return !m.doc_address && from && !std::ranges::count(m.orders_for_typed, m.at.source.link(line)) &&
-         occ_value(order.get(), value::variety, from) == m.at.item.link(line);
+  const bool was_asked_for = m.doc_address
+                                 ? is_typed(m.at.item, line)
+                                 : std::ranges::count(m.orders_for_typed, m.at.source.link(line)) != 0;
+  return from && !was_asked_for && occ_value(order.get(), value::variety, from) == m.at.item.link(line);
 }
 
 void note_order_for_typed(seed_sale_block& m, mlDMA order) {

@@ -1381,6 +1381,19 @@ TEST_F(seed_counter, ships_the_lot_of_the_right_order_when_a_filed_one_was_wrong
   EXPECT_EQ(company.check(), "");
 }
 
+// The wrong one, of soybeans, waits again.
+TEST_F(seed_counter, ships_the_seed_of_the_right_order_when_a_filed_one_was_wrong) {
+  const std::string filed = "press F10\nexpect NA empty\n", ship = "click Shipping\ngo KO:1\nenter ";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 24 | SOY24.24-01\n" + filed +
+                 "enter LINDEN\ngo OQ:1\nenter 12 | CRN4210.4210-F\n" + filed +
+                 "press F9\nopen NV\nenter LINDEN\n" + ship + "26001\n" + filed +
+                 "go NV\nenter 1001\nexpect @ = Select:\n" + ship + "26002\nexpect IN:1 = CRN4210.4210-F\n" +
+                 "expect QS:1 = 12\nexpect IN:2 empty\n" + filed +
+                 "press F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 24\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 pounds were ordered and filed on one line, but 40 of them have come from another lot.
 TEST_F(seed_counter, names_its_order_on_a_line_that_is_added_to_a_filed_invoice) {
   const std::string filed = "press F10\nexpect NA empty\n";
@@ -2336,7 +2349,8 @@ TEST_F(seed_counter, keeps_the_cost_account_of_a_copied_invoice_when_its_custome
 // A bag of 140,000 soybeans, for 55.50, weighs 52.8302 pounds: one of 50 costs 52.5268.
 TEST_F(seed_counter, keeps_the_package_tax_and_account_that_were_typed_for_the_wrong_variety) {
   EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo TA:1\nenter N\ngo LG:1\n"
-                 "enter 4020\ngo DE:1\nenter As agreed\nclick Fees\ngo VR:1\nenter 7\nclick Shipping\ngo "
+                 "enter 4020\ngo DE:1\npress End Shift+Home\nenter As agreed\nclick Fees\ngo VR:1\nenter "
+                 "7\nclick Shipping\ngo "
                  "PK:1\nenter 50LB BAG\n"
                  "go IN:1\nenter SOY24.24-01\nexpect PK:1 = 50LB BAG\nexpect SU = 525.27\n"
                  "expect TM = 36.77\nexpect TA:1 = N\nexpect LG:1 = 4020\n"

@@ -171,7 +171,6 @@ const kind_of_document kinds[] = {
               {"LOC", {"WH1", "WH2"}, cell::at_times, 0, "Shipping"},
               {"EU", {"RUSK-E", "OTTO"}, cell::at_times, 0, "Shipping"},
               {"DS", {"5", "7.5"}, cell::at_times, 0, "Fees"},
-              {"TFP", {"3.00", "4.25"}, cell::at_times, 0, "Fees"},
               {"TR", {"FS", "FSI"}, cell::at_times, 0, "Seed"},
               {"HC", {"5010", "5030"}, cell::at_times, 0, "Costs"}},
      .may_hear = seed_messages,
