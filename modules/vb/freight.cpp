@@ -59,6 +59,14 @@ void put_share(const vb_block& m, int line, amount share) {
   put_money_or_none(m, m.own.freight_share, share, line);
 }
 
+// False: none can bear any.
+bool share_out(const vb_block& m, amount freight) {
+  const std::vector<amount> shares = shares_of(freight, weights_of(m));
+  for (int line = 1; line < std::ssize(shares); ++line)
+    if (shares[line] != m.own.freight_share.number(line)) put_share(m, line, shares[line]);
+  return !shares.empty();
+}
+
 // The others bear what it has borne. When nothing is left that could, the freight is to be spread once more.
 void hand_on_share(vb_block& m, int gone) {
   std::vector<amount> weights = weights_of(m);
@@ -81,10 +89,7 @@ int spread_freight() {
   vb_block& m = bill();
   const amount freight = m.bill.freight.number();
   if (!freight || !document_edited(m)) return 0;
-  const std::vector<amount> shares = shares_of(freight, weights_of(m));
-  if (shares.empty()) return 0;
-  for (int line = 1; line < std::ssize(shares); ++line)
-    if (shares[line] != m.own.freight_share.number(line)) put_share(m, line, shares[line]);
+  if (!share_out(m, freight)) return 0;
   clear_money(m, m.bill.freight);
   calculate_totals(m);
   current_pws()->lower(flag::changed);
@@ -94,20 +99,24 @@ int spread_freight() {
 bool bears_by_weight(const vb_block& m, int line, amount quantity) {
   const column shares(0, m.own.freight_share);
   if (shares[line].empty()) return false;
-  amount freight = 0;
-  for (int n = 1; n <= shares.lines(); ++n) freight += shares.number(n);
-  const std::vector<amount> by_weight = shares_of(freight, weights_of(m, line, quantity));
+  const std::vector<amount> by_weight = shares_of(freight_spread(m), weights_of(m, line, quantity));
   for (int n = 1; n < std::ssize(by_weight); ++n)
     if (by_weight[n] != shares.number(n)) return false;
   return !by_weight.empty();
 }
 
-void share_by_weight(const vb_block& m) {
+amount freight_spread(const vb_block& m) {
+  const column shares(0, m.own.freight_share);
   amount freight = 0;
-  for (int line = last_line(m); line; --line) freight += m.own.freight_share.number(line);
-  const std::vector<amount> shares = shares_of(freight, weights_of(m));
-  for (int line = 1; line < std::ssize(shares); ++line)
-    if (shares[line] != m.own.freight_share.number(line)) put_share(m, line, shares[line]);
+  for (int line = shares.lines(); line; --line) freight += shares.number(line);
+  return freight;
+}
+
+void share_by_weight(const vb_block& m) { share_out(m, freight_spread(m)); }
+
+void spread_on_new_lines(const vb_block& m, amount freight) {
+  if (freight && !share_out(m, freight))
+    put_money_or_none(m, m.bill.freight, m.bill.freight.number() + freight);
 }
 
 void share_among_pieces(const vb_block& m, int first, int last) {

@@ -62,7 +62,7 @@ void blanked(document_block& b) {
   forget_vendor(m);
   m.paid_settled = m.in_stored_currency = false;
   m.control_total = 0;
-  m.brought_by = 0;
+  take_lines_as_from(m, 0);
   renew_due_date(m);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   m.bill.freight_account.put_account(m.freight_account);
@@ -74,7 +74,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   vb_block& m = bill_of(b);
   m.paid_settled = false;
-  m.brought_by = 0;
+  take_lines_as_from(m, 0);
   move_centres(m, {});  // they follow the head's again
   renew_due_date(m);
   settle_paid(m);

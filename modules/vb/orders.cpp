@@ -4,7 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/order_worth.h"
 #include "modules/document/finding.h"
-#include "modules/document/open_orders.h"
+#include "modules/document/order_lines.h"
 #include "modules/document/terms.h"
 #include "serials.h"
 #include "tables/ap.h"
@@ -18,6 +18,15 @@ namespace {
 
 bool is_closed(const record_buffer* order) {
   return fixed_int(order, bq::fixed::flags) & (bq::flags::closed | bq::flags::voided);
+}
+
+// What the stored invoice has received of it is open for the invoice on the screen.
+record_ptr order_to_receive(const vb_block& m, mlDMA address) {
+  record_ptr order = read_of(m.database, T_BQ, address);
+  const bool has_received = m.doc_address && occ_value(m.working_record, vb::value::order, 1) == address;
+  if (order && has_received && is_tracked(purchase_orders, order.get()))
+    reopen_lines(purchase_orders, order.get(), m.working_record);
+  return order;
 }
 
 mlDMA pick_order(const vb_block& m) {
@@ -125,19 +134,22 @@ brought_line line_as_told(const vb_block& m, const record_buffer* order, int fro
   const auto typed = [&](field quantity) { return quantity.text(line) == open ? "" : quantity.text(line); };
   const amount price = m.at.price.number(line),
                agreed = in_document_currency(m, number_in(order, bq::text::unit_cost, from));
-  return {m.at.item.link(line),    m.at.description.text(line), typed(m.at.ordered),
-          typed(m.own.received),   price == agreed ? 0 : price, line_quantity(m, line),
-          m.at.amount.number(line)};
+  return {m.at.item.link(line),
+          m.at.description.text(line),
+          typed(m.at.ordered),
+          typed(m.own.received),
+          price == agreed ? 0 : price,
+          line_quantity(m, line),
+          m.at.amount.number(line) - m.own.freight_share.number(line)};
 }
 
 // Whatever quantities the clerk has typed there since, or lines he has taken away. A line that he has added
-// finds none of the order's left for it; one with serial numbers may have become several. Freight would go
-// with them. Null: there are others.
+// finds none of the order's left for it; one with serial numbers may have become several. Null: there are
+// others.
 std::optional<std::vector<brought_line>> only_lines_of(const vb_block& m, const record_buffer* order) {
   std::vector<int> left = lines_to_copy(m, order);
   std::vector<brought_line> brought;
   for (int line = 1; line <= last_line(m); ++line) {
-    if (!m.own.freight_share.empty(line)) return std::nullopt;
     if (is_blank(m, line)) continue;
     const auto from = line_of_order(m, order, left, line);
     if (from == left.end()) return std::nullopt;
@@ -236,25 +248,30 @@ bool is_from_vendor(vb_block& m, const record_buffer* order) {
 }
 
 void take_order(vb_block& m, mlDMA address) {
-  const record_ptr order = read_of(m.database, T_BQ, address);
+  const record_ptr order = order_to_receive(m, address);
   if (!order || !is_from_vendor(m, order.get())) return;
   // Named again after it was changed, it brings its lines as they are now.
   const std::size_t state = state_of_order(purchase_orders, order.get());
-  const bool has_changed = m.brought_by == address && m.order_state != state;
-  const record_ptr former = read_of(
-      m.database, T_BQ, m.doc_address ? occ_value(m.working_record, vb::value::order, 1) : m.brought_by);
+  const bool has_changed = m.brought_by == address && m.order_state && m.order_state != state;
+  const record_ptr former = order_to_receive(m, m.brought_by);
   std::vector<brought_line> brought;
-  if (!m.doc_address && former && (m.brought_by != address || has_changed))
-    brought = take_off(m, former.get());
+  const amount freight = freight_spread(m);
+  if (former && (m.brought_by != address || has_changed)) brought = take_off(m, former.get());
   copy_head(m, order.get(), former.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
   if (!has_changed || !last_line(m)) m.order_state = state;
   if (last_line(m)) return;
   copy_lines(m, order.get());
   if (!has_changed) tell_again(m, brought);
+  spread_on_new_lines(m, freight);
   m.brought_by = address;
 }
 
+}
+
+void take_lines_as_from(vb_block& m, mlDMA order) {
+  m.brought_by = order;
+  m.order_state = 0;
 }
 
 void take_ordered_terms(const vb_block& m, int line) {
@@ -265,8 +282,8 @@ void take_ordered_terms(const vb_block& m, int line) {
 }
 
 bool order_is_as_taken(vb_block& m) {
-  if (m.doc_address || !m.own.order.link()) return true;
-  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
+  if (!m.own.order.link()) return true;
+  const record_ptr order = order_to_receive(m, m.own.order.link());
   return order_is_as_noted(m.order_state, order ? state_of_order(purchase_orders, order.get()) : 0,
                            "Order " + m.own.order.text());
 }

@@ -51,6 +51,7 @@ int terms_field();
 
 // orders.cpp
 int order_field();
+void take_lines_as_from(vb_block&, mlDMA order);     // those that stand there; 0: from none
 void take_ordered_terms(const vb_block&, int line);  // for an item that the order has, too
 bool order_is_as_taken(vb_block&);        // else the user decides: another station may have received it since
 bool may_receive_again(const vb_block&);  // likewise, before a voided invoice comes back
@@ -73,6 +74,8 @@ int spread_freight();
 // were typed stay. `quantity`: what the line had before.
 bool bears_by_weight(const vb_block&, int line, amount quantity);
 void share_by_weight(const vb_block&);
+amount freight_spread(const vb_block&);                     // over all lines
+void spread_on_new_lines(const vb_block&, amount freight);  // that have taken the place of those that bore it
 void share_among_pieces(const vb_block&, int first, int last);  // of a line that has become several
 void note_change(vb_block&);
 void follow_lines(vb_block&);

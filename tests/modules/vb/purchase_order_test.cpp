@@ -355,6 +355,25 @@ TEST_F(purchase_order, that_is_named_by_mistake_leaves_the_invoice_with_its_line
   EXPECT_EQ(open_lines("3002"), (numbers{"0", "0"}));
 }
 
+// 8 rakes at 11.00 with 30.00 of freight, and for a while, also in the books, 10 hoses at 25.00 with that.
+TEST_F(purchase_order, that_was_filed_by_mistake_leaves_the_invoice_with_its_lines_and_their_freight) {
+  const std::string hoses = "expect WG = 280.00\n", rakes = "expect WG = 118.00\n";
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\n" +
+                   "enter 25.00\n"s + filed + "enter HOLLIS | 8 | RAKE\ngo UC:1\nenter 11.00\n" + filed +
+                   "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo FA\nenter 30.00\n" +
+                   "click Spread\n" + hoses + filed + "press F2\ngo NM\nenter HOLLIS\ngo BQ\nenter 3002\n" +
+                   rakes + "go NM\nenter IRONWOOD\ngo BQ\nenter 3001\n" + hoses +
+                   "go QR:1\nenter 4\nexpect WG = 130.00\n" + filed),
+      "");
+  EXPECT_EQ(open_lines("3001"), numbers{"6"});
+  ASSERT_EQ(company.play("open VB\npress F2\ngo NM\nenter HOLLIS\ngo BQ\nenter 3002\ngo QR:1\nenter 8\n" +
+                         rakes + filed),
+            "");
+  EXPECT_EQ(open_lines("3001"), numbers{"10"});
+  EXPECT_EQ(open_lines("3002"), numbers{"0"});
+}
+
 // Nine hoses have come at 26.00, by rail, whichever order they were for. A mower's number goes with its
 // order.
 TEST_F(purchase_order, that_is_the_right_one_after_all_leaves_what_was_typed_for_the_wrong_one) {
