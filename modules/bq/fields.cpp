@@ -2,8 +2,6 @@
 #include "bookkit/order_worth.h"
 #include "bq.h"
 #include "modules/document/typed.h"
-#include "tables/gl.h"
-#include "tables/inventory.h"
 
 namespace {
 
@@ -69,31 +67,13 @@ int quantity_field() {
   return 0;
 }
 
-static bool is_of_stock(mlDMA account) {
-  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
-}
-
-// Goods lie on the account of their own stock, and nothing else does, whatever was named there by mistake.
-// Any other account that was typed stays, and so does the department.
-static void book_as_right_item(const bq_block& m, mlDMA former, const record_ptr& item, int line) {
-  const record_ptr wrong = get::read(T_ITEM, former);
-  const bool is_goods = is_kept_in_stock(item.get()), was_service = wrong && !is_kept_in_stock(wrong.get());
-  composite_account a = m.at.account.account(line);
-  const bool has_come_with_wrong =
-      wrong && a.account == account_of_item(wrong.get(), inventory::accounts::inventory).account;
-  if (!has_come_with_wrong && !is_of_stock(a.account) && !(is_goods && was_service)) return;
-  const mlDMA own = account_of_item(item.get(), inventory::accounts::inventory).account,
-              usual = is_goods ? m.inventory_account.account : m.line_account.account;
-  a.account = own ? own : usual;
-  m.at.account.put_account(a, line);
-}
-
 int item_field() {
   bq_block& m = order();
   const int line = current_pws()->curline;
   const mlDMA former = m.at.item.link(line);
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   const marks with = marks_of(m, line);
+  const composite_account account = told_account(m, line);
   const amount goods = m.at.amount.number(line);
   note_cost(m, line, ordered(m, line), goods);
   const record_ptr item = look_up_purchased(m, line);
@@ -106,8 +86,9 @@ int item_field() {
   // the same one that is typed again.
   const bool has_other_marks = !is_another && marks_of(m, line) != with;
   const bool keeps_typed = was_refused || (former && !has_other_marks);
+  if (is_another) m.at.account.put_account({}, line);
   take_item(m, item, line, !keeps_typed);
-  if (keeps_typed && is_another) book_as_right_item(m, former, item, line);
+  if (keeps_typed) put_told_account(m, line, account);
   const amount as_before = cost_again(m, line, ordered(m, line));
   extend_line(m, line, keeps_typed && !as_before ? goods : as_before);
   add_up(m);

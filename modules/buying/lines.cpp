@@ -159,10 +159,11 @@ amount cost_again(purchase_block& m, int line, amount quantity) {
 
 composite_account told_account(const purchase_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  if (!item) return {};
+  const bool is_his = is_typed(m.at.account, line),
+             was_refused = m.item_refused.where && m.item_refused.line == line;
   composite_account told = m.at.account.account(line);
+  if (!item) return is_his && was_refused ? told : composite_account{};
   const composite_account usual = stock_account(m, item.get(), marks_of(m, line));
-  const bool is_his = is_typed(m.at.account, line);
   if (is_his && told == usual) return told;
   for (int n = 0; n < told.parts; ++n)
     if (told[n] == usual[n]) told[n] = 0;
