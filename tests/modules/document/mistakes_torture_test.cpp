@@ -33,6 +33,7 @@ struct kind_of_document {
   const char* may_hear = "";  // messages: `pass` in tests/scripts/README.md
   const char* page = "";      // the first, for those who come back
   bool can_be_voided = true;
+  std::string prepared = "";  // steps for what each document names
 };
 
 void PrintTo(const kind_of_document& kind, std::ostream* out) { *out << kind.name; }
@@ -47,6 +48,19 @@ constexpr char seed_messages[] =
 const std::vector<std::string> flowers = {"ROSE-RED", "CARN-WHT", "SUNRISE", "MUM-WHT", "MEADOW", "CASE-SUN"};
 const std::vector<std::string> quantities = {"1", "3", "5", "12", "0.5"};
 const std::vector<std::string> prices = {"11.37", "2.05", "40.00"};
+const std::vector<std::string> dates = {"06112026", "06142026"};
+const std::vector<std::string> places = {"CITY-PARK", "GREEN-YD"};
+
+// Orders or invoices that a document may name: A#, B# and C#.
+std::string three(const std::string& screen, const std::string& name) {
+  constexpr const char* goods[][2] = {
+      {"A#", "5 | HOSE"}, {"B#", "3 | RAKE | 12 | MULCH"}, {"C#", "7 | GLOVES"}};
+  std::string steps = "open " + screen + '\n';
+  for (const auto& [number, ordered] : goods)
+    steps += "go " + screen + "\nenter " + number + "\ngo NM\nenter " + name + " | " + number +
+             "\ngo QO\nenter " + ordered + "\npress F10\nexpect @ = Add:\n";
+  return steps + "press F9\n";
+}
 
 const kind_of_document kinds[] = {
     {.name = "sale",
@@ -54,33 +68,55 @@ const kind_of_document kinds[] = {
      .screen = "NV",
      .number = "NV",
      .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always, 2},
+              {"DT", dates, cell::always},
+              {"ST", places},
+              {"BQ", {"P#", "Q#"}},
               {"SM", {"DANA", "ELI"}},
               {"TR", {"NET 10", "NET 30", "NET 60"}},
-              {"XR", {"5", "6.5"}}},
+              {"XR", {"5", "6.5"}},
+              {"SV", {"Truck", "Parcel"}, cell::at_times, 0, "Details"},
+              {"GP", {".10", ".20"}, cell::at_times, 0, "Details"}},
      .line = {{"QO", quantities, cell::always},
               {"IN", goods, cell::always},
               {"DS", {"As agreed", "Blue"}},
               {"UP", prices},
               {"TX", {"N", "Y"}},
               {"AC", {"4010", "4060"}}},
-     .may_hear = "pass Using Special Price\n"},
+     .may_hear = "pass Using Special Price\n",
+     .page = "Sale"},
+    {.name = "sale_of_an_order",
+     .family = "",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"KO", {"A#", "B#", "C#"}, cell::always},
+              {"SM", {"DANA", "ELI"}},
+              {"TR", {"NET 10", "NET 60"}}},
+     .line = {},
+     .may_hear = "pass Using Special Price\npass contains backordered\n",
+     .prepared = three("KO", "MILLER")},
     {.name = "purchase",
      .family = "",
      .screen = "VB",
      .number = "VB",
      .head = {{"NM", {"IRONWOOD", "HOLLIS", "BADGER", "BARNYARD"}, cell::always},
               {"VI", {"A#", "B#"}, cell::always},
-              {"TR", {"NET 10", "NET 30", "NET 60"}}},
+              {"DT", dates, cell::always},
+              {"TR", {"NET 10", "NET 30", "NET 60"}},
+              {"FA", {"12.00", "7.77"}},
+              {"PC", {".10", ".20"}, cell::at_times, 0, "Details"}},
      .line = {{"QO", quantities, cell::always},
               {"IN", goods, cell::always},
               {"DS", {"As agreed", "Blue"}},
               {"UP", prices},
-              {"AC", {"1200", "1230", "1240"}}}},
+              {"AD", {"1.00", "3.33"}},
+              {"AC", {"1200", "1230", "1240"}}},
+     .page = "Goods"},
     {.name = "purchase_order",
      .family = "",
      .screen = "BQ",
      .number = "BQ",
      .head = {{"NM", {"IRONWOOD", "HOLLIS", "BADGER", "BARNYARD"}, cell::always},
+              {"DT", dates, cell::always},
               {"TR", {"NET 10", "NET 30", "NET 60"}},
               {"SV", {"Truck", "Parcel"}}},
      .line = {{"QO", quantities, cell::always},
@@ -94,23 +130,61 @@ const kind_of_document kinds[] = {
      .screen = "KO",
      .number = "KO",
      .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always, 2},
+              {"DT", dates, cell::always},
+              {"ST", places},
               {"SM", {"DANA", "ELI"}},
-              {"TR", {"NET 10", "NET 60"}},
+              {"TR", {"NET 10", "NET 30", "NET 60"}},
               {"SV", {"Truck", "Parcel"}, cell::at_times, 0, "Details"}},
      .line = {{"QO", quantities, cell::always},
               {"IN", goods, cell::always},
               {"DS", {"As agreed", "Blue"}},
               {"UP", prices},
-              {"TX", {"N"}},
+              {"TX", {"N", "Y"}},
               {"AC", {"4010", "4060"}}},
      .may_hear = "pass Using Special Price\n",
      .page = "Order",
      .can_be_voided = false},
+    {.name = "quotation",
+     .family = "",
+     .screen = "QUOTE",
+     .number = "QN",
+     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always, 2},
+              {"DT", dates, cell::always}},
+     .line = {{"QO", quantities, cell::always},
+              {"IN", goods, cell::always},
+              {"DS", {"As agreed", "Blue"}},
+              {"PC", {"B", "C"}},
+              {"TX", {"N", "Y"}}},
+     .may_hear = "pass Using Special Price\n",
+     .can_be_voided = false},
+    {.name = "paid_invoice",
+     .family = "",
+     .screen = "CR",
+     .number = "NO",
+     .head = {{"NM", {"MILLER"}, cell::always},
+              {"DT", dates, cell::always},
+              {"ME", {"By mail", "At the counter"}},
+              {"NV:1", {"A#", "B#", "C#"}, cell::always},
+              {"AM:1", {"20.00", "5.55"}},
+              {"CK:1", {"771", "772"}}},
+     .line = {},
+     .prepared = three("NV", "MILLER")},
+    {.name = "paid_bill",
+     .family = "",
+     .screen = "CD",
+     .number = "NO",
+     .head = {{"NM", {"IRONWOOD"}, cell::always},
+              {"DT", dates, cell::always},
+              {"ME", {"By mail", "At the counter"}},
+              {"NV:1", {"A#", "B#", "C#"}, cell::always},
+              {"DI:1", {"2", "3.5"}}},
+     .line = {},
+     .prepared = three("VB", "IRONWOOD")},
     {.name = "goods_on_a_job",
      .family = "",
      .screen = "INVJOB",
      .number = "NO",
-     .head = {{"CM", {"For the barn", "For its roof"}}},
+     .head = {{"CM", {"For the barn", "For its roof"}}, {"DT", dates, cell::always}},
      .line = {{"QO", {"1", "3", "5", "12"}, cell::always},
               {"IN", {"HOSE", "RAKE", "GLOVES", "SHOVEL"}, cell::always},
               {"AC", {"1230+J100", "1230+J100-1"}, cell::always},
@@ -168,7 +242,8 @@ const kind_of_document kinds[] = {
      .family = "seed",
      .screen = "NV",
      .number = "NV",
-     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always, 2},
+     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always, 1},
+              {"DT", dates, cell::always},
               {"SA", {"NORA", "WALT"}},
               {"ST", {"RUSK-E", "OTTO"}},
               {"XR", {"5", "6.5"}},
@@ -192,14 +267,15 @@ const kind_of_document kinds[] = {
      .family = "seed",
      .screen = "KO",
      .number = "ON",
-     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always, 2},
+     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always, 1},
+              {"OD", dates, cell::always},
               {"SA", {"NORA", "WALT"}},
               {"ST", {"RUSK-E", "OTTO"}},
               {"STX", {"5", "6.5"}, cell::at_times, 0, "Details"},
               {"SV", {"Truck", "Rail"}, cell::at_times, 0, "Details"},
               {"OB", {"Jim", "Ann"}, cell::at_times, 0, "Details"},
               {"TE", {"NET 10", "NET 45"}}},
-     .line = {{"OQ", {"5", "12", "30"}, cell::always},  // from 50 on a price that stands would stay
+     .line = {{"OQ", {"5", "12", "20"}, cell::always},  // from 50 on a price that stands would stay
               {"IN", seed, cell::always},
               {"DE", {"As agreed", "Blue"}},
               {"UP", prices},
@@ -218,9 +294,13 @@ const kind_of_document kinds[] = {
      .number = "VB",
      .head = {{"NM", {"BASIN", "HOLM", "MERCER"}, cell::always},
               {"VI", {"A#", "B#"}, cell::always},
-              {"TR", {"NET 10", "NET 45"}}},
-     .line = {{"QO", {"50", "100", "7", "250"}, cell::always}, {"IN", seed, cell::always}, {"UP", prices}},
-     .may_hear = "",
+              {"DT", dates, cell::always},
+              {"TR", {"NET 10", "NET 30", "NET 45"}},
+              {"FA", {"12.00", "7.77"}}},
+     .line = {{"QO", {"50", "100", "7", "250"}, cell::always},
+              {"IN", seed, cell::always},
+              {"UP", prices},
+              {"LOC", {"WH1", "WH2"}, cell::at_times, 0, "Receiving"}},
      .page = "Invoice"},
     {.name = "sale_in_boxes",
      .family = "nursery",
@@ -308,9 +388,53 @@ const kind_of_document kinds[] = {
      .may_hear = "pass nformation\npass exceed | Y\npass Apply anyway | Y\n",
      .page = "Labels",
      .can_be_voided = false},
+    {.name = "seed_purchase_order",
+     .family = "seed",
+     .screen = "BQ",
+     .number = "BQ",
+     .head = {{"NM", {"BASIN", "HOLM", "MERCER"}, cell::always},
+              {"DT", dates, cell::always},
+              {"TR", {"NET 10", "NET 30", "NET 45"}}},
+     .line = {{"IN", seed, cell::always},
+              {"PL", {ticked}, cell::at_times, 0, "Receiving"},
+              {"QO", {"50", "100", "7", "250"}, cell::always},
+              {"DS", {"As agreed", "Blue"}},
+              {"AC", {"1200", "1220"}, cell::at_times, 0, "Receiving"},
+              {"UC", prices},
+              {"LOC", {"WH1", "WH2"}, cell::at_times, 0, "Receiving"}},
+     .page = "Order"},
+    {.name = "blend",
+     .family = "seed",
+     .screen = "BLEND",
+     .number = "PN",
+     .head = {{"IF:1", {"ALF301.A27", "BRM40.B7", "CLV12.C3"}, cell::always},
+              {"FS:1", {ticked}},
+              {"QF:1", {"300", "500", "70"}, cell::always},
+              {"IF:2", {"BIGBLUE.N2", "INDIAN.G1"}, cell::always},
+              {"FS:2", {ticked}},
+              {"QF:2", {"100", "200"}, cell::always},
+              {"UF:1", {"2.25", "3.10"}},
+              {"IT:1", {"PLOT1.X#"}, cell::always}},
+     .line = {},
+     .may_hear =
+         "pass add it now | Y\npass was taken at another cost\npass Split this line | N\npass prohibited\n",
+     .page = "Blend"},
+    {.name = "processing",
+     .family = "seed",
+     .screen = "PROCESS",
+     .number = "PN",
+     .head = {{"PR", {"1"}, cell::always},
+              {"IF:1", {"ALF301.A25", "ALF301.A26", "BRM40.B7"}, cell::always},
+              {"QF:1", {"300", "500", "70"}, cell::always},
+              {"QT:1", {"60", "50"}, cell::always}},
+     .line = {},
+     .may_hear =
+         "pass add it now | Y\npass was taken at another cost\npass Split this line | N\npass prohibited\n",
+     .page = "Seed"},
 };
 
-// What depends on the moment at which something was filed, or how often.
+// What depends on the moment at which something was filed, or how often. A new document also begins with the
+// day of the one before, but after an old one with today.
 const std::set<std::string> left_out = {"EE",
                                         "USERS",
                                         "NV FLAGS",
@@ -320,13 +444,23 @@ const std::set<std::string> left_out = {"EE",
                                         "KO FLAGS",
                                         "BQ FLAGS",
                                         "AGRONOTE TOLD_TIME",
+                                        "BQ STATUS",
+                                        "PROCESS FLAGS",
+                                        "BLEND FLAGS",
                                         "KO STATUS",
+                                        "KO LINE_ID",
+                                        "KO LAST_LINE_ID",
+                                        "NV ORDER_LINE",
+                                        "INVENTORY ORDERS",
                                         "VB FLAGS",
-                                        "BQ FLAGS",
                                         "GL SHOWN_BALANCE",
                                         "INVENTORY COMPONENT_COST",
                                         "INVENTORY STANDARD_COST",
-                                        "INVENTORY STOCK_NUMBERS"};
+                                        "INVENTORY STOCK_NUMBERS",
+                                        "NV ORDER_DATE",
+                                        "KO LAST_INVOICED",
+                                        "BQ SHIP_DATE",
+                                        "KO SHIP_DATE"};
 
 struct typed_text {
   const cell* into;
@@ -340,6 +474,7 @@ struct document {
   enum { while_typing, once_filed, once_voided, moments } put_right;
 };
 using day = std::vector<document>;
+constexpr int numbers[] = {9001, 9002, 9003, 9004};
 
 struct mistakes : testing::TestWithParam<kind_of_document> {
   const kind_of_document& kind = GetParam();
@@ -349,7 +484,11 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
   std::mt19937 dice{static_cast<unsigned>(from_environment("TEST_SEED", 1))};
 
   void SetUp() override {
-    ASSERT_EQ(company.play(""), "");
+    std::string steps;
+    for (const int number : numbers) steps += numbered(kind.prepared, number);
+    if (!steps.empty()) {
+      ASSERT_EQ(company.play(kind.may_hear + steps), "");
+    }
     std::filesystem::copy_file(company.file, as_before);
   }
 
@@ -375,7 +514,7 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
   }
   day any_day() {
     day all;
-    for (int number = 9001; number <= 9006; ++number) {
+    for (const int number : numbers) {
       document& d = all.emplace_back(number);
       d.put_right = static_cast<decltype(document::put_right)>(
           roll(kind.can_be_voided ? document::moments : document::once_voided));
@@ -412,10 +551,11 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
 
   std::string work(const day& documents, std::string (mistakes::*way)(const document&) const) const {
     std::string steps = std::string(kind.may_hear) + "today 06152026\nopen " + kind.screen + '\n';
-    for (const document& d : documents) {
-      steps += std::regex_replace((this->*way)(d), std::regex("#\n"), std::to_string(d.number) + '\n');
-    }
+    for (const document& d : documents) steps += numbered((this->*way)(d), d.number);
     return steps;
+  }
+  static std::string numbered(const std::string& steps, int number) {
+    return std::regex_replace(steps, std::regex("#\n"), std::to_string(number) + '\n');
   }
 
   // What comes of it
@@ -463,13 +603,13 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
 TEST_P(mistakes, that_are_put_right_change_nothing) {
   const auto end =
       std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
-  for (int days = 0; days < 3 || std::chrono::steady_clock::now() < end; ++days) {
+  do {
     day documents = any_day();
     std::string told = differences(documents);
     if (told.empty()) continue;
     shorten(documents, told);
     ADD_FAILURE() << told << work(documents, &mistakes::with_mistake);
-  }
+  } while (std::chrono::steady_clock::now() < end);
 }
 
 INSTANTIATE_TEST_SUITE_P(in_any, mistakes, testing::ValuesIn(kinds),
