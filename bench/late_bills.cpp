@@ -59,7 +59,7 @@ bool has_found_its_sale(const std::string& bill) {
 
 // Each time another item is short.
 void measure(large_company& clerk, int days_late, int first_item) {
-  constexpr int rounds = 11;
+  constexpr int rounds = 9;  // a station has 100 screens at most
   std::vector<double> times;
   for (int n = 0; n < rounds; ++n) {
     const std::string item = "I" + large_company::number(first_item + n);
@@ -82,12 +82,16 @@ void measure(large_company& clerk, int days_late, int first_item) {
           "ms", 50);
 }
 
+void set_costing(const char* rule) {
+  record_ptr settings(rconel(0, defaults::record));
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, rule);
+  rcwrtd(0, settings);
+}
+
 // Where sales cost what their item does, a bill that has told that wrongly changes the sale behind it.
 void measure_correction(large_company& clerk, int first_item) {
-  constexpr int rounds = 3;  // a station has 100 screens at most
-  record_ptr settings(rconel(0, defaults::record));
-  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, "4");
-  rcwrtd(0, settings);
+  constexpr int rounds = 3;
+  set_costing("4");
   std::vector<double> times;
   for (int n = 0; n < rounds; ++n) {
     const std::string item = "I" + large_company::number(first_item + n);
@@ -110,6 +114,41 @@ void measure_correction(large_company& clerk, int first_item) {
   std::ranges::sort(times);
   at_most("a mistyped price corrected after a sale", times[rounds / 2], "ms", 20);
 }
+
+void expect_cost(const std::string& item, const std::string& price) {
+  const record_ptr r = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, item));
+  const amount cost = fixed_int(r.get(), inventory::fixed::standard_cost);
+  if (cost != get::decimal_quantity(price.c_str())) throw std::runtime_error("the bill wasn't corrected");
+}
+
+// On average, each later sale of the bill's goods costs something else.
+void measure_correction_before(large_company& clerk, int later_sales, const std::string& item) {
+  set_costing("3");
+  clerk.open("VB");
+  enter(clerk, "IRONWOOD", later_sales + 1, item, 0);
+  clerk.go("UP");
+  clerk.enter("30.00");
+  clerk.press("F10");
+  clerk.open("NV");
+  enter(clerk, "CASH", 1, item, 0);
+  for (int n = 0; n < later_sales; ++n) {
+    clerk.press("Alt+F10");
+    answer_next("Y");
+  }
+  clerk.open("VB");
+  std::vector<double> times;
+  for (const char* price : {"3.00", "31.00", "4.00"}) {
+    clerk.press("F2");
+    clerk.go("UP");
+    clerk.enter(price);
+    const double begun = now_ms();
+    clerk.press("F10");
+    times.push_back(now_ms() - begun);
+    expect_cost(item, price);
+  }
+  std::ranges::sort(times);
+  at_most("a mistyped price corrected after " + std::to_string(later_sales) + " sales", times[1], "ms", 100);
+}
 }
 
 int main() {
@@ -119,5 +158,6 @@ int main() {
   let_a_year_pass();
   for (int first = 0; const int days : {1, 10, 100, 350}) measure(clerk, days, first += 100);
   measure_correction(clerk, 500);
+  measure_correction_before(clerk, 2000, "I" + large_company::number(600));
   print_worst();
 }

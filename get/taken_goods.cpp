@@ -1,5 +1,6 @@
 #include "taken_goods.h"
 
+#include <charconv>
 #include <chrono>
 #include <sstream>
 #include <utility>
@@ -20,18 +21,33 @@ std::string text_of(const removal& all) {
   return text.str();
 }
 
+namespace {
+// A correction reads thousands of these texts: a stream takes as long as reading the record.
+struct number_reader {
+  const char *at, *const end;
+  bool read(auto&... numbers) { return (read_one(numbers) && ...); }
+
+ private:
+  bool read_one(auto& number) {
+    while (at != end && *at == ' ') ++at;
+    const auto [behind, error] = std::from_chars(at, end, number);
+    at = behind;
+    return error == std::errc{};
+  }
+};
+}
+
 // A text that breaks off holds nothing: better the usual way than half of the goods.
 removal removal_in(const std::string& text) {
-  std::istringstream in(text);
+  number_reader in{text.data(), text.data() + text.size()};
   removal all;
   taken_goods goods{};
-  for (std::size_t count; in >> goods.item >> goods.cents >> count; all.push_back(goods)) {
+  for (std::size_t count; in.read(goods.item, goods.cents, count); all.push_back(goods)) {
     goods.parts.clear();
-    stock_entry e;
-    while (count-- &&
-           in >> e.number >> e.quantity >> e.cost >> e.of.serial >> e.of.lot >> e.of.location >> e.document)
+    for (stock_entry e; count; --count) {
+      if (!in.read(e.number, e.quantity, e.cost, e.of.serial, e.of.lot, e.of.location, e.document)) return {};
       goods.parts.push_back(e);
-    if (!in) return {};
+    }
   }
   return all;
 }

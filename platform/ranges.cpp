@@ -20,6 +20,8 @@
 #include <time.h>
 #include <unistd.h>
 
+#include <map>
+
 #include "drives.h"
 #include "locks.h"
 #include "process_end.h"
@@ -42,6 +44,14 @@ struct held_range : byte_range {
   enum { locked, promised, unknown } state;  // the last two: only this station knows of it, or it is covered
 };
 
+// In order; none meets another. A change may hold tens of thousands.
+struct held_ranges : std::map<std::uint64_t, held_range> {
+  bool meet(byte_range r) const {
+    const auto behind = upper_bound(r.to);
+    return behind != begin() && std::prev(behind)->second.to >= r.from;
+  }
+};
+
 // One for each file on the disk, however many handles the process has on it.
 struct shared_file {
   owner_lock guard;
@@ -50,7 +60,7 @@ struct shared_file {
   ino_t number;
   int handles;
   bool on_own_disk;
-  std::vector<held_range> held;
+  held_ranges held;
   std::vector<byte_range> covers;  // locked for all promised ranges that lie in them
   std::atomic<std::uint32_t> releases;
   disk_file alone;                    // the handle that has locked all of the file, else no_file
@@ -110,7 +120,6 @@ shared_file* enter_file(disk_file f) {
   if (!s) {
     s = new shared_file{};
     s->alone = no_file;
-    s->held.reserve(32);
     s->next = files;
     files = s;
   }
@@ -134,9 +143,8 @@ shared_file* file_of(disk_file f) {
 // Lets others in: what no task holds is unlocked, piece by piece.
 void end_sole_use(shared_file& s) {
   s.period = 0;
-  std::sort(s.held.begin(), s.held.end(), [](auto& a, auto& b) { return a.from < b.from; });
   std::uint64_t free_from = 0;
-  for (const held_range& h : s.held) {
+  for (const auto& [from, h] : s.held) {
     if (h.from > free_from) system_lock(s.alone, F_UNLCK, {free_from, h.from - 1});
     free_from = h.to + 1;
   }
@@ -176,7 +184,7 @@ bool have_watcher() {
 // Tried at the first chance and then now and again: the others may have gone.
 bool try_sole_use(shared_file& s, disk_file f) {
   if (!s.on_own_disk || s.asked++ % 256 || handles[f].read_only || !have_watcher()) return false;
-  if (std::any_of(s.held.begin(), s.held.end(), [&](auto& h) { return h.by != f; })) return false;
+  if (std::any_of(s.held.begin(), s.held.end(), [&](auto& h) { return h.second.by != f; })) return false;
   f_owner_ex thread{F_OWNER_TID, watcher};
   if (fcntl(f, F_SETOWN_EX, &thread) || fcntl(f, F_SETLEASE, F_WRLCK)) return false;
   if (!system_lock(f, F_WRLCK, {0, top})) {
@@ -202,24 +210,20 @@ outcome take(shared_file& s, disk_file f, byte_range r, std::uint32_t& releases,
     errno = EBADF;
     return outcome::failed;
   }
-  for (const held_range& h : s.held) {
-    if (r.from <= h.to && h.from <= r.to) return outcome::held_here;
-  }
+  if (s.held.meet(r)) return outcome::held_here;
   if (s.alone != f) {
     if (s.alone != no_file) end_sole_use(s);
     if (state == held_range::locked && !try_sole_use(s, f) &&
         !system_lock(f, handles[f].read_only ? F_RDLCK : F_WRLCK, r))
       return errno == EAGAIN || errno == EACCES ? outcome::held_elsewhere : outcome::failed;
   }
-  s.held.push_back({r, f, state});
+  s.held.emplace(r.from, held_range{r, f, state});
   return outcome::taken;
 }
 
 bool is_held(shared_file& s, disk_file f, byte_range r) {
   lock_scope hold(s.guard);
-  for (const held_range& h : s.held) {
-    if (r.from <= h.to && h.from <= r.to) return true;
-  }
+  if (s.held.meet(r)) return true;
   struct flock l = described(F_WRLCK, r);
   return s.alone == no_file && !fcntl(f, F_OFD_GETLK, &l) && l.l_type != F_UNLCK;
 }
@@ -287,13 +291,11 @@ bool unlock_range(disk_file f, std::uint64_t at, std::uint64_t length) {
   const byte_range r = range_at(at, length);
   {
     lock_scope hold(s->guard);
-    auto h = std::find_if(s->held.begin(), s->held.end(),
-                          [&](auto& held) { return held.from == r.from && held.to == r.to && held.by == f; });
-    if (h == s->held.end()) return false;
-    if (h->state != held_range::locked) return true;
+    const auto h = s->held.find(r.from);
+    if (h == s->held.end() || h->second.to != r.to || h->second.by != f) return false;
+    if (h->second.state != held_range::locked) return true;
     if (s->alone == no_file && !system_lock(f, F_UNLCK, r)) return false;
-    *h = s->held.back();
-    s->held.pop_back();
+    s->held.erase(h);
     ++s->releases;
   }
   wake(&s->releases);
@@ -308,7 +310,8 @@ void forget_ranges(disk_file f) {
     lock_scope hold(files_lock);
     lock_scope hold_file(s->guard);
     if (s->alone == f) end_sole_use(*s);
-    std::erase_if(s->held, [&](auto& h) { return h.by == f && (system_lock(f, F_UNLCK, h), true); });
+    std::erase_if(s->held,
+                  [&](auto& h) { return h.second.by == f && (system_lock(f, F_UNLCK, h.second), true); });
     s->covers.clear();
     --s->handles;
     ++s->releases;
@@ -335,11 +338,10 @@ bool keep_promise(disk_file f, std::uint64_t at) {
   shared_file* s = file_of(f);
   if (!s) return false;
   lock_scope hold(s->guard);
-  for (held_range& h : s->held) {
-    if (h.from != (at & top) || h.by != f || h.state == held_range::locked) continue;
-    if (!system_lock(f, F_WRLCK, h)) return false;
-    h.state = held_range::locked;
-  }
+  const auto own = s->held.find(at & top);
+  if (own == s->held.end() || own->second.by != f || own->second.state == held_range::locked) return true;
+  if (!system_lock(f, F_WRLCK, own->second)) return false;
+  own->second.state = held_range::locked;
   return true;
 }
 
@@ -347,7 +349,8 @@ namespace {
 // One lock over all of them, from the first to the last. Where that is in somebody's way, one for each half.
 std::uint64_t cover(shared_file& s, disk_file f, const byte_range* first, const byte_range* last) {
   const byte_range all{first->from, last->to};
-  const bool meets_own = std::any_of(s.held.begin(), s.held.end(), [&](auto& h) {
+  const bool meets_own = std::any_of(s.held.begin(), s.held.end(), [&](auto& of) {
+    const held_range& h = of.second;
     return h.state == held_range::locked && h.from <= all.to && h.to >= all.from;
   });
   if (!meets_own && system_lock(f, F_WRLCK, all)) {
@@ -371,10 +374,9 @@ std::uint64_t keep_promises(disk_file f) {
   if (!s || s->on_own_disk) return 0;
   lock_scope hold(s->guard);
   std::vector<byte_range> promised;
-  for (const held_range& h : s->held)
+  for (const auto& [from, h] : s->held)
     if (h.state == held_range::promised && h.by == f) promised.push_back(h);
   if (promised.empty()) return 0;
-  std::sort(promised.begin(), promised.end(), [](auto& a, auto& b) { return a.from < b.from; });
   const std::uint64_t busy = cover(*s, f, &promised.front(), &promised.back());
   if (busy) uncover(*s, f);
   return busy;
@@ -386,7 +388,9 @@ void end_promises(disk_file f) {
   {
     lock_scope hold(s->guard);
     uncover(*s, f);
-    if (!std::erase_if(s->held, [&](auto& h) { return h.state != held_range::locked && h.by == f; })) return;
+    if (!std::erase_if(s->held,
+                       [&](auto& h) { return h.second.state != held_range::locked && h.second.by == f; }))
+      return;
     ++s->releases;
   }
   wake(&s->releases);

@@ -111,11 +111,7 @@ outcome take_whole_database(int db, int ms) {
 
 bool take_again(int db, std::uint64_t key) {
   joint_change* joint = change_of(db);
-  if (!joint) return false;
-  const auto at = std::lower_bound(joint->given_back.begin(), joint->given_back.end(), key);
-  if (at == joint->given_back.end() || *at != key) return false;
-  joint->given_back.erase(at);
-  return true;
+  return joint && joint->given_back.erase(key);
 }
 
 // During a change that keeps the other stations out, on a network drive.
@@ -209,8 +205,7 @@ bool release_unneeded(int db, std::uint64_t key) {
     return true;
   }
   if (joint_change* joint = change_of(db)) {
-    auto& keys = joint->given_back;
-    keys.insert(std::lower_bound(keys.begin(), keys.end(), key), key);
+    joint->given_back.insert(key);
     return true;
   }
   return unlock_range(file_of(db), r.at, r.length);

@@ -1,5 +1,7 @@
 // Who holds which lock on this station, for the record manager's own files. What modules call is in record.h.
 #pragma once
+#include <set>
+
 #include "mem_block.h"
 #include "platform/files.h"
 #include "platform/locks.h"
@@ -66,7 +68,7 @@ std::string name_of_settler(int db);  // who is at it, "" when nobody knows
 // taken until its writes have happened, or another station would read what is about to be replaced.
 struct joint_change {
   int db;
-  std::vector<std::uint64_t> given_back;  // keys, in order
+  std::set<std::uint64_t> given_back;
   std::uint64_t busy = 0;                 // the key that somebody else holds
   int busy_db = 0;
   bool failed = false, out_of_room = false;
