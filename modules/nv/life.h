@@ -80,9 +80,6 @@ struct cost_of_sold {
 using sold_goods = std::array<mlDMA, 3>;  // item, serial number, lot
 using costs_of_sold = std::map<sold_goods, cost_of_sold>;
 costs_of_sold costs_left(const nv_block&, const record_buffer* sale);
-// For invmod: how a kit that was sold comes in again, each component at what it has cost, in the stock
-// entry with this number. "": it is no kit.
-std::string components_of_sold(const record_buffer* sale, int line, amount entry);
 
 bool may_credit(const nv_block&);
 void give_back_at_home(const filing&);

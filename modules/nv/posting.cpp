@@ -14,6 +14,7 @@
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
 #include "modules/document/settling.h"
+#include "modules/selling/costs_since.h"
 #include "modules/till/payment_days.h"
 #include "postings/parted.h"
 #include "tables/inventory.h"

@@ -10,6 +10,7 @@
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
 #include "modules/document/typed.h"
+#include "modules/selling/costs_since.h"
 #include "modules/selling/selling.h"
 #include "tables/inventory.h"
 #include "tables/jn.h"
@@ -108,9 +109,8 @@ bool later_document::is_credited(int line) const {
 // again.
 bool later_document::credits_older_sale(int line) const {
   if (!is_credited(line) || costing_rule(b) & stock_rule::average_cost) return false;
-  const record_ptr sale =
-      read_of(b.database, T_INVOICE, occ_value(stored.old_record.get(), nv::value::credited, 1));
-  return number_in(sale.get(), nv::text::arrived) < number_in(corrected.old_record.get(), vb::text::arrived);
+  return number_in(credited_sale().get(), nv::text::arrived) <
+         number_in(corrected.old_record.get(), vb::text::arrived);
 }
 
 // Somebody has typed it, a job was charged with it, or a memo credits older goods.
@@ -151,6 +151,10 @@ bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in
   });
 }
 
+static bool holds_others(const get::removal& goods, mlDMA than) {
+  return std::ranges::any_of(goods, [&](auto& of) { return of.item != than; });
+}
+
 using pieces = std::map<mlDMA, amount>;
 
 static void add_pieces(int db, mlDMA item, amount count, pieces& all, int depth = 0) {
@@ -185,10 +189,9 @@ bool later_document::follows(int line) const {
   const mlDMA item = occ_value(r, at.item, line);
   if (taken.empty() || !stock_posting(line)) return false;
   const get::removal goods = get::removal_in(taken);
-  const bool is_kit = std::ranges::any_of(goods, [&](auto& of) { return of.item != item; });
-  // A credited kit's came back as they had been sold, an entry's are worth what that has posted.
-  const bool keeps_parts = quantity(line) > 0 && (at.table == T_JN || is_credited(line));
-  if (is_kit && keeps_parts) return false;
+  const bool is_kit = holds_others(goods, item);
+  // An entry's components are worth what that has posted.
+  if (is_kit && at.table == T_JN && quantity(line) > 0) return false;
   if (bill && !is_kit) {
     const auto own = items.find(item);
     return own != items.end() && ((own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
@@ -275,17 +278,24 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
          unit_cost = is_credited(line) ? unit_cost_of(worth_when_sold(line), quantity(line)) : 0;
   const std::uint32_t rule = costing_rule(b) | stock_rule::whole_kit | stock_rule::books_follow |
                              (cents ? stock_rule::posted_value : 0);
+  // What was short cost what the screen of the sale had shown: as much as the first goods in stock.
+  const bool costs_as_shown =
+      at.table == T_INVOICE && change < 0 && !holds_others(get::removal_in(text_in(r, at.taken, line)), item);
+  const flag_scope as_shown(current_pws(), flag::first_entry_cost, costs_as_shown);
   invmod(rule, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost,
          cents ? &posted : nullptr, nullptr, 0, &taken);
   return unit_cost;
 }
 
 // The credited invoice was filed before: it has moved again.
+record_ptr later_document::credited_sale() const {
+  return read_of(b.database, T_INVOICE, occ_value(stored.old_record.get(), nv::value::credited, 1));
+}
+
 amount later_document::worth_when_sold(int line) const {
-  const record_buffer* const r = stored.old_record.get();
-  const record_ptr sale = read_of(b.database, T_INVOICE, occ_value(r, nv::value::credited, 1)),
+  const record_ptr sale = credited_sale(),
                    journal = read_of(b.database, T_TJ, occ_value(sale.get(), journal_links, 1));
-  const int sold = occ_locate_value(sale.get(), at.item, occ_value(r, at.item, line));
+  const int sold = occ_locate_value(sale.get(), at.item, occ_value(stored.old_record.get(), at.item, line));
   const auto posting = static_cast<int>(number_in(sale.get(), at.stock_posting, sold));
   const amount count =
       shipped_quantity(column(sale.get(), nv::text::shipped), column(sale.get(), nv::text::ordered), sold);
@@ -302,12 +312,23 @@ std::optional<amount> later_document::named_worth(int line) const {
   return scaled_product(quantity(line), move(line, 1, nullptr, nowhere), per_cent);
 }
 
+// Of a credited kit, each at what it had cost. "": it is none.
+std::string later_document::components_that_return(int line) const {
+  if (!is_credited(line)) return "";
+  const record_ptr sale = credited_sale();
+  const int sold = occ_locate_value(sale.get(), at.item, occ_value(stored.old_record.get(), at.item, line));
+  return components_of_sold(sale.get(), sold, get::entry_in(place_in_stock(arrival, line)));
+}
+
 // Other components of a kit stay the ones that it had.
 std::string later_document::goods_for(int line) const {
   const std::string before = text_in(stored.old_record.get(), at.taken, line);
   get::removal goods = get::removal_in(before);
   if (bill && !goods.empty() && goods[0].came_in()) return shares_of_kit(stored, *bill, line, arrival);
-  if (quantity(line) > 0) return place_in_stock(arrival, line);
+  if (quantity(line) > 0) {
+    const std::string place = place_in_stock(arrival, line), components = components_that_return(line);
+    return components.empty() ? place : components;
+  }
   std::erase_if(goods, [&](const get::taken_goods& of) { return items.contains(of.item); });
   return get::text_of_corrected(get::text_of(goods), arrival);
 }

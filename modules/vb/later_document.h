@@ -55,7 +55,9 @@ class later_document {
   amount move(int line, int direction, const amount* cents, std::string& taken) const;
   bool is_credited(int line) const;
   bool credits_older_sale(int line) const;
+  record_ptr credited_sale() const;
   amount worth_when_sold(int line) const;
+  std::string components_that_return(int line) const;
   std::optional<amount> named_worth(int line) const;
   void post(int posting, amount debit);
   void put_taken(int line, const std::string& now);

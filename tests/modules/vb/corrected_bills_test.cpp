@@ -54,9 +54,10 @@ std::string change_stock(const std::string& field, const std::string& count, con
 }
 
 // On account, and two of them come back.
-const std::string sell_and_credit =
-    "open NV\nenter BAKER | | 5 | RAKE\n" + filed +
-    "open ARMEMO\nenter BAKER | | 2 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed;
+std::string sell_and_credit(const std::string& item) {
+  return "open NV\nenter BAKER | | 5 | " + item + "\n" + filed + "open ARMEMO\nenter BAKER | | 2 | " + item +
+         "\nclick Details\ngo TO\nenter 1001\n" + filed;
+}
 const std::string take_for_job = "open INVJOB\nenter 200 | RAKE | 1230+J100\n" + filed;
 
 constexpr char oldest_first[] = "1", newest_first[] = "2", average[] = "3", standard[] = "4";
@@ -75,16 +76,17 @@ const mistake mistakes[] = {
     {oldest_first, "", "23", "RAKE", "26.00", "23", "20.50", change_stock("QO", "200")},
     {oldest_first, sell("100", "RAKE"), "50", "RAKE", "10.00", "5", "10.00",
      buy("100", "RAKE", "20.00") + sell("70", "RAKE") + take_for_job},
+    {oldest_first, sell("130", "RAKE"), "23", "RAKE", "26.00", "3", "20.50", sell("7", "RAKE")},
     {newest_first, "", "33", "RAKE", "18.80", "4", "18.80", sell("20", "RAKE")},
     {newest_first, "", "23", "RAKE", "26.00", "23", "20.50",
-     sell_and_credit + change_stock("QO", "3") + take_for_job},
+     sell_and_credit("RAKE") + change_stock("QO", "3") + take_for_job},
     {average, "", "23", "RAKE", "26.00", "23", "20.50",
-     sell_and_credit + sell("-1", "STARTER") + change_stock("QU", "20", "Y") + sell("-5", "RAKE")},
+     sell_and_credit("RAKE") + sell("-1", "STARTER") + change_stock("QU", "20", "Y") + sell("-5", "RAKE")},
     {average, "", "23", "RAKE", "26.00", "23", "20.50",
-     sell("5", "RAKE") + buy("10", "RAKE", "30.00") + sell("7", "RAKE") + sell("-2", "RAKE") +
+     sell_and_credit("STARTER") + buy("10", "RAKE", "30.00") + sell("7", "RAKE") + sell("-2", "RAKE") +
          sell("1", "STARTER") + change_stock("QO", "3")},
     {standard, "", "23", "RAKE", "26.00", "23", "20.50",
-     sell_and_credit + sell("200", "RAKE") + sell("-2", "RAKE")},
+     sell_and_credit("RAKE") + sell("200", "RAKE") + sell("-2", "RAKE")},
     {standard, "", "23", "RAKE", "26.00", "23", "20.50",
      change_stock("QU", "3") + change_stock("QO", "200") + take_for_job},
 };

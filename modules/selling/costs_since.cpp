@@ -1,0 +1,59 @@
+#include "costs_since.h"
+
+#include <cstring>
+
+#include "modules/document/records.h"
+#include "tables/inventory.h"
+#include "tables/nv.h"
+
+// A bill that is corrected takes its goods back, and gives others for those that are sold.
+static bool may_be_replaced(const record_buffer* item, const get::stock_entry& sold) {
+  return sold.quantity > 0 && (std::strchr(occ_text(item, inventory::text::stock, 0), '-') ||
+                               std::strstr(occ_text(item, inventory::text::stock_made_up, 0),
+                                           std::to_string(sold.number).c_str()));
+}
+
+std::optional<amount> cost_since(const record_buffer* item, const get::stock_entry& sold) {
+  const bool was_short = get::is_shortage(sold);
+  if (!was_short && !may_be_replaced(item, sold)) return sold.cost;
+  const auto is_given_for = [&](amount number, amount cost) {
+    return was_short ? number == -sold.number : number == sold.number && cost == sold.cost;
+  };
+  amount count = 0;
+  get::value worth = 0;
+  const auto add = [&](amount quantity, amount cost) {
+    count += quantity;
+    worth += get::value{cost} * quantity;
+  };
+  for (const get::taken_goods& came : get::removal_in(text_in(item, inventory::text::stock_made_up)))
+    if (is_given_for(static_cast<amount>(came.item), came.cents))
+      for (const get::stock_entry& part : came.parts) add(part.quantity, part.cost);
+  get::stock lying = get::stock_of(item);
+  get::net_shortages(lying, [&](const get::stock_entry& missing, const get::stock& used) {
+    if (is_given_for(missing.number, missing.cost))
+      for (const get::stock_entry& part : used) add(part.quantity, part.cost);
+  });
+  for (const get::stock_entry& missing : lying)
+    if (missing.quantity < 0 && is_given_for(missing.number, missing.cost))
+      add(-missing.quantity, missing.cost);
+  if (!was_short && count < sold.quantity) add(sold.quantity - count, sold.cost);
+  return count ? std::optional(rounded_quotient(worth, count)) : std::nullopt;
+}
+
+std::string components_of_sold(const record_buffer* sale, int line, amount entry) {
+  const mlDMA kit = line ? occ_value(sale, nv::value::item, line) : 0;
+  get::removal back;
+  for (const get::taken_goods& sold : get::removal_in(line ? text_in(sale, nv::text::taken, line) : "")) {
+    if (sold.item == kit || sold.came_in()) return "";
+    const record_ptr item = read_of(sale->database, T_ITEM, sold.item);
+    amount count = 0;
+    get::value worth = 0;
+    for (const get::stock_entry& part : sold.parts) {
+      const auto since = cost_since(item.get(), part);
+      count += part.quantity;
+      worth += get::value{since.value_or(part.cost)} * part.quantity;
+    }
+    if (count) back.push_back({sold.item, 0, {{rounded_quotient(worth, count), -count, {}, 0, entry}}});
+  }
+  return get::text_of(back);
+}
