@@ -109,6 +109,24 @@ void renew_tax(order_block& m, bool was_exempt) {
   follow_exemption(m, was_exempt);
 }
 
+// What the place that the seed goes to says, where the head says nothing yet. A wrong one that was named
+// before leaves neither its salesman nor its warehouse.
+static void ship_to_chosen(order_block& m, mlDMA former) {
+  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
+  const auto salesman_of = [](const record_ptr& r) {
+    return occ_value(r.get(), customer_value::salesman, 1);
+  };
+  const record_ptr place = record_of(m.at.ship_to.link()), before = record_of(former),
+                   customer = record_of(m.at.customer.link());
+  take_warehouse(m, place.get(), before.get(), customer.get());
+  if (m.at.salesman.link() == salesman_of(before) && !typed_into(m, m.at.salesman))
+    put_name(m.at.salesman, salesman_of(customer));
+  if (!m.at.salesman.link() && salesman_of(place)) put_name(m.at.salesman, salesman_of(place));
+  if (place && m.at.terms.empty()) m.at.terms.put(terms_in_words(terms_code_of(m, place.get())));
+  renew_tax(m, m.is_exempt);
+  add_up_order(m);
+}
+
 void follow_day(order_block& m) {
   follow_rate(m);
   if (m.doc_address || !m.at.customer.link()) return;
@@ -136,6 +154,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   forget_customer(m);
   if (is_another) forget_phone(m);
   put_customer(m, address);
+  const bool place_stays = is_another && m.at.ship_to.link();
   m.may_have_others_orders |= is_another && occ_count_values(0, m.at.source);
   show_customer(m, name.get(), is_another);
   if (is_another) {
@@ -159,6 +178,7 @@ bool enter_customer(order_block& m, mlDMA address) {
   follow_exemption(m, was_exempt);
   if (brings_his_own && !comes_back) follow_own_documents(m);
   if (!tell_notes(customer.get())) m.at.terms.put("CASH");
+  if (place_stays && !comes_back) ship_to_chosen(m, 0);
   if (is_another) tell_other_payers(m);
   add_up_order(m);
   for (const int line : is_another ? lines_to_allocate(m) : std::vector<int>())
@@ -177,24 +197,6 @@ void customer_left(order_block& m) {
   if (!found && listed) return take_star_back(m);
   task->lower(flag::jump);
   enter_customer(m, get::status_has(lookup_bit::other_kind) ? 0 : found);
-}
-
-// What the place that the seed goes to says, where the head says nothing yet. A wrong one that was named
-// before leaves neither its salesman nor its warehouse.
-void ship_to_chosen(order_block& m, mlDMA former) {
-  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
-  const auto salesman_of = [](const record_ptr& r) {
-    return occ_value(r.get(), customer_value::salesman, 1);
-  };
-  const record_ptr place = record_of(m.at.ship_to.link()), before = record_of(former),
-                   customer = record_of(m.at.customer.link());
-  take_warehouse(m, place.get(), before.get(), customer.get());
-  if (m.at.salesman.link() == salesman_of(before) && !typed_into(m, m.at.salesman))
-    put_name(m.at.salesman, salesman_of(customer));
-  if (!m.at.salesman.link() && salesman_of(place)) put_name(m.at.salesman, salesman_of(place));
-  if (place && m.at.terms.empty()) m.at.terms.put(terms_in_words(terms_code_of(m, place.get())));
-  renew_tax(m, m.is_exempt);
-  add_up_order(m);
 }
 }
 

@@ -298,8 +298,11 @@ void take_warehouse(const seed_sale_block& m, const record_buffer* place, const 
     m.at.warehouse.put(of(of(place).empty() ? buyer : place));
 }
 
+// One that a clerk has typed was meant for the right customer, too, unless it is a place of the wrong one.
 void leave_ship_to(const seed_sale_block& m) {
-  if (m.at.customer.link()) m.at.ship_to.clear();
+  const mlDMA customer = m.at.customer.link();
+  if (!customer || (is_typed(m.at.ship_to) && !has_place(customer, m.at.ship_to.link()))) return;
+  m.at.ship_to.clear();
 }
 
 bool is_welcome(const seed_sale_block& m, const record_buffer* customer) {

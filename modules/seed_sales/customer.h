@@ -24,8 +24,7 @@ void take_warehouse(const seed_sale_block&, const record_buffer* place, const re
 void put_customer(seed_sale_block&, mlDMA);
 void remember_customer(const seed_sale_block&);
 void repeat_last_customer();  // on "+": whoever was remembered last, on any screen of the module
-void leave_ship_to(
-    const seed_sale_block&);               // his, when he goes; one that was typed before any customer stays
+void leave_ship_to(const seed_sale_block&);  // his, when he goes
 void forget_conditions(seed_sale_block&);  // all else that the last one has brought
 void take_conditions(seed_sale_block&, const record_buffer* customer);
 // A single one is where he gets it, unless a stored document says otherwise.

@@ -686,10 +686,13 @@ TEST_F(seed_desk, taxes_an_order_by_its_day_and_its_customer) {
             "");
 }
 
-TEST_F(seed_desk, ships_to_the_place_that_was_typed_before_the_customer) {
-  EXPECT_EQ(company.play("pass Prebuy\nopen KO\ngo ST\nenter RUSK\ngo NA\nenter OTTO\nexpect ST = RUSK\n"
-                         "go NA\nenter LINDEN\nexpect ST empty\ngo ST\nenter RUSK\ngo NA\nenter HOLM\n"
-                         "message Name must be a customer\nanswer\nenter OTTO\nexpect ST empty"),
+// Rusk's shop is no place for what Pine has ordered.
+TEST_F(seed_desk, ships_to_the_place_that_was_typed_whoever_the_customer_is) {
+  EXPECT_EQ(company.play(
+                "pass Prebuy\npass ORGANIC\nopen KO\ngo ST\nenter HOLM\ngo NA\nenter OTTO\nexpect ST = HOLM\n"
+                "go NA\nenter LINDEN\nexpect ST = HOLM\ngo NA\nenter HOLM\n"
+                "message Name must be a customer\nanswer\nenter RUSK\nexpect ST = HOLM\n"
+                "go ST\nenter RUSK-E\ngo NA\nenter PINE\nexpect ST empty"),
             "");
 }
 
@@ -703,7 +706,7 @@ TEST_F(seed_desk, keeps_nothing_of_a_place_that_was_the_wrong_one) {
                    "expect WA = SOUTH\ngo FT\nenter {C}\nexpect FT = Otto & Sons Turf\n"
                    "go ST\nenter RUSK-E\nexpect SA empty\nexpect WA empty\n"
                    "expect FT = Rusk Farms, east shop\ngo ST\nenter OTTO\nexpect WA = SOUTH\n"
-                   "go NA\nenter SANDHILL\nexpect WA empty\nexpect FT = Sand Hollow Ranch, Kansas\n"
+                   "go NA\nenter SANDHILL\nexpect WA = SOUTH\nexpect FT = Otto & Sons Turf\n"
                    "go NA\nenter LINDEN\ngo SA\nenter WALT\ngo ST\nenter OTTO\ngo ST\nenter RUSK-E\n"
                    "expect SA = WALT"),
       "");
