@@ -171,7 +171,7 @@ constexpr document_field fields[] = {
     {"LS",  text::ls},           {"BK",  text::bk},           {"SP",  text::sp},          {"QU",  text::qu},
     {"GR",  text::gr},           {"CK",  text::ck},           {"BNM", text::bnm},         {"HQ",  text::hq},
     {"HT",  text::ht},           {"PDF", text::pdf},          {"CH",  text::ch},          {"PRG", text::prg},
-    {"PM",  text::pm},           {"UPX", text::exact_price},  {"DSX", text::told_discount},
+    {"PM",  text::pm},           {"UPX", text::exact_price},  {"DSX", text::told_discount}, {"TFP", text::trait_fee},
     {"QOX", text::before_emptied},
     {"#0",  text::column_0},     {"#1",  text::column_1},     {"#2",  text::column_2},    {"#3",  text::column_3},
     {"#4",  text::column_4},     {"#5",  text::column_5},     {"#6",  text::column_6},    {"#7",  text::column_7},

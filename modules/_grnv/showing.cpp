@@ -111,7 +111,11 @@ void show_postings(const invoice_block& m) {
     if (m.at.item.link(line)) put_cost_accounts(m, line);
     const int fee = static_cast<int>(fees.number(line));
     const amount quantity = shipped_quantity(invoice, line);
-    if (!quantity) renew_fees(m, line);  // for what may be shipped yet
+    if (!quantity) {  // for what may be shipped yet
+      const typed_cells his({m.own.fee}, line);
+      renew_fees(m, line);
+      his.put(line);
+    }
     if (!fee || !quantity) continue;
     // The fee that gives these cents is more exact than what they tell.
     constexpr amount per_cent = quantity_one * quantity_one / money_one;
