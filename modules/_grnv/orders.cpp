@@ -16,6 +16,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
+#include "storing.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
 
@@ -66,6 +67,7 @@ struct typed_line {
   std::optional<amount> ordered, shipped;  // none: what the order has open
   const bool has_typed_unit, has_come_with_order;
   bool is_kept = false;
+  std::vector<typed_line> left_with_it;  // other lines that only the wrong order had brought
 };
 
 void count_in(const invoice_block& m, const seed_unit& unit, int line) {
@@ -310,10 +312,29 @@ bool may_be_shipped(invoice_block& m, const record_buffer* order) {
   return takes_customer(m, order);
 }
 
+// All else that the wrong order has brought goes with it, unless somebody has changed some of that: then he
+// goes on line by line.
+void leave_rest_of_wrong(const invoice_block& m, typed_line& typed, int& line) {
+  std::vector<int> rest;
+  for (int n = last_line(m); n; --n)
+    if (m.at.source.link(n) == typed.wrong) rest.push_back(n);
+  const auto has_only_come = [&](int n) {
+    return has_come_with_order(m, n) && typed_beside(m.at.item, n).empty();
+  };
+  if (!typed.wrong || !std::ranges::all_of(rest, has_only_come)) return;
+  for (const int n : rest) {
+    typed.left_with_it.emplace_back(m, n);
+    const int lines = last_line(m);
+    drop_discounts(m, n);
+    remove_line(m, n);
+    if (n < line) line -= lines - last_line(m);
+  }
+}
+
 // A line that names the wrong order gives way to the right one, if that has anything to ship that isn't there
 // yet, or the line was typed. Its variety needn't be on that one, unless somebody has typed it.
 void leave_wrong_order(const invoice_block& m, const record_buffer* order, int wanted, typed_line& typed,
-                       int line) {
+                       int& line) {
   const auto ships = [&](mlDMA variety) {
     int from = wanted ? wanted : lines_in(order);
     while (from &&
@@ -321,6 +342,7 @@ void leave_wrong_order(const invoice_block& m, const record_buffer* order, int w
       from = wanted ? 0 : from - 1;
     return from != 0;
   };
+  if (typed.has_come_with_order && !wanted && ships(0)) leave_rest_of_wrong(m, typed, line);
   if (ships(typed.variety)) {
     drop_discounts_from(m, typed.former, line);
   } else if (typed.has_come_with_order && ships(0)) {
@@ -362,10 +384,19 @@ std::vector<int> lines_to_ship(const invoice_block& m, const record_buffer* orde
   return all;
 }
 
+// A filed invoice says in its head what its order did, also when the last line of that is gone.
+mlDMA order_left_in_head(const invoice_block& m) {
+  const record_buffer* const stored = m.doc_address && orders_on(m).empty() ? m.working_record : nullptr;
+  int n = stored ? occ_count_values(stored, seed_invoice::value::order) : 0;
+  while (n && !occ_value(stored, seed_invoice::value::order, n)) --n;
+  return n ? occ_value(stored, seed_invoice::value::order, n) : 0;
+}
+
 // False: nothing more shall be taken. The discounts of a line come with it, unless there are some already.
 bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed, bool by_mistake, int& line) {
-  const record_ptr order = order_to_take(m, wanted.order);
-  if (!order) return true;
+  record_ptr stored = order_to_take(m, wanted.order);
+  if (!stored) return true;
+  const record_ptr order = order_at_hand(m, std::move(stored));
   if (!may_be_shipped(m, order.get())) return false;
   if (by_mistake) leave_wrong_order(m, order.get(), wanted.line, typed, line);
   const bool needs_discounts = last_discount(m, line) == line;
@@ -375,7 +406,8 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     tell_nothing_open(order.get(), typed.variety);
     return true;
   }
-  const record_ptr former = read_of(m.database, T_SEED_ORDER, typed.former);
+  const record_ptr former =
+      read_of(m.database, T_SEED_ORDER, typed.former ? typed.former : order_left_in_head(m));
   take_currency(m, order.get(), by_mistake, line);
   note_order(m, order.get());
   std::vector<int> taken;
@@ -393,6 +425,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   const bool is_paid = current_pws()->has(flag::driven);  // the order of a portal, see _grko/web_invoice.h
   for (const int one : taken) {
     keep_quantities(m, one, typed);
+    for (typed_line& other : typed.left_with_it) keep_quantities(m, one, other);
     if (m.ships_nothing_from_orders && !is_paid) m.at.shipped.put("", one);
   }
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);

@@ -536,6 +536,14 @@ bool ship_from_orders(int db, mlDMA invoice, const record_buffer* stored, record
   return redraw(d, stored, now);
 }
 
+record_ptr order_without(int db, mlDMA order, const record_buffer* stored) {
+  const shipment none;
+  drawing d{db, 0, {same_name}, true};
+  d.shipped = &none;
+  redraw(d, stored, nullptr);
+  return std::move(d.sources[order]);
+}
+
 bool has_closed_rest(int db, const record_buffer* stored, const record_buffer* now) {
   const record_ptr trial(rctmp());
   rccpy(now, trial.get());

@@ -59,6 +59,8 @@ struct shipment {
   bool reopens = false;   // those too that somebody has closed with a rest, see has_closed_rest
 };
 bool ship_from_orders(int db, mlDMA invoice, const record_buffer* stored, record_buffer* now, const shipment&);
+// An order as it would be without the lines of `stored`, an invoice; null: they have nothing of it.
+record_ptr order_without(int db, mlDMA order, const record_buffer* stored);
 // A dry run, for the question before it: such an order would still have something to ship.
 bool has_closed_rest(int db, const record_buffer* stored, const record_buffer* now);
 // The same before a voided invoice counts again: the numbers of orders of which others have shipped meanwhile

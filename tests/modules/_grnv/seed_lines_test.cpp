@@ -1146,18 +1146,53 @@ TEST_F(seed_counter, ships_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
-// Line by line, and the seed that only the right one has comes with the last. Whoever wanted the corn alone
-// gets no more.
+// All lines that the wrong one has brought give way, but for one that somebody has changed. Whoever wanted
+// the corn alone gets no more.
 TEST_F(seed_counter, ships_all_of_the_right_order_in_place_of_a_wrong_one) {
   const std::string order = "enter LINDEN\ngo OQ:1\nenter ", filed = "press F10\nexpect NA empty\n",
-                    wrong = "click Shipping\ngo KO:1\nenter 26001\n", right = "enter 26002\n";
+                    wrong = "click Shipping\ngo KO:1\nenter 26001\n", right = "enter 26002\n",
+                    blank = "press F6\npass Abandon | Y\nenter LINDEN\n";
   EXPECT_EQ(play("open KO\n" + order + "30 | CRN4210.4210-F | 4 | SOY24.24-01\n" + filed + order +
                  "10 | CRN4210.4210-F | 20 | SOY24.24-01 | 100 | ALF301.A26\n" + filed +
                  "press F9\nopen NV\nenter LINDEN\n" + wrong + "go KO:1\n" + right +
-                 "expect QS:1 = 10\nexpect QS:2 = 4\nexpect QS:3 empty\ngo KO:2\n" + right +
-                 "expect QS:1 = 10\nexpect QS:2 = 20\nexpect QS:3 = 100\nexpect QS:4 empty\n"
-                 "press F6\npass Abandon | Y\nenter LINDEN\ngo IN:1\nenter CRN4210.4210-F\n" +
-                 wrong + "go KO:1\n" + right + "expect QS:1 = 10\nexpect QS:2 empty\n"),
+                 "expect QS:1 = 10\nexpect QS:2 = 20\nexpect QS:3 = 100\nexpect QS:4 empty\n" + blank +
+                 wrong + "go QS:2\nenter 3\ngo KO:1\n" + right +
+                 "expect QS:1 = 10\nexpect QS:2 = 3\nexpect KO:2 = 26001\nexpect QS:3 empty\n" + blank +
+                 "go IN:1\nenter CRN4210.4210-F\n" + wrong + "go KO:1\n" + right +
+                 "expect QS:1 = 10\nexpect QS:2 empty\n"),
+            "");
+}
+
+// What was shipped stays as much, whichever order it was for. The clover is only in the first one.
+TEST_F(seed_counter, ships_the_first_order_after_all_when_a_filed_one_was_right) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    correct = "go NV\nenter 1001\nexpect @ = Select:\n",
+                    first = "expect IN:3 = CLV12.C3\nexpect QS:3 = 10\nexpect IN:4 empty\nexpect PR = PO-1\n",
+                    second =
+                        "expect IN:3 = ALF301.A26\nexpect QS:3 = 100\nexpect IN:4 empty\nexpect PR = PO-2\n";
+  EXPECT_EQ(
+      play("open KO\nenter LINDEN\ngo CP\nenter PO-1\ngo OQ:1\n"
+           "enter 30 | CRN4210.4210-F | 4 | SOY24.24-01 | 10 | CLV12.C3\n" +
+           filed +
+           "enter LINDEN\ngo CP\nenter PO-2\ngo OQ:1\n"
+           "enter 10 | CRN4210.4210-F | 20 | SOY24.24-01 | 100 | ALF301.A26\n" +
+           filed + "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" + filed +
+           correct + "go KO:2\nenter 26002\nexpect QS:1 = 30\nexpect QS:2 = 4\n" + second +
+           "go KO:2\nenter 26001\nexpect QS:1 = 30\nexpect QS:2 = 4\n" + first + filed + correct +
+           "go KO:1\npress Ctrl+Delete x3\nexpect IN:1 empty\ngo KO:1\nenter 26002\nexpect QS:1 = 10\n" +
+           second),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Bromegrass has no trait, so its fee isn't posted: 3.00 a bag for whoever has typed that.
+TEST_F(seed_counter, keeps_a_fee_that_was_typed_when_filed_seed_is_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    correct = "go NV\nenter 1001\nexpect @ = Select:\n";
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 50 | BRM40.B7 | 0 | BRM40.B7\nclick Fees\n"
+                 "go TFP:1\nenter 3.00\ngo TFP:2\nenter 3.00\n" +
+                 filed + correct + "expect TFP:2 = 3.0000\ngo IN:1\nenter CRN4210.4210-R\n" + filed +
+                 correct + "expect TFP:1 = 3.0000\n"),
             "");
 }
 
@@ -1349,10 +1384,11 @@ TEST_F(seed_counter, files_no_invoice_for_a_place_that_nobody_knows) {
             "");
 }
 
-// He tells first where the seed goes. Whoever is refused leaves nothing of that to the next.
-TEST_F(seed_counter, keeps_the_place_that_was_typed_before_the_customer) {
-  EXPECT_EQ(play("open NV\nclick Details\ngo ST\nenter RUSK\ngo NA\nenter OTTO\nexpect ST = RUSK\n"
-                 "go NA\nenter LINDEN\nexpect ST empty\n"),
+// He tells first where the seed goes. Rusk's shop is no place for what Pine buys.
+TEST_F(seed_counter, keeps_the_place_that_was_typed_whoever_the_customer_is) {
+  EXPECT_EQ(play("pass Prebuy\npass ORGANIC\nopen NV\nclick Details\ngo ST\nenter HOLM\ngo NA\nenter OTTO\n"
+                 "expect ST = HOLM\ngo NA\nenter RUSK\nexpect ST = HOLM\n"
+                 "go ST\nenter RUSK-E\ngo NA\nenter PINE\nexpect ST empty\n"),
             "");
 }
 
