@@ -60,6 +60,7 @@ constexpr document_field fields[] = {
     {"ND",  text::open,          by::quantity},
     {"DS",  text::description,   by::each_text},
     {"UC",  text::unit_cost,     by::price},
+    {"XC",  text::line_total},
     {"UM",  text::unit,          by::text},
     {"CO",  text::comments,      by::text},
     {"OB",  text::ordered_by,    by::text},

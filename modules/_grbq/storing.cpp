@@ -3,6 +3,7 @@
 #include "grbq.h"
 #include "modules/document/finding.h"
 #include "modules/document/terms.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "screen/screen.h"
 #include "seedstock/order_links.h"
@@ -144,7 +145,7 @@ std::string show_order(document_block& b) {
   }
   const column costs(0, m.at.price);
   for (int line = 1; line <= costs.lines(); ++line)
-    if (!costs[line].empty()) extend_line(m, line);
+    if (!costs[line].empty() && !is_typed(m.at.amount, line)) extend_line(m, line);
   add_up_order(m);
   return (m.is_contract ? "Grower Contract (" : "Purch Ord (") + m.at.number.text() + ", " +
          m.at.address.text().substr(0, 40) + ")";
@@ -152,10 +153,12 @@ std::string show_order(document_block& b) {
 
 std::vector<std::string> order_row(const document_block& b, record_buffer* order) {
   const record_ptr vendor = read_of(b.database, T_NAME, occ_value(order, value::vendor, 1));
-  const column costs(order, text::unit_cost), ordered(order, text::ordered);
+  const column costs(order, text::unit_cost), ordered(order, text::ordered), totals(order, text::line_total);
   amount total = 0;
   for (int line = 1; line <= costs.lines(); ++line)
-    total += rounded_product(costs.number(line), ordered.quantity(line, quantity_one), per_cent);
+    total += totals[line].empty()
+                 ? rounded_product(costs.number(line), ordered.quantity(line, quantity_one), per_cent)
+                 : totals.number(line);
   return {short_date(fixed_int(order, seed_purchase_order::fixed::date)), text_in(order, text::number),
           text_in(vendor.get(), name::text::name), text_in(order, text::description),
           get::trimmed(get::pictured("#########^##", total))};

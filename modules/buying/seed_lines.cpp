@@ -349,9 +349,13 @@ static void price_by_unit(const seed_purchase_block& m, const seed_unit& before,
     return to_uomf(nullptr, from, to, goods, &cost) ? std::llround(cost * quantity_one) : of;
   };
   const conversion of_price(m.at.price, line);
+  const amount usual = usual_price(m, line);  // with all its decimals
+  const bool was_usual = !of_price.was_typed && std::abs(converted(usual, now, before) - price) <= 1;
   put_money_or_none(m, m.at.price,
-                    roundest(converted(price, before, now),
-                             [&](amount round) { return converted(round, now, before) == price; }),
+                    was_usual
+                        ? usual
+                        : roundest(converted(price, before, now),
+                                   [&](amount round) { return converted(round, now, before) == price; }),
                     line);
 }
 

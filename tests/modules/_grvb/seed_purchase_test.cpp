@@ -346,6 +346,15 @@ TEST_F(seed_buyer, picks_what_has_come_from_the_vendors_open_orders) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 700 pounds for 1,750.00 in all. The corn costs the same per bag as if it had never been told in pounds.
+TEST_F(seed_buyer, has_the_totals_and_costs_of_a_filed_order_to_the_cent) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN\ngo QO:1\nenter 700 | ALF301.A27\ngo XC:1\nenter 1750.00\n"
+                         "go QO:2\nenter 100 | CRN4210.4210-R\ngo UM:2\nenter L\nclick Receiving\ngo PL:2\n"
+                         "press F10\nexpect NM empty\ngo BQ\nenter 3001\nexpect @ = Select:\n"
+                         "click Order\nexpect XC:1 = 1750.00\ngo UM:2\nenter U\nexpect UC:2 = 124.4594\n"),
+            "");
+}
+
 // Holm is owed on an account of his own, whatever the terms become, and what he sells goes to another one.
 // None of that is Basin's.
 TEST_F(seed_buyer, keeps_to_the_vendors_own_accounts) {
