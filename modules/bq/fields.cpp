@@ -11,13 +11,15 @@ amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line,
 void ordered_typed(const bq_block& m, int line) {
   if (refuses_line(m, line)) return;
   const amount before = quantity_of(current_pws()->before_text);
+  keep_total(m, line, before, m.at.amount.number(line));
   if (m.at.item.link(line) && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(m.at.ordered, line);
   follow_ordered(m.at.ordered, m.own.still_open, before, line);
-  extend_line(m, line);
+  extend_line(m, line, total_again(m, line, ordered(m, line)));
 }
 
 void price_typed(const bq_block& m, int line) {
+  m.at.agreed_total.put("", line);
   if (m.at.price.number(line)) put_usual_quantity(m, m.own.still_open, line);
   extend_line(m, line);
 }

@@ -22,6 +22,7 @@ struct purchase_fields {
 
   // Lines. The account has its centres and job behind it, the item its serial number, lot and location.
   field ordered, item, description, price, amount, account;
+  field agreed_total;  // see keep_total
 };
 
 // Those that only invoices have, see bills.h.
@@ -107,6 +108,10 @@ void take_item(purchase_block&, const record_ptr& item, int line, bool replaces)
 // quantity. `is_vendors`: any other item costs that, too.
 void note_cost(purchase_block&, int line, amount quantity, amount goods, bool is_vendors = false);
 amount cost_again(purchase_block&, int line, amount quantity);
+// 700 for 1000.00 in all cost no round price each. Another quantity is about to be typed: when that is put
+// right, also on a filed document, the goods come to the same again. 0: nothing was agreed on for these.
+void keep_total(const purchase_block&, int line, amount quantity, amount goods);
+amount total_again(const purchase_block&, int line, amount quantity);
 // The parts of its account that a line doesn't have from its item: they hold for the right item, too. Who has
 // typed just the item's own account means all of it.
 composite_account told_account(const purchase_block&, int line);

@@ -17,6 +17,7 @@ constexpr known_label<purchase_fields> purchase_labels[] = {
     {"IN",  &purchase_fields::item,     !optional, item_values},
     {"DS",  &purchase_fields::description},
     {"AC",  &purchase_fields::account,  !optional, account_values},
+    {"@AM", &purchase_fields::agreed_total, optional},
 };
 constexpr known_label<bill_fields> bill_labels[] = {
     {"VI",  &bill_fields::vendors_number},

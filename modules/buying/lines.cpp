@@ -1,4 +1,5 @@
 // What an item brings to a line of a purchase, and where the cursor goes from there.
+#include "bookkit/order_worth.h"
 #include "buying.h"
 #include "modules/document/typed.h"
 #include "tables/inventory.h"
@@ -155,6 +156,21 @@ amount cost_again(purchase_block& m, int line, amount quantity) {
   if (!before.told.price || !(was_there || before.is_vendors)) return 0;
   put_money_or_none(m, m.at.price, price_now(m, before.told), line);
   return quantity == before.quantity && before.told.currency == currency_now() ? before.goods : 0;
+}
+
+// What a line's total is for: "7000000*14286=", so many at that price.
+static std::string counted_goods(const purchase_block& m, int line, amount quantity) {
+  return std::to_string(quantity) + '*' + std::to_string(m.at.price.number(line)) + '=';
+}
+
+void keep_total(const purchase_block& m, int line, amount quantity, amount goods) {
+  if (!quantity || goods == ordered_worth(m.at.price.number(line), quantity)) return;
+  m.at.agreed_total.put(counted_goods(m, line, quantity) + std::to_string(goods), line);
+}
+
+amount total_again(const purchase_block& m, int line, amount quantity) {
+  const std::string kept = m.at.agreed_total.text(line), goods = counted_goods(m, line, quantity);
+  return kept.starts_with(goods) ? text_to_int64(kept.c_str() + goods.size()) : 0;
 }
 
 composite_account told_account(const purchase_block& m, int line) {

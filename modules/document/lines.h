@@ -42,6 +42,7 @@ void refuse(refusal&, field, int line = 1);  // the cursor stays, and the docume
 template <class note>
 struct notes_of_lines : std::array<note, 32> {
   note& of(int line) { return (*this)[line % this->size()]; }
+  const note& of(int line) const { return (*this)[line % this->size()]; }
   void forget() {
     for (note& n : *this) n.line = 0;
   }

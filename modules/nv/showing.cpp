@@ -241,6 +241,7 @@ std::string show_invoice(document_block& b) {
   calculate_totals(m, totals::tax_as_it_stands);
   if constexpr (build.by_box) number_boxes(m);
   if (m.at_till) show_at_till(m);
+  recall_agreed_totals(m, nv::text::agreed_totals);
   const std::string customer = m.at.address.empty() ? m.at.one_time_name.text() : m.at.address.text();
   return (m.screen->mode == invoice_screen::memos ? "Memo (" : "Sales Ivc (") + m.at.number.text() + ", " +
          customer + ")";

@@ -131,6 +131,7 @@ void store_order(const filing& f, const sale_block& m) {
     column(f.screen.get(), m.at.line_amount).put_into(order, ko::text::line_amount);
     lines_of(order).amounts.put_into(order, ko::text::line_amount);
   }
+  store_agreed_totals(m, order, ko::text::agreed_totals);
   store_accounts(sales_orders, f, m.at.sales_account);
   const composite_account head = m.at.receivable_account.in(f.screen.get()).account();
   for (int n = 0; n < head.parts; ++n)
@@ -164,6 +165,7 @@ void show_order(sale_block& m) {
   show_receivable_account(m);
   show_amounts(m);
   for (int line = last_line(m); line; --line) calculate_line(m, line);
+  recall_agreed_totals(m, ko::text::agreed_totals);
 }
 
 bool is_line_of(const sale_block& m, int line, const record_buffer* order, const order_lines& told,

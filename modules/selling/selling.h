@@ -241,6 +241,10 @@ struct former_text {
 void note_agreed(sale_block&, int line);  // look_up_item does, for an item
 void note_agreed_quantity(sale_block&, int line);
 void charge_agreed_quantity(sale_block&, int line);
+// The totals that were typed for another quantity than a document is filed with, in this field of its record.
+// Shown again, it charges them when that is put right.
+void store_agreed_totals(const sale_block&, record_buffer*, int field);
+void recall_agreed_totals(sale_block&, int field);
 void note_agreed_code(sale_block&, int line);
 void charge_agreed_code(sale_block&, int line);
 // `former` is what the item has replaced, as former_item tells. What nobody has noted costs what the order or

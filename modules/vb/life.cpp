@@ -106,6 +106,7 @@ constexpr document_field fields[] = {
     {"VB",  text::number,          by::text},
     {.label = "@TYH", .text = text::head_typed,  .not_copied = true},
     {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
+    {.label = "@AM",  .text = text::agreed_totals, .not_copied = true},
     {"QO",  text::ordered,         by::quantity},
     {"QR",  text::received,        by::quantity},
     {"DS",  text::description,     by::each_text},

@@ -13,11 +13,15 @@ namespace {
 
 constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a price
 
+// Without the line's share of the freight.
+amount goods_on(const vb_block& m, int line) {
+  return m.at.amount.number(line) - m.own.freight_share.number(line);
+}
+
 void renew_price(const vb_block& m, int line) {
   const amount quantity = line_quantity(m, line);
-  const amount goods = m.at.amount.number(line) - m.own.freight_share.number(line);
   if (m.at.amount.number(line) && quantity)
-    put_money_or_none(m, m.at.price, scaled_product(goods, per_cent, quantity), line);
+    put_money_or_none(m, m.at.price, scaled_product(goods_on(m, line), per_cent, quantity), line);
 }
 
 job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_margin}; }
@@ -26,18 +30,21 @@ job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_ma
 
 void ordered_typed(vb_block& m, int line) {
   if (refuses_line(m, line)) return;
+  keep_total(m, line, line_quantity(m, line), goods_on(m, line));
   tidy_quantity(m.at.ordered, line);
   m.own.received.put(m.at.ordered.text(line), line);
   renew_amount(m, line);
 }
 
 void received_typed(vb_block& m, int line) {
+  keep_total(m, line, quantity_of(current_pws()->before_text), goods_on(m, line));
   tidy_quantity(m.own.received, line);
   renew_amount(m, line);
 }
 
 void price_typed(vb_block& m, int line) {
   keep_twin(m, m.at.price, line);
+  m.at.agreed_total.put("", line);
   clear_money(m, m.at.amount, line);
   renew_amount(m, line);
   if (m.at.price.number(line)) {
@@ -121,7 +128,8 @@ amount line_quantity(const vb_block& m, int line) {
 }
 
 amount goods_amount(const vb_block& m, int line) {
-  return rounded_product(m.at.price.number(line), line_quantity(m, line), per_cent);
+  const amount quantity = line_quantity(m, line), agreed = total_again(m, line, quantity);
+  return agreed ? agreed : rounded_product(m.at.price.number(line), quantity, per_cent);
 }
 
 // A line that has only its amount keeps that.
@@ -210,8 +218,7 @@ int item_field() {
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   const bool follows_weight = bears_by_weight(m, line, line_quantity(m, line));
   const composite_account account = told_account(m, line);
-  note_cost(m, line, line_quantity(m, line), m.at.amount.number(line) - m.own.freight_share.number(line),
-            has_told_price(m, line));
+  note_cost(m, line, line_quantity(m, line), goods_on(m, line), has_told_price(m, line));
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (m.at.item.link(line) != former) forget_job_accounts(m, former, line);
   if (!item) return 0;

@@ -551,6 +551,16 @@ TEST(till, charges_the_typed_amount_again_when_quantity_and_item_are_put_right) 
             "");
 }
 
+// Five rakes for 251.37: no price makes that.
+TEST(till, charges_the_typed_amount_again_when_the_quantity_of_a_stored_sale_is_put_right) {
+  const std::string file = "press F10\nexpect IN:1 empty\npress F2\n";
+  EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\ngo QS:1\nenter 5 | RAKE\ngo AM:1\nenter 251.37\n"
+                        "message supervisor password\nanswer boss\n" +
+                        file + "go QS:1\nenter 3\nexpect AM:1 = 150.82\n" + file +
+                        "go QS:1\nenter 5\nexpect AM:1 = 251.37"),
+            "");
+}
+
 // 11 bags of feed are 176.00.
 TEST(till, takes_the_typed_cents_off_a_stored_sale_again_when_customer_and_item_are_put_right) {
   EXPECT_EQ(shop().play("pass Cash Amount | N\nopen POS\ngo NM\nenter BAKER\ngo QS:1\nenter 11 | FEED\n"
