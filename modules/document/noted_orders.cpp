@@ -23,6 +23,10 @@ bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& o
   return true;
 }
 
+void tell_lines_stay(const std::string& order) {
+  show_alert(alert::plain, ("The lines stay as they are. " + order + " brings none").c_str());
+}
+
 void note_order(noted_orders& noted, field named, mlDMA order, std::size_t state, std::size_t prices) {
   const auto at =
       std::ranges::find_if(noted, [&](const noted_order& n) { return !n.order || n.order == order; });

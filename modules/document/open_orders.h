@@ -51,6 +51,9 @@ std::size_t state_of_order(const order_kind&, const record_buffer* order);
 // For the module's `prepare`. `now`: how the order is by now, 0 when it was deleted; `order`: "Order 2001".
 bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& order);
 
+// Another order is named than the one that the lines have come from, but they are the clerk's own by now.
+void tell_lines_stay(const std::string& order);
+
 // The same for documents whose lines come from several orders.
 struct noted_order {
   mlDMA order;

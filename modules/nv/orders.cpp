@@ -341,6 +341,8 @@ void take_order(nv_block& m, mlDMA address) {
     copy_lines(m, order);
     m.brought_by = is_his ? address : 0;
     if (!is_his) adopt_lines(m, its_customer);
+  } else if (m.brought_by && m.brought_by != address) {
+    tell_lines_stay(text_in(order, ko::text::number));
   }
   calculate_totals(m, totals::tax_from_rate);
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);

@@ -161,9 +161,9 @@ void charge_agreed_quantity(sale_block& m, int line) {
 }
 
 // What a filed document keeps of a total that is still to come back.
-constexpr amount agreed_line::* figures_of_total[] = {
-    &agreed_line::charged, &agreed_line::ordered,  &agreed_line::price,
-    &agreed_line::total,   &agreed_line::discount, &agreed_line::percent};
+constexpr amount agreed_line::*figures_of_total[] = {&agreed_line::charged,  &agreed_line::ordered,
+                                                     &agreed_line::price,    &agreed_line::total,
+                                                     &agreed_line::discount, &agreed_line::percent};
 
 void store_agreed_totals(const sale_block& m, record_buffer* document, int field) {
   column totals;

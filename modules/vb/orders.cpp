@@ -260,7 +260,10 @@ void take_order(vb_block& m, mlDMA address) {
   copy_head(m, order.get(), former.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
   if (!has_changed || !last_line(m)) m.order_state = state;
-  if (last_line(m)) return;
+  if (last_line(m)) {
+    if (former && m.brought_by != address) tell_lines_stay(m.own.order.text());
+    return;
+  }
   copy_lines(m, order.get());
   if (!has_changed) tell_again(m, brought);
   spread_on_new_lines(m, freight);

@@ -457,6 +457,8 @@ TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
     enter 1 | RAKE                # these are the clerk's own now
     go KO
     enter 2002
+    message The lines stay as they are. 2002 brings none
+    answer
     expect at BQ
     expect IN:1 = RAKE
     expect IN:3 = RAKE)"),
@@ -926,10 +928,11 @@ TEST_F(corrections, a_typed_amount_comes_back_when_its_quantity_is_put_right_aft
   const std::map<std::string, std::string> screens = {{"NV", "AM:1"}, {"KO", "XP:1"}};
   for (const auto& [screen, amount] : screens) {
     const std::string comes_to = "expect " + amount + " = ";
-    EXPECT_EQ(company.play("open " + screen + "\nenter BAKER\ngo QO:1\nenter 3 | RAKE\ngo " + amount +
-                           "\nenter 15.55\n" + filed + "press F2\n" + comes_to + "15.55\ngo QO:1\nenter 5\n" +
-                           comes_to + "25.90\n" + filed + "press F2\ngo QO:1\nenter 3\n" + comes_to + "15.55\n"),
-              "");
+    EXPECT_EQ(
+        company.play("open " + screen + "\nenter BAKER\ngo QO:1\nenter 3 | RAKE\ngo " + amount +
+                     "\nenter 15.55\n" + filed + "press F2\n" + comes_to + "15.55\ngo QO:1\nenter 5\n" +
+                     comes_to + "25.90\n" + filed + "press F2\ngo QO:1\nenter 3\n" + comes_to + "15.55\n"),
+        "");
   }
 }
 

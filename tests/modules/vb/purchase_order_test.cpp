@@ -348,8 +348,9 @@ TEST_F(purchase_order, that_is_named_by_mistake_leaves_the_invoice_with_its_line
                     right = "go BQ\nenter 3002\n";
   EXPECT_EQ(company.play(orders + wrong + right + "expect WG = 194.00\nexpect IN:3 empty\n" + filed + wrong +
                          "go QR:1\nenter 9\n" + right + "expect IN:1 = RAKE\n" + wrong +
-                         "go QO:4\nenter 1 | HOSE\n" + right + "expect IN:4 = HOSE\n" + wrong +
-                         "go BQ\nenter 3999\n" + told("Order not found") + right + "expect IN:1 = RAKE\n"),
+                         "go QO:4\nenter 1 | HOSE\n" + right + told("The lines stay as they are. 3002") +
+                         "expect IN:4 = HOSE\n" + wrong + "go BQ\nenter 3999\n" + told("Order not found") +
+                         right + "expect IN:1 = RAKE\n"),
             "");
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "2", "1"}));
   EXPECT_EQ(open_lines("3002"), (numbers{"0", "0"}));
