@@ -1036,12 +1036,16 @@ TEST_F(purchase, keeps_the_price_that_follows_from_a_typed_amount) {
 
 // 700 for 1000.00 in all cost no round price each.
 TEST_F(purchase, costs_the_typed_amount_again_when_a_mistyped_quantity_is_put_right) {
-  const std::string goods = "IRONWOOD\ngo QO:1\nenter 700 | RAKE\ngo ", wrong = "go QO:1\nenter 70\n",
-                    right = "go QO:1\nenter 700\nexpect ", stored = filed + "press F2\n";
-  EXPECT_EQ(company.play("open VB\ngo VI\nenter IW-1\ngo NM\nenter " + goods + "AM:1\nenter 1000.00\n" +
-                         wrong + "expect AM:1 = 100.00\n" + stored + right + "AM:1 = 1000.00\n" + stored +
-                         "go QR:1\nenter 7\n" + stored + "go QR:1\nenter 700\nexpect AM:1 = 1000.00\n"),
+  const std::string stored = filed + "press F2\n";
+  const auto rakes = [&](const std::string& amount) {
+    const std::string comes_to = "expect " + amount + " = ";
+    return "go QO:1\nenter 700 | RAKE\ngo " + amount + "\nenter 1000.00\ngo QO:1\nenter 70\n" + comes_to +
+           "100.00\n" + stored + "go QO:1\nenter 700\n" + comes_to + "1000.00\n" + stored;
+  };
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-1\n" + rakes("AM:1") + "go QR:1\nenter 7\n" + stored +
+                         "go QR:1\nenter 700\nexpect AM:1 = 1000.00\n"),
             "");
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\n" + rakes("XC:1") + "expect XC:1 = 1000.00\n"), "");
 }
 
 // A hose usually costs 24.00. 7000 for 9333.00 cost no round price each, whatever they are.
