@@ -302,6 +302,7 @@ const kind_of_document kinds[] = {
               {"IN", seed, cell::always},
               {"UP", prices},
               {"LOC", {"WH1", "WH2"}, cell::at_times, 0, "Receiving"}},
+     .may_hear = "pass used at its former cost\n",  // in a new year the stock was counted after these bills
      .page = "Invoice"},
     {.name = "sale_in_boxes",
      .family = "nursery",
