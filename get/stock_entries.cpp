@@ -23,7 +23,7 @@ amount on_hand(const record_buffer* item) {
 amount stock_value(const record_buffer* item) {
   wide_amount value = text_to_int64(occ_text(item, inventory::text::stock_left_over, 1));
   for (const get::stock_entry& e : get::stock_of(item)) value += wide_amount{e.cost} * e.quantity;
-  return rounded_quotient(value, quantity_one * quantity_one / money_one);
+  return rounded_quotient(value, units_in_cent);
 }
 
 amount mark_count(const record_buffer* mark) {

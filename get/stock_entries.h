@@ -29,7 +29,7 @@ using stock = std::vector<stock_entry>;
 
 // Quantity times cost: 8 decimals.
 using value = wide_amount;
-constexpr value cent = quantity_one * quantity_one / money_one;
+constexpr value cent = units_in_cent;
 
 // Goods make up for a shortage at what they have cost: what the same document brought, what has the same
 // marks, and then any, or with `in_place` none of another lot or place. `tell` hears which.

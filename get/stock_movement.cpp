@@ -9,10 +9,9 @@
 
 // Of a cost that was posted.
 amount unit_cost_of(amount cents, amount quantity) {
-  constexpr auto per_cent = static_cast<amount>(get::cent);
   if (!quantity) return 0;
-  const amount unit_cost = scaled_product(cents, per_cent, quantity);
-  if (scaled_product(quantity, unit_cost, per_cent) == cents) return unit_cost;
+  const amount unit_cost = scaled_product(cents, units_in_cent, quantity);
+  if (scaled_product(quantity, unit_cost, units_in_cent) == cents) return unit_cost;
   return unit_cost + ((cents < 0) == (quantity < 0) ? 1 : -1);
 }
 

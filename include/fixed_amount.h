@@ -12,6 +12,9 @@ constexpr amount money_one = 100;
 constexpr amount quantity_one = 10000;
 constexpr amount rate_one = 1000000;
 
+constexpr amount price_units_in_cent = quantity_one / money_one;
+constexpr amount units_in_cent = quantity_one * price_units_in_cent;  // of a quantity times a price
+
 // a x b / divisor, the remainder dropped. The product may be wider than 64 bits; a result that is wider is
 // held at the limit. Divisor 0 gives 0.
 constexpr amount scaled_product(amount a, amount b, amount divisor) {

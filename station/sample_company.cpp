@@ -378,7 +378,7 @@ void take_stock(const row& r) {
   }
   amount quantity = amount_of(r["QUANTITY"], quantity_decimals),
          cost = amount_of(r["COST"], quantity_decimals);
-  const amount value = scaled_product(quantity, cost, quantity_one * quantity_one / money_one);
+  const amount value = scaled_product(quantity, cost, units_in_cent);
   must(invmod(stock_rule::oldest_first, &item, &serial, &lot, &location, &quantity, nullptr, nullptr, &cost,
               nullptr, nullptr, 0));
   const mlDMA own = occ_value(record_ptr(rcred(db, item)).get(), inventory::value::accounts,

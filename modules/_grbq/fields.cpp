@@ -28,7 +28,8 @@ void open_typed(order_block& m, int line) {
 // An amount that was typed tells the price.
 void amount_typed(order_block& m, int line) {
   const amount quantity = m.at.ordered.quantity(line, quantity_one);
-  if (quantity) m.at.price.put_amount(rounded_product(m.at.amount.number(line), per_cent, quantity), line);
+  if (quantity)
+    m.at.price.put_amount(rounded_product(m.at.amount.number(line), units_in_cent, quantity), line);
   mark_typed(m.at.price, line);
 }
 
@@ -60,7 +61,8 @@ int name_field() {
 
 void extend_line(const order_block& m, int line) {
   const amount cost = m.at.price.number(line);
-  m.at.amount.put_amount(rounded_product(cost, m.at.ordered.quantity(line, quantity_one), per_cent), line);
+  m.at.amount.put_amount(rounded_product(cost, m.at.ordered.quantity(line, quantity_one), units_in_cent),
+                         line);
 }
 
 void add_up_order(document_block& b) {

@@ -157,7 +157,7 @@ std::vector<std::string> order_row(const document_block& b, record_buffer* order
   amount total = 0;
   for (int line = 1; line <= costs.lines(); ++line)
     total += totals[line].empty()
-                 ? rounded_product(costs.number(line), ordered.quantity(line, quantity_one), per_cent)
+                 ? rounded_product(costs.number(line), ordered.quantity(line, quantity_one), units_in_cent)
                  : totals.number(line);
   return {short_date(fixed_int(order, seed_purchase_order::fixed::date)), text_in(order, text::number),
           text_in(vendor.get(), name::text::name), text_in(order, text::description),

@@ -16,12 +16,11 @@ amount listed_fee(const invoice_block& m, int line) {
 
 // By the line's unit. The books have the cents of the whole line.
 static amount fee_posted(const invoice_block& m, const record_buffer* sale, int from, int line) {
-  constexpr amount per_cent = quantity_one * quantity_one / money_one;
   const auto posting = static_cast<int>(number_in(sale, seed_invoice::text::freight_income_posting, from));
   const amount quantity = shipped_quantity(sale, from),
                cents = posting ? -number_in(journal_of(sale).get(), tj::text::amount, posting) : 0;
   if (!quantity || !cents) return 0;
-  double fee = static_cast<double>(rounded_product(cents, per_cent, quantity));
+  double fee = static_cast<double>(rounded_product(cents, units_in_cent, quantity));
   const seed_unit sold_by{text_in(sale, seed_invoice::text::unit, from),
                           SeparateHowpak(text_in(sale, seed_invoice::text::package, from)).package};
   return to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &fee) ? std::llround(fee) : 0;

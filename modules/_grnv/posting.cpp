@@ -21,8 +21,6 @@ using value = seed_invoice::value;
 
 namespace {
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
-
 // The lots --------------------------------------------------------------------------------------------------
 
 lot_move stored_move_of(const record_buffer* invoice, int n) {
@@ -54,14 +52,15 @@ int former_line(const record_buffer* stored, const record_buffer* now, int n) {
 
 // What a quantity comes to at the cost that stands on the line, as the lot loses or gains it.
 amount at_lines_cost(const record_buffer* invoice, int n) {
-  return -rounded_product(shipped_quantity(invoice, n), number_in(invoice, text::unit_cost, n), per_cent);
+  return -rounded_product(shipped_quantity(invoice, n), number_in(invoice, text::unit_cost, n),
+                          units_in_cent);
 }
 
 // The cost on the line has 4 decimals: it is the lot's own when it says the same as that, rounded.
 bool says_the_same(const record_buffer* invoice, int n, amount cents) {
   const amount quantity = shipped_quantity(invoice, n), cost = number_in(invoice, text::unit_cost, n);
   return text_in(invoice, text::unit_cost, n).empty() || !quantity ||
-         std::abs(cost - rounded_product(-cents, per_cent, quantity)) <= 1;
+         std::abs(cost - rounded_product(-cents, units_in_cent, quantity)) <= 1;
 }
 
 // As the screen offers it. Cents don't show that for a few pounds: each category of the lot's costs is
@@ -142,7 +141,7 @@ bool put_cost(const record_buffer* stored, record_buffer* invoice, const seed_go
   const bool is_told = is_typed || !when_sold || stands(m.cents);
   if ((!is_told || text_in(invoice, text::unit_cost, n).empty()) && shipped_quantity(invoice, n))
     put_number_in(invoice, text::unit_cost, n,
-                  rounded_product(-total(m.cents), per_cent, shipped_quantity(invoice, n)));
+                  rounded_product(-total(m.cents), units_in_cent, shipped_quantity(invoice, n)));
   return true;
 }
 
@@ -283,7 +282,7 @@ void add_sales(entry& e) {
     const bool is_component = n <= std::ssize(mixes) && mixes[n - 1];
     if (a.account || amounts.number(n))
       e.post(text::sales_posting, n, a, is_component ? 0 : -amounts.number(n));
-    const amount fee = rounded_product(e.number(e.m.own.fee, n), shipped_quantity(invoice, n), per_cent);
+    const amount fee = rounded_product(e.number(e.m.own.fee, n), shipped_quantity(invoice, n), units_in_cent);
     const composite_account income = e.account(e.m.own.fee_income, n),
                             expense = e.account(e.m.own.fee_expense, n);
     if (!fee || !income.account || !expense.account) continue;  // a fee without accounts is only shown

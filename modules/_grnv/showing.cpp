@@ -118,11 +118,10 @@ void show_postings(const invoice_block& m) {
     }
     if (!fee || !quantity) continue;
     // The fee that gives these cents is more exact than what they tell.
-    constexpr amount per_cent = quantity_one * quantity_one / money_one;
     const amount cents = -posted.number(fee), listed = listed_fee(m, line);
-    m.own.fee.put_number(rounded_product(listed, quantity, per_cent) == cents
+    m.own.fee.put_number(rounded_product(listed, quantity, units_in_cent) == cents
                              ? listed
-                             : rounded_product(cents, per_cent, quantity),
+                             : rounded_product(cents, units_in_cent, quantity),
                          line);
     accounts.put(m.own.fee_income, posted_account(m, text::freight_income_posting, line), line);
     accounts.put(m.own.fee_expense, posted_account(m, text::freight_expense_posting, line), line);

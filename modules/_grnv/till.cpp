@@ -131,9 +131,8 @@ void pay_by_terms(invoice_block& m) {
 }
 
 void show_line_to_customer(invoice_block& m, int line) {
-  constexpr amount per_cent = quantity_one / money_one;
   pole_item(m, m.own, m.at.description.text(line), m.at.shipped.text(line),
-            rounded_quotient(m.at.price.number(line), per_cent));
+            rounded_quotient(m.at.price.number(line), price_units_in_cent));
 }
 
 // A quantity alone sells nothing.

@@ -78,7 +78,7 @@ void put_share(const bill_block& m, int line, int seed, std::pair<amount, amount
   m.seed.unit.put(m.seed.unit.text(seed), line);
   m.seed.package.put(m.seed.package.text(seed), line);
   put_money_or_none(m, m.at.amount, share, line);
-  put_money_or_none(m, m.at.price, quantity ? rounded_product(share, per_cent, quantity) : 0, line);
+  put_money_or_none(m, m.at.price, quantity ? rounded_product(share, units_in_cent, quantity) : 0, line);
   if (m.has_tax) put_money_or_none(m, m.own.tax, tax, line);
 }
 

@@ -113,11 +113,12 @@ amount line_quantity(const bill_block& m, int line) {
 void balance_line(const bill_block& m, int line) {
   const amount quantity = line_quantity(m, line), sum = m.at.amount.number(line);
   if (sum) {
-    const bool is_told = rounded_product(m.at.price.number(line), quantity, per_cent) == sum;
+    const bool is_told = rounded_product(m.at.price.number(line), quantity, units_in_cent) == sum;
     if (quantity && !is_told)
-      put_money_or_none(m, m.at.price, rounded_product(sum, per_cent, quantity), line);
+      put_money_or_none(m, m.at.price, rounded_product(sum, units_in_cent, quantity), line);
   } else {
-    put_money_or_none(m, m.at.amount, rounded_product(m.at.price.number(line), quantity, per_cent), line);
+    put_money_or_none(m, m.at.amount, rounded_product(m.at.price.number(line), quantity, units_in_cent),
+                      line);
   }
   renew_tax(m, line);
 }
@@ -161,11 +162,12 @@ void renew_variance(const bill_block& m, int line) {
     bulk_to_pls_f(goods, nullptr, &cost, static_cast<double>(m.seed.pls_share.number(line)) / quantity_one);
   const amount price = in_home_currency(m, m.at.price.number(line)),
                usual = std::llround(cost * quantity_one);
-  amount more = usual ? price - usual : 0, in_all = rounded_product(more, line_quantity(m, line), per_cent);
+  amount more = usual ? price - usual : 0,
+         in_all = rounded_product(more, line_quantity(m, line), units_in_cent);
   if (!is_cost && !is_value && goods && keeps_stock(goods))
     if (const auto worth = worth_given_back(m, line)) {
       in_all = in_home_currency(m, m.at.amount.number(line)) - *worth;
-      more = rounded_product(in_all, per_cent, line_quantity(m, line));
+      more = rounded_product(in_all, units_in_cent, line_quantity(m, line));
     }
   per_unit.put_amount(more, line);
   sum.put_amount(in_all, line);

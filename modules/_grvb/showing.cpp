@@ -38,7 +38,7 @@ void show_lines(const bill_block& m) {
     const amount late = stored_move(0, 0, text_in(bill, text::moved, line)).late.cents,
                  sum = posted.number(v) - late, quantity = line_quantity(m, line);
     m.own.variance_sum.put_amount(sum, line);
-    m.own.variance.put_amount(quantity ? rounded_product(sum, per_cent, quantity) : 0, line);
+    m.own.variance.put_amount(quantity ? rounded_product(sum, units_in_cent, quantity) : 0, line);
     accounts.put(m.own.variance_account, posted_account(m, v), line);
   }
 }

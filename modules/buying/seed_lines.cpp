@@ -132,7 +132,8 @@ struct told_by_weight {
     m.seed.is_pls.put(mark, line);
     if (quantity && price && m.at.amount.empty(line))
       put_money_or_none(m, m.at.amount,
-                        rounded_product(m.at.price.number(line), priced_quantity(m, line), per_cent), line);
+                        rounded_product(m.at.price.number(line), priced_quantity(m, line), units_in_cent),
+                        line);
     measure(m, line, true);
   }
 

@@ -9,8 +9,6 @@
 #include "modules/document/records.h"
 #include "modules/seed_sales/slips.h"
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a price
-
 // The prompts that the lines of a standard company's purchases don't have.
 struct seed_line_fields {
   field second;  // what is still to come of an order, or what an invoice has received

@@ -43,7 +43,8 @@ void put_value(const jn_block& b, amount value, int line) {
 
 void follow_price(const jn_block& b, int line) {
   const amount quantity = std::abs(quantity_of(b.at, line));
-  put_value(b, rounded_product(b.at.price.number(line), quantity ? quantity : quantity_one, per_cent), line);
+  put_value(b, rounded_product(b.at.price.number(line), quantity ? quantity : quantity_one, units_in_cent),
+            line);
 }
 
 // The last line gets what is still open, or a new one when the last is the one that was edited. Goods have
@@ -71,7 +72,7 @@ amount usual_bill(const jn_block& b, int line) {
                    job = read_of(b.database, T_JOB, b.at.account.behind(job_part).link(line));
   const amount taken = std::abs(quantity_of(b.at, line));
   const amount price = job_price(b, item.get(), occ_value(job.get(), job::value::owner, 1), taken);
-  return rounded_product(price, taken, per_cent);
+  return rounded_product(price, taken, units_in_cent);
 }
 
 // Unless somebody has typed what the customer pays.

@@ -48,8 +48,6 @@ inline const jn_block& entry_of(const document_block& b) { return static_cast<co
 jn_block& entry();                   // of the task
 void remember_centre(mlDMA centre);  // for new entries
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
-
 inline amount debit_of(const entry_fields& at, int line) {
   return at.debit.number(line) - at.credit.number(line);
 }

@@ -86,7 +86,7 @@ namespace {
 // What goods that a line moves are worth: cents, signed as the quantity.
 amount value_of(const document_block& b, stock_line l, amount quantity) {
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
-  return scaled_product(quantity, move(b, l, quantity, nullptr), per_cent);
+  return scaled_product(quantity, move(b, l, quantity, nullptr), units_in_cent);
 }
 
 // A line that is filed again gets first what its stored version took out of the stock. What it brings stands

@@ -47,8 +47,7 @@ void own_number_typed(job_block& b, const std::string& typed) {
 
 // What the customer pays on his invoices, in cents.
 amount usual_price(const job_block& b, const record_buffer* item, mlDMA owner, amount quantity) {
-  constexpr amount per_cent = quantity_one / money_one;
-  return rounded_quotient(job_price(b, item, owner, quantity), per_cent);
+  return rounded_quotient(job_price(b, item, owner, quantity), price_units_in_cent);
 }
 
 // A price of the estimate that nobody has typed is that of the customer and the quantity.

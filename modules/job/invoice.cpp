@@ -138,10 +138,9 @@ struct entry : journal_entry {
   int add_sale(const std::string& text, amount quantity, amount sold, mlDMA own_account, mlDMA job) {
     const int line = to.texts.lines() + 1;
     const amount count = quantity ? quantity : quantity_one;
-    constexpr amount price_per_cent = quantity_one / money_one;
     to.texts.put(line, text.empty() ? " " : text);
     to.quantities.put(line, quantity_text(count));
-    to.prices.put_number(line, rounded_product(sold * price_per_cent, quantity_one, count));
+    to.prices.put_number(line, rounded_product(sold * price_units_in_cent, quantity_one, count));
     to.taxable.put(line, "N");
     to.sales.put_number(line, add(account(own_account, defaults::accounts::sales, job), -sold));
     return line;

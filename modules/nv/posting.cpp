@@ -23,8 +23,6 @@
 
 namespace {
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
-
 // The entry -------------------------------------------------------------------------------------------------
 
 bool is_layaway(const record_buffer* invoice) {
@@ -146,7 +144,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::option
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
   cost_account = e.as_sold(cost_account, line);
   stock = e.as_sold(stock, line);
-  const amount cost = cents.value_or(scaled_product(quantity, unit_cost, per_cent));
+  const amount cost = cents.value_or(scaled_product(quantity, unit_cost, units_in_cent));
   post_cost(e, line, cost_account, stock, cost);
   if (goes_at_typed) sell_at_typed_cost(e, taken, cost);
   post_components(e.f, e, taken, occ_value(e.f.record.get(), nv::value::item, line), stock);
@@ -245,7 +243,7 @@ void moving_goods::move(int line) {
 
   // Of many pieces a unit cost can't tell the cents.
   std::optional<amount> cents = e.cost_credited(now, line, quantity, cost);
-  if (cents == scaled_product(quantity, cost, per_cent) && !is_kit(m, item)) cents.reset();
+  if (cents == scaled_product(quantity, cost, units_in_cent) && !is_kit(m, item)) cents.reset();
   amount worth = -cents.value_or(0);
   const std::uint32_t rule =
       m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow) | (cents ? stock_rule::posted_value : 0);

@@ -20,8 +20,6 @@
 
 namespace {
 
-constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
-
 constexpr filed_figures figures{.currency = nv::text::currency};
 
 struct stored_sale : filed_sale {

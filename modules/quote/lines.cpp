@@ -30,7 +30,7 @@ void add_up_quotation(document_block& b) {
     cost += wide_amount{m.at.cost.number(line)} * m.at.ordered.quantity(line, quantity_one);
   }
   const amount subtotal = m.at.total.number() - m.at.tax.number();
-  const amount cents = rounded_quotient(cost, quantity_one * quantity_one / money_one);
+  const amount cents = rounded_quotient(cost, units_in_cent);
   m.own.total_margin.put(margin_text(subtotal, cents));
 }
 
@@ -46,9 +46,8 @@ const sale_kind quotation_sale{
 
 // In whole cents.
 static void price_by_cost(quote_block& m, amount share, int line) {
-  constexpr amount units_in_cent = quantity_one / money_one;
-  m.at.price.put_number(scaled_product(unit_cost(m, line), whole, share) / units_in_cent * units_in_cent,
-                        line);
+  m.at.price.put_number(
+      scaled_product(unit_cost(m, line), whole, share) / price_units_in_cent * price_units_in_cent, line);
   price_typed(m, line);
 }
 

@@ -56,10 +56,10 @@ void vat_rate_typed(const seed_sale_block& m, int line) {
 // An amount that was typed tells the price.
 void amount_typed(seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
-  constexpr amount units_in_cent = exact_units * quantity_one * quantity_one / money_one;
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
                before = exact_price(m, line);
-  put_exact_price(m, rounded_product(typed, units_in_cent, quantity ? quantity : quantity_one), line);
+  put_exact_price(m, rounded_product(typed, exact_units * units_in_cent, quantity ? quantity : quantity_one),
+                  line);
   mark_typed(at.price, line);
   at.discount.put("", line);
   follow_typed_price(m, line, before);

@@ -272,7 +272,6 @@ static wide_amount worth_of_components(const sale_block& m, int kit) {
 // What was offered to more decimals than the screen has may show a price that is cut off. Then the amount
 // tells.
 bool is_rolled_up(const sale_block& m, int kit) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
   const wide_amount worth = worth_of_components(m, kit), kits = ordered_quantity(m, kit);
   if (worth && m.at.line_amount.number(kit) == rounded_quotient(worth, units_in_cent)) return true;
   const amount price = current_pws()->has(flag::foreign_currency)

@@ -81,8 +81,6 @@ void show_prices(const sale_block& m) {
   convert_prices(0, m.at.price, [&](amount stored) { return price_on_screen(m, stored); });
 }
 
-constexpr amount units_in_cent = quantity_one * quantity_one / money_one;  // price times quantity
-
 amount charged_quantity(const sale_block& m, int line) {
   const amount quantity = (m.at.*m.sale->charged).quantity(line, quantity_one);
   return quantity || !m.sale->none_shows_one ? quantity : quantity_one;

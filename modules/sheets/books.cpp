@@ -287,8 +287,7 @@ void working::follow_offered_cost(worked_line& w, int n) const {
   const double now = cost_in_lot(w);
   const bool is_told = !comes_to(w, static_cast<double>(offered) / offered_one * money_one / quantity_one);
   if (is_told || now <= 0 || comes_to(w, now)) return;
-  constexpr double per_cent = static_cast<double>(quantity_one * quantity_one / money_one);
-  w.line.cost = std::llround(now * static_cast<double>(w.move.quantity) * per_cent /
+  w.line.cost = std::llround(now * static_cast<double>(w.move.quantity) * double{units_in_cent} /
                              static_cast<double>(w.line.quantity));
   put_number_in(p.now, text::to_cost, n + 1, w.line.cost);
 }

@@ -93,9 +93,8 @@ void put_sheet_lines(record_buffer* sheet, sheet_side side, const std::vector<sh
 }
 
 amount sheet_amount(const sheet_line& l, bool is_blend) {
-  constexpr amount per_cent = quantity_one * quantity_one / money_one;
-  if (!is_blend) return rounded_product(l.quantity, l.cost, per_cent);
-  return static_cast<amount>(static_cast<__int128>(l.quantity) * l.cost / per_cent);
+  if (!is_blend) return rounded_product(l.quantity, l.cost, units_in_cent);
+  return static_cast<amount>(static_cast<__int128>(l.quantity) * l.cost / units_in_cent);
 }
 
 bool is_in_class(const record_buffer* sheet, const sheet_line& l, const char* codes) {

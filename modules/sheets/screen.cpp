@@ -111,15 +111,14 @@ bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line, am
   const bool comes_back = std::ranges::any_of(
       made, [&](const sheet_line& l) { return l.variety == before->variety && l.lot == before->lot; });
   const auto cost_of = [&](amount quantity) {
-    constexpr amount per_cent = quantity_one * quantity_one / money_one;
     amount in_lot = quantity;
     const bool is_more = to_lot_uom(&in_lot, at.in_unit(line), goods) && in_lot > -taken.quantity;
     if (!is_more) return before->cost;
     const amount at_once = std::llround(cost_of_goods(m, at, line) * quantity_one),
                  worth = -total(worth_of(goods, -in_lot, &taken));
     const bool is_rounding =
-        std::abs(worth - rounded_product(at_once, quantity, per_cent)) <= rounding_of_cost(quantity);
-    return comes_back || is_rounding ? at_once : rounded_product(worth, per_cent, quantity);
+        std::abs(worth - rounded_product(at_once, quantity, units_in_cent)) <= rounding_of_cost(quantity);
+    return comes_back || is_rounding ? at_once : rounded_product(worth, units_in_cent, quantity);
   };
   const amount cost = cost_of(at.quantity.quantity(line));
   const bool is_told = at.cost.number(line) != cost_of(quantity_before);

@@ -24,8 +24,6 @@ struct document_fields {
 
 namespace {
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a unit cost
-
 constexpr document_fields kinds[] = {
     {T_INVOICE, nv::value::item, nv::value::serial, nv::value::lot, nv::value::location, nv::text::taken,
      nv::text::arrived, nv::text::settled, nv::text::stock_posting, nv::value::centres},
@@ -309,7 +307,7 @@ std::optional<amount> later_document::named_worth(int line) const {
   if (at.table != T_JN || quantity(line) < 0) return {};
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   std::string nowhere;
-  return scaled_product(quantity(line), move(line, 1, nullptr, nowhere), per_cent);
+  return scaled_product(quantity(line), move(line, 1, nullptr, nowhere), units_in_cent);
 }
 
 // Of a credited kit, each at what it had cost. "": it is none.
@@ -367,7 +365,7 @@ bool later_document::move_again() {
     const std::optional<amount> named = named_worth(line);
     std::string taken = goods_for(line);
     const amount unit_cost = move(line, 1, named ? &*named : nullptr, taken),
-                 more = named.value_or(scaled_product(quantity(line), unit_cost, per_cent)) - before;
+                 more = named.value_or(scaled_product(quantity(line), unit_cost, units_in_cent)) - before;
     if (bill) say_cost(b.database, item, told);  // it says nothing new
     if (at.table == T_JN && quantity(line) > 0) costs[item] = unit_cost;
     if (more) {

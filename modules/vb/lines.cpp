@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a price
-
 // Without the line's share of the freight.
 amount goods_on(const vb_block& m, int line) {
   return m.at.amount.number(line) - m.own.freight_share.number(line);
@@ -21,7 +19,7 @@ amount goods_on(const vb_block& m, int line) {
 void renew_price(const vb_block& m, int line) {
   const amount quantity = line_quantity(m, line);
   if (m.at.amount.number(line) && quantity)
-    put_money_or_none(m, m.at.price, scaled_product(goods_on(m, line), per_cent, quantity), line);
+    put_money_or_none(m, m.at.price, scaled_product(goods_on(m, line), units_in_cent, quantity), line);
 }
 
 job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_margin}; }
@@ -129,7 +127,7 @@ amount line_quantity(const vb_block& m, int line) {
 
 amount goods_amount(const vb_block& m, int line) {
   const amount quantity = line_quantity(m, line), agreed = total_again(m, line, quantity);
-  return agreed ? agreed : rounded_product(m.at.price.number(line), quantity, per_cent);
+  return agreed ? agreed : rounded_product(m.at.price.number(line), quantity, units_in_cent);
 }
 
 // A line that has only its amount keeps that.

@@ -7,7 +7,6 @@
 // off after it: that lacks less than a cent for each piece then. What is further away belongs to another
 // quantity or price.
 constexpr amount ordered_worth(amount price, amount quantity, amount typed = 0) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
   const amount by_price = rounded_product(price, quantity, units_in_cent),
                lacking = typed < 0 ? by_price - typed : typed - by_price,
                pieces = quantity < 0 ? -quantity : quantity;

@@ -2,9 +2,7 @@
 
 #include "corekit/corekit.h"
 
-amount price_of_mix(amount worth, amount quantity) {
-  return rounded_product(worth, quantity_one * quantity_one / money_one, quantity);
-}
+amount price_of_mix(amount worth, amount quantity) { return rounded_product(worth, units_in_cent, quantity); }
 
 static std::string told_for(amount worth, amount rate) {
   return std::to_string(worth) + ' ' + std::to_string(rate) + ' ';

@@ -32,7 +32,6 @@ inline amount exact_price(amount price, amount kept) {
   return holds(price, kept) ? kept : rounded_product(price, exact_units, 1);
 }
 inline amount full_worth(amount quantity, amount price, amount kept = 0) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
   return holds(price, kept) ? rounded_product(kept, quantity, units_in_cent * exact_units)
                             : rounded_product(price, quantity, units_in_cent);
 }

@@ -309,9 +309,9 @@ void fill_own_cost(int db, lot_move& m, mlDMA document, const std::vector<lot_mo
     m.cents =
         beside.is_any()
             ? split_like(rounded_product(total(beside.cents), m.quantity, beside.quantity), beside.cents)
-            : split_cents(rounded_product(number_in(lot.record(), lot::text::cost_before), m.quantity,
-                                          quantity_one * quantity_one / money_one),
-                          lot);
+            : split_cents(
+                  rounded_product(number_in(lot.record(), lot::text::cost_before), m.quantity, units_in_cent),
+                  lot);
     return;
   }
   const auto same = std::ranges::find_if(stored_ones, [&](const lot_move& s) {

@@ -79,7 +79,7 @@ amount late_part(const lot_move&, amount more);
 
 // By how many cents a line may miss what it should come to, since costs per unit have four decimals.
 constexpr amount rounding_of_cost(amount quantity) {
-  constexpr amount half_a_cent = 2 * quantity_one * quantity_one / money_one;
+  constexpr amount half_a_cent = 2 * units_in_cent;
   return (quantity < 0 ? -quantity : quantity) / half_a_cent + 1;
 }
 // Goods at the lot's cost, signed like the quantity. Those that the line has taken before keep the cost that

@@ -101,7 +101,6 @@ static zex_value stock(zex_program&, const record_buffer* item, int) {
 
 // The books round once for all entries: each is worth what it adds to that.
 static zex_value entry_value(zex_program&, const record_buffer* item, int entry) {
-  constexpr amount units_in_cent = quantity_one * quantity_one / money_one;
   const char *cost = occ_text(item, inventory::text::stock_cost, 1),
              *quantity = occ_text(item, inventory::text::stock, 1);
   wide_amount sum = number_in(item, inventory::text::stock_left_over);

@@ -287,8 +287,8 @@ sheet_flow& follower::flow_of(mlDMA sheet) {
 double follower::cost_alone(const sheet_flow& flow, const sheet_part& p) const {
   const auto at = left_alone.find({p.line.document, p.line.line});
   if (at == left_alone.end() || p.is_told || p.is_spread || p.has_no_value) return 0;
-  constexpr double per_cent = static_cast<double>(quantity_one * quantity_one / money_one);
-  if (at->second) return static_cast<double>(at->second) * static_cast<double>(p.line.quantity) / per_cent;
+  if (at->second)
+    return static_cast<double>(at->second) * static_cast<double>(p.line.quantity) / double{units_in_cent};
   const std::optional<sheet_part> source = flow.source_of(p);
   return source && source->pounds > 0 ? static_cast<double>(source->now) * p.pounds / source->pounds : 0;
 }
@@ -326,10 +326,9 @@ void follower::work_out(mlDMA sheet, mlDMA in_lot) {
 // What was there when somebody told the lot's cost goes on costing that, unless the documents tell more by
 // now. `worth`: that it has by them. Gives how much more it is worth so.
 amount told_part(const lot_line& told, amount quantity, amount worth) {
-  constexpr amount per_cent = quantity_one * quantity_one / money_one;
   if (!told.told_cost) return told.worth;
   if (quantity <= 0) return 0;
-  const amount more = rounded_product(told.told_cost, quantity, per_cent) - worth;
+  const amount more = rounded_product(told.told_cost, quantity, units_in_cent) - worth;
   if (std::abs(more - told.worth) <= rounding_of_cost(quantity)) return told.worth;
   return (more > 0) == told.is_more ? more : 0;
 }

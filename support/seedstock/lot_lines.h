@@ -35,9 +35,7 @@ struct lot_line {
   cost_split cents = {};       // by category
   std::uint16_t moved_on = 0;  // its seed: bills come before or after that
   std::string place = {};      // package:location; without ":" nobody has told where
-  amount cost() const {
-    return quantity ? rounded_product(worth, quantity_one * quantity_one / money_one, quantity) : 0;
-  }
+  amount cost() const { return quantity ? rounded_product(worth, units_in_cent, quantity) : 0; }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);              // of a variety: its loose stock
 void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line, and its late cost

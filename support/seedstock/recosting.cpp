@@ -27,8 +27,6 @@
 
 namespace {
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
-
 // How much more a lot is worth than its lines say: older corrections of its cost have posted nothing. `late`
 // is what purchases have posted for seed that was sold before it came: only the costs of those sales can
 // explain it.
@@ -230,7 +228,7 @@ amount correction::new_worth(amount cost) const {
   const amount quantity = typed.empty()      ? quantity_one
                           : place->has_point ? std::llround(num_text_to_double(typed.c_str()) * quantity_one)
                                              : std::abs(text_to_int64(typed.c_str()));
-  return rounded_product(quantity, cost, per_cent);
+  return rounded_product(quantity, cost, units_in_cent);
 }
 
 // By how much the price differed from what the variety should cost. The lot gets all that was paid from now

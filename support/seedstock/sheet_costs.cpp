@@ -13,8 +13,6 @@
 
 namespace {
 
-constexpr amount per_cent = quantity_one * quantity_one / money_one;  // of a quantity times a cost
-
 // In the record ---------------------------------------------------------------------------------------------
 
 struct sheet_place {
@@ -93,7 +91,7 @@ sheet_part sheet_reader::part(bool is_from, int n) const {
   };
   p.has_no_value = has("T") && !has("ALC");
   p.quantity = std::abs(number_in(r, at.quantity, n));
-  p.shown = p.unposted_in ? rounded_product(p.quantity, number_in(r, at.cost, n), per_cent) : p.cents;
+  p.shown = p.unposted_in ? rounded_product(p.quantity, number_in(r, at.cost, n), units_in_cent) : p.cents;
   p.pounds = pounds_of(db, p, text_in(r, at.unit, n), text_in(r, at.package, n));
   p.is_told = !is_from && !text_in(r, process::text::to_own_cost, n).empty();
   p.is_spread =
@@ -127,8 +125,8 @@ bool has_inherited(const sheet_part& source, const sheet_part& made) {
 // A cost has four decimals, and a line comes to that.
 amount by_its_cost(double cents, amount quantity) {
   if (!quantity) return std::llround(cents);
-  const amount cost = std::llround(cents * static_cast<double>(per_cent) / static_cast<double>(quantity));
-  return rounded_product(quantity, cost, per_cent);
+  const amount cost = std::llround(cents * double{units_in_cent} / static_cast<double>(quantity));
+  return rounded_product(quantity, cost, units_in_cent);
 }
 
 struct working {

@@ -306,7 +306,7 @@ struct totals {
       return;
     }
     quantity[item] += moved;
-    value[item] += scaled_product(moved, cost, quantity_one * quantity_one / money_one);
+    value[item] += scaled_product(moved, cost, units_in_cent);
   }
 };
 

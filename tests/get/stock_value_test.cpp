@@ -9,8 +9,6 @@ namespace {
 
 using namespace stock_rule;
 
-constexpr amount per_cent = one * one / money_one;
-
 struct line {
   mlDMA item;
   get::marks of;
@@ -42,7 +40,7 @@ struct stock_value : stocked_books {
   line sell(line l, amount unit_cost = 0) {
     const flag_scope keeps(current_pws(), flag::keep_caller_cost, unit_cost != 0);
     unit_cost = move(costing | books_follow, l, -l.quantity, unit_cost, nullptr);
-    l.cents = scaled_product(l.quantity, unit_cost, per_cent);
+    l.cents = scaled_product(l.quantity, unit_cost, units_in_cent);
     account -= l.cents;
     return l;
   }
@@ -566,7 +564,7 @@ struct any_movement : stock_value {
       case 0:
       case 1: {
         line l = any_line();
-        l.cents = roll(9) ? scaled_product(l.quantity, 1 + roll(30 * one), per_cent) : 0;
+        l.cents = roll(9) ? scaled_product(l.quantity, 1 + roll(30 * one), units_in_cent) : 0;
         l.document = bill;
         receipts.push_back(receive(l));
         return "receipt";
@@ -710,13 +708,14 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
                    cost = (20 + n) * one;  // dearer than what is short or returned
       const int deed = roll(9);
       if (deed < 3) {
-        line l{item, any_lot(), count, scaled_product(count, cost, per_cent), bills[n % std::size(bills)]};
+        line l{item, any_lot(), count, scaled_product(count, cost, units_in_cent),
+               bills[n % std::size(bills)]};
         done += "bill, ";
         if (!deed && !receipts.empty()) {
           l = taken_from(receipts);
           take_back_receipt(l);
           received[unit_cost_of(l.cents, l.quantity)] -= l.quantity;
-          l.cents = scaled_product(l.quantity, cost, per_cent);
+          l.cents = scaled_product(l.quantity, cost, units_in_cent);
           done += "at another price, ";
         }
         receipts.push_back(receive(l));
