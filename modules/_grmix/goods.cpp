@@ -160,7 +160,6 @@ struct former_line {
   bool is_mix_for_acres;
   told_line told;
   typed_over_line over;
-  std::vector<seed_tests> tested;  // of the finished lots, by somebody
   bool is_whole;                   // what comes out is all that there is
   bool may_be_slip;                // the goods, typed over others that may be typed again
 
@@ -178,7 +177,6 @@ former_line note_former(blend_block& m, const blend_side& at, int line) {
           .is_mix_for_acres = is_mix_for_acres(m, at, line),
           .told = told_on(at, line),
           .over = over,
-          .tested = tests_told(m),
           .is_whole = gets_all(m),
           .may_be_slip = over.is_of(at.columns(), line, over.before.variety, over.before.lot)};
 }
@@ -290,7 +288,6 @@ int item_field() {
   current_pws()->lower(flag::jump);  // it is for him to decide
   if (&at == &m.to) warn_of_stock(at.goods(line));
   line_field();
-  if (&at == &m.from && before.goods.variety) put_tests_told(m, before.tested, before.is_whole);
   m.typed_over.keep(at.columns(), line);
   return 0;
 }

@@ -57,9 +57,6 @@ double bulk_in_pure(const blend_side&, int line);  // so many units of bulk seed
 enum class finding : std::uint8_t { all, all_but_yield, all_but_tests };
 // What comes of the components: quantity where none is told, analysis, yield and cost of the finished lots.
 void renew_blend(const blend_block&, finding = finding::all);
-// Tests of the finished lots that somebody has told: they hold when a wrong component is put right.
-std::vector<seed_tests> tests_told(const blend_block&);  // of each; 0: it follows from the components
-void put_tests_told(const blend_block&, const std::vector<seed_tests>&, bool fills_anew);
 void recost_blend(const blend_block&);  // from the lots, as they are now
 
 // goods.cpp: a line's variety and lot, with all that they bring

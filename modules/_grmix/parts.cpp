@@ -2,6 +2,7 @@
 #include <cmath>
 #include "grkit/packages.h"
 #include "grmix.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 
 namespace {
@@ -136,8 +137,15 @@ void name_finished(const blend_block& m) {
   m.to.offset.put_account(m.from.account.account());
 }
 
+// What a laboratory has found stands, whatever follows from the components; also for further lots of the same
+// blend, until somebody tells theirs.
 void test_finished(const blend_block& m, const blend_totals& all) {
-  for (int n = 1; n <= std::max(m.to.lines(), 1); ++n) put_tests(m.to, all.tests, n);
+  for (const auto& [column, test] : tested) {
+    const field at = m.to.*column;
+    if (!is_typed(at)) put_part(at, all.tests.*test, 1);
+    for (int n = m.to.lines(); n > 1; --n)
+      if (!is_typed(at, n)) at.put(at.text(), n);
+  }
 }
 
 // Each finished lot costs the same for a pound.
@@ -166,33 +174,6 @@ void renew_blend(const blend_block& m, finding what) {
     put_units(m.to.quantity, std::llround(ratio(all.pounds, in_one) * quantity_one));
   }
   cost_finished(m, all, what);
-}
-
-// A laboratory's result for the blend isn't what follows from its components. Of weeds and the like that
-// alone tells nothing: their lots may have been tested again since.
-std::vector<seed_tests> tests_told(const blend_block& m) {
-  const seed_tests found = blended(parts_of(m, m.from)).tests;
-  std::vector<seed_tests> all;
-  for (int n = 1; n <= m.to.lines(); ++n) {
-    seed_tests& told = all.emplace_back(tests_in(m.to, n));
-    for (const auto& [column, test] : tested)
-      if (std::abs(told.*test - found.*test) * whole <= 1) told.*test = 0;
-    if (told.purity == 0) told.weed = told.other = told.inert = told.hard_inert = 0;
-  }
-  return all;
-}
-
-void put_tests_told(const blend_block& m, const std::vector<seed_tests>& told, bool fills_anew) {
-  bool is_any = false;
-  for (int n = 1; n <= std::min<int>(std::ssize(told), m.to.lines()); ++n)
-    for (const auto& [column, test] : tested)
-      if (const double part = told[n - 1].*test; part != 0) {
-        put_part(m.to.*column, part, n);
-        is_any = true;
-      }
-  if (!is_any) return;
-  if (fills_anew) m.to.quantity.put("");  // it may be counted as pure live seed
-  renew_blend(m, finding::all_but_tests);
 }
 
 static double own_cost(const blend_block& m, const blend_side& at, int line) {

@@ -416,7 +416,8 @@ const kind_of_document kinds[] = {
               {"FS:2", {ticked}},
               {"QF:2", {"100", "200"}, cell::always},
               {"UF:1", {"2.25", "3.10"}},
-              {"IT:1", {"PLOT1.X#"}, cell::always}},
+              {"IT:1", {"PLOT1.X#"}, cell::always},
+              {"GT:1", {"80", "85.5"}, cell::at_times, 0, "Analysis"}},
      .line = {},
      .may_hear =
          "pass add it now | Y\npass was taken at another cost\npass Split this line | N\npass prohibited\n",
