@@ -395,11 +395,24 @@ static card_result keep_variety(int db, const record_buffer* stored, const recor
   return {};
 }
 
+static amount usual_cost(const record_buffer* variety) {
+  const amount standard = number_in(variety, variety::text::standard_cost);
+  return standard ? standard : number_in(variety, variety::text::unit_cost);
+}
+
 // Until a document tells better.
 static void take_usual_cost(record_buffer* lot, const record_buffer* variety) {
-  const amount standard = number_in(variety, variety::text::standard_cost),
-               usual = standard ? standard : number_in(variety, variety::text::unit_cost);
+  const amount usual = usual_cost(variety);
   if (usual && lot_unit(lot) == variety_unit(variety)) put_number_in(lot, lot::text::unit_cost, 1, usual);
+}
+
+// What the lot has from a wrong variety goes with that.
+static void drop_unit_and_cost_of(const record_buffer* variety, record_buffer* lot) {
+  using columns = lot::text;
+  if (!variety || lot_unit(lot) != variety_unit(variety)) return;
+  occ_put_text2(lot, columns::unit, 1, "");
+  if (number_in(lot, columns::unit_cost) == usual_cost(variety))
+    occ_put_text2(lot, columns::unit_cost, 1, "");
 }
 
 static card_result check_tests(const record_buffer* r) {
@@ -420,6 +433,12 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   if (const mlDMA master = occ_value(variety.get(), variety::value::master, 1))
     return refusal("That is a substitute. Its lots are those of " + number_of(db, T_ITEM, master) + ".", "VARIETY");
   if (const card_result moved = keep_variety(db, stored, r); !moved.why.empty()) return moved;
+  const mlDMA former = occ_value(stored, lot::value::variety, 1);
+  const bool is_new_there = former != head_of(variety.get())->address;
+  if (is_new_there) drop_unit_and_cost_of(record_ptr(rcred(db, former)).get(), r);
+  if (text_in(r, columns::unit).empty())
+    occ_put_text2(r, columns::unit, 1, variety_unit(variety.get()).c_str());
+  if (is_new_there && text_in(r, columns::unit_cost).empty()) take_usual_cost(r, variety.get());
   const bool has_stock = stored && fixed_int(stored, lot::fixed::stock);
   if (const card_result unit = has_stock ? card_result{} : keep_unit(db, stored, r); !unit.why.empty()) return unit;
   if (leads_to_itself(db, r, {lot::value::parent})) return refusal("A lot can't come from itself.", "PARENT");
@@ -428,8 +447,6 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
     put_into_form(r, package, norm_package);
   put_into_form(r, columns::seed_count, seedcount_store);
   if (!is_unit(stored, r, columns::unit)) return refusal("There is no such unit.", "UNIT");
-  if (text_in(r, columns::unit).empty()) occ_put_text2(r, columns::unit, 1, variety_unit(variety.get()).c_str());
-  if (!stored && text_in(r, columns::unit_cost).empty()) take_usual_cost(r, variety.get());
   if (const card_result tests = check_tests(r); !tests.why.empty()) return tests;
   if (has_stock) return keep_worth(stored, r);
   const bool is_told = !stored || differs(stored, r, columns::unit_cost) ||

@@ -190,6 +190,19 @@ TEST_F(seed_masters, lots_are_listed_by_their_variety_until_they_are_dormant_or_
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_masters, a_lot_of_a_wrong_variety_takes_unit_and_cost_of_the_right_one) {
+  const auto file = [&](const char* key, const char* variety) {
+    return change("LOT", key, {{"CODE", {"Z2"}}, {"VARIETY", {variety}}});
+  };
+  ASSERT_EQ(file("", "CRN4210"), "");
+  EXPECT_EQ(file("Z2", "ALF301"), "");
+  EXPECT_EQ(of("LOT", "Z2")["UNIT"], card_lines{"L"});
+  EXPECT_EQ(of("LOT", "Z2")["COST"], card_lines{"21500"});
+  ASSERT_EQ(change("LOT", "Z2", {{"COST", {"30000"}}}), "");
+  EXPECT_EQ(file("Z2", "CLV12"), "");
+  EXPECT_EQ(of("LOT", "Z2")["COST"], card_lines{"30000"});
+}
+
 TEST_F(seed_masters, documents_leave_the_day_on_which_a_lot_was_received) {
   const mlDMA lot = of("LOT", "BRM40.B7").address;
   std::vector<lot_move> received = {{.lot = lot, .quantity = quantity_one}};
