@@ -84,7 +84,8 @@ void follow_component(const blend_block& m, int line) {
   if (at < parts.size() && parts[at].is_seed) {
     const bool was_split = splits_line(m, line);
     if (was_split) parts = parts_of(m, m.from);
-    const bool is_new = parts[at].share == 0;
+    const bool is_new = parts[at].share == 0, is_blank = is_new && parts[at].quantity == 0;
+    if (is_blank) return renew_blend(m);
     if (was_split || is_new || !(keeps_shares(m) || is_first_quantity(m, parts, parts[at]))) {
       share_out(parts);
       put_shares(m.from, parts);
@@ -105,17 +106,28 @@ void follow_component(const blend_block& m, int line) {
   renew_blend(m);
 }
 
+// Of all that have 100 %, as the other components tell it.
+double pounds_of_whole(const std::vector<blend_part>& parts, std::size_t but_for) {
+  double pounds = 0, shares = 0;
+  for (std::size_t n = 0; n < parts.size(); ++n) {
+    if (n == but_for || parts[n].pounds() == 0) continue;
+    pounds += parts[n].pounds();
+    shares += parts[n].share;
+  }
+  return ratio(pounds, shares);
+}
+
 // The first share that is typed tells how large the blend is: its line keeps the quantity. While more of them
-// are typed the blend stays as large as it is.
+// are typed the blend stays as large as it is, and so it does for a component that has no quantity yet.
 void follow_share(blend_block& m, int line) {
   std::vector<blend_part> parts = parts_of(m, m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
   if (at >= parts.size() || parts[at].share == 0) return;
-  const double yield = static_cast<double>(m.to.share.number()) / quantity_one;
-  const double pounds =
-      m.last_was_a_share ? ratio(blended(parts).pounds, yield) : parts[at].pounds() / parts[at].share;
+  const bool is_first = !m.last_was_a_share && parts[at].quantity != 0;
+  const double as_before = is_first ? 0 : pounds_of_whole(parts, at),
+               pounds = as_before != 0 ? as_before : parts[at].pounds() / parts[at].share;
   if (pounds == 0) return;
-  fill_by_shares(parts, pounds, m.last_was_a_share ? -1 : line - 1);
+  fill_by_shares(parts, pounds, as_before != 0 ? -1 : line - 1);
   put_quantities(m, parts);
   forget_finished_quantity(m);
   renew_blend(m, finding::all_but_yield);

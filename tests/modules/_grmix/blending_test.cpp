@@ -121,6 +121,31 @@ TEST_F(blender, tells_each_lot_how_much_of_the_whole_blend_an_acre_takes) {
             "");
 }
 
+// 500 pounds, less what the others get of them.
+TEST_F(blender, takes_a_component_that_has_only_a_share_so_far) {
+  EXPECT_EQ(company.play(R"(pass prohibited
+open BLEND
+go IF:1
+enter ALF301.A26 | 500
+go IF:2
+enter CLV12.C3
+go PF:2
+enter 25
+expect QF:2 = 125
+go IF:3
+enter BRM40.B7
+go PF:3
+enter 10
+expect QF:3 = 50
+go PF:1
+enter 65
+expect QF:1 = 325
+expect QF:2 = 125
+expect QT:1 = 500
+expect PT:1 = 100.00)"),
+            "");
+}
+
 // Three components of 500, 300 and 200 pounds.
 TEST_F(blender, lets_the_rest_of_a_blend_follow_what_is_typed) {
   EXPECT_EQ(company.play(R"(open BLEND
