@@ -142,6 +142,91 @@ void read_order(conversion& c) {
   }
 }
 
+// Building --------------------------------------------------------------------------------------------------
+
+constexpr char built[] = "Built: ";  // so begins the comment of an entry that builds something
+
+// One entry takes the components out and brings the item in. `number` is that of the entry; "": the next.
+std::string build_item(driven_screen& ic, const std::string& code, amount quantity,
+                       const std::string& reference, const std::string& number) {
+  const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
+  if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
+  if (!number.empty()) ic.put("NO", number);
+  ic.put("CM", built + code + (reference.empty() ? "" : " for " + reference));
+  int line = 0;
+  for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
+    const amount taken =
+        scaled_product(quantity, number_in(item.get(), inventory::text::component_quantity, n), quantity_one);
+    const std::string part = get::number_of(T_ITEM, occ_value(item.get(), inventory::value::components, n));
+    if (part.empty() || taken <= 0) continue;
+    ic.put("QO", quantity_text(taken), ++line);
+    ic.put("IN", part, line);
+  }
+  amount cost = 0;
+  for (int n = 1; n <= line; ++n) cost += text_to_int64(ic.text("CR", n).c_str());
+  ic.put("QU", quantity_text(quantity), ++line);
+  ic.put("IN", code, line);
+  ic.put("DR", std::to_string(cost), line);
+  return ic.file() ? "" : ic.why();
+}
+
+// "ROSE-YEL: 4.8, of which 1 is there"
+std::string lacking_components(const record_buffer* item, amount count) {
+  std::string all;
+  for (int n = 1, last = occ_count_values(item, inventory::value::components); n <= last; ++n) {
+    const record_ptr part = get::read(T_ITEM, occ_value(item, inventory::value::components, n));
+    const amount needed = count * number_in(item, inventory::text::component_quantity, n);
+    const bool has_stock =
+        part && !(fixed_int(part.get(), inventory::fixed::flags) & inventory::flags::no_stock);
+    if (!has_stock || on_hand(part.get()) >= needed) continue;
+    all += with_backslashes(text_in(part.get(), inventory::text::number)) + ": " + quantity_text(needed) +
+           ", of which " + quantity_text(std::max<amount>(on_hand(part.get()), 0)) + " is there\n";
+  }
+  return all;
+}
+
+// What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
+std::vector<std::string> built_before(const conversion& c) {
+  const std::string begins = c.number + '-';
+  std::vector<std::string> numbers;
+  index_cursor entries(current_database(), jn::table, jn::index::number);
+  for (mlDMA at = entries.begins(begins.c_str()).first(); at; at = entries.next()) {
+    const record_ptr entry = get::read(T_JN, at);
+    const std::string number = text_in(entry.get(), jn::text::number);
+    if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
+        text_in(entry.get(), jn::text::comment).starts_with(built))
+      numbers.push_back(number);
+  }
+  return numbers;
+}
+
+// The order may have changed since, so that nothing of it is built any more. Cases go before the bouquets in
+// them.
+std::string take_apart(const conversion& c, driven_screen& ic) {
+  std::vector<std::string> numbers = built_before(c);
+  std::ranges::sort(numbers, std::greater(), [](const std::string& n) { return std::pair(n.size(), n); });
+  for (const std::string& number : numbers) {
+    ic.put("NO", number);
+    if (!ic.remove()) return "The earlier entry " + number + " stays.\n" + ic.why();
+  }
+  return "";
+}
+
+std::string build_all(const conversion& c, driven_screen& ic) {
+  if (const std::string why = take_apart(c, ic); !why.empty()) return why;
+  int n = 0;
+  for (const auto* all : {&c.items, &c.cases})
+    for (const made_item& item : *all) {
+      if (!item.has_recipe || item.quantity <= 0) continue;
+      std::string number;
+      do number = c.number + "-" + std::to_string(++n);
+      while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
+      if (const std::string why = build_item(ic, item.code, item.quantity, c.number, number); !why.empty())
+        return "The bouquets have not been built.\n" + why;
+    }
+  return "";
+}
+
 // The invoice -----------------------------------------------------------------------------------------------
 
 record_ptr if_standing(const conversion& c, mlDMA invoice) {
@@ -214,36 +299,44 @@ void spare_corrections(const conversion& c) {
 
 const char* invoice_module() { return find_module("_blnv") ? "_blnv" : "nv"; }
 
-// "": it is there. One that stands is only made anew when the user wants that, and under its number.
+void fill_invoice(driven_screen& nv, conversion& c) {
+  nv.put("NM", c.customer);
+  nv.put("KO", c.number);
+  leave_out_others(nv, c);
+  c.ships_less = lacks_goods(nv);
+  if (nv.text("TR").empty()) nv.put("TR", "NET 30");
+}
+
+// "": it is there.
 std::string make_invoice(conversion& c) {
-  if (!c.invoice.empty() && !c.wants(make_anew)) return "";
   driven_screen nv("NV", invoice_module());
-  const auto fill = [&] {
-    nv.put("NM", c.customer);
-    nv.put("KO", c.number);
-    leave_out_others(nv, c);
-    c.ships_less = lacks_goods(nv);
-    if (nv.text("TR").empty()) nv.put("TR", "NET 30");
-  };
-  if (!c.invoice.empty()) {
-    record_ptr before;
-    const auto renew = [&] {
-      before = get::read(T_INVOICE, invoice_of(c));
-      nv.put("NV", c.invoice);
-      if (!nv.remove()) return false;
-      nv.put("NV", c.invoice);
-      fill();
-      return true;
-    };
-    const auto keep = [&] { return keep_scans(before.get(), invoice_of(c)); };
-    return nv.file(renew, nullptr, keep)
-               ? ""
-               : "Invoice " + c.invoice + " stays as it was: it can't be made anew.\n" + nv.why();
-  }
-  fill();
+  fill_invoice(nv, c);
   if (!nv.file()) return "The invoice has not been filed.\n" + nv.why();
   c.invoice = nv.number;
   return "";
+}
+
+// Under its number. The bouquets are built anew while no invoice has sold them: the new one bears the whole
+// cost of what it sells. "": done.
+std::string renew_invoice(conversion& c) {
+  driven_screen ic("IC", "jn"), nv("NV", invoice_module());
+  record_ptr before;
+  const auto renew = [&] {
+    before = get::read(T_INVOICE, invoice_of(c));
+    nv.put("NV", c.invoice);
+    if (!nv.remove()) return false;
+    if (const std::string why = c.wants(build) ? build_all(c, ic) : ""; !why.empty()) {
+      show_alert(alert::error, why.c_str());  // the invoice's screen hears it
+      return false;
+    }
+    nv.put("NV", c.invoice);
+    fill_invoice(nv, c);
+    return true;
+  };
+  const auto keep = [&] { return keep_scans(before.get(), invoice_of(c)); };
+  return nv.file(renew, &ic, keep)
+             ? ""
+             : "Invoice " + c.invoice + " stays as it was: it can't be made anew.\n" + nv.why();
 }
 
 // The customer wants none of it any more.
@@ -258,100 +351,15 @@ bool is_cancelled(const conversion& c) {
   return true;
 }
 
-// "": it is void.
+// "": it is void, and nothing stays built for it.
 std::string void_invoice(const conversion& c) {
+  if (c.wants(build)) {
+    driven_screen ic("IC", "jn");
+    if (const std::string why = take_apart(c, ic); !why.empty()) return why;
+  }
   driven_screen nv("NV", invoice_module());
   nv.put("NV", c.invoice);
-  return nv.remove_asking('V')
-             ? ""
-             : "Invoice " + c.invoice + " stays, though the order is cancelled.\n" + nv.why();
-}
-
-// Building --------------------------------------------------------------------------------------------------
-
-constexpr char built[] = "Built: ";  // so begins the comment of an entry that builds something
-
-// One entry takes the components out and brings the item in. `number` is that of the entry; "": the next.
-std::string build_item(const std::string& code, amount quantity, const std::string& reference,
-                       const std::string& number) {
-  const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
-  if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
-  driven_screen ic("IC", "jn");
-  if (!number.empty()) ic.put("NO", number);
-  ic.put("CM", built + code + (reference.empty() ? "" : " for " + reference));
-  int line = 0;
-  for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
-    const amount taken =
-        scaled_product(quantity, number_in(item.get(), inventory::text::component_quantity, n), quantity_one);
-    const std::string part = get::number_of(T_ITEM, occ_value(item.get(), inventory::value::components, n));
-    if (part.empty() || taken <= 0) continue;
-    ic.put("QO", quantity_text(taken), ++line);
-    ic.put("IN", part, line);
-  }
-  amount cost = 0;
-  for (int n = 1; n <= line; ++n) cost += text_to_int64(ic.text("CR", n).c_str());
-  ic.put("QU", quantity_text(quantity), ++line);
-  ic.put("IN", code, line);
-  ic.put("DR", std::to_string(cost), line);
-  return ic.file() ? "" : ic.why();
-}
-
-// "ROSE-YEL: 4.8, of which 1 is there"
-std::string lacking_components(const record_buffer* item, amount count) {
-  std::string all;
-  for (int n = 1, last = occ_count_values(item, inventory::value::components); n <= last; ++n) {
-    const record_ptr part = get::read(T_ITEM, occ_value(item, inventory::value::components, n));
-    const amount needed = count * number_in(item, inventory::text::component_quantity, n);
-    const bool has_stock =
-        part && !(fixed_int(part.get(), inventory::fixed::flags) & inventory::flags::no_stock);
-    if (!has_stock || on_hand(part.get()) >= needed) continue;
-    all += with_backslashes(text_in(part.get(), inventory::text::number)) + ": " + quantity_text(needed) +
-           ", of which " + quantity_text(std::max<amount>(on_hand(part.get()), 0)) + " is there\n";
-  }
-  return all;
-}
-
-// What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
-std::vector<std::string> built_before(const conversion& c) {
-  const std::string begins = c.number + '-';
-  std::vector<std::string> numbers;
-  index_cursor entries(current_database(), jn::table, jn::index::number);
-  for (mlDMA at = entries.begins(begins.c_str()).first(); at; at = entries.next()) {
-    const record_ptr entry = get::read(T_JN, at);
-    const std::string number = text_in(entry.get(), jn::text::number);
-    if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
-        text_in(entry.get(), jn::text::comment).starts_with(built))
-      numbers.push_back(number);
-  }
-  return numbers;
-}
-
-// The order may have changed since, so that nothing of it is built any more. Cases go before the bouquets in
-// them.
-std::string take_apart(const conversion& c) {
-  std::vector<std::string> numbers = built_before(c);
-  std::ranges::sort(numbers, std::greater(), [](const std::string& n) { return std::pair(n.size(), n); });
-  for (const std::string& number : numbers) {
-    driven_screen before("IC", "jn");
-    before.put("NO", number);
-    if (!before.remove_asking()) return "The earlier entry " + number + " stays.\n" + before.why();
-  }
-  return "";
-}
-
-std::string build_all(const conversion& c) {
-  if (const std::string why = take_apart(c); !why.empty()) return why;
-  int n = 0;
-  for (const auto* all : {&c.items, &c.cases})
-    for (const made_item& item : *all) {
-      if (!item.has_recipe || item.quantity <= 0) continue;
-      std::string number;
-      do number = c.number + "-" + std::to_string(++n);
-      while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
-      if (const std::string why = build_item(item.code, item.quantity, c.number, number); !why.empty())
-        return "The bouquets have not been built.\n" + why;
-    }
-  return "";
+  return nv.remove('V') ? "" : "Invoice " + c.invoice + " stays, though the order is cancelled.\n" + nv.why();
 }
 
 // Papers ----------------------------------------------------------------------------------------------------
@@ -542,7 +550,8 @@ int build_inventory() {
   if (!lacking.empty() &&
       !ask_yes_no(message::caution, ("There isn't enough in stock.\n" + lacking + "Build anyway").c_str()))
     return 0;
-  if (const std::string why = build_item(item, count * quantity_one, labelled("REF").text(), "");
+  driven_screen ic("IC", "jn");
+  if (const std::string why = build_item(ic, item, count * quantity_one, labelled("REF").text(), "");
       !why.empty()) {
     show_alert(alert::error, ("Nothing has been built.\n" + why).c_str());
     return 0;
@@ -551,6 +560,15 @@ int build_inventory() {
   for (const char* label : {"ITEM", "COUNT"}) labelled(label).put("");
   labelled("ITEM").go();
   return 0;
+}
+
+// What the first conversion makes, or one that leaves the invoice as it is. "": done.
+static std::string prepare(conversion& c) {
+  if (c.wants(build)) {
+    driven_screen ic("IC", "jn");
+    if (const std::string why = build_all(c, ic); !why.empty()) return why;
+  }
+  return c.needs_invoice() && !c.was_billed ? make_invoice(c) : "";
 }
 
 static void convert(conversion& c) {
@@ -571,12 +589,13 @@ static void convert(conversion& c) {
     why = why_not(c);
   }
   if (why.empty()) spare_corrections(c);
-  if (why.empty() && c.wants(build)) why = build_all(c);
-  const bool goes = why.empty() && c.was_billed && c.wants(make_anew) && is_cancelled(c);
+  const bool renews = why.empty() && c.was_billed && c.wants(make_anew), goes = renews && is_cancelled(c);
   if (goes)
     why = void_invoice(c);
-  else if (why.empty() && c.needs_invoice())
-    why = make_invoice(c);
+  else if (renews)
+    why = renew_invoice(c);
+  else if (why.empty())
+    why = prepare(c);
   if (why.empty() && !goes) print_papers(c);
   unhelp();
   if (why.empty() && goes)

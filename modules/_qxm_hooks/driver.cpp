@@ -8,6 +8,7 @@
 #include "key_codes.h"
 #include "keyin/keyin.h"
 #include "modules/document/unseen_form.h"
+#include "record/keeping.h"
 #include "rptout/rptout.h"
 #include "runner/runner.h"
 #include "screen/screen.h"
@@ -146,16 +147,17 @@ bool driven_screen::agrees() {
   return true;
 }
 
-// A screen that didn't open tells nothing. Whoever asks why is to learn that it failed, all the same.
+// A screen that didn't open tells nothing. Whoever asks why is to learn that it failed, all the same. Inside
+// a change another one may have heard the reason.
 bool driven_screen::failed() {
-  if (told.texts.empty()) told.texts.emplace_back("Please try again.");
+  if (told.texts.empty() && !is_in_change()) told.texts.emplace_back("Please try again.");
   return false;
 }
 
 bool driven_screen::file() {
   told.declined.clear();
   while (!file_once())
-    if (!agrees()) return failed();
+    if (is_in_change() || !agrees()) return failed();
   return true;
 }
 
@@ -181,7 +183,7 @@ bool driven_screen::file(const std::function<bool()>& fill, driven_screen* other
   }
 }
 
-bool driven_screen::remove(char how) {
+bool driven_screen::remove_once(char how) {
   const pws_scope as(form);
   if (!as.task) return false;
   as.task->lower(flag::changed);
@@ -194,10 +196,10 @@ bool driven_screen::remove(char how) {
   return labelled("@").text().starts_with("Add");
 }
 
-bool driven_screen::remove_asking(char how) {
+bool driven_screen::remove(char how) {
   told.declined.clear();
-  while (!remove(how))
-    if (!agrees()) return failed();
+  while (!remove_once(how))
+    if (is_in_change() || !agrees()) return failed();
   return true;
 }
 

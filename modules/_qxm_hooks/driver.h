@@ -33,9 +33,9 @@ class driven_screen {
   int lines(const char* label) const;
   column texts(const char* label) const;  // of all lines
 
-  bool remove(char how = 'D');  // deletes the stored document on the screen, or voids it: 'V'; true: done
-  bool remove_asking(char how = 'D');  // the same, and asks the user what that depends on
-  bool file();                         // true: it stands in the books
+  // True: done. They ask the user what that depends on, but for those inside a change.
+  bool remove(char how = 'D');  // deletes the stored document on the screen, or voids it: 'V'
+  bool file();                  // it stands in the books
   // Files what `fill` types, in one change with what it does on `other`, which is opened first: all stays as
   // it was when this is refused, or `fill` gives false. It runs again, on blank screens, when the user agrees
   // to what either screen has asked. `keep` comes last, in the same change, for what no field shows.
@@ -50,6 +50,7 @@ class driven_screen {
   void close();
   void let_go();
   bool file_once();
+  bool remove_once(char how);
   bool failed();  // gives false
   bool agrees();  // the user, to what kept the document from being filed or removed
 

@@ -96,7 +96,7 @@ std::string void_checks(const std::vector<std::string>& numbers) {
   if (numbers.empty()) return "";
   driven_screen cd("CD", "payment");
   for (const std::string& number : numbers)
-    if (!cd.put("NO", number) || !cd.remove_asking('V'))
+    if (!cd.put("NO", number) || !cd.remove('V'))
       return "Check " + number + " has not been voided.\n" + cd.why();
   return "";
 }

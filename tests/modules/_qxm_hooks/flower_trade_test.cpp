@@ -702,6 +702,14 @@ press F10
 message )" + ends;
     return company.play("open KO\n" + steps);
   }
+  figures posted_by(const std::string& invoice) const {
+    figures all;
+    const record_ptr journal = journal_of(read(T_INVOICE, invoice).get());
+    for (int line = occ_count(journal.get(), tj::text::amount); line; --line)
+      add(all, name_of(T_GL, occ_value(journal.get(), tj::value::account, line)),
+          number_in(journal.get(), tj::text::amount, line));
+    return all;
+  }
 };
 
 // One line is deleted, one emptied, one gets another item: what was built for them goes.
@@ -718,6 +726,16 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.worth_of_stock(), always.worth_of_stock());
   EXPECT_EQ(changed.accounts(), always.accounts());
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
+}
+
+TEST(conversion, of_a_smaller_order_posts_what_its_goods_cost_with_its_invoice) {
+  nursery_books changed, always;
+  ASSERT_EQ(changed.convert("go NM\nenter DESMOTEK | | 12 | CASE-SUN"), "");
+  ASSERT_EQ(changed.convert("go KO\nenter 2001\ngo QO:1\nenter 10"), "");
+  ASSERT_EQ(always.convert("go NM\nenter DESMOTEK | | 10 | CASE-SUN"), "");
+  EXPECT_EQ(changed.posted_by("1001"), always.posted_by("1001"));
+  EXPECT_EQ(changed.stock(), always.stock());
+  EXPECT_EQ(changed.accounts(), always.accounts());
 }
 
 TEST(conversion, builds_as_much_of_a_case_as_it_bills) {
@@ -757,7 +775,7 @@ TEST(conversion, of_an_order_from_another_period_is_up_to_the_clerk) {
   ASSERT_TRUE(set_period(firm.db, static_cast<std::uint16_t>(today() + 1), 0));
   const figures stock = firm.stock();
   EXPECT_EQ(firm.convert("go KO\nenter 2001\ngo QO:1\nenter 3",
-                         "outside current period - delete anyway\nanswer N\nmessage 2001-2 stays"),
+                         "outside current period - delete anyway\nanswer N\nmessage 1001 stays as it was"),
             "");
   EXPECT_EQ(firm.stock(), stock);
   EXPECT_EQ(firm.convert("pass outside current period | Y\ngo KO\nenter 2001"), "");
