@@ -52,11 +52,15 @@ const std::vector<std::string> dates = {"06112026", "06142026"};
 const std::vector<std::string> places = {"CITY-PARK", "GREEN-YD"};
 
 // Orders or invoices that a document may name: A#, B# and C#.
-std::string three(const std::string& screen, const std::string& name) {
-  constexpr const char* goods[][2] = {
-      {"A#", "5 | HOSE"}, {"B#", "3 | RAKE | 12 | MULCH"}, {"C#", "7 | GLOVES"}};
+using three_orders = std::array<std::pair<const char*, const char*>, 3>;
+constexpr three_orders garden_orders = {
+    {{"A#", "5 | HOSE"}, {"B#", "3 | RAKE | 12 | MULCH"}, {"C#", "7 | GLOVES"}}};
+constexpr three_orders flower_orders = {
+    {{"A#", "5 | ROSE-RED"}, {"B#", "3 | SUNRISE | 12 | MUM-WHT"}, {"C#", "2 | CASE-SUN"}}};
+std::string three(const std::string& screen, const std::string& name,
+                  const three_orders& orders = garden_orders) {
   std::string steps = "open " + screen + '\n';
-  for (const auto& [number, ordered] : goods)
+  for (const auto& [number, ordered] : orders)
     steps += "go " + screen + "\nenter " + number + "\ngo NM\nenter " + name + " | " + number +
              "\ngo QO\nenter " + ordered + "\npress F10\nexpect @ = Add:\n";
   return steps + "press F9\n";
@@ -111,6 +115,17 @@ const kind_of_document kinds[] = {
               {"AD", {"1.00", "3.33"}},
               {"AC", {"1200", "1230", "1240"}}},
      .page = "Goods"},
+    {.name = "purchase_of_an_order",
+     .family = "",
+     .screen = "VB",
+     .number = "VB",
+     .head = {{"BQ", {"A#", "B#", "C#"}, cell::always},
+              {"VI", {"D#", "E#"}, cell::always},
+              {"TR", {"NET 10", "NET 60"}},
+              {"FA", {"5.00", "3.33"}}},
+     .line = {},
+     .page = "Goods",
+     .prepared = three("BQ", "IRONWOOD")},
     {.name = "purchase_order",
      .family = "",
      .screen = "BQ",
@@ -323,6 +338,17 @@ const kind_of_document kinds[] = {
      .line = {},
      .may_hear = "pass credit limit | Y\npass Using Special Price\n",
      .page = "Sale"},
+    {.name = "sale_of_a_floral_order",
+     .family = "nursery",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"KO", {"A#", "B#", "C#"}, cell::always},
+              {"SM", {"ROSA", "ANA"}},
+              {"TR", {"NET 10", "NET 60"}}},
+     .line = {},
+     .may_hear = "pass credit limit | Y\npass Using Special Price\n",
+     .page = "Sale",
+     .prepared = three("KO", "DESMOTEK", flower_orders)},
     {.name = "floral_order",
      .family = "marketer",
      .screen = "KO",
@@ -367,6 +393,17 @@ const kind_of_document kinds[] = {
               {"AD", {"5.00", "7.50"}},
               {"AC", {"1210", "1220"}}},
      .page = "Goods"},
+    {.name = "purchase_of_a_floral_order",
+     .family = "marketer",
+     .screen = "VB",
+     .number = "VB",
+     .head = {{"BQ", {"A#", "B#", "C#"}, cell::always},
+              {"VI", {"D#", "E#"}, cell::always},
+              {"#5", {"12.00", "7.77"}},
+              {"FA", {"5.00", "3.33"}}},
+     .line = {},
+     .page = "Goods",
+     .prepared = three("BQ", "01", flower_orders)},
     {.name = "recommendation",
      .family = "",
      .screen = "AGRONOTE",
@@ -455,6 +492,10 @@ const std::set<std::string> left_out = {"EE",
                                         "KO LAST_LINE_ID",
                                         "NV ORDER_LINE",
                                         "INVENTORY ORDERS",
+                                        "INVENTORY PURCHASE_ORDERS",
+                                        "BQ LINE_ID",
+                                        "BQ LAST_LINE_ID",
+                                        "VB ORDER_LINE",
                                         "VB FLAGS",
                                         "GL SHOWN_BALANCE",
                                         "INVENTORY COMPONENT_COST",
