@@ -353,13 +353,12 @@ bool is_cancelled(const conversion& c) {
 
 // "": it is void, and nothing stays built for it.
 std::string void_invoice(const conversion& c) {
-  if (c.wants(build)) {
-    driven_screen ic("IC", "jn");
-    if (const std::string why = take_apart(c, ic); !why.empty()) return why;
-  }
   driven_screen nv("NV", invoice_module());
   nv.put("NV", c.invoice);
-  return nv.remove('V') ? "" : "Invoice " + c.invoice + " stays, though the order is cancelled.\n" + nv.why();
+  if (!nv.remove('V')) return "Invoice " + c.invoice + " stays, though the order is cancelled.\n" + nv.why();
+  if (!c.wants(build)) return "";
+  driven_screen ic("IC", "jn");
+  return take_apart(c, ic);
 }
 
 // Papers ----------------------------------------------------------------------------------------------------
