@@ -92,7 +92,9 @@ void hand_over_lines(wg_block& b, mlDMA name) {
   if (!wrong_one || wrong_one == name) return;
   const amount typed_rate = std::exchange(b.typed_rate, 0);  // lines above it have his own
   const worker before(b, wrong_one), now(b, name);
+  const int first_new = static_cast<int>(lines_of_ticket(b.working_record).size()) + 1;
   for (int line = 1, last = last_line(b); line <= last; ++line) {
+    if (line == first_new) b.typed_rate = 0;  // a day that is added to a filed ticket has his own again
     if (!b.at.rate.empty(line) || !b.at.hours.empty(line))
       hand_over_line(b, before, now, line);
     else if (!b.at.date.empty(line))

@@ -120,8 +120,7 @@ amount settle_regular_rate(wg_block& b, const worker& who, int line, const forme
     forget_typed(b.at.rate, line);
     return who.hourly;
   }
-  // It was typed for this line alone, which is no hour at work.
-  if (is_no_hour_at_work(kind) && before.of_regular_hour == b.typed_rate) b.typed_rate = 0;
+  if (is_no_hour_at_work(kind)) forget_typed_rate(b, line);
   return before.of_regular_hour;
 }
 
@@ -209,8 +208,8 @@ int rate_field() {
   return 0;
 }
 
-// The rate that was typed in a line which goes, or gets that of a wage code, counts no longer, unless others
-// have it: then that above does.
+// The rate that was typed in a line which goes, gets that of a wage code or is no hour at work counts no
+// longer, unless others have it: then that above does.
 void forget_typed_rate(wg_block& b, int line) {
   const field rate = b.at.rate;
   const auto pays = [&](int n) { return rate_as_shown(b.rules, rate.number(n)); };

@@ -713,7 +713,7 @@ enter 100.00 | 7
 go DT:3
 enter 06032026 | | 8 | 12
 press Enter
-expect RT:3 = 21.50
+expect RT:3 = 30.00
 )" + kept +
                          "go TF:1\ntype 8\npress F4 F3\nexpect NM = MARCO\n"
                          "press F6\ngo FI\npress Space F4 F3\nexpect NM = MARCO\n"
@@ -963,6 +963,11 @@ go DT:3
 enter 06032026 | | | | 8
 expect TW = 720.00)"),
             "");
+  EXPECT_EQ(company.play(new_ticket + "enter JUNE | 06012026 | 06142026\n" + first + kept + newest +
+                         "go DT:2\nenter 06022026 | | | | 8\ngo NM\npress Home Delete x9\nenter LUCY\n"
+                         "expect RT:1 = 30.00\nexpect RT:2 = 20.00\n"),
+            "")
+      << "a day that is added to a filed ticket has her own rate";
 }
 
 // Only the day was typed when Eli turned out to be Wade, whose repairs are billed.
