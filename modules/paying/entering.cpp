@@ -57,7 +57,7 @@ void name_line(const pay_block& b, int line) {
 }
 
 // A salary is paid once, whatever its hours. When another kind turns it into hours, they share it, and get it
-// back as a whole when that was a mistake.
+// back as a whole when that was a mistake. So do hours that were called a salary: they keep their rate.
 void share_salary(pay_block& b, int line) {
   const auto is_salary = [](const std::string& kind) {
     return (flags_from_text(kind.c_str()) & pay_kind::salary) != 0;
@@ -65,17 +65,19 @@ void share_salary(pay_block& b, int line) {
   const bool was = is_salary(current_pws()->before_text), is = is_salary(b.at.kind.text(line));
   const amount hours = b.at.hours.number(line), rate = b.at.rate.number(line);
   if (was == is || hours <= 0) return;
-  if (was) {
-    b.shared = {b.employee, rate, rounded_product(rate, 100, hours)};
-    b.at.rate.put_amount(b.shared.hourly, line);
-    return;
-  }
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
-  const amount salary = shown_rate(b.rules, fixed_int(employee.get(), emp::fixed::salary) * 100);
-  if (b.shared.employee == b.employee && rate == b.shared.hourly)
-    b.at.rate.put_amount(b.shared.whole, line);
-  else if (rate == rounded_product(salary, 100, hours))
-    b.at.rate.put_amount(salary, line);
+  const amount own_salary = shown_rate(b.rules, fixed_int(employee.get(), emp::fixed::salary) * 100),
+               own_hour = fixed_int(employee.get(), emp::fixed::hourly_rate);
+  const shared_salary before = b.shared.employee == b.employee ? b.shared : shared_salary{};
+  if (was) {
+    const bool was_hours = rate == own_hour || (rate == before.whole && rate == before.hourly);
+    b.shared = {b.employee, rate, was_hours ? rate : rounded_product(rate, 100, hours)};
+  } else {
+    const bool is_share = rate == rounded_product(own_salary, 100, hours);
+    b.shared = {b.employee, is_share ? own_salary : rate, rate};
+    if (rate == before.hourly) b.shared.whole = before.whole;
+  }
+  b.at.rate.put_amount(is ? b.shared.whole : b.shared.hourly, line);
 }
 
 void complete_line(const pay_block& b, int line) {

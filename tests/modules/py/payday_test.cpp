@@ -531,6 +531,18 @@ expect UD:1 = Other)"),
             "");
 }
 
+// Marco's 80 hours were no salary: neither at his own 21.50, also once it is filed, nor at 23.00.
+TEST_F(payday, hours_that_were_called_a_salary_by_mistake_keep_their_rate) {
+  const std::string salary = "go CD:1\nenter 0\nexpect GW = ", hours = "go CD:1\npress Home Delete Enter\n";
+  EXPECT_EQ(checked(company.play(
+                june + "pass Recompute | Y\npass Check amount | Y\nopen PY\nenter MARCO\n" + salary +
+                "21.50\n" + hours + "expect GW = 1,720.00\ngo RT:1\npress Home Delete x9\nenter 23.00\n" +
+                salary + "23.00\n" + hours + "expect GW = 1,840.00\npress F6\nenter MARCO\n" + salary +
+                "21.50\npress F10\nexpect @ = Add:\npress F2\n" + hours +
+                "expect GW = 1,720.00\npress F10\nexpect @ = Add:\n")),
+            "");
+}
+
 TEST_F(payday, paychecks_can_share_the_numbers_and_the_account_of_other_checks) {
   EXPECT_EQ(checked(company.play(june + R"(open SETTINGS
 go VALUE:25
