@@ -121,7 +121,7 @@ amount own_rate(const wg_block& b, const worker& who, int line) {
 amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t kind) {
   const amount shown = b.at.rate.number(line), factor = overtime_factor(kind);
   const amount salaried = salary_by_hour(who);
-  if (kind & pay_kind::salary) return who.hourly ? who.hourly : salaried;
+  if (kind & pay_kind::salary && who.salary) return who.hourly ? who.hourly : salaried;
   const amount own =
       who.hourly ? who.hourly : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);
   if (!shown) return own ? own : salaried;

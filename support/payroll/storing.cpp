@@ -152,6 +152,17 @@ void put_head(record_buffer* r, const paycheck& check, const pay_rules& rules) {
   put_fixed_int(r, py::fixed::flags, others | decimals | (check.is_final ? flags::final : 0));
 }
 
+// What the lines of a ticket pay, and which accounts bear it, in short.
+std::string wages_of_ticket(int db, mlDMA ticket) {
+  std::string all;
+  for (const wage_line& line : lines_of_ticket(db, ticket)) {
+    all += std::to_string(line.pay());
+    for (int part = 0; part < line.account.parts; ++part) all += ' ' + std::to_string(line.account[part]);
+    all += '\n';
+  }
+  return all.empty() ? "" : std::to_string(text_hash(all.c_str()));
+}
+
 // Two stations may have the same ticket on their screens, or somebody has corrected it since.
 bool pay_ticket(int db, const paycheck& check, mlDMA itself) {
   if (!check.ticket) return true;
@@ -222,6 +233,7 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
     return false;
   }
   put_head(record, check, rules);
+  occ_put_text2(record, py::text::ticket_wages, 1, wages_of_ticket(db, check.ticket).c_str());
   const record_ptr employee(rcred(db, check.employee));
   const bool is_known = occ_count(record, py::text::usual_pay);  // of a check that is filed again
   put_number_in(record, py::text::paid_by, 1, check.paid_by ? check.paid_by : way_of_payment(employee.get()));
@@ -398,7 +410,11 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
   return check;
 }
 
-// All but the ticket's lines is read from the journal record, so nothing else can differ.
+// All but the ticket's lines is read from the journal record, so nothing else can differ. Older checks don't
+// tell which accounts these have named.
 bool pays_what_it_did(int db, const record_buffer* stored, const record_buffer* journal) {
+  const std::string paid = text_in(stored, py::text::ticket_wages);
+  if (!paid.empty() && paid != wages_of_ticket(db, occ_value(stored, py::value::time_ticket, 1)))
+    return false;
   return is_as_filed(stored, read_paycheck(db, stored, journal));
 }

@@ -130,6 +130,23 @@ TEST_F(time_ticket, isnt_changed_behind_the_back_of_its_paycheck) {
   EXPECT_EQ(accounts(), figures{});
 }
 
+// Wade's 208.00 are wages of 6010 after all.
+TEST_F(time_ticket, that_names_another_account_once_it_is_paid_takes_its_paycheck_along) {
+  ASSERT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | 6100 | | | 8\n" +
+                         kept + "open PY\nenter WADE\npress F10\nexpect @ = Add:\n"),
+            "");
+  ASSERT_EQ(company.play(newest + "go GL:1\npress Home Delete x9\nenter 6010\npress F10\n" +
+                         told("You MUST refile the paycheck") + "expect @ = Add:\n"),
+            "");
+  EXPECT_NE(company.check().find("time ticket has been changed since"), std::string::npos);
+  ASSERT_EQ(
+      company.play(june + "open PY\npress F2\npress F10\n" + recomputed + "press F10\nexpect @ = Add:\n"),
+      "");
+  EXPECT_EQ(accounts()["6100"], 0);
+  EXPECT_EQ(accounts()["6010"], 208'00);
+  EXPECT_EQ(company.check(), "");
+}
+
 // Her salary stays, but an hour for each 26 is vacation.
 TEST_F(time_ticket, has_its_paycheck_computed_anew_for_hours_that_cost_nothing) {
   ASSERT_EQ(
@@ -692,6 +709,12 @@ TEST_F(time_ticket, gives_a_salary_back_when_another_kind_of_pay_was_a_mistake) 
                          "expect RT:1 = 30.63\n"),
             "")
       << "hours free of a tax are paid by the hour, whoever has a salary";
+  EXPECT_EQ(
+      company.play(new_ticket + "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo RT:1\n" +
+                   "press Home Delete x9\nenter 30.00\n" + kind("1", "0") + "expect TW = 30.00\n" +
+                   kind("1", "") + "expect TW = 240.00\n"),
+      "")
+      << "a typed rate of somebody without a salary";
 }
 
 // The period is over when its hours are entered. A rate that is typed for an hour is that of the next ones,
