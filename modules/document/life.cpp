@@ -298,11 +298,17 @@ bool document_edited(document_block& b) {
   return true;
 }
 
+// A second list, as sheets have one for what goes in, begins with its goods.
+static field goods_beside_cursor(const document_block& b) {
+  const PWS* task = current_pws();
+  return prompt_field(is_in_lines(b) ? b.common.item : task->entry(task->curprompt)->group_head);
+}
+
 bool cell_edited(document_block& b) {
   if (!document_edited(b)) return false;
   const PWS* task = current_pws();
-  if (task->reqevent == field_event::copy_line && is_in_lines(b))
-    note_copying(prompt_field(b.common.item), task->curline);
+  if (task->reqevent == field_event::copy_line && b.common.item)
+    note_copying(goods_beside_cursor(b), task->curline);
   note_typed_cell();
   return true;
 }

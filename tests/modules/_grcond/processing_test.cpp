@@ -264,6 +264,15 @@ TEST_F(seed_plant, keeps_what_was_told_of_a_line_when_its_seed_is_corrected) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A cost that was typed goes along with a copy of its line, but not with other seed.
+TEST_F(seed_plant, copies_a_typed_cost_in_both_lists) {
+  const std::string copied = "press Ctrl+G\nexpect AF:2 = 3.3300\ngo IF:2\nenter BRM40.B7\n";
+  EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 100\ngo AF:1\nenter 3.33\n"
+                         "go IF:1\n" +
+                         copied + "expect AF:2 = 2.4800\n"),
+            "");
+}
+
 // 4500 pounds of alfalfa came out of the 5000, and no rye.
 TEST_F(seed_plant, lets_the_right_seed_out_of_cleaning) {
   EXPECT_EQ(
