@@ -95,16 +95,20 @@ static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
 
 // A count tells what lay there when its day was over. What has moved before and is typed afterwards was part
 // of that: where the count has found as much, the books have it twice. What is filed on the count's own day
-// came afterwards. When a document goes, only the counts matter that have missed its seed: others may have
-// found that before it was typed.
+// came afterwards. When a document goes or becomes smaller, only the counts matter that have missed its seed:
+// others may have found that before it was typed.
 void tell_of_counts(int db, const refiled_moves& r) {
   struct count {
     amount found = 0;
     int day = 0;
   };
-  std::map<mlDMA, amount> moved;
+  std::map<mlDMA, amount> stood, moved;
   for (const lot_move& m : r.now) moved[m.lot] += m.quantity;
-  for (const lot_move& m : r.standing) moved[m.lot] -= m.quantity;
+  for (const lot_move& m : r.standing) {
+    moved[m.lot] -= m.quantity;
+    stood[m.lot] += m.quantity;
+  }
+  const auto have_same_sign = [](amount a, amount b) { return (a > 0) == (b > 0); };
   std::map<mlDMA, count> counts;
   index_cursor by_date(db, tj::table, tj::index::date);
   const int moved_on = r.moved_on ? r.moved_on : r.day;
@@ -115,13 +119,14 @@ void tell_of_counts(int db, const refiled_moves& r) {
       if (!lot || !moved.contains(lot) || text_in(entry.get(), seed_entry::text::kind) != entry_of::count)
         continue;
       const amount found = number_in(entry.get(), seed_entry::text::quantity);
-      if (r.now.empty() && (found > 0) != (moved[lot] > 0)) continue;
+      const bool is_less = stood[lot] && !have_same_sign(stood[lot], moved[lot]);
+      if (is_less && !have_same_sign(found, moved[lot])) continue;
       counts[lot].found += found;
       counts[lot].day = day;
     }
   std::map<int, std::string> told;
   for (const auto& [lot, c] : counts) {
-    if (!c.found || !moved[lot] || (c.found > 0) != (moved[lot] > 0)) continue;
+    if (!c.found || !moved[lot] || !have_same_sign(c.found, moved[lot])) continue;
     std::string& names = told[c.day];
     names += (names.empty() ? "" : ", ") + seed_goods(lot, db).number();
   }

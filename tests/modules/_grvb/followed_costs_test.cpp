@@ -842,8 +842,10 @@ TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
   EXPECT_EQ(company.play(without_standard_cost + "today 12152026\n" + bill("K-1", "12052026", "100", "1.60") +
                              done + counted("1100", "Found more:") + bill("K-2", "12102026", "1000", "2.00") +
                              told + done + counted("1100", "Found less:") + worth("2160.00") +
-                             // Voided it leaves 100.
-                             found_bill + "pass at its former cost\npress F8\nmessage or delete\nanswer V\n" +
+                             // Smaller it leaves less than there was, and voided 100.
+                             found_bill + "go QO:1\nenter 600\npress F10\n" + told + "expect NM empty\n" +
+                             found_bill + "pass at its former cost\ngo QO:1\nenter 1000\npress F10\n" +
+                             "expect NM empty\n" + found_bill + "press F8\nmessage or delete\nanswer V\n" +
                              told + "expect @ = Add:\ngo VB\nenter 6002\nexpect @ = Select:\n" + undone("U") +
                              "press F9\n" + worth("2160.00") + bill("K-3", "12112026", "50", "2.00") + done +
                              counted("1100", "Found less:") + counted("1110", "Found more:") +
