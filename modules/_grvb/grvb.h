@@ -102,6 +102,7 @@ bool return_commission(const bill_block&, int line);
 // orders.cpp
 int order_field();
 void return_to_order(const bill_block&, int line);  // its variety was mistyped, and is the ordered one again
+amount agreed_total(const bill_block&, int line);   // for all that was ordered with it; 0: it has no order
 void keep_orders_of_vendor(bill_block&);  // the vendor is another one: asks about orders that aren't his
 bool orders_are_as_taken(bill_block&);  // else the user decides: another station may have received one since
 
@@ -137,6 +138,8 @@ bool store_bill(filing&);
 bool unpost_bill(filing&, undo);
 bool leaves_closed_orders(const filing&);  // a dry run
 bool may_receive_again(const bill_block&);  // others may have received its orders since it was voided
+// What the stored version has received of it, on lines that don't name it any more, is open again.
+record_ptr order_at_hand(const bill_block&, mlDMA order);
 void show_seed_columns(const bill_block&);
 std::string show_bill(document_block&);
 currency_figures figures_of(const bill_block&);

@@ -110,6 +110,14 @@ amount line_quantity(const bill_block& m, int line) {
   return m.seed.second.quantity(line, m.at.ordered.empty(line) ? quantity_one : 0);
 }
 
+// For all that was ordered that is what was agreed, where its cost doesn't make that to the cent.
+static amount worth_by_cost(const bill_block& m, amount quantity, int line) {
+  const amount cost = m.at.price.number(line),
+               agreed = quantity && !is_typed(m.at.price, line) ? agreed_total(m, line) : 0;
+  const bool is_whole = agreed && rounded_product(agreed, units_in_cent, quantity) == cost;
+  return is_whole ? agreed : rounded_product(cost, quantity, units_in_cent);
+}
+
 void balance_line(const bill_block& m, int line) {
   const amount quantity = line_quantity(m, line), sum = m.at.amount.number(line);
   if (sum) {
@@ -117,8 +125,7 @@ void balance_line(const bill_block& m, int line) {
     if (quantity && !is_told)
       put_money_or_none(m, m.at.price, rounded_product(sum, units_in_cent, quantity), line);
   } else {
-    put_money_or_none(m, m.at.amount, rounded_product(m.at.price.number(line), quantity, units_in_cent),
-                      line);
+    put_money_or_none(m, m.at.amount, worth_by_cost(m, quantity, line), line);
   }
   renew_tax(m, line);
 }

@@ -9,6 +9,7 @@
 #include "grvb.h"
 #include "modules/document/finding.h"
 #include "modules/document/terms.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
@@ -162,12 +163,14 @@ void put_quantities(const bill_block& m, const record_buffer* order, int n, int 
   put_home_money(m, m.at.price, std::llround(price), line);
 }
 
-// Which lines of an order are meant. Line 0: all that are open, and texts among them; with a variety, only
-// its own.
+// Which lines of an order are meant. Line 0: all that are open, and texts among them; of the variety that
+// stands where the order was typed, or `all`.
 struct asked_lines {
-  int line;
-  mlDMA variety = 0, lot = 0;  // on the line in which the order was typed
-  packing place = {};          // of that lot
+  int line = 0;
+  mlDMA variety = 0, lot = 0;
+  packing place = {};  // of that lot
+  bool all = false;
+  bool only_missing = false;  // not those that stand there already
 };
 
 // As line n was ordered, for the variety and lot that stand there. `of_lot` tells what the order doesn't.
@@ -226,12 +229,13 @@ std::set<mlDMA> orders_on(const bill_block& m) {
   return orders;
 }
 
-// What the clerk has typed in the head holds. What has come with the vendor, or with `orders`, follows this
-// one.
+// What the clerk has typed in the head holds, but for terms before the first order. What has come with the
+// vendor, or with `orders`, follows this one.
 void copy_head(bill_block& m, const record_buffer* order, const std::set<mlDMA>& orders) {
   if (m.at.remit_to.empty()) put_name(m.at.remit_to, occ_value(order, value::ship_to, 1));
   if (m.own.buyer.empty()) put_name(m.own.buyer, occ_value(order, value::buyer, 1));
-  take_terms_of_order(m, terms_in(order, text::terms, seed_purchase_order::fixed::terms_number));
+  if (orders.empty() || !is_typed(m.at.terms))
+    take_terms_of_order(m, terms_in(order, text::terms, seed_purchase_order::fixed::terms_number));
   const std::string vendors_way = get::text_in(vendor_record(m.at.vendor.link()), ap::text::ship_via),
                     usual_way = company_text(m, defaults::settings::ship_via);
   const std::pair<field, int> texts[] = {
@@ -252,13 +256,41 @@ void forget_head(const bill_block& m, mlDMA former) {
     if (order && name.link() == occ_value(order.get(), link, 1)) put_name(name, 0);
 }
 
+bool stands_already(const bill_block& m, const record_buffer* order, int n) {
+  const std::string number = text_in(order, text::line_number, n);
+  int line = last_line(m);
+  while (line && (m.own.order.link(line) != head_of(order)->address || m.own.order_line.text(line) != number))
+    --line;
+  return line;
+}
+
+// A cost without a quantity, as that of a test, is owed once, with whichever part of the order it was billed.
+bool was_billed(const bill_block& m, const record_buffer* order, int n) {
+  const std::string number = text_in(order, text::line_number, n);
+  const auto has_line = [&](const record_buffer* bill, int line) {
+    return occ_value(bill, seed_purchase::value::order, line) == head_of(order)->address &&
+           text_in(bill, seed_purchase::text::order_line, line) == number;
+  };
+  for (int one = number_in(order, text::unit_cost, n) ? occ_count_values(order, value::purchases) : 0; one;
+       --one) {
+    const mlDMA address = occ_value(order, value::purchases, one);
+    const record_ptr bill = address == m.doc_address ? nullptr : read_of(m.database, T_VB, address);
+    int line = occ_count_values(bill.get(), seed_purchase::value::order);
+    while (line && !has_line(bill.get(), line)) --line;
+    if (line) return true;
+  }
+  return false;
+}
+
 int copy_lines(bill_block& m, const record_buffer* order, const asked_lines& asked, int line) {
   const int only = asked.line;
   for (int n = only ? only : 1; n <= (only ? only : lines_in(order)); ++n) {
     const bool is_text =
         text_in(order, text::open, n).empty() && !text_in(order, text::description, n).empty();
-    if (!is_text && !is_open_line(order, n)) continue;
-    if (!only && asked.variety && occ_value(order, value::variety, n) != asked.variety) continue;
+    if (is_text ? was_billed(m, order, n) : !is_open_line(order, n)) continue;
+    const bool is_meant = only || asked.all || occ_value(order, value::variety, n) == asked.variety;
+    if (!is_meant) continue;
+    if (asked.only_missing && stands_already(m, order, n)) continue;
     line += copy_order_line(m, order, n, asked, line);
   }
   return line;
@@ -283,11 +315,11 @@ bool has_come_with(const bill_block& m, mlDMA order, int line) {
   return m.own.order.link(line) == order && !m.own.order_line.empty(line);
 }
 
-// Until a lot is named for any of its lines, nobody has looked at them yet.
-bool is_as_brought(const bill_block& m, mlDMA address) {
+// Until a lot is named for any line beside the one at hand, nobody has looked at them yet.
+bool is_as_brought(const bill_block& m, mlDMA address, int at_hand) {
   const record_ptr order = read_of(m.database, T_BQ, address);
   for (int line = last_line(m); line; --line)
-    if (const mlDMA lot = has_come_with(m, address, line) ? m.lot().link(line) : 0;
+    if (const mlDMA lot = line != at_hand && has_come_with(m, address, line) ? m.lot().link(line) : 0;
         lot && !occ_locate_value(order.get(), value::lot, lot))
       return false;
   return true;
@@ -374,39 +406,57 @@ void put_as_told(const bill_block& m, const told_line& told, int first, int end)
   renew_commission(m, line);
 }
 
+// On the line in which the order was typed, or on all that have come with it.
+std::vector<told_line> told_on_lines(const bill_block& m, mlDMA order, int line, bool all) {
+  std::vector<told_line> told;
+  for (int n = 1; n <= last_line(m); ++n)
+    if (n == line || (all && has_come_with(m, order, n)))
+      if (const auto one = told_on(m, order, n)) told.push_back(*one);
+  return told;
+}
+
+// The seed that stands there, if any. A lot that a wrong order has brought isn't asked for.
+asked_lines asked_on(const bill_block& m, int line, mlDMA wrong) {
+  const mlDMA variety = m.at.item.link(line), lot = m.lot().link(line);
+  if (!variety || occ_locate_value(read_of(m.database, T_BQ, wrong).get(), value::lot, lot))
+    return {.variety = variety};
+  return {.variety = variety, .lot = lot, .place = {m.seed.package.text(line), m.seed.location.text(line)}};
+}
+
 void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   const int first = current_pws()->curline;
   const bool was_taken = !m.own.order_line.empty(first);  // with another order, by mistake
   const mlDMA named = m.own.order.link(first), former = was_taken ? former_order(m, first) : 0;
-  // Its other lines go, too.
-  const bool replaces_order = former && former == m.brought_by && former != chosen[0].order &&
-                              !chosen[0].line && is_as_brought(m, former);
-  asked_lines asked{0};
-  if (!replaces_order && m.at.item.link(first))
-    asked = {0,
-             m.at.item.link(first),
-             m.lot().link(first),
-             {m.seed.package.text(first), m.seed.location.text(first)}};
+  // Its other lines go, too. A filed purchase doesn't know which of them were chosen one by one.
+  const bool came_whole = m.doc_address || former == m.brought_by;
+  const bool replaces_order =
+      former && came_whole && former != chosen[0].order && !chosen[0].line && is_as_brought(m, former, first);
   std::set<mlDMA> orders_before = orders_on(m);
-  orders_before.insert(former);
+  if (former) orders_before.insert(former);
   std::vector<told_line> told;
-  const bool is_same_order = chosen[0].order == named;  // whoever names it again wants what it says by now
-  for (int at = 1, end = is_same_order ? 0 : last_line(m); at <= end; ++at)
-    if (at == first || (replaces_order && has_come_with(m, former, at)))
-      if (const auto line = told_on(m, former ? former : named, at)) told.push_back(*line);
+  if (chosen[0].order != named)  // whoever names it again wants what it says by now
+    told = told_on_lines(m, former ? former : named, first, replaces_order);
   int line = first;
   mlDMA last = 0;
+  asked_lines asked = asked_on(m, first, former);
   m.own.order.clear(first);
+  // In place of the last line of a wrong order comes all that isn't there yet.
+  const bool was_last = former && former != chosen[0].order && !occ_locate_value(0, m.own.order, former);
+  const bool takes_all = !asked.variety || replaces_order || was_last;
+  asked.only_missing = was_taken;
   for (const order_line& l : chosen) {
-    const record_ptr order = read_of(m.database, T_BQ, l.order);
+    const record_ptr order = order_at_hand(m, l.order);
     if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
-    note_order(m.orders_noted, m.own.order, l.order, state_of(order.get()));
+    note_order(m.orders_noted, m.own.order, l.order, state_of(read_of(m.database, T_BQ, l.order).get()));
     const int before = line;
     asked.line = l.line;
+    asked.all = takes_all;
     line = copy_lines(m, order.get(), asked, line);
-    const bool lacks_variety = asked.variety && line == before;
-    if (lacks_variety && was_taken) line = copy_lines(m, order.get(), {l.line}, line);
-    if (!l.line && (!asked.variety || lacks_variety) && line > before) m.brought_by = l.order;
+    if (line == before && was_taken && !asked.all) {  // it has no such variety
+      asked.all = true;
+      line = copy_lines(m, order.get(), asked, line);
+    }
+    if (!l.line && asked.all && line > before) m.brought_by = l.order;
     if (line == before) show_alert(alert::plain, "Nothing is open on this order");
     if (!last) forget_head(m, former);
     if (l.order != last) copy_head(m, order.get(), orders_before);
@@ -451,6 +501,13 @@ bool orders_are_as_taken(bill_block& m) {
   return orders_are_as_noted(m.database, m.orders_noted, {T_BQ, state_of, name}, m.own.order);
 }
 
+amount agreed_total(const bill_block& m, int line) {
+  if (m.own.order_line.empty(line)) return 0;
+  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
+  const int n = ordered_line(m, order.get(), line);
+  return n ? in_document_currency(m, number_in(order.get(), text::line_total, n)) : 0;
+}
+
 void return_to_order(const bill_block& m, int line) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link(line));
   const int n = ordered_line(m, order.get(), line);
@@ -477,6 +534,9 @@ int order_field() {
   const bool listed = star_typed();
   if ((!listed && !was_edited()) || !may_change(m)) return 0;
   const std::string typed = get::trimmed(m.own.order.text(line));
+  const mlDMA named = m.own.order.link(line);
+  if (m.doc_address && named && get::upper(typed) == get::number_of(T_BQ, named))
+    return 0;  // what is filed has been received on it
   if (listed) {
     const std::vector<order_line> chosen = pick_lines(m, m.at.item.link(line));
     if (chosen.empty())
@@ -490,7 +550,7 @@ int order_field() {
     take_lines(m, {{order, 0}});
   } else {
     show_alert(alert::plain, order ? "Order is voided" : "Order not found");
-    keep_order(m, m.own.order.link(line), line);
+    keep_order(m, named, line);
   }
   return 0;
 }

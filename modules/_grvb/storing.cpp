@@ -441,6 +441,18 @@ bool may_receive_again(const bill_block& m) {
       [](const std::string& order) { return delivers_too_much_again("Order " + order); });
 }
 
+record_ptr order_at_hand(const bill_block& m, mlDMA order) {
+  const record_buffer* const bill = m.working_record;
+  const std::uint32_t letters = letters_of(bill);
+  std::vector<receipt_line> given_up;
+  if (m.doc_address && !(letters & bill_flag::voided)) given_up = receipts_of(bill, letters);
+  for (int line = last_line(m); line; --line)
+    if (m.own.order.link(line) == order)
+      std::erase_if(given_up, [number = std::atoi(m.own.order_line.text(line).c_str())](
+                                  const receipt_line& l) { return l.wanted.number == number; });
+  return order_without(m.database, order, given_up);
+}
+
 bool store_bill(filing& f) {
   const bill_block& m = bill_of(f.notes);
   record_buffer *bill = f.record.get(), *screen = f.screen.get();

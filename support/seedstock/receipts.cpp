@@ -293,6 +293,15 @@ bool receive_on_orders(const order_receipt& head, const std::vector<receipt_line
   return all.finish();
 }
 
+record_ptr order_without(int db, mlDMA order, const std::vector<receipt_line>& taken) {
+  const order_receipt head{db, 0};
+  receiving trial{head, true};
+  record_ptr& without = trial.order(order).now;
+  for (const receipt_line& l : taken)
+    if (l.order == order) trial.give_back(l);
+  return std::move(without);
+}
+
 bool has_closed_rest(const order_receipt& head, const std::vector<receipt_line>& stored,
                      const std::vector<receipt_line>& now) {
   receiving trial{head, true};

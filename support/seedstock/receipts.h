@@ -30,6 +30,8 @@ bool has_come_whole(const record_buffer* order);  // all that it has of varietie
 bool awaits_more(const record_buffer* order, int line);  // not when more has come than was ordered
 // False: an order is locked or can't be written, and the filing must fail.
 bool receive_on_orders(const order_receipt&, const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
+// An order as it would be if these lines had taken nothing of it. Null: there is none.
+record_ptr order_without(int db, mlDMA order, const std::vector<receipt_line>& taken);
 // A dry run, for the question before it: an order that somebody has closed would still have something to come.
 bool has_closed_rest(const order_receipt&, const std::vector<receipt_line>& stored,
                      const std::vector<receipt_line>& now);

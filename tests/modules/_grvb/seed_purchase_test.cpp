@@ -174,6 +174,22 @@ TEST_F(seed_buyer, gives_nothing_back_to_a_line_that_came_later) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 400 of 1000 pounds come first, with the bill for their test. The rest comes without.
+TEST_F(seed_buyer, pays_once_for_what_was_ordered_without_a_quantity) {
+  const std::string receive = "\nclick Receiving\ngo BQ:1\nenter 3001\ngo IN:1\nenter ALF301.A26\n";
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301\ngo DS:2\nenter Germination test\ngo UC:2\n"
+                         "enter 45.00\n" +
+                             filed + "press F9\nopen VB\nenter BASIN | T-1" + receive +
+                             "go QR:1\nenter 400\nexpect WG = 905.00\n" + filed + "enter BASIN | T-2" +
+                             receive + "expect QR:1 = 600\nexpect WG = 1290.00\n" + filed +
+                             // Named once more it brings nothing new.
+                             "go VB\nenter 6001\ngo BQ:1\npress End Shift+Home\nenter 3001\n"
+                             "expect QR:1 = 400\nexpect WG = 905.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The order lacked the clover that came. When it has that, its purchase is filed again.
 TEST_F(seed_buyer, receives_on_an_order_what_was_added_to_it_afterwards) {
   EXPECT_EQ(company.play(
@@ -291,16 +307,33 @@ TEST_F(seed_buyer, takes_the_lines_of_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
+// And those of the first one after all. Where lots were told each line goes by itself, and brings nothing
+// twice.
 TEST_F(seed_buyer, takes_the_lines_of_the_right_order_on_a_filed_invoice) {
-  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | CLV12.C3\n" + filed +
-                             "enter BASIN | 500 | SWG5.S1\n" + filed +
-                             "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\n"
-                             "enter 3001\n" +
+  const auto order = [](const char* lines) { return std::string("enter BASIN | ") + lines + "\n" + filed; };
+  const std::string correct = "go VB\nenter 6001\nexpect @ = Select:\nclick Receiving\n",
+                    first = "press End Shift+Home\nenter 3001\n",
+                    right = "press End Shift+Home\nenter 3002\n",
+                    right_lines =
+                        "expect IN:1 = SWG5.S1\nexpect QR:1 = 500\nexpect IN:2 = ALF301.A26\n"
+                        "expect QR:2 = 600\nexpect IN:3 empty\n";
+  EXPECT_EQ(company.play("open BQ\n" + order("1000 | CLV12.C3 | 300 | ALF301.A26 | 40 | BRM40.B7") +
+                             order("500 | SWG5.S1 | 600 | ALF301.A26") + order("10 | CLV12 | 20 | BRM40") +
+                             order("30 | ALF301 | 40 | CLV12 | 60 | BRM40") +
+                             "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n" +
+                             filed + correct + "go BQ:2\n" + right + right_lines + "go BQ:1\n" + first +
+                             "expect QR:1 = 1000\nexpect QR:2 = 300\nexpect QR:3 = 40\nexpect IN:4 empty\n"
+                             "go BQ:3\n" +
+                             right + right_lines + filed +
+                             "enter BASIN | W-2\nclick Receiving\ngo BQ:1\nenter 3003\ngo IN:1\n"
+                             "enter CLV12.C3\ngo IN:2\nenter BRM40.B7\n" +
                              filed +
-                             "go VB\nenter 6001\nexpect @ = Select:\n"
-                             "click Receiving\ngo BQ:1\npress End Shift+Home\nenter 3002\n"
-                             "expect IN:1 = SWG5.S1\nexpect QR:1 = 500\nexpect IN:2 empty\n" +
-                             filed + "press F9\n" + order_awaits("1", "1000"),
+                             "go VB\nenter 6002\ngo BQ:1\npress End Shift+Home\nenter 3004\n"
+                             "expect IN:1 = CLV12.C3\nexpect QR:1 = 40\ngo BQ:2\npress End Shift+Home\n"
+                             "enter 3004\nexpect IN:2 = ALF301\nexpect QR:2 = 30\nexpect IN:3 = BRM40.B7\n"
+                             "expect QR:3 = 60\nexpect IN:4 empty\n"
+                             "press F9\nmessage Abandon\nanswer Y\n" +
+                             order_awaits("1", "1000") + order_awaits("2", "300"),
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
@@ -346,12 +379,16 @@ TEST_F(seed_buyer, picks_what_has_come_from_the_vendors_open_orders) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 700 pounds for 1,750.00 in all. The corn costs the same per bag as if it had never been told in pounds.
+// 700 pounds for 1,749.99 in all, which no price makes. The corn costs the same per bag as if it had never
+// been told in pounds.
 TEST_F(seed_buyer, has_the_totals_and_costs_of_a_filed_order_to_the_cent) {
-  EXPECT_EQ(company.play("open BQ\nenter BASIN\ngo QO:1\nenter 700 | ALF301.A27\ngo XC:1\nenter 1750.00\n"
+  EXPECT_EQ(company.play("open BQ\nenter BASIN\ngo QO:1\nenter 700 | ALF301.A27\ngo XC:1\nenter 1749.99\n"
                          "go QO:2\nenter 100 | CRN4210.4210-R\ngo UM:2\nenter L\nclick Receiving\ngo PL:2\n"
                          "press F10\nexpect NM empty\ngo BQ\nenter 3001\nexpect @ = Select:\n"
-                         "click Order\nexpect XC:1 = 1750.00\ngo UM:2\nenter U\nexpect UC:2 = 124.4594\n"),
+                         "click Order\nexpect XC:1 = 1749.99\ngo UM:2\nenter U\nexpect UC:2 = 124.4594\n"
+                         "pass Abandon | Y\npress F9\nopen VB\nenter BASIN | T-1\nclick Receiving\ngo BQ:1\n"
+                         "enter 3001\nclick Invoice\nexpect AM:1 = 1749.99\ngo QO:1\nenter 600\n"
+                         "expect AM:1 = 1500.00\ngo QO:1\nenter 700\nexpect AM:1 = 1749.99\n"),
             "");
 }
 

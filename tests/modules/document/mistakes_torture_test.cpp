@@ -66,6 +66,18 @@ std::string three(const std::string& screen, const std::string& name,
   return steps + "press F9\n";
 }
 
+// Likewise of seed. Which lot of the alfalfa has come is told with its bill.
+std::string three_seed_orders() {
+  constexpr const char* seed[][2] = {{"A#", "70 | ALF301 | 300 | CLV12.C3"},
+                                     {"B#", "50 | ALF301"},
+                                     {"C#", "100 | ALF301 | 20 | BIGBLUE.N1 | 40 | CLV12.C3"}};
+  std::string steps = "open BQ\n";
+  for (const auto& [number, ordered] : seed)
+    steps += std::string("go BQ\nenter ") + number + "\ngo NM\nenter BASIN\ngo QO:1\nenter " + ordered +
+             "\npress F10\nexpect @ = Add:\n";
+  return steps + "press F9\n";
+}
+
 const kind_of_document kinds[] = {
     {.name = "sale",
      .family = "",
@@ -313,12 +325,32 @@ const kind_of_document kinds[] = {
               {"DT", dates, cell::always},
               {"TR", {"NET 10", "NET 30", "NET 45"}},
               {"FA", {"12.00", "7.77"}}},
-     .line = {{"QO", {"50", "100", "7", "250"}, cell::always},
-              {"IN", seed, cell::always},
+     .line = {{"IN", seed, cell::always},
+              {"PL", {ticked}, cell::at_times, 0, "Receiving"},
+              {"QO", {"50", "100", "7", "250"}, cell::always},
+              {"DS", {"As agreed", "Blue"}},
+              {"AC", {"1200", "1220"}, cell::at_times, 0, "Costs"},
               {"UP", prices},
               {"LOC", {"WH1", "WH2"}, cell::at_times, 0, "Receiving"}},
      .may_hear = "pass used at its former cost\n",  // in a new year the stock was counted after these bills
      .page = "Invoice"},
+    {.name = "purchase_of_a_seed_order",
+     .family = "seed",
+     .screen = "VB",
+     .number = "VB",
+     .head = {{"NM", {"BASIN"}, cell::always},
+              {"VI", {"A#"}, cell::always},
+              {"BQ:1", {"A#", "B#", "C#"}, cell::always, 0, "Receiving"},
+              {"IN:1", {"ALF301.A26", "ALF301.A27"}, cell::always, 0, "Receiving"},
+              {"QR:1", {"30", "45"}, cell::at_times, 0, "Receiving"},
+              {"UP:1", prices},
+              {"TR", {"NET 10", "NET 30", "NET 45"}},
+              {"FA", {"12.00", "7.77"}},
+              {"SV", {"Truck", "Rail"}, cell::at_times, 0, "Details"}},
+     .line = {},
+     .may_hear = "pass used at its former cost\n",
+     .page = "Invoice",
+     .prepared = three_seed_orders()},
     {.name = "sale_in_boxes",
      .family = "nursery",
      .screen = "NV",
