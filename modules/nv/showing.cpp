@@ -228,6 +228,7 @@ void show_in_its_currency(document_block& b) {
   const bool was_shown_so = m.in_stored_currency;
   m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
   if (was_shown_so || m.in_stored_currency) calculate_totals(m, totals::tax_as_it_stands);
+  recall_agreed_totals(m, nv::text::agreed_totals);
 }
 
 std::string show_invoice(document_block& b) {
@@ -241,7 +242,6 @@ std::string show_invoice(document_block& b) {
   calculate_totals(m, totals::tax_as_it_stands);
   if constexpr (build.by_box) number_boxes(m);
   if (m.at_till) show_at_till(m);
-  recall_agreed_totals(m, nv::text::agreed_totals);
   const std::string customer = m.at.address.empty() ? m.at.one_time_name.text() : m.at.address.text();
   return (m.screen->mode == invoice_screen::memos ? "Memo (" : "Sales Ivc (") + m.at.number.text() + ", " +
          customer + ")";

@@ -43,7 +43,7 @@ static void take_item_off(sale_block& m, int line) {
 
 found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int line) {
   PWS* task = current_pws();
-  note_agreed(m, line);
+  if (m.at.item.link(line)) note_agreed(m, line);
   found_item found;
   marks& of = found.of;
   const bool listed = star_typed();

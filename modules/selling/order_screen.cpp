@@ -165,7 +165,6 @@ void show_order(sale_block& m) {
   show_receivable_account(m);
   show_amounts(m);
   for (int line = last_line(m); line; --line) calculate_line(m, line);
-  recall_agreed_totals(m, ko::text::agreed_totals);
 }
 
 bool is_line_of(const sale_block& m, int line, const record_buffer* order, const order_lines& told,

@@ -102,9 +102,11 @@ void note_agreed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   const mlDMA item = at.item.link(line);
   agreed_line* note = note_of(m, line);
+  if (!item && note && note->first) return;  // the right one is still to be typed
   const bool is_mistyped = note && item != note->item && item == note->since;
-  if (!item || (is_mistyped && (!has_typed_price(m, line) || stands_as_noted(m, *note, line)))) return;
-  if (!note) note = &new_note(m, {.first = item}, line);
+  if (is_mistyped && (!has_typed_price(m, line) || stands_as_noted(m, *note, line))) return;
+  if (!note) note = &new_note(m, {}, line);
+  if (!note->first) note->first = item;
   if (!is_mistyped) note_accounts_and_words(m, *note, line);
   const field prices = price_column(m, line);
   if (prices.empty(line)) {

@@ -926,14 +926,18 @@ TEST_F(corrections, a_typed_amount_stays_to_the_cent) {
 // 15.55 for three: at 5.18 each they would be 15.54.
 TEST_F(corrections, a_typed_amount_comes_back_when_its_quantity_is_put_right_after_filing) {
   const std::map<std::string, std::string> screens = {{"NV", "AM:1"}, {"KO", "XP:1"}};
-  for (const auto& [screen, amount] : screens) {
-    const std::string comes_to = "expect " + amount + " = ";
-    EXPECT_EQ(
-        company.play("open " + screen + "\nenter BAKER\ngo QO:1\nenter 3 | RAKE\ngo " + amount +
-                     "\nenter 15.55\n" + filed + "press F2\n" + comes_to + "15.55\ngo QO:1\nenter 5\n" +
-                     comes_to + "25.90\n" + filed + "press F2\ngo QO:1\nenter 3\n" + comes_to + "15.55\n"),
-        "");
-  }
+  const char* const sold[] = {"go IN:1\nenter RAKE\n", "go DS:1\nenter Advice\n",
+                              "go IN:1\nenter RAKE\ngo FX\nenter CAD\n"};
+  for (const auto& [screen, amount] : screens)
+    for (const std::string goods : sold) {
+      const std::string comes_to = "expect " + amount + " = ";
+      EXPECT_EQ(
+          company.play("open " + screen + "\nenter BAKER\ngo QO:1\nenter 3\n" + goods + "go " + amount +
+                       "\nenter 15.55\n" + filed + "press F2\n" + comes_to + "15.55\ngo QO:1\nenter 5\n" +
+                       comes_to + "25.90\n" + filed + "press F2\ngo QO:1\nenter 3\n" + comes_to + "15.55\n"),
+          "")
+          << goods;
+    }
 }
 
 TEST_F(corrections, a_kit_costs_what_leaves_the_stock_for_it) {
