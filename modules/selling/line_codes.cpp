@@ -3,6 +3,7 @@
 // A click steps a line through "+" and "-". A click on the heading folds the invoice: the lines of a group
 // are hidden ("H"), a summary ("S") tells what they make, and a reversal ("R") keeps the total as it was.
 #include "alerts/alerts.h"
+#include "modules/document/typed.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "selling.h"
@@ -163,6 +164,12 @@ void unfold_around_deleted(const sale_block& m, int line) {
   empty_line(m, sum == line ? line + 1 : sum);
 }
 
+// A summary that the clerk has described, or is about to, stays as he wants it.
+static bool has_own_words(const sale_block& m, int sum) {
+  const field words = m.at.description;
+  return is_typed(words, sum) || (words.is_current() && current_pws()->curline == sum);
+}
+
 void sum_up_hidden_lines(sale_block& m) {
   for (int line = m.allow_order_summary ? last_line(m) : 0; line > 0; --line) {
     if (!has_code(m, "S", line)) continue;
@@ -172,8 +179,10 @@ void sum_up_hidden_lines(sale_block& m) {
       total += m.at.line_amount.number(n);
       if (!has_code(m, "H", n) && is_in_group(m, n)) change_codes(m, "", "H,-", n);
     }
-    if (first == line || total == m.at.line_amount.number(line)) continue;
-    m.at.description.put(contents_of(m, first, line, folded_quantity(m, line, quantity_one)), line);
+    if (first == line) continue;
+    if (!has_own_words(m, line))
+      m.at.description.put(contents_of(m, first, line, folded_quantity(m, line, quantity_one)), line);
+    if (total == m.at.line_amount.number(line)) continue;
     for (const auto& [n, sum] : {std::pair{line, total}, {line + 1, -total}}) {
       if (n > line && !has_code(m, "R", n)) continue;
       put_money_or_none(m, m.at.line_amount, sum, n);

@@ -854,7 +854,16 @@ TEST_F(orders, are_folded_by_groups_that_blank_lines_part) {
     expect DS:3 = 4 ea RAKE
     expect XP:4 = -160.00
     go IN:2
+    enter VS101
+    go IN:2
+    enter VS102                   # costs the same
+    expect DS:3 = 4 pkt VS102
+    go DS:3
+    press End Shift+Home
+    enter Seed for the school
+    go IN:2
     enter HOSE
+    expect DS:3 = Seed for the school
     go QO:2
     enter 6
     expect GT = 299.60
