@@ -236,6 +236,7 @@ int account_field() {
   if (in_line && a.account) m.default_line_account = m.last_line_account = a;
   if (!in_line && a.account) m.receivable_account = a;
   f.put_parts(a, line);
+  if (in_line && follow_account(m, line)) add_up_order(m);
   return 0;
 }
 

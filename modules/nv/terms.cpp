@@ -80,6 +80,7 @@ int account_field() {
   } else {
     f.put_parts(a, line);
   }
+  if (f == m.at.sales_account && follow_account(m, line)) calculate_totals(m, totals::tax_from_rate);
   if (f == m.own.tax_account) m.tax_account = a;
   if (f == m.at.receivable_account) m.ar_account = a;
   return 0;

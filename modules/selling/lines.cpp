@@ -105,11 +105,7 @@ void calculate_line(sale_block& m, int line) {
     put_money_or_none(m, at.line_amount, by_price, line);
   else if (standing != by_price)
     put_money(m, at.price, figure(standing, units_in_cent / units_in_shown_price(m), quantity), line);
-  if (at.line_amount.empty(line) || !at.taxable.empty(line)) return;
-  if (at.item.link(line))
-    mark_taxed(m, line);
-  else
-    at.taxable.put({m.default_taxable}, line);
+  if (!at.line_amount.empty(line) && at.taxable.empty(line)) mark_taxed(m, line);
 }
 
 // Converted one by one, an amount may miss its price times the quantity by a cent.

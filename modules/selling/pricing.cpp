@@ -5,6 +5,7 @@
 #include "modules/document/typed.h"
 #include "prices.h"
 #include "selling.h"
+#include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/name.h"
@@ -165,9 +166,15 @@ amount list_price(const sale_block& m, int line, amount quantity) {
   return price_on_screen(m, in_document_currency(m, price_on_line(m, item, line, quantity).price));
 }
 
+// The deposit that a line takes off was paid for goods, and those are taxed on their own lines.
+static bool is_deposit(const sale_block& m, int line) {
+  const record_ptr account = get::read(T_GL, m.at.sales_account.link(line));
+  return fixed_int(account.get(), gl::fixed::flags) & (gl::flags::prepayment | gl::flags::prepayment_2);
+}
+
 bool is_taxed(const sale_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  if (!item) return !is_freight(m.at, nullptr, line);
+  if (!item) return !is_freight(m.at, nullptr, line) && !is_deposit(m, line);
   return is_taxed(price_on_line(m, item, line, ordered_quantity(m, line)));
 }
 
@@ -182,6 +189,13 @@ bool is_taxed_as_usual(const sale_block& m, int line) {
 }
 
 void mark_taxed(const sale_block& m, int line) { m.at.taxable.put_linked(usual_taxable(m, line), 0, line); }
+
+bool follow_account(const sale_block& m, int line) {
+  const std::string before = m.at.taxable.text(line);
+  if (m.at.item.link(line) || before.empty() || has_typed_tax_mark(m, line)) return false;
+  mark_taxed(m, line);
+  return m.at.taxable.text(line) != before;
+}
 
 // A stored line doesn't tell whether its mark was typed: then it isn't what followed from the customer.
 void follow_exemption(const sale_block& m, char taxable_before) {

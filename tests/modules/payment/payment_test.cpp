@@ -189,7 +189,7 @@ TEST_F(payment, in_advance_can_be_used_once) {
   ASSERT_EQ(company.play("open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 100.00\n" + filed +
                          "open CD\nenter BAKER\ngo DS:1\nenter Paid back | 20.00\ngo AC:1\nenter 2300\n" +
                          filed + "open NV\nenter BAKER | | 5 | RAKE\ngo DS:2\nenter Less deposit\ngo AM:2\n" +
-                         "enter -50.00\ngo AC:2\nenter 2300.20\n" + filed + star +
+                         "enter -50.00\ngo AC:2\nenter 2300.20\nexpect TA = 7.00\n" + filed + star +
                          "press Down x9 Enter\nexpect AC:1 = 2300\nexpect AM:1 = -30.00\n" + filed),
             "");
   EXPECT_EQ(accounts()["2300"], 0);
