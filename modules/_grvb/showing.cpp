@@ -78,6 +78,7 @@ std::string show_bill(document_block& b) {
   m.paid_settled = false;
   m.control_total = 0;
   m.orders_noted = {};
+  m.brought_by = occ_value(m.working_record, value::order, occ_count_values(m.working_record, value::order));
   m.name_refused = m.account_refused = m.item_refused = {};
   take_purchase_terms(
       m, terms_in(m.working_record, seed_purchase::text::terms, seed_purchase::fixed::terms_number));

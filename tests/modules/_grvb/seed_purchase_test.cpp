@@ -323,7 +323,7 @@ TEST_F(seed_buyer, takes_the_lines_of_the_right_order_on_a_filed_invoice) {
                              "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n" +
                              filed + correct + "go BQ:2\n" + right + right_lines + "go BQ:1\n" + first +
                              "expect QR:1 = 1000\nexpect QR:2 = 300\nexpect QR:3 = 40\nexpect IN:4 empty\n"
-                             "go BQ:3\n" +
+                             "go BQ:3\npress End Shift+Home Delete Enter\nexpect BQ:3 empty\ngo BQ:3\n" +
                              right + right_lines + filed +
                              "enter BASIN | W-2\nclick Receiving\ngo BQ:1\nenter 3003\ngo IN:1\n"
                              "enter CLV12.C3\ngo IN:2\nenter BRM40.B7\n" +
