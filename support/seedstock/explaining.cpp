@@ -93,10 +93,21 @@ static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
   return !last || put_last_cost(db, lot, *last);
 }
 
+static mlDMA journal_of(int db, const refiled_moves& r) {
+  record_ptr document = read(db, r.document);
+  if (r.kind == moved_by::sheet) document = read(db, occ_value(document.get(), process::value::entry, 1));
+  return occ_value(document.get(), 1, 1);
+}
+
+static bool was_filed_before(int db, mlDMA journal, mlDMA count) {
+  const std::map<mlDMA, int> order = journal ? order_of_filing(db, {journal, count}) : std::map<mlDMA, int>();
+  return !order.empty() && order.at(journal) < order.at(count);
+}
+
 // A count tells what lay there when its day was over. What has moved before and is typed afterwards was part
-// of that: where the count has found as much, the books have it twice. What is filed on the count's own day
-// came afterwards. When a document goes or becomes smaller, only the counts matter that have missed its seed:
-// others may have found that before it was typed.
+// of that: where the count has found as much, the books have it twice. Of today only what was filed before
+// the count is; all else came afterwards. When a document goes or becomes smaller, only the counts matter
+// that have missed its seed: others may have found that before it was typed.
 void tell_of_counts(int db, const refiled_moves& r) {
   struct count {
     amount found = 0;
@@ -112,7 +123,8 @@ void tell_of_counts(int db, const refiled_moves& r) {
   std::map<mlDMA, count> counts;
   index_cursor by_date(db, tj::table, tj::index::date);
   const int moved_on = r.moved_on ? r.moved_on : r.day;
-  for (int day = moved_on < today() ? moved_on : moved_on + 1; day <= today(); ++day)
+  const mlDMA journal = journal_of(db, r);
+  for (int day = moved_on; day <= today(); ++day)
     for (mlDMA at = by_date.is(day).is(tj::kind::entry).first(); at; at = by_date.next()) {
       const record_ptr entry = read(db, occ_value(read(db, at).get(), tj::value::document, 1));
       const mlDMA lot = occ_value(entry.get(), seed_entry::value::lot, 1);
@@ -121,6 +133,7 @@ void tell_of_counts(int db, const refiled_moves& r) {
       const amount found = number_in(entry.get(), seed_entry::text::quantity);
       const bool is_less = stood[lot] && !have_same_sign(stood[lot], moved[lot]);
       if (is_less && !have_same_sign(found, moved[lot])) continue;
+      if (moved_on == today() && !was_filed_before(db, journal, at)) continue;
       counts[lot].found += found;
       counts[lot].day = day;
     }

@@ -132,20 +132,6 @@ struct lot_documents {
   }
 };
 
-// Counts the journal records from one of these to the others: later ones have higher numbers. Empty: one is
-// missing.
-std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
-  std::map<mlDMA, int> found;
-  mlDMA later = *journals.begin(), earlier = later;
-  for (int n = 0; found.size() < journals.size() && (earlier || later); ++n) {
-    if (journals.contains(earlier)) found.emplace(earlier, -n);
-    if (journals.contains(later)) found.emplace(later, n);
-    earlier = earlier ? mlget(db, earlier, 1) : 0;
-    later = later ? mlget(db, later, -1) : 0;
-  }
-  return found.size() < journals.size() ? std::map<mlDMA, int>() : found;
-}
-
 // Documents tell no hour. What came stands first, until the journal tells that some was taken before it: that
 // has cost what the lot did then. Nothing passes the moment at which somebody told the lot's cost. False:
 // nobody knows that.

@@ -1,5 +1,7 @@
 // What the files of this library share, and nobody else needs.
 #pragma once
+#include <map>
+#include <set>
 #include "tables/process.h"
 #include "tables/seed_entry.h"
 #include "tables/seed_invoice.h"
@@ -7,6 +9,10 @@
 
 // 0: null.
 inline record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
+
+// Counts the journal records from one of these to the others: later ones have higher numbers. Empty: one is
+// missing.
+std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals);
 
 // Where a line that moves a lot stands in its document's record.
 struct line_place {

@@ -184,6 +184,18 @@ amount unexplained(const std::vector<lot_line>& lines) {
   return late - known_part(-older, late);
 }
 
+std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
+  std::map<mlDMA, int> found;
+  mlDMA later = *journals.begin(), earlier = later;
+  for (int n = 0; found.size() < journals.size() && (earlier || later); ++n) {
+    if (journals.contains(earlier)) found.emplace(earlier, -n);
+    if (journals.contains(later)) found.emplace(later, n);
+    earlier = earlier ? mlget(db, earlier, 1) : 0;
+    later = later ? mlget(db, later, -1) : 0;
+  }
+  return found.size() < journals.size() ? std::map<mlDMA, int>() : found;
+}
+
 // A voided document keeps what it has moved, and moves nothing.
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot) {
   collector all(db, lot);

@@ -121,6 +121,18 @@ TEST_F(blender, tells_each_lot_how_much_of_the_whole_blend_an_acre_takes) {
             "");
 }
 
+// 1000 pounds lie there, of which the books know 100, and then 1900.
+TEST_F(blender, is_told_to_count_again_when_a_blend_was_corrected_after_the_count_of_the_same_day) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 100\ngo IT:1\n"
+                         "enter PLOT1.T1\n" +
+                         filed +
+                         "press F9\nopen LOT\nenter PLOT1.T1\nclick Stock\ngo COUNTED\nenter 1000\n"
+                         "press F11\nexpect @ = Found more:\npress F9\nopen BLEND\ngo PN\nenter B801\n"
+                         "go QF:1\nenter 1000\npress F10\nmessage T1 was counted on\nanswer\n"
+                         "expect DE empty\n"),
+            "");
+}
+
 // 500 pounds, less what the others get of them.
 TEST_F(blender, takes_a_component_that_has_only_a_share_so_far) {
   EXPECT_EQ(company.play(R"(pass prohibited
