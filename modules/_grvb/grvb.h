@@ -62,6 +62,7 @@ void remember_vendor(bill_block&);
 
 // lines.cpp
 int quantity_field();
+int currency_field();
 int item_field();
 int unit_field();
 int pls_field();

@@ -318,6 +318,7 @@ constexpr module_export exports[] = {
     {43, "correct_lot", correct_lot_cost},
     {44, "open_lot_costs", open_lot_costs},
     {45, "correct_what_followed", correct_what_followed},
+    {46, "currency", currency_field},
 };
 // clang-format on
 

@@ -247,6 +247,14 @@ int quantity_field() {
   return 0;
 }
 
+int currency_field() {
+  bill_block& m = current_bill();
+  bill_currency_field(m, {m.at.price, m.at.amount}, [&](int line) { renew_line(m, line); });
+  renew_shares(m);
+  calculate_totals(m);
+  return 0;
+}
+
 void fill_seed_class(const bill_block& m, const seed_goods& goods, int line) {
   if (m.own.seed_class.empty(line)) m.own.seed_class.put(seed_class_of(goods), line);
 }

@@ -1,6 +1,8 @@
 // The fields of a purchase invoice's head: its numbers, and who may have it paid.
 #include "bills.h"
 
+#include <set>
+
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
 #include "bookkit/bookkit.h"
@@ -218,6 +220,33 @@ int control_total_field(purchase_block& m) {
   const PWS* task = current_pws();
   m.control_total = field{task->curprompt}.number();
   return 0;
+}
+
+void bill_currency_field(purchase_block& m, const std::vector<field>& columns,
+                         const std::function<void(int line)>& renew) {
+  struct vendors_figure {
+    field at;
+    int line;
+    amount told;
+  };
+  std::vector<vendors_figure> figures;
+  const auto note = [&](field at, int line) {
+    if (!at.empty(line)) figures.push_back({at, line, at.number(line)});
+  };
+  note(m.bill.freight, 1);
+  std::set<int> lines;
+  for (int line = last_line(m); line; --line) {
+    const auto before = figures.size();
+    for (const field at : columns)
+      if ((at != m.at.price && at != m.at.amount) || has_told_price(m, line)) note(at, line);
+    if (figures.size() > before) lines.insert(line);
+  }
+
+  const std::string former = current_pws()->fx_code;
+  call_export("forex", "fx_select", "");
+  if (former == current_pws()->fx_code) return;
+  for (const vendors_figure& f : figures) put_money(m, f.at, f.told, f.line);
+  for (const int line : lines) renew(line);
 }
 
 // Another station may have filed the same bill since its number was typed here, or somebody has entered it

@@ -1,6 +1,8 @@
 // What the purchase invoices of standard and of seed companies share: finding them by their numbers, authorising
 // the payment, and what has been paid. Both keep these in the same fields of their records.
 #pragma once
+#include <functional>
+
 #include "buying.h"
 #include "modules/document/records.h"
 
@@ -12,6 +14,11 @@ void find_vendors_invoice(purchase_block&);  // by the number that stands there,
 int bill_flag_field(purchase_block&);
 int authorisation_field(purchase_block&);
 int control_total_field(purchase_block&);
+// Freight, and the prices that the clerk has typed, are the vendor's own figures, in whatever currency his
+// bill turns out to be. Prices that the program has proposed are worth the same in each. `renew`: a line that
+// has such figures in `columns`.
+void bill_currency_field(purchase_block&, const std::vector<field>& columns,
+                         const std::function<void(int line)>& renew);
 
 void settle_paid(purchase_block&);  // with what the payments say
 void settle_paid_unless_shown(purchase_block&);

@@ -121,7 +121,7 @@ static told_price price_on(const purchase_block& m, int line) {
   return {price, in_home_currency(m, price), currency_now()};
 }
 
-// The vendor's price stays the same on another day. In another currency it is another figure.
+// The price stays the same on another day. In another currency it is another figure.
 static amount price_now(const purchase_block& m, const told_price& told) {
   return told.currency == currency_now() ? told.price : in_document_currency(m, told.at_home);
 }
@@ -154,7 +154,9 @@ amount cost_again(purchase_block& m, int line, amount quantity) {
   before.brought = price_on(m, line);
   const bool was_there = before.by == before.item || before.by == before.first;
   if (!before.told.price || !(was_there || before.is_vendors)) return 0;
-  put_money_or_none(m, m.at.price, price_now(m, before.told), line);
+  // The vendor's own figure stays, too, when the bill turns out to be in another currency.
+  const amount price = before.is_vendors ? before.told.price : price_now(m, before.told);
+  put_money_or_none(m, m.at.price, price, line);
   return quantity == before.quantity && before.told.currency == currency_now() ? before.goods : 0;
 }
 

@@ -258,6 +258,7 @@ constexpr module_export exports[] = {
     {35, "se_lt_lc", se_lt_lc},
     {36, "ToggleCheckMark", [] { return authorisation_field(bill()); }},
     {37, "total", on_invoice::call<follow_lines>},
+    {38, "currency", currency_field},
 };
 // clang-format on
 

@@ -184,6 +184,15 @@ int quantity_field() {
   return 0;
 }
 
+int currency_field() {
+  vb_block& m = bill();
+  for (int line = last_line(m); line; --line)
+    if (has_told_price(m, line)) keep_total(m, line, line_quantity(m, line), goods_on(m, line));
+  bill_currency_field(m, {m.at.price, m.own.freight_share}, [&](int line) { renew_amount(m, line); });
+  calculate_totals(m);
+  return 0;
+}
+
 void take_job_accounts(const vb_block& m, const record_buffer* item, int line) {
   for (const auto& [at, place] : job_accounts)
     if (const mlDMA account = account_of_item(item, place).account) (m.own.*at).put_account({account}, line);

@@ -59,6 +59,7 @@ bool may_receive_again(const vb_block&);  // likewise, before a voided invoice c
 // lines.cpp. Without a quantity a line is for one, but nothing is received beside a quantity ordered.
 int quantity_field();
 int item_field();
+int currency_field();
 amount received_quantity(const column& received, const column& ordered, int line);
 amount line_quantity(const vb_block&, int line);
 void take_job_accounts(const vb_block&, const record_buffer* item, int line);

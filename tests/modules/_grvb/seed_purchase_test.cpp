@@ -1012,6 +1012,16 @@ TEST_F(seed_buyer, buys_in_the_growers_currency) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_buyer, names_the_growers_currency_when_his_prices_are_typed) {
+  EXPECT_EQ(
+      company.play("open VB\nenter BASIN | X-1 | 10000 | ALF301.A26\ngo UP:1\nenter 2.80\ngo FX\nenter CAD\n"
+                   "expect UP:1 = 2.8000\nexpect WG = 28000.00\n" +
+                       filed,
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, files_no_more_lines_than_an_invoice_can_have) {
   EXPECT_EQ(
       company.play("open VB\nenter BASIN | X-1 | 1 | ALF301.A26\ngo QO:1\npress Ctrl+G x1000\npress F10\n"

@@ -1057,7 +1057,7 @@ TEST_F(purchase, costs_what_the_bill_says_when_a_mistyped_item_is_put_right) {
                          "press F2\n" + mistyped +
                          "expect AM:1 = 9333.00\ngo IN:1\nenter RAKE\ngo UP:1\nenter 1.50\ngo IN:1\n"
                          "enter HOSE\nexpect UP:1 = 1.5000\ngo IN:1\nenter GLOVES\nexpect UP:1 = 1.5000\n"
-                         "go FX\nenter CAD\ngo IN:1\nenter HOSE\nexpect UP:1 = 2.0000\n"),
+                         "go FX\nenter CAD\ngo IN:1\nenter HOSE\nexpect UP:1 = 1.5000\n"),
             "");
 }
 
@@ -1131,6 +1131,22 @@ TEST_F(purchase, in_a_foreign_currency_stands_as_the_vendor_has_it) {
                          "enter 50.06\ngo IN:1\nenter RAKE\ngo DT\nenter 11302026\ngo IN:1\nenter HOSE\n"
                          "expect UP:1 = 50.0600\n"),
             "");
+}
+
+// The currency stands below the lines, and is named when those are typed. Only the mulch's price was
+// proposed.
+TEST_F(purchase, has_the_vendors_figures_in_whatever_currency_it_turns_out_to_be) {
+  ASSERT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-1 | 3 | HOSE\ngo UP:1\nenter 33.33\ngo AD:1\nenter 2.00\n"
+                   "go QO:2\nenter 7 | MULCH\ngo QO:3\nenter 7\ngo DS:3\nenter Nails\ngo AM:3\n"
+                   "enter 10.00\ngo FA\nenter 10.01\ngo FX\nenter EUR\nexpect AM:2 = 19.09\n" +
+                   filed +
+                   "press F2\ngo FX\nenter CAD\nexpect UP:1 = 33.3300\nexpect AM:1 = 101.99\n"
+                   "expect AM:2 = 28.00\nexpect AM:3 = 10.00\nexpect WG = 150.00\n" +
+                   filed),
+      "");
+  EXPECT_EQ(accounts(),
+            (figures{{"1230", 76'49}, {"1220", 21'00}, {"5040", 7'50}, {"5200", 7'51}, {"2010", -112'50}}));
 }
 
 // The margin stays with its line, also when the one above it is deleted, also when that has been billed.
