@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "jn.h"
+#include "modules/document/centres.h"
 #include "modules/document/job_bills.h"
 #include "modules/document/typed.h"
 #include "modules/selling/job_price.h"
@@ -378,6 +379,12 @@ int name_field() {
   return 0;
 }
 
+// A new entry may be for one center after the other. A filed one was in the wrong center.
+static void take_centre(const jn_block& b, mlDMA chosen) {
+  remember_centre(chosen);
+  if (b.doc_address) move_to_centres(b.at.account, {0, {b.at.centre.link()}}, {0, {chosen}});
+}
+
 int account_field() {
   jn_block& b = entry();
   const field f{current_pws()->curprompt};
@@ -395,7 +402,7 @@ int account_field() {
       return 0;
     }
     const mlDMA chosen = f == b.at.centre ? a.centres[0] : a.account;
-    if (f == b.at.centre) remember_centre(chosen);
+    if (f == b.at.centre) take_centre(b, chosen);
     f.put_linked(get::number_of(T_GL, chosen), chosen, line);
     return 0;
   }

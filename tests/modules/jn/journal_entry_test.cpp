@@ -444,7 +444,8 @@ TEST_F(journal_entry, has_one_profit_center_for_all_its_accounts) {
 
 TEST_F(journal_entry, stays_in_its_profit_center_when_an_account_is_put_right) {
   EXPECT_EQ(company.play(nameless + "open JN\ngo PC\nenter .10\ngo AC:1\n" + electricity + filed + newest +
-                         "expect PC = .10\ngo AC:1\nenter 6110\nexpect AC:1 = 6110.10\n"),
+                         "expect PC = .10\ngo AC:1\nenter 6110\nexpect AC:1 = 6110.10\ngo PC\npress Ctrl+A\n"
+                         "enter .20\nexpect AC:1 = 6110.20\nexpect AC:2 = 2010.20\n"),
             "");
 }
 
