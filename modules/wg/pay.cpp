@@ -95,11 +95,13 @@ namespace {
 struct former_pay {
   former_pay(const wg_block& b, const worker& who, int line)
       : kind(flags_from_text(current_pws()->before_text)),
+        bore_salary(kind & pay_kind::salary && !has_salary_elsewhere(b.at, line)),
         rate(b.at.rate.number(line)),
-        of_regular_hour(base_rate(b, who, line, kind)),
+        of_regular_hour(base_rate(b, who, line, bore_salary ? kind : kind & ~pay_kind::salary)),
         is_salaried_hour(has_share_of_salary(b, who, line, kind) ||
                          (who.salary && who.hourly && rate == rate_for(b.rules, kind, who.hourly))) {}
   std::uint32_t kind;
+  bool bore_salary;        // a second line that is called so has a rate of its own
   amount rate;             // as the line showed it
   amount of_regular_hour;  // from which that of overtime follows
   bool is_salaried_hour;   // of somebody with a salary, at his own rate
@@ -129,8 +131,9 @@ amount settle_regular_rate(wg_block& b, const worker& who, int line, const forme
 void pay_by_kind(wg_block& b, const worker& who, int line, const former_pay& before) {
   const std::uint32_t kind = kind_of(b.at, line);
   const amount regular = settle_regular_rate(b, who, line, before);
-  const bool is_salary = kind & pay_kind::salary, was_salary = before.kind & pay_kind::salary;
-  const bool is_typed = !before.is_salaried_hour && !b.at.rate.empty(line) && (is_salary || !was_salary);
+  const bool is_salary = kind & pay_kind::salary;
+  const bool is_typed =
+      !before.is_salaried_hour && !b.at.rate.empty(line) && (is_salary || !before.bore_salary);
   const bool is_in_salary =
       is_salary || is_paid_by_salary(who, kind) || (before.is_salaried_hour && !(kind & pay_kind::any));
   if (before.is_salaried_hour && is_salary) {
@@ -145,10 +148,9 @@ void pay_by_kind(wg_block& b, const worker& who, int line, const former_pay& bef
 
 // One line of his work bears the salary. Gives where `line` stands now.
 int move_salary(const wg_block& b, const worker& who, int line, const former_pay& before) {
-  const bool bore_salary = before.kind & pay_kind::salary;
-  if (bore_salary && !(kind_of(b.at, line) & pay_kind::salary))
+  if (before.bore_salary && !(kind_of(b.at, line) & pay_kind::salary))
     return hand_salary_on(b, who, line, before.rate);
-  if (before.kind & pay_kind::any && !bore_salary) take_salary_up(b, who, line);
+  if (before.kind & pay_kind::any && !before.bore_salary) take_salary_up(b, who, line);
   return line;
 }
 

@@ -715,6 +715,11 @@ TEST_F(time_ticket, gives_a_salary_back_when_another_kind_of_pay_was_a_mistake) 
                    kind("1", "") + "expect TW = 240.00\n"),
       "")
       << "a typed rate of somebody without a salary";
+  EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo DT:2\n" +
+                         "enter 06022026\n" + kind("2", "7") + "go RT:2\nenter 250.00\n" + kind("2", "0") +
+                         kind("2", "7") + "expect RT:2 = 250.00\nexpect TW = 2,350.00\n"),
+            "")
+      << "a bonus beside a salary";
 }
 
 // The period is over when its hours are entered. A rate that is typed for an hour is that of the next ones,
