@@ -363,6 +363,7 @@ int credit_invoice() {
     if (is_taxed_as_usual(m, line)) as_taxed.push_back(line);
   }
   name_credited(m);
+  forget_costs_of_credited(m);
   const amount rate = m.tax_rate;
   const amount rate_then = stored_tax_rate(credited_sale(m).get());
   if (!rate_then || rate_then != m.tax_rate_override) look_up_tax(m);

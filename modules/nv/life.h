@@ -61,6 +61,7 @@ std::vector<amount> sold_by_others(const nv_block&);
 amount charged_again_otherwise(const nv_block&, int line);
 amount put_back_already(const nv_block&, int line);  // where a job had taken the goods
 amount tax_given_back(const nv_block&, const coming_back&, amount by_rate);
+void forget_costs_of_credited(const nv_block&);  // another invoice is named: those of the former one go
 void put_costs_of_credited(const nv_block&);  // the unit costs of what comes back; typed ones stay
 
 // What an invoice has posted as the cost of some goods, and what its memos have left of that.

@@ -350,6 +350,16 @@ costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
   return found;
 }
 
+static bool costs_as_credited(const nv_block& m, int line) {
+  return !has_typed_cost(m, line) && sells_at_own_cost(m, m.at.item.link(line));
+}
+
+void forget_costs_of_credited(const nv_block& m) {
+  if (!has_memo_terms(m)) return;
+  for (int line = last_line(m); line; --line)
+    if (costs_as_credited(m, line)) put_issue_cost(m, line);
+}
+
 void put_costs_of_credited(const nv_block& m) {
   const record_ptr sale = credited_sale(m);
   if (!sale) return;
@@ -361,7 +371,7 @@ void put_costs_of_credited(const nv_block& m) {
     const amount back = m.at.shipped.quantity(line, quantity_one);
     if (found == sold.end() || found->second.quantity <= 0 || back <= 0) continue;
     cost_of_sold& own = found->second;
-    if (!has_typed_cost(m, line) && !is_as_filed(m, line) && sells_at_own_cost(m, m.at.item.link(line))) {
+    if (costs_as_credited(m, line) && !is_as_filed(m, line)) {
       if (own.sold_early) {
         put_issue_cost(m, line);
         own.sell(0, rounded_product(std::exchange(own.sold_early, 0), cost_shown(line), units_in_cent));

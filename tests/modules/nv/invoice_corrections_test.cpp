@@ -515,6 +515,21 @@ TEST_F(corrections, a_memo_that_names_another_invoice_brings_goods_back_at_the_c
   EXPECT_EQ(company.check(), "");
 }
 
+// Nobody had a hose on the other invoice, or none is named: they come back at 24.00, as they cost now.
+TEST_F(corrections, a_memo_that_was_not_for_an_invoice_leaves_its_costs) {
+  const std::string begins =
+                        "go NM\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+                        "enter 1 | HOSE\n" +
+                        filed,
+                    put_right = "click Details\ngo TO\npress Ctrl+A Delete\n";
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 10 | HOSE\n" + filed +
+                         "enter BAKER\ngo DS:1\nenter Call-out | 100.00\n" + filed +
+                         "press F9\nopen ARMEMO\n" + begins + recall("1003") + put_right + "enter 1002\n" +
+                         filed + begins + recall("1004") + put_right + "press Enter\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["5040"], 10 * 22'00 - 2 * 24'00);
+}
+
 TEST_F(corrections, a_credit_leaves_the_invoice_of_its_former_customer_alone) {
   ASSERT_EQ(on_invoice(R"(
     enter BAKER | | 2 | RAKE
