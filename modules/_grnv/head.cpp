@@ -5,6 +5,7 @@
 #include "get/boxes.h"
 #include "grnv.h"
 #include "modules/document/centres.h"
+#include "modules/seed_sales/credited.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/seed_sales/typed_head.h"
 #include "modules/selling/credits.h"
@@ -502,7 +503,10 @@ static void take_back_for_what_was_charged(invoice_block& m, const charged_lines
     }
     take_discounts_back(m, line);
   }
-  for (int line = last_line(m); line; --line) take_fee_back(m, line);
+  for (int line = 1; line <= last_line(m); ++line) {
+    note_credited_line(m, line);
+    take_fee_back(m, line);
+  }
   add_up_invoice(m);
 }
 

@@ -163,6 +163,7 @@ int item_field() {
   const std::string fee = m.own.fee.text(line);  // of the same lot, which was typed once more
   renew_fees(m, line);
   if (!fee.empty()) m.own.fee.put(fee, line);
+  note_credited_line(m, line);
   put_cost_accounts(m, line);
   renew_line(m, line);
   his.put(line);

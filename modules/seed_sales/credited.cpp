@@ -297,6 +297,11 @@ sold_for charged_before(const seed_sale_block& m, int line) {
   return together;
 }
 
+void note_credited_line(const seed_sale_block& m, int line) {
+  const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
+  m.at.credited_lines.put(comes_back ? charged_before(m, line).lines : "", line);
+}
+
 // Prices that were converted into another unit differ by a little.
 static bool is_same(amount price, amount charged) {
   constexpr amount rounding = 1'000'000;

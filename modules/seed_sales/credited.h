@@ -17,3 +17,4 @@ struct sold_part {
   double quantity;  // in the unit of the lot
 };
 std::vector<sold_part> sold_before(const seed_sale_block&, int line);  // none: it has no such seed
+void note_credited_line(const seed_sale_block&, int line);             // for other memos of that invoice

@@ -1185,6 +1185,19 @@ TEST_F(seed_counter, ships_the_first_order_after_all_when_a_filed_one_was_right)
   EXPECT_EQ(company.check(), "");
 }
 
+// 50 pounds were sold at 3.79 and 50 at 2.00. Ten of the first have come back for 2.00, and were taken for
+// clover before. What comes next was on the line that is still whole.
+TEST_F(seed_counter, knows_what_has_come_back_when_its_variety_is_put_right) {
+  const std::string filed = "press F10\nexpect NA empty\n",
+                    credit = "enter PINE\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ";
+  EXPECT_EQ(play("pass Prebuy\npass ORGANIC\npass below cost\nopen NV\nenter PINE\ngo QO:1\n"
+                 "enter 50 | ALF301.A26\ngo QO:2\nenter 50 | ALF301.A26\ngo UP:2\nenter 2.00\ngo QO:3\n"
+                 "enter 50 | CLV12.C3\n" +
+                 filed + credit + "-10 | CLV12.C3\ngo UP:1\nenter 2.00\ngo IN:1\nenter ALF301.A26\n" + filed +
+                 credit + "-50 | ALF301.A26\nexpect AM:1 = -100.00\n"),
+            "");
+}
+
 // Bromegrass has no trait, so its fee isn't posted: 3.00 a bag for whoever has typed that.
 TEST_F(seed_counter, keeps_a_fee_that_was_typed_when_filed_seed_is_put_right) {
   const std::string filed = "press F10\nexpect NA empty\n",
