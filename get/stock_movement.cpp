@@ -103,6 +103,21 @@ static amount average_of(const stock& entries) {
   return goods == entries.end() ? 0 : goods->cost;
 }
 
+// 0: it hasn't changed since.
+static amount average_at(const record_buffer* item, amount time) {
+  for (const char* text = occ_text(item, inventory::text::former_averages, 1); text; text = list_next(text))
+    if (text_to_int64(text) > time) return text_to_int64(std::strchr(text, ' ') + 1);
+  return 0;
+}
+
+bool has_other_average(const record_buffer* item, amount since) { return average_at(item, since) != 0; }
+
+void forget_averages(record_buffer* item, amount since) {
+  constexpr int field = inventory::text::former_averages;
+  for (int n = occ_count(item, field); n && text_to_int64(occ_text(item, field, n)) > since; --n)
+    occ_delete(item, field, n);
+}
+
 // An invoice may be corrected long after other goods have come. What sales round off isn't kept. Goods that
 // move as they would have then take the place of what was kept since.
 void movement::keep_former_average(const stock& now) const {
@@ -110,20 +125,12 @@ void movement::keep_former_average(const stock& now) const {
   if (quantity <= 0 && !posted) return;
   constexpr int field = inventory::text::former_averages;
   const amount time = time_of_arrival(), before = average_of(stock_of(item));
-  int count = occ_count(item, field);
-  for (; count && text_to_int64(occ_text(item, field, count)) >= time; --count)
-    occ_delete(item, field, count);
+  forget_averages(item, time - 1);
+  const int count = occ_count(item, field);
   if (!before || before == average_of(now)) return;
   const std::string text = std::to_string(time) + ' ' + std::to_string(before);
   occ_put_text(item, field, count + 1, text.c_str());
   if (count >= most) occ_delete(item, field, 1);
-}
-
-// 0: it hasn't changed since.
-static amount average_at(const record_buffer* item, amount time) {
-  for (const char* text = occ_text(item, inventory::text::former_averages, 1); text; text = list_next(text))
-    if (text_to_int64(text) > time) return text_to_int64(std::strchr(text, ' ') + 1);
-  return 0;
 }
 
 static amount average_cost_of(const removal& goods_then, mlDMA item) {
@@ -457,7 +464,7 @@ void movement::return_again(taking& t) {
   part.quantity = 0;
   if (own == entries.end())
     own = entries.insert(std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number), part);
-  take_from(*own, 0, told_cost_of(*own), t);
+  take_from(*own, 0, averages() ? part.cost : told_cost_of(*own), t);
 }
 
 // The newest first: what has just come in is what is taken back. With an average, any goods are as good.

@@ -45,4 +45,7 @@ struct moved_then {
   const amount before;
 };
 std::uint16_t day_of_arrival(amount number);
+// At average cost: whether that has changed since; and when all that has changed it was taken back.
+bool has_other_average(const record_buffer* item, amount since);
+void forget_averages(record_buffer* item, amount since);
 }

@@ -190,9 +190,11 @@ void change_worth_of(int db, mlDMA address, amount cents) {
   rcwrtd(db, item);
 }
 
-void beside_cost::add(std::string& taken, amount cents) {
+void beside_cost::sell_at(std::string& taken, amount posted) {
   get::removal gone = get::removal_in(taken);
-  if (gone.empty()) return;
+  amount cents = posted;
+  for (const get::taken_goods& goods : gone) cents -= goods.cents;
+  if (gone.empty() || !cents) return;
   gone.back().cents += cents;
   of_items[gone.back().item] += cents;
   taken = get::text_of(gone);

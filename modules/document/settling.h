@@ -28,7 +28,9 @@ void change_worth_of(int db, mlDMA item, amount cents);  // what the books have 
 // What the books lose more than goods have cost that go at a typed value. It comes back with the goods.
 struct beside_cost {
   std::map<mlDMA, amount> of_items;
-  void add(std::string& taken, amount cents);  // to the goods of a line, which have just gone
+  // A line's goods have just gone. What is posted for them says nothing about the others, which stay worth
+  // what they have cost.
+  void sell_at(std::string& taken, amount posted);
   void lose(int db) const;                     // when all lines have moved; settle_stock posts it then
 };
 // What the stored version has posted. Before its goods are taken back.

@@ -188,13 +188,12 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
       show_alert(alert::plain, why.c_str());
       return false;
     }
-    const amount beside = quantity < 0 ? posted - value_of(b, l, quantity) : 0;
     if (move(b, l, quantity, quantity < 0 ? nullptr : &posted) < 0) {
       const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
       show_alert(alert::plain, why.c_str());
       return false;
     }
-    if (beside) beside_costs.add(l.taken, -beside);
+    if (quantity < 0) beside_costs.sell_at(l.taken, -posted);
     if (posting) post_components(f, e, l.taken, l.item, account_of(e.lines[posting - 1]));
     taken.put(line, l.taken);
     if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);

@@ -1,5 +1,6 @@
 #include "goods.h"
 #include <array>
+#include <map>
 #include <set>
 #include <utility>
 #include "alerts/alerts.h"
@@ -7,6 +8,7 @@
 #include "modules/document/arrival.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
+#include "modules/following/later_document.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/tj.h"
@@ -82,13 +84,67 @@ void goods_given_back::take(const std::string& taken) {
         }
 }
 
-// Costs -----------------------------------------------------------------------------------------------------
-
-constexpr std::uint32_t at_standard = stock_rule::standard_cost | stock_rule::standard_removals;
+// Who came later --------------------------------------------------------------------------------------------
 
 static std::uint32_t costing_of(const nv_block& m, const record_buffer* item) {
   return m.posting_mode | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
 }
+
+// What the stored version took last: of a kit, what that took of a component.
+static get::stock_entry last_taken(const stock_lines& stored, mlDMA item, const get::marks& of) {
+  for (int line = occ_count_values(stored.invoice, nv::value::item); line; --line) {
+    if (marks_of(stored, line) != of) continue;
+    for (const get::taken_goods& goods : get::removal_in(text_in(stored.invoice, nv::text::taken, line)))
+      if (goods.item == item && !goods.parts.empty() && !goods.came_in()) return goods.parts.back();
+  }
+  return {};
+}
+
+// Nearly always: the stock entry from which the invoice took last still has goods, enough for what it sells
+// beside that now. So whoever came later has had no others than he would have.
+static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDMA address, amount more,
+                                const get::marks& of) {
+  const record_ptr item = read_of(f.notes.database, T_ITEM, address);
+  const std::uint32_t rules = costing_of(invoice_of(f.notes), item.get());
+  if (rules & stock_rule::standard_cost) return true;
+  if (rules & stock_rule::average_cost && get::has_other_average(item.get(), arrival_of(stored.invoice)))
+    return false;
+  const get::stock_entry last = last_taken(stored, address, of);
+  const get::stock lying = get::stock_of(item.get());
+  return last.quantity >= -more && std::ranges::any_of(lying, [&](const get::stock_entry& e) {
+           return e.number == last.number && e.quantity > 0 && e.quantity >= more;
+         });
+}
+
+std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now) {
+  if (!arrival_of(f.old_record.get())) return {};  // new, or too old to tell what came later
+  using goods = std::array<mlDMA, 4>;              // an item, with its marks
+  std::map<goods, amount> sold;
+  const auto add = [&](const stock_lines& version, int direction) {
+    for (int line = occ_count_values(version.invoice, nv::value::item); line; --line) {
+      const get::marks of = marks_of(version, line);
+      const mlDMA item = occ_value(version.invoice, nv::value::item, line);
+      if (item) sold[{item, of.serial, of.lot, of.location}] += direction * version.of(line).taken;
+    }
+  };
+  const stock_lines stored(f.old_record.get());
+  const bool is_credited = occ_value(stored.invoice, nv::value::credited, 1);  // at its own costs
+  if (stored_version_stands(f)) add(stored, -1);
+  if (now) add(*now, 1);
+  std::map<mlDMA, amount> changing;
+  for (const auto& [of, more] : sold) {
+    std::map<mlDMA, amount> pieces;
+    if (more) add_pieces(f.notes.database, of[0], more, pieces);
+    for (const auto& [item, count] : pieces)
+      if (is_credited || !leaves_others_alone(f, stored, item, count, {of[1], of[2], of[3]}))
+        changing[item] = count;
+  }
+  return changing;
+}
+
+// Costs -----------------------------------------------------------------------------------------------------
+
+constexpr std::uint32_t at_standard = stock_rule::standard_cost | stock_rule::standard_removals;
 
 // Where each sale costs what its own goods have cost.
 static bool goes_by_entries(const nv_block& m, mlDMA address) {

@@ -1,5 +1,6 @@
 // What the lines of an invoice do to the stock. Private to nv.
 #pragma once
+#include <map>
 #include <optional>
 #include "get/taken_goods.h"
 #include "life.h"
@@ -62,6 +63,10 @@ bool is_new_on(const nv_block&, const stock_lines& stored, const stock_lines& no
 // from stock of another cost than the books have for them. But where another line gets more or less of the
 // same goods, both take them anew: the first line has the oldest.
 std::vector<bool> staying_lines(const filing&, const stock_lines& now, const column& costs, int last);
+
+// The goods of which the invoice sells more than its stored version, or less, so that others may have had
+// what they wouldn't have. `now`: null when it's voided or deleted.
+std::map<mlDMA, amount> changing_goods(const filing&, const stock_lines* now);
 
 // What the lines of the stored version have taken from the stock and give back. The new ones get that first,
 // in their order: so each has what it would have, had all been typed right at once.

@@ -14,6 +14,7 @@
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
 #include "modules/document/settling.h"
+#include "modules/following/followers.h"
 #include "modules/selling/costs_since.h"
 #include "modules/till/payment_days.h"
 #include "postings/parted.h"
@@ -90,6 +91,7 @@ struct entry : journal_entry {
   column sales_lines, cost_lines, stock_lines;  // for each of the invoice's, its lines here
   column last_cost_lines;                       // behind those of a kit's components
   beside_cost beside_costs;
+  std::optional<cost_followers> followers;  // once the lines have moved their goods
 };
 
 // A line that was shipped without posting a cost doesn't get one by being filed again.
@@ -113,12 +115,6 @@ void post_cost(entry& e, int line, const composite_account& cost_account, const 
   e.cost_lines.put_number(line, e.add(e.as_billed(cost_account, line), cost));
   e.stock_lines.put_number(line, e.add(from, -cost));
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
-}
-
-// A typed cost says nothing about the goods: the others stay worth what they have cost.
-void sell_at_typed_cost(entry& e, std::string& taken, amount posted) {
-  for (const get::taken_goods& goods : get::removal_in(taken)) posted -= goods.cents;
-  if (posted) e.beside_costs.add(taken, posted);
 }
 
 // Goods that have cost nothing are posted too: whoever takes them back must know it. `goes_at_typed`: they
@@ -146,7 +142,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::option
   stock = e.as_sold(stock, line);
   const amount cost = cents.value_or(scaled_product(quantity, unit_cost, units_in_cent));
   post_cost(e, line, cost_account, stock, cost);
-  if (goes_at_typed) sell_at_typed_cost(e, taken, cost);
+  if (goes_at_typed) e.beside_costs.sell_at(taken, cost);
   post_components(e.f, e, taken, occ_value(e.f.record.get(), nv::value::item, line), stock);
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }
@@ -182,6 +178,7 @@ struct moving_goods {
 };
 
 void moving_goods::give_back() {
+  e.followers.emplace(f, changing_goods(f, &now));
   give_stock_back(f, staying);
   for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
     if (line > last || !staying[line]) former.add(*stored, line);
@@ -393,7 +390,7 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   if (layaway) head.kind |= tj::flags::voided;
   const mlDMA journal = post_entry(f, e, head, f.journal.release());
   occ_put_value(invoice, nv::value::journal, 1, journal);
-  return journal && post_later_payments(f, money);
+  return journal && post_later_payments(f, money) && e.followers->follow();
 }
 
 bool post_refund(filing& f) {

@@ -4,10 +4,12 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "cardpay/cardpay.h"
+#include "goods.h"
 #include "jobcost/charges.h"
 #include "life.h"
 #include "modules/document/centres.h"
 #include "modules/document/payments.h"
+#include "modules/following/followers.h"
 #include "modules/selling/orders.h"
 #include "tables/job.h"
 #include "tables/nv.h"
@@ -254,7 +256,11 @@ bool store_invoice(filing& f) {
 bool unpost_invoice(filing& f, undo why) {
   if (why != undo::refile && !returned_goods_are_there(f)) return false;
   if (stored_version_stands(f)) reopen_order(f, why);
-  if (f.journal && why != undo::refile) give_stock_back(f);
+  if (f.journal && why != undo::refile) {
+    cost_followers followers(f, changing_goods(f, nullptr));
+    give_stock_back(f);
+    if (!followers.follow()) return false;
+  }
   if (why == undo::void_it) note_charges(f);
   release_billed(f);
   const mlDMA job = why == undo::refile ? 0 : job_billed_with(f.old_record.get());

@@ -1,11 +1,6 @@
 // What items cost by a purchase: its last line of an item tells.
 #include "costs.h"
 
-amount cost_of_unit(amount price, const std::string& came_as) {
-  const amount pack = pack_of(came_as);
-  return pack ? scaled_product(price, quantity_one, pack) : price;
-}
-
 namespace {
 
 // 0: nothing has come, or it was free.

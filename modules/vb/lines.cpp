@@ -117,10 +117,6 @@ void forget_job_accounts(const vb_block& m, mlDMA former, int line) {
 }
 }
 
-amount received_quantity(const column& received, const column& ordered, int line) {
-  return received.quantity(line, ordered[line].empty() ? quantity_one : 0);
-}
-
 amount line_quantity(const vb_block& m, int line) {
   return m.own.received.quantity(line, m.at.ordered.empty(line) ? quantity_one : 0);
 }

@@ -4,6 +4,7 @@
 // freight among them. What all lines post is owed to the vendor, or paid at once.
 #pragma once
 #include "modules/buying/bills.h"
+#include "modules/buying/receipts.h"
 #include "modules/document/journal.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/records.h"
@@ -56,11 +57,10 @@ void take_ordered_terms(const vb_block&, int line);  // for an item that the ord
 bool order_is_as_taken(vb_block&);        // else the user decides: another station may have received it since
 bool may_receive_again(const vb_block&);  // likewise, before a voided invoice comes back
 
-// lines.cpp. Without a quantity a line is for one, but nothing is received beside a quantity ordered.
+// lines.cpp
 int quantity_field();
 int item_field();
 int currency_field();
-amount received_quantity(const column& received, const column& ordered, int line);
 amount line_quantity(const vb_block&, int line);
 void take_job_accounts(const vb_block&, const record_buffer* item, int line);
 amount goods_amount(const vb_block&, int line);  // price times quantity

@@ -139,13 +139,13 @@ TEST_P(former_stock, is_what_a_corrected_invoice_sells) {
 }
 INSTANTIATE_TEST_SUITE_P(newest_first_and_average, former_stock, testing::Values("2", "3"));
 
-// Its line has moved up to where a return stood. Cheaper hoses are there again by now.
+// Its line has moved up to where a return stood. The voided sale has left it the cheaper hoses.
 TEST_F(corrections, a_line_keeps_its_cost_when_a_return_above_it_is_deleted) {
   ASSERT_EQ(on_invoice("enter GREEN | | 10 | HOSE\n" + filed + "enter BAKER | | -1 | RAKE | 4 | HOSE\n" +
                        filed + recall("1001") + "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\n" +
                        recall("1002") + "go QO:1\npress Ctrl+Delete\n" + filed),
             "");
-  EXPECT_EQ(accounts().at("5040"), 96'00);
+  EXPECT_EQ(accounts().at("5040"), 88'00);
 }
 
 TEST_F(corrections, a_typed_cost_goes_with_its_item) {

@@ -1,5 +1,5 @@
-// A bill that was mistyped and is put right leaves the books as if it had been right at once, whatever has
-// become of its goods meanwhile.
+// A bill or a sale that was mistyped and is put right leaves the books as if it had been right at once,
+// whatever has become of its goods meanwhile.
 #include "tables/defaults.h"
 #include "tests/fixtures/invoices.h"
 
@@ -45,19 +45,22 @@ std::string line(const std::string& count, const std::string& item, const std::s
 std::string buy(const std::string& count, const std::string& item, const std::string& price) {
   return "open VB\nenter IRONWOOD\n" + line(count, item, price);
 }
-std::string sell(const std::string& count, const std::string& item) {
-  return "open NV\nenter CASH | | " + count + " | " + item + "\n" + filed;
+std::string sell(const std::string& count, const std::string& item, const std::string& customer = "CASH") {
+  return "open NV\nenter " + customer + " | | " + count + " | " + item + "\n" + filed;
 }
-std::string change_stock(const std::string& field, const std::string& count, const char* sets_cost = "N") {
-  return "open IC\ngo UC\nenter " + std::string(sets_cost) + "\ngo " + field + ":1\nenter " + count +
-         " | RAKE\ngo AC:2\nenter 5300\n" + filed;
+std::string change_stock(const std::string& field, const std::string& count, const char* sets_cost = "N",
+                         const std::string& item = "RAKE") {
+  return "open IC\ngo UC\nenter " + std::string(sets_cost) + "\ngo " + field + ":1\nenter " + count + " | " +
+         item + "\ngo AC:2\nenter 5300\n" + filed;
 }
 
 // On account, and two of them come back.
-std::string sell_and_credit(const std::string& item) {
-  return "open NV\nenter BAKER | | 5 | " + item + "\n" + filed + "open ARMEMO\nenter BAKER | | 2 | " + item +
-         "\nclick Details\ngo TO\nenter 1001\n" + filed;
+std::string credit(const std::string& item) {
+  return "open ARMEMO\nenter BAKER | | 2 | " + item + "\nclick Details\ngo TO\nenter 1001\n" + filed;
 }
+std::string sell_and_credit(const std::string& item) { return sell("5", item, "BAKER") + credit(item); }
+const std::string sell_at_typed_cost =
+    "open NV\nenter CASH | | 7 | RAKE\nclick Costs\ngo UC:1\nenter 5.00\n" + filed;
 const std::string take_for_job = "open INVJOB\nenter 200 | RAKE | 1230+J100\n" + filed;
 
 constexpr char oldest_first[] = "1", newest_first[] = "2", average[] = "3", standard[] = "4";
@@ -85,10 +88,28 @@ const mistake mistakes[] = {
     {average, "", "23", "RAKE", "26.00", "23", "20.50",
      sell_and_credit("STARTER") + buy("10", "RAKE", "30.00") + sell("7", "RAKE") + sell("-2", "RAKE") +
          sell("1", "STARTER") + change_stock("QO", "3")},
+    {average, "", "5", "RAKE", "10.00", "5", "2.05",
+     sell("-2", "STARTER") + buy("1", "GLOVES", "11.37") + sell_at_typed_cost + sell("3", "RAKE")},
+    {oldest_first, sell("100", "RAKE"), "23", "RAKE", "26.00", "23", "2.05",
+     sell("2", "STARTER") + change_stock("QU", "3", "N", "STARTER") + sell_at_typed_cost},
     {standard, "", "23", "RAKE", "26.00", "23", "20.50",
      sell_and_credit("RAKE") + sell("200", "RAKE") + sell("-2", "RAKE")},
     {standard, "", "23", "RAKE", "26.00", "23", "20.50",
      change_stock("QU", "3") + change_stock("QO", "200") + take_for_job},
+};
+
+struct mistyped_sale {
+  const char* costing;
+  std::string before, customer, count, item;  // as it was meant
+  std::string wrong_count, wrong_item, meanwhile;
+};
+const mistyped_sale mistyped_sales[] = {
+    {newest_first, "", "CASH", "60", "RAKE", "130", "RAKE",
+     buy("23", "RAKE", "26.00") + change_stock("QO", "60")},
+    {oldest_first, buy("23", "RAKE", "26.00"), "CASH", "5", "RAKE", "100", "RAKE", sell("10", "RAKE")},
+    {average, "", "CASH", "60", "STARTER", "60", "GLOVES", buy("7", "RAKE", "9.00")},
+    {oldest_first, change_stock("QO", "98") + buy("23", "RAKE", "26.00"), "BAKER", "5", "RAKE", "7", "RAKE",
+     credit("RAKE")},
 };
 }
 
@@ -99,6 +120,17 @@ TEST(a_mistyped_bill, that_is_put_right_leaves_what_a_right_one_would) {
                       wrong = m.before + buy(m.wrong_count, m.item, m.wrong_price) + m.meanwhile;
     EXPECT_EQ(after(m.costing, wrong + "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" +
                                    line(m.count, m.item, m.price)),
+              after(m.costing, right));
+  }
+}
+
+TEST(a_mistyped_sale, that_is_put_right_leaves_what_a_right_one_would) {
+  for (int n = 0; const mistyped_sale& m : mistyped_sales) {
+    SCOPED_TRACE(n++);
+    const std::string right = m.before + sell(m.count, m.item, m.customer) + m.meanwhile,
+                      wrong = m.before + sell(m.wrong_count, m.wrong_item, m.customer) + m.meanwhile;
+    EXPECT_EQ(after(m.costing, wrong + "open NV\n" + recall("1001") + "go QO:1\nenter " + m.count + " | " +
+                                   m.item + "\n" + filed),
               after(m.costing, right));
   }
 }

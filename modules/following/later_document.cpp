@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "bookkit/bookkit.h"
-#include "costs.h"
 #include "jobcost/charges.h"
 #include "modules/document/arrival.h"
 #include "modules/document/settling.h"
@@ -12,6 +11,7 @@
 #include "modules/document/typed.h"
 #include "modules/selling/costs_since.h"
 #include "modules/selling/selling.h"
+#include "rightskit/rightskit.h"
 #include "tables/inventory.h"
 #include "tables/jn.h"
 #include "tables/nv.h"
@@ -41,6 +41,26 @@ bool moves_any(const record_buffer* document, const document_fields& at, const c
   });
 }
 
+}
+
+amount arrival_of(const record_buffer* document) {
+  const auto own = std::ranges::find_if(kinds, [&](auto& at) { return belongs_to(document, at.table); });
+  return own == std::end(kinds) ? 0 : number_in(document, own->arrived);
+}
+
+void add_pieces(int db, mlDMA item, amount count, std::map<mlDMA, amount>& all, int depth) {
+  constexpr int deepest = 20;  // one that holds itself would never end
+  const record_ptr r = read_of(db, T_ITEM, item);
+  if (!r || depth > deepest) return;
+  if (!has_flag(r, inventory::flags::no_stock)) {
+    all[item] += count;
+    return;
+  }
+  for (int n = 1; const mlDMA part = occ_value(r.get(), inventory::value::components, n); ++n)
+    add_pieces(
+        db, part,
+        scaled_product(number_in(r.get(), inventory::text::component_quantity, n), count, quantity_one), all,
+        depth + 1);
 }
 
 // A table has the record first that was made last.
@@ -75,6 +95,8 @@ later_document::later_document(const filing& of, const found_document& found, co
   const record_buffer* const record = stored.old_record.get();
   stored.journal = read_of(b.database, T_TJ, occ_value(record, journal_links, 1));
   if (at.table == T_VB) bill.emplace(record);
+  if (at.table == T_INVOICE)
+    credited = read_of(b.database, T_INVOICE, occ_value(record, nv::value::credited, 1));
   if (!stands()) return;
   for (int line = 1; line <= occ_count_values(record, at.item); ++line) {
     if (!follows(line)) continue;
@@ -85,6 +107,11 @@ later_document::later_document(const filing& of, const found_document& found, co
   }
 }
 
+static bool spreads_by_centre() {
+  const flag_scope only_asked(current_pws(), flag::quiet);
+  return user_has_module(area::first_centre_postings);
+}
+
 // The books of a department have got their share of what it has sold. What an entry takes back on a later day
 // is that of its own amounts.
 bool later_document::stands() const {
@@ -92,7 +119,7 @@ bool later_document::stands() const {
   if (!stored.journal || fixed_int(stored.journal.get(), tj::fixed::flags) & tj::flags::voided) return false;
   if (day_of_correction(day) != day) return false;
   if (at.table == T_JN) return !number_in(stored.old_record.get(), jn::text::reversing_date);
-  return bill || !bill_of(b).spreads_by_centre;
+  return bill || !spreads_by_centre();
 }
 
 // Which lines follow ----------------------------------------------------------------------------------------
@@ -103,23 +130,27 @@ bool later_document::is_credited(int line) const {
          occ_value(stored.old_record.get(), nv::value::credited, 1);
 }
 
-// What was sold before the bill came has cost what it did, also when it comes back. An average takes it in
-// again.
+// What was sold before the corrected document has cost what it did, also when it comes back. An average takes
+// it in again.
 bool later_document::credits_older_sale(int line) const {
   if (!is_credited(line) || costing_rule(b) & stock_rule::average_cost) return false;
-  return number_in(credited_sale().get(), nv::text::arrived) <
-         number_in(corrected.old_record.get(), vb::text::arrived);
+  return arrival_of(credited_sale()) < arrival_of(corrected.old_record.get());
 }
 
-// Somebody has typed it, a job was charged with it, or a memo credits older goods.
-bool later_document::has_own_cost(int line) const {
+bool later_document::has_typed_worth(int line) const {
   const record_buffer* const r = stored.old_record.get();
   if (at.table == T_INVOICE)
-    return has_typed_cost(column(r, nv::text::kit_code), column(r, nv::text::unit_price), line) ||
-           occ_value(r, nv::value::billed, line) || credits_older_sale(line);
+    return has_typed_cost(column(r, nv::text::kit_code), column(r, nv::text::unit_price), line);
   const std::string typed = text_in(r, jn::text::lines_typed, line);
   return std::ranges::any_of(std::to_array({"UP", "DR", "CR"}),
                              [&](const char* label) { return tells_typed(typed, label); });
+}
+
+// Somebody has typed what came in, a job was charged with it, or a memo credits older goods.
+bool later_document::has_own_cost(int line) const {
+  if (quantity(line) > 0 && has_typed_worth(line)) return true;
+  return at.table == T_INVOICE &&
+         (occ_value(stored.old_record.get(), nv::value::billed, line) || credits_older_sale(line));
 }
 
 // Goods that an entry only puts elsewhere are worth what they were.
@@ -131,9 +162,9 @@ bool later_document::goes_both_ways(int line) const {
   return false;
 }
 
-// They were the bill's own, or cost what their item was said to, or the average; or they were others than the
-// bill's, which would have gone first. With a kit they go as their own record says, whatever the company's
-// rule, but for an average.
+// They were a bill's own, or cost what their item was said to, or the average; or they were others than those
+// that would have gone first. Older goods than a bill's go before these, but a sale may leave any. With a kit
+// they go as their own record says, whatever the company's rule, but for an average.
 bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in_kit) const {
   const auto own = items.find(goods.item);
   if (own == items.end()) return false;
@@ -142,10 +173,11 @@ bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in
   if (rules & stock_rule::average_cost) return true;
   if (rules & stock_rule::standard_cost) return false;  // set by hand
   if (rules & stock_rule::standard_removals || goods.came_in()) return true;
-  const amount came = number_in(corrected.old_record.get(), vb::text::arrived);
+  const record_buffer* const before = corrected.old_record.get();
+  const bool changes_all = belongs_to(before, T_INVOICE) || company & stock_rule::newest_first;
   return std::ranges::any_of(goods.parts, [&](const get::stock_entry& part) {
     return part.document == corrected.address || get::is_shortage(part) ||
-           (own->second.has_other_count && (part.number > came || company & stock_rule::newest_first));
+           (own->second.has_other_count && (changes_all || part.number > arrival_of(before)));
   });
 }
 
@@ -153,26 +185,9 @@ static bool holds_others(const get::removal& goods, mlDMA than) {
   return std::ranges::any_of(goods, [&](auto& of) { return of.item != than; });
 }
 
-using pieces = std::map<mlDMA, amount>;
-
-static void add_pieces(int db, mlDMA item, amount count, pieces& all, int depth = 0) {
-  constexpr int deepest = 20;  // one that holds itself would never end
-  const record_ptr r = read_of(db, T_ITEM, item);
-  if (!r || depth > deepest) return;
-  if (!has_flag(r, inventory::flags::no_stock)) {
-    all[item] += count;
-    return;
-  }
-  for (int n = 1; const mlDMA part = occ_value(r.get(), inventory::value::components, n); ++n)
-    add_pieces(
-        db, part,
-        scaled_product(number_in(r.get(), inventory::text::component_quantity, n), count, quantity_one), all,
-        depth + 1);
-}
-
 // Somebody may have changed what a kit consists of.
 bool later_document::moves_what_it_did(int line, const get::removal& goods) const {
-  pieces then, now;
+  std::map<mlDMA, amount> then, now;
   for (const get::taken_goods& of : goods)
     for (const get::stock_entry& part : of.parts) then[of.item] -= part.quantity;
   add_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity(line), now);
@@ -188,8 +203,6 @@ bool later_document::follows(int line) const {
   if (taken.empty() || !stock_posting(line)) return false;
   const get::removal goods = get::removal_in(taken);
   const bool is_kit = holds_others(goods, item);
-  // An entry's components are worth what that has posted.
-  if (is_kit && at.table == T_JN && quantity(line) > 0) return false;
   if (bill && !is_kit) {
     const auto own = items.find(item);
     return own != items.end() && ((own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
@@ -266,7 +279,7 @@ void later_document::put_taken(int line, const std::string& now) {
 amount later_document::move(int line, int direction, const amount* cents, std::string& taken) const {
   const record_buffer* const r = stored.old_record.get();
   if (bill) {
-    bill->move(bill_of(b), line, direction, bill->prices.number(line), *cents, stored.address, taken,
+    bill->move(b, line, direction, bill->prices.number(line), *cents, stored.address, taken,
                text_in(r, vb::text::came_as, line));
     return 0;
   }
@@ -285,25 +298,35 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
   return unit_cost;
 }
 
-// The credited invoice was filed before: it has moved again.
-record_ptr later_document::credited_sale() const {
-  return read_of(b.database, T_INVOICE, occ_value(stored.old_record.get(), nv::value::credited, 1));
+// It was filed before, and has moved again. The one that is being corrected isn't written yet.
+const record_buffer* later_document::credited_sale() const {
+  const bool is_corrected = credited && head_of(credited.get())->address == corrected.address;
+  return is_corrected ? corrected.record.get() : credited.get();
 }
 
 amount later_document::worth_when_sold(int line) const {
-  const record_ptr sale = credited_sale(),
-                   journal = read_of(b.database, T_TJ, occ_value(sale.get(), journal_links, 1));
-  const int sold = occ_locate_value(sale.get(), at.item, occ_value(stored.old_record.get(), at.item, line));
-  const auto posting = static_cast<int>(number_in(sale.get(), at.stock_posting, sold));
+  const record_buffer* const sale = credited_sale();
+  const record_ptr journal = read_of(b.database, T_TJ, occ_value(sale, journal_links, 1));
+  const int sold = occ_locate_value(sale, at.item, occ_value(stored.old_record.get(), at.item, line));
+  const auto posting = static_cast<int>(number_in(sale, at.stock_posting, sold));
   const amount count =
-      shipped_quantity(column(sale.get(), nv::text::shipped), column(sale.get(), nv::text::ordered), sold);
+      shipped_quantity(column(sale, nv::text::shipped), column(sale, nv::text::ordered), sold);
   if (!sold || !posting || !count) return worth(line);
   return rounded_product(-number_in(journal.get(), tj::text::amount, posting), quantity(line), count);
 }
 
+// At average cost the stock loses what was typed for a sale, and the goods that are left bear the rest.
+bool later_document::leaves_rest_to_average(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  return at.table == T_INVOICE && quantity(line) < 0 && has_typed_worth(line) &&
+         (costing_rule(b) | fixed_int(read_of(b.database, T_ITEM, occ_value(r, at.item, line)).get(),
+                                      inventory::fixed::flags)) &
+             stock_rule::average_cost;
+}
+
 // What the document itself says that the goods are worth. None: the stock tells that.
 std::optional<amount> later_document::named_worth(int line) const {
-  if (bill) return worth(line);
+  if (bill || leaves_rest_to_average(line)) return worth(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   std::string nowhere;
@@ -313,21 +336,20 @@ std::optional<amount> later_document::named_worth(int line) const {
 // Of a credited kit, each at what it had cost. "": it is none.
 std::string later_document::components_that_return(int line) const {
   if (!is_credited(line)) return "";
-  const record_ptr sale = credited_sale();
-  const int sold = occ_locate_value(sale.get(), at.item, occ_value(stored.old_record.get(), at.item, line));
-  return components_of_sold(sale.get(), sold, get::entry_in(place_in_stock(arrival, line)));
+  const record_buffer* const sale = credited_sale();
+  const int sold = occ_locate_value(sale, at.item, occ_value(stored.old_record.get(), at.item, line));
+  return components_of_sold(sale, sold, get::entry_in(place_in_stock(arrival, line)));
 }
 
-// Other components of a kit stay the ones that it had.
+// Other components of a kit stay the ones that it had, or come in as they did.
 std::string later_document::goods_for(int line) const {
   const std::string before = text_in(stored.old_record.get(), at.taken, line);
   get::removal goods = get::removal_in(before);
   if (bill && !goods.empty() && goods[0].came_in()) return shares_of_kit(stored, *bill, line, arrival);
-  if (quantity(line) > 0) {
-    const std::string place = place_in_stock(arrival, line), components = components_that_return(line);
-    return components.empty() ? place : components;
-  }
+  const std::string components = components_that_return(line);
+  if (!components.empty()) return components;
   std::erase_if(goods, [&](const get::taken_goods& of) { return items.contains(of.item); });
+  if (quantity(line) > 0) return goods.empty() ? place_in_stock(arrival, line) : get::text_of(goods);
   return get::text_of_corrected(get::text_of(goods), arrival);
 }
 
@@ -364,8 +386,12 @@ bool later_document::move_again() {
                  told = fixed_int(read_of(b.database, T_ITEM, item).get(), inventory::fixed::standard_cost);
     const std::optional<amount> named = named_worth(line);
     std::string taken = goods_for(line);
-    const amount unit_cost = move(line, 1, named ? &*named : nullptr, taken),
-                 more = named.value_or(scaled_product(quantity(line), unit_cost, units_in_cent)) - before;
+    const amount unit_cost = move(line, 1, named ? &*named : nullptr, taken);
+    amount more = named.value_or(scaled_product(quantity(line), unit_cost, units_in_cent)) - before;
+    if (quantity(line) < 0 && has_typed_worth(line)) {  // that stays, whatever the goods have cost
+      beside_costs.sell_at(taken, -before);
+      more = 0;
+    }
     if (bill) say_cost(b.database, item, told);  // it says nothing new
     if (at.table == T_JN && quantity(line) > 0) costs[item] = unit_cost;
     if (more) {
@@ -374,6 +400,7 @@ bool later_document::move_again() {
     }
     put_taken(line, taken);
   }
+  beside_costs.lose(b.database);
   lend_settled(-1);
   return write();
 }

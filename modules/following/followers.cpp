@@ -8,7 +8,7 @@
 cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& changing) : f(of) {
   if (!f.refiling()) return;
   const int db = f.notes.database;
-  const amount arrival = number_in(f.old_record.get(), vb::text::arrived);
+  const amount arrival = arrival_of(f.old_record.get());
   for (const auto& [address, more] : changing)
     if (record_ptr item = read_of(db, T_ITEM, address)) items[address] = {std::move(item), more != 0};
   if (items.empty()) return;
@@ -19,7 +19,14 @@ cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& 
     document.take_back();
     later.push_back(found);
   }
-  if (!later.empty()) as_then.emplace(arrival);
+  if (later.empty()) return;
+  for (const auto& [address, changed] : items)
+    if (record_ptr item =
+            get::has_other_average(changed.before.get(), arrival) ? lock_of(db, T_ITEM, address) : nullptr) {
+      get::forget_averages(item.get(), arrival);
+      rcwrtd(db, item);
+    }
+  as_then.emplace(arrival);
 }
 
 // Each document finds the items at what they were said to cost when it was filed. An entry may have said so

@@ -1,15 +1,15 @@
-// What has become of a bill's goods since it came, when it is corrected, voided or deleted.
+// What has become of the goods of a bill or a sale since, when it is corrected, voided or deleted.
 //
-// The rule: each movement costs what it would have, had the bill been right at once. So whatever took the
-// bill's goods, or got its cost by what the items were said to cost, or on average, goes back before the bill
-// changes, the last one first, and moves again behind the corrected bill.
+// The rule: each movement costs what it would have, had that document been right at once. So whatever has
+// taken the goods, or got its cost by what the items were said to cost, or on average, goes back before the
+// document changes, the last one first, and moves again behind the corrected one.
 //
 //   cost_followers followers(f, changing_goods(f, ...));     before they move
 //   ...
 //   if (!followers.follow()) return false;
 //
-// A document whose period is over stays as it is, and one that somebody is editing: the bill settles what its
-// goods have cost (settling.h).
+// A document whose period is over stays as it is, and one that somebody is editing: the corrected one settles
+// what its goods have cost (settling.h).
 #pragma once
 #include <optional>
 

@@ -1,5 +1,5 @@
-// A document that was filed after a bill and has moved the same goods: a sale, another bill, a journal entry.
-// Some of its lines go back and move again when that bill is corrected (followers.h). Its postings stay, but
+// A document that was filed after another one and has moved the same goods: a sale, a bill, a journal entry.
+// Some of its lines go back and move again when that one is corrected (followers.h). Its postings stay, but
 // for their amounts: what else has changed stands behind them in the journal record.
 #pragma once
 #include <map>
@@ -7,18 +7,25 @@
 #include <set>
 
 #include "get/taken_goods.h"
+#include "modules/buying/receipts.h"
 #include "modules/document/journal.h"
-#include "receiving.h"
+#include "modules/document/settling.h"
 
 struct document_fields;  // where its table keeps what they all have
 
 struct changed_item {
   record_ptr before;
-  bool has_other_count;  // the bill brings more of it than it did, or less
+  bool has_other_count;  // the corrected document moves more of it than it did, or less
 
   std::uint32_t rules() const;  // stock_rule, as its own record has them
 };
 using changed_items = std::map<mlDMA, changed_item>;
+
+// When it was filed first.
+amount arrival_of(const record_buffer* document);
+
+// So many of an item, in goods that lie in stock themselves: a kit has its components there.
+void add_pieces(int db, mlDMA item, amount count, std::map<mlDMA, amount>& all, int depth = 0);
 
 struct found_document {
   const document_fields* at;
@@ -33,7 +40,7 @@ void say_cost(int db, mlDMA item, amount);
 
 class later_document {
  public:
-  later_document(const filing& bill, const found_document&, const changed_items& items);
+  later_document(const filing& corrected, const found_document&, const changed_items& items);
   bool follows() const { return !lines.empty(); }
   void take_back();
   bool move_again();  // false: it couldn't be written
@@ -42,6 +49,7 @@ class later_document {
  private:
   bool stands() const;
   bool follows(int line) const;
+  bool has_typed_worth(int line) const;
   bool has_own_cost(int line) const;
   bool goes_both_ways(int line) const;
   bool would_cost_otherwise(const get::taken_goods&, bool in_kit) const;
@@ -55,9 +63,10 @@ class later_document {
   amount move(int line, int direction, const amount* cents, std::string& taken) const;
   bool is_credited(int line) const;
   bool credits_older_sale(int line) const;
-  record_ptr credited_sale() const;
+  const record_buffer* credited_sale() const;
   amount worth_when_sold(int line) const;
   std::string components_that_return(int line) const;
+  bool leaves_rest_to_average(int line) const;
   std::optional<amount> named_worth(int line) const;
   void post(int posting, amount debit);
   void put_taken(int line, const std::string& now);
@@ -70,9 +79,11 @@ class later_document {
   const changed_items& items;
   const amount arrival;
   filing stored;
+  record_ptr credited = {};  // the stored sale that a memo credits
   std::optional<receipt> bill = {};
   std::vector<int> lines = {};  // that go back and move again
   std::set<mlDMA> moved = {};   // their goods
   std::map<mlDMA, amount> costs = {};
+  beside_cost beside_costs = {};
   journal_entry entry = {};     // what its journal record gets in addition
 };

@@ -1,0 +1,88 @@
+#include "receipts.h"
+
+#include "bookkit/bookkit.h"
+#include "get/taken_goods.h"
+#include "modules/document/told_costs.h"
+#include "tables/inventory.h"
+
+amount received_quantity(const column& received, const column& ordered, int line) {
+  return received.quantity(line, ordered[line].empty() ? quantity_one : 0);
+}
+
+std::string comes_as(const record_ptr& item) {
+  const amount pack = fixed_int(item.get(), inventory::fixed::unit_ratio);
+  return (has_flag(item, inventory::flags::no_stock) ? "K" : "") + std::to_string(pack ? pack : quantity_one);
+}
+amount pack_of(const std::string& came_as) {
+  return text_to_int64(came_as.c_str() + came_as.starts_with('K'));
+}
+
+bool came_as_kit(const std::string& came_as) { return came_as.starts_with('K'); }
+
+void receipt::move(const document_block& b, int line, int direction, amount price, amount cents,
+                   mlDMA document, std::string& taken, const std::string& came_as) const {
+  mlDMA item = occ_value(invoice, vb::value::item, line),
+        serial = occ_value(invoice, vb::value::serial, line), lot = occ_value(invoice, vb::value::lot, line),
+        location = occ_value(invoice, vb::value::location, line);
+  amount added = direction * quantity(line), short_of = direction * missing(line), posted = direction * cents;
+  if (!item || (!added && !short_of)) return;
+  std::uint32_t rules = stock_rule::purchase | stock_rule::posted_value | stock_rule::whole_kit;
+  if (!came_as.empty()) {
+    rules |= stock_rule::as_then | (came_as_kit(came_as) ? stock_rule::kit : 0);
+    for (amount* counted : {&added, &short_of})
+      *counted = scaled_product(*counted, pack_of(came_as), quantity_one);
+    price = cost_of_unit(price, came_as);
+  }
+  invmod(costing_rule(b) | rules, &item, &serial, &lot, &location, &added, &short_of, nullptr, &price,
+         &posted, nullptr, document, &taken);
+}
+
+amount cost_of_unit(amount price, const std::string& came_as) {
+  const amount pack = pack_of(came_as);
+  return pack ? scaled_product(price, quantity_one, pack) : price;
+}
+
+int stored_line(const filing& f, mlDMA item, int line) {
+  const record_buffer* before = f.old_record.get();
+  return occ_value(before, vb::value::item, line) == item ? line
+                                                          : occ_locate_value(before, vb::value::item, item);
+}
+
+// What an item costs a stock unit by the lines above this one; 0: they don't tell.
+amount told_above(const filing& f, const receipt& bill, mlDMA address, int line) {
+  const record_ptr item = read_of(f.notes.database, T_ITEM, address);
+  if (!item ||
+      (costing_rule(f.notes) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::standard_cost)
+    return 0;
+  while (--line > 0) {
+    const amount price = bill.prices.number(line);
+    if (occ_value(bill.invoice, vb::value::item, line) != address || !price || bill.quantity(line) <= 0)
+      continue;
+    const int before = stored_line(f, address, line);
+    const std::string as_then = before ? text_in(f.old_record.get(), vb::text::came_as, before) : "";
+    return cost_of_unit(price, as_then.empty() ? comes_as(item) : as_then);
+  }
+  return 0;
+}
+
+std::vector<mlDMA> goods_of_kit(int db, mlDMA kit) {
+  std::vector<mlDMA> kits{kit}, goods;
+  for (std::size_t k = 0; k < kits.size(); ++k) {
+    const record_ptr opened = read_of(db, T_ITEM, kits[k]);
+    for (int n = 1; const mlDMA part = occ_value(opened.get(), inventory::value::components, n); ++n) {
+      std::vector<mlDMA>& alike = came_as_kit(comes_as(read_of(db, T_ITEM, part))) ? kits : goods;
+      if (!std::ranges::count(alike, part)) alike.push_back(part);
+    }
+  }
+  return goods;
+}
+
+std::string shares_of_kit(const filing& f, const receipt& now, int line, amount arrival) {
+  get::removal shares;
+  for (const mlDMA item : goods_of_kit(f.notes.database, occ_value(now.invoice, vb::value::item, line))) {
+    const amount told = told_above(f, now, item, line),
+                 cost = told ? told : cost_at(f.notes.database, item, arrival - 1);
+    shares.push_back({item, 0, {{.cost = cost, .quantity = -1, .number = arrival + line}}});
+  }
+  return get::text_of(shares);
+}
