@@ -107,11 +107,6 @@ std::optional<former_charge> charged_before(const sale_block& m, int line, amoun
   return charged && (charged->for_more || quantity <= charged->quantity) ? charged : std::nullopt;
 }
 
-// Of a filed line only an N is sure: a Y may have put that right.
-bool has_typed_tax_mark(const sale_block& m, int line) {
-  return m.at.taxable.link(line) || (m.at.taxable.text(line) == "N" && is_typed(m.at.taxable, line));
-}
-
 void price_for(sale_block& m, const record_ptr& item, amount quantity, int line) {
   const sale_fields& at = m.at;
   const customers_terms his(m);
@@ -129,9 +124,7 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
     put_issue_cost(m, line);
   }
   const kit_role role = role_of(m, line);
-  const bool is_taxed_on_purpose = m.default_taxable == 'N' && is_typed(at.taxable, line);
-  const bool keeps_tax_mark = has_typed_tax_mark(m, line) || is_taxed_on_purpose;
-  if (role != kit_role::included && role != kit_role::rolled_up && !keeps_tax_mark) {
+  if (role != kit_role::included && role != kit_role::rolled_up && !is_typed(at.taxable, line)) {
     const bool taxed = charged ? charged->taxed : is_taxed(p) && m.default_taxable != 'N';
     at.taxable.put_linked(taxed ? "Y" : "N", 0, line);
   }
@@ -192,7 +185,7 @@ void mark_taxed(const sale_block& m, int line) { m.at.taxable.put_linked(usual_t
 
 bool follow_account(const sale_block& m, int line) {
   const std::string before = m.at.taxable.text(line);
-  if (m.at.item.link(line) || before.empty() || has_typed_tax_mark(m, line)) return false;
+  if (m.at.item.link(line) || before.empty() || is_typed(m.at.taxable, line)) return false;
   mark_taxed(m, line);
   return m.at.taxable.text(line) != before;
 }
@@ -202,7 +195,7 @@ void follow_exemption(const sale_block& m, char taxable_before) {
   if (m.default_taxable == taxable_before) return;
   for (int line = last_line(m); line > 0; --line) {
     const std::string mark = m.at.taxable.text(line);
-    if (mark.empty() || has_typed_tax_mark(m, line)) continue;
+    if (mark.empty() || is_typed(m.at.taxable, line)) continue;
     const char* usual = taxable_before != 'N' && is_taxed(m, line) ? "Y" : "N";
     if (m.doc_address && mark != usual)
       mark_agreed(m.at.taxable, line);

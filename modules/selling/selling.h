@@ -277,7 +277,7 @@ void price_typed(sale_block&, int line);
 void amount_typed(sale_block&, int line);
 void description_typed(sale_block&, int line);
 void price_code_typed(sale_block&, int line);
-void taxable_typed(sale_block&, int line);  // an N that was typed stays one
+void taxable_typed(sale_block&, int line);
 void cost_typed(sale_block&, int line);
 void line_deleted(sale_block&, int line);  // it is about to go
 int note_line_command(sale_block&);

@@ -122,10 +122,7 @@ void price_code_typed(sale_block& m, int line) {
 }
 
 void taxable_typed(sale_block& m, int line) {
-  if (!was_edited()) return;
-  const std::string typed = m.at.taxable.text(line);
-  const bool stays = typed == "N" || (typed == "Y" && !is_taxed_as_usual(m, line));
-  mark_agreed(m.at.taxable, line, stays ? agreed::by_clerk : agreed::no);
+  if (was_edited()) mark_agreed(m.at.taxable, line);
 }
 
 void cost_typed(sale_block& m, int line) {

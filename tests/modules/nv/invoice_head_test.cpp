@@ -486,6 +486,13 @@ TEST_F(invoice_entry, a_typed_account_and_tax_mark_stay_when_the_price_code_is_p
   EXPECT_EQ(on_invoice(lines + "press F10\nexpect NM empty\npress F9\nopen KO\n" + lines), "");
 }
 
+// Valley is exempt, Baker isn't.
+TEST_F(invoice_entry, a_typed_tax_mark_holds_for_the_right_customer_though_it_is_usual_for_the_wrong_one) {
+  const std::string lines =
+      "enter BAKER\ngo QO:1\nenter 2 | GLOVES\ngo TX:1\nenter Y\ngo NM\nenter VALLEY\nexpect TX:1 = Y\n";
+  EXPECT_EQ(on_invoice(lines + "press F10\nexpect NM empty\npress F9\nopen KO\n" + lines), "");
+}
+
 TEST_F(invoice_entry, orders_layaways_and_anothers_quotation_go_to_his_accounts_too) {
   change(customer("BAKER"), {{ar::text::account_mask, "??5*"}});
   const std::string line = "\ngo QO:1\nenter 1 | SHOVEL\n", filed = "press F10\nexpect NM empty\n",
