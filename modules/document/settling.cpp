@@ -94,14 +94,12 @@ static settled_items by_day(const filing& f, const record_buffer* item, int take
 }
 
 // Behind the document's own second posting, without its name: it owes nothing more for that.
-static bool post_later(const filing& f, std::map<std::uint16_t, journal_entry>& entries) {
+static bool post_later(const filing& f, std::uint16_t source,
+                       std::map<std::uint16_t, journal_entry>& entries) {
   constexpr int first = 3;
   for (int n = first; auto& [day, entry] : entries) {
     const posting_head head{
-        .name = 0,
-        .kind = tj::flags::normal | tj::flags::second,
-        .day = day,
-        .source = static_cast<std::uint16_t>(fixed_int(f.journal.get(), tj::fixed::kind))};
+        .name = 0, .kind = tj::flags::normal | tj::flags::second, .day = day, .source = source};
     const mlDMA journal = post_entry(f, entry, head, nullptr);
     if (!journal) return false;
     occ_put_value(f.record.get(), journal_links, n++, journal);
@@ -130,13 +128,13 @@ static std::optional<settling_accounts> accounts_to_settle(const document_block&
   return settling_accounts{stock, of_variances.account ? e.completed(of_variances) : cost};
 }
 
-bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
+bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int taken, int settled) {
   const document_block& b = f.notes;
   const std::uint16_t date = date_text_to_day(occ_text(f.screen.get(), b.common.date, 1)),
                       correction = f.refiling() ? day_of_correction(date) : date;
   const settled_items before =
       settled_in(f.old_record.get(), settled, f.refiling() ? day_in(f.journal.get(), tj::fixed::date) : 0);
-  const bool sells = f.refiling() && fixed_int(f.journal.get(), tj::fixed::kind) == tj::kind::sales_invoice;
+  const bool sells = f.refiling() && source == tj::kind::sales_invoice;
   std::map<std::uint16_t, journal_entry> later;
   settled_items all;
   for (const mlDMA address : moved_items(f, taken, settled)) {
@@ -160,7 +158,7 @@ bool settle_stock(const filing& f, journal_entry& e, int taken, int settled) {
     rcwrtd(b.database, item);
   }
   occ_put_text(f.record.get(), settled, 0, text_of(all, date).c_str());
-  return post_later(f, later);
+  return post_later(f, source, later);
 }
 
 void settle_stored(const document_block& b, record_buffer* document, int settled, std::uint16_t date,

@@ -15,9 +15,10 @@
 
 constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post no cost
 
-// `taken`: the text of each line that tells what it has moved (get/taken_goods.h); `settled`: the one that
-// keeps what was posted. After the goods are moved. False: it can't be posted.
-bool settle_stock(const filing&, journal_entry&, int taken, int settled);
+// `source`: the kind of document in the journal; `taken`: the text of each line that tells what it has moved
+// (get/taken_goods.h); `settled`: the one that keeps what was posted. After the goods are moved. False: it
+// can't be posted.
+bool settle_stock(const filing&, journal_entry&, std::uint16_t source, int taken, int settled);
 // The same for a stored document when a bill before it was put right: what that has changed for these items
 // is posted with it. `entry` gets what its journal record shall have in addition.
 void settle_stored(const document_block&, record_buffer* document, int settled, std::uint16_t date,

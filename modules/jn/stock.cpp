@@ -200,7 +200,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   }
   taken.put_into(f.record.get(), jn::text::taken);
   beside_costs.lose(b.database);
-  if (!settle_stock(f, e, jn::text::taken, jn::text::settled)) return false;
+  if (!settle_stock(f, e, tj::kind::entry, jn::text::taken, jn::text::settled)) return false;
   tell_costs(f, costs);
   return true;
 }

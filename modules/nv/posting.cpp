@@ -373,7 +373,8 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   const std::optional<amount> sum = add_lines(e, amounts.lines);
   if (!sum) return false;
   const bool layaway = is_layaway(invoice);
-  if (!layaway && !settle_stock(f, e, nv::text::taken, nv::text::settled)) return false;
+  if (!layaway && !settle_stock(f, e, tj::kind::sales_invoice, nv::text::taken, nv::text::settled))
+    return false;
   add_foot(e, amounts, *sum);
   move_payments(f, nv::text::account_posting, e);
   e.sales_lines.put_into(invoice, nv::text::sales_posting);

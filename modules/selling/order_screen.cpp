@@ -215,7 +215,8 @@ static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA
 // What the customer was told of the line beside its price: that it isn't taxed, and words of its own.
 static void put_agreed_words(const sale_block& m, const record_buffer* order, int from, int line) {
   if (occ_value(order, ko::value::customer, 1) != m.at.customer.link()) return;
-  if (text_in(order, ko::text::taxable, from) == "N" && !is_typed(m.at.taxable, line)) m.at.taxable.put("N", line);
+  if (text_in(order, ko::text::taxable, from) == "N" && !is_typed(m.at.taxable, line))
+    m.at.taxable.put("N", line);
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   const std::string words = text_in(order, ko::text::description, from);
   const bool are_own = !words.empty() && words != text_in(item.get(), inventory::text::description);

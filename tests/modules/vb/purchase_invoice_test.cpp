@@ -33,8 +33,8 @@ struct purchase : invoice {
     std::map<std::uint16_t, amount> costs;
     for (const mlDMA at : all(T_TJ)) {
       const record_ptr journal = read_of(db, T_TJ, at);
-      const record_ptr document(rcred(db, occ_value(journal.get(), tj::value::document, 1)));
-      if (!belongs_to(document.get(), T_VB) || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided)
+      if (fixed_int(journal.get(), tj::fixed::kind) != tj::kind::purchase_invoice ||
+          fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided)
         continue;
       for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
         if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "5040")
