@@ -130,7 +130,6 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
   }
   put_accounts(m, p, line);
 }
-
 }
 
 static bool costs_as_category(const sale_block& m, int line) {
