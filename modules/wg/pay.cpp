@@ -96,12 +96,14 @@ struct former_pay {
   former_pay(const wg_block& b, const worker& who, int line)
       : kind(flags_from_text(current_pws()->before_text)),
         bore_salary(kind & pay_kind::salary && !has_salary_elsewhere(b.at, line)),
+        shows_salary(bore_salary && !is_typed(b.at.rate, line)),
         rate(b.at.rate.number(line)),
-        of_regular_hour(base_rate(b, who, line, bore_salary ? kind : kind & ~pay_kind::salary)),
+        of_regular_hour(base_rate(b, who, line, shows_salary ? kind : kind & ~pay_kind::salary)),
         is_salaried_hour(has_share_of_salary(b, who, line, kind) ||
                          (who.salary && who.hourly && rate == rate_for(b.rules, kind, who.hourly))) {}
   std::uint32_t kind;
   bool bore_salary;        // a second line that is called so has a rate of its own
+  bool shows_salary;       // a rate that was typed over it is for whatever the line is called now
   amount rate;             // as the line showed it
   amount of_regular_hour;  // from which that of overtime follows
   bool is_salaried_hour;   // of somebody with a salary, at his own rate
@@ -133,7 +135,7 @@ void pay_by_kind(wg_block& b, const worker& who, int line, const former_pay& bef
   const amount regular = settle_regular_rate(b, who, line, before);
   const bool is_salary = kind & pay_kind::salary;
   const bool is_typed =
-      !before.is_salaried_hour && !b.at.rate.empty(line) && (is_salary || !before.bore_salary);
+      !before.is_salaried_hour && !b.at.rate.empty(line) && (is_salary || !before.shows_salary);
   const bool is_in_salary =
       is_salary || is_paid_by_salary(who, kind) || (before.is_salaried_hour && !(kind & pay_kind::any));
   if (before.is_salaried_hour && is_salary) {
@@ -149,7 +151,7 @@ void pay_by_kind(wg_block& b, const worker& who, int line, const former_pay& bef
 // One line of his work bears the salary. Gives where `line` stands now.
 int move_salary(const wg_block& b, const worker& who, int line, const former_pay& before) {
   if (before.bore_salary && !(kind_of(b.at, line) & pay_kind::salary))
-    return hand_salary_on(b, who, line, before.rate);
+    return hand_salary_on(b, who, line, before.shows_salary ? before.rate : shown_rate(b.rules, who.salary));
   if (before.kind & pay_kind::any && !before.bore_salary) take_salary_up(b, who, line);
   return line;
 }

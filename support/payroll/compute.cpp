@@ -321,12 +321,15 @@ static std::map<int, amount> made_by_record(const paycheck& check) {
   return made;
 }
 
-// That the stored check was paid by its ticket; else 0. Older checks don't tell it: there it is what he
-// earns, or did when the ticket was filed. The ticket's lines are posted before those of the distribution,
-// which the check names.
+// What he earned when the stored check was paid, if its ticket bore that; else 0. Another amount may have
+// been typed there. Older checks don't tell it: there it is what he earns, or did when the ticket was filed.
+// The ticket's lines are posted before those of the distribution, which the check names.
 static amount salary_of_ticket(const paycheck& check, const record_buffer* employee,
                                const record_buffer* stored, const record_buffer* journal) {
-  if (const amount paid = number_in(stored, py::text::ticket_salary)) return paid;
+  if (const amount paid = number_in(stored, py::text::ticket_salary)) {
+    const amount usual = number_in(stored, py::text::usual_pay);
+    return usual ? usual : paid;
+  }
   std::set<amount> salaries{fixed_int(employee, emp::fixed::salary)};
   const record_ptr ticket(rcred(employee->database, check.ticket));
   for (int n = occ_count(ticket.get(), timeticket::text::salary); n; --n)

@@ -147,6 +147,21 @@ TEST_F(time_ticket, that_names_another_account_once_it_is_paid_takes_its_paychec
   EXPECT_EQ(company.check(), "");
 }
 
+// Two hours of other work pay Eli 24.00 each, beside his salary of 2,100.00. The clerk calls them a salary,
+// is sure of it until payday, and then puts it right.
+TEST_F(time_ticket, keeps_a_rate_that_was_typed_over_a_salary_for_whatever_the_line_is_called_then) {
+  ASSERT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | 6010 | | | 2\n" +
+                         "go RT:1\nenter 24.00\ngo CD:1\nenter 9\nexpect RT:1 = 24.00\ngo CD:1\nenter 0\n" +
+                         kept + "open PY\nenter ELI\nexpect GW = 24.00\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(company.play(newest + "go CD:1\nenter 9\nexpect TW = 48.00\npress F10\n" +
+                         told("You MUST refile the paycheck") + "expect @ = Add:\n" + june +
+                         "open PY\npress F2\n" + told("gross pay has changed") + "press F10\n" + recomputed +
+                         "expect RT:1 = 2,100.00\nexpect GW = 2,148.00\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Her salary stays, but an hour for each 26 is vacation.
 TEST_F(time_ticket, has_its_paycheck_computed_anew_for_hours_that_cost_nothing) {
   ASSERT_EQ(
