@@ -32,14 +32,6 @@ bool holds_for(const std::string& payrolls, int number_in_month) {
   }
 }
 
-// Accrued leave is bounded by its balance.
-amount reached(const record_buffer* employee, const std::string& type, int line) {
-  using text = emp::text;
-  if (type == "V") return number_in(employee, text::vacation_balance);
-  return number_in(employee, type == "S" ? text::sick_balance : text::deduction_taken,
-                   type == "S" ? 1 : line);
-}
-
 bool is_kept(const paycheck& check, int deduction) {
   return std::ranges::find(check.kept, deduction) != check.kept.end();
 }
@@ -52,7 +44,8 @@ std::vector<pay_formula> formulas_for(const paycheck& check, const record_buffer
     const std::string formula = text_in(employee, text::deduction_formula, n);
     const std::string type = text_in(employee, text::deduction_type, n);
     const std::string limit = text_in(employee, text::deduction_limit, n);
-    const amount left = limit.empty() ? no_limit : text_to_int64(limit.c_str()) - reached(employee, type, n);
+    const amount reached = number_in(employee, text::deduction_taken, n);
+    const amount left = limit.empty() ? no_limit : text_to_int64(limit.c_str()) - reached;
     if (formula.empty() || left <= 0 || is_kept(check, n) ||
         !holds_for(text_in(employee, text::deduction_payrolls, n), check.number_in_month))
       continue;

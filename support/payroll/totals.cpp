@@ -8,6 +8,7 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "inside.h"
+#include "rightskit/rightskit.h"
 
 void added_amounts::add(char to, const std::string& key, amount value) {
   if (!value) return;
@@ -252,20 +253,40 @@ bool add_of_year(record_buffer* employee, const added_amounts& added, int sign) 
   return true;
 }
 
+constexpr struct {
+  char type;
+  int balance;
+  std::uint32_t kind;
+  const char* all_accumulate;
+} kinds_of_leave[] = {{'V', emp::text::vacation_balance, pay_kind::vacation, "ALL VACATION HOURS ACCUMULATE"},
+                      {'S', emp::text::sick_balance, pay_kind::sick, "ALL SICK HOURS ACCUMULATE"}};
+
+void put_reached(record_buffer* employee, char type, amount hours) {
+  for (int n = 1; n <= occ_count(employee, emp::text::deduction_type); ++n)
+    if (text_in(employee, emp::text::deduction_type, n) == std::string(1, type))
+      put_or_clear(employee, emp::text::deduction_taken, n, hours);
+}
+
 // A line that accrues leave has the balance for what was reached, so that its limit bounds that.
 void add_leave(record_buffer* employee, const added_amounts& added, int sign) {
-  using text = emp::text;
-  constexpr struct {
-    char to;
-    int balance;
-  } kinds[] = {{'V', text::vacation_balance}, {'S', text::sick_balance}};
-  for (const auto& kind : kinds) {
-    for (const added_line& line : added.lines)
-      if (line.to == kind.to)
-        put_or_clear(employee, kind.balance, 1, number_in(employee, kind.balance) - sign * line.value);
-    for (int n = 1; n <= occ_count(employee, text::deduction_type); ++n)
-      if (text_in(employee, text::deduction_type, n) == std::string(1, kind.to))
-        put_or_clear(employee, text::deduction_taken, n, number_in(employee, kind.balance));
+  for (const auto& leave : kinds_of_leave) {
+    const amount balance = number_in(employee, leave.balance) - sign * added.of(leave.type, "");
+    put_or_clear(employee, leave.balance, 1, balance);
+    put_reached(employee, leave.type, balance);
+  }
+}
+
+// Who is at the limit earns leave again when he has taken some. The hours of a time ticket make room for that
+// one check later than those of a paycheck: the next one still goes by the balance from before the ticket was
+// paid. Companies may want all hours to make room at once.
+void put_room_for_leave(record_buffer* copy, const added_amounts& latest,
+                        const std::vector<wage_line>& its_ticket) {
+  for (const auto& leave : kinds_of_leave) {
+    const amount taken = std::max<amount>(latest.of(leave.type, ""), 0);
+    const bool by_ticket =
+        std::ranges::any_of(its_ticket, [&](const wage_line& line) { return line.kind & leave.kind; });
+    const bool waits = by_ticket && !setting_is_on(leave.all_accumulate);
+    put_reached(copy, leave.type, number_in(copy, leave.balance) + (waits ? taken : 0));
   }
 }
 
@@ -517,6 +538,13 @@ static void forget_later_wages(record_buffer* copy, mlDMA address, std::uint16_t
   }
 }
 
+static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA except) {
+  index_cursor checks(db, py::table, py::index::employee);
+  mlDMA at = checks.is(employee).is(0).from(day).last();
+  if (at == except) at = checks.previous();
+  return record_ptr(rcred(db, at));
+}
+
 record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const record_buffer* except) {
   record_ptr employee(rcred(db, address));
   if (!employee) return nullptr;
@@ -539,6 +567,9 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
   int line = 0;
   for (const amount taken : deductions_taken(db, copy.get(), address, itself))
     put_or_clear(copy.get(), emp::text::deduction_taken, ++line, taken);
+  const record_ptr latest = check_before(db, address, day, itself);
+  put_room_for_leave(copy.get(), read_added(latest.get()),
+                     lines_of_ticket(db, occ_value(latest.get(), py::value::time_ticket, 1)));
   if (fixed_int(employee.get(), emp::fixed::last_check) > day)
     forget_later_wages(copy.get(), address, day, itself);
   return copy;
@@ -605,6 +636,7 @@ void count_in(record_buffer* employee, const paycheck& check) {
   const added_amounts added = added_by(check);
   add_of_year(employee, added, 1);
   add_leave(employee, added, 1);
+  put_room_for_leave(employee, added, check.ticket_lines);
   const bool same_month = check.number_in_month > 1;
   const auto counted = same_month ? fixed_int(employee, emp::fixed::checks_this_month) : 0;
   put_fixed_int(employee, emp::fixed::checks_this_month, counted + check.counts_in_month);

@@ -185,6 +185,26 @@ TEST_F(time_ticket, has_its_paycheck_computed_anew_for_hours_that_cost_nothing) 
   EXPECT_EQ(text_in(read(T_EMPLOYEE, "DANA").get(), emp::text::vacation_balance), "6450");
 }
 
+// Dana may have 64 hours of vacation, and has them. She takes 8, and earns 3.07 a check while there is room.
+TEST_F(time_ticket, makes_room_for_new_vacation_one_check_later_unless_all_hours_accumulate) {
+  const auto hours_after = [&](const std::string& day) {
+    EXPECT_EQ(company.play("today " + day + "\nopen PY\nenter DANA\npress F10\nexpect @ = Add:\n"), "");
+    return text_in(read(T_EMPLOYEE, "DANA").get(), emp::text::vacation_balance);
+  };
+  ASSERT_EQ(
+      company.play("open EMP\nenter DANA\nclick Deductions\ngo DEDLIMIT:3\nenter 64\npress F10\nclose\n" +
+                   new_ticket + "enter DANA | 06012026 | 06142026\nenter 06012026 | 6010 | | | 8\n" +
+                   "go CD:1\nenter 5\n" + kept),
+      "");
+  EXPECT_EQ(hours_after("06192026"), "5600");
+  put_setting(db, "ALL VACATION HOURS ACCUMULATE", "Y");
+  EXPECT_EQ(company.play("today 07032026\nopen PY\nenter DANA\nexpect UN:2 = -3.07\npress F6\n"), "");
+  put_setting(db, "ALL VACATION HOURS ACCUMULATE", "");
+  EXPECT_EQ(hours_after("07032026"), "5600");
+  EXPECT_EQ(hours_after("07172026"), "5907");
+  EXPECT_EQ(company.check(), "");
+}
+
 // A voided check can't stand again when its ticket has other hours by now.
 TEST_F(time_ticket, keeps_a_voided_check_void_once_it_has_changed) {
   const std::string of_check = june + "open PY\npress F2\nexpect @ = Select:\npress F8\n";
