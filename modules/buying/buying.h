@@ -66,6 +66,7 @@ struct purchase_block : document_block {
   bool on_account;  // the name is a vendor; any other is paid at once
 
   amount control_total;  // typed by the user for herself
+  bool paid_at_once;     // in cash, say: the paid amount is the total
   bool paid_settled;     // the paid amount agrees with the payments, or is what the user wants
 
   refusal name_refused, account_refused, item_refused;
@@ -100,7 +101,6 @@ int purchase_account_field(purchase_block&);         // of the header or of a li
 // Lines
 // The item that was typed into the current field, on its line. Null: none was, or it was refused.
 record_ptr look_up_purchased(purchase_block&, int line, amount received = 0);
-amount cost_of_item(const record_buffer* item);  // of a purchase unit
 // Description, price and account; without `replaces` only where the line has none.
 void take_item(purchase_block&, const record_ptr& item, int line, bool replaces);
 // An item that was mistyped, and is put right, costs again what stood there. Call the first before it is

@@ -1,13 +1,17 @@
 // What an item brings to a line of a purchase, and where the cursor goes from there.
 #include "bookkit/order_worth.h"
 #include "buying.h"
+#include "modules/document/told_costs.h"
 #include "modules/document/typed.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
+#include "tables/vb.h"
 
-// It is bought in packs, but kept by the piece.
-amount cost_of_item(const record_buffer* item) {
-  const amount cost = fixed_int(item, inventory::fixed::standard_cost),
+// It is bought in packs, but kept by the piece. What a stored invoice says itself of the cost may be the
+// mistake that is put right.
+static amount usual_price(const purchase_block& m, const record_buffer* item) {
+  const amount arrival = m.is_invoice ? number_in(m.working_record, vb::text::arrived) : 0,
+               cost = arrival ? cost_at(item, arrival - 1) : fixed_int(item, inventory::fixed::standard_cost),
                pieces = fixed_int(item, inventory::fixed::unit_ratio);
   return pieces ? rounded_product(cost, pieces, quantity_one) : cost;
 }
@@ -105,7 +109,7 @@ void take_item(purchase_block& m, const record_ptr& item, int line, bool replace
   const marks of = marks_of(m, line);
   if (replaces || at.description.empty(line)) at.description.put(description_of(item, of), line);
   if (replaces || at.price.empty(line)) {
-    put_home_money(m, at.price, cost_of_item(item.get()), line);
+    put_home_money(m, at.price, usual_price(m, item.get()), line);
     clear_money(m, at.amount, line);
   }
   if (replaces || !at.account.link(line)) at.account.put_account(stock_account(m, item.get(), of), line);

@@ -176,6 +176,13 @@ TEST_F(purchase, that_is_undone_or_was_of_another_item_leaves_the_cost_that_was_
   EXPECT_EQ(told_by("RAKE"), 0);
 }
 
+TEST_F(purchase, costs_what_the_item_did_before_it_when_that_is_put_right) {
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 12 | HOSE\ngo UP:1\nenter 40.00\ngo QO:2\n"
+                         "enter 3 | GLOVES\n" +
+                         filed + "press F2\ngo IN:2\nenter HOSE\nexpect UP:2 = 24.0000\n"),
+            "");
+}
+
 // What the later one would bring back is wrong by then.
 TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
   const auto cost = [this] { return fixed_int(read(T_ITEM, "HOSE").get(), inventory::fixed::standard_cost); };
