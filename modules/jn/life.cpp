@@ -72,6 +72,7 @@ constexpr document_field fields[] = {
     {.label = "JBQ", .text = text::billed_quantity, .not_copied = true},
     {.label = "@TYE", .text = text::lines_typed,   .not_copied = true},
     {"FL",  0, by::flags},
+    {.label = "PC",  .links = value::centre},
     {.label = "JCS", .links = value::job_cost_account},
     {.label = "JSA", .links = value::job_sales_account},
     {.links = value::time_ticket},

@@ -20,14 +20,6 @@ void show_quantity(const jn_block& b, amount quantity, amount posted, int line) 
 
 }
 
-// The one that all accounts of the entry have: an account that is put right gets it, too. 0: none.
-static mlDMA shared_centre(const record_buffer* journal) {
-  const mlDMA first = occ_value(journal, tj::value::centre_1, 1);
-  for (int n = occ_count(journal, tj::text::amount); n > 1; --n)
-    if (occ_value(journal, tj::value::centre_1, n) != first) return 0;
-  return first;
-}
-
 // Which line of the journal record each line of the entry has made. Entries of others may not tell: theirs
 // are the same.
 column postings_of(const record_buffer* entry, const record_buffer* journal) {
@@ -56,9 +48,6 @@ std::string show_entry(document_block& base) {
   b.shown_journal = b.tj_address;
   put_name(b.at.name, occ_value(journal, tj::value::name, 1));
   b.at.address.put(address_line(get::read(T_NAME, b.at.name.link()).get()));
-
-  if (const mlDMA centre = shared_centre(journal))
-    b.at.centre.put_linked(get::number_of(T_GL, centre), centre);
 
   const column postings = postings_of(entry, journal), amounts(journal, tj::text::amount),
                quantities(entry, jn::text::quantity);

@@ -449,6 +449,13 @@ TEST_F(journal_entry, stays_in_its_profit_center_when_an_account_is_put_right) {
             "");
 }
 
+TEST_F(journal_entry, keeps_its_profit_center_beside_an_account_of_another) {
+  EXPECT_EQ(
+      company.play("open JN\ngo PC\nenter .10\ngo AC:1\nenter 6310.20 | 30.00 | Paper | 1010\n" + filed +
+                   newest + "expect AC:2 = 1010.10\ngo AC:1\nenter 6320\nexpect AC:1 = 6320.10\n"),
+      "");
+}
+
 TEST_F(journal_entry, of_balances_closes_an_account_for_each_department) {
   ASSERT_EQ(company.play(post_1063_30_to_6310()), "");  // without a profit center
   const std::string costs =
