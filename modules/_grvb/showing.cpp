@@ -43,7 +43,7 @@ void show_lines(const bill_block& m) {
   }
 }
 
-void show_foot(const bill_block& m) {
+void show_foot(bill_block& m) {
   const record_buffer* bill = m.working_record;
   const int freight = posting(bill, text::freight_posting), tax = posting(bill, text::tax_posting);
   m.bill.freight.put_amount(freight ? number_in(m.stored_tj, tj::text::amount, freight) : 0);
@@ -51,7 +51,7 @@ void show_foot(const bill_block& m) {
   m.own.tax_total.put_amount(tax ? number_in(m.stored_tj, tj::text::amount, tax) : 0);
   if (const int owed = posting(bill, text::account_posting))
     m.at.header_account.put_account(posted_account(m, owed));
-  m.bill.paid.put_amount(fixed_int(bill, seed_purchase::fixed::paid));
+  show_paid(m, fixed_int(bill, seed_purchase::fixed::paid));
 }
 
 void show_vendors_numbers(const bill_block& m) {
@@ -75,7 +75,6 @@ void show_customers(const bill_block& m) {
 
 std::string show_bill(document_block& b) {
   bill_block& m = bill_of(b);
-  m.paid_settled = false;
   m.control_total = 0;
   m.orders_noted = {};
   m.brought_by = occ_value(m.working_record, value::order, occ_count_values(m.working_record, value::order));

@@ -20,6 +20,7 @@ int control_total_field(purchase_block&);
 void bill_currency_field(purchase_block&, const std::vector<field>& columns,
                          const std::function<void(int line)>& renew);
 
+void show_paid(purchase_block&, amount);  // of a stored one, when its terms and account are shown
 void settle_paid(purchase_block&);  // with what the payments say
 void settle_paid_unless_shown(purchase_block&);
 

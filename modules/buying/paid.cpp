@@ -1,6 +1,8 @@
 // How much of a purchase invoice is paid.
 #include "bills.h"
 
+#include <utility>
+
 #include "alerts/alerts.h"
 #include "forex/forex.h"
 #include "modules/document/records.h"
@@ -79,11 +81,12 @@ amount paid_by(const purchase_block& m, int list, amount (*part)(const purchase_
 
 void put_paid(const purchase_block& m, amount paid) { put_money_or_none(m, m.bill.paid, paid); }
 
-void compare_with_payments(purchase_block& m) {
+void compare_with_payments(purchase_block& m, bool was_paid_at_once) {
   const amount paid =
       paid_by(m, vb::value::checks, paid_by_check) + paid_by(m, vb::value::memos, credited_by_memo);
   const amount computed = in_document_currency(m, paid);
   if (computed == m.bill.paid.number()) return;
+  if (was_paid_at_once) return put_paid(m, computed);  // nobody has typed what stands there
   // A foreign bill got another day: what was paid is the same, at another rate.
   if (paid && rounded_quotient(m.bill.paid.behind(1).number(), fx::twin_factor) == paid)
     return keep_home_money(m, m.bill.paid);
@@ -100,12 +103,18 @@ void compare_with_payments(purchase_block& m) {
     put_paid(m, computed);
   }
 }
+}
 
+void show_paid(purchase_block& m, amount paid) {
+  m.bill.paid.put_amount(paid);
+  m.paid_settled = false;
+  m.paid_at_once = is_paid_at_once(m);
 }
 
 void settle_paid(purchase_block& m) {
   const field paid = m.bill.paid;
-  if (is_paid_at_once(m)) {
+  const bool was_paid_at_once = std::exchange(m.paid_at_once, is_paid_at_once(m));
+  if (m.paid_at_once) {
     if (paid.is_current() && was_edited() && paid.number() != m.bill.total.number())
       show_alert(alert::plain, seed_mode() ? "Can't change paid amount on\nnon-A/P (cash) invoice."
                                            : "Can't change the paid amount on\ncash or credit card invoice.");
@@ -114,7 +123,7 @@ void settle_paid(purchase_block& m) {
   } else if (!m.paid_settled) {
     m.paid_settled = true;
     if (m.doc_address || paid.is_current())
-      compare_with_payments(m);
+      compare_with_payments(m, was_paid_at_once);
     else
       put_paid(m, 0);
   }

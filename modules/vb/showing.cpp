@@ -52,20 +52,19 @@ void show_department(const vb_block& m) {
   m.own.centres.put(account_text(a));
 }
 
-void show_foot(const vb_block& m) {
+void show_foot(vb_block& m) {
   const record_buffer* invoice = m.working_record;
   const int freight = posting(invoice, vb::text::freight_posting);
   m.bill.freight.put_amount(freight ? number_in(m.stored_tj, tj::text::amount, freight) : 0);
   m.bill.freight_account.put_account(freight ? posted_account(m, freight) : m.freight_account);
   if (const int owed = posting(invoice, vb::text::account_posting))
     m.at.header_account.put_account(posted_account(m, owed));
-  m.bill.paid.put_amount(fixed_int(invoice, vb::fixed::paid));
+  show_paid(m, fixed_int(invoice, vb::fixed::paid));
 }
 }
 
 std::string show_invoice(document_block& b) {
   vb_block& m = bill_of(b);
-  m.paid_settled = false;
   m.control_total = 0;
   m.name_refused = m.account_refused = m.item_refused = {};
   take_purchase_terms(m, terms_in(m.working_record, vb::text::terms, vb::fixed::terms_number));

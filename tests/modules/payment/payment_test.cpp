@@ -428,10 +428,10 @@ TEST_F(payment, of_a_bill_that_becomes_one_in_cash_is_part_of_that) {
 // It was no bill in cash after all: the rest is still owed.
 TEST_F(payment, still_counts_when_a_bill_in_cash_becomes_one_on_account_again) {
   const std::string shown = "open VB\ngo VI\nenter IW1\n";
-  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1 | 5 | HOSE\n" + filed + "open CD\nenter IRONWOOD | IW1 | 40.00\n" +
-                         filed + shown + "go TR\nenter CASH\npress F10\n" + told("CASH purchase", "Y") +
-                         "expect NM empty\n" + shown + "go TR\nenter NET 30\n" + told("Computed", "Y") +
-                         "expect PD = 40.00\n" + filed),
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW1 | 5 | HOSE\n" + filed +
+                         "open CD\nenter IRONWOOD | IW1 | 40.00\n" + filed + shown +
+                         "go TR\nenter CASH\npress F10\n" + told("CASH purchase", "Y") + "expect NM empty\n" +
+                         shown + "go TR\nenter NET 30\nexpect PD = 40.00\n" + filed),
             "");
   EXPECT_EQ(accounts(), (figures{{"1020", -40'00}, {"1230", 120'00}, {"2010", -80'00}}));
   EXPECT_FALSE(is_paid(T_VB, "6001", vb::fixed::flags));
