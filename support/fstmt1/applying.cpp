@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int longest_formula = 80;
-
 struct calculator {
   statement& s;
   std::map<int, int> last_entry = {};  // by form line
@@ -19,7 +17,7 @@ struct calculator {
   }
 
   bool read(const std::string& text, formula& f) const {
-    const formula_fault fault = read_formula(text.substr(0, longest_formula), 0, f);
+    const formula_fault fault = read_formula(text, 0, f);
     if (fault) show_status(fault.why.c_str());
     return !fault && !f.empty();
   }

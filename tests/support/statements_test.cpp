@@ -608,6 +608,13 @@ TEST_F(statements, work_out_single_cells_with_units_and_the_parameters_of_the_pr
       ".10 -10000 -2500\n.20 -20000 -8000\nRevenue -30000 -4615\n");
 }
 
+TEST_F(statements, work_out_long_formulas_to_their_end) {
+  std::string fifty = "1";
+  for (int n = 1; n < 50; ++n) fifty += "+1";
+  const mlDMA form = make_form("", {"|Fifty|1|" + fifty}, {"Name|1", "Sum|U"});
+  EXPECT_EQ(words(rows_of(form, day("12312026"))), "Fifty 5000\n");
+}
+
 TEST_F(statements, add_several_companies_up) {
   const std::string other = temporary_folder() + "other" + std::to_string(getpid()) + ".dat";
   disk_remove(other.c_str());
