@@ -201,9 +201,14 @@ void put_told_account(const purchase_block& m, int line, const composite_account
 }
 
 void put_default_account(const purchase_block& m, int line) {
-  if (m.at.account.link(line)) return;
-  composite_account a = m.line_account;
-  if (!a.job) a.job = opening_job();
+  composite_account a = m.at.account.account(line);
+  if (a.account) return;
+  if (a == composite_account{}) {
+    a = m.line_account;
+    if (!a.job) a.job = opening_job();
+  } else {
+    a.account = m.line_account.account;  // a job or a center was typed alone
+  }
   m.at.account.put_account(a, line);
 }
 

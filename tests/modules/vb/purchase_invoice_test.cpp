@@ -1203,6 +1203,9 @@ TEST_F(purchase, for_a_job_is_its_work_in_progress) {
                          "go JAM:1\npress Delete x9 Enter\nexpect JAM:1 empty\n"),
             "");
 
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-12\ngo DS:1\nenter Beams\ngo AC:1\nenter +BARN\n"
+                         "go AM:1\nenter 80.00\nexpect AC:1 = 5040+BARN\n"),
+            "");
   job = lock_of(db, T_JOB, address);
   put_fixed_int(job.get(), job::fixed::flags, job::flags::closed);
   rcwrtd(db, job);
