@@ -559,7 +559,7 @@ static void check_data(int prompt, int line) {
   declare_names(definition_on_screen(), s.database);  // another open designer has made its own known
   data_words words = words_here(s);
   know_totals(words, definition_on_screen());
-  text = with_amounts_typed(words, text);
+  text = with_days_quoted(with_amounts_typed(words, text));
   if (prompt == item_data) words.totals = names_of_totals(definition_on_screen());
   translated t = translate(words, text);
   if (const std::string value = as_value(s, prompt, text, t.text); value != text) {

@@ -546,6 +546,18 @@ std::string with_amounts_typed(const data_words& words, const std::string& text)
   return change_in_words(words, text, amount_as_typed);
 }
 
+std::string with_days_quoted(const std::string& text) {
+  std::string all;
+  for (std::size_t at = 0, end; at < text.size(); at = end) {
+    const bool is_number = std::isdigit(text[at] & 0xFF);
+    end = is_number ? std::min(text.find_first_not_of("0123456789./", at), text.size())
+                    : at + length_of_item(text, at);
+    const std::string item = text.substr(at, end - at);
+    all += is_number && std::ranges::count(item, '/') == 2 ? quoted(item) : item;
+  }
+  return all;
+}
+
 // Behind its point.
 static int decimals_typed(const std::string& mask) {
   const std::size_t point = mask.rfind('.');

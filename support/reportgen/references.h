@@ -97,6 +97,8 @@ std::string with_amounts_compared(const data_words&,
 void know_totals(data_words&, const report_definition&);       // for amounts that they are compared with
 // "IF TOTAL OF NV > 300 DATA = 1" asks for 300.00, and says so.
 std::string with_amounts_typed(const data_words&, const std::string& text);
+// In "(DATE OF NV >= 11/1/2026) * TOTAL OF NV" stands a day, and no division.
+std::string with_days_quoted(const std::string& text);
 // The same for "1 OF SCREEN", whose prompt may take fewer decimals than the data has, or any text.
 std::string amount_from_prompt(const report_definition&, const std::string& text,
                                const std::string& translation, const std::string& shape);

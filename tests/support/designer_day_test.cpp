@@ -514,6 +514,9 @@ expect BDATA:3 = $RATE(MULTI*2) OF PY$
 go BDATA:4
 enter IF VOIDED OF PY = 0 DATA = GROSS OF PY | PAY
 expect BMASK:4 = #,###,###^##
+go BDATA:5
+enter (DATE OF PY >= 7/1/2026) * GROSS OF PY
+expect BDATA:5 = (DATE OF PY >= "7/1/2026") * GROSS OF PY
 
 # What is inserted covers nothing
 expect BCOL:2 = 27
