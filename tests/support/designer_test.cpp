@@ -1005,7 +1005,7 @@ TEST_F(designer, a_column_may_reckon_with_others) {
 
 TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   const mlDMA hose = add(inventory::table, {"HOSE"});
-  edit(hose, [](record_buffer* r) { put_fixed_int(r, inventory::fixed::cost, 123456); });  // 12.3456
+  edit(hose, [](record_buffer* r) { put_fixed_int(r, inventory::fixed::standard_cost, 123456); });  // 12.3456
   edit(mlfirst(db, dadfil(db, nv::table)), [&](record_buffer* r) {
     occ_put_value(r, nv::value::item, 1, hose);
     occ_put_text(r, nv::text::shipped, 1, "2");
