@@ -65,6 +65,10 @@ class formatter {
     std::size_t places = 0;
     for (const char* p = from; p < to; p++) places += is_place(p);
     std::string_view text = value(from, to).substr(0, places);
+    if (asked_ && text.empty()) {  // a report shows no "/  /" where there is no date
+      out_.append(to - from, ' ');
+      return to;
+    }
     const bool digits =
         static_cast<std::size_t>(to - from) > places && std::all_of(text.begin(), text.end(), is_digit);
     std::size_t blanks = digits ? places - text.size() : 0;
