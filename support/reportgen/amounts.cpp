@@ -376,6 +376,19 @@ static std::size_t length_of_item(const std::string& text, std::size_t at) {
   return std::max<std::size_t>(end - at, 1);
 }
 
+// "1,000.00" behind a comparison. What is added may be followed by the next value: "max(TOTAL - 5,100)".
+static std::size_t behind_amount(const std::string& text, std::size_t from, bool takes_commas) {
+  const auto behind_digits = [&](std::size_t at) {
+    return std::min(text.find_first_not_of("0123456789.", at), text.size());
+  };
+  constexpr std::size_t thousands = 3;
+  std::size_t end = behind_digits(from);
+  while (takes_commas && end > from && end < text.size() && text[end] == ',' &&
+         behind_digits(end + 1) - (end + 1) >= thousands)
+    end = behind_digits(end + 1);
+  return end;
+}
+
 // The number behind a sign that compares or adds; without one the two are the same.
 struct amount_place {
   std::size_t from, end;
@@ -388,7 +401,7 @@ static amount_place amount_behind(const std::string& text, std::size_t at) {
   const std::size_t from = text.find_first_not_of(compares ? "<>=# " : " ", compares ? sign : sign + 1);
   if (from == std::string::npos) return none;
   const std::size_t digits = from + (compares && text[from] == '-');
-  const std::size_t end = std::min(text.find_first_not_of("0123456789.", digits), text.size());
+  const std::size_t end = behind_amount(text, digits, compares);
   return end == digits ? none : amount_place{from, end};
 }
 

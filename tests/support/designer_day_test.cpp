@@ -515,8 +515,8 @@ go BDATA:4
 enter IF VOIDED OF PY = 0 DATA = GROSS OF PY | PAY
 expect BMASK:4 = #,###,###^##
 go BDATA:5
-enter (DATE OF PY >= 7/1/2026) * GROSS OF PY
-expect BDATA:5 = (DATE OF PY >= "7/1/2026") * GROSS OF PY
+enter (DATE OF PY >= 7/1/2026) * (GROSS OF PY > 1,000) * NET OF PY
+expect BDATA:5 = (DATE OF PY >= "7/1/2026") * (GROSS OF PY > 1000.00) * NET OF PY
 
 # What is inserted covers nothing
 expect BCOL:2 = 27
