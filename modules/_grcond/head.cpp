@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "grcond.h"
+#include "modules/document/typed.h"
 #include "screen/screen.h"
 #include "tables/jn.h"
 #include "tables/name.h"
@@ -255,9 +256,10 @@ int status_field() {
 // The order that stood there was the wrong one: what it has brought goes.
 static void forget_order(const sheet_block& m, const record_buffer* former) {
   if (!former) return;
-  if (m.at.ship_date.day() == day_in(former, seed_order::fixed::ship_date_first)) m.at.ship_date.put("");
-  if (m.at.grower.link() == occ_value(former, seed_order::value::ship_to, 1)) m.at.grower.clear();
-  if (m.at.name.link() == occ_value(former, seed_order::value::customer, 1)) m.at.name.clear();
+  const bool is_its_day = m.at.ship_date.day() == day_in(former, seed_order::fixed::ship_date_first);
+  if (is_its_day && !is_typed(m.at.ship_date)) m.at.ship_date.put("");
+  if (is_brought(m.at.grower, occ_value(former, seed_order::value::ship_to, 1))) m.at.grower.clear();
+  if (is_brought(m.at.name, occ_value(former, seed_order::value::customer, 1))) m.at.name.clear();
 }
 
 int order_field() {

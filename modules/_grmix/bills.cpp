@@ -6,6 +6,7 @@
 #include "grkit/packages.h"
 #include "grmix.h"
 #include "modules/document/finding.h"
+#include "modules/document/open_orders.h"
 #include "tables/name.h"
 #include "tables/variety.h"
 
@@ -125,7 +126,7 @@ namespace {
 
 // Those of the customer, unless he is there because of the bill that is being replaced.
 mlDMA pick_bill(const blend_block& m, const std::string& typed, const record_buffer* former) {
-  const mlDMA name = m.at.name.link(), wanted = name == owner_of_sheet(former) ? 0 : name;
+  const mlDMA wanted = is_brought(m.at.name, owner_of_sheet(former)) ? 0 : m.at.name.link();
   get::row_list list("", {{"Number", 100}, {"Customer", 250}, {"Description", 350}});
   index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::number));
   if (typed.empty())
@@ -159,7 +160,7 @@ mlDMA find_bill(int db, const std::string& typed) {
 // Whom and what the wrong bill has brought goes with it.
 bool takes_owner(const blend_block& m, mlDMA owner, const record_buffer* former) {
   const mlDMA name = m.at.name.link();
-  const bool was_brought = name && name == owner_of_sheet(former), differs = name && owner != name;
+  const bool was_brought = is_brought(m.at.name, owner_of_sheet(former)), differs = name && owner != name;
   if (differs && !was_brought &&
       !ask_yes_no(message::plain, "Customer name doesn't match name on Bill of Materials. Use anyway"))
     return false;
@@ -194,21 +195,6 @@ void take_head(const blend_block& m, const record_buffer* bill) {
 
 }
 
-bool is_untouched(const blend_block& m, const record_buffer* sheet) {
-  int n = 0;
-  for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) {
-    if (!l.variety) continue;
-    const bool is_seed = !l.goods(sheet->database).has_class("NSD");
-    if (m.from.item.link(++n) != l.variety || (is_seed && m.from.lot().link(n))) return false;
-  }
-  return n && n == m.from.lines() && m.to.lines() <= 1 && !m.to.lot().link();
-}
-
-void drop_all_lines(const blend_block& m) {
-  for (const blend_side* at : {&m.from, &m.to})
-    for (int n = at->lines(); n; --n) DeleteCoupledLine(cursor_scope(at->item).task, n);
-}
-
 int bill_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
@@ -217,7 +203,8 @@ int bill_field() {
   const record_ptr former = read_of(m.database, T_PROCESS, m.begun_by);
   if (typed.empty() && !listed) {
     m.at.bill.put_link(0);
-    if (drop_head_of(m, former.get()) && m.at.name.link() == owner_of_sheet(former.get())) m.at.name.clear();
+    const bool was_brought = is_brought(m.at.name, owner_of_sheet(former.get()));
+    if (drop_head_of(m, former.get()) && was_brought) m.at.name.clear();
     redisplay();
     return 0;
   }
@@ -239,7 +226,12 @@ int bill_field() {
   }
   m.at.bill.put_linked(text_in(bill.get(), text::number), found);
   const bool is_another = found != m.begun_by;
-  if (!m.doc_address && is_another && former && is_untouched(m, former.get())) drop_all_lines(m);
+  if (is_another && former && m.from.item.link()) {
+    if (m.doc_address)
+      tell_lines_stay(m.at.bill.text());
+    else if (may_bring_lines(m, m.at.bill.text()))
+      drop_all_lines(m);
+  }
   const bool has_lines = m.from.item.link();
   const bool had_head = (is_another || !has_lines) && drop_head_of(m, former.get());
   if (had_head || !has_lines) take_head(m, bill.get());

@@ -28,7 +28,8 @@ struct blend_block : any_sheet {
   field task_cost;
 
   mlDMA begun_by;         // the bill of materials that was named last, also when its number has gone since
-  mlDMA begun_like;       // the template
+  mlDMA begun_like;       // the template, unless a mix file has brought the lines
+  bool is_begun;          // by one of them
   amount multiplied_by;   // the acres that the quantities are for already, or 0
   bool keeps_shares;      // of the next blend, too
   bool last_was_a_share;  // the field that was typed last
@@ -92,9 +93,11 @@ int names_field();
 int bill_field();
 constexpr char bill_not_found[] = "Bill of Materials record not found.";
 void take_lines(blend_block&, const record_buffer* sheet);  // and whether their shares are kept
-// What a template or bill has brought: whether it's still as it came. Its lines go when it was the wrong one.
-bool is_untouched(const blend_block&, const record_buffer* sheet);
+// What a template, bill or mix has brought goes when that was the wrong one, unless somebody has named other
+// seed or lots since: he is told that those stay.
+bool may_bring_lines(const blend_block&, const std::string& named);
 void drop_all_lines(const blend_block&);
+void drop_beginning(const blend_block&);  // of the wrong template or mix: its lines and what it has told
 bool match_bill(int db, const record_buffer* stored, record_buffer* now);  // inside the change
 void calculate_mix(blend_block&, const std::string& file);
 

@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "grmix.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "tables/ar.h"
 #include "tables/jn.h"
@@ -39,6 +40,10 @@ std::string region_of(int db, const record_buffer* name) {
   return text_in(customer.get(), ar::text::warehouse);
 }
 
+// What the wrong customer or order has brought, unless somebody has typed just that.
+void drop(field at, const std::string& brought) {
+  if (at.text() == brought && !is_typed(at)) at.put("");
+}
 }
 
 int name_field() {
@@ -50,8 +55,10 @@ int name_field() {
   const record_ptr name = read_of(m.database, T_NAME, m.at.name.link()),
                    wrong = read_of(m.database, T_NAME, former != m.at.name.link() ? former : 0);
   // What he has brought goes with him.
-  if (wrong && m.at.state.text() == text_in(wrong.get(), name::text::state)) m.at.state.put("");
-  if (wrong && m.at.region.text() == region_of(m.database, wrong.get())) m.at.region.put("");
+  if (wrong) {
+    drop(m.at.state, text_in(wrong.get(), name::text::state));
+    drop(m.at.region, region_of(m.database, wrong.get()));
+  }
   if (!name || !m.at.state.empty()) return 0;
   m.at.state.put(text_in(name.get(), name::text::state));
   put_if_empty(m.at.region, region_of(m.database, name.get()));
@@ -78,13 +85,15 @@ told_by_order told_by(int db, const record_buffer* order) {
           .region_of_customer = region_of(db, buyer.get())};
 }
 
-// The order that stood there was the wrong one: what it has brought goes.
+// The order that stood there was the wrong one: what it has brought goes. A customer whom somebody has typed
+// stays, with his own state and region.
 void forget(const blend_block& m, const told_by_order& former) {
-  if (m.at.ship_date.day() == former.ship_date) m.at.ship_date.put("");
-  if (m.at.state.text() == former.state) m.at.state.put("");
-  if (m.at.region.text() == (former.region.empty() ? former.region_of_customer : former.region))
-    m.at.region.put("");
-  if (m.at.name.link() == former.customer) m.at.name.clear();
+  if (is_brought(m.at.name, former.customer)) m.at.name.clear();
+  const record_ptr his = read_of(m.database, T_NAME, m.at.name.link());
+  if (m.at.ship_date.day() == former.ship_date && !is_typed(m.at.ship_date)) m.at.ship_date.put("");
+  if (m.at.state.text() != text_in(his.get(), name::text::state)) drop(m.at.state, former.state);
+  if (m.at.region.text() != region_of(m.database, his.get()))
+    drop(m.at.region, former.region.empty() ? former.region_of_customer : former.region);
 }
 
 }

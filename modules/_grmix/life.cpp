@@ -6,6 +6,7 @@
 #include "exports.h"
 #include "grmix.h"
 #include "modules/document/bound.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "modules/sheets/labels.h"
 #include "pick_list.h"
@@ -154,6 +155,7 @@ void blanked(document_block& b) {
   m.item_refused = m.account_refused = {};
   m.last_was_a_share = false;
   m.begun_by = m.begun_like = m.last_order = 0;
+  m.is_begun = false;
   m.typed_over = {};
   m.multiplied_by = 0;
   screen_page(1);
@@ -164,11 +166,14 @@ void blanked(document_block& b) {
 }
 
 // Costs are today's, and so is the start. It isn't complete yet, unless it was begun from a memorized one.
+// Its seed is what was named on the original.
 void copied(document_block& b) {
   blend_block& m = blend_of(b);
   m.at.started.put(m.today_text);
   if (!m.memorized_source) m.at.date.put("");
   put_letters_of_copy(m, m.at.flags);
+  for (const blend_side* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n) mark_typed(at->item, n);
   recost_blend(m);
 }
 

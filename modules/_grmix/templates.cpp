@@ -5,6 +5,8 @@
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "grmix.h"
+#include "modules/document/open_orders.h"
+#include "modules/document/typed.h"
 #include "rightskit/rightskit.h"
 
 using text = process::text;
@@ -94,29 +96,51 @@ void take_lines(blend_block& m, const record_buffer* sheet) {
   m.to.share.put_amount(shares);
 }
 
+bool may_bring_lines(const blend_block& m, const std::string& named) {
+  const auto is_named = [](const blend_side& at) {
+    int n = at.lines();
+    while (n && !is_typed(at.item, n)) --n;
+    return n != 0;
+  };
+  if (!is_named(m.from) && !is_named(m.to)) return true;
+  tell_lines_stay(named);
+  return false;
+}
+
+void drop_all_lines(const blend_block& m) {
+  for (const blend_side* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n) DeleteCoupledLine(cursor_scope(at->item).task, n);
+}
+
+void drop_beginning(const blend_block& m) {
+  drop_all_lines(m);
+  if (const record_ptr former = read_of(m.database, T_PROCESS, m.begun_like))
+    drop_template_head(former.get(), m.at.description, m.at.comments, m.at.name);
+  else if (!is_typed(m.at.description))
+    m.at.description.put("");
+}
+
 int names_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
-  // Names that are given to a template of one's own stay as they are, and so do lines that somebody has
-  // typed.
-  const record_ptr former = m.doc_address ? nullptr : read_of(m.database, T_PROCESS, m.begun_like);
+  // Names that are given to a template of one's own, or to lines that somebody has typed, bring nothing.
   const bool has_lines = m.from.item.link();
-  if ((has_lines && !(former && is_untouched(m, former.get()))) ||
-      letters_of(m) & process::flags::is_template)
-    return 0;
+  if ((has_lines && (m.doc_address || !m.is_begun)) || letters_of(m) & process::flags::is_template) return 0;
   const bool listed = star_typed();
+  const auto first_of = [](const std::string& names) { return get::trimmed(get::before(names, ',')); };
+  const std::string name = first_of(m.at.names.text());
   if (const record_ptr sheet = template_in(m.at.names, true)) {
-    if (has_lines && head_of(sheet.get())->address == m.begun_like) return 0;  // named once more
-    if (has_lines) {
-      drop_all_lines(m);
-      drop_template_head(former.get(), m.at.description, m.at.comments, m.at.name);
-    }
+    const mlDMA address = head_of(sheet.get())->address;
+    if (has_lines && address == m.begun_like) return 0;  // named once more
+    if (has_lines && !may_bring_lines(m, text_in(sheet.get(), text::names))) return 0;
+    if (has_lines) drop_beginning(m);
     take_template(m, sheet.get());
-    m.begun_like = head_of(sheet.get())->address;
+    m.begun_like = address;
+    m.is_begun = true;
     m.keeps_shares = !m.at.shares_kept.empty();
     redisplay();
-  } else if (!has_lines && !listed && setting_is_on("USEMIXCALCULATOR", -1)) {
-    calculate_mix(m, get::trimmed(get::before(m.at.names.text(), ',')));
+  } else if (!listed && setting_is_on("USEMIXCALCULATOR", -1)) {
+    if (!has_lines || name != first_of(current_pws()->before_text)) calculate_mix(m, name);
   }
   return 0;
 }

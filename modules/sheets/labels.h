@@ -60,6 +60,7 @@ constexpr document_field shared_sheet_fields[] = {
     {"WP",  process::text::wp},        {"BL",  process::text::bl},        {"BT",  process::text::bt},
     {"BS",  process::text::bs},        {"NP",  process::text::np},        {"SE",  process::text::se},
     {"SR",  process::text::sr},        {"WD",  process::text::wd},        {"RD",  process::text::rd},
+    {.label = "@TYH", .text = process::text::head_typed, .not_copied = true},
     {.label = "@TYF", .text = process::text::from_typed, .not_copied = true},
     {.label = "@TYT", .text = process::text::to_typed, .not_copied = true},
     {.label = "SD",  .search = found_by::date, .not_copied = true, .day = process::fixed::started},

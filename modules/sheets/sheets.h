@@ -198,6 +198,8 @@ bool adds_to_line(const sheet_fields&, const sheet_line&);  // that stands there
 // they came.
 void take_comments(const record_buffer* sheet, field comments);
 void drop_comments(const record_buffer* sheet, field comments);
+// Its customer, whom nobody has typed: he goes with the sheet or order that has brought him.
+bool is_brought(field name, mlDMA owner);
 // The wrong one was taken: what it has written into the head goes before the right one is.
 void drop_template_head(const record_buffer* sheet, field description, field comments, field name);
 // No other template has one of the names in the field; `called` is it in the message.

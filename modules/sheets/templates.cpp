@@ -3,6 +3,7 @@
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
 #include "modules/document/lines.h"
+#include "modules/document/typed.h"
 #include "sheets.h"
 #include "tables/name.h"
 
@@ -96,6 +97,8 @@ void drop_comments(const record_buffer* sheet, field comments) {
   if (comments && brought == occ_text(0, comments, 0)) occ_put_text(0, comments, 0, "");
 }
 
+bool is_brought(field name, mlDMA owner) { return owner && name.link() == owner && !is_typed(name); }
+
 void drop_template_head(const record_buffer* sheet, field description, field comments, field name) {
   std::string described = description.text();
   for (const std::string& part :
@@ -105,5 +108,5 @@ void drop_template_head(const record_buffer* sheet, field description, field com
   }
   description.put(described);
   drop_comments(sheet, comments);
-  if (name.link() == owner_of_sheet(sheet)) name.clear();
+  if (is_brought(name, owner_of_sheet(sheet))) name.clear();
 }

@@ -674,7 +674,7 @@ TEST_F(blender, brings_the_lines_of_another_bill_in_place_of_the_wrong_ones) {
                 "go BM\nenter B9\nmessage record not found\nanswer\n"
                 "go BM\nenter B802\nexpect IF:1 = BRM40\nexpect IF:2 empty\nexpect QT:1 = 300\n"
                 "go AC\nenter 3\nexpect QF:1 = 900\ngo IF:1\nenter BRM40.B7\ngo BM\nenter B801\n"
-                "expect BM = B801\nexpect IF:1 = BRM40.B7\n"),
+                "message lines stay as they are. B801\nanswer\nexpect BM = B801\nexpect IF:1 = BRM40.B7\n"),
             "");
 }
 
@@ -689,7 +689,8 @@ TEST_F(blender, begins_anew_with_another_template_in_place_of_the_wrong_one) {
                    "go BN\nenter DEER\nexpect IF:2 = CLV12\ngo QF:1\nenter 70\ngo BN\nenter deer,\n"
                    "expect QF:1 = 70\ngo BN\nenter QUAIL\nexpect IF:1 = BRM40\n"
                    "expect IF:2 empty\nexpect DE = For QUAIL, from blend template B802\n"
-                   "go IF:1\nenter BRM40.B7\ngo BN\nenter DEER\nexpect IF:1 = BRM40.B7\n"),
+                   "go IF:1\nenter BRM40.B7\ngo BN\nenter DEER\nmessage lines stay as they are. DEER\n"
+                   "answer\nexpect IF:1 = BRM40.B7\n"),
       "");
 }
 
@@ -955,6 +956,9 @@ TEST_F(blender, takes_date_and_customer_from_a_sales_order_and_tells_times_of_da
                          "open BLEND\ngo KO\nenter 26002\nexpect NA = RUSK\n"
                          "go KO\nenter 9999\nmessage Sales order not found\nanswer\n"
                          "go KO\npress Ctrl+A\nenter 26001\nexpect NA = LINDEN\nexpect SH = 01152027\n"
+                         // A customer who was typed isn't the wrong order's
+                         "press F6\ngo NA\nenter RUSK\ngo KO\nenter 26002\ngo KO\npress Ctrl+A\n"
+                         "enter 26001\nexpect NA = RUSK\nexpect ST = NE\nexpect SH = 01152027\n"
                          "click Work\ngo STM:1\nenter 930 | 1330\nexpect STM:1 = A930\nexpect ETM:1 = P130\n"
                          "expect ELT:1 = 4.00\ngo DN:1\nenter 430\nexpect ELT:1 empty\ngo STM:2\nenter "
                          "999\nmessage no time of day\nanswer\n"),
@@ -1152,6 +1156,22 @@ TEST_F(blender, takes_no_lot_for_two_species_of_a_mix) {
                          "message select lots\nanswer Y\nmessage 20.00 grass\nanswer\n"
                          "expect IF:1 = BIGBLUE.N1\nexpect QF:1 = 56\nexpect IF:2 = BIGBLUE.N2\n"
                          "expect IF:3 = BIGBLUE.N2\n"),
+            "");
+}
+
+// Two species on 40 acres were meant, not one.
+TEST_F(blender, works_out_another_mix_in_place_of_the_wrong_one) {
+  const std::string head = "[DESCRIPTION]\nLawn\n[GRASSSEEDS/SQFT]\n20\n[NUMBEROFGRASSES]\n",
+                    one = "[GRASSES]\nINDIANGRASS,175000,0,100,,9.25\n";
+  std::ofstream(company.folder / "one.mix") << head + "1\n" + one;
+  std::ofstream(company.folder / "two.mix")
+      << "[GRASSSEEDS/SQFT]\n20\n[NUMBEROFGRASSES]\n2\n" + one + "BIG BLUESTEM,165000,20,50,,11.50\n";
+  const std::string worked_out = "message select lots\nanswer Y\nmessage 20.00 grass\nanswer\n";
+  EXPECT_EQ(company.play("open BLEND\ngo BN\nenter ONE\nmessage How many acres\nanswer 40\n" + worked_out +
+                         "expect DE = Lawn\nexpect IF:2 empty\ngo BN\nenter TWO\n" + worked_out +
+                         "expect DE empty\nexpect IF:2 = BIGBLUE.N1\nexpect QT:1 = 40\ngo IF:2\n"
+                         "enter BIGBLUE.N2\ngo BN\nenter ONE\nmessage lines stay as they are\nanswer\n"
+                         "expect IF:2 = BIGBLUE.N2\n"),
             "");
 }
 
