@@ -230,7 +230,7 @@ int bill_field() {
     if (m.doc_address)
       tell_lines_stay(m.at.bill.text());
     else if (may_bring_lines(m, m.at.bill.text()))
-      drop_all_lines(m);
+      drop_brought_lines(m);
   }
   const bool has_lines = m.from.item.link();
   const bool had_head = (is_another || !has_lines) && drop_head_of(m, former.get());

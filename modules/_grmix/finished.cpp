@@ -313,7 +313,8 @@ amount moved_by(const record_buffer* sheet, mlDMA lot) {
 }
 
 // How much seed lay in the lot when a blend came: what there is without all that has moved since. On one day
-// seed came first, then the blends, and then it left, but for what had left when the blend was filed.
+// seed came first, then the blends, and then it left or was counted, but for what had happened when the blend
+// was filed.
 struct lot_past {
   int db;
   const record_buffer* lot;
@@ -325,7 +326,7 @@ struct lot_past {
   bool is_after(const blend_order& order, const lot_line& l) const {
     if (const auto blend = blends.find(l.document); blend != blends.end()) return order < blend->second;
     const std::uint16_t day = std::get<0>(order);
-    return l.day > day || (l.day == day && l.quantity < 0);
+    return l.day > day || (l.day == day && (l.quantity < 0 || l.kind == cost_of::entry));
   }
   double share_found(const record_buffer* sheet, amount& left_before, bool is_new) {
     const mlDMA address = head_of(lot)->address;

@@ -93,11 +93,11 @@ int names_field();
 int bill_field();
 constexpr char bill_not_found[] = "Bill of Materials record not found.";
 void take_lines(blend_block&, const record_buffer* sheet);  // and whether their shares are kept
-// What a template, bill or mix has brought goes when that was the wrong one, unless somebody has named other
-// seed or lots since: he is told that those stay.
+// The components that a template, bill or mix has brought go when that was the wrong one, unless somebody has
+// named other seed or lots for them since: he is told that they stay.
 bool may_bring_lines(const blend_block&, const std::string& named);
-void drop_all_lines(const blend_block&);
-void drop_beginning(const blend_block&);  // of the wrong template or mix: its lines and what it has told
+void drop_brought_lines(const blend_block&);  // finished lots that somebody has named are filled anew
+void drop_beginning(const blend_block&);      // of the wrong template or mix: its lines and what it has told
 bool match_bill(int db, const record_buffer* stored, record_buffer* now);  // inside the change
 void calculate_mix(blend_block&, const std::string& file);
 

@@ -55,6 +55,7 @@ bool choose_groups(seed_mix& mix) {
 bool ask_acres(const blend_block& m, amount& acres) {
   acres = m.to.quantity.quantity();
   if (acres && m.to.unit.text().starts_with('A')) return true;
+  if (m.at.acres.quantity()) acres = m.at.acres.quantity();
   double typed = 0;
   if (!ask_number("How many acres are you planting?", acres ? quantity_text(acres) : "", typed)) return false;
   acres = std::llround(typed * quantity_one);
@@ -209,8 +210,11 @@ void calculate_mix(blend_block& m, const std::string& file) {
   if (found.size() > 1) m.at.kind.put("M");
   m.at.acres.put(quantity_text(acres));
   m.multiplied_by = acres;
-  put_units(m.to.quantity, acres);
-  m.to.unit.put("A");
+  // A lot that is named for it already goes by weight: this mix isn't sown as thick as its variety usually
+  // is.
+  const bool is_named = m.to.item.link();
+  put_units(m.to.quantity, is_named ? 0 : acres);
+  m.to.unit.put(is_named ? "L" : "A");
   m.to.is_pls.put("");
   chosen_lots chosen;
   for (const found_species& f : found) {

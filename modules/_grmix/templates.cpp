@@ -93,27 +93,33 @@ void take_lines(blend_block& m, const record_buffer* sheet) {
   renew_blend(m);
   amount shares = 0;
   for (int line = m.from.lines(); line; --line) shares += m.from.share.number(line);
-  m.to.share.put_amount(shares);
+  if (!is_typed(m.to.quantity)) m.to.share.put_amount(shares);
 }
 
 bool may_bring_lines(const blend_block& m, const std::string& named) {
-  const auto is_named = [](const blend_side& at) {
-    int n = at.lines();
-    while (n && !is_typed(at.item, n)) --n;
-    return n != 0;
-  };
-  if (!is_named(m.from) && !is_named(m.to)) return true;
-  tell_lines_stay(named);
-  return false;
+  int n = m.from.lines();
+  while (n && !is_typed(m.from.item, n)) --n;
+  if (n) tell_lines_stay(named);
+  return !n;
 }
 
-void drop_all_lines(const blend_block& m) {
-  for (const blend_side* at : {&m.from, &m.to})
-    for (int n = at->lines(); n; --n) DeleteCoupledLine(cursor_scope(at->item).task, n);
+void drop_brought_lines(const blend_block& m) {
+  const auto drop = [](const blend_side& at, int line) {
+    DeleteCoupledLine(cursor_scope(at.item).task, line);
+  };
+  for (int n = m.from.lines(); n; --n) drop(m.from, n);
+  const typed_cells told({m.to.quantity});
+  for (int n = m.to.lines(); n; --n) {
+    if (!is_typed(m.to.quantity, n)) m.to.quantity.put("", n);
+    if (!is_typed(m.to.item, n)) drop(m.to, n);
+  }
+  if (m.to.lines() || !told.has(m.to.quantity)) return;
+  told.put();
+  mark_typed(m.to.quantity);
 }
 
 void drop_beginning(const blend_block& m) {
-  drop_all_lines(m);
+  drop_brought_lines(m);
   if (const record_ptr former = read_of(m.database, T_PROCESS, m.begun_like))
     drop_template_head(former.get(), m.at.description, m.at.comments, m.at.name);
   else if (!is_typed(m.at.description))

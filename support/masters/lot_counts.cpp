@@ -94,7 +94,8 @@ struct lot_then {
   }
 };
 
-// What was found, by the days to which it belongs. `back`: the part that takes earlier finds back.
+// What was found, by the days to which it belongs. A count that agrees with the books is kept, too: somebody
+// may change documents that it knew. `back`: the part that takes earlier finds back.
 std::map<std::uint16_t, lot_move> by_day(const std::vector<lot_line>& lines, const lot_move& found,
                                          std::uint16_t day, const counted_seed& back) {
   std::map<std::uint16_t, lot_move> parts;
@@ -111,7 +112,7 @@ std::map<std::uint16_t, lot_move> by_day(const std::vector<lot_line>& lines, con
       rest.cents[c] -= part.cents[c];
     }
   }
-  if (rest.quantity) parts.emplace(day, rest);
+  if (rest.quantity || parts.empty()) parts.emplace(day, rest);
   return parts;
 }
 
@@ -141,7 +142,7 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   m.quantity = c.counted - stock_there(then.record.get(), place);
   m.place = place;
   result = {{c.lot}, m.quantity};
-  if (!m.quantity) return true;
+  if (!m.quantity && then.lines.empty()) return true;
   const counted_seed back = counted_so_far(then.lines).take_back(m.quantity);
   m.cents = then.worth_of_found(seed_goods(r.get()), m.quantity, back);
   const bool was_right = back.quantity && is_worth_its_documents(db, c.lot);
@@ -160,6 +161,7 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
   };
   for (const auto& [day, part] : by_day(then.lines, m, c.day, back))
     if (!post_on(day, part)) return false;
+  if (!m.quantity) return true;
   const std::uint16_t next = next_count(then.later, place);
   if (next) {
     m.quantity = -m.quantity;

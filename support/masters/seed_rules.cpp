@@ -190,12 +190,17 @@ static bool is_in_stock(int db, const record_buffer* variety) {
   return false;
 }
 
-// Also when nothing of it is left by now.
+// Also when nothing of it is left by now. A count that agreed with the books has moved nothing.
+static bool has_moved(int db, mlDMA stock) {
+  return std::ranges::any_of(lines_of_lot(db, stock),
+                             [](const lot_line& l) { return l.quantity || l.worth; });
+}
+
 static bool was_moved(int db, const record_buffer* variety) {
   std::vector<mlDMA> all{head_of(variety)->address};
   for (int n = occ_count_values(variety, variety::value::lots); n > 0; --n)
     all.push_back(occ_value(variety, variety::value::lots, n));
-  return std::ranges::any_of(all, [db](mlDMA stock) { return !lines_of_lot(db, stock).empty(); });
+  return std::ranges::any_of(all, [db](mlDMA stock) { return has_moved(db, stock); });
 }
 
 // Nothing would move any more what lies there, and the books would keep its worth for good. Nor would
@@ -212,9 +217,9 @@ static card_result keep_in_stock(int db, const record_buffer* stored, const reco
 // Documents keep what they have moved in the unit of the lot, or of the variety where there is none, also
 // when nothing of it is left by now.
 static card_result refuse_unit_of_documents(int db, const record_buffer* stored) {
-  return lines_of_lot(db, head_of(stored)->address).empty()
-             ? card_result{}
-             : refusal("Its unit can't change any more: there are documents that have moved it.", "UNIT");
+  return has_moved(db, head_of(stored)->address)
+             ? refusal("Its unit can't change any more: there are documents that have moved it.", "UNIT")
+             : card_result{};
 }
 
 static card_result keep_stock_unit(int db, const record_buffer* stored, const record_buffer* r,
@@ -390,7 +395,7 @@ static card_result keep_variety(int db, const record_buffer* stored, const recor
     return refusal("It stays with its variety while it has stock on hand.", "VARIETY");
   if (moves && is_on_order(stored))
     return refusal("It stays with its variety while it is on order.", "VARIETY");
-  if (moves && !lines_of_lot(db, head_of(stored)->address).empty())
+  if (moves && has_moved(db, head_of(stored)->address))
     return refusal("It stays with its variety: there are documents that have moved it.", "VARIETY");
   return {};
 }

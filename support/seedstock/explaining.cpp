@@ -99,53 +99,83 @@ static mlDMA journal_of(int db, const refiled_moves& r) {
   return occ_value(document.get(), 1, 1);
 }
 
-static bool was_filed_before(int db, mlDMA journal, mlDMA count) {
-  const std::map<mlDMA, int> order = journal ? order_of_filing(db, {journal, count}) : std::map<mlDMA, int>();
-  return !order.empty() && order.at(journal) < order.at(count);
+namespace {
+struct lot_counted {
+  mlDMA lot, journal;
+  int day;
+  amount found;
+};
 }
 
-// A count tells what lay there when its day was over. What has moved before and is typed afterwards was part
-// of that: where the count has found as much, the books have it twice. Of today only what was filed before
-// the count is; all else came afterwards. When a document goes or becomes smaller, only the counts matter
-// that have missed its seed: others may have found that before it was typed.
-void tell_of_counts(int db, const refiled_moves& r) {
-  struct count {
-    amount found = 0;
-    int day = 0;
-  };
+static std::vector<lot_counted> counts_since(int since, int db, const std::map<mlDMA, amount>& lots) {
+  std::vector<lot_counted> all;
+  index_cursor by_date(db, tj::table, tj::index::date);
+  for (int day = since; day <= today(); ++day)
+    for (mlDMA at = by_date.is(day).is(tj::kind::entry).first(); at; at = by_date.next()) {
+      const record_ptr entry = read(db, occ_value(read(db, at).get(), tj::value::document, 1));
+      const mlDMA lot = occ_value(entry.get(), seed_entry::value::lot, 1);
+      if (lot && lots.contains(lot) && text_in(entry.get(), seed_entry::text::kind) == entry_of::count)
+        all.push_back({lot, at, day, number_in(entry.get(), seed_entry::text::quantity)});
+    }
+  return all;
+}
+
+static std::map<mlDMA, int> order_of(int db, mlDMA journal, const std::vector<lot_counted>& counts) {
+  std::set<mlDMA> journals;
+  for (const lot_counted& c : counts) journals.insert(c.journal);
+  if (!journal || journals.empty()) return {};
+  journals.insert(journal);
+  return order_of_filing(db, journals);
+}
+
+// A count tells what lay there when its day was over. What was filed before it was counted with the rest:
+// whatever changes of that now, the books have something else than was found. What had moved before and is
+// typed afterwards was part of that, too: where the count has found as much, the books have it twice. When
+// that goes again, they are as they were counted. Of today, what is filed after the count came afterwards.
+//
+// Gives the lots that are to be counted again, by the day on which that was done.
+static std::map<int, std::string> counted_wrongly(int db, const refiled_moves& r) {
   std::map<mlDMA, amount> stood, moved;
   for (const lot_move& m : r.now) moved[m.lot] += m.quantity;
   for (const lot_move& m : r.standing) {
     moved[m.lot] -= m.quantity;
     stood[m.lot] += m.quantity;
   }
-  const auto have_same_sign = [](amount a, amount b) { return (a > 0) == (b > 0); };
-  std::map<mlDMA, count> counts;
-  index_cursor by_date(db, tj::table, tj::index::date);
+  std::erase_if(moved, [](const auto& lot) { return !lot.first || !lot.second; });
+  const auto have_same_sign = [](amount a, amount b) { return a && b && (a > 0) == (b > 0); };
   const int moved_on = r.moved_on ? r.moved_on : r.day;
   const mlDMA journal = journal_of(db, r);
-  for (int day = moved_on; day <= today(); ++day)
-    for (mlDMA at = by_date.is(day).is(tj::kind::entry).first(); at; at = by_date.next()) {
-      const record_ptr entry = read(db, occ_value(read(db, at).get(), tj::value::document, 1));
-      const mlDMA lot = occ_value(entry.get(), seed_entry::value::lot, 1);
-      if (!lot || !moved.contains(lot) || text_in(entry.get(), seed_entry::text::kind) != entry_of::count)
-        continue;
-      const amount found = number_in(entry.get(), seed_entry::text::quantity);
-      const bool is_less = stood[lot] && !have_same_sign(stood[lot], moved[lot]);
-      if (is_less && !have_same_sign(found, moved[lot])) continue;
-      if (moved_on == today() && !was_filed_before(db, journal, at)) continue;
-      counts[lot].found += found;
-      counts[lot].day = day;
-    }
+  if (moved.empty() || (!journal && moved_on == today())) return {};
+  const std::vector<lot_counted> all = counts_since(moved_on, db, moved);
+  const std::map<mlDMA, int> order = order_of(db, journal, all);
+  struct counted {
+    amount found = 0;
+    int day = 0;
+    bool knew = false;  // the document as it stood
+  };
+  std::map<mlDMA, counted> counts;
+  for (const lot_counted& c : all) {
+    const bool was_there = !order.empty() && order.at(journal) < order.at(c.journal),
+               is_less = stood[c.lot] && !have_same_sign(stood[c.lot], moved[c.lot]);
+    if (!was_there && (is_less || moved_on == today())) continue;
+    counted& lot = counts[c.lot];
+    lot.found += c.found;
+    lot.day = c.day;
+    lot.knew |= was_there && stood[c.lot];
+  }
   std::map<int, std::string> told;
   for (const auto& [lot, c] : counts) {
-    if (!c.found || !moved[lot] || !have_same_sign(c.found, moved[lot])) continue;
+    if (!c.knew && !have_same_sign(c.found, moved[lot])) continue;
     std::string& names = told[c.day];
     names += (names.empty() ? "" : ", ") + seed_goods(lot, db).number();
   }
+  return told;
+}
+
+void tell_of_counts(int db, const refiled_moves& r) {
   std::uint16_t last = 0;
   const std::uint16_t first = current_period(&last);  // no other day can be counted
-  for (const auto& [day, names] : told) {
+  for (const auto& [day, names] : counted_wrongly(db, r)) {
     char date[12];
     date_day_to_mmddyy(static_cast<std::uint16_t>(day), date);
     show_alert(alert::plain, (names + " was counted on " + get::pictured("' /  / '", date) +

@@ -88,11 +88,12 @@ bool post_lot_entry(int db, const lot_entry& e) {
   const amount cents = total(e.moved.cents);
   const posting_line postings[] = {
       line_on(stock_account(db, lot), cents), line_on(e.against, -cents), {0, end_of_postings}};
+  const bool agrees = !e.moved.quantity && !cents;  // a count, with the books: it posts nothing
   const posting_block block{.document = address,
                             .kind = tj::flags::normal,
                             .day = e.day,
                             .source = tj::kind::entry,
-                            .lines = postings};
+                            .lines = agrees ? std::end(postings) - 1 : postings};
   const mlDMA journal = address ? tj_create(db, table_number(db, T_TJ), &block) : 0;
   std::vector<lot_move> moved = {e.moved};
   if (!journal || !post_lot_move(db, {address, number, e.day}, {}, moved)) return false;

@@ -128,6 +128,12 @@ TEST_F(seed_masters, counting_reckons_with_what_has_moved_since) {
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22480, static_cast<std::uint16_t>(today() - 1)), "-20");
   EXPECT_EQ(balance("1210"), worth);
   EXPECT_EQ(of("LOT", "ALF301.A26")["STOCK"].at(0), "224500000");
+  // So does one that has found what the books had.
+  const std::string bromegrass = of("LOT", "BRM40.B7")["ONHAND"].at(0);
+  const amount there = std::stoll(bromegrass) / quantity_one;
+  EXPECT_EQ(count("BRM40.B7", "", "", there), "0");
+  EXPECT_EQ(count("BRM40.B7", "", "", there - 20, static_cast<std::uint16_t>(today() - 1)), "-20");
+  EXPECT_EQ(of("LOT", "BRM40.B7")["ONHAND"].at(0), bromegrass);
   EXPECT_EQ(company.check(), "");
 }
 

@@ -121,16 +121,24 @@ TEST_F(blender, tells_each_lot_how_much_of_the_whole_blend_an_acre_takes) {
             "");
 }
 
-// 1000 pounds lie there, of which the books know 100, and then 1900.
-TEST_F(blender, is_told_to_count_again_when_a_blend_was_corrected_after_the_count_of_the_same_day) {
-  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 100\ngo IT:1\n"
-                         "enter PLOT1.T1\n" +
-                         filed +
-                         "press F9\nopen LOT\nenter PLOT1.T1\nclick Stock\ngo COUNTED\nenter 1000\n"
-                         "press F11\nexpect @ = Found more:\npress F9\nopen BLEND\ngo PN\nenter B801\n"
-                         "go QF:1\nenter 1000\npress F10\nmessage T1 was counted on\nanswer\n"
-                         "expect DE empty\n"),
-            "");
+// 1000 pounds lie there, of which the books know 100, and then 1900. Or there are 100, as the books have it,
+// and then none. Of the alfalfa a pound has 9 seeds of dock, however much was found of it.
+TEST_F(blender, is_told_to_count_again_when_a_blend_changes_that_was_counted_on_the_same_day) {
+  const struct {
+    const char *lot, *counted, *change, *weeds;
+  } cases[] = {{"PLOT1.T1", "1000", "go QF:1\nenter 1000\npress F10\n", "9"},
+               {"PLOT1.T2", "100", "press F8\nmessage or delete\nanswer V\n", ""}};
+  int number = 801;
+  for (const auto& c : cases) {
+    const std::string lot = c.lot;
+    EXPECT_EQ(company.play(
+                  "pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 100\ngo IT:1\nenter " + lot +
+                  "\n" + filed + "press F9\nopen LOT\nenter " + lot + "\nclick Stock\ngo COUNTED\nenter " +
+                  c.counted + "\npress F11\npress F9\nopen BLEND\ngo PN\nenter B" + std::to_string(number++) +
+                  "\n" + c.change + "message was counted on\nanswer\nexpect @ = Add:\n"),
+              "");
+    EXPECT_EQ(read_lot(c.lot)[6], c.weeds) << c.lot;
+  }
 }
 
 // 500 pounds, less what the others get of them.

@@ -78,6 +78,20 @@ std::string three_seed_orders() {
   return steps + "press F9\n";
 }
 
+// Sales orders and templates, A# and B# of each.
+std::string what_to_blend() {
+  const auto order = [](const std::string& number, const std::string& whom) {
+    return "go ON\nenter " + number + "#\ngo NA\nenter " + whom +
+           "\ngo OQ\nenter 100 | CRN4210\npress F10\nexpect @ = Add:\n";
+  };
+  const auto seed_template = [](const std::string& name, const std::string& seed) {
+    return "go FL\nenter 5\ngo BN\nenter " + name + "#\ngo DE\nenter For " + name + "\ngo IF:1\nenter " +
+           seed + "\ngo IT:1\nenter PLOT1\npress F10\nexpect @ = Add:\n";
+  };
+  return "open KO\n" + order("A", "RUSK") + order("B", "LINDEN") + "press F9\nopen BLEND\n" +
+         seed_template("A", "ALF301 | 60 | CLV12 | 40") + seed_template("B", "BRM40 | 30") + "press F9\n";
+}
+
 const kind_of_document kinds[] = {
     {.name = "sale",
      .family = "",
@@ -604,6 +618,23 @@ const kind_of_document kinds[] = {
      .may_hear =
          "pass add it now | Y\npass was taken at another cost\npass Split this line | N\npass prohibited\n",
      .page = "Blend"},
+    {.name = "blend_of_a_template",
+     .family = "seed",
+     .screen = "BLEND",
+     .number = "PN",
+     .head = {{"FL", {"3"}, cell::always},
+              {"BN", {"A#", "B#"}, cell::always, 1},
+              {"KO", {"A#", "B#"}, cell::always},
+              {"NA", {"RUSK", "LINDEN", "SANDHILL"}},
+              {"ST", {"KS", "NE"}, cell::at_times, 0, "Work"},
+              {"IT:1", {"PLOT1.X#"}},
+              {"QT:1", {"50", "200"}}},
+     .line = {},
+     .may_hear = "pass add it now | Y\npass prohibited\npass this season\npass Prebuy\n"
+                 "pass Calculate a discount | N\n",
+     .page = "Blend",
+     .can_be_voided = false,
+     .prepared = what_to_blend()},
     {.name = "processing",
      .family = "seed",
      .screen = "PROCESS",
