@@ -199,11 +199,12 @@ void calculate_mix(blend_block& m, const std::string& file) {
     refuse_mix(file, mix.faulty_line, "This line can't be used: " + mix.fault);
     return;
   }
-  const bool has_lines = m.from.item.link();
+  const bool has_lines = has_components(m);
   if (has_lines && !may_bring_lines(m, file)) return;
   if (!choose_groups(mix) || !find_species(m, file, mix, found) || !ask_acres(m, acres)) return;
   const bool with_lots = ask_yes_no2(message::plain, "Do you want Quorvald to select lots");
   if (has_lines) drop_beginning(m);
+  drop_components(m);
   m.begun_like = 0;
   m.is_begun = true;
   put_head(m, mix);

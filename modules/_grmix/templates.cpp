@@ -72,7 +72,17 @@ void take_line(const blend_block& m, const blend_side& at, const record_buffer* 
 
 }
 
+void drop_components(const blend_block& m) {
+  for (int n = m.from.lines(); n; --n) DeleteCoupledLine(cursor_scope(m.from.item).task, n);
+}
+
+bool has_components(const blend_block& m) {
+  const bool is_told = m.doc_address || is_typed(m.from.item) || !m.from.quantity.empty();
+  return m.from.lines() > 1 || (m.from.item.link() && is_told);
+}
+
 void take_lines(blend_block& m, const record_buffer* sheet) {
+  drop_components(m);
   m.multiplied_by = 0;
   int n = 0;
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m, m.from, sheet, l, ++n);
@@ -104,14 +114,11 @@ bool may_bring_lines(const blend_block& m, const std::string& named) {
 }
 
 void drop_brought_lines(const blend_block& m) {
-  const auto drop = [](const blend_side& at, int line) {
-    DeleteCoupledLine(cursor_scope(at.item).task, line);
-  };
-  for (int n = m.from.lines(); n; --n) drop(m.from, n);
+  drop_components(m);
   const typed_cells told({m.to.quantity});
   for (int n = m.to.lines(); n; --n) {
     if (!is_typed(m.to.quantity, n)) m.to.quantity.put("", n);
-    if (!is_typed(m.to.item, n)) drop(m.to, n);
+    if (!is_typed(m.to.item, n)) DeleteCoupledLine(cursor_scope(m.to.item).task, n);
   }
   if (m.to.lines() || !told.has(m.to.quantity)) return;
   told.put();
@@ -130,7 +137,7 @@ int names_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
   // Names that are given to a template of one's own, or to lines that somebody has typed, bring nothing.
-  const bool has_lines = m.from.item.link();
+  const bool has_lines = has_components(m);
   if ((has_lines && (m.doc_address || !m.is_begun)) || letters_of(m) & process::flags::is_template) return 0;
   const bool listed = star_typed();
   const auto first_of = [](const std::string& names) { return get::trimmed(get::before(names, ',')); };

@@ -698,7 +698,12 @@ TEST_F(blender, begins_anew_with_another_template_in_place_of_the_wrong_one) {
                    "expect QF:1 = 70\ngo BN\nenter QUAIL\nexpect IF:1 = BRM40\n"
                    "expect IF:2 empty\nexpect DE = For QUAIL, from blend template B802\n"
                    "go IF:1\nenter BRM40.B7\ngo BN\nenter DEER\nmessage lines stay as they are. DEER\n"
-                   "answer\nexpect IF:1 = BRM40.B7\n"),
+                   "answer\nexpect IF:1 = BRM40.B7\n"
+                   // Also for a lot that was named first
+                   "press F6\ngo IT:1\nenter PLOT1.T9\nmessage add it now\nanswer Y\ngo BN\n"
+                   "enter QUAIL\nexpect IF:1 = BRM40\nexpect QF:1 = 30\nexpect IT:1 = PLOT1.T9\n"
+                   "expect QT:1 = 1.2\ngo BN\nenter DEER\nexpect IF:2 = CLV12\nexpect IT:1 = PLOT1.T9\n"
+                   "expect QT:1 = 4\nexpect U2:1 = A\n"),
       "");
 }
 
