@@ -93,7 +93,8 @@ int names_field();
 int bill_field();
 constexpr char bill_not_found[] = "Bill of Materials record not found.";
 void take_lines(blend_block&, const record_buffer* sheet);  // and whether their shares are kept
-// Whoever names the finished lot first is offered its variety as the component, too: that gives way to any other.
+// Whoever names the finished lot first is offered its variety as the component, too: that gives way to any
+// other.
 bool has_components(const blend_block&);
 void drop_components(const blend_block&);
 // The components that a template, bill or mix has brought go when that was the wrong one, unless somebody has

@@ -2,6 +2,7 @@
 #include <cmath>
 #include "bookkit/bookkit.h"
 #include "grmix.h"
+#include "modules/document/typed.h"
 #include "tables/tj.h"
 
 using text = process::text;
@@ -23,13 +24,26 @@ void show_component_tests(const blend_block& m, int line) {
   at.hard.put(hard, line);
 }
 
+// Records keep what bulk seed costs, rounded: 2.25 that somebody has told for pure live seed would come back
+// as 2.2501. His mark tells which one it was.
+void show_pure_cost(const blend_side& at, amount cost, int line) {
+  for (const int rounding : {1, -1, 0}) {
+    at.cost.put_amount(cost + rounding, line);
+    if (is_typed(at.cost, line)) return;
+  }
+}
+
 void show_side(const blend_side& at, const record_buffer* sheet, sheet_side side) {
   show_sheet_side(at, sheet, side);
   int n = 0;
   for (const sheet_line& l : sheet_lines(sheet, side)) {
     const double pure = pure_share_in(sheet, side, ++n);
-    at.cost.put_amount(std::llround(static_cast<double>(l.cost) / pure), n);
-    if (pure != 1) put_units(at.quantity, std::llround(static_cast<double>(l.quantity) * pure), n);
+    if (pure == 1) {
+      at.cost.put_amount(l.cost, n);
+    } else {
+      show_pure_cost(at, std::llround(static_cast<double>(l.cost) / pure), n);
+      put_units(at.quantity, std::llround(static_cast<double>(l.quantity) * pure), n);
+    }
     const int marks = side == sheet_side::from ? text::from_is_pls : text::to_is_pls;
     at.is_pls.put(text_in(sheet, marks, n).empty() ? "" : ticked, n);
   }

@@ -596,6 +596,15 @@ TEST_F(blender, counts_no_bag_as_pure_live_seed) {
       "");
 }
 
+// Of ALF301.A27 that is 2.0514 for a pound of bulk, or 2.2501 back.
+TEST_F(blender, shows_a_cost_for_pure_live_seed_as_it_was_told) {
+  EXPECT_EQ(company.play("pass add it now | Y\npass taken at another cost\nopen BLEND\ngo IF:1\n"
+                         "enter ALF301.A27\ngo FS:1\ngo QF:1\nenter 500\ngo UF:1\nenter 2.25\ngo IT:1\n"
+                         "enter PLOT1.Z1\n" +
+                         filed + "go PN\nenter B801\nexpect UF:1 = 2.2500\n"),
+            "");
+}
+
 // 600 pounds at 2.25 went in, before they were counted as pure live seed and their lot was corrected.
 TEST_F(blender, takes_as_much_of_the_right_lot_however_it_is_counted) {
   EXPECT_EQ(company.play("pass Split this line | N\nopen BLEND\ngo IF:1\nenter ALF301.A27 | 600\ngo UF:1\n"
