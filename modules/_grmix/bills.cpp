@@ -239,7 +239,6 @@ int bill_field() {
   if (has_lines) return 0;
   m.at.pl.put(text_in(bill.get(), text::blend_pl));
   take_lines(m, bill.get());
-  m.keeps_shares = !m.at.shares_kept.empty();
   redisplay();
   return 0;
 }

@@ -135,17 +135,10 @@ void follow_share(blend_block& m, int line) {
   for (const blend_part& p : parts) shares += p.is_seed ? p.share : 0;
   m.to.share.put_amount(std::llround(shares * quantity_one));
 }
+}
 
 // Finished lots ---------------------------------------------------------------------------------------------
 
-// A further finished lot is like the first, until something else is told.
-void continue_first(const blend_side& at, int line) {
-  for (const field f : {at.unit, at.package, at.location, at.germination, at.hard, at.purity, at.weed,
-                        at.other, at.inert, at.hard_inert})
-    if (line > 1 && f.empty(line)) f.put(f.text(), line);
-}
-
-// With kept shares what goes in follows what comes out.
 void follow_finished(const blend_block& m) {
   if (const double pounds = blended(parts_of(m, m.to)).pounds; m.keeps_shares && pounds != 0) {
     std::vector<blend_part> parts = parts_of(m, m.from);
@@ -153,6 +146,15 @@ void follow_finished(const blend_block& m) {
     put_quantities(m, parts);
   }
   renew_blend(m, finding::all_but_tests);
+}
+
+namespace {
+
+// A further finished lot is like the first, until something else is told.
+void continue_first(const blend_side& at, int line) {
+  for (const field f : {at.unit, at.package, at.location, at.germination, at.hard, at.purity, at.weed,
+                        at.other, at.inert, at.hard_inert})
+    if (line > 1 && f.empty(line)) f.put(f.text(), line);
 }
 
 // A further lot changes nothing but what it costs itself, nor does another first one: what somebody has

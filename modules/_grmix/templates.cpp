@@ -91,19 +91,20 @@ void take_lines(blend_block& m, const record_buffer* sheet) {
     if (m.from.quantity.quantity(n) < 0) m.from.quantity.put("", n);
   const std::vector<sheet_line> finished = sheet_lines(sheet, sheet_side::to);
   if (!finished.empty() && !m.to.item.link()) take_line(m, m.to, sheet, finished[0], 1);
-  const bool keeps = !text_in(sheet, text::shares_locked).empty();
-  m.at.shares_kept.put(keeps ? ticked : "");
+  m.keeps_shares = !text_in(sheet, text::shares_locked).empty();
+  m.at.shares_kept.put(m.keeps_shares ? ticked : "");
   // Blends have taken their part off a bill: unless its shares are kept, they are those of what is left.
   std::vector<blend_part> left = parts_of(m, m.from);
   const bool is_bill = fixed_int(sheet, process::fixed::flags) & process::flags::bill_of_materials;
-  if (is_bill && !keeps && blended(left).pounds != 0) {
+  if (is_bill && !m.keeps_shares && blended(left).pounds != 0) {
     share_out(left);
     put_shares(m.from, left);
   }
   renew_blend(m);
+  if (is_typed(m.to.quantity)) return follow_finished(m);
   amount shares = 0;
   for (int line = m.from.lines(); line; --line) shares += m.from.share.number(line);
-  if (!is_typed(m.to.quantity)) m.to.share.put_amount(shares);
+  m.to.share.put_amount(shares);
 }
 
 bool may_bring_lines(const blend_block& m, const std::string& named) {
@@ -150,7 +151,6 @@ int names_field() {
     take_template(m, sheet.get());
     m.begun_like = address;
     m.is_begun = true;
-    m.keeps_shares = !m.at.shares_kept.empty();
     redisplay();
   } else if (!listed && setting_is_on("USEMIXCALCULATOR", -1)) {
     if (!has_lines || name != first_of(current_pws()->before_text)) calculate_mix(m, name);

@@ -89,7 +89,8 @@ std::string what_to_blend() {
            seed + "\ngo IT:1\nenter PLOT1\npress F10\nexpect @ = Add:\n";
   };
   return "open KO\n" + order("A", "RUSK") + order("B", "LINDEN") + "press F9\nopen BLEND\n" +
-         seed_template("A", "ALF301 | 60 | CLV12 | 40") + seed_template("B", "BRM40 | 30") + "press F9\n";
+         seed_template("A", "ALF301 | 60 | CLV12 | 40\ngo LP") + seed_template("B", "BRM40 | 30") +
+         "press F9\n";
 }
 
 const kind_of_document kinds[] = {
