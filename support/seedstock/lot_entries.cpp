@@ -102,7 +102,7 @@ bool post_lot_entry(int db, const lot_entry& e) {
   occ_put_value(entry.get(), seed_entry::value::variety, 1, e.moved.variety);
   occ_put_value(entry.get(), seed_entry::value::lot, 1, e.moved.lot);
   put_number_in(entry.get(), columns::quantity, 1, e.moved.quantity);
-  put_number_in(entry.get(), columns::line_posting, 1, 1);
+  if (!agrees) put_number_in(entry.get(), columns::line_posting, 1, 1);
   if (e.cost) put_number_in(entry.get(), columns::unit_cost, 1, e.cost);
   if (e.known) put_number_in(entry.get(), columns::known, e.known->whole_day ? 2 : 1, e.known->moved);
   occ_put_text2(entry.get(), columns::unit, 1, lot.unit().c_str());
