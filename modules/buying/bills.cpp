@@ -11,6 +11,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/payments.h"
 #include "modules/document/records.h"
+#include "modules/document/told_figures.h"
 #include "printers/printers.h"
 #include "rightskit/rightskit.h"
 #include "tables/cd.h"
@@ -224,28 +225,17 @@ int control_total_field(purchase_block& m) {
 
 void bill_currency_field(purchase_block& m, const std::vector<field>& columns,
                          const std::function<void(int line)>& renew) {
-  struct vendors_figure {
-    field at;
-    int line;
-    amount told;
-  };
-  std::vector<vendors_figure> figures;
-  const auto note = [&](field at, int line) {
-    if (!at.empty(line)) figures.push_back({at, line, at.number(line)});
-  };
-  note(m.bill.freight, 1);
+  told_figures told;
+  told.note(m.bill.freight);
   std::set<int> lines;
-  for (int line = last_line(m); line; --line) {
-    const auto before = figures.size();
-    for (const field at : columns)
-      if ((at != m.at.price && at != m.at.amount) || has_told_price(m, line)) note(at, line);
-    if (figures.size() > before) lines.insert(line);
-  }
-
-  const std::string former = current_pws()->fx_code;
-  call_export("forex", "fx_select", "");
-  if (former == current_pws()->fx_code) return;
-  for (const vendors_figure& f : figures) put_money(m, f.at, f.told, f.line);
+  for (int line = last_line(m); line; --line)
+    for (const field at : columns) {
+      const bool is_proposed = (at == m.at.price || at == m.at.amount) && !has_told_price(m, line);
+      if (is_proposed || at.empty(line)) continue;
+      told.note(at, line);
+      lines.insert(line);
+    }
+  if (!told.select_currency(m)) return;
   for (const int line : lines) renew(line);
 }
 

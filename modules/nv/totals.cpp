@@ -90,11 +90,12 @@ void calculate_totals(nv_block& m, totals how) {
   warn_of_credit_limit(m);
 }
 
-// A typed tax is only converted.
 int currency_field() {
   nv_block& m = invoice_block();
   const bool by_rate = has_usual_tax(m);
-  if (!select_currency(m)) return 0;
+  std::vector<field> typed{m.own.cash};
+  if (!by_rate) typed.push_back(m.at.tax);
+  if (!select_currency(m, typed)) return 0;
   calculate_totals(m, by_rate ? totals::tax_from_rate : totals::tax_as_it_stands);
   if constexpr (build.by_box) number_boxes(m);
   return 0;

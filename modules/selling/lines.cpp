@@ -4,6 +4,7 @@
 #include "get/get.h"
 #include "keyin/keyin.h"
 #include "modules/document/records.h"
+#include "modules/document/told_figures.h"
 #include "modules/selling/labels.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
@@ -109,19 +110,23 @@ void calculate_line(sale_block& m, int line) {
 }
 
 // Converted one by one, an amount may miss its price times the quantity by a cent.
-bool select_currency(sale_block& m) {
-  const PWS* task = current_pws();
-  const std::string before = task->fx_code;
+bool select_currency(sale_block& m, const std::vector<field>& foot) {
+  told_figures told;
+  for (const field typed : foot) told.note(typed);
   std::vector<int> by_price;
-  for (int line = last_line(m); line > 0; --line)
+  for (int line = last_line(m); line > 0; --line) {
     if (m.at.line_amount.number(line) == amount_by_price(m, line)) by_price.push_back(line);
-  call_export("forex", "fx_select", "");
-  if (before == task->fx_code) return false;
-  m.typed_over.forget();  // its price was in the former one
+    if (!has_typed_price(m, line)) continue;
+    told.note(m.at.price, line);
+    told.note(m.at.line_amount, line);
+  }
+  if (!told.select_currency(m)) return false;
+  forget_agreed_with_currency(m);
   for (const int line : by_price) {
     clear_money(m, m.at.line_amount, line);
     calculate_line(m, line);
   }
+  for (int line = last_line(m); line > 0; --line) follow_price_with_cost(m, line);
   sum_up_hidden_lines(m);
   return true;
 }

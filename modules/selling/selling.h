@@ -187,8 +187,9 @@ void store_prices(const sale_block&, record_buffer*, int field);
 void show_prices(const sale_block&);
 void calculate_line(sale_block&, int line);  // its amount; or the price, from an amount that stands
 amount amount_by_price(const sale_block&, int line);
-// The one that was typed. True: the document is shown in it now, and has to be added up again.
-bool select_currency(sale_block&);
+// The one that was typed. True: the document is shown in it now, and has to be added up again. `foot`: what
+// was typed there.
+bool select_currency(sale_block&, const std::vector<field>& foot = {});
 
 amount ordered_quantity(const sale_block&, int line);  // that prices and stock go by; 1 when there is none
 amount charged_quantity(const sale_block&, int line);  // that the line's amount is for
@@ -251,6 +252,7 @@ void charge_agreed_code(sale_block&, int line);
 // quotation says. True: it has to be added up again.
 bool charge_agreed_item(sale_block&, mlDMA former, mlDMA order, int line);
 void forget_agreed_with_customer(sale_block&);  // he is another one. What the clerk has typed stays
+void forget_agreed_with_currency(sale_block&);  // likewise
 // With a copy, which goes its own way from now on
 bool shares_mark(const document_block&, field marks, int line);
 

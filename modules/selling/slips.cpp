@@ -293,3 +293,10 @@ void forget_agreed_with_customer(sale_block& m) {
     if (!note.taxable_how) note.taxable = '\0';
   }
 }
+
+void forget_agreed_with_currency(sale_block& m) {
+  for (agreed_line& note : m.typed_over) {
+    if (!is_typed_price(note)) forget_price(note);
+    note.cost.reset();
+  }
+}

@@ -880,4 +880,20 @@ TEST_F(invoice_entry, prices_are_shown_in_the_currency_of_the_invoice) {
             "");
 }
 
+// The currency stands below the lines, and is named when those are typed. Only the mulch has its price from
+// the list: 5.25 at home.
+TEST_F(invoice_entry, prices_that_were_typed_hold_in_whatever_currency_it_turns_out_to_be) {
+  const std::string lines =
+      "enter MAPLE\ngo QO:1\nenter 3 | HOSE\ngo UP:1\nenter 33.33\ngo QO:2\nenter 2 | MULCH\ngo QO:3\n"
+      "enter 3 | RAKE\n";
+  const std::string filed = "press F10\nexpect @ = Add:\nexpect NM empty\n";
+  const std::string in_cad = "go FX\nenter CAD\nexpect UP:1 = 33.33\nexpect UP:2 = 7.00\n";
+  EXPECT_EQ(company.play("open NV\n" + lines + "go AM:3\nenter 15.55\ngo CA\nenter 10.02\n" + in_cad +
+                         "expect AM:1 = 99.99\nexpect AM:3 = 15.55\nexpect CA = 10.02\nexpect GT = 129.54\n"
+                         "go IN:1\nenter RAKE\ngo IN:1\nenter HOSE\nexpect UP:1 = 33.33\n" +
+                         filed + "press F2\nexpect GT = 129.54\ngo FX\nenter EUR\nexpect UP:1 = 33.33\n" +
+                         in_cad + "expect AM:3 = 15.55\n" + filed + "press F9\nopen KO\n" + lines +
+                         "go XP:3\nenter 15.55\n" + in_cad + "expect XP:3 = 15.55\n"),
+            "");
+}
 }
