@@ -287,9 +287,7 @@ bool ask_about_invoice(document_block& b, deed what) {
 }
 
 bool may_undo_invoice(document_block& b) {
-  return may_undo_card_sale(b, invoice_of(b).own) &&
-         may_undo_paid(b, letters_of(b.working_record) & invoice_flag::paid_up, seed_invoice::fixed::paid,
-                       seed_invoice::value::receipts);
+  return may_undo_card_sale(b, invoice_of(b).own) && may_undo_paid_sale(b);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {

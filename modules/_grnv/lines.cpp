@@ -7,6 +7,7 @@
 #include "modules/document/records.h"
 #include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/sums.h"
+#include "modules/selling/credits.h"
 #include "seedstock/figures.h"
 
 // Without any quantity it is for one. A mix may be worth just what its components are.
@@ -226,11 +227,12 @@ void foot_typed(invoice_block& m, int) {
   if (m.at_till) charge_at_till(m);
 }
 
-// What was paid before, besides the cash of this invoice. Emptied, the field counts that cash again.
+// What was paid before, besides the cash of this invoice. Emptied, the field counts again what payments say.
 void paid_typed(invoice_block& m, int) {
   keep_twin(m, m.own.paid);
   const bool emptied = m.own.paid.text().empty();
-  m.prior_paid = emptied ? 0 : in_home_currency(m, m.own.paid.number() - m.own.cash.number());
+  m.prior_paid = emptied ? paid_by_others(m.working_record)
+                         : in_home_currency(m, m.own.paid.number() - m.own.cash.number());
 }
 
 using s = seed_sale_fields;

@@ -5,6 +5,7 @@
 
 #include "alerts/alerts.h"
 #include "forex/forex.h"
+#include "modules/document/payments.h"
 #include "modules/document/records.h"
 #include "picformat/picformat.h"
 #include "tables/cd.h"
@@ -91,8 +92,7 @@ void compare_with_payments(purchase_block& m, bool was_paid_at_once) {
   if (paid && rounded_quotient(m.bill.paid.behind(1).number(), fx::twin_factor) == paid)
     return keep_home_money(m, m.bill.paid);
   if (m.bill.paid.is_current() && m.bill.paid.number()) {
-    const std::string sum = get::trimmed(get::pictured("#,###,###,###^##", computed));
-    show_alert(alert::plain, ("Computed Paid Amount is $" + sum + ".").c_str());
+    tell_computed_paid(computed);
   } else if (seed_mode()) {
     const std::string sum = get::trimmed(get::pictured("#,###,###,###^##", computed));
     if (ask_yes_no(message::caution, ("Computed Paid Amount is " + sum + ". Change paid amount to computed").c_str()))

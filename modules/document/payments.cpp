@@ -449,6 +449,11 @@ bool may_undo_paid(const document_block& b, bool is_paid_up, fixed_place paid, i
          ask_yes_no(message::caution, "Document is paid. You should un-pay it first. Continue");
 }
 
+void tell_computed_paid(amount computed) {
+  const std::string sum = get::trimmed(get::pictured("#,###,###,###^##", computed));
+  show_alert(alert::plain, ("Computed Paid Amount is $" + sum + ".").c_str());
+}
+
 amount release_payments(const filing& f) {
   const int db = f.notes.database;
   amount released = 0;

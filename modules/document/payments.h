@@ -9,6 +9,8 @@ bool may_leave_payments(const document_block&, int payments, mlDMA name);
 // Before an invoice is voided or deleted that `payments`, a field of its record, have paid, if only in part:
 // no list of what is owed would show that money any more. What memos have taken off it, they get back.
 bool may_undo_paid(const document_block&, bool is_paid_up, fixed_place paid, int payments);
+// The clerk has typed that another amount is paid than payments say. That may have been paid elsewhere.
+void tell_computed_paid(amount computed);
 // For an invoice that is deleted, or goes to another name: its payments no longer name it, not even those
 // that are voided. Their lines stand for themselves then, as money that the former name has on account.
 // Gives how much they had paid.

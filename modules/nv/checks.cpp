@@ -246,9 +246,7 @@ bool check_invoice(document_block& b) {
 }
 
 bool may_undo_invoice(document_block& b) {
-  return may_undo_card_sale(b, invoice_of(b).own) &&
-         may_undo_paid(b, stored_flags(invoice_of(b)) & nv::flags::paid_up, nv::fixed::paid,
-                       nv::value::receipts);
+  return may_undo_card_sale(b, invoice_of(b).own) && may_undo_paid_sale(b);
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {

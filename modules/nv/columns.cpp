@@ -5,6 +5,7 @@
 
 #include "life.h"
 #include "lines.h"
+#include "modules/document/payments.h"
 #include "modules/selling/orders.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
@@ -137,11 +138,15 @@ void tax_typed(nv_block& m, int) {
   if (m.at.tax.number() && moves_on()) m.own.tax_account.go();
 }
 
-// Emptied, it counts again what is paid with the sale.
+// Emptied, it counts again what payments say, and what is paid with the sale.
 void paid_typed(nv_block& m, int) {
   keep_twin(m, m.own.paid);
-  m.paid_typed = !m.own.paid.text().empty();
+  m.prior_payment = paid_by_others(m.working_record);
+  m.paid_typed = !m.own.paid.empty();
+  if (!m.paid_typed) return;
+  const amount computed = in_document_currency(m, m.prior_payment) * sign_of(m) + m.own.cash.number();
   m.prior_payment = in_home_currency(m, m.own.paid.number()) * sign_of(m);
+  if (m.own.paid.number() != computed) tell_computed_paid(computed);
 }
 
 // Emptied, it is that of the place again.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include "alerts/alerts.h"
 #include "forex/forex.h"
 #include "get/common.h"
@@ -9,6 +10,7 @@
 #include "modules/document/lines.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/payments.h"
+#include "tables/cr.h"
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/seed_invoice.h"
@@ -29,6 +31,7 @@ static_assert(seed_invoice::value::credited == nv::value::credited &&
               seed_invoice::fixed::paid.field == nv::fixed::paid.field &&
               seed_invoice::fixed::flags.field == nv::fixed::flags.field &&
               seed_invoice::flags::voided == nv::flags::voided &&
+              seed_invoice::flags::paid_up == nv::flags::paid_up &&
               seed_invoice::flags::credit_memo == nv::flags::credit_memo &&
               seed_invoice::flags::no_stock == nv::flags::as_ordered &&
               seed_invoice::flags::debit_memo == nv::flags::debit_memo);
@@ -417,4 +420,31 @@ void take_credits_back(const filing& f, undo why) {
     take_credit_back(f);
   else if (why != undo::refile)
     add_to_paid(f.record.get(), -release_memos(f));
+}
+
+amount paid_by_others(const record_buffer* invoice) {
+  if (!invoice) return 0;
+  amount paid = 0;
+  for (const record_ptr& memo : memos_on(invoice))
+    paid += credit_of(memo.get(), journal_of(memo.get()).get());
+  std::set<mlDMA> receipts;  // one that pays several parts of the invoice may be named as often
+  for (int n = occ_count_values(invoice, nv::value::receipts); n; --n)
+    receipts.insert(occ_value(invoice, nv::value::receipts, n));
+  for (const mlDMA address : receipts) {
+    const record_ptr receipt = read_of(invoice->database, T_CR, address);
+    if (!receipt || fixed_int(receipt.get(), cr::fixed::flags) & cr::flags::voided) continue;
+    for (int line = occ_count_values(receipt.get(), cr::value::paid); line; --line)
+      if (occ_value(receipt.get(), cr::value::paid, line) == head_of(invoice)->address)
+        paid += number_in(receipt.get(), cr::text::applied, line);
+  }
+  return paid;
+}
+
+// A credit is marked as paid from the start, since nobody is asked for its money.
+bool may_undo_paid_sale(const document_block& b) {
+  const record_buffer* stored = b.working_record;
+  const bool is_unused_credit =
+      is_credit_memo(stored) && !fixed_int(stored, nv::fixed::paid) && !occ_value(stored, links, 1);
+  const bool is_paid_up = fixed_int(stored, nv::fixed::flags) & nv::flags::paid_up;
+  return may_undo_paid(b, is_paid_up && !is_unused_credit, nv::fixed::paid, nv::value::receipts);
 }

@@ -108,3 +108,7 @@ struct crediting {
 void store_credits(const filing&, const crediting&,
                    amount& paid);  // it follows the memos that are gained or lost
 void take_credits_back(const filing&, undo);
+// Beside what was paid with the invoice itself: by receipts, and by its credit memos.
+amount paid_by_others(const record_buffer* invoice);
+// As may_undo_paid (document/payments.h), of a sale.
+bool may_undo_paid_sale(const document_block&);

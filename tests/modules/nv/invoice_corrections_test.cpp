@@ -955,6 +955,19 @@ TEST_F(corrections, a_typed_amount_comes_back_when_its_quantity_is_put_right_aft
     }
 }
 
+// 20.00 by a receipt, and 26.75 for goods that came back.
+TEST_F(corrections, an_invoice_knows_again_what_is_paid_when_a_mistyped_amount_is_emptied) {
+  EXPECT_EQ(
+      on_invoice("enter BAKER | | 2 | SHOVEL\n" + filed +
+                 "press F9\nopen CR\nenter BAKER | 1001\ngo AM:1\nenter 20.00\n" + filed +
+                 "press F9\nopen ARMEMO\nenter BAKER | | 1 | SHOVEL\nclick Details\ngo TO\n"
+                 "enter 1001\n" +
+                 filed + "press F9\nopen NV\n" + recall("1001") + "expect PD = 46.75\ngo PD\nenter 30.00\n" +
+                 told("Computed Paid Amount is $46.75.") + "expect PD = 30.00\n" + filed + recall("1001") +
+                 "expect PD = 30.00\ngo PD\npress Ctrl+A Delete Enter\nexpect PD = 46.75\n" + filed),
+      "");
+}
+
 TEST_F(corrections, a_kit_costs_what_leaves_the_stock_for_it) {
   record_ptr listed = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
   put_fixed_int(listed.get(), inventory::fixed::standard_cost, 33 * one);
@@ -1043,12 +1056,12 @@ TEST_F(corrections, a_serial_number_is_sold_by_one_invoice) {
             "");
   EXPECT_EQ(stock(), (figures{{"MOWER", -2 * one}}));
   // What has come back stays so while another has it. What was never sold can't come back.
-  ASSERT_EQ(company.play("open ARMEMO\nenter MILLER | | 1 | MOWER.M1003\n" + told("M1003 is in stock") +
-                         "press End Backspace x12\nenter MOWER.M1002\n" + filed +
-                         "open NV\nenter GREEN | | 1 | MOWER.M1002\n" + filed + "open ARMEMO\npress F2 F8\n" +
-                         told("Document is paid", "Y") + told("or delete", "V") +
-                         told("M1002 isn't available") + told("Nothing was changed")),
-            "");
+  ASSERT_EQ(
+      company.play("open ARMEMO\nenter MILLER | | 1 | MOWER.M1003\n" + told("M1003 is in stock") +
+                   "press End Backspace x12\nenter MOWER.M1002\n" + filed +
+                   "open NV\nenter GREEN | | 1 | MOWER.M1002\n" + filed + "open ARMEMO\npress F2 F8\n" +
+                   told("or delete", "V") + told("M1002 isn't available") + told("Nothing was changed")),
+      "");
   EXPECT_EQ(stock(), (figures{{"MOWER", -2 * one}}));
 }
 

@@ -422,15 +422,14 @@ TEST_F(invoice, ships_later_what_was_on_backorder_or_laid_away_with_all_its_acco
 TEST_F(invoice, unvoided_gets_back_only_the_memos_that_still_stand) {
   const std::string memo = "enter BAKER | | 1 | GLOVES\nclick Details\ngo TO\nenter 1001\nclick Sale\n";
   const std::string back = "press F9\nexpect screen NV\n" + recall("1001");
-  ASSERT_EQ(
-      company.play(shovels + filed + "open ARMEMO\n" + memo + filed + memo +
-                   "go NM\nenter OAKS\nexpect TO empty\n"  // not against another customer's invoice
-                   "go NM\nenter BAKER\nclick Details\ngo TO\nenter 1001\n" +
-                   filed + back + "expect PD = 10.70\n" + undone("V") + "open ARMEMO\npress F2 F8\n" +
-                   told("Document is paid", "Y") + told("or delete", "D") + back + "expect PD empty\n" +
-                   undone("U") + recall("1001") + "expect PD = 5.35\nexpect TO = 1002\npress Alt+F10\n" +
-                   told("Copy this", "Y") + "expect TO empty"),
-      "");
+  ASSERT_EQ(company.play(shovels + filed + "open ARMEMO\n" + memo + filed + memo +
+                         "go NM\nenter OAKS\nexpect TO empty\n"  // not against another customer's invoice
+                         "go NM\nenter BAKER\nclick Details\ngo TO\nenter 1001\n" +
+                         filed + back + "expect PD = 10.70\n" + undone("V") + "open ARMEMO\npress F2 F8\n" +
+                         told("or delete", "D") + back + "expect PD empty\n" + undone("U") + recall("1001") +
+                         "expect PD = 5.35\nexpect TO = 1002\npress Alt+F10\n" + told("Copy this", "Y") +
+                         "expect TO empty"),
+            "");
   EXPECT_EQ(occ_value(read(T_INVOICE, "1002").get(), nv::value::credited, 1), address_of(T_INVOICE, "1001"));
 }
 
@@ -548,7 +547,7 @@ TEST_F(invoice, keeps_its_cents_when_it_is_filed_again_in_another_currency) {
   ASSERT_EQ(company.play("open NV\nenter LAKESIDE | | 8 | HOSE | 5 | STARTER | 5 | VS101 | 3 | DELIVERY\ngo "
                          "TA\nenter 39.71\n"
                          "go PD\nenter 361.15\n" +
-                         filed),
+                         told("Computed Paid Amount is $0.00") + filed),
             "");
   const figures first = accounts();
   ASSERT_EQ(company.play("open NV\ngo FX\nenter CAD\npress F2\n" + told("Abandon", "Y") + "go BQ\nenter X\n" +
