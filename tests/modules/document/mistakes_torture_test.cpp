@@ -105,6 +105,7 @@ const kind_of_document kinds[] = {
               {"SM", {"DANA", "ELI"}},
               {"TR", {"NET 10", "NET 30", "NET 60"}},
               {"XR", {"5", "6.5"}},
+              {"FX", {"CAD", "EUR"}},
               {"TC", {"2100", "2110"}},
               {"SV", {"Truck", "Parcel"}, cell::at_times, 0, "Details"},
               {"OB", {"Jim", "Ann"}, cell::at_times, 0, "Details"},
