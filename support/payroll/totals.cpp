@@ -276,17 +276,19 @@ void add_leave(record_buffer* employee, const added_amounts& added, int sign) {
   }
 }
 
-// Who is at the limit earns leave again when he has taken some. The hours of a time ticket make room for that
-// one check later than those of a paycheck: the next one still goes by the balance from before the ticket was
-// paid. Companies may want all hours to make room at once.
+// Who is at the limit earns leave again when he has taken some, but not with a check from before that:
+// `since` has what later ones have moved. The hours of a time ticket make room one check later than those of
+// a paycheck: the next one still goes by the balance from before the ticket was paid. Companies may want all
+// hours to make room at once.
 void put_room_for_leave(record_buffer* copy, const added_amounts& latest,
-                        const std::vector<wage_line>& its_ticket) {
+                        const std::vector<wage_line>& its_ticket, const added_amounts& since = {}) {
   for (const auto& leave : kinds_of_leave) {
-    const amount taken = std::max<amount>(latest.of(leave.type, ""), 0);
+    const amount taken = std::max<amount>(latest.of(leave.type, ""), 0),
+                 taken_since = std::max<amount>(since.of(leave.type, ""), 0);
     const bool by_ticket =
         std::ranges::any_of(its_ticket, [&](const wage_line& line) { return line.kind & leave.kind; });
     const bool waits = by_ticket && !setting_is_on(leave.all_accumulate);
-    put_reached(copy, leave.type, number_in(copy, leave.balance) + (waits ? taken : 0));
+    put_reached(copy, leave.type, number_in(copy, leave.balance) + taken_since + (waits ? taken : 0));
   }
 }
 
@@ -545,6 +547,16 @@ static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA 
   return record_ptr(rcred(db, at));
 }
 
+static added_amounts leave_since(int db, mlDMA employee, std::uint16_t day, mlDMA except) {
+  added_amounts leave;
+  for_each_check(db, employee, static_cast<std::uint16_t>(day + 1), any_day, [&](const record_buffer* check) {
+    if (head_of(check)->address == except) return;
+    const added_amounts added = read_added(check);
+    for (const auto& kind : kinds_of_leave) leave.add(kind.type, "", added.of(kind.type, ""));
+  });
+  return leave;
+}
+
 record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const record_buffer* except) {
   record_ptr employee(rcred(db, address));
   if (!employee) return nullptr;
@@ -569,7 +581,8 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
     put_or_clear(copy.get(), emp::text::deduction_taken, ++line, taken);
   const record_ptr latest = check_before(db, address, day, itself);
   put_room_for_leave(copy.get(), read_added(latest.get()),
-                     lines_of_ticket(db, occ_value(latest.get(), py::value::time_ticket, 1)));
+                     lines_of_ticket(db, occ_value(latest.get(), py::value::time_ticket, 1)),
+                     leave_since(db, address, day, itself));
   if (fixed_int(employee.get(), emp::fixed::last_check) > day)
     forget_later_wages(copy.get(), address, day, itself);
   return copy;

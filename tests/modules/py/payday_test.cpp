@@ -934,6 +934,23 @@ expect CODE empty)"),
               "");
 }
 
+// Dana may have 66 hours of vacation, and has 64. The check that brings the last 2 was for half the hours,
+// which turns out after she has taken 8.
+TEST_F(payday, a_corrected_check_earns_the_leave_that_there_was_room_for_then) {
+  const auto paid = [](const std::string& day, const std::string& steps) {
+    return "today " + day + "\nopen PY\nenter DANA\n" + steps + "press F10\nexpect @ = Add:\nclose\n";
+  };
+  EXPECT_EQ(
+      company.play("open EMP\nenter DANA\nclick Deductions\ngo DEDLIMIT:3\nenter 66\npress F10\nclose\n" +
+                   paid("06052026", "expect UN:2 = -2.00\n") +
+                   paid("06192026", "expect UN:2 empty\ngo UN:2\nenter 8\ngo CD:2\nenter 5\n") +
+                   "open PY\ngo NO\nenter D101\nexpect @ = Select:\ngo UN:1\nenter 40\n" +
+                   "message Recompute\nanswer Y\nexpect UN:2 = -1.53\npress F10\nexpect @ = Add:\n"),
+      "");
+  EXPECT_EQ(text_in(employee("DANA").get(), emp::text::vacation_balance), "5753");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 76 hours, 8 sick ones and a bonus free of taxes. Eli has a salary, which pays for all but the bonus.
 TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) {
   const std::string typed = june +
