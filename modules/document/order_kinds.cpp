@@ -92,8 +92,9 @@ void store_accounts(const order_kind& kind, const filing& f, field accounts) {
   const auto put = [&](int field, int place, mlDMA part) {
     if (part) occ_put_value(f.record.get(), field, place, part);
   };
-  for (int line = occ_count_values(f.screen.get(), accounts); line > 0; --line) {
-    const composite_account a = accounts.in(f.screen.get()).account(line);
+  const field typed = accounts.in(f.screen.get());
+  for (int line = typed.lines(); line > 0; --line) {
+    const composite_account a = typed.account(line);
     put(kind.accounts, 2 * line - 1, a.account);
     put(kind.accounts, 2 * line, a.centres[0]);
     for (int n = 0; n < 3; ++n) put(kind.centres[n], line, a.centres[n + 1]);
@@ -103,6 +104,8 @@ void store_accounts(const order_kind& kind, const filing& f, field accounts) {
 
 void show_accounts(const order_kind& kind, const record_buffer* order, field accounts) {
   account_texts texts;
-  for (int line = (occ_count_values(order, kind.accounts) + 1) / 2; line > 0; --line)
+  const int accounts_stored = (occ_count_values(order, kind.accounts) + 1) / 2,
+            jobs_stored = occ_count_values(order, kind.job);  // a line may name its job alone
+  for (int line = std::max(accounts_stored, jobs_stored); line > 0; --line)
     texts.put(accounts, order_account(kind, order, line), line);
 }

@@ -2,6 +2,7 @@
 #include "tables/ap.h"
 #include "tables/bq.h"
 #include "tables/inventoryaux.h"
+#include "tables/job.h"
 #include "tables/memorize.h"
 #include "tables/vb.h"
 #include "tests/fixtures/invoices.h"
@@ -156,6 +157,16 @@ TEST_F(purchase_order, brings_the_cost_of_the_right_item_also_when_the_wrong_one
   EXPECT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\n" + filed +
                          "open VB\nenter IRONWOOD | IW-1\ngo QO:1\nenter 1 | HOSE\ngo UP:1\nenter 25.00\n" +
                          filed + "open BQ\ngo BQ\nenter 3001\ngo IN:1\nenter RAKE\nexpect UC:1 = 12.0000\n"),
+            "");
+}
+
+TEST_F(purchase_order, stays_with_a_job_that_is_named_alone) {
+  record_ptr job(rcalc(db, get_global_record()->tables[T_JOB][db].number));
+  occ_put_text(job.get(), job::text::number, 1, "BARN");
+  rcwrtd(db, job);
+  const std::string shown = "press F2\nexpect AC:1 = +BARN\n";
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\ngo DS:1\nenter Planks | 10.00\ngo AC:1\nenter +BARN\n" +
+                         filed + shown + "go QO:1\nenter 6\n" + filed + shown),
             "");
 }
 
