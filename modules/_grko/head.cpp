@@ -255,7 +255,10 @@ int account_field() {
   composite_account a;
   if (!look_up_account(m, m.account_refused, in_line ? look_up::empty_ok : 0, a)) return 0;
   if (a.account) (in_line ? m.customers_account : m.receivable_account) = a;  // of lines and orders to come
-  f.put_parts(a, line);
+  if (in_line)
+    account_typed(m, a, line);
+  else
+    f.put_parts(a, line);
   return 0;
 }
 

@@ -510,11 +510,6 @@ static void take_back_for_what_was_charged(invoice_block& m, const charged_lines
   add_up_invoice(m);
 }
 
-static std::string usual_tax_mark(const invoice_block& m, int line) {
-  return m.at.item.link(line) ? usual_tax_mark(m, goods_of(m, line), line)
-                              : tax_mark_before(m, line).value_or(m.is_exempt ? "N" : "Y");
-}
-
 void tax_as_usual(const invoice_block& m, const std::vector<int>& lines) {
   for (const int line : lines) m.at.taxable.put(usual_tax_mark(m, line), line);
 }

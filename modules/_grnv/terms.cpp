@@ -45,7 +45,10 @@ int account_field() {
     take_centres(f, a);
     return 0;
   }
-  f.put_parts(a, line);
+  if (f == m.at.account)
+    account_typed(m, a, line);
+  else
+    f.put_parts(a, line);
   if (f == m.own.tax_account) m.tax_account = a;
   if (f == m.at.receivable_account && a.account) m.receivable_account = a;
   if (f == m.at.account && !m.sales_account.account) m.sales_account = a;

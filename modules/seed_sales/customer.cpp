@@ -155,7 +155,7 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
 
 static void tax_as_usual(const seed_sale_block& m, int line) {
   if (!m.at.taxable.empty(line) && !is_typed(m.at.taxable, line))
-    m.at.taxable.put(usual_tax_mark(m, goods_of(m, line), line), line);
+    m.at.taxable.put(usual_tax_mark(m, line), line);
 }
 
 // Of the filed document, where that had the same seed. "": there is none.

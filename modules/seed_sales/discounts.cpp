@@ -112,6 +112,12 @@ void insert_discount(const seed_sale_block& m, int item, int line, const std::st
   at.account.put_account(account, line);
 }
 
+bool is_discount(const seed_sale_block& m, int line) {
+  int item = line;
+  while (item && !m.at.item.link(item)) --item;
+  return item && std::ranges::count(discounts_of(m, item), line);
+}
+
 int last_discount(const seed_sale_block& m, int line) {
   return last_discount(m, get::read(T_ITEM, m.at.item.link(line)).get(), line);
 }

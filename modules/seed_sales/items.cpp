@@ -31,7 +31,7 @@ void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::
 // Tax -------------------------------------------------------------------------------------------------------
 
 void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
-  m.at.taxable.put(usual_tax_mark(m, goods, line), line);
+  m.at.taxable.put(usual_tax_mark(m, line), line);
   if (!m.at.vat_rate) return;
   m.at.vat_rate.put_amount(usual_vat_rate(m, goods), line);
   take_vat_back(m, line);
@@ -251,10 +251,11 @@ bool is_taxed(const seed_sale_block& m, const seed_goods& goods) {
   return m.taxes_all ? !goods.has_class("NTX") : goods.has_class("TAX");
 }
 
-// A discount, which is below 0, is taxed with nobody.
-std::string usual_tax_mark(const seed_sale_block& m, const seed_goods& goods, int line) {
+std::string usual_tax_mark(const seed_sale_block& m, int line) {
   if (const std::optional<std::string> before = tax_mark_before(m, line)) return *before;
-  const bool taxed = goods ? is_taxed(m, goods) : m.at.price.number(line) >= 0;
+  const seed_goods goods = goods_of(m, line);
+  const bool taxed =
+      goods ? is_taxed(m, goods) : !is_for_deposits(m.at.account.link(line)) && !is_discount(m, line);
   return taxed && !m.is_exempt ? "Y" : "N";
 }
 

@@ -206,7 +206,8 @@ void fill_line(seed_sale_block&, const std::string& place, int line);
 // One of the line's variety, as if it was typed there.
 void put_lot(seed_sale_block&, mlDMA lot, const std::string& place, int line);
 bool is_taxed(const seed_sale_block&, const seed_goods&);              // where the customer isn't exempt
-std::string usual_tax_mark(const seed_sale_block&, const seed_goods&, int line);
+// Discounts of a variety aren't taxed, nor are deposits that a line takes off.
+std::string usual_tax_mark(const seed_sale_block&, int line);
 amount usual_vat_rate(const seed_sale_block&, const seed_goods&);      // 6 decimals
 amount cost_of(const seed_sale_block&, int line, const seed_unit&);    // what its goods cost, 4 decimals
 void put_cost(const seed_sale_block&, int line);
@@ -268,6 +269,7 @@ std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
 void follow_rate(const seed_sale_block&);
 amount listed_price(const seed_sale_block&, int line);  // the exact one, in the company's currency
 void complete_line(const seed_sale_block&, int line);  // its account and tax, once it has a price
+void account_typed(seed_sale_block&, const composite_account&, int line);  // the usual tax mark follows
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
 void price_typed(seed_sale_block&, int line, const std::string& unit);
 void amount_typed(seed_sale_block&, int line);
@@ -285,6 +287,7 @@ int offer_discounts(seed_sale_block&, int line);  // gives the last line that be
 // One below it, for as many units, with that exact price below 0.
 void insert_discount(const seed_sale_block&, int item, int line, const std::string& name, amount price,
                      const composite_account&);
+bool is_discount(const seed_sale_block&, int line);
 int last_discount(const seed_sale_block&, int line);  // that belongs to the item; itself: it has none
 void drop_discounts(const seed_sale_block&, int line);         // that belong to it
 void copy_discounts(seed_sale_block&);                         // those of a line that has just been copied

@@ -23,8 +23,16 @@ static double decimal(amount n) { return static_cast<double>(n) / quantity_one; 
 void complete_line(const seed_sale_block& m, int line) {
   if (!m.at.price.number(line)) return;
   put_usual_account(m, line);
-  if (m.at.taxable.empty(line))
-    m.at.taxable.put(tax_mark_before(m, line).value_or(m.is_exempt ? "N" : "Y"), line);
+  if (m.at.taxable.empty(line)) m.at.taxable.put(usual_tax_mark(m, line), line);
+}
+
+void account_typed(seed_sale_block& m, const composite_account& account, int line) {
+  const field mark = m.at.taxable;
+  const bool is_usual = mark.text(line) == usual_tax_mark(m, line) && !is_typed(mark, line);
+  m.at.account.put_parts(account, line);
+  if (!is_usual || mark.text(line) == usual_tax_mark(m, line)) return;
+  mark.put(usual_tax_mark(m, line), line);
+  m.kind->totals(m);
 }
 
 // The line stands alone now, or no longer: that leaves the others of its variety another quantity.

@@ -291,6 +291,18 @@ expect TM = 132.55)"),
             "");
 }
 
+// 158.00 of seed, on which 20.00 were paid ahead: the tax is 5.5 % of all of it.
+TEST_F(seed_counter, taxes_the_seed_and_not_the_deposit_that_is_taken_off) {
+  const std::string deposit = " | ALF301.A27\ngo DE:2\nenter Less deposit\ngo UP:2\nenter -20.00\n";
+  EXPECT_EQ(play("pass Prebuy\nopen NV\nenter OTTO\ngo QO:1\nenter 50" + deposit +
+                 "expect TM = 7.59\ngo LG:2\nenter 2300\nexpect TA:2 = N\nexpect TM = 8.69\n"
+                 "go LG:2\nenter 4010\nexpect TA:2 = Y\ngo TA:2\nenter N\ngo LG:2\nenter 4020\n"
+                 "expect TA:2 = N\npress F6\npass Abandon | Y\npress F9\n"
+                 "open KO\nenter OTTO\ngo OQ:1\nenter 50" +
+                 deposit + "expect TX:2 = Y\ngo LG:2\nenter 2300\nexpect TX:2 = N\n"),
+            "");
+}
+
 // In Otto's town it is 6 % from 2027 on, also for a copy. What the clerk has typed stays.
 TEST_F(seed_counter, taxes_a_sale_by_its_day) {
   EXPECT_EQ(
