@@ -163,8 +163,8 @@ bool later_document::goes_both_ways(int line) const {
 }
 
 // They were a bill's own, or cost what their item was said to, or the average; or they were others than those
-// that would have gone first. Older goods than a bill's go before these, but a sale may leave any. With a kit
-// they go as their own record says, whatever the company's rule, but for an average.
+// that would have gone first. Older goods than a bill's go before these, but a sale or an entry may leave
+// any. With a kit they go as their own record says, whatever the company's rule, but for an average.
 bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in_kit) const {
   const auto own = items.find(goods.item);
   if (own == items.end()) return false;
@@ -174,7 +174,7 @@ bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in
   if (rules & stock_rule::standard_cost) return false;  // set by hand
   if (rules & stock_rule::standard_removals || goods.came_in()) return true;
   const record_buffer* const before = corrected.old_record.get();
-  const bool changes_all = belongs_to(before, T_INVOICE) || company & stock_rule::newest_first;
+  const bool changes_all = !belongs_to(before, T_VB) || company & stock_rule::newest_first;
   return std::ranges::any_of(goods.parts, [&](const get::stock_entry& part) {
     return part.document == corrected.address || get::is_shortage(part) ||
            (own->second.has_other_count && (changes_all || part.number > arrival_of(before)));

@@ -60,9 +60,8 @@ inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it go
 
 amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity,
                       int line);  // cents, signed alike
-bool move_stock(const filing&, const column& postings, journal_entry&);
-void take_stock_back(const filing&);
-void take_costs_back(const filing&, undo);
+bool move_stock(const filing&, const column& postings, journal_entry&);  // gives back what was stored
+bool leave_stock(const filing&, undo);              // of an entry that is voided or deleted
 void show_whether_costs_were_set(const jn_block&);  // by the stored entry
 void forget_jobs(const filing&);
 

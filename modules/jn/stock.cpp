@@ -7,6 +7,7 @@
 #include "modules/document/arrival.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
+#include "modules/following/followers.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
 #include "tables/tj.h"
@@ -136,7 +137,8 @@ amount usual_value(const jn_block& b, const stock_line& l, amount quantity) {
 }
 
 // Goods that come in cost what is usual. Others cost what they will when the entry is filed: without what the
-// stored entry has moved, but after the lines above. That is tried, and undone; nobody is waited for.
+// stored entry has moved, and without what others have moved since, but after the lines above. That is tried,
+// and undone; nobody is waited for.
 amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount quantity, int line) {
   stock_line l(item, of);
   const bool moved = has_moved(b, item);
@@ -145,10 +147,15 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
   const amount arrival = number_in(b.working_record, jn::text::arrived);
   int above = line - 1;
   while (above && b.at.item.link(above) != item) --above;
-  if (quantity > 0 || (!moved && !above)) return value;
+  if (quantity > 0 || (!b.doc_address && !above)) return value;
   prefer_stored(l, quantity, b.working_record, line, arrival);
   const flag_scope no_wait(current_pws(), flag::lock_test_only);
   all_or_nothing(b.database, [&] {
+    const filing stored{
+        .notes = b, .address = b.doc_address, .old_record = read_of(b.database, T_JN, b.doc_address)};
+    std::map<mlDMA, amount> pieces;
+    add_pieces(b.database, item, quantity_one, pieces);
+    const cost_followers gone(stored, pieces);
     if (moved) take_back(b, b.working_record, b.stored_tj);
     for (int n = 1; n <= above; ++n) {
       if (b.at.item.link(n) != item) continue;
@@ -164,6 +171,54 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
   return value;
 }
 
+// Who came later --------------------------------------------------------------------------------------------
+
+namespace {
+
+struct moved_goods {
+  get::marks of;
+  amount quantity, cents;
+  bool operator==(const moved_goods&) const = default;
+};
+using goods_by_item = std::map<mlDMA, std::vector<moved_goods>>;
+
+goods_by_item goods_of(const record_buffer* entry, const std::function<amount(int posting)>& posted) {
+  const column quantities(entry, jn::text::quantity), postings(entry, jn::text::line_posting);
+  goods_by_item all;
+  for (int line = 1; line <= quantities.lines(); ++line) {
+    const stock_line l(entry, line);
+    const amount quantity = quantities.number(line);
+    if (l.item && quantity)
+      all[l.item].push_back({l.of, quantity, posted(static_cast<int>(postings.number(line)))});
+  }
+  return all;
+}
+
+bool stored_version_stands(const filing& f) {
+  return f.old_record && !(fixed_int(f.old_record.get(), jn::fixed::flags) & jn::flags::voided);
+}
+
+// Of which the entry moves more or less than it did, or at another value.
+std::map<mlDMA, amount> changing_goods(const filing& f, const goods_by_item& now) {
+  goods_by_item changed;
+  if (stored_version_stands(f))
+    changed = goods_of(f.old_record.get(),
+                       [&](int posting) { return number_in(f.journal.get(), tj::text::amount, posting); });
+  for (const auto& [item, goods] : now)
+    if (changed[item] == goods) changed.erase(item);
+  std::map<mlDMA, amount> pieces;
+  for (const auto& [item, goods] : changed) add_pieces(f.notes.database, item, quantity_one, pieces);
+  return pieces;
+}
+
+void take_stock_back(const filing& f) {
+  if (!stored_version_stands(f)) return;
+  take_back_settled(f, jn::text::settled);
+  take_back(f.notes, f.old_record.get(), f.journal.get());
+}
+
+}
+
 // What goes out comes from the oldest entries, or whichever the company uses first, and the rest stays worth
 // what it has cost. Where the entry posts another value than that of the goods, the cost of sales bears the
 // difference.
@@ -175,6 +230,10 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   beside_cost beside_costs;
   std::map<mlDMA, amount> costs;
   const amount arrival = arrival_of(f, jn::text::arrived);
+  cost_followers followers(f, changing_goods(f, goods_of(entry, [&](int posting) {
+                                               return posting ? e.lines[posting - 1].amount : 0;
+                                             })));
+  take_stock_back(f);
   for (int line = 1; line <= quantities.lines(); ++line) {
     const amount quantity = quantities.number(line);
     stock_line l(entry, line);
@@ -202,16 +261,14 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   beside_costs.lose(b.database);
   if (!settle_stock(f, e, tj::kind::entry, jn::text::taken, jn::text::settled)) return false;
   tell_costs(f, costs);
-  return true;
+  return followers.follow();
 }
 
-void take_stock_back(const filing& f) {
-  take_back_settled(f, jn::text::settled);
-  take_back(f.notes, f.old_record.get(), f.journal.get());
-}
-
-void take_costs_back(const filing& f, undo why) {
+bool leave_stock(const filing& f, undo why) {
+  cost_followers followers(f, changing_goods(f, {}));
+  take_stock_back(f);
   for (const mlDMA item : items_taken_in(f.old_record.get())) take_told_cost_back(f, item, why);
+  return followers.follow();
 }
 
 void forget_jobs(const filing& f) {

@@ -481,13 +481,15 @@ bool store_entry(filing& f) {
   return !ticket || renew_billed_costs(f.notes.database, ticket.get());
 }
 
+// The stock of one that is filed again is seen to with the new version.
 bool unpost_entry(filing& f, undo why) {
-  if (why != undo::refile) take_costs_back(f, why);
-  if (fixed_int(f.old_record.get(), jn::fixed::flags) & jn::flags::voided) return true;
-  if (why != undo::refile &&
-      (!may_take_back(f.old_record.get()) || !may_take_back(ticket_of(f.notes, f.old_record.get()).get())))
-    return false;
-  take_stock_back(f);
+  const bool is_void = fixed_int(f.old_record.get(), jn::fixed::flags) & jn::flags::voided;
+  if (why != undo::refile) {
+    const bool may_go = is_void || (may_take_back(f.old_record.get()) &&
+                                    may_take_back(ticket_of(f.notes, f.old_record.get()).get()));
+    if (!may_go || !leave_stock(f, why)) return false;
+  }
+  if (is_void) return true;
   if (is_for_jobs(f.notes)) forget_jobs(f);
   // Balances that the new version asks for are those without this one.
   return why != undo::refile || !f.journal || tj_take_back(f.notes.database, f.journal.get());

@@ -111,6 +111,22 @@ const mistyped_sale mistyped_sales[] = {
     {oldest_first, change_stock("QO", "98") + buy("23", "RAKE", "26.00"), "BAKER", "5", "RAKE", "7", "RAKE",
      credit("RAKE")},
 };
+
+struct mistyped_entry {
+  const char* costing;
+  std::string before, field, count, cost;  // as it was meant
+  std::string wrong_count, wrong_cost, meanwhile;
+};
+const mistyped_entry mistyped_entries[] = {
+    {oldest_first, buy("23", "RAKE", "26.00"), "QO", "90", "", "9", "", sell("30", "RAKE")},
+    {newest_first, "", "QU", "20", "26.00", "20", "2.60", sell_and_credit("RAKE") + sell("30", "RAKE")},
+    {oldest_first, sell("100", "RAKE"), "QU", "20", "26.00", "50", "10.40", sell("30", "RAKE")},
+    {average, "", "QU", "20", "24.00", "20", "2.40", sell("30", "RAKE") + sell("2", "STARTER")},
+};
+std::string entry_lines(const mistyped_entry& m, const std::string& count, const std::string& cost) {
+  return "go " + m.field + ":1\nenter " + count + " | RAKE\n" +
+         (cost.empty() ? "" : "go UP:1\nenter " + cost + "\n") + "go AC:2\nenter 5300\n" + filed;
+}
 }
 
 TEST(a_mistyped_bill, that_is_put_right_leaves_what_a_right_one_would) {
@@ -132,5 +148,17 @@ TEST(a_mistyped_sale, that_is_put_right_leaves_what_a_right_one_would) {
     EXPECT_EQ(after(m.costing, wrong + "open NV\n" + recall("1001") + "go QO:1\nenter " + m.count + " | " +
                                    m.item + "\n" + filed),
               after(m.costing, right));
+  }
+}
+
+TEST(a_mistyped_change_of_stock, that_is_put_right_leaves_what_a_right_one_would) {
+  for (int n = 0; const mistyped_entry& m : mistyped_entries) {
+    SCOPED_TRACE(n++);
+    const std::string right = entry_lines(m, m.count, m.cost),
+                      wrong = entry_lines(m, m.wrong_count, m.wrong_cost),
+                      shown = "open IC\ngo NO\nenter 8501\nexpect @ = Select:\n";
+    EXPECT_EQ(after(m.costing, m.before + "open IC\n" + wrong + m.meanwhile + shown + right + shown +
+                                   undone("V") + shown + undone("U")),
+              after(m.costing, m.before + "open IC\n" + right + m.meanwhile));
   }
 }
