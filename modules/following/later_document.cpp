@@ -146,9 +146,11 @@ bool later_document::has_typed_worth(int line) const {
                              [&](const char* label) { return tells_typed(typed, label); });
 }
 
-// Somebody has typed what came in, a job was charged with it, or a memo credits older goods.
+// Somebody has typed what came in, or it came for nothing, as a kit that nobody had sold yet. Or a job was
+// charged with the goods, or a memo credits older ones.
 bool later_document::has_own_cost(int line) const {
-  if (quantity(line) > 0 && has_typed_worth(line)) return true;
+  const bool came_for_nothing = at.table == T_JN && !worth(line);
+  if (quantity(line) > 0 && (has_typed_worth(line) || came_for_nothing)) return true;
   return at.table == T_INVOICE &&
          (occ_value(stored.old_record.get(), nv::value::billed, line) || credits_older_sale(line));
 }
@@ -194,8 +196,8 @@ bool later_document::moves_what_it_did(int line, const get::removal& goods) cons
   return then == now;
 }
 
-// A bill's own goods cost what it says, but where they lie among others on average, or have made up for
-// sales.
+// A bill's own goods cost what it says, but where they lie among others on average, have made up for sales,
+// or might do so now.
 bool later_document::follows(int line) const {
   const record_buffer* const r = stored.old_record.get();
   const std::string taken = text_in(r, at.taken, line);
@@ -205,8 +207,10 @@ bool later_document::follows(int line) const {
   const bool is_kit = holds_others(goods, item);
   if (bill && !is_kit) {
     const auto own = items.find(item);
-    return own != items.end() && ((own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
-                                  settled_for(r, at.settled, item));
+    if (own == items.end()) return false;
+    const bool may_make_up = own->second.has_other_count && !belongs_to(corrected.old_record.get(), T_VB);
+    return may_make_up || (own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
+           settled_for(r, at.settled, item);
   }
   if (!bill && (has_own_cost(line) || !other_posting(line) || (at.table == T_JN && goes_both_ways(line))))
     return false;

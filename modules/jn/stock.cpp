@@ -39,6 +39,27 @@ amount move(const document_block& b, stock_line& l, amount quantity, amount* pos
 
 // Costs -----------------------------------------------------------------------------------------------------
 
+// While this lives, the items cost what they did when the stored entry was filed first: what is short goes at
+// that.
+struct costs_of_then {
+  costs_of_then(const filing& f, const std::map<mlDMA, amount>& items) : db(f.notes.database) {
+    const amount arrival = f.refiling() ? arrival_of(f.old_record.get()) : 0;
+    if (!arrival) return;
+    for (const auto& [address, more] : items) {
+      const record_ptr item = read_of(db, T_ITEM, address);
+      today[address] = fixed_int(item.get(), inventory::fixed::standard_cost);
+      say_cost(db, address, cost_at(item.get(), arrival - 1));
+    }
+  }
+  ~costs_of_then() {
+    for (const auto& [address, cost] : today) say_cost(db, address, cost);
+  }
+  costs_of_then(const costs_of_then&) = delete;
+
+  const int db;
+  std::map<mlDMA, amount> today = {};
+};
+
 std::set<mlDMA> items_taken_in(const record_buffer* entry) {
   const column quantities(entry, jn::text::quantity);
   std::set<mlDMA> items;
@@ -90,14 +111,19 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
   return scaled_product(quantity, move(b, l, quantity, nullptr), units_in_cent);
 }
 
-// A line that is filed again gets first what its stored version took out of the stock. What it brings stands
-// where that of the stored version did, if the entry doesn't tell when it was filed first.
+// A line that is filed again gets first what its stored version took out of the stock, and then what lay
+// there when that was filed first. What it brings stands where that of the stored version did, if the entry
+// doesn't tell when that was; a kit shares its value among its components as it did.
 void prefer_stored(stock_line& l, amount quantity, const record_buffer* stored, int line, amount arrival) {
   const bool brings = quantity > 0;
-  if (brings) l.taken = place_in_stock(arrival, line);
-  if (!stored || (brings && arrival) || brings != (number_in(stored, jn::text::quantity, line) > 0)) return;
+  l.taken = brings ? place_in_stock(arrival, line) : "";
+  if (!stored) return;
   const stock_line before(stored, line);
-  if (before.item == l.item && before.of == l.of) l.taken = before.taken;
+  const bool moved_alike = before.item == l.item && before.of == l.of &&
+                           brings == (number_in(stored, jn::text::quantity, line) > 0);
+  const bool is_kit = !get::removal_in(before.taken).empty();
+  if (moved_alike && (!brings || !arrival || is_kit)) l.taken = before.taken;
+  if (!brings) l.taken = get::text_of_corrected(l.taken, arrival);
 }
 
 void take_back(const document_block& b, const record_buffer* entry, const record_buffer* journal) {
@@ -156,6 +182,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
     std::map<mlDMA, amount> pieces;
     add_pieces(b.database, item, quantity_one, pieces);
     const cost_followers gone(stored, pieces);
+    const costs_of_then as_then(stored, pieces);
     if (moved) take_back(b, b.working_record, b.stored_tj);
     for (int n = 1; n <= above; ++n) {
       if (b.at.item.link(n) != item) continue;
@@ -217,50 +244,57 @@ void take_stock_back(const filing& f) {
   take_back(f.notes, f.old_record.get(), f.journal.get());
 }
 
+struct moved_lines {
+  column taken = {};
+  beside_cost beside_costs = {};
+  std::map<mlDMA, amount> costs = {};  // of a unit of what has come in
+};
+
+bool move_line(const filing& f, int line, int posting, journal_entry& e, moved_lines& all) {
+  const amount quantity = number_in(f.record.get(), jn::text::quantity, line);
+  stock_line l(f.record.get(), line);
+  if (!quantity || !l.item) return true;
+  prefer_stored(l, quantity, f.old_record.get(), line, arrival_of(f, jn::text::arrived));
+  amount posted = posting ? e.lines[posting - 1].amount : 0;
+  if (posted && (posted < 0) != (quantity < 0)) {
+    const std::string why =
+        "What comes in is a debit, what goes out a credit: see line " + std::to_string(line);
+    show_alert(alert::plain, why.c_str());
+    return false;
+  }
+  if (move(f.notes, l, quantity, quantity < 0 ? nullptr : &posted) < 0) {
+    const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
+    show_alert(alert::plain, why.c_str());
+    return false;
+  }
+  if (quantity < 0) all.beside_costs.sell_at(l.taken, -posted);
+  if (posting) post_components(f, e, l.taken, l.item, account_of(e.lines[posting - 1]));
+  all.taken.put(line, l.taken);
+  if (quantity > 0) all.costs[l.item] = unit_cost_of(posted, quantity);
+  return true;
+}
+
 }
 
 // What goes out comes from the oldest entries, or whichever the company uses first, and the rest stays worth
 // what it has cost. Where the entry posts another value than that of the goods, the cost of sales bears the
 // difference.
 bool move_stock(const filing& f, const column& postings, journal_entry& e) {
-  const jn_block& b = entry_of(f.notes);
-  const record_buffer* entry = f.record.get();
-  const column quantities(entry, jn::text::quantity);
-  column taken;
-  beside_cost beside_costs;
-  std::map<mlDMA, amount> costs;
-  const amount arrival = arrival_of(f, jn::text::arrived);
-  cost_followers followers(f, changing_goods(f, goods_of(entry, [&](int posting) {
-                                               return posting ? e.lines[posting - 1].amount : 0;
-                                             })));
+  const goods_by_item now =
+      goods_of(f.record.get(), [&](int posting) { return posting ? e.lines[posting - 1].amount : 0; });
+  const std::map<mlDMA, amount> changing = changing_goods(f, now);
+  cost_followers followers(f, changing);
   take_stock_back(f);
-  for (int line = 1; line <= quantities.lines(); ++line) {
-    const amount quantity = quantities.number(line);
-    stock_line l(entry, line);
-    if (!quantity || !l.item) continue;
-    prefer_stored(l, quantity, f.old_record.get(), line, arrival);
-    const auto posting = static_cast<std::size_t>(postings.number(line));
-    amount posted = posting ? e.lines[posting - 1].amount : 0;
-    if (posted && (posted < 0) != (quantity < 0)) {
-      const std::string why =
-          "What comes in is a debit, what goes out a credit: see line " + std::to_string(line);
-      show_alert(alert::plain, why.c_str());
-      return false;
-    }
-    if (move(b, l, quantity, quantity < 0 ? nullptr : &posted) < 0) {
-      const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
-      show_alert(alert::plain, why.c_str());
-      return false;
-    }
-    if (quantity < 0) beside_costs.sell_at(l.taken, -posted);
-    if (posting) post_components(f, e, l.taken, l.item, account_of(e.lines[posting - 1]));
-    taken.put(line, l.taken);
-    if (quantity > 0) costs[l.item] = unit_cost_of(posted, quantity);
+  moved_lines moved;
+  {
+    const costs_of_then as_then(f, changing);
+    for (int line = 1; line <= occ_count(f.record.get(), jn::text::quantity); ++line)
+      if (!move_line(f, line, static_cast<int>(postings.number(line)), e, moved)) return false;
   }
-  taken.put_into(f.record.get(), jn::text::taken);
-  beside_costs.lose(b.database);
+  moved.taken.put_into(f.record.get(), jn::text::taken);
+  moved.beside_costs.lose(f.notes.database);
   if (!settle_stock(f, e, tj::kind::entry, jn::text::taken, jn::text::settled)) return false;
-  tell_costs(f, costs);
+  tell_costs(f, moved.costs);
   return followers.follow();
 }
 

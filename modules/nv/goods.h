@@ -97,6 +97,9 @@ bool credits_another(const filing&);
 // is today.
 bool returns_at_same_cost(const nv_block&, const stock_lines& stored, const stock_lines& now, amount quantity,
                           int line);
+// More of them, or less, are sold at average cost: the screen shows that of today, and the stock knows the
+// one at which they went.
+bool goes_at_average_then(const nv_block&, const stock_lines& stored, const stock_lines& now, int line);
 std::optional<amount> posted_cost(const filing&, const stock_lines& stored, int line);
 // Of a unit, by that; `shown`: where none was posted.
 amount kept_cost(const filing&, const stock_lines& stored, int line, amount shown);

@@ -244,8 +244,10 @@ void moving_goods::move(int line) {
   amount worth = -cents.value_or(0);
   const std::uint32_t rule =
       m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow) | (cents ? stock_rule::posted_value : 0);
+  const bool has_cost_then =
+      cost_then || (had_them && !turned && !(stored && goes_at_average_then(m, *stored, now, line)));
   const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
-                             typed_cost || (f.refiling() && (cost_then || (had_them && !turned))));
+                             typed_cost || (f.refiling() && has_cost_then));
   const amount unit_cost = now.move(rule, line, moved, cost, from, &worth);
   former.take(from);
   post(line, quantity, unit_cost, cents, from);

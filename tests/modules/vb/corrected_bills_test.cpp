@@ -108,6 +108,9 @@ const mistyped_sale mistyped_sales[] = {
      buy("23", "RAKE", "26.00") + change_stock("QO", "60")},
     {oldest_first, buy("23", "RAKE", "26.00"), "CASH", "5", "RAKE", "100", "RAKE", sell("10", "RAKE")},
     {average, "", "CASH", "60", "STARTER", "60", "GLOVES", buy("7", "RAKE", "9.00")},
+    {average, buy("3", "RAKE", "9.00"), "CASH", "130", "RAKE", "40", "RAKE", sell("-2", "RAKE")},
+    {newest_first, change_stock("QO", "70"), "CASH", "130", "RAKE", "130", "GLOVES",
+     buy("60", "RAKE", "20.00")},
     {oldest_first, change_stock("QO", "98") + buy("23", "RAKE", "26.00"), "BAKER", "5", "RAKE", "7", "RAKE",
      credit("RAKE")},
 };
@@ -122,6 +125,8 @@ const mistyped_entry mistyped_entries[] = {
     {newest_first, "", "QU", "20", "26.00", "20", "2.60", sell_and_credit("RAKE") + sell("30", "RAKE")},
     {oldest_first, sell("100", "RAKE"), "QU", "20", "26.00", "50", "10.40", sell("30", "RAKE")},
     {average, "", "QU", "20", "24.00", "20", "2.40", sell("30", "RAKE") + sell("2", "STARTER")},
+    {standard, "", "QO", "130", "", "4", "",
+     buy("1", "RAKE", "9.00") + change_stock("QU", "3", "N", "STARTER") + sell("2", "STARTER")},
 };
 std::string entry_lines(const mistyped_entry& m, const std::string& count, const std::string& cost) {
   return "go " + m.field + ":1\nenter " + count + " | RAKE\n" +
