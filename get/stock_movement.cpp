@@ -141,7 +141,7 @@ static amount average_cost_of(const removal& goods_then, mlDMA item) {
   return count ? static_cast<amount>(worth_of(goods->parts) / count) : 0;
 }
 
-// A journal entry doesn't tell when it was filed first, but what its goods had cost.
+// An older document doesn't tell when it was filed first, but what its goods had cost.
 void movement::sell_at_former_average() {
   if (!taken || quantity >= 0) return;
   const amount cost_then = taken->sold_at ? average_at(item, taken->sold_at)

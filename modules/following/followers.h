@@ -1,4 +1,5 @@
-// What has become of the goods of a bill or a sale since, when it is corrected, voided or deleted.
+// What has become of the goods of a bill, a sale or a change of stock since, when it is corrected, voided or
+// deleted.
 //
 // The rule: each movement costs what it would have, had that document been right at once. So whatever has
 // taken the goods, or got its cost by what the items were said to cost, or on average, goes back before the

@@ -160,6 +160,17 @@ amount usual_value(const jn_block& b, const stock_line& l, amount quantity) {
   return value;
 }
 
+// As the screen has them, to the last one given.
+void move_lines_of(const jn_block& b, mlDMA item, int last, amount arrival) {
+  for (int line = 1; line <= last; ++line) {
+    const amount quantity = quantity_of(b.at, line);
+    if (b.at.item.link(line) != item || !quantity) continue;
+    stock_line l(item, marks_of(b, line));
+    amount posted = debit_of(b.at, line);
+    prefer_stored(l, quantity, b.working_record, line, arrival);
+    move(b, l, quantity, quantity > 0 ? &posted : nullptr);
+  }
+}
 }
 
 // Goods that come in cost what is usual. Others cost what they will when the entry is filed: without what the
@@ -184,14 +195,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
     const cost_followers gone(stored, pieces);
     const costs_of_then as_then(stored, pieces);
     if (moved) take_back(b, b.working_record, b.stored_tj);
-    for (int n = 1; n <= above; ++n) {
-      if (b.at.item.link(n) != item) continue;
-      stock_line other(item, marks_of(b, n));
-      const amount count = quantity_of(b.at, n);
-      amount posted = debit_of(b.at, n);
-      prefer_stored(other, count, b.working_record, n, arrival);
-      if (count) move(b, other, count, count > 0 ? &posted : nullptr);
-    }
+    move_lines_of(b, item, above, arrival);
     value = value_of(b, l, quantity);
     return false;
   });

@@ -1,5 +1,5 @@
-// A bill or a sale that was mistyped and is put right leaves the books as if it had been right at once,
-// whatever has become of its goods meanwhile.
+// A bill, a sale or a change of stock that was mistyped and is put right leaves the books as if it had been
+// right at once, whatever has become of its goods meanwhile.
 #include "tables/defaults.h"
 #include "tests/fixtures/invoices.h"
 
