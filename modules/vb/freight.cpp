@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "get/common.h"
 #include "modules/document/job_bills.h"
+#include "modules/document/typed.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "vb.h"
@@ -96,12 +97,13 @@ int spread_freight() {
   return 0;
 }
 
+// What somebody has typed is no spread freight, though it may come to the same.
 bool bears_by_weight(const vb_block& m, int line, amount quantity) {
   const column shares(0, m.own.freight_share);
   if (shares[line].empty()) return false;
   const std::vector<amount> by_weight = shares_of(freight_spread(m), weights_of(m, line, quantity));
   for (int n = 1; n < std::ssize(by_weight); ++n)
-    if (by_weight[n] != shares.number(n)) return false;
+    if (by_weight[n] != shares.number(n) || is_typed(m.own.freight_share, n)) return false;
   return !by_weight.empty();
 }
 
