@@ -249,7 +249,9 @@ int quantity_field() {
 
 int currency_field() {
   bill_block& m = current_bill();
-  bill_currency_field(m, {m.at.price, m.at.amount}, [&](int line) { renew_line(m, line); });
+  bill_currency_field(
+      m, {m.at.price, m.at.amount}, [&](int line) { return line_quantity(m, line); },
+      [&](int line) { renew_line(m, line); });
   renew_shares(m);
   calculate_totals(m);
   return 0;

@@ -224,18 +224,26 @@ int control_total_field(purchase_block& m) {
 }
 
 void bill_currency_field(purchase_block& m, const std::vector<field>& columns,
+                         const std::function<amount(int line)>& quantity,
                          const std::function<void(int line)>& renew) {
   told_figures told;
   told.note(m.bill.freight);
-  std::set<int> lines;
-  for (int line = last_line(m); line; --line)
+  std::set<int> lines, at_usual_price;
+  for (int line = last_line(m); line; --line) {
+    const bool has_told = has_told_price(m, line);
     for (const field at : columns) {
-      const bool is_proposed = (at == m.at.price || at == m.at.amount) && !has_told_price(m, line);
+      const bool is_proposed = (at == m.at.price || at == m.at.amount) && !has_told;
       if (is_proposed || at.empty(line)) continue;
       told.note(at, line);
       lines.insert(line);
     }
+    const amount by_price = rounded_product(m.at.price.number(line), quantity(line), units_in_cent);
+    if (!has_told && by_price && m.at.amount.number(line) == by_price) at_usual_price.insert(line);
+  }
   if (!told.select_currency(m)) return;
+  // Cents that were rounded in the former currency would miss what the price makes in this one.
+  for (const int line : at_usual_price) clear_money(m, m.at.amount, line);
+  lines.merge(at_usual_price);
   for (const int line : lines) renew(line);
 }
 

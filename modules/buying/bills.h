@@ -15,9 +15,10 @@ int bill_flag_field(purchase_block&);
 int authorisation_field(purchase_block&);
 int control_total_field(purchase_block&);
 // Freight, and the prices that the clerk has typed, are the vendor's own figures, in whatever currency his
-// bill turns out to be. Prices that the program has proposed are worth the same in each. `renew`: a line that
-// has such figures in `columns`.
+// bill turns out to be. Prices that the program has proposed are worth the same in each. `renew` works a line
+// out again: one that has such figures in `columns`, or costs what its proposed price makes.
 void bill_currency_field(purchase_block&, const std::vector<field>& columns,
+                         const std::function<amount(int line)>& quantity,
                          const std::function<void(int line)>& renew);
 
 void show_paid(purchase_block&, amount);  // of a stored one, when its terms and account are shown

@@ -184,7 +184,9 @@ int currency_field() {
   vb_block& m = bill();
   for (int line = last_line(m); line; --line)
     if (has_told_price(m, line)) keep_total(m, line, line_quantity(m, line), goods_on(m, line));
-  bill_currency_field(m, {m.at.price, m.own.freight_share}, [&](int line) { renew_amount(m, line); });
+  bill_currency_field(
+      m, {m.at.price, m.own.freight_share}, [&](int line) { return line_quantity(m, line); },
+      [&](int line) { renew_amount(m, line); });
   calculate_totals(m);
   return 0;
 }

@@ -1013,12 +1013,12 @@ TEST_F(seed_buyer, buys_in_the_growers_currency) {
 }
 
 TEST_F(seed_buyer, names_the_growers_currency_when_his_prices_are_typed) {
-  EXPECT_EQ(
-      company.play("open VB\nenter BASIN | X-1 | 10000 | ALF301.A26\ngo UP:1\nenter 2.80\ngo FX\nenter CAD\n"
-                   "expect UP:1 = 2.8000\nexpect WG = 28000.00\n" +
-                       filed,
-                   "IRIS"),
-      "");
+  EXPECT_EQ(company.play("open VB\nenter BASIN | X-1 | 10000 | ALF301.A26\ngo UP:1\nenter 2.80\ngo QO:2\n"
+                         "enter 0.5 | ALF301.A27\ngo FX\nenter CAD\nexpect UP:1 = 2.8000\n"
+                         "expect UP:2 = 2.8667\nexpect AM:2 = 1.43\nexpect WG = 28001.43\n" +
+                             filed,
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 

@@ -624,6 +624,15 @@ TEST_F(purchase, shares_out_its_freight_anew_when_a_wrong_item_or_quantity_is_pu
                          "expect WG = 270.00\ngo AD:1\nenter 20.00\ngo QR:2\nenter 7\n"
                          "expect AD:1 = 20.00\nexpect AD:2 = 3.00\n"),
             "");
+  // 5 pairs of gloves are too light to bear any of 1.00 beside 12 hoses.
+  EXPECT_EQ(
+      company.play(
+          "pass Abandon | Y\npass Computed Paid\nopen VB\nenter IRONWOOD | IW-4 | 5 | GLOVES | 12 | HOSE\n"
+          "go AD:2\nenter 1.00\n" +
+          filed +
+          "press F2\ngo QO:2\nenter 1\nexpect AD:2 = 1.00\n"
+          "expect AD:1 empty\n"),
+      "");
 }
 
 TEST_F(purchase, keeps_its_freight_whole_whatever_becomes_of_its_lines) {
@@ -1154,6 +1163,13 @@ TEST_F(purchase, has_the_vendors_figures_in_whatever_currency_it_turns_out_to_be
       "");
   EXPECT_EQ(accounts(),
             (figures{{"1230", 76'49}, {"1220", 21'00}, {"5040", 7'50}, {"5200", 7'51}, {"2010", -112'50}}));
+}
+
+// 9 pairs at 3.00 are 24.55 euros. Back from those, they would be 36.01 Canadian dollars.
+TEST_F(purchase, comes_to_what_the_usual_price_makes_in_the_right_currency) {
+  EXPECT_EQ(company.play("open VB\ngo FX\nenter EUR\ngo NM\nenter IRONWOOD | IW-1 | 9 | GLOVES\n" + filed +
+                         "press F2\ngo FX\nenter CAD\nexpect AM:1 = 36.00\n"),
+            "");
 }
 
 // The margin stays with its line, also when the one above it is deleted, also when that has been billed.
