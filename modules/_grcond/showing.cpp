@@ -133,9 +133,7 @@ std::string show_sheet(document_block& b) {
   m.makes_lots = false;
   *m.proposing_types = 0;
   m.at.types.put(text_in(m.working_record, text::types));
-  std::string names = occ_text(m.working_record, text::names, 0);
-  std::ranges::replace(names, '\xFF', ',');
-  m.at.template_name.put(names);
+  m.at.template_name.put(names_of_sheet(m.working_record));
   show_sheet_side(m.from, m.working_record, sheet_side::from);
   show_sheet_side(m.to, m.working_record, sheet_side::to);
   note_lots_made(m);

@@ -31,9 +31,7 @@ void take_line(const sheet_block& m, const sheet_fields& at, sheet_side side, co
 
 void take_template(const sheet_block& m, const record_buffer* sheet) {
   m.at.types.put(text_in(sheet, text::types));
-  std::string names = occ_text(sheet, text::names, 0);
-  std::ranges::replace(names, '\xFF', ',');
-  m.at.template_name.put(names);
+  m.at.template_name.put(names_of_sheet(sheet));
   take_comments(sheet, m.at.comments);
   std::string description;
   for (const std::string& part : {m.at.description.text(), text_in(sheet, text::description),

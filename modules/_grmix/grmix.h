@@ -29,7 +29,7 @@ struct blend_block : any_sheet {
 
   mlDMA begun_by;         // the bill of materials that was named last, also when its number has gone since
   mlDMA begun_like;       // the template, unless a mix file has brought the lines
-  bool is_begun;          // by one of them
+  bool is_begun;          // by one of them, or filed with a name: that may have been theirs
   amount multiplied_by;   // the acres that the quantities are for already, or 0
   bool keeps_shares;      // of the next blend, too
   bool last_was_a_share;  // the field that was typed last
@@ -98,8 +98,8 @@ void take_lines(blend_block&, const record_buffer* sheet);  // and whether their
 // other.
 bool has_components(const blend_block&);
 void drop_components(const blend_block&);
-// The components that a template, bill or mix has brought go when that was the wrong one, unless somebody has
-// named other seed or lots for them since: he is told that they stay.
+// The components that a template, bill or mix has brought go when that was the wrong one, unless the blend
+// has been filed, or somebody has named other seed or lots for them since: he is told that they stay.
 bool may_bring_lines(const blend_block&, const std::string& named);
 void drop_brought_lines(const blend_block&);  // finished lots that somebody has named are filled anew
 void drop_beginning(const blend_block&);      // of the wrong template or mix: its lines and what it has told

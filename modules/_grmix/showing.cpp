@@ -60,9 +60,9 @@ std::string show_blend(document_block& b) {
   m.begun_by = m.at.bill.link();
   m.last_order = m.at.order.link();
   m.multiplied_by = m.at.acres.quantity();
-  std::string names = occ_text(sheet, text::names, 0);
-  std::ranges::replace(names, '\xFF', ',');
-  m.at.names.put(names);
+  m.at.names.put(names_of_sheet(sheet));
+  m.begun_like = 0;
+  m.is_begun = !m.at.names.empty();
   m.at.kind.put(list_shares_item(occ_text(sheet, text::types, 1), "0") ? "B" : "M");
   m.keeps_shares = !text_in(sheet, text::shares_locked).empty();
   m.at.shares_kept.put(m.keeps_shares ? ticked : "");

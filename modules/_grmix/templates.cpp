@@ -14,9 +14,7 @@ using text = process::text;
 namespace {
 
 void take_template(blend_block& m, const record_buffer* sheet) {
-  std::string names = occ_text(sheet, text::names, 0);
-  std::ranges::replace(names, '\xFF', ',');
-  m.at.names.put(names);
+  m.at.names.put(names_of_sheet(sheet));
   take_comments(sheet, m.at.comments);
   const std::string own = text_in(sheet, text::description), number = text_in(sheet, text::number);
   std::string described = m.at.description.text() + ", " + own;
@@ -108,10 +106,10 @@ void take_lines(blend_block& m, const record_buffer* sheet) {
 }
 
 bool may_bring_lines(const blend_block& m, const std::string& named) {
-  int n = m.from.lines();
-  while (n && !is_typed(m.from.item, n)) --n;
-  if (n) tell_lines_stay(named);
-  return !n;
+  bool may_bring = !m.doc_address;
+  for (int n = m.from.lines(); n; --n) may_bring &= !is_typed(m.from.item, n);
+  if (!may_bring) tell_lines_stay(named);
+  return may_bring;
 }
 
 void drop_brought_lines(const blend_block& m) {
@@ -137,14 +135,19 @@ void drop_beginning(const blend_block& m) {
 int names_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
+  const bool has_lines = has_components(m), listed = star_typed();
   // Names that are given to a template of one's own, or to lines that somebody has typed, bring nothing.
-  const bool has_lines = has_components(m);
-  if ((has_lines && (m.doc_address || !m.is_begun)) || letters_of(m) & process::flags::is_template) return 0;
-  const bool listed = star_typed();
+  if ((has_lines && !m.is_begun) || letters_of(m) & process::flags::is_template) {
+    if (listed) take_star_back(m);
+    return 0;
+  }
   const auto first_of = [](const std::string& names) { return get::trimmed(get::before(names, ',')); };
   const std::string name = first_of(m.at.names.text());
+  const bool is_same = get::upper(name) == get::upper(first_of(current_pws()->before_text));
+  if (has_lines && !listed && is_same) return 0;
   if (const record_ptr sheet = template_in(m.at.names, true)) {
     const mlDMA address = head_of(sheet.get())->address;
+    if (listed) m.at.names.put(names_of_sheet(sheet.get()));
     if (has_lines && address == m.begun_like) return 0;  // named once more
     if (has_lines && !may_bring_lines(m, text_in(sheet.get(), text::names))) return 0;
     if (has_lines) drop_beginning(m);
@@ -153,7 +156,7 @@ int names_field() {
     m.is_begun = true;
     redisplay();
   } else if (!listed && setting_is_on("USEMIXCALCULATOR", -1)) {
-    if (!has_lines || name != first_of(current_pws()->before_text)) calculate_mix(m, name);
+    calculate_mix(m, name);
   }
   return 0;
 }

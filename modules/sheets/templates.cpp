@@ -34,16 +34,20 @@ mlDMA pick_template(int db, const std::string& typed, bool listed, bool for_blen
   for (mlDMA at = by_name.first(); at; at = by_name.next()) {
     const record_ptr r = met.insert(at).second ? read_of(db, T_PROCESS, at) : nullptr;
     if (!r || !serves(r.get(), for_blends, any)) continue;
-    std::string names = occ_text(r.get(), text::names, 0);
-    std::ranges::replace(names, '\xFF', ',');
     const record_ptr whose = read_of(db, T_NAME, owner_of_sheet(r.get()));
     const std::string for_whom = whose ? ", For: " + text_in(whose.get(), name::text::name) : "";
-    list.add(at, {names, text_in(r.get(), text::description) + for_whom});
+    list.add(at, {names_of_sheet(r.get()), text_in(r.get(), text::description) + for_whom});
     last = at;
   }
   return list.count() > 1 || (listed && list.count()) ? list.choose() : last;
 }
 
+}
+
+std::string names_of_sheet(const record_buffer* sheet) {
+  std::string names = occ_text(sheet, text::names, 0);
+  std::ranges::replace(names, '\xFF', ',');
+  return names;
 }
 
 record_ptr template_in(field names, bool for_blends) {

@@ -716,6 +716,24 @@ TEST_F(blender, begins_anew_with_another_template_in_place_of_the_wrong_one) {
       "");
 }
 
+TEST_F(blender, tells_that_a_filed_blend_keeps_its_lines_whatever_it_is_called) {
+  const auto is_template = [](const std::string& name, const std::string& lines) {
+    return "go FL\nenter 5\ngo BN\nenter " + name + "\ngo IF:1\nenter " + lines + "\ngo IT:1\nenter PLOT1\n" +
+           filed;
+  };
+  const std::string told =
+      "message lines stay as they are. QUAIL\nanswer\nexpect BN = QUAIL\n"
+      "expect IF:1 = ALF301.A26\n";
+  EXPECT_EQ(
+      company.play("pass Blend Name\npass prohibited\npass add it now | Y\nopen BLEND\n" +
+                   is_template("DEER", "ALF301 | 60") + is_template("QUAIL", "BRM40 | 30") +
+                   "go BN\nenter DEER\ngo IF:1\nenter ALF301.A26\ngo IT:1\nenter PLOT1.Z1\npress F11\n"
+                   "expect @ = Select:\ngo BN\nenter DEER, SMITH\nexpect BN = DEER, SMITH\ngo BN\n"
+                   "enter QUAIL\n" +
+                   told + "go BN\nenter SMITH\nexpect BN = SMITH\ngo BN\ntype *\npress Down Enter\n" + told),
+      "");
+}
+
 // The first bill was the wrong one, and so was the customer whom it brought.
 TEST_F(blender, lists_the_bills_of_others_and_keeps_the_right_one_when_another_is_refused) {
   const auto bill_for = [](const std::string& whom, const std::string& seed) {
