@@ -146,13 +146,24 @@ bool later_document::has_typed_worth(int line) const {
                              [&](const char* label) { return tells_typed(typed, label); });
 }
 
-// Somebody has typed what came in, or it came for nothing, as a kit that nobody had sold yet. Or a job was
-// charged with the goods, or a memo credits older ones.
+bool later_document::is_averaged(mlDMA item) const {
+  const record_ptr r = read_of(b.database, T_ITEM, item);
+  return (costing_rule(b) | fixed_int(r.get(), inventory::fixed::flags)) & stock_rule::average_cost;
+}
+
+// Somebody has typed what an entry's goods are worth, or they came for nothing, as a kit that nobody had sold
+// yet.
+bool later_document::has_brought_at_own_worth(int line) const {
+  return at.table == T_JN && quantity(line) > 0 && (has_typed_worth(line) || !worth(line));
+}
+
+// Or a job was charged with the goods, or a memo credits older ones. An average takes in again whatever an
+// entry has brought: what was sold behind that bears its share.
 bool later_document::has_own_cost(int line) const {
-  const bool came_for_nothing = at.table == T_JN && !worth(line);
-  if (quantity(line) > 0 && (has_typed_worth(line) || came_for_nothing)) return true;
-  return at.table == T_INVOICE &&
-         (occ_value(stored.old_record.get(), nv::value::billed, line) || credits_older_sale(line));
+  if (at.table == T_JN)
+    return has_brought_at_own_worth(line) && !is_averaged(occ_value(stored.old_record.get(), at.item, line));
+  if (quantity(line) > 0 && has_typed_worth(line)) return true;
+  return occ_value(stored.old_record.get(), nv::value::billed, line) || credits_older_sale(line);
 }
 
 // Goods that an entry only puts elsewhere are worth what they were.
@@ -323,14 +334,12 @@ amount later_document::worth_when_sold(int line) const {
 bool later_document::leaves_rest_to_average(int line) const {
   const record_buffer* const r = stored.old_record.get();
   return at.table == T_INVOICE && quantity(line) < 0 && has_typed_worth(line) &&
-         (costing_rule(b) | fixed_int(read_of(b.database, T_ITEM, occ_value(r, at.item, line)).get(),
-                                      inventory::fixed::flags)) &
-             stock_rule::average_cost;
+         is_averaged(occ_value(r, at.item, line));
 }
 
 // What the document itself says that the goods are worth. None: the stock tells that.
 std::optional<amount> later_document::named_worth(int line) const {
-  if (bill || leaves_rest_to_average(line)) return worth(line);
+  if (bill || leaves_rest_to_average(line) || has_brought_at_own_worth(line)) return worth(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   std::string nowhere;

@@ -50,6 +50,8 @@ class later_document {
   bool stands() const;
   bool follows(int line) const;
   bool has_typed_worth(int line) const;
+  bool is_averaged(mlDMA item) const;
+  bool has_brought_at_own_worth(int line) const;
   bool has_own_cost(int line) const;
   bool goes_both_ways(int line) const;
   bool would_cost_otherwise(const get::taken_goods&, bool in_kit) const;

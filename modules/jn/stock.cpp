@@ -148,18 +148,6 @@ bool has_moved(const document_block& b, mlDMA item) {
   return false;
 }
 
-// What a stored entry has set its item's cost to isn't the usual one for its own goods.
-amount usual_value(const jn_block& b, const stock_line& l, amount quantity) {
-  const flag_scope no_wait(current_pws(), flag::lock_test_only);
-  amount value = 0;
-  all_or_nothing(b.database, [&] {
-    change_told_costs(b, l.item, nullptr, [&](told_costs& told) { told.forget(b.doc_address); });
-    value = value_of(b, l, quantity);
-    return false;
-  });
-  return value;
-}
-
 // As the screen has them, to the last one given.
 void move_lines_of(const jn_block& b, mlDMA item, int last, amount arrival) {
   for (int line = 1; line <= last; ++line) {
@@ -173,28 +161,32 @@ void move_lines_of(const jn_block& b, mlDMA item, int last, amount arrival) {
 }
 }
 
-// Goods that come in cost what is usual. Others cost what they will when the entry is filed: without what the
-// stored entry has moved, and without what others have moved since, but after the lines above. That is tried,
-// and undone; nobody is waited for.
+// Goods that come in cost what was usual when the entry was filed first, whatever it has set their cost to
+// itself. Others cost what they will when it is filed: without what the stored entry has moved, and without
+// what others have moved since, but after the lines above. That is tried, and undone; nobody is waited for.
 amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount quantity, int line) {
   stock_line l(item, of);
-  const bool moved = has_moved(b, item);
-  if (quantity > 0 && moved && b.shown_answer == 'Y') return usual_value(b, l, quantity);
   amount value = value_of(b, l, quantity);
   const amount arrival = number_in(b.working_record, jn::text::arrived);
-  int above = line - 1;
+  int above = quantity < 0 ? line - 1 : 0;
   while (above && b.at.item.link(above) != item) --above;
-  if (quantity > 0 || (!b.doc_address && !above)) return value;
-  prefer_stored(l, quantity, b.working_record, line, arrival);
+  if (!b.doc_address && !above) return value;
   const flag_scope no_wait(current_pws(), flag::lock_test_only);
   all_or_nothing(b.database, [&] {
     const filing stored{
         .notes = b, .address = b.doc_address, .old_record = read_of(b.database, T_JN, b.doc_address)};
     std::map<mlDMA, amount> pieces;
     add_pieces(b.database, item, quantity_one, pieces);
+    if (quantity > 0) {
+      change_told_costs(b, item, nullptr, [&](told_costs& told) { told.forget(b.doc_address); });
+      const costs_of_then as_then(stored, pieces);
+      value = value_of(b, l, quantity);
+      return false;
+    }
     const cost_followers gone(stored, pieces);
     const costs_of_then as_then(stored, pieces);
-    if (moved) take_back(b, b.working_record, b.stored_tj);
+    if (has_moved(b, item)) take_back(b, b.working_record, b.stored_tj);
+    prefer_stored(l, quantity, b.working_record, line, arrival);
     move_lines_of(b, item, above, arrival);
     value = value_of(b, l, quantity);
     return false;

@@ -61,6 +61,8 @@ std::string credit(const std::string& item) {
 std::string sell_and_credit(const std::string& item) { return sell("5", item, "BAKER") + credit(item); }
 const std::string sell_at_typed_cost =
     "open NV\nenter CASH | | 7 | RAKE\nclick Costs\ngo UC:1\nenter 5.00\n" + filed;
+const std::string bring_at_typed_cost =
+    "open IC\ngo QU:1\nenter 20 | RAKE\ngo UP:1\nenter 10.00\ngo AC:2\nenter 5300\n" + filed;
 const std::string take_for_job = "open INVJOB\nenter 200 | RAKE | 1230+J100\n" + filed;
 
 constexpr char oldest_first[] = "1", newest_first[] = "2", average[] = "3", standard[] = "4";
@@ -124,7 +126,10 @@ const mistyped_entry mistyped_entries[] = {
     {oldest_first, buy("23", "RAKE", "26.00"), "QO", "90", "", "9", "", sell("30", "RAKE")},
     {newest_first, "", "QU", "20", "26.00", "20", "2.60", sell_and_credit("RAKE") + sell("30", "RAKE")},
     {oldest_first, sell("100", "RAKE"), "QU", "20", "26.00", "50", "10.40", sell("30", "RAKE")},
+    {oldest_first, "", "QU", "20", "", "40", "", buy("20", "RAKE", "26.00")},
     {average, "", "QU", "20", "24.00", "20", "2.40", sell("30", "RAKE") + sell("2", "STARTER")},
+    {average, "", "QU", "20", "24.00", "20", "2.40",
+     change_stock("QO", "60", "N", "STARTER") + bring_at_typed_cost + sell("30", "RAKE")},
     {standard, "", "QO", "130", "", "4", "",
      buy("1", "RAKE", "9.00") + change_stock("QU", "3", "N", "STARTER") + sell("2", "STARTER")},
 };
