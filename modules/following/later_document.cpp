@@ -146,24 +146,18 @@ bool later_document::has_typed_worth(int line) const {
                              [&](const char* label) { return tells_typed(typed, label); });
 }
 
-bool later_document::is_averaged(mlDMA item) const {
-  const record_ptr r = read_of(b.database, T_ITEM, item);
-  return (costing_rule(b) | fixed_int(r.get(), inventory::fixed::flags)) & stock_rule::average_cost;
-}
-
 // Somebody has typed what an entry's goods are worth, or they came for nothing, as a kit that nobody had sold
 // yet.
 bool later_document::has_brought_at_own_worth(int line) const {
   return at.table == T_JN && quantity(line) > 0 && (has_typed_worth(line) || !worth(line));
 }
 
-// Or a job was charged with the goods, or a memo credits older ones. An average takes in again whatever an
-// entry has brought: what was sold behind that bears its share.
+// Somebody has typed what comes back with a sale, or a job was charged with the goods, or a memo credits
+// older ones.
 bool later_document::has_own_cost(int line) const {
-  if (at.table == T_JN)
-    return has_brought_at_own_worth(line) && !is_averaged(occ_value(stored.old_record.get(), at.item, line));
-  if (quantity(line) > 0 && has_typed_worth(line)) return true;
-  return occ_value(stored.old_record.get(), nv::value::billed, line) || credits_older_sale(line);
+  if (at.table != T_INVOICE) return false;
+  return (quantity(line) > 0 && has_typed_worth(line)) ||
+         occ_value(stored.old_record.get(), nv::value::billed, line) || credits_older_sale(line);
 }
 
 // Goods that an entry only puts elsewhere are worth what they were.
@@ -207,24 +201,26 @@ bool later_document::moves_what_it_did(int line, const get::removal& goods) cons
   return then == now;
 }
 
-// A bill's own goods cost what it says, but where they lie among others on average, have made up for sales,
-// or might do so now.
+// Goods that came at their own worth keep it, but where they lie among others on average, have made up for
+// sales, or might do so now.
+bool later_document::matters_to_others(mlDMA item) const {
+  const auto own = items.find(item);
+  if (own == items.end()) return false;
+  const bool may_make_up = own->second.has_other_count && !belongs_to(corrected.old_record.get(), T_VB);
+  return may_make_up || (own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
+         settled_for(stored.old_record.get(), at.settled, item);
+}
+
 bool later_document::follows(int line) const {
   const record_buffer* const r = stored.old_record.get();
   const std::string taken = text_in(r, at.taken, line);
   const mlDMA item = occ_value(r, at.item, line);
   if (taken.empty() || !stock_posting(line)) return false;
-  const get::removal goods = get::removal_in(taken);
-  const bool is_kit = holds_others(goods, item);
-  if (bill && !is_kit) {
-    const auto own = items.find(item);
-    if (own == items.end()) return false;
-    const bool may_make_up = own->second.has_other_count && !belongs_to(corrected.old_record.get(), T_VB);
-    return may_make_up || (own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
-           settled_for(r, at.settled, item);
-  }
   if (!bill && (has_own_cost(line) || !other_posting(line) || (at.table == T_JN && goes_both_ways(line))))
     return false;
+  const get::removal goods = get::removal_in(taken);
+  const bool is_kit = holds_others(goods, item), came_at_own_worth = bill || has_brought_at_own_worth(line);
+  if (came_at_own_worth && !is_kit) return matters_to_others(item);
   if (get::entry_in(taken)) return would_cost_otherwise({item, 0, {{.quantity = -1}}}, false);
   return std::ranges::any_of(goods, [&](auto& of) { return would_cost_otherwise(of, of.item != item); }) &&
          moves_what_it_did(line, goods);
@@ -334,7 +330,9 @@ amount later_document::worth_when_sold(int line) const {
 bool later_document::leaves_rest_to_average(int line) const {
   const record_buffer* const r = stored.old_record.get();
   return at.table == T_INVOICE && quantity(line) < 0 && has_typed_worth(line) &&
-         is_averaged(occ_value(r, at.item, line));
+         (costing_rule(b) | fixed_int(read_of(b.database, T_ITEM, occ_value(r, at.item, line)).get(),
+                                      inventory::fixed::flags)) &
+             stock_rule::average_cost;
 }
 
 // What the document itself says that the goods are worth. None: the stock tells that.

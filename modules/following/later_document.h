@@ -50,10 +50,10 @@ class later_document {
   bool stands() const;
   bool follows(int line) const;
   bool has_typed_worth(int line) const;
-  bool is_averaged(mlDMA item) const;
   bool has_brought_at_own_worth(int line) const;
   bool has_own_cost(int line) const;
   bool goes_both_ways(int line) const;
+  bool matters_to_others(mlDMA item) const;
   bool would_cost_otherwise(const get::taken_goods&, bool in_kit) const;
   bool moves_what_it_did(int line, const get::removal&) const;
   amount quantity(int line) const;  // by which the stock has changed

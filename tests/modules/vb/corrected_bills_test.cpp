@@ -83,6 +83,8 @@ const mistake mistakes[] = {
      buy("100", "RAKE", "20.00") + sell("70", "RAKE") + take_for_job},
     {oldest_first, sell("130", "RAKE"), "23", "RAKE", "26.00", "3", "20.50", sell("7", "RAKE")},
     {newest_first, "", "33", "RAKE", "18.80", "4", "18.80", sell("20", "RAKE")},
+    {newest_first, "", "7", "RAKE", "9.00", "7", "19.00",
+     sell("130", "RAKE") + sell("20", "RAKE") + bring_at_typed_cost},
     {newest_first, "", "23", "RAKE", "26.00", "23", "20.50",
      sell_and_credit("RAKE") + change_stock("QO", "3") + take_for_job},
     {average, "", "23", "RAKE", "26.00", "23", "20.50",
