@@ -69,7 +69,6 @@ constexpr known_option known_everywhere[] = {
     {"PYBATCH_INCLUDE_ZERO_GROSS", "Y: a batch has employees without pay, too"},
     {"PYBATCH BY DEPARTMENT", "Y: a batch goes by department"},
     {"ALL VACATION HOURS ACCUMULATE", "Y: vacation of time tickets makes room for new at once"},
-    {"ALL SICK HOURS ACCUMULATE", "Y: sick leave of time tickets makes room for new at once"},
     {"OVE", "Overtime a day, double time, a week: 800/1200/4000"},
     {"TIMETICKET DECIMAL TIME", "Y: times of day are typed as decimal hours"},
     {"BURDEN", "Burden of labor: +amount, *factor or a rate"},

@@ -256,10 +256,7 @@ bool add_of_year(record_buffer* employee, const added_amounts& added, int sign) 
 constexpr struct {
   char type;
   int balance;
-  std::uint32_t kind;
-  const char* all_accumulate;
-} kinds_of_leave[] = {{'V', emp::text::vacation_balance, pay_kind::vacation, "ALL VACATION HOURS ACCUMULATE"},
-                      {'S', emp::text::sick_balance, pay_kind::sick, "ALL SICK HOURS ACCUMULATE"}};
+} kinds_of_leave[] = {{'V', emp::text::vacation_balance}, {'S', emp::text::sick_balance}};
 
 void put_reached(record_buffer* employee, char type, amount hours) {
   for (int n = 1; n <= occ_count(employee, emp::text::deduction_type); ++n)
@@ -277,18 +274,19 @@ void add_leave(record_buffer* employee, const added_amounts& added, int sign) {
 }
 
 // Who is at the limit earns leave again when he has taken some, but not with a check from before that:
-// `since` has what later ones have moved. The hours of a time ticket make room one check later than those of
-// a paycheck: the next one still goes by the balance from before the ticket was paid. Companies may want all
-// hours to make room at once.
+// `since` has what later ones have moved. Vacation of a time ticket makes room one check later than that of a
+// paycheck, unless the company wants all hours to make room at once: the next check still goes by the balance
+// from before the ticket was paid.
 void put_room_for_leave(record_buffer* copy, const added_amounts& latest,
                         const std::vector<wage_line>& its_ticket, const added_amounts& since = {}) {
+  const bool is_on_ticket =
+      std::ranges::any_of(its_ticket, [](const wage_line& line) { return line.kind & pay_kind::vacation; });
+  const bool vacation_waits = is_on_ticket && !setting_is_on("ALL VACATION HOURS ACCUMULATE");
   for (const auto& leave : kinds_of_leave) {
-    const amount taken = std::max<amount>(latest.of(leave.type, ""), 0),
-                 taken_since = std::max<amount>(since.of(leave.type, ""), 0);
-    const bool by_ticket =
-        std::ranges::any_of(its_ticket, [&](const wage_line& line) { return line.kind & leave.kind; });
-    const bool waits = by_ticket && !setting_is_on(leave.all_accumulate);
-    put_reached(copy, leave.type, number_in(copy, leave.balance) + taken_since + (waits ? taken : 0));
+    const bool waits = vacation_waits && leave.type == 'V';
+    const amount taken_since = std::max<amount>(since.of(leave.type, ""), 0),
+                 without_room = waits ? std::max<amount>(latest.of(leave.type, ""), 0) : 0;
+    put_reached(copy, leave.type, number_in(copy, leave.balance) + taken_since + without_room);
   }
 }
 

@@ -207,13 +207,13 @@ TEST_F(setup, an_option_that_is_a_figure_has_a_decimal_point) {
   EXPECT_EQ(company.play(R"(
       open SETTINGS
       go VALUE:25
-      press Down x24
-      expect KEYWORD:49 = LABORCHARGE
+      press Down x25
+      expect KEYWORD:50 = LABORCHARGE
       enter 62,50
       press F10
       message Decimals stand behind a point
       answer
-      expect at VALUE:49
+      expect at VALUE:50
       press Home Shift+End
       enter 62.50
       press F10
