@@ -7,12 +7,17 @@
 #include "tables/inventoryaux.h"
 #include "tables/vb.h"
 
-// It is bought in packs, but kept by the piece. What a stored invoice says itself of the cost may be the
-// mistake that is put right.
-static amount usual_price(const purchase_block& m, const record_buffer* item) {
+// What a stored invoice says itself of the cost may be the mistake that is put right. Goods that are newer
+// than the invoice have no cost from before.
+static amount usual_cost(const purchase_block& m, const record_buffer* item) {
   const amount arrival = m.is_invoice ? number_in(m.working_record, vb::text::arrived) : 0,
-               cost = arrival ? cost_at(item, arrival - 1) : fixed_int(item, inventory::fixed::standard_cost),
-               pieces = fixed_int(item, inventory::fixed::unit_ratio);
+               before = arrival ? cost_at(item, arrival - 1) : 0;
+  return before ? before : fixed_int(item, inventory::fixed::standard_cost);
+}
+
+// It is bought in packs, but kept by the piece.
+static amount usual_price(const purchase_block& m, const record_buffer* item) {
+  const amount cost = usual_cost(m, item), pieces = fixed_int(item, inventory::fixed::unit_ratio);
   return pieces ? rounded_product(cost, pieces, quantity_one) : cost;
 }
 

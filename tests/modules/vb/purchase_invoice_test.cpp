@@ -1165,6 +1165,14 @@ TEST_F(purchase, has_the_vendors_figures_in_whatever_currency_it_turns_out_to_be
             (figures{{"1230", 76'49}, {"1220", 21'00}, {"5040", 7'50}, {"5200", 7'51}, {"2010", -112'50}}));
 }
 
+TEST_F(purchase, that_gets_a_newer_item_later_proposes_what_that_costs_by_now) {
+  EXPECT_EQ(
+      company.play("open INVENTORY\nenter NEWSAW\npress F10 F9\nopen VB\nenter IRONWOOD | IW-1 | 3 | HOSE\n" +
+                   filed + "enter IRONWOOD | IW-2 | 5 | NEWSAW\ngo UP:1\nenter 7.00\n" + filed +
+                   "press F2 F2\nexpect VI = IW-1\ngo QO:2\nenter 5 | NEWSAW\nexpect UP:2 = 7.0000\n"),
+      "");
+}
+
 // 9 pairs at 3.00 are 24.55 euros. Back from those, they would be 36.01 Canadian dollars.
 TEST_F(purchase, comes_to_what_the_usual_price_makes_in_the_right_currency) {
   EXPECT_EQ(company.play("open VB\ngo FX\nenter EUR\ngo NM\nenter IRONWOOD | IW-1 | 9 | GLOVES\n" + filed +
