@@ -143,12 +143,20 @@ void put_quantities(const sale_block& m, amount quantity, int line) {
   m.at.shipped.put_quantity(quantity, line);
 }
 
+static composite_account usual_account(const sale_block& m, int line) {
+  if (const record_ptr item = get::read(T_ITEM, m.at.item.link(line))) return column_account(m, item, line);
+  return m.last_line_account.account ? m.last_line_account : m.default_line_account;
+}
+
 void put_default_account(const sale_block& m, int line) {
-  if (m.at.sales_account.link(line)) return;
-  if (const record_ptr item = get::read(T_ITEM, m.at.item.link(line)))
-    return put_line_account(m, m.at.sales_account, column_account(m, item, line), line);
-  const bool has_own = m.last_line_account.account;
-  put_line_account(m, m.at.sales_account, has_own ? m.last_line_account : m.default_line_account, line);
+  composite_account a = m.at.sales_account.account(line);
+  if (a.account) return;
+  const composite_account usual = usual_account(m, line);
+  if (a == composite_account{})
+    a = usual;
+  else
+    a.account = usual.account;  // a job or a center was typed alone
+  put_line_account(m, m.at.sales_account, a, line);
 }
 
 void take_price_code(sale_block& m) {

@@ -177,6 +177,18 @@ TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Advice for 10.00 is sold as usual, and for the job that was named before it had a price.
+TEST_F(jobs, keep_a_line_of_a_sale_that_names_just_its_job) {
+  ASSERT_EQ(company.play(day()), "");
+  for (const std::string screen : {"NV", "KO"}) {
+    SCOPED_TRACE(screen);
+    EXPECT_EQ(company.play(june + "pass Abandon | Y\nopen " + screen +
+                           "\ngo NM\nenter BAKER\ngo DS:1\nenter Advice\ngo AC:1\nenter +J100\n"
+                           "go UP:1\nenter 10.00\nexpect AC:1 = 4040+J100\npress F9\n"),
+              "");
+  }
+}
+
 // The barn's customer has paid for them.
 TEST_F(jobs, leave_no_charge_that_was_billed_to_another_job) {
   ASSERT_EQ(company.play(day()), "");
