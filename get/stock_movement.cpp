@@ -112,10 +112,30 @@ static amount average_at(const record_buffer* item, amount time) {
 
 bool has_other_average(const record_buffer* item, amount since) { return average_at(item, since) != 0; }
 
-void forget_averages(record_buffer* item, amount since) {
+static void forget_averages(record_buffer* item, amount since) {
   constexpr int field = inventory::text::former_averages;
   for (int n = occ_count(item, field); n && text_to_int64(occ_text(item, field, n)) > since; --n)
     occ_delete(item, field, n);
+}
+
+// Nothing else may be there than then: the left-over would grow, not shrink.
+void movement::cost_again(amount cost_then) {
+  const value before = worth(), left_over_now = for_average;
+  const stock entries_now = entries;
+  for (stock_entry& e : entries)
+    if (e.quantity > 0) e.cost = cost_then;
+  agree_with_books(before);
+  if (std::max(for_average, -for_average) <= std::max(left_over_now, -left_over_now)) return;
+  entries = entries_now;
+  agree_with_books(before);
+}
+
+// However much dearer or cheaper the others were: that is more than the goods bear otherwise.
+void return_to_average(record_buffer* item, const record_buffer* before, amount since) {
+  movement m{.db = 0, .item = item, .rules = stock_rule::average_cost};
+  if (const amount cost_then = average_at(before, since)) m.cost_again(cost_then);
+  m.store();
+  forget_averages(item, since);
 }
 
 // An invoice may be corrected long after other goods have come. What sales round off isn't kept. Goods that

@@ -89,6 +89,7 @@ struct movement {
   void take_out_again(const taken_goods&);             // that came in with a kit
   value remove();                                      // gives the value that has moved
   std::optional<value> post_components(int only = 0);  // gives their value; none: there are none
+  void cost_again(amount cost_then);  // on average, when what has changed that was taken back
   void compact();
   void store() const;
 

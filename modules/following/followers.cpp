@@ -23,7 +23,7 @@ cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& 
   for (const auto& [address, changed] : items)
     if (record_ptr item =
             get::has_other_average(changed.before.get(), arrival) ? lock_of(db, T_ITEM, address) : nullptr) {
-      get::forget_averages(item.get(), arrival);
+      get::return_to_average(item.get(), changed.before.get(), arrival);
       rcwrtd(db, item);
     }
   as_then.emplace(arrival);

@@ -113,6 +113,7 @@ const mistyped_sale mistyped_sales[] = {
     {oldest_first, buy("23", "RAKE", "26.00"), "CASH", "5", "RAKE", "100", "RAKE", sell("10", "RAKE")},
     {average, "", "CASH", "60", "STARTER", "60", "GLOVES", buy("7", "RAKE", "9.00")},
     {average, buy("3", "RAKE", "9.00"), "CASH", "130", "RAKE", "40", "RAKE", sell("-2", "RAKE")},
+    {average, "", "CASH", "1", "GLOVES", "180", "GLOVES", buy("130", "GLOVES", "26.00")},
     {newest_first, change_stock("QO", "70"), "CASH", "130", "RAKE", "130", "GLOVES",
      buy("60", "RAKE", "20.00")},
     {oldest_first, change_stock("QO", "98") + buy("23", "RAKE", "26.00"), "BAKER", "5", "RAKE", "7", "RAKE",
