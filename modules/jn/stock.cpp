@@ -180,7 +180,8 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
     if (quantity > 0) {
       change_told_costs(b, item, nullptr, [&](told_costs& told) { told.forget(b.doc_address); });
       const costs_of_then as_then(stored, pieces);
-      value = value_of(b, l, quantity);
+      const amount value_then = value_of(b, l, quantity);
+      if (value_then) value = value_then;  // goods that are newer than the entry had no cost
       return false;
     }
     const cost_followers gone(stored, pieces);

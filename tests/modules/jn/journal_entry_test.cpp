@@ -161,6 +161,15 @@ TEST_F(journal_entry, posts_nothing_for_an_item_that_was_taken_off_again) {
   EXPECT_EQ(stock(), (figures{{"RAKE", -2 * quantity_one}}));
 }
 
+TEST_F(journal_entry, that_gets_a_newer_item_later_proposes_what_that_costs_by_now) {
+  EXPECT_EQ(company.play("open IC\ngo QU:1\nenter 5 | RAKE\ngo AC:2\nenter 5300\n" + filed +
+                         "press F9\nopen INVENTORY\nenter NEWSAW\npress F10 F9\n"
+                         "open VB\nenter IRONWOOD | IW-2 | 5 | NEWSAW\ngo UP:1\nenter 7.00\n" +
+                         filed + "press F9\nopen IC\n" + newest +
+                         "go QU:1\nenter 5 | NEWSAW\nexpect UP:1 = 7.0000\n"),
+            "");
+}
+
 TEST_F(journal_entry, moves_stock_that_is_worth_what_it_posts) {
   const amount first = worth("HOSE");  // 10 at 22.00, 40 at 24.00
   ASSERT_EQ(company.play("open IC\nenter 12 | HOSE\nexpect CR:1 = 267.99\nenter | | 5300\n" + filed), "");
