@@ -189,7 +189,8 @@ composite_account told_account(const purchase_block& m, int line) {
   const bool is_his = is_typed(m.at.account, line),
              was_refused = m.item_refused.where && m.item_refused.line == line;
   composite_account told = m.at.account.account(line);
-  if (!item) return is_his && was_refused ? told : composite_account{};
+  const bool is_job_alone = !told.account;
+  if (!item) return is_his && (was_refused || is_job_alone) ? told : composite_account{};
   const composite_account usual = stock_account(m, item.get(), marks_of(m, line));
   if (is_his && told == usual) return told;
   for (int n = 0; n < told.parts; ++n)

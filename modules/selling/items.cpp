@@ -89,6 +89,7 @@ int take_item(sale_block& m, const found_item& found, int line) {
   put_item(m, found.address, found.of, line);
   const int last = price_item(m, found.item, line);
   typed.put(line);
+  if (!m.at.sales_account.empty(line)) put_default_account(m, line);  // a job may stand there alone
   tell_special_price(m, line);
   return last;
 }

@@ -177,16 +177,19 @@ TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Advice for 10.00 is sold as usual, and for the job that was named before it had a price.
-TEST_F(jobs, keep_a_line_of_a_sale_that_names_just_its_job) {
+// A job stays when the price or the item is told after it, which brings the account.
+TEST_F(jobs, keep_a_line_that_names_just_its_job) {
   ASSERT_EQ(company.play(day()), "");
-  for (const std::string screen : {"NV", "KO"}) {
-    SCOPED_TRACE(screen);
-    EXPECT_EQ(company.play(june + "pass Abandon | Y\nopen " + screen +
-                           "\ngo NM\nenter BAKER\ngo DS:1\nenter Advice\ngo AC:1\nenter +J100\n"
-                           "go UP:1\nenter 10.00\nexpect AC:1 = 4040+J100\npress F9\n"),
-              "");
+  const auto shown = [&](const std::string& head, const std::string& told_after, const std::string& account) {
+    return company.play(june + "pass Abandon | Y\nopen " + head + "\ngo AC:1\nenter +J100\n" + told_after +
+                        "\nexpect AC:1 = " + account + "+J100\npress F9\n");
+  };
+  for (const std::string sale : {"NV\ngo NM\nenter BAKER", "KO\ngo NM\nenter BAKER"}) {
+    SCOPED_TRACE(sale);
+    EXPECT_EQ(shown(sale + "\ngo DS:1\nenter Advice", "go UP:1\nenter 10.00", "4040"), "");
+    EXPECT_EQ(shown(sale, "go IN:1\nenter GLOVES", "4040"), "");
   }
+  EXPECT_EQ(shown("VB\nenter BARNYARD", "go IN:1\nenter GLOVES", "1230"), "");
 }
 
 // The barn's customer has paid for them.
