@@ -310,8 +310,12 @@ void forget_ranges(disk_file f) {
     lock_scope hold(files_lock);
     lock_scope hold_file(s->guard);
     if (s->alone == f) end_sole_use(*s);
-    std::erase_if(s->held,
-                  [&](auto& h) { return h.second.by == f && (system_lock(f, F_UNLCK, h.second), true); });
+    std::erase_if(s->held, [&](auto& of) {
+      const held_range& h = of.second;
+      if (h.by != f) return false;
+      system_lock(f, F_UNLCK, h);
+      return true;
+    });
     s->covers.clear();
     --s->handles;
     ++s->releases;

@@ -96,7 +96,7 @@ static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
 static mlDMA journal_of(int db, const refiled_moves& r) {
   record_ptr document = read(db, r.document);
   if (r.kind == moved_by::sheet) document = read(db, occ_value(document.get(), process::value::entry, 1));
-  return occ_value(document.get(), 1, 1);
+  return occ_value(document.get(), journal_links, 1);
 }
 
 namespace {

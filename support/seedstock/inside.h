@@ -10,6 +10,8 @@
 // 0: null.
 inline record_ptr read(int db, mlDMA address) { return record_ptr(address ? rcred(db, address) : nullptr); }
 
+constexpr int journal_links = 1;  // the field of any document that names its journal record
+
 // Counts the journal records from one of these to the others: later ones have higher numbers. Empty: one is
 // missing.
 std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals);

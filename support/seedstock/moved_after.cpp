@@ -4,6 +4,7 @@
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
+#include "inside.h"
 #include "slotio/items.h"
 #include "tables/process.h"
 #include "tables/seed_entry.h"
@@ -76,7 +77,7 @@ void collection::take_document(const record_buffer* journal, mlDMA journal_addre
   using is = tj::flags;
   if (fixed_int(journal, tj::fixed::flags) & (is::voided | is::balance_forward)) return;
   const record_ptr document(rcred(0, occ_value(journal, tj::value::document, 1)));
-  if (!document || occ_value(document.get(), 1, 1) != journal_address) return;
+  if (!document || occ_value(document.get(), journal_links, 1) != journal_address) return;
   const auto day = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::date));
   switch (fixed_int(journal, tj::fixed::kind)) {
     case tj::kind::sales_invoice: return take(document.get(), invoice_lines, day);
