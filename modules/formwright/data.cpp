@@ -511,9 +511,23 @@ static void select_file_for(data_words& words, const std::string& text, translat
   t = translate(words, text);
 }
 
+// Of data, totals and numbers alone: that can be tried as it stands, while functions may be the report's own.
+static bool is_formula(const data_words& words, const std::string& text) {
+  std::string names = in_capitals(mark_references(words, text));
+  for (std::size_t at; (at = names.find_first_of("$\"")) != names.npos;)
+    names.erase(at, std::max(script_match_pair(names.c_str() + at), 1));
+  for (const std::string& total : names_of_totals(definition_on_screen()))
+    names = with_variable(names, total, "1");
+  return words.declarations.empty() &&
+         std::ranges::none_of(names, [](char c) { return std::isalpha(c & 0xFF); });
+}
+
 static void find_faults(data_words& words, int prompt, int line, const std::string& text,
                         const translated& t) {
   const designer_state& s = state();
+  if (words.messages.empty() && is_formula(words, text) && !script_compile(s.database, t.text.c_str(), 3))
+    words.messages.push_back("This can't be reckoned: " + text +
+                             (text.ends_with('%') ? ". Write 10 / 100 for 10%." : ""));
   if (const int with = compared_data(prompt)) {
     put_screen_text(with, line, as_compared(screen_text(with, line), text));
     const report_definition d = definition_on_screen();

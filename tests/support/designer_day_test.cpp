@@ -517,6 +517,15 @@ expect BMASK:4 = #,###,###^##
 go BDATA:5
 enter (DATE OF PY >= 7/1/2026) * (GROSS OF PY > 1,000) * NET OF PY
 expect BDATA:5 = (DATE OF PY >= "7/1/2026") * (GROSS OF PY > 1000.00) * NET OF PY
+go BDATA:6
+enter GROSS OF PY * 10%
+message Write 10 / 100
+go BDATA:6
+press End Shift+Home
+enter (PAY + GROSS OF PY
+message can't be reckoned
+go BDATA:6
+press Ctrl+Delete
 
 # What is inserted covers nothing
 expect BCOL:2 = 27
