@@ -87,10 +87,13 @@ std::vector<typed_mark> marks_in(const std::string& all) {
   return marks;
 }
 
+std::string as_text(const typed_mark& m) {
+  return m.label + '=' + m.text + (m.home.empty() ? "" : ":") + m.home;
+}
+
 void put_marks(field at, const std::vector<typed_mark>& marks, int line) {
   std::string all;
-  for (const typed_mark& m : marks)
-    all += (all.empty() ? "" : ",") + m.label + '=' + m.text + (m.home.empty() ? "" : ":") + m.home;
+  for (const typed_mark& m : marks) all += (all.empty() ? "" : ",") + as_text(m);
   if (at.text(line) != all) at.put(all, line);
 }
 
@@ -160,6 +163,8 @@ bool is_typed(field f, int line) {
 bool tells_typed(const std::string& marks, const char* label) {
   return std::ranges::any_of(marks_in(marks), [&](const typed_mark& m) { return m.label == label; });
 }
+
+std::string marks_of(const char* label, const std::string& text) { return as_text({label, in_short(text)}); }
 
 bool was_typed(field f, int line) {
   const typed_mark before(label_of(f), in_short(current_pws()->before_text));

@@ -22,6 +22,7 @@ void forget_typed(field, int line = 1);
 // end of it. `usual`: what they are called.
 void forget_words_of(const std::string& usual, field description, int line);
 bool tells_typed(const std::string& marks, const char* label);  // those that a filed document has kept
+std::string marks_of(const char* label, const std::string& text);  // for one that is made without its screen
 std::vector<field> typed_beside(field, int line = 1);  // all in the same head, or on that line of its list
 
 // While this lives the cell is converted: what he has typed there is still his afterwards, and as old.

@@ -16,6 +16,7 @@
 #include "job.h"
 #include "key_codes.h"
 #include "modules/document/journal.h"
+#include "modules/document/typed.h"
 #include "modules/selling/bills.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -108,16 +109,16 @@ bool charges_stand(const job_invoice& i) {
 }
 
 struct invoice_columns {
-  column quantities, texts, prices, taxable, sales, costs, stock, source_lines;
+  column quantities, texts, prices, taxable, typed, sales, costs, stock, source_lines;
 
   void add(const std::string& text) { texts.put(texts.lines() + 1, text); }
   void put_into(record_buffer* r) const {
     const std::pair<const column*, int> all[] = {
-        {&quantities, nv::text::ordered},      {&quantities, nv::text::shipped},
-        {&texts, nv::text::description},       {&prices, nv::text::unit_price},
-        {&taxable, nv::text::taxable},         {&sales, nv::text::sales_posting},
-        {&costs, nv::text::cost_posting},      {&stock, nv::text::stock_posting},
-        {&source_lines, nv::text::billed_line}};
+        {&quantities, nv::text::ordered},  {&quantities, nv::text::shipped},
+        {&texts, nv::text::description},   {&prices, nv::text::unit_price},
+        {&taxable, nv::text::taxable},     {&typed, nv::text::lines_typed},
+        {&sales, nv::text::sales_posting}, {&costs, nv::text::cost_posting},
+        {&stock, nv::text::stock_posting}, {&source_lines, nv::text::billed_line}};
     for (const auto& [from, to] : all) from->put_into(r, to);
   }
 };
@@ -142,6 +143,7 @@ struct entry : journal_entry {
     to.quantities.put(line, quantity_text(count));
     to.prices.put_number(line, rounded_product(sold * price_units_in_cent, quantity_one, count));
     to.taxable.put(line, "N");
+    to.typed.put(line, marks_of("TX", "N"));  // also for another account or customer
     to.sales.put_number(line, add(account(own_account, defaults::accounts::sales, job), -sold));
     return line;
   }

@@ -123,6 +123,20 @@ TEST_F(jobs, are_billed_for_what_they_were_charged_whatever_account_has_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Miller is exempt, and Baker isn't.
+TEST_F(jobs, are_billed_without_tax_whoever_is_to_pay_and_whatever_account_has_it) {
+  EXPECT_EQ(company.play(june +
+                         "open JOB\nenter J1\ngo OW\nenter MILLER\npress F10\nexpect @ = Add:\nopen INVJOB\n"
+                         "enter 4 | RAKE | 1230+J1\nclick Billing\ngo JAM:1\nenter 100.00\npress F10\n"
+                         "expect @ = Add:\n" +
+                         open_job + job("J1") + "click Billing\ngo SA\npress F7\n" +
+                         told("Selected for this billing") +
+                         "expect screen NV\nexpect GT = 100.00\ngo AC:2\nenter 4070\nexpect GT = 100.00\n"
+                         "go NM\nenter BAKER\nexpect GT = 100.00\npress F10\nexpect @ = Add:\n"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 100'00}}));
+}
+
 TEST_F(jobs, of_a_department_are_owed_to_it) {
   put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
   ASSERT_EQ(company.play(june +
