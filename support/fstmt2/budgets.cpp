@@ -109,13 +109,17 @@ namespace shown {
 constexpr int name = 2, account = 3, schedule = 1;
 }
 
-void show(const budget& b) {
-  put_periods(0, stored(b), pmtlbl("FROM"), pmtlbl("TO"), pmtlbl("LESS"), pmtlbl("AMOUNT"));
+void note_whose(const budget& b) {
   const int head = pmtlbl("@");
   occ_put_text2(0, head, 1, b.schedule ? "Change:" : "Add:");
   occ_put_text2(0, head, shown::name, text_in(0, pmtlbl("NAME")).c_str());
   occ_put_text2(0, head, shown::account, text_in(0, pmtlbl("ACCOUNT")).c_str());
   occ_put_value(0, head, shown::schedule, b.schedule);
+}
+
+void show(const budget& b) {
+  put_periods(0, stored(b), pmtlbl("FROM"), pmtlbl("TO"), pmtlbl("LESS"), pmtlbl("AMOUNT"));
+  note_whose(b);
   add_up();
   current_pws()->lower(flag::changed);
 }
@@ -216,6 +220,15 @@ int begin_budget() {
   return 0;
 }
 
+// A new budget that was typed for a wrong account, or for none yet, goes along to one that has none.
+static bool goes_along(const budget& b) {
+  const int head = pmtlbl("@");
+  if (!is_changed() || b.schedule || occ_value(0, head, shown::schedule)) return false;
+  const std::string question =
+      "This budget isn't filed. Is it for " + text_in(0, pmtlbl("ACCOUNT")) + ", " + b.name;
+  return text_in(0, head, shown::account).empty() || ask_yes_no(message::caution, question.c_str()) == 1;
+}
+
 // What was typed for the former account isn't lost when the user goes on to the next without filing it.
 static bool leaves_former() {
   const int head = pmtlbl("@");
@@ -232,7 +245,12 @@ int find_budget() {
   if (task->reqevent == field_event::esc) return 0;
   if (task->curprompt == pmtlbl("ACCOUNT") && (*task->edit_text || task->input.exit_key == '*'))
     getgl(look_up::empty_ok | look_up::no_box, nullptr);
-  if (const budget b = on_screen(); b.account.account && !b.name.empty() && leaves_former()) show(b);
+  const budget b = on_screen();
+  if (!b.account.account || b.name.empty()) return 0;
+  if (goes_along(b))
+    note_whose(b);
+  else if (leaves_former())
+    show(b);
   return 0;
 }
 

@@ -148,6 +148,34 @@ expect TO:12 = 06152027
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(statement_screens, a_budget_that_was_typed_for_a_wrong_account_goes_along_to_the_right_one) {
+  EXPECT_EQ(company.play(R"(
+open BUDGETS
+go AMOUNT:1
+enter 100 | 110
+go NAME
+enter SECOND | 6300.10
+expect TOTAL = 210
+go ACCOUNT
+enter 6310
+message Is it for 6310, SECOND
+answer Y
+expect TOTAL = 210
+press F10
+expect ACCOUNT empty
+enter 6300.10
+expect TOTAL = 0
+go AMOUNT:1
+enter 50
+go ACCOUNT
+enter 6310
+message Abandon your changes
+answer Y
+expect TOTAL = 210
+)"),
+            "");
+}
+
 TEST_F(statement_screens, a_budget_needs_a_name_an_account_and_figures_and_can_be_deleted) {
   ASSERT_EQ(company.play(R"(
 open BUDGETS
