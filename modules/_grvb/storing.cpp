@@ -239,11 +239,10 @@ void follow_own_bill(int db, const refiled_moves& r, std::vector<lot_move>& now)
     if (l.like_lot && !r.before.empty() && traded_with(l.lot, now) != traded_with(l.lot, r.before))
       lots.insert(l.lot);
   for (const mlDMA lot : lots)
-    for (const followed_line& l : lines_that_follow(db, lot, &r))
-      if (l.line.document == r.document && l.line.lot == lot) {
-        lot_move& own = now[l.line.line - 1];
-        own.cents = split_like(l.worth, own.cents);
-      }
+    for (const followed_line& l : lines_to_post(db, lot, r)) {
+      lot_move& own = now[l.line.line - 1];
+      own.cents = split_like(l.worth, own.cents);
+    }
 }
 
 // What the lines do to their lots, and which lines these are: some are no stock.

@@ -34,6 +34,7 @@ struct lot_history {
 struct follower {
   int db;
   const refiled_moves* filing = nullptr;
+  bool is_posted = true;  // what that has moved
   std::map<std::pair<mlDMA, int>, followed_line> changed = {};
   std::map<mlDMA, std::vector<lot_line>> known = {};
   std::map<mlDMA, followed_line> kept = {};
@@ -48,6 +49,7 @@ struct follower {
   std::deque<mlDMA> waiting = {};
 
   void run(mlDMA lot);
+  bool is_filed_now(const lot_line& l) const { return filing && l.document == filing->document; }
   amount worth_of(const lot_line& l) const {
     const auto at = changed.find({l.document, l.line});
     return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
@@ -195,7 +197,7 @@ void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
     if (!has_come && l.is_like_lot && l.kind == cost_of::sheet_made && l.document == first)
       left_alone[{l.document, l.line}] = number_in(r.get(), lot::text::cost_before);
     const bool fills_lot = !has_come || (l.kind == cost_of::purchase && quantity <= 0);
-    if (l.quantity > 0 && (fills_lot || (filing && l.document == filing->document))) l.is_like_lot = false;
+    if (l.quantity > 0 && (fills_lot || is_filed_now(l))) l.is_like_lot = false;
     if (l.is_like_lot && l.kind == cost_of::sheet_made)
       l.is_like_lot = std::ranges::none_of(flow_of(l.document).to, [&](const sheet_part& p) {
         return p.line.line == l.line && (p.is_spread || p.has_no_value);
@@ -247,7 +249,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
 void follower::take(const lot_line& l, amount worth, const cost_split& like) {
   const amount before = worth_of(l);
   if (worth == before && is_made_up_like(l, worth, like)) return;
-  if (filing && l.document == filing->document) {  // its lines aren't on file yet
+  if (is_filed_now(l)) {  // its lines aren't on file yet
     changed.insert_or_assign({l.document, l.line}, followed_line{l, worth});
     return;
   }
@@ -432,12 +434,12 @@ void lot_walk::pass_made(const lot_line& l) {
   keep(f.worth_of(l));
 }
 
-// What is taken, or was counted. `there`: before it.
+// What is taken, or was counted. `there`: before it. What was posted may be a cent off.
 void lot_walk::pass_taken(const lot_line& l, amount there, bool by_worth) {
   const counted_seed back = l.is_count ? counts.take_back(l.quantity) : counted_seed{};
   const amount beyond = l.quantity - back.quantity;
   amount due = total(back.cents) + rounded_product(price, beyond, priced);
-  const bool is_exact = !beyond || (by_worth && quantity == 0);
+  const bool is_exact = !beyond || (by_worth && quantity == 0) || (!f.is_posted && f.is_filed_now(l));
   const amount missed = std::abs(due - f.worth_of(l)),
                share = by_worth ? rounded_product(rounding, std::abs(l.quantity), there) : 0;
   if (!is_exact && missed <= rounding_of_cost(l.quantity) + share) {
@@ -506,6 +508,15 @@ std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_mo
   return lines;
 }
 
+std::vector<followed_line> lines_to_post(int db, mlDMA lot, const refiled_moves& filing) {
+  follower f{db, &filing, false};
+  f.run(lot);
+  std::vector<followed_line> lines;
+  for (const auto& [key, l] : f.changed)
+    if (f.is_filed_now(l.line) && l.line.lot == lot) lines.push_back(l);
+  return lines;
+}
+
 bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_moves* filing) {
   if (text_in(read(db, lot).get(), lot::text::told_cost).empty()) return true;
   follower f{db, filing};
@@ -533,10 +544,9 @@ bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing) {
       f.changed, [&](const auto& c) { return c.second.line.lot == lot && c.second.line.quantity < 0; });
   if (has_follower) return true;
   for (const lot_line& l : lines) {
-    const bool is_on_file = !filing || l.document != filing->document;
     if (!l.is_late) continue;
     rest -= l.worth;
-    if (is_on_file && is_open(l.day) && !TestLock(db, l.document, 0, nullptr, 0, nullptr) &&
+    if (!f.is_filed_now(l) && is_open(l.day) && !TestLock(db, l.document, 0, nullptr, 0, nullptr) &&
         !drop_late_cost(db, l))
       return false;
   }

@@ -790,6 +790,19 @@ TEST_F(seed_buyer, leaves_nothing_in_a_lot_that_goes_back_on_two_lines) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 640 units at 116.50 and 7 at 118.00: 20 of them cost 2330.32, on each line, though the second one was typed
+// as a receipt first.
+TEST_F(seed_buyer, gives_each_line_of_seed_back_at_the_same_cost_when_one_was_a_slip) {
+  EXPECT_EQ(company.play("pass Prebuy\npass at its former cost\nopen VB\n"
+                         "enter BASIN | K-1 | 7 | CRN4210.4210-F\n" +
+                             filed + "enter BASIN | R-1 | -20 | CRN4210.4210-F | 7 | CRN4210.4210-F\n" +
+                             filed + "go VB\nenter 6002\nexpect @ = Select:\ngo QO:2\nenter -20\n" + filed +
+                             "press F9\nopen LOTCOST\nenter CRN4210.4210-F\nexpect WORTH:3 = -2330.32\n"
+                             "expect WORTH:4 = -2330.32\nexpect ALL = 70725.36\n",
+                         "IRIS"),
+            "");
+}
+
 // Of 10 pounds at 1.50, 50 were sold. Then 100 come at 2.00, and 30 of them go back on the same bill: each
 // has cost 2.00, and the 40 that were short 0.50 more than they were sold at. Their order is no matter.
 TEST_F(seed_buyer, gives_seed_back_at_what_has_come_with_the_same_bill) {
