@@ -397,6 +397,15 @@ int pack() {
   return 0;
 }
 
+// Mixes tell what goes on an acre with 4 decimals: all of it is rounded, and would be once more.
+static amount for_other_acres(amount quantity, amount before, amount acres) {
+  const amount an_acre = rounded_product(quantity, quantity_one, before);
+  const bool is_told_so =
+      before >= quantity_one && rounded_product(an_acre, before, quantity_one) == quantity;
+  return is_told_so ? rounded_product(an_acre, acres, quantity_one)
+                    : rounded_product(quantity, acres, before);
+}
+
 // Acres that are corrected multiply what there was an acre. Without that, the quantities are right for them.
 int multiply_by_acres() {
   blend_block& m = current_blend();
@@ -408,14 +417,14 @@ int multiply_by_acres() {
     return 0;
   }
   if (!may_change(m)) return 0;
-  const auto multiplied = [&](amount one) {
-    return rounded_product(one, acres, m.multiplied_by ? m.multiplied_by : quantity_one);
-  };
+  const amount before = m.multiplied_by ? m.multiplied_by : quantity_one;
   bool cost_differs = false;
   for (int n = m.from.quantity.lines(); n; --n)
-    if (const amount one = m.from.quantity.quantity(n)) cost_differs |= put_component(m, n, multiplied(one));
+    if (const amount now = m.from.quantity.quantity(n))
+      cost_differs |= put_component(m, n, for_other_acres(now, before, acres));
   for (int n = m.to.quantity.lines(); n; --n)
-    if (const amount one = m.to.quantity.quantity(n)) put_units(m.to.quantity, multiplied(one), n);
+    if (const amount now = m.to.quantity.quantity(n))
+      put_units(m.to.quantity, for_other_acres(now, before, acres), n);
   if (cost_differs) renew_blend(m, finding::all_but_tests);
   if (m.from.quantity.lines()) m.multiplied_by = acres;
   redisplay();

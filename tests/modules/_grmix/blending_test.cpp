@@ -1143,8 +1143,8 @@ TEST_F(blender, works_out_a_mix_for_so_many_acres) {
   EXPECT_EQ(company.play(
                 "pass add it now | Y\nopen BLEND\ngo BN\nenter PRAIRIE\nmessage How many acres\nanswer 40\n"
                 "message select lots\nanswer Y\nmessage 30.00 grass seeds per sqFt\nanswer\n"
-                "expect IF:1 = INDIAN.G1\nexpect QF:1 = 179.224\nexpect UF:1 = 9.0241\ngo AC\nenter 20\n"
-                "message Multiply\nanswer Y\nexpect QF:1 = 89.612\ngo AC\nenter 40\nmessage Multiply\n"
+                "expect IF:1 = INDIAN.G1\nexpect QF:1 = 179.224\nexpect UF:1 = 9.0241\ngo AC\nenter 7.3\n"
+                "message Multiply\nanswer Y\nexpect QF:1 = 32.7084\ngo AC\nenter 40\nmessage Multiply\n"
                 "answer Y\nexpect QF:1 = 179.224\ngo IF:4\n"
                 "press Ctrl+Delete\ngo IT:1\nenter PLOT1.P9\nexpect U2:1 = L\nexpect PT:1 = 100.00\n" +
                 filed),
