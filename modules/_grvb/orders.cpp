@@ -415,49 +415,67 @@ std::vector<told_line> told_on_lines(const bill_block& m, mlDMA order, int line,
   return told;
 }
 
-// The seed that stands there, if any. A lot that a wrong order has brought isn't asked for.
-asked_lines asked_on(const bill_block& m, int line, mlDMA wrong) {
-  const mlDMA variety = m.at.item.link(line), lot = m.lot().link(line);
-  if (!variety || occ_locate_value(read_of(m.database, T_BQ, wrong).get(), value::lot, lot))
-    return {.variety = variety};
-  return {.variety = variety, .lot = lot, .place = {m.seed.package.text(line), m.seed.location.text(line)}};
+// In place of what an order comes that is named in a line.
+enum class in_place_of {
+  typed_line,     // it tells which variety is meant; without one it's all that is open
+  line_of_order,  // that has come with a wrong one: as much of the right one, else all that it has
+  last_of_order,  // of the wrong one's lines: all that isn't there yet
+  whole_order,    // likewise, and the wrong one's other lines go, too
+};
+
+// `former`: with which the line has come. Until somebody has chosen among the lines of an order, or named
+// their lots, they go together. A filed purchase doesn't know which of them were chosen one by one.
+in_place_of what_gives_way(const bill_block& m, int line, mlDMA former, const order_line& chosen) {
+  if (m.own.order_line.empty(line)) return in_place_of::typed_line;
+  if (!former || former == chosen.order) return in_place_of::line_of_order;
+  const bool came_whole = m.doc_address || former == m.brought_by;
+  if (came_whole && !chosen.line && is_as_brought(m, former, line)) return in_place_of::whole_order;
+  for (int other = last_line(m); other; --other)
+    if (other != line && m.own.order.link(other) == former) return in_place_of::line_of_order;
+  return in_place_of::last_of_order;
 }
 
-void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
+// The seed that stands there, if any. A lot that a wrong order has brought isn't asked for.
+asked_lines asked_on(const bill_block& m, int line, mlDMA wrong, in_place_of what) {
+  asked_lines asked{.variety = m.at.item.link(line)};
+  asked.all = !asked.variety || what == in_place_of::last_of_order || what == in_place_of::whole_order;
+  asked.only_missing = what != in_place_of::typed_line;
+  const mlDMA lot = m.lot().link(line);
+  if (!asked.variety || occ_locate_value(read_of(m.database, T_BQ, wrong).get(), value::lot, lot))
+    return asked;
+  asked.lot = lot;
+  asked.place = {m.seed.package.text(line), m.seed.location.text(line)};
+  return asked;
+}
+
+// Gives the last line of what has come, below `line`.
+int take_order(bill_block& m, const record_buffer* order, asked_lines asked, int line) {
+  int last = copy_lines(m, order, asked, line);
+  if (last == line && asked.only_missing && !asked.all) {  // it has no such variety
+    asked.all = true;
+    last = copy_lines(m, order, asked, line);
+  }
+  if (last == line)
+    show_alert(alert::plain, "Nothing is open on this order");
+  else if (asked.all && !asked.line)
+    m.brought_by = head_of(order)->address;
+  return last;
+}
+
+// Gives the last line of what has come; 0: none of the orders can be taken.
+int take_orders(bill_block& m, const std::vector<order_line>& chosen, asked_lines asked, mlDMA former) {
   const int first = current_pws()->curline;
-  const bool was_taken = !m.own.order_line.empty(first);  // with another order, by mistake
-  const mlDMA named = m.own.order.link(first), former = was_taken ? former_order(m, first) : 0;
-  // Its other lines go, too. A filed purchase doesn't know which of them were chosen one by one.
-  const bool came_whole = m.doc_address || former == m.brought_by;
-  const bool replaces_order =
-      former && came_whole && former != chosen[0].order && !chosen[0].line && is_as_brought(m, former, first);
   std::set<mlDMA> orders_before = orders_on(m);
   if (former) orders_before.insert(former);
-  std::vector<told_line> told;
-  if (chosen[0].order != named)  // whoever names it again wants what it says by now
-    told = told_on_lines(m, former ? former : named, first, replaces_order);
+  m.own.order.clear(first);
   int line = first;
   mlDMA last = 0;
-  asked_lines asked = asked_on(m, first, former);
-  m.own.order.clear(first);
-  // In place of the last line of a wrong order comes all that isn't there yet.
-  const bool was_last = former && former != chosen[0].order && !occ_locate_value(0, m.own.order, former);
-  const bool takes_all = !asked.variety || replaces_order || was_last;
-  asked.only_missing = was_taken;
   for (const order_line& l : chosen) {
     const record_ptr order = order_at_hand(m, l.order);
     if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
     note_order(m.orders_noted, m.own.order, l.order, state_of(read_of(m.database, T_BQ, l.order).get()));
-    const int before = line;
     asked.line = l.line;
-    asked.all = takes_all;
-    line = copy_lines(m, order.get(), asked, line);
-    if (line == before && was_taken && !asked.all) {  // it has no such variety
-      asked.all = true;
-      line = copy_lines(m, order.get(), asked, line);
-    }
-    if (!l.line && asked.all && line > before) m.brought_by = l.order;
-    if (line == before) show_alert(alert::plain, "Nothing is open on this order");
+    line = take_order(m, order.get(), asked, line);
     if (!last) forget_head(m, former);
     if (l.order != last) copy_head(m, order.get(), orders_before);
     orders_before.insert(l.order);
@@ -466,11 +484,27 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     if (line == first && m.at.item.link(first))
       m.own.order.put_linked(text_in(order.get(), text::number), l.order, first);
   }
-  if (!last) keep_order(m, named, first);
+  return last ? line : 0;
+}
+
+void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
+  const int first = current_pws()->curline;
+  const mlDMA named = m.own.order.link(first),
+              former = m.own.order_line.empty(first) ? 0 : former_order(m, first);
+  const in_place_of what = what_gives_way(m, first, former, chosen[0]);
+  std::vector<told_line> told;
+  if (chosen[0].order != named)  // whoever names it again wants what it says by now
+    told = told_on_lines(m, former ? former : named, first, what == in_place_of::whole_order);
+  int line = take_orders(m, chosen, asked_on(m, first, former, what), former);
+  if (!line) {
+    keep_order(m, named, first);
+    redisplay();
+    return;
+  }
   const bool has_come = line > first;
   for (const told_line& l : told) put_as_told(m, l, first, line);
-  if (has_come && (was_taken || gives_way(m, first, line))) take_off(m, line);
-  if (has_come && replaces_order) line -= take_off_order(m, former, first);
+  if (has_come && (what != in_place_of::typed_line || gives_way(m, first, line))) take_off(m, line);
+  if (has_come && what == in_place_of::whole_order) line -= take_off_order(m, former, first);
   const int before_shares = last_line(m);
   renew_shares(m);
   line += std::max(last_line(m) - before_shares, 0);  // a wrong order's shares may have gone, further down
