@@ -111,9 +111,10 @@ static void tell_wrong_type(const purchase_block& m, mlDMA account) {
     show_alert(message::important, "A/P G/L Account type must be ACCOUNTS PAYABLE");
 }
 
-// A seed firm chooses among several. There, and on orders, it is where the goods go to: what was typed stays.
+// A seed firm chooses among several. There, and on orders, it is where the goods go to, whoever the vendor is.
 static void propose_remit_to(const purchase_block& m, const record_buffer* vendor) {
-  if ((seed_mode() || !m.is_invoice) && m.at.remit_to.link()) return;
+  const bool is_for_goods = seed_mode() || !m.is_invoice;
+  if (m.at.remit_to.link() && (is_for_goods || is_typed(m.at.remit_to))) return;
   const bool chooses = seed_mode() && m.is_invoice && occ_value(vendor, ap::value::remit_to, 2);
   put_name(m.at.remit_to, chooses ? 0 : occ_value(vendor, ap::value::remit_to, 1));
 }
@@ -158,11 +159,10 @@ std::string typed_terms(const purchase_block& m) {
   return *m.typed_terms || !is_typed(m.at.terms) ? m.typed_terms : m.at.terms.text();
 }
 
-// How the last vendor ships, and where to, is nothing to the next one, unless the clerk has typed it.
+// How the last vendor ships is nothing to the next one, unless the clerk has typed it. His own places never are.
 static void forget_shipping(const purchase_block& m) {
   const record_ptr former = vendor_record(m.at.vendor.link());
-  if (occ_locate_value(former.get(), ap::value::remit_to, m.at.remit_to.link()) && !is_typed(m.at.remit_to))
-    put_name(m.at.remit_to, 0);
+  if (occ_locate_value(former.get(), ap::value::remit_to, m.at.remit_to.link())) put_name(m.at.remit_to, 0);
   const auto is_his = [&](field f, int text) {
     return !f.empty() && !is_typed(f) && get::same_text(f.text(), get::text_in(former, text));
   };
@@ -214,7 +214,7 @@ bool enter_vendor(purchase_block& m, mlDMA name) {
   } else {
     take_purchase_terms(m, "CASH");
     m.at.header_account.put_account(header_default(m));
-    if (!seed_mode()) put_name(m.at.remit_to, 0);
+    propose_remit_to(m, nullptr);
   }
   renew_due_date(m);
   if (m.doc_address && name == stored_vendor(m)) show_conditions_again(m);
