@@ -32,7 +32,7 @@ struct net_move {
 
   bool is_nothing() const {
     const auto moves = [](const auto& place) { return place.second != 0; };
-    return !quantity && cents == cost_split{} && std::ranges::none_of(places, moves);
+    return !quantity && cents == cost_split{} && brings == brought && std::ranges::none_of(places, moves);
   }
 };
 
