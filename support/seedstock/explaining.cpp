@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/period.h"
+#include "counted.h"
 #include "following.h"
 #include "get/common.h"
 #include "inside.h"
@@ -128,6 +129,18 @@ static std::map<mlDMA, int> order_of(int db, mlDMA journal, const std::vector<lo
   return order_of_filing(db, journals);
 }
 
+// A mistake was put right, and the lot has moved again as all of its counts since that day have known.
+static bool is_as_counted(int db, mlDMA lot, const refiled_moves& r, int since) {
+  std::vector<lot_line> lines = lines_of_lot(db, lot);
+  put_filed(lines, lot, r);
+  return std::ranges::all_of(lines, [&](const lot_line& l) {
+    if (l.kind != cost_of::entry || l.moved_on < since) return true;
+    const bool knows_that_day = l.known && (l.known->whole_day || l.moved_on > since);
+    return knows_that_day &&
+           moved_until_count(lines, l.place, l.moved_on, l.known->whole_day) == l.known->moved;
+  });
+}
+
 // A count tells what lay there when its day was over. What was filed before it was counted with the rest:
 // whatever changes of that now, the books have something else than was found. What had moved before and is
 // typed afterwards was part of that, too: where the count has found as much, the books have it twice. When
@@ -166,6 +179,7 @@ static std::map<int, std::string> counted_wrongly(int db, const refiled_moves& r
   std::map<int, std::string> told;
   for (const auto& [lot, c] : counts) {
     if (!c.knew && !have_same_sign(c.found, moved[lot])) continue;
+    if (is_as_counted(db, lot, r, moved_on)) continue;
     std::string& names = told[c.day];
     names += (names.empty() ? "" : ", ") + seed_goods(lot, db).number();
   }

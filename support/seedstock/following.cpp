@@ -62,7 +62,6 @@ struct follower {
   cost_split split_of(const lot_line&) const;
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
-  void put_filed(std::vector<lot_line>&, mlDMA lot) const;
   void settle_like_lot(std::vector<lot_line>&, mlDMA lot);
   double cost_alone(const sheet_flow&, const sheet_part&) const;
   bool comes_like_lot(const sheet_part&);
@@ -167,21 +166,6 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
   return true;
 }
 
-// The record of the document that is being filed still tells its last version.
-void follower::put_filed(std::vector<lot_line>& lines, mlDMA lot) const {
-  std::erase_if(lines, [&](const lot_line& l) { return l.document == filing->document; });
-  const int kind = filing->kind == moved_by::purchase ? cost_of::purchase
-                   : filing->kind == moved_by::sheet  ? cost_of::sheet
-                                                      : cost_of::invoice;
-  int n = 0;
-  for (const lot_move& m : filing->now) {
-    if (++n; m.lot != lot) continue;
-    lot_line l{kind, filing->document, n, filing->day, "", 0, 0, lot, false, filing->journal};
-    l.moved_on = filing->moved_on ? filing->moved_on : filing->day;
-    add_moved(lines, std::move(l), m);
-  }
-}
-
 // Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed after
 // some had been taken, each part has its share of the whole; and what a sheet shares out costs that. What
 // comes without its cost has none until it is billed. What leaves always costs what the lot does.
@@ -224,7 +208,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   if (!is_new) return at->second;
   std::vector<lot_line>& lines = at->second;
   lines = lines_of_lot(db, lot);
-  if (filing) put_filed(lines, lot);
+  if (filing) put_filed(lines, lot, *filing);
   const auto rank = [documents = lot_documents(lines)](const lot_line& l) {
     return std::pair(l.day, documents.is_bill(l) ? 0 : l.quantity < 0 ? 2 : documents.goes_round(l) ? 3 : 1);
   };
@@ -581,7 +565,7 @@ bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& li
     }
     for (const auto& [lot, cents] : due) {
       std::vector<lot_line> now = lines_of_lot(db, lot);
-      if (filing) follower{db, filing}.put_filed(now, lot);
+      if (filing) put_filed(now, lot, *filing);
       const auto last = std::ranges::find(now.rbegin(), now.rend(), cost_of::lot, &lot_line::kind);
       if (!correct_lot_by(db, lot, cents - unexplained(now), last == now.rend() ? today() : last->day))
         return false;

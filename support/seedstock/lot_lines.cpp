@@ -172,6 +172,20 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   lines.push_back(l);
 }
 
+void put_filed(std::vector<lot_line>& lines, mlDMA lot, const refiled_moves& r) {
+  std::erase_if(lines, [&](const lot_line& l) { return l.document == r.document; });
+  const int kind = r.kind == moved_by::purchase ? cost_of::purchase
+                   : r.kind == moved_by::sheet  ? cost_of::sheet
+                                                : cost_of::invoice;
+  int n = 0;
+  for (const lot_move& m : r.now) {
+    if (++n; m.lot != lot) continue;
+    lot_line l{kind, r.document, n, r.day, "", 0, 0, lot, false, r.journal};
+    l.moved_on = r.moved_on ? r.moved_on : r.day;
+    add_moved(lines, std::move(l), m);
+  }
+}
+
 amount known_part(amount change, amount lead) {
   return std::clamp(change, std::min<amount>(lead, 0), std::max<amount>(lead, 0));
 }

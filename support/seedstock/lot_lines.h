@@ -39,6 +39,8 @@ struct lot_line {
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);              // of a variety: its loose stock
 void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line, and its late cost
+// The record of a document that is being filed still tells its last version: its lines as they will be.
+void put_filed(std::vector<lot_line>&, mlDMA lot, const refiled_moves&);
 // What the books have beside the documents, since sales have cost too little or too much: below 0, it was
 // posted as a cost. It comes back once the sales follow.
 amount unexplained(const std::vector<lot_line>&);

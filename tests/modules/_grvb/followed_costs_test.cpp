@@ -872,6 +872,20 @@ TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_buyer, hears_nothing_of_a_count_when_a_slip_of_its_own_is_put_right) {
+  const auto corrected = [](const char* quantity) {
+    return std::string("open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo QO:1\nenter ") + quantity +
+           "\npress F10\n";
+  };
+  EXPECT_EQ(company.play(without_standard_cost + "today 12052026\n" + bought("K-1", 100, 1.60) +
+                             "today 12152026\nopen LOT\nenter ALF301.K1\nclick Stock\ngo COUNTED\nenter 95\n"
+                             "press F11\nexpect @ = Found less:\npress F9\n" +
+                             corrected("1000") + "message counted on 12/15/26\nanswer\nexpect NM empty\n" +
+                             corrected("100") + "expect NM empty\n",
+                         "IRIS"),
+            "");
+}
+
 // It is counted again five days later. What the bill has brought late goes at what the first count had made
 // it cost, and on the day of that, or the year's end would have it twice. What is really gone is missed on
 // the day on which that was found, at what the lot costs.
