@@ -148,14 +148,14 @@ void test_finished(const blend_block& m, const blend_totals& all) {
   }
 }
 
-// Each finished lot costs the same for a pound.
+// Each finished lot costs the same for a pound, unless somebody has told another cost.
 void cost_finished(const blend_block& m, const blend_totals& all, finding what) {
   const std::vector<blend_part> finished = parts_of(m, m.to);
   const double pounds = blended(finished).pounds, a_pound = ratio(all.worth, pounds);
   for (int n = 1; n <= std::ssize(finished); ++n) {
     const blend_part& p = finished[n - 1];
     if (what != finding::all_but_yield) put_part(m.to.share, ratio(p.pounds(), all.pounds), n);
-    put_unit_cost(m.to, a_pound * p.pounds_in_one, n);
+    if (!is_typed(m.to.cost, n)) put_unit_cost(m.to, a_pound * p.pounds_in_one, n);
   }
 }
 

@@ -514,7 +514,6 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   current_pws()->lower(flag::changed);
   if (has_come) m.own.order.go(line);
 }
-
 }
 
 void keep_orders_of_vendor(bill_block& m) {

@@ -111,7 +111,7 @@ static void tell_wrong_type(const purchase_block& m, mlDMA account) {
     show_alert(message::important, "A/P G/L Account type must be ACCOUNTS PAYABLE");
 }
 
-// A seed firm chooses among several. There, and on orders, it is where the goods go to, whoever the vendor is.
+// A seed firm chooses among several. There, and on orders, it is where the goods go to.
 static void propose_remit_to(const purchase_block& m, const record_buffer* vendor) {
   const bool is_for_goods = seed_mode() || !m.is_invoice;
   if (m.at.remit_to.link() && (is_for_goods || is_typed(m.at.remit_to))) return;
@@ -159,7 +159,7 @@ std::string typed_terms(const purchase_block& m) {
   return *m.typed_terms || !is_typed(m.at.terms) ? m.typed_terms : m.at.terms.text();
 }
 
-// How the last vendor ships is nothing to the next one, unless the clerk has typed it. His own places never are.
+// The last vendor's places are nothing to the next one, nor how he ships, unless the clerk has typed that.
 static void forget_shipping(const purchase_block& m) {
   const record_ptr former = vendor_record(m.at.vendor.link());
   if (occ_locate_value(former.get(), ap::value::remit_to, m.at.remit_to.link())) put_name(m.at.remit_to, 0);

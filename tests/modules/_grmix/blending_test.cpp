@@ -1137,6 +1137,13 @@ TEST_F(blender, lets_each_finished_lot_cost_the_same_when_it_is_another_one) {
             "");
 }
 
+TEST_F(blender, keeps_the_cost_that_was_told_for_its_lot_when_a_component_is_put_right) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CLV12.C3 | 300 | BIGBLUE.N2 | 200\n"
+                         "go IT:1\nenter PLOT1.X1\ngo UT:1\nenter 5.00\ngo IF:2\nenter INDIAN.G1\n"
+                         "expect UT:1 = 5.0000\n"),
+            "");
+}
+
 // 30 grass seeds a square foot on 40 acres, out of lots at their own costs. The variety is sown at 25 pounds
 // an acre and counted by the acre; this mix has less.
 TEST_F(blender, works_out_a_mix_for_so_many_acres) {

@@ -969,16 +969,15 @@ TEST_F(purchase, from_a_customer_keeps_nothing_of_the_vendor_that_was_typed_befo
                          "open VB\nenter HOLLIS\nexpect TN = 2010\ngo ST\nenter HOLLIS-LB\ngo NM\nenter PIKE\n"
                          "expect TR = CASH\nexpect TN = 1020\nexpect ST empty\n"),
             "");
-  // Also when the invoice was filed under that vendor: nobody but vendors is owed anything. Another place than
-  // his own was told by the clerk.
-  ASSERT_EQ(
-      company.play("open VB\nenter BADGER | B-1 | 10 | HOSE\ngo ST\nenter HOLLIS-LB\n" + filed +
-                   "press F2\nenter IRONWOOD\nexpect ST = HOLLIS-LB\nexpect TR = 2%10,NET 30\n"
-                   "expect TN = 2010\n" +
-                   filed +
-                   "press F2\nenter PIKE\nexpect TR = CASH\nexpect TN = 1020\n"
-                   "press F10\nmessage This is a CASH purchase invoice\nanswer Y\nexpect @ = Add:\n"),
-      "");
+  // Also when the invoice was filed under that vendor: nobody but vendors is owed anything. Another place
+  // than his own was told by the clerk.
+  ASSERT_EQ(company.play("open VB\nenter BADGER | B-1 | 10 | HOSE\ngo ST\nenter HOLLIS-LB\n" + filed +
+                         "press F2\nenter IRONWOOD\nexpect ST = HOLLIS-LB\nexpect TR = 2%10,NET 30\n"
+                         "expect TN = 2010\n" +
+                         filed +
+                         "press F2\nenter PIKE\nexpect TR = CASH\nexpect TN = 1020\n"
+                         "press F10\nmessage This is a CASH purchase invoice\nanswer Y\nexpect @ = Add:\n"),
+            "");
   EXPECT_EQ(accounts(), (figures{{"1020", -240'00}, {"1230", 240'00}}));
 }
 
