@@ -56,7 +56,7 @@ bool check_order(document_block& b) {
   order_block& m = order_of(b);
   follow_currency(m);
   if (m.name_refused.where || !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
-  if (!names_known({m.at.ship_to, m.at.salesman, m.at.end_user})) return false;
+  if (!names_known({m.at.ship_to, m.at.salesman, m.at.end_user, labelled("BR")})) return false;
   if (m.account_refused.where)
     return refuse_filing("Account error", m.account_refused.where, m.account_refused.line);
   if (!items_accepted(m, m.item_refused)) return false;

@@ -1008,6 +1008,15 @@ TEST_F(seed_desk, finds_orders_by_their_crop_year_however_that_is_typed) {
             "");
 }
 
+TEST_F(seed_desk, bills_an_order_with_its_broker_and_its_day_of_delivery) {
+  EXPECT_EQ(company.play("pass this season\nopen KO\nenter LINDEN | | 10 | BRM40.B7\nclick Details\ngo FO\n"
+                         "enter Holdrege\ngo DD\nenter 02152027\ngo BR\nenter OTTO\npress F10\n"
+                         "expect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
+                         "enter 26001\nclick Details\nexpect FO = Holdrege\nexpect DD = 02152027\n"
+                         "expect BR = OTTO\n"),
+            "");
+}
+
 TEST_F(seed_desk, keeps_orders_off_the_screen_of_quotations) {
   EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
                          "enter LINDEN\ngo OQ:1\nenter 3 | CRN4210\npress F10\nexpect NA empty\npress F9\n"
