@@ -117,16 +117,20 @@ struct still_out {
   cost_split cents = {};
 };
 
-// False: the line keeps the cost with which it was filed.
-bool put_cost(const record_buffer* stored, record_buffer* invoice, const seed_goods& goods, int n,
+// A line that stays as it was filed keeps its cost, also when the invoice was voided meanwhile.
+bool keep_cost(const record_buffer* filed, const record_buffer* invoice, int n, lot_move& m) {
+  const int before = former_line(filed, invoice, n);
+  if (!before || number_in(filed, text::unit_cost, before) != number_in(invoice, text::unit_cost, n))
+    return false;
+  const lot_move former = stored_move_of(filed, before);
+  if (former.quantity == m.quantity) m.cents = former.cents;
+  return former.quantity == m.quantity;
+}
+
+void put_cost(const record_buffer* stored, record_buffer* invoice, const seed_goods& goods, int n,
               const still_out& out, lot_move& m) {
   const int before = former_line(stored, invoice, n);
   const lot_move former = before ? stored_move_of(stored, before) : lot_move{};
-  if (before && former.quantity == m.quantity &&
-      number_in(stored, text::unit_cost, before) == number_in(invoice, text::unit_cost, n)) {
-    m.cents = former.cents;
-    return false;
-  }
   m.cents = worth_of(goods, m.quantity, before ? &former : nullptr);
   const std::optional<cost_split> when_sold = out.cost_of(m);
   const auto stands = [&](const cost_split& cents) {
@@ -142,7 +146,6 @@ bool put_cost(const record_buffer* stored, record_buffer* invoice, const seed_go
   if ((!is_told || text_in(invoice, text::unit_cost, n).empty()) && shipped_quantity(invoice, n))
     put_number_in(invoice, text::unit_cost, n,
                   rounded_product(-total(m.cents), units_in_cent, shipped_quantity(invoice, n)));
-  return true;
 }
 
 // Several lines may take the last of a lot. Each is rounded, so one of them takes what that would leave
@@ -218,7 +221,10 @@ bool move_goods(filing& f, std::uint32_t letters) {
     if (!move.quantity) continue;
     const still_out out(move, credited, moves);
     out.settle_quantity(move);
-    if (put_cost(stored, invoice, goods, n, out, move)) take_rest(goods, before, moves, move);
+    // Seed without a cost may have got one while its invoice was voided.
+    const bool keeps_cost = keep_cost(f.old_record.get(), invoice, n, move) && (stored || total(move.cents));
+    if (!keeps_cost) put_cost(stored, invoice, goods, n, out, move);
+    if (!keeps_cost || !stored) take_rest(goods, before, moves, move);
     out.settle_cents(move);
     moves.push_back(move);
     lines.push_back(n);

@@ -55,6 +55,23 @@ TEST_F(seed_seller, takes_from_a_lot_what_its_lines_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 3,000 pounds at 2.15 and 100.00 of freight: 600 of them cost 1,310.00, whatever the freight of more is
+// later.
+TEST_F(seed_seller, costs_as_much_when_a_voided_sale_comes_back) {
+  const auto receive = [](const std::string& bill, const std::string& freight) {
+    return "open VB\nenter BASIN | " + bill +
+           " | 3000 | ALF301.Z1 | 3000 | ALF301.Z2 | 1 | FRT\ngo UP:3\nenter " + freight +
+           "\nmessage Apportion\nanswer Y\npress F10\nexpect NM empty\npress F9\n";
+  };
+  const std::string costs = "open GL\nenter 5020\nexpect BALANCE = 1,310.00\npress F9\n",
+                    sale = "go NV\nenter 1001\nexpect @ = Select:\n";
+  EXPECT_EQ(play("pass add it now | Y\n" + receive("B-1", "200.00") + "open NV\nenter RUSK\ngo QO:1\n" +
+                 "enter 600 | ALF301.Z1\n" + filed + "press F9\n" + costs + receive("B-2", "700.00") +
+                 "open NV\n" + sale + undone("V") + sale + undone("U") + "press F9\n" + costs),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_seller, ships_an_order_and_gives_it_back_just_that) {
   const std::string ship = "click Shipping\ngo KO:1\nenter 26001\nexpect QS:1 = 100\ngo QS:1\nenter ";
   EXPECT_EQ(
