@@ -80,10 +80,9 @@ void settle_rounding(const filing& f) {
   amount missing = m.at.tax.in(screen).number() - discounts_of(m, screen) - owed.number() - cash.number();
   for (const column amounts(screen, m.at.amount); const std::string& worth : amounts.texts)
     missing += text_to_int64(worth.c_str());
-  if (!missing) return;
-  if (owed.number()) return owed.put_number(owed.number() + missing);
-  cash.put_number(cash.number() + missing);
-  paid.put_number(paid.number() + missing);
+  const field rounded = owed.number() ? owed : cash;
+  rounded.put_number(rounded.number() + missing);
+  paid.put_number(cash.number() + m.prior_paid);
 }
 
 // The head --------------------------------------------------------------------------------------------------

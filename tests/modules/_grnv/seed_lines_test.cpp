@@ -685,6 +685,17 @@ TEST_F(seed_counter, sells_in_the_customers_currency) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 5,364.92 are 4,023.69 at home, and what was posted line by line comes to 4,023.70.
+TEST_F(seed_counter, has_a_foreign_cash_sale_paid_when_it_is_filed_again) {
+  EXPECT_EQ(
+      play("pass below cost\npass has been paid\nopen NV\ngo NA\nenter OTTO\ngo FX\nenter CAD\ngo QO:1\n"
+           "enter 0.75 | ALF301.A27 | 250 | WHT88.W2\ngo IN:3\nenter PASTMIX\ngo QO:4\n"
+           "enter 10 | CLV12.C3 | 2.25 | BRM40.B7\ngo TE\nenter CASH\npress F10\nexpect NA empty\n"
+           "go NV\nenter 1001\nexpect GT = 5,364.92\ngo PR\nenter PO-1\npress F10\nexpect NA empty\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 10 bags have cost 1,165.00, and the list has them for 241.00. On a day with another rate that is another
 // price, until the invoice is filed: then it is worth more at home, but the bags are not.
 TEST_F(seed_counter, follows_the_rate_of_the_day) {
