@@ -223,6 +223,7 @@ std::string show_invoice(document_block& b) {
   if (m.at_till) show_at_till(m);
   follow_posted_discounts(m);
   add_up_invoice(m);
+  if (m.tax_typed && m.in_stored_currency) keep_tax(m);  // it is added up in that currency next
   if (const int line = unextended_line(m)) {
     m.at.price.go(line);
     show_alert(alert::error, "Price extension error");

@@ -696,6 +696,19 @@ TEST_F(seed_counter, has_a_foreign_cash_sale_paid_when_it_is_filed_again) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_counter, owes_the_same_tax_when_a_voided_sale_in_another_currency_comes_back) {
+  const std::string owed = "open GL\nenter 2100\nexpect BALANCE = -59.32\npress F9\n",
+                    undo = "go NV\nenter 1001\nexpect @ = Select:\npress F8\nmessage or delete\nanswer ";
+  EXPECT_EQ(play("pass below cost\nopen NV\ngo NA\nenter OTTO\ngo FX\nenter CAD\ngo QO:1\n"
+                 "enter 12.5 | INOC4.2026\ngo AM:1\nenter 77.77\ngo IN:2\nenter PASTMIX\ngo QO:3\n"
+                 "enter 10 | ALF301.A26 | 2.25 | BRM40.B7\ngo DE:5\nenter Mixed by hand\ngo QO:6\n"
+                 "enter 100 | TREAT\ngo UP:6\nenter 2.37\ngo QO:7\nenter 3 | CRN4210.4210-F\ngo UM:7\n"
+                 "enter B\nexpect TM = 79.09\npress F10\nexpect NA empty\npress F9\n" +
+                 owed + "open NV\n" + undo + "V\nexpect @ = Add:\n" + undo +
+                 "U\nexpect @ = Add:\npress F9\n" + owed),
+            "");
+}
+
 // 10 bags have cost 1,165.00, and the list has them for 241.00. On a day with another rate that is another
 // price, until the invoice is filed: then it is worth more at home, but the bags are not.
 TEST_F(seed_counter, follows_the_rate_of_the_day) {
