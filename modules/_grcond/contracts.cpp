@@ -387,11 +387,15 @@ bool continue_receiver(sheet_block& m, mlDMA receiver) {
 // What it brings onto lines ---------------------------------------------------------------------------------
 
 // Whether the lot's seed had a cost already. For a filed load that is how it was then: the lot may have been
-// billed since.
+// billed since. One whose price somebody has typed tells nothing.
 static bool joins_costly_seed(const sheet_block& m, const sheet_fields& at, int line, double own) {
   const mlDMA lot = at.lot().link(line);
-  for (const sheet_line& l : sheet_lines(m.working_record, sheet_side::to))
-    if (lot && l.lot == lot && !l.moved.empty()) return stored_move(l.variety, lot, l.moved).like_lot;
+  for (const sheet_line& l : sheet_lines(m.working_record, sheet_side::to)) {
+    if (!lot || l.lot != lot || l.moved.empty()) continue;
+    if (stored_move(l.variety, lot, l.moved).like_lot) return true;
+    const mlDMA filed_under = occ_value(m.working_record, process::value::contract, 1);
+    if (exact_contract_cost(m.database, filed_under, l) != 0) return false;
+  }
   return own != 0 && stock_of(at.goods(line)) > 0;
 }
 

@@ -306,12 +306,13 @@ bool is_counted(const sheet_block& m, mlDMA variety) {
   return seed_goods(variety, m.database).has_class("NSD");
 }
 
-// Other seed goes in: what followed from the former goes.
+// Other seed goes in: what followed from the former goes. A quantity that somebody has typed stays.
 void forget_seed_in(const sheet_block& m, int line, const former_goods& before) {
   const mlDMA now = m.from.item.link(line);
   const bool changes_kind =
       m.screen->mode == composing && before.variety && is_counted(m, before.variety) != is_counted(m, now);
-  if (now != before.variety && (before.is_as_packed || changes_kind)) m.from.quantity.put("", line);
+  if (now != before.variety && (before.is_as_packed || changes_kind) && !is_typed(m.from.quantity, line))
+    m.from.quantity.put("", line);
   take_proposal_back(m, before.proposed, line);
 }
 

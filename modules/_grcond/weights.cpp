@@ -120,12 +120,17 @@ void continue_load(const sheet_block& m, int line) {
 }
 }
 
+// One load follows the other, unless somebody has named its goods himself.
+static bool repeats_goods(const sheet_block& m, int of, int line) {
+  return m.to.item.link(of) && m.to.item.link(line) == m.to.item.link(of) &&
+         m.to.lot().link(line) == m.to.lot().link(of) && !is_typed(m.to.item, line);
+}
+
 std::vector<repeated_cell> repeated_below(const sheet_block& m, int line) {
   std::vector<repeated_cell> cells;
-  const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
-  const auto is_same = [&](int n) { return m.to.item.link(n) == variety && m.to.lot().link(n) == lot; };
-  if (m.screen->mode != receiving || !variety || (line > 1 && is_same(line - 1))) return cells;
-  for (int n = line + 1; is_same(n); ++n) {
+  const bool repeats = line > 1 && repeats_goods(m, line - 1, line) && !was_typed(m.to.item, line);
+  if (m.screen->mode != receiving || repeats) return cells;
+  for (int n = line + 1; repeats_goods(m, line, n); ++n) {
     cells.push_back({m.to.item, n});
     for (const field f : repeated(m))
       if (f.text(n) == f.text(line)) cells.push_back({f, n});
@@ -143,11 +148,6 @@ void repeat_anew(const sheet_block& m, int line, const std::vector<repeated_cell
   }
 }
 
-static bool repeats_goods(const sheet_block& m, int of, int line) {
-  return m.to.item.link(of) && m.to.item.link(line) == m.to.item.link(of) &&
-         m.to.lot().link(line) == m.to.lot().link(of);
-}
-
 void correct_repeated(const sheet_block& m, field at, int line) {
   const std::string slip = current_pws()->before_text;
   for (int n = line + 1; was_typed(at, line) && repeats_goods(m, line, n); ++n) {
@@ -159,7 +159,7 @@ void correct_repeated(const sheet_block& m, field at, int line) {
 
 bool is_told_of_load(const sheet_block& m, field at, int line) {
   int first = line;
-  while (!is_typed(at, first) && first > 1 && repeats_goods(m, first, first - 1) &&
+  while (!is_typed(at, first) && first > 1 && repeats_goods(m, first - 1, first) &&
          at.text(first - 1) == at.text(line))
     --first;
   return is_typed(at, first);

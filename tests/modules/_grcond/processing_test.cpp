@@ -293,6 +293,27 @@ TEST_F(seed_plant, corrects_price_and_bin_of_a_load_also_where_they_were_repeate
             "");
 }
 
+// The second names its seed itself, and lies where that does.
+TEST_F(seed_plant, leaves_a_load_alone_whose_seed_was_typed) {
+  EXPECT_EQ(
+      company.play("open RECEIVER\ngo IT:1\nenter RYE7.R9\ngo TLO:1\nenter WH2\ngo IT:2\nenter RYE7.R9\n"
+                   "go TLO:1\nenter WH1\nexpect TLO:2 = WH2\ngo IT:1\nenter WHT88.W2\n"
+                   "expect IT:2 = RYE7.R9\n"),
+      "");
+}
+
+// 7.95 a bushel, as the rye that lies there: neither the contract's 4.95 nor what was typed for the other
+// load.
+TEST_F(seed_plant, knows_what_seed_costs_beside_a_load_with_a_price_of_its_own) {
+  EXPECT_EQ(
+      company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 5000 | RYE7\ngo UC:1\nenter 4.95\n"
+                   "press F10\nexpect NM empty\npress F9\nopen RECEIVER\nenter 3001\ngo IT:1\n"
+                   "enter WHT88.W2 | 50400 | 16800\ngo IT:2\nenter RYE7.R9 | 50400 | 16800\n"
+                   "click Accounts\ngo AT:2\nenter 2.05\npress F10\nexpect GC empty\ngo PN\nenter R701\n"
+                   "expect @ = Select:\ngo IT:1\nenter RYE7.R9\nclick Accounts\nexpect AT:1 = 0.1420\n"),
+      "");
+}
+
 // Less comes out of cleaning, all that is bagged, also in a new lot.
 TEST_F(seed_plant, lets_as_much_out_into_a_new_lot_as_the_right_process_does) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
@@ -1145,7 +1166,10 @@ TEST_F(seed_plant, takes_one_bag_for_each_packet_also_when_packets_are_weighed) 
   // In place of the 1900 pounds that are to come from another lot
   EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.K2\ngo U2:1\nenter U\n"
                          "go QT:1\nenter 100\ngo IF:1\nenter CLV12.C3 | 600\nexpect QF:2 = 1900\n"
-                         "enter BAG50.24\nexpect QF:2 = 100\n"),
+                         "enter BAG50.24\nexpect QF:2 = 100\n"
+                         // Somebody has counted the spare ones, too, before he names the right bag.
+                         "go IF:3\nenter INDIAN.G1\ngo QF:3\nenter 120\ngo IF:3\nenter BAG50.24\n"
+                         "expect QF:3 = 120\n"),
             "");
 }
 

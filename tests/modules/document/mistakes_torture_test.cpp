@@ -93,6 +93,16 @@ std::string what_to_blend() {
          "press F9\n";
 }
 
+// Contracts A# and B#, of two growers, for two kinds of grain at other prices.
+std::string two_grower_contracts() {
+  const auto contract = [](const char* number, const char* grower, const char* prices) {
+    return std::string("go BQ\nenter ") + number + "\ngo NM\nenter " + grower +
+           "\ngo QO:1\nenter 50000 | WHT88 | 30000 | RYE7\n" + prices + "press F10\nexpect @ = Add:\n";
+  };
+  return "open GROWERCONTRACT\n" + contract("A#", "HOLM", "go UC:1\nenter 6.20\ngo UC:2\nenter 5.10\n") +
+         contract("B#", "MERCER", "go UC:1\nenter 6.45\ngo UC:2\nenter 4.95\n") + "press F9\n";
+}
+
 const kind_of_document kinds[] = {
     {.name = "sale",
      .family = "",
@@ -660,6 +670,33 @@ const kind_of_document kinds[] = {
      .may_hear =
          "pass add it now | Y\npass was taken at another cost\npass Split this line | N\npass prohibited\n",
      .page = "Seed"},
+    {.name = "loads",
+     .family = "seed",
+     .screen = "RECEIVER",
+     .number = "PN",
+     .head = {{"GC", {"A#", "B#"}, cell::always}, {"DA", dates, cell::always}, {"PL", {"WH1", "WH2"}}},
+     .line = {{"IT", {"WHT88.W2", "RYE7.R9", "WHT88.W1-R"}, cell::always},
+              {"GW", {"102000", "144000"}, cell::always},  // whole bushels are left of it
+              {"TW", {"18000", "60000"}, cell::always},
+              {"DK", {"2.0", "4.0"}},
+              {"AT", prices, cell::at_times, 0, "Accounts"}},
+     .may_hear = "pass add it now | Y\n",
+     .page = "Loads",
+     .prepared = two_grower_contracts()},
+    {.name = "packets",
+     .family = "seed",
+     .screen = "COMPOSE",
+     .number = "PN",
+     .head = {{"IT:1", {"PLOT1.P1", "CLV12.C3"}, cell::always},
+              {"QT:1", {"50"}, cell::always},
+              {"IF:1", {"ALF301.A26", "BRM40.B7", "INDIAN.G1"}, cell::always},
+              {"QF:1", {"520"}, cell::always},  // of less, the rest is to come from another lot
+              {"IF:2", {"BIGBLUE.N2", "BAG50.24", "INOC4.2026"}, cell::always},
+              {"QF:2", {"100"}, cell::always},
+              {"AF:1", {"2.25", "3.10"}}},
+     .line = {},
+     .may_hear = "pass add it now | Y\npass was taken at another cost\n",
+     .page = "Packet"},
 };
 
 // What depends on the moment at which something was filed, or how often. A new document also begins with the
