@@ -101,11 +101,6 @@ void spread_costs(sheet_block& m) {
   keep_spread(m);
 }
 
-void spread_anew(sheet_block& m) {
-  for (int n = m.at.own_cost.lines(); n; --n) m.at.own_cost.put("", n);
-  spread_costs(m);
-}
-
 // The seed on all lines, read once: it holds until varieties or quantities change. Until something is weighed
 // all TO lines may bring something.
 struct seed_on_lines {

@@ -182,7 +182,6 @@ double ratio_of_packets(int db, const std::vector<sheet_line>&, const std::vecto
 
 // costs.cpp
 void spread_costs(sheet_block&);                  // what went in over what came out
-void spread_anew(sheet_block&);                   // whatever cost was told for a line
 void renew_costs(sheet_block&);                   // of all lines: as they are today
 void inherit_cost(const sheet_block&, int line);  // TO line, which has none of its own
 void inherit_costs(const sheet_block&);           // all of them

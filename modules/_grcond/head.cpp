@@ -122,7 +122,7 @@ int types_field() {
   if (is_firm("KESTOVARN") && !m.stored_loaded && has_type(m, "2,8,I"))
     m.at.flags.put(add_codes(m.at.flags.text(), "3"));
   offer_kinds(m);
-  if (has_type(m, "K") && !had("K")) spread_anew(m);
+  if (has_type(m, "K") && !had("K")) spread_costs(m);
   follow_charges(m);
   charge_field();
   return 0;

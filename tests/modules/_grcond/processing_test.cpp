@@ -1673,7 +1673,11 @@ TEST_F(seed_plant, spreads_only_what_a_told_cost_leaves) {
                    // Nobody shares the rest of a single line.
                    "press F6\ngo PR\nenter 1,K\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\n"
                    "enter ALF301.A26\ngo QT:1\nenter 800\ngo AT:1\nenter 0.80\ngo QF:1\nenter 1100\n"
-                   "expect AT:1 = 0.8000\n"),
+                   "expect AT:1 = 0.8000\n"
+                   // K was forgotten until the screenings had their cost.
+                   "press F6\ngo PR\nenter 1\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\nenter ALF301.A26\n"
+                   "go QT:1\nenter 800\ngo IT:2\nenter ALF301.SCR\ngo QT:2\nenter 200\ngo AT:2\nenter 0.10\n"
+                   "go PR\nenter 1,K\nexpect AT:1 = 1.9750\nexpect AT:2 = 0.1000\n"),
       "");
 }
 
