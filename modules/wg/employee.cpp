@@ -1,4 +1,5 @@
 // Whose hours they are, and what becomes of the lines when that was a wrong one.
+#include <map>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -92,15 +93,19 @@ void hand_over_lines(wg_block& b, mlDMA name) {
   if (!wrong_one || wrong_one == name) return;
   const amount typed_rate = std::exchange(b.typed_rate, 0);  // lines above it have his own
   const worker before(b, wrong_one), now(b, name);
-  const int first_new = static_cast<int>(lines_of_ticket(b.working_record).size()) + 1;
+  // A rate that was typed over a salary is that of the days which were typed with it. One that was added to a
+  // filed ticket has his own.
+  std::map<std::string, amount> rates;
   for (int line = 1, last = last_line(b); line <= last; ++line) {
-    if (line == first_new) b.typed_rate = 0;  // a day that is added to a filed ticket has his own again
+    amount& typed_with_it = rates[b.at.typed_together.text(line)];
+    b.typed_rate = typed_with_it;
     if (!b.at.rate.empty(line) || !b.at.hours.empty(line))
       hand_over_line(b, before, now, line);
     else if (!b.at.date.empty(line))
       hand_over_work(b, now, line);
+    typed_with_it = b.typed_rate;
   }
-  if (typed_rate) b.typed_rate = typed_rate;
+  b.typed_rate = typed_rate ? typed_rate : rates[""];
   recount_ticket(b, now);
   put_totals(b);
 }

@@ -35,6 +35,7 @@ constexpr known_label<at> labels[] = {
     {"DS",  &at::description},
     {"GL",  &at::account,         !optional, account_values},
     {"SO",  &at::split_off,       optional},
+    {"TOG", &at::typed_together,  optional},
 
     {"CA",  &at::category},
     {"WC",  &at::work_code},
@@ -78,6 +79,7 @@ constexpr document_field fields[] = {
     {"DS",  text::description,  by::each_text},
     {.label = "GL",  .search = by::account, .source = value::account, .behind = parts, .jobs = value::job},
     {"SO",  text::split_off},
+    {.label = "TOG", .text = text::typed_together, .not_copied = true},
     {"WC",  text::work_code,    by::each_text},
     {"AD",  text::ad,           by::each_text},
     {"JCS", text::job_cost},

@@ -4,6 +4,15 @@
 #include "tables/name.h"
 #include "wg.h"
 
+// Those of the last filing have none yet.
+static void number_new_lines(const ticket_fields& at) {
+  const field number = at.typed_together;
+  amount last = 0;
+  for (int line = number.lines(); line; --line) last = std::max(last, number.number(line));
+  for (int line = at.date.lines(); line; --line)
+    if (number.empty(line)) number.put_number(last + 1, line);
+}
+
 // Rates that were filed with other decimals than the company has now are shown with these.
 std::string show_ticket(document_block& base) {
   wg_block& b = ticket_of(base);
@@ -28,6 +37,7 @@ std::string show_ticket(document_block& base) {
     at.billed.put_link(occ_value(ticket, timeticket::value::billing_invoice, line), line);
   }
   find_split_off(at);
+  number_new_lines(at);
   put_totals(b);
   return "Time Tic (" + short_date(fixed_int(ticket, timeticket::fixed::first_day)) + ", " +
          at.address.text() + ")";

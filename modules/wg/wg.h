@@ -20,6 +20,7 @@ struct ticket_fields {
   // "X": overtime of the line above; "W": overtime as a whole, "W5" of what was vacation, "W1" double time of
   // what was typed as overtime; "?": new times, whose overtime nobody has been offered.
   field split_off;
+  field typed_together;  // a number that lines share which were typed for the same filing; "": not filed yet
   field category, work_code, cost, charge, cost_account, sales_account;  // what jobs are charged
   field charge_typed;          // not empty: the charge was, and doesn't follow from the hours
   field billed, billed_hours;  // not empty: the line was billed, or is a part of one that was

@@ -1027,10 +1027,12 @@ enter 06032026 | | | | 8
 expect TW = 720.00)"),
             "");
   EXPECT_EQ(company.play(new_ticket + "enter JUNE | 06012026 | 06142026\n" + first + kept + newest +
-                         "go DT:2\nenter 06022026 | | | | 8\ngo NM\npress Home Delete x9\nenter LUCY\n"
-                         "expect RT:1 = 30.00\nexpect RT:2 = 20.00\n"),
+                         "go DT:2\nenter 06022026 | | | | 8\n" + kept + newest +
+                         "go DT:3\nenter 06032026 | | | | 8\ngo NM\npress Home Delete x9\nenter LUCY\n"
+                         "expect RT:1 = 30.00\nexpect RT:2 = 20.00\nexpect RT:3 = 20.00\n"
+                         "go DT:4\nenter 06042026 | | | | 8\nexpect RT:4 = 20.00\n"),
             "")
-      << "a day that is added to a filed ticket has her own rate";
+      << "days that are added to a filed ticket have her own rate";
 }
 
 // Only the day was typed when Eli turned out to be Wade, whose repairs are billed.
