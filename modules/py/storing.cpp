@@ -158,10 +158,10 @@ std::string next_makes_up(const py_block& b) {
 
 // It comes back as it was paid. Only the user knows whether its replacement stays, too.
 void tell_limits_reached_since(const py_block& b) {
-  const std::string over = deductions_over_limit(b.database, b.working_record);
+  const std::string over = lines_over_limit(b.database, b.working_record);
   if (!over.empty())
-    show_alert(alert::plain, ("With this check, more than the limit is taken for " + over +
-                              ".\rLower the deduction when the check stands again.")
+    show_alert(alert::plain, ("With this check, there is more than the limit for " + over +
+                              ".\rLower that line when the check stands again.")
                                  .c_str());
   const std::string taxes = taxes_due_otherwise(b.database, b.rules, b.working_record, b.stored_tj);
   if (taxes.empty()) return;

@@ -234,8 +234,8 @@ void take_salary_back(paycheck& check, const pay_rules&, const record_buffer* em
 // owe otherwise by now.
 std::string taxes_due_otherwise(int db, const pay_rules&, const record_buffer* stored,
                                 const record_buffer* journal);
-// Likewise the names of the deductions that it would take over their limits.
-std::string deductions_over_limit(int db, const record_buffer* stored);
+// Likewise the names of the deductions, and kinds of leave, that it would take over their limits.
+std::string lines_over_limit(int db, const record_buffer* stored);
 // When a check goes, later ones may have come to yearly limits by counting it; when it stands again, others
 // may have been taxed in its place. The names of the taxes of which the next check settles that; and of that
 // one, which it does.

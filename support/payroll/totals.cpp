@@ -586,7 +586,12 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
   return copy;
 }
 
-std::string deductions_over_limit(int db, const record_buffer* stored) {
+// By that line; the balance of leave has what all such lines have earned.
+static amount reached_by(const added_amounts& added, const std::string& type, int line) {
+  return is_leave(type) ? -added.of(type[0], "") : added.of('D', std::to_string(line));
+}
+
+std::string lines_over_limit(int db, const record_buffer* stored) {
   using text = emp::text;
   const auto day = static_cast<std::uint16_t>(fixed_int(stored, py::fixed::check_date));
   const record_ptr employee = employee_for_check(db, occ_value(stored, py::value::employee, 1), day, stored);
@@ -594,11 +599,9 @@ std::string deductions_over_limit(int db, const record_buffer* stored) {
   std::string names;
   for (int n = 1; n <= occ_count(employee.get(), text::deduction_formula); ++n) {
     const std::string limit = text_in(employee.get(), text::deduction_limit, n);
-    const amount taken = added.of('D', std::to_string(n));
-    const bool fits =
-        number_in(employee.get(), text::deduction_taken, n) + taken <= text_to_int64(limit.c_str());
-    if (limit.empty() || taken <= 0 || fits || is_leave(text_in(employee.get(), text::deduction_type, n)))
-      continue;
+    const amount more = reached_by(added, text_in(employee.get(), text::deduction_type, n), n),
+                 reached = number_in(employee.get(), text::deduction_taken, n) + more;
+    if (limit.empty() || more <= 0 || reached <= text_to_int64(limit.c_str())) continue;
     const std::string name = text_in(employee.get(), text::deduction_name, n);
     names += (names.empty() ? "" : ", ") + (name.empty() ? "deduction " + std::to_string(n) : name);
   }

@@ -289,11 +289,30 @@ open PY
                                  pays + R"(press F3 F11
 message Un-void or delete
 answer U
-message more than the limit is taken for Tool loan
+message more than the limit for Tool loan
 answer
 expect @ = Select:
 )")),
             "");
+}
+
+// Dana may have 66 hours of vacation, and had 64. Her next check has earned the last 2 in place of the void
+// one.
+TEST_F(payday, a_check_that_stands_again_tells_which_leave_goes_over_its_limit) {
+  const std::string dana = "open PY\nenter DANA\nexpect UN:2 = -2.00\npress F10\nexpect @ = Add:\n";
+  EXPECT_EQ(checked(company.play(
+                "open EMP\nenter DANA\nclick Deductions\ngo DEDLIMIT:3\nenter 66\npress F10\nclose\n"
+                "today 06052026\n" +
+                dana +
+                "press F2 F8\nmessage Void or delete\nanswer V\nclose\n"
+                "today 06192026\n" +
+                dana +
+                "press F2 F2\nexpect NO = D101\npress F11\n"
+                "message Un-void or delete\nanswer U\nmessage more than the limit for Vacation\nanswer\n"
+                "expect @ = Select:\ngo UN:2\nenter 0\nmessage Recompute\nanswer Y\n"
+                "press F10\nexpect @ = Add:\n")),
+            "");
+  EXPECT_EQ(text_in(employee("DANA").get(), emp::text::vacation_balance), "6600");
 }
 
 // It was only a final check by mistake: Marco is still employed.
