@@ -43,7 +43,9 @@ void hand_over_work(const wg_block& b, const worker& now, int line) {
     at.account.put_account(now.account_with(at.account.account(line).job), line);
   const typed_cells his({at.description, at.work_code, at.cost_account, at.sales_account}, line);
   if (!is_typed(at.category, line)) drop_category(b, line);
-  at.description.put("", line);
+  wage_code code;
+  find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code);
+  at.description.put(code.description, line);
   put_usual_work(b, now, line);
   his.put(line);
 }
@@ -54,11 +56,8 @@ void hand_over_pay(const wg_block& b, const worker& now, int line) {
   const std::uint32_t kind = kind_of(at, line);
   const bool is_unpriced = at.rate.empty(line);
   wage_code code;
-  if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code)) {
-    if (!code.description.empty() && !is_typed(at.description, line))
-      at.description.put(code.description, line);
+  if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code))
     return put_rate_of_code(b, code, line);
-  }
   at.rate.put("", line);
   put_usual_rate(b, now, line);
   if (!at.rate.empty(line) || (kind & pay_kind::piecework && is_unpriced)) return;

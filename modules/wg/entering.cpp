@@ -64,6 +64,14 @@ void drop_category(const wg_block& b, int line) {
   for (const field f : {at.category, at.work_code, at.cost_account, at.sales_account}) f.clear(line);
 }
 
+void give_to_overtime(const ticket_fields& at, field what, const std::string& before, int line) {
+  for (const int below : overtime_of(at, line)) {
+    if (what.text(below) != before) continue;
+    what.put(what.text(line), below);
+    if (what.is_current()) mark_typed(what, below);
+  }
+}
+
 void put_usual_work(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   if (at.category.empty(line)) put_category(b, usual_category(who), line);
@@ -197,6 +205,8 @@ int did_it_change() {
   const int line = current_line();
   if (std::exchange(b.only_job_typed, false)) forget_typed(b.at.account, line);
   if (current_pws()->reqevent == field_event::copy_line) b.copied_line = line;
+  if (b.at.description.is_current() && was_edited())
+    give_to_overtime(b.at, b.at.description, current_pws()->before_text, line);
   // Whoever types what the hours come to lets it follow them again.
   if (b.at.charge.is_current() && was_edited())
     b.at.charge_typed.put(b.at.charge.number(line) && has_other_charge(b, worker(b), line) ? "X" : "", line);

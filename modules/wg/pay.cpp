@@ -266,40 +266,44 @@ int list_wage_codes() {
   return 0;
 }
 
+static void take_wage_code(wg_block& b, const worker& who, const wage_code& code, int line) {
+  const ticket_fields& at = b.at;
+  if (code.has_rate) forget_typed_rate(b, line);
+  put_rate_of_code(b, code, line);
+  if (!code.hours.empty()) at.hours.put(code.hours, line);
+  if (!code.description.empty()) at.description.put(code.description, line);
+  if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);
+}
+
 int wage_code_field() {
   wg_block& b = ticket_screen();
   const ticket_fields& at = b.at;
   const int line = current_line();
   if (!is_changed(b)) return 0;
   const worker who(b);
-  const amount before = at.rate.number(line);
+  const amount rate = at.rate.number(line);
   const std::uint32_t kind = kind_of(at, line);
-  const std::string hours = at.hours.text(line);
-  const auto goes_on = [&] {
-    const bool has_others = at.hours.text(line) != hours;
-    pay_alike(b, who, line, before);
-    charge_kind(b, who, line, kind);
-    current_pws()->curline = recount_line(b, who, line, kind);
-    if (has_others)
-      cost_line(b, who, current_line());
-    else
-      cost_pay(b, who, current_line());
-    put_totals(b);
-    return 0;
-  };
-  drop_wage_code(b, who, current_pws()->before_text, line);
-  if (at.wage_code.empty(line)) return goes_on();
+  const std::string hours = at.hours.text(line), description = at.description.text(line),
+                    before = current_pws()->before_text, typed = at.wage_code.text(line);
+  drop_wage_code(b, who, before, line);
   wage_code code;
-  if (!find_wage_code(b.database, who.employee.get(), at.wage_code.text(line), code)) {
-    const std::string why = "There is no wage code " + at.wage_code.text(line);
+  const bool is_known = find_wage_code(b.database, who.employee.get(), typed, code);
+  if (is_known)
+    take_wage_code(b, who, code, line);
+  else
     at.wage_code.put("", line);
-    refuse_field(at.wage_code, line, why.c_str());
-    return 0;
-  }
-  if (code.has_rate) forget_typed_rate(b, line);
-  put_rate_of_code(b, code, line);
-  if (!code.hours.empty()) at.hours.put(code.hours, line);
-  if (!code.description.empty()) at.description.put(code.description, line);
-  if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);
-  return goes_on();
+  give_to_overtime(at, at.wage_code, before, line);
+  give_to_overtime(at, at.description, description, line);
+  const bool has_others = at.hours.text(line) != hours;
+  pay_alike(b, who, line, rate);
+  charge_kind(b, who, line, kind);
+  current_pws()->curline = recount_line(b, who, line, kind);
+  if (has_others)
+    cost_line(b, who, current_line());
+  else
+    cost_pay(b, who, current_line());
+  put_totals(b);
+  if (!is_known && !typed.empty())
+    refuse_field(at.wage_code, current_line(), ("There is no wage code " + typed).c_str());
+  return 0;
 }

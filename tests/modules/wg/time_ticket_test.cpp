@@ -418,6 +418,21 @@ TEST_F(time_ticket, pays_by_the_rate_of_its_wage_code) {
       "");
 }
 
+// The overtime of a day is the same work, also when that is told afterwards: it goes by the code, whoever did
+// it.
+TEST_F(time_ticket, pays_overtime_by_a_wage_code_that_is_typed_behind_it) {
+  EXPECT_EQ(
+      company.play(new_ticket + "enter PETRA | 06012026 | 06142026\nenter 06012026 | | | | 10\n" +
+                   told("Overtime", "Y") +
+                   "go CW:1\nenter SPRAY\nexpect RT:2 = 38.63\nexpect DS:2 = Applying sprays\n"
+                   "go NM\npress Home Delete x9\nenter OMAR\nexpect RT:2 = 38.63\n"
+                   "go RT:1\npress Home Delete x9\nenter 30.00\ngo NM\npress Home Delete x9\n"
+                   "enter GUS\nexpect RT:2 = 45.00\nexpect DS:1 = Applying sprays\n"
+                   "go DS:1\nenter Weeds\ngo NM\npress Home Delete x9\nenter OMAR\nexpect DS:2 = Weeds\n"
+                   "go CW:1\npress Home Delete x9 Enter\nexpect RT:2 = 45.00\n"),
+      "");
+}
+
 // What he gets for the night has a name, but no code. It is chosen all the same.
 TEST_F(time_ticket, pays_by_the_rate_of_a_name_that_is_chosen) {
   EXPECT_EQ(company.play("open EMP\nenter MARCO\nclick Wage codes\ngo WAGENAME:1\nenter Night shift\n"
