@@ -386,10 +386,14 @@ bool is_paid_above(const ticket_fields& at, int line, amount shown) {
 
 void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
   const ticket_fields& at = b.at;
-  const std::uint32_t own = kind_of(at, line);
-  if (!before || own & pay_kind::any) return;
+  const amount now = at.rate.number(line);
+  if (now == before || kind_of(at, line) & pay_kind::any) return;
   std::vector<int> others = overtime_of(at, line);
   const bool is_first = at.rate.is_current() && was_typed(at.rate, line) && !is_paid_above(at, line, before);
+  const auto has_followed = [&](int n) {  // a line without a rate was paid by his salary
+    return before ? at.rate.number(n) == rate_for(b.rules, kind_of(at, n), rate_as_shown(b.rules, before))
+                  : !is_typed(at.rate, n);
+  };
   if (is_first && at.wage_code.empty(line)) {
     others.clear();
     for (int n = line + 1; n <= at.rate.lines(); ++n)
@@ -398,9 +402,8 @@ void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
   for (const int below : others) {
     const std::uint32_t kind = kind_of(at, below);
     const bool is_hour = !(kind & pay_kind::any & ~pay_kind::overtime);
-    if (!is_hour || at.rate.number(below) != rate_for(b.rules, kind, rate_as_shown(b.rules, before)))
-      continue;
-    put_rate(b, below, rate_as_shown(b.rules, at.rate.number(line)));
+    if (!is_hour || !has_followed(below)) continue;
+    put_rate(b, below, rate_as_shown(b.rules, now));
     cost_pay(b, who, below);
   }
 }

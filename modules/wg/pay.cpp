@@ -42,7 +42,8 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   if (who.salary && is_work && !is_by_hour && !has_salary_elsewhere(at, line) && !is_salary_on_check(b))
     return put_salary(b, who, line);
   if (!kind && who.exempt) at.kind.put(letters(who.exempt), line);
-  put_rate(b, line, b.typed_rate ? b.typed_rate : own_rate(b, who, line));
+  const bool has_own_rate = kind & pay_kind::away && who.hourly;  // the one above is for hours at work
+  put_rate(b, line, b.typed_rate && !has_own_rate ? b.typed_rate : own_rate(b, who, line));
 }
 
 // The salary ------------------------------------------------------------------------------------------------

@@ -898,6 +898,16 @@ TEST_F(time_ticket, pays_a_typed_rate_behind_it_whatever_kind_of_hours_was_typed
   EXPECT_EQ(company.play(second + "enter 1\ngo UN:2\nenter 8\nexpect RT:2 = 24.00"), "");
 }
 
+// June's salary pays for her second day, but for its overtime. At 30.00 an hour that is paid at 45.00.
+TEST_F(time_ticket, pays_overtime_by_a_rate_that_is_typed_over_a_salaried_day) {
+  EXPECT_EQ(company.play("pass Overtime this | Y\n" + new_ticket +
+                         "enter JUNE | 06012026 | 06142026\nenter 06012026 | | | | 8\n"
+                         "go DT:2\nenter 06022026 | | | | 10\nexpect RT:3 = 43.13\n"
+                         "go RT:2\nenter 30.00\nexpect RT:3 = 45.00\n"
+                         "go NM\npress Home Delete x9\nenter WADE\nexpect RT:3 = 45.00\n"),
+            "");
+}
+
 // June has a salary, too, and had 10 hours on the second day: 2 of them are paid beside it, as overtime.
 TEST_F(time_ticket, pays_overtime_beside_a_salary_when_it_was_typed_under_a_wrong_name) {
   const auto typed = [](const std::string& name) {
@@ -1048,6 +1058,11 @@ expect TW = 720.00)"),
                          "go DT:4\nenter 06042026 | | | | 8\nexpect RT:4 = 20.00\n"),
             "")
       << "days that are added to a filed ticket have her own rate";
+  EXPECT_EQ(company.play(new_ticket + "enter ELI | 06012026 | 06142026\n" + first +
+                         "go DT:2\nenter 06022026 | | | | 8\ngo CD:2\nenter 6\n"
+                         "go NM\npress Home Delete x9\nenter GUS\nexpect RT:1 = 30.00\nexpect RT:2 = 18.00\n"),
+            "")
+      << "a holiday has his own rate";
 }
 
 // Only the day was typed when Eli turned out to be Wade, whose repairs are billed.
