@@ -96,6 +96,7 @@ int currency_field() {
   std::vector<field> typed{m.own.cash};
   if (!by_rate) typed.push_back(m.at.tax);
   if (!select_currency(m, typed)) return 0;
+  clear_money(m, m.own.on_account);
   calculate_totals(m, by_rate ? totals::tax_from_rate : totals::tax_as_it_stands);
   if constexpr (build.by_box) number_boxes(m);
   return 0;

@@ -109,7 +109,7 @@ void calculate_line(sale_block& m, int line) {
   if (!at.line_amount.empty(line) && at.taxable.empty(line)) mark_taxed(m, line);
 }
 
-// Converted one by one, an amount may miss its price times the quantity by a cent.
+// Converted one by one, an amount may miss its price times the quantity by a cent, and a sum its amounts.
 bool select_currency(sale_block& m, const std::vector<field>& foot) {
   told_figures told;
   for (const field typed : foot) told.note(typed);
@@ -122,6 +122,8 @@ bool select_currency(sale_block& m, const std::vector<field>& foot) {
   }
   if (!told.select_currency(m)) return false;
   forget_agreed_with_currency(m);
+  for (const field sum : {m.at.subtotal, m.at.tax, m.at.total})
+    if (std::ranges::find(foot, sum) == foot.end()) clear_money(m, sum);
   for (const int line : by_price) {
     clear_money(m, m.at.line_amount, line);
     calculate_line(m, line);
@@ -155,7 +157,7 @@ void put_default_account(const sale_block& m, int line) {
   if (a == composite_account{})
     a = usual;
   else
-    a.account = usual.account;  // a job or a center was typed alone
+    a.account = usual.account;  // a job was typed alone
   put_line_account(m, m.at.sales_account, a, line);
 }
 

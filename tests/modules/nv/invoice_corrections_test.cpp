@@ -955,6 +955,16 @@ TEST_F(corrections, a_typed_amount_comes_back_when_its_quantity_is_put_right_aft
     }
 }
 
+// Half a hose for 16.37 is taxed with 1.15 there. At home those are 18.01 and 1.27, not 18.00 and 1.26.
+TEST_F(corrections, sums_are_those_of_the_currency_that_was_chosen_last) {
+  ASSERT_EQ(
+      company.play("open NV\nenter OAKS\ngo FX\nenter CAD\ngo QO:1\nenter 0.5 | HOSE\ngo FX\nenter EUR\n" +
+                   filed),
+      "");
+  EXPECT_EQ(accounts()["2100"], -1'27);
+  EXPECT_EQ(accounts()["1100"], 19'28);
+}
+
 // 20.00 by a receipt, and 26.75 for goods that came back.
 TEST_F(corrections, an_invoice_knows_again_what_is_paid_when_a_mistyped_amount_is_emptied) {
   EXPECT_EQ(
