@@ -235,7 +235,10 @@ int account_field() {
     show_alert(alert::plain, "That account is not an A/R account.\nAn Account Receivable should be used.");
   if (in_line && a.account) m.default_line_account = m.last_line_account = a;
   if (!in_line && a.account) m.receivable_account = a;
-  f.put_parts(a, line);
+  if (in_line)
+    sales_account_typed(m, a, line);
+  else
+    f.put_parts(a, line);
   if (in_line && follow_account(m, line)) add_up_order(m);
   return 0;
 }

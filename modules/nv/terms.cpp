@@ -21,22 +21,6 @@ static bool fits_field(nv_block& m, field f, const composite_account& a) {
   return fits_foot(a.account, f == m.at.receivable_account, f == m.own.cash_account);
 }
 
-// What the line costs is booked where it is sold, unless its item says otherwise.
-static void move_costs(const nv_block& m, const composite_account& before, const composite_account& now,
-                       int line) {
-  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  for (const auto& [column, place] : {std::pair{m.at.cost_account, inventory::accounts::cost},
-                                      {m.at.stock_account, inventory::accounts::inventory}}) {
-    composite_account a = column.account(line);
-    if (!a.account || a.job != before.job || !std::ranges::equal(a.centres, before.centres) ||
-        account_of_item(item.get(), place).centres[0])
-      continue;
-    std::ranges::copy(now.centres, std::begin(a.centres));
-    a.job = now.job;
-    column.put_account(a, line);
-  }
-}
-
 // What was billed for a job stays there, whichever other one is typed.
 static bool keep_job_billed(const nv_block& m, composite_account& a, int line) {
   const field billed = labelled("JBL");
@@ -70,13 +54,12 @@ int account_field() {
     refuse(m.account_refused, f, line);
     return 0;
   }
-  if (f == m.at.sales_account) {
-    if (keep_job_billed(m, a, line)) f.put(account_text(a), line);
-    move_costs(m, f.account(line), a, line);
-  }
   if (f == m.own.centres) {
     if (m.doc_address) move_centres(m, a);
     take_centres(f, a);
+  } else if (f == m.at.sales_account) {
+    if (keep_job_billed(m, a, line)) f.put(account_text(a), line);
+    sales_account_typed(m, a, line);
   } else {
     f.put_parts(a, line);
   }

@@ -12,7 +12,36 @@ void take_sales_accounts(sale_block&, const record_buffer* customer);  // his ac
 std::vector<typed_account> typed_accounts(sale_block&, mlDMA former_customer);
 void renew_accounts(sale_block&, const std::vector<typed_account>&);
 std::vector<typed_account> typed_accounts_on(sale_block&, int line);
-void put_typed_account(const typed_account&);
+void put_typed_account(const sale_block&, const typed_account&);  // of a sale: the costs follow
+// A job that is typed alone belongs to the usual account.
+void sales_account_typed(const sale_block&, const composite_account&, int line);
+
+// An account that was typed is the usual one of what is sold next, but not of the lines that stand.
+struct untyped_default {
+  untyped_default(sale_block&, mlDMA customer);
+  ~untyped_default();
+  untyped_default(const untyped_default&) = delete;
+  untyped_default& operator=(const untyped_default&) = delete;
+  sale_block& m;
+  const composite_account typed;
+};
+
+// While this lives, the line gets another item and what follows from that. An account that the clerk has
+// typed there stays whole. Of all others the job and the centres stay, unless they are the former item's own.
+class accounts_of_line {
+ public:
+  accounts_of_line(sale_block&, int line);
+  ~accounts_of_line();
+  accounts_of_line(const accounts_of_line&) = delete;
+  accounts_of_line& operator=(const accounts_of_line&) = delete;
+
+ private:
+  sale_block& m;
+  const composite_account last;
+  std::vector<typed_account> told = {};
+  std::optional<untyped_default> as_begun = {};
+};
+
 // Another price code, which may have an account of its own. One that was typed stays.
 void price_by_code(sale_block&, int line, const std::string& former_code);
 

@@ -1,4 +1,5 @@
 // The item of a line, from what was typed to the lines that it fills.
+#include "accounts.h"
 #include "keyin/keyin.h"
 #include "modules/document/typed.h"
 #include "orders.h"
@@ -84,12 +85,14 @@ int take_item(sale_block& m, const found_item& found, int line) {
   }
   forget_words_of(usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line), m.at.description,
                   line);
-  const typed_cells typed({m.at.description, m.at.sales_account, m.at.cost_account, m.at.stock_account},
-                          line);
-  put_item(m, found.address, found.of, line);
-  const int last = price_item(m, found.item, line);
-  typed.put(line);
-  if (!m.at.sales_account.empty(line)) put_default_account(m, line);  // a job may stand there alone
+  const typed_cells words({m.at.description}, line);
+  int last;
+  {
+    const accounts_of_line accounts(m, line);
+    put_item(m, found.address, found.of, line);
+    last = price_item(m, found.item, line);
+  }
+  words.put(line);
   tell_special_price(m, line);
   return last;
 }

@@ -26,7 +26,7 @@ struct customers_terms {
 void take_centres(composite_account& a, const composite_account& from) {
   if (a.centres[0]) return;
   for (int n = 0; n < 4; ++n) a.centres[n] = !n || a.centres[n - 1] ? from.centres[n] : 0;
-  a.job = from.job;
+  if (!a.job) a.job = from.job;
 }
 
 // Each part comes from the first that has it: the column, the item, the customer, the company.
@@ -219,21 +219,15 @@ static void put_usual_accounts(const sale_block& m, int line) {
   }
 }
 
-// An account that was typed is the usual one of what is sold next, but not of the lines that stand.
-struct untyped_default {
-  untyped_default(sale_block& b, mlDMA customer) : m(b), typed(m.default_line_account) {
-    m.default_line_account = m.usual_line_account;
-    take_sales_accounts(m, customer_record(get::read(T_NAME, customer).get()).get());
-  }
-  ~untyped_default() {
-    if (!(typed == m.usual_line_account)) m.last_line_account = typed;
-    m.default_line_account = typed;
-  }
-  untyped_default(const untyped_default&) = delete;
-  untyped_default& operator=(const untyped_default&) = delete;
-  sale_block& m;
-  const composite_account typed;
-};
+untyped_default::untyped_default(sale_block& b, mlDMA customer) : m(b), typed(m.default_line_account) {
+  m.default_line_account = m.usual_line_account;
+  take_sales_accounts(m, customer_record(get::read(T_NAME, customer).get()).get());
+}
+
+untyped_default::~untyped_default() {
+  if (!(typed == m.usual_line_account)) m.last_line_account = typed;
+  m.default_line_account = typed;
+}
 
 static void note_typed_accounts(const sale_block& m, int line, std::vector<typed_account>& typed) {
   std::vector<typed_account> stood;
@@ -249,10 +243,39 @@ static void note_typed_accounts(const sale_block& m, int line, std::vector<typed
   }
 }
 
-void put_typed_account(const typed_account& typed) {
+// What the line costs is booked where it is sold, unless its item says otherwise.
+static void move_costs(const sale_block& m, const composite_account& before, const composite_account& now,
+                       int line) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  for (const auto& [column, place] : {std::pair{m.at.cost_account, inventory::accounts::cost},
+                                      {m.at.stock_account, inventory::accounts::inventory}}) {
+    composite_account a = column.account(line);
+    if (!a.account || a.job != before.job || !std::ranges::equal(a.centres, before.centres) ||
+        account_of_item(item.get(), place).centres[0])
+      continue;
+    std::ranges::copy(now.centres, std::begin(a.centres));
+    a.job = now.job;
+    column.put_account(a, line);
+  }
+}
+
+void sales_account_typed(const sale_block& m, const composite_account& typed, int line) {
+  const field column = m.at.sales_account;
+  const composite_account before = column.account(line);
+  column.put_parts(typed, line);
+  if (!typed.account && !(typed == composite_account{})) {
+    put_default_account(m, line);
+    current_pws()->lower(flag::changed);  // he hasn't typed the account that stands there now
+  }
+  move_costs(m, before, column.account(line), line);
+}
+
+void put_typed_account(const sale_block& m, const typed_account& typed) {
+  const composite_account before = typed.column.account(typed.line);
   composite_account now = typed.account;
-  if (typed.parts_alone) now.account = typed.column.account(typed.line).account;
+  if (typed.parts_alone) now.account = before.account;
   typed.column.put_account(now, typed.line);
+  if (typed.column == m.at.sales_account) move_costs(m, before, now, typed.line);
 }
 
 std::vector<typed_account> typed_accounts(sale_block& m, mlDMA former_customer) {
@@ -265,7 +288,7 @@ std::vector<typed_account> typed_accounts(sale_block& m, mlDMA former_customer) 
 void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
   const untyped_default as_begun(m, m.at.customer.link());
   for (int line = last_line(m); line > 0; --line) put_usual_accounts(m, line);
-  std::ranges::for_each(typed, put_typed_account);
+  for (const typed_account& a : typed) put_typed_account(m, a);
 }
 
 std::vector<typed_account> typed_accounts_on(sale_block& m, int line) {
@@ -277,6 +300,24 @@ std::vector<typed_account> typed_accounts_on(sale_block& m, int line) {
   }
   m.last_line_account = last;
   return typed;
+}
+
+accounts_of_line::accounts_of_line(sale_block& b, int line) : m(b), last(m.last_line_account) {
+  bool is_as_begun = m.at.item.link(line);
+  for (typed_account a : typed_accounts_on(m, line)) {
+    if (a.column == m.at.sales_account) is_as_begun = false;
+    const bool is_his = is_typed(a.column, line);
+    if (!is_his && !a.parts_alone) continue;
+    a.parts_alone = !is_his;
+    told.push_back(a);
+  }
+  if (is_as_begun) as_begun.emplace(m, m.at.customer.link());
+}
+
+accounts_of_line::~accounts_of_line() {
+  for (const typed_account& a : told) put_typed_account(m, a);
+  as_begun.reset();
+  m.last_line_account = last;
 }
 
 void price_by_code(sale_block& m, int line, const std::string& former_code) {
@@ -291,7 +332,7 @@ void price_by_code(sale_block& m, int line, const std::string& former_code) {
     code.put(now, line);
     price_again(m, line);
     std::erase_if(typed, [](const typed_account& a) { return !a.account.account; });  // it had no price yet
-    std::ranges::for_each(typed, put_typed_account);
+    for (const typed_account& a : typed) put_typed_account(m, a);
   }
   m.last_line_account = last;
 }

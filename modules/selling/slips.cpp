@@ -87,7 +87,7 @@ static void put_accounts_and_words(sale_block& m, int line) {
   if (!note || note->named_for != m.at.item.link(line)) return;
   for (typed_account typed : note->accounts) {
     typed.line = line;
-    if (typed.column && !is_typed(typed.column, line)) put_typed_account(typed);
+    if (typed.column && !is_typed(typed.column, line)) put_typed_account(m, typed);
   }
   if (*note->words && !is_typed(m.at.description, line)) m.at.description.put(note->words, line);
 }

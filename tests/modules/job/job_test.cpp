@@ -191,7 +191,7 @@ TEST_F(jobs, are_owed_by_whoever_buys_for_cash_until_a_receipt_settles_it) {
   EXPECT_EQ(company.check(), "");
 }
 
-// A job stays when the price or the item is told after it, which brings the account.
+// A job that is typed alone belongs to the usual account, whatever is told after it.
 TEST_F(jobs, keep_a_line_that_names_just_its_job) {
   ASSERT_EQ(company.play(day()), "");
   const auto shown = [&](const std::string& head, const std::string& told_after, const std::string& account) {
@@ -201,9 +201,27 @@ TEST_F(jobs, keep_a_line_that_names_just_its_job) {
   for (const std::string sale : {"NV\ngo NM\nenter BAKER", "KO\ngo NM\nenter BAKER"}) {
     SCOPED_TRACE(sale);
     EXPECT_EQ(shown(sale + "\ngo DS:1\nenter Advice", "go UP:1\nenter 10.00", "4040"), "");
-    EXPECT_EQ(shown(sale, "go IN:1\nenter GLOVES", "4040"), "");
+    EXPECT_EQ(shown(sale + "\ngo DS:1\nenter Advice", "go UP:1\nenter 10.00\ngo IN:1\nenter FEED", "4020"),
+              "");
+    EXPECT_EQ(shown(sale, "go IN:1\nenter FEED\ngo IN:1\nenter MULCH", "4030"), "");
+    EXPECT_EQ(shown(sale + "\ngo IN:1\nenter FEED", "go IN:1\nenter MULCH", "4030"), "");
   }
   EXPECT_EQ(shown("VB\nenter BARNYARD", "go IN:1\nenter GLOVES", "1230"), "");
+}
+
+// What goods cost is charged to the job that pays for them, also when they were mistyped.
+TEST_F(jobs, are_charged_what_the_right_goods_cost) {
+  ASSERT_EQ(company.play(day()), "");
+  for (const std::string line : {"go IN:1\nenter FEED\ngo AC:1\nenter 4060+J100\ngo IN:1\nenter MULCH\n",
+                                 "go AC:1\nenter 4060+J100\ngo IN:1\nenter MULCH\n"})
+    EXPECT_EQ(company.play(june + "pass Abandon | Y\nopen NV\ngo NM\nenter BAKER\n" + line +
+                           "expect AC:1 = 4060+J100\nexpect HC:1 = 5030+J100\npress F9\n"),
+              "")
+        << line;
+  EXPECT_EQ(company.play(june + "pass Abandon | Y\nopen NV\ngo NM\nenter BAKER\ngo IN:1\nenter RAKE\n"
+                                "go IN:2\nenter MULCH\ngo AC:2\nenter 4060+J100\ngo IN:1\nenter FEED\n"
+                                "expect AC:1 = 4020\npress F9\n"),
+            "");
 }
 
 // The barn's customer has paid for them.
