@@ -380,10 +380,10 @@ std::string later_document::goods_for(int line) const {
 }
 
 // What the document has settled for its goods stands in its journal record all the while.
-void later_document::lend_settled(int direction) const {
+void later_document::take_back_settled() const {
   for (const mlDMA item : moved)
     if (const amount cents = settled_for(stored.old_record.get(), at.settled, item))
-      change_worth_of(b.database, item, direction * cents);
+      change_worth_of(b.database, item, cents);
 }
 
 void say_cost(int db, mlDMA address, amount cost) {
@@ -394,7 +394,7 @@ void say_cost(int db, mlDMA address, amount cost) {
 }
 
 void later_document::take_back() {
-  lend_settled(1);
+  take_back_settled();
   for (const int line : lines) {
     std::string taken = text_in(stored.old_record.get(), at.taken, line);
     const amount cents = worth(line);
@@ -427,7 +427,6 @@ bool later_document::move_again() {
     put_taken(line, taken);
   }
   beside_costs.lose(b.database);
-  lend_settled(-1);
   return write();
 }
 
