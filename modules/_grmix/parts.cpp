@@ -176,9 +176,10 @@ void renew_blend(const blend_block& m, finding what) {
   cost_finished(m, all, what);
 }
 
+// As it is shown before the line is marked as pure live seed, and then told by that.
 static double own_cost(const blend_block& m, const blend_side& at, int line) {
   const bool is_pls = !at.is_pls.empty(line) && !is_by_area(at.unit.text(line));
-  const double own = cost_of_goods(m, at, line);
+  const double own = std::round(cost_of_goods(m, at, line) * quantity_one) / quantity_one;
   return is_pls ? own / tests_in(at, line).pure_live() : own;
 }
 

@@ -1137,6 +1137,17 @@ TEST_F(blender, lets_each_finished_lot_cost_the_same_when_it_is_another_one) {
             "");
 }
 
+// The lot costs 1.6906 a pound, rounded.
+TEST_F(blender, costs_the_same_by_pure_live_seed_when_the_lot_is_named_last) {
+  EXPECT_EQ(company.play("pass add it now | Y\npass prohibited\npass was taken at\nopen BLEND\ngo IF:1\n"
+                         "enter ALF301.A27 | 500 | BIGBLUE.N2 | 200\ngo UF:1\nenter 2.25\ngo IT:1\n"
+                         "enter PLOT1.X1\n" +
+                         filed +
+                         "go IF:1\nenter BRM40.B7\ngo FS:1\ngo IF:1\nenter ALF301.A27\n"
+                         "expect UF:1 = 2.7927\n"),
+            "");
+}
+
 TEST_F(blender, keeps_the_cost_that_was_told_for_its_lot_when_a_component_is_put_right) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CLV12.C3 | 300 | BIGBLUE.N2 | 200\n"
                          "go IT:1\nenter PLOT1.X1\ngo UT:1\nenter 5.00\ngo IF:2\nenter INDIAN.G1\n"
