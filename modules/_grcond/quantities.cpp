@@ -101,20 +101,11 @@ amount on_other_side(const sheet_block& m, int line, amount went_in) {
   return is_known ? std::llround(quantity * quantity_one) : 0;
 }
 
-// Whether somebody has told how much other seed comes out: it isn't what went in, in any unit.
-static bool is_told_of_other_seed(const sheet_block& m, int line, amount went_in) {
-  const quiet_units quiet;
-  const amount out = m.to.quantity.quantity(line);
-  return m.to.item.link(line) != m.from.item.link(line) && out && out != went_in &&
-         out != on_other_side(m, line, went_in);
-}
-
-// What is moved or bagged comes out as it went in. So does other seed, and what a stored sheet has moved,
-// until somebody has told how much that was.
+// What is moved or bagged comes out as it went in, until somebody has told how much that was.
 static void pass_quantity_on(const sheet_block& m, int line, amount before) {
   const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD")),
              is_untold = before && m.to.quantity.quantity(line) == on_other_side(m, line, before),
-             may_follow = !m.doc_address && !is_told_of_other_seed(m, line, before);
+             may_follow = !m.doc_address && !is_typed(m.to.quantity, line);
   const bool follows = is_same_goods ? is_untold || may_follow : is_untold && has_type(m, "4,A,I");
   if (!follows) return;
   put_units(m.to.quantity, on_other_side(m, line, m.from.quantity.quantity(line)), line);

@@ -1508,6 +1508,12 @@ TEST_F(seed_plant, files_a_sheet_again_without_moving_a_cent) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_plant, keeps_what_was_told_to_come_out_when_another_quantity_went_in) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 500\ngo QT:1\nenter 50\n"
+                         "go QF:1\nenter 70\nexpect QT:1 = 50\n"),
+            "");
+}
+
 // A new lot costs what went into it, also where nobody has asked to spread that, and where its cost is told
 // last. Of a copied sheet costs are spread anew.
 TEST_F(seed_plant, gives_what_comes_out_the_cost_of_what_went_in) {
