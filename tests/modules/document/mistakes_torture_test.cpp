@@ -185,7 +185,7 @@ const kind_of_document kinds[] = {
               {"IN", goods, cell::always},
               {"DS", {"As agreed", "Blue"}},
               {"TX", {"N", "Y"}}},
-     .may_hear = "pass Using Special Price\npass un-pay it first | Y\n"},
+     .may_hear = "pass Using Special Price\npass un-pay it first | Y\npass move it to | N\n"},
     {.name = "purchase",
      .family = "",
      .screen = "VB",
