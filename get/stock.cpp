@@ -89,8 +89,8 @@ const stock_entry* movement::former_part(mlDMA component) const {
   return goods == taken->before.end() ? nullptr : &goods->parts[0];
 }
 
-// Then, or last; of what is bought, now: other kits may have been cheap, or mistyped. A kit that was never
-// posted costs what its components do, as does one that is bought or comes back.
+// Then, or now: other kits may have been cheap, or mistyped. A kit that was never posted costs what its
+// components do, as does one that is bought or comes back.
 amount movement::cost_of_component(const record_buffer* component, int depth) const {
   constexpr int deepest = 20;  // one that holds itself would never end
   if (const stock_entry* former = former_part(head_of(component)->address)) return former->cost;
@@ -99,7 +99,7 @@ amount movement::cost_of_component(const record_buffer* component, int depth) co
              has_parts = occ_value(component, inventory::value::components, 1);
   const amount last = fixed_int(component, inventory::fixed::component_cost),
                now = fixed_int(component, inventory::fixed::standard_cost);
-  const amount own = is_bought ? (now ? now : last) : (last ? last : now);
+  const amount own = now ? now : last;
   if (own && !(has_parts && (is_bought || comes_back))) return own;
   amount sum = 0;
   for (int n = 1; depth < deepest; ++n) {
@@ -111,7 +111,7 @@ amount movement::cost_of_component(const record_buffer* component, int depth) co
   return sum;
 }
 
-// What is taken back with a kit returns to its components as they cost then, or have last cost. What can't be
+// What is taken back with a kit returns to its components as they cost then, or now. What can't be
 // divided into cents goes to one that is held in stock.
 std::vector<value> movement::shares_of_components() const {
   std::vector<value> shares;
@@ -144,7 +144,8 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
   const amount each = number_in(item, inventory::text::component_quantity, n);
   movement part{.db = db,
                 .item = r.get(),
-                .rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags)),
+                .rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags)) |
+                         (rules & stock_rule::average_cost),
                 .quantity = scaled_product(each, quantity, quantity_one),
                 .of = of,
                 .document = document,

@@ -82,7 +82,9 @@ void change_worth(record_buffer* item, amount cents) {
 
 void settle(record_buffer* item) {
   change_worth(item, -unsettled(item));
-  occ_delete(item, inventory::text::stock_left_over, 2);
+  const amount rest = text_to_int64(occ_text(item, inventory::text::stock_left_over, 1));
+  const bool is_cut = rest < cent && rest > -cent;  // that the goods still bear
+  occ_put_text(item, inventory::text::stock_left_over, 2, is_cut ? std::to_string(rest).c_str() : "");
 }
 
 amount unsettled(const record_buffer* item) {
@@ -97,8 +99,8 @@ amount unsettled(const record_buffer* item) {
   for (const stock_entry& e : entries) goods += value{e.cost} * e.quantity;
   off -= goods;
   const bool may_wait = !is_short && !entries.empty() && goods + off >= 0;  // no goods are worth less than 0
-  const value limit = may_wait ? cut_from_cents(entries) : 0;
-  return off <= limit && off >= -limit ? 0 : static_cast<amount>(off / cent);
+  const value limit = may_wait ? cut_from_cents(entries) : cent - 1;
+  return off <= limit && off >= -limit ? 0 : rounded_quotient(off, cent);
 }
 
 mlDMA& marks::place_for(const record_buffer* mark) {

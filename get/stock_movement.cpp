@@ -80,23 +80,6 @@ void movement::agree_with_books(value agreed) {
   leave_to_sales(agreed);
 }
 
-// Only what is there counts, no shortage, and as much as it can bear of what is left over for it.
-void movement::average() {
-  const value before = worth();
-  value sum = 0, total = 0;
-  for (const stock_entry& e : entries)
-    if (e.quantity > 0) {
-      sum += value{e.cost} * e.quantity;
-      total += e.quantity;
-    }
-  if (const value all = sum + whole_cents(for_average); all >= sum / 2 && all <= sum * 2) sum = all;
-  const amount cost_of_all = total ? static_cast<amount>(sum / total) : 0;
-  averaged = cost_of_all > 0;
-  for (stock_entry& e : entries)
-    if (averaged && e.quantity > 0) e.cost = cost_of_all;
-  agree_with_books(before);
-}
-
 // The same for all goods that are there.
 static amount average_of(const stock& entries) {
   const auto goods = std::ranges::find_if(entries, [](auto& e) { return e.quantity > 0; });
@@ -110,6 +93,39 @@ static amount average_at(const record_buffer* item, amount time) {
   return 0;
 }
 
+// Those that are taken back came long ago.
+amount movement::time_of_goods() const {
+  const amount time = time_of_arrival();
+  return has_place() ? std::min(time, taken->entry) : time;
+}
+
+// Goods cost what all that are there have cost, divided by their number. A sale leaves them at that: what it
+// rounds off waits until it makes a cent. When what has changed their cost goes back, it is what it was
+// before. But a few goods can't bear what many that are sold have cost beside what was booked for them.
+void movement::average() {
+  const value before = worth();
+  value now = 0, count = 0;
+  for (const stock_entry& e : entries)
+    if (e.quantity > 0) {
+      now += value{e.cost} * e.quantity;
+      count += e.quantity;
+    }
+  const value all = now + for_average, then = count * average_at(item, time_of_goods() - 1),
+              least = then ? std::min(then, now) : now, most = std::max(then, now);
+  const auto is_near = [all](value other, value rest) { return all - other < rest && other - all < rest; };
+  const bool can_bear_all = all >= least / 2 && all <= most * 2;
+  value agreed = now;
+  if (then && is_near(then, 2 * cent))  // a sale may have added one to what waited
+    agreed = then;
+  else if (!is_near(now, cent) && can_bear_all)
+    agreed = all;
+  const amount cost_of_all = count ? static_cast<amount>(agreed / count) : 0;
+  averaged = cost_of_all > 0;
+  for (stock_entry& e : entries)
+    if (averaged && e.quantity > 0) e.cost = cost_of_all;
+  agree_with_books(before);
+}
+
 bool has_other_average(const record_buffer* item, amount since) { return average_at(item, since) != 0; }
 
 static void forget_averages(record_buffer* item, amount since) {
@@ -118,36 +134,19 @@ static void forget_averages(record_buffer* item, amount since) {
     occ_delete(item, field, n);
 }
 
-// Nothing else may be there than then: the left-over would grow, not shrink.
-void movement::cost_again(amount cost_then) {
-  const value before = worth(), left_over_now = for_average;
-  const stock entries_now = entries;
-  for (stock_entry& e : entries)
-    if (e.quantity > 0) e.cost = cost_then;
-  agree_with_books(before);
-  if (std::max(for_average, -for_average) <= std::max(left_over_now, -left_over_now)) return;
-  entries = entries_now;
-  agree_with_books(before);
-}
-
-// However much dearer or cheaper the others were: that is more than the goods bear otherwise.
-void return_to_average(record_buffer* item, const record_buffer* before, amount since) {
-  movement m{.db = 0, .item = item, .rules = stock_rule::average_cost};
-  if (const amount cost_then = average_at(before, since)) m.cost_again(cost_then);
-  m.store();
-  forget_averages(item, since);
-}
-
-// An invoice may be corrected long after other goods have come. What sales round off isn't kept. Goods that
-// move as they would have then take the place of what was kept since.
+// An invoice may be corrected long after other goods have come. What sales round off isn't kept, nor what
+// goes back. Goods that move as they would have then take the place of what was kept since.
 void movement::keep_former_average(const stock& now) const {
   constexpr int most = 50;
-  if (quantity <= 0 && !posted) return;
+  const bool is_sale = quantity <= 0 && !posted,
+             is_sale_taken_back = taken && !taken->before.empty() && !taken->before[0].came_in();
+  if (is_sale || is_sale_taken_back) return;
   constexpr int field = inventory::text::former_averages;
-  const amount time = time_of_arrival(), before = average_of(stock_of(item));
+  const amount time = time_of_arrival(), before = average_of(stock_of(item)),
+               then = average_at(item, time - 1);
   forget_averages(item, time - 1);
   const int count = occ_count(item, field);
-  if (!before || before == average_of(now)) return;
+  if (!before || before == average_of(now) || then == average_of(now)) return;
   const std::string text = std::to_string(time) + ' ' + std::to_string(before);
   occ_put_text(item, field, count + 1, text.c_str());
   if (count >= most) occ_delete(item, field, 1);
@@ -370,7 +369,7 @@ void movement::take_in_again(const taken_goods& goods) {
     put_in_place(part);
     find_at(of, part, part.quantity);
   }
-  agree_with_books(before + worth_of(lying));
+  agree_with_books(before + goods.cents * cent - worth_of(missing));
   for (const stock_entry& part : missing) end_shortage(part);
   leave_to_sales(before + goods.cents * cent);
   if (averages()) average();
@@ -615,7 +614,7 @@ void movement::net_own_shortages() {
 // What is taken back goes at its own cost. What is no longer there at that cost is short at it, so that the
 // same goods, received again, make up for it. Only an average has given the goods another cost since they
 // came: those that are left bear the difference, before they make up for sales that were short.
-movement::taking movement::take_out_of(amount entry) {
+movement::taking movement::take_out_of(amount entry, value lost) {
   const value before = worth();
   taking t{quantity};
   if (goes_at_former_average()) take_again(t);
@@ -626,7 +625,10 @@ movement::taking movement::take_out_of(amount entry) {
   if (!entry || averages()) take_at_cost(t, cost);
   if (t.remaining) add_shortage(t, entry);
   if (averages()) {
-    agree_with_books(before - worth_of(t.parts));
+    value short_again = 0;  // beside what those sales have booked
+    for (const stock_entry& part : t.parts)
+      if (is_shortage(part)) short_again += value{part.cost - cost} * part.quantity;
+    agree_with_books(before + lost - short_again);
     average();
     net_shortages();
   } else {
@@ -638,14 +640,17 @@ movement::taking movement::take_out_of(amount entry) {
 
 void movement::take_out_again(const taken_goods& goods) {
   const value before = worth();
+  value rest = goods.cents * cent;
   for (const stock_entry& part : goods.parts) {
     quantity = part.quantity;
     cost = part.cost;
     of = part.of;
     document = part.document;
-    take_out_of(part.number);
+    const value lost = &part == &goods.parts.back() ? rest : value{cost} * quantity;
+    take_out_of(part.number, lost);
+    rest -= lost;
   }
-  agree_with_books(before + goods.cents * cent);
+  leave_to_sales(before + goods.cents * cent);
 }
 
 value movement::take_back() {
@@ -654,7 +659,7 @@ value movement::take_back() {
   else if (kept_cost)
     cost = kept_cost;
   const value before = worth(), lost = posted.value_or(booked(quantity, cost));
-  const taking t = take_out_of(has_place() ? taken->entry : 0);
+  const taking t = take_out_of(has_place() ? taken->entry : 0, lost);
   leave_to_sales(before + lost);
   lose(before, lost, t);
   return lost;

@@ -89,7 +89,6 @@ struct movement {
   void take_out_again(const taken_goods&);             // that came in with a kit
   value remove();                                      // gives the value that has moved
   std::optional<value> post_components(int only = 0);  // gives their value; none: there are none
-  void cost_again(amount cost_then);  // on average, when what has changed that was taken back
   void compact();
   void store() const;
 
@@ -111,6 +110,7 @@ struct movement {
   void leave_to_sales(value agreed) { left_over += agreed - worth(); }
   void agree_with_books(value agreed);
   bool goes_at_former_average() const { return averages() && kept_cost && quantity < 0; }
+  amount time_of_goods() const;
   void average();
   void keep_former_average(const stock& now) const;
   bool at_standard_cost() const;
@@ -141,7 +141,7 @@ struct movement {
   void lose(value before, value lost, const taking&);
   stock_entry& open_shortage(const stock_entry&);
   void open_former_shortages(taking&, amount entry);
-  taking take_out_of(amount entry);
+  taking take_out_of(amount entry, value lost);
   amount cost_of_posted() const;
   value take_back();
   bool has_shortages() const;

@@ -45,8 +45,6 @@ struct moved_then {
   const amount before;
 };
 std::uint16_t day_of_arrival(amount number);
-// At average cost: whether that has changed since; and when all that has changed it was taken back, whatever
-// the goods cost `before` that.
+// At average cost: whether that has changed since.
 bool has_other_average(const record_buffer* item, amount since);
-void return_to_average(record_buffer* item, const record_buffer* before, amount since);
 }

@@ -166,16 +166,21 @@ void settle_stored(const document_block& b, record_buffer* document, int settled
   settled_items all = settled_in(document, settled, date);
   for (const mlDMA address : items) {
     record_ptr item = lock_of(b.database, T_ITEM, address);
-    const amount cents = item ? get::unsettled(item.get()) : 0;
-    const auto accounts = cents ? accounts_to_settle(b, item.get(), e) : std::nullopt;
-    if (!accounts) continue;
-    get::settle(item.get());
+    if (!item) continue;
+    const amount before = settled_for(document, settled, address), more = get::unsettled(item.get()) - before;
+    if (!before && !more) continue;
+    const auto accounts = more ? accounts_to_settle(b, item.get(), e) : std::nullopt;
+    if (accounts)
+      get::settle(item.get());
+    else
+      get::change_worth(item.get(), -before);
     rcwrtd(b.database, item);
-    e.add(accounts->beside, cents);
-    e.add(accounts->stock, -cents);
+    if (!accounts) continue;
+    e.add(accounts->beside, more);
+    e.add(accounts->stock, -more);
     const auto own = std::ranges::find_if(
         all, [&](const settled_item& of) { return of.item == address && of.day == date; });
-    (own != all.end() ? *own : all.emplace_back(address, 0, date)).cents += cents;
+    (own != all.end() ? *own : all.emplace_back(address, 0, date)).cents += more;
   }
   std::erase_if(all, [](const settled_item& of) { return !of.cents; });
   occ_put_text(document, settled, 0, text_of(all, date).c_str());

@@ -19,8 +19,8 @@ constexpr mlDMA no_cost_posting = 10;  // the account of goods whose sales post 
 // (get/taken_goods.h); `settled`: the one that keeps what was posted. After the goods are moved. False: it
 // can't be posted.
 bool settle_stock(const filing&, journal_entry&, std::uint16_t source, int taken, int settled);
-// The same for a stored document when a bill before it was put right: what that has changed for these items
-// is posted with it. `entry` gets what its journal record shall have in addition.
+// The same for a stored document when one before it was put right, and its goods have moved again. The items
+// were given back what it had settled. `entry` gets what its journal record shall have in addition.
 void settle_stored(const document_block&, record_buffer* document, int settled, std::uint16_t date,
                    const std::set<mlDMA>& items, journal_entry& entry);
 bool is_sold_at_standard(const document_block&, const record_buffer* item);

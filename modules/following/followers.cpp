@@ -12,21 +12,28 @@ cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& 
   for (const auto& [address, more] : changing)
     if (record_ptr item = read_of(db, T_ITEM, address)) items[address] = {std::move(item), more != 0};
   if (items.empty()) return;
+  std::set<mlDMA> goods;
   for (const found_document& found : documents_since(db, arrival, items)) {
     later_document document(f, found, items);
     if (!document.follows() || TestLock(db, found.address, 0, nullptr, 0, nullptr)) continue;
     const get::moved_then then(found.arrival);
     document.take_back();
     later.push_back(found);
+    goods.insert(document.goods().begin(), document.goods().end());
   }
   if (later.empty()) return;
-  for (const auto& [address, changed] : items)
-    if (record_ptr item =
-            get::has_other_average(changed.before.get(), arrival) ? lock_of(db, T_ITEM, address) : nullptr) {
-      get::return_to_average(item.get(), changed.before.get(), arrival);
-      rcwrtd(db, item);
-    }
+  forget_kit_costs(goods);
   as_then.emplace(arrival);
+}
+
+// A kit costs what whoever moved it last has told. What it did then is known once somebody moves it again.
+void cost_followers::forget_kit_costs(const std::set<mlDMA>& goods) {
+  for (const mlDMA address : goods) {
+    const record_ptr item = read_of(f.notes.database, T_ITEM, address);
+    if (!has_flag(item, inventory::flags::no_stock)) continue;
+    kits[address] = fixed_int(item.get(), inventory::fixed::standard_cost);
+    say_cost(f.notes.database, address, 0);
+  }
 }
 
 // Each document finds the items at what they were said to cost when it was filed. An entry may have said so
@@ -52,6 +59,9 @@ bool cost_followers::follow() {
     }
     return has_moved;
   });
+  for (const auto& [address, cost] : kits)
+    if (!fixed_int(read_of(db, T_ITEM, address).get(), inventory::fixed::standard_cost))
+      say_cost(db, address, cost);
   for (const auto& [address, item] : now) {
     const amount known = fixed_int(item.get(), inventory::fixed::standard_cost);
     change_told_costs(f.notes, address, &known, [](told_costs&) {});  // prices may go by it

@@ -23,8 +23,11 @@ class cost_followers {
   bool follow();  // false: one couldn't be written
 
  private:
+  void forget_kit_costs(const std::set<mlDMA>& goods);
+
   const filing& f;
   changed_items items;                     // whose later movements may follow
   std::vector<found_document> later = {};  // that do, the last one first
+  std::map<mlDMA, amount> kits = {};       // that those have moved, and what they cost today
   std::optional<get::moved_then> as_then = {};
 };

@@ -341,7 +341,8 @@ std::optional<amount> later_document::named_worth(int line) const {
   if (at.table != T_JN || quantity(line) < 0) return {};
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   std::string nowhere;
-  return scaled_product(quantity(line), move(line, 1, nullptr, nowhere), units_in_cent);
+  const amount unit_cost = move(line, 1, nullptr, nowhere);
+  return unit_cost ? scaled_product(quantity(line), unit_cost, units_in_cent) : worth(line);
 }
 
 // Of a credited kit, each at what it had cost. "": it is none.
@@ -352,11 +353,25 @@ std::string later_document::components_that_return(int line) const {
   return components_of_sold(sale, sold, get::entry_in(place_in_stock(arrival, line)));
 }
 
+// What an entry's kit is worth is shared by what its components were said to cost then.
+static std::string shares_of_kit_then(int db, mlDMA kit, amount arrival, int line) {
+  std::map<mlDMA, amount> pieces;
+  add_pieces(db, kit, quantity_one, pieces);
+  get::removal shares;
+  for (const auto& [item, count] : pieces)
+    shares.push_back(
+        {item, 0, {{.cost = cost_at(db, item, arrival - 1), .quantity = -1, .number = arrival + line}}});
+  return get::text_of(shares);
+}
+
 // Other components of a kit stay the ones that it had, or come in as they did.
 std::string later_document::goods_for(int line) const {
   const std::string before = text_in(stored.old_record.get(), at.taken, line);
   get::removal goods = get::removal_in(before);
-  if (bill && !goods.empty() && goods[0].came_in()) return shares_of_kit(stored, *bill, line, arrival);
+  const bool is_kit_that_came = !goods.empty() && goods[0].came_in();
+  if (bill && is_kit_that_came) return shares_of_kit(stored, *bill, line, arrival);
+  if (at.table == T_JN && is_kit_that_came)
+    return shares_of_kit_then(b.database, occ_value(stored.old_record.get(), at.item, line), arrival, line);
   const std::string components = components_that_return(line);
   if (!components.empty()) return components;
   std::erase_if(goods, [&](const get::taken_goods& of) { return items.contains(of.item); });
@@ -365,10 +380,10 @@ std::string later_document::goods_for(int line) const {
 }
 
 // What the document has settled for its goods stands in its journal record all the while.
-void later_document::lend_settled(int direction) const {
+void later_document::take_back_settled() const {
   for (const mlDMA item : moved)
     if (const amount cents = settled_for(stored.old_record.get(), at.settled, item))
-      change_worth_of(b.database, item, direction * cents);
+      change_worth_of(b.database, item, cents);
 }
 
 void say_cost(int db, mlDMA address, amount cost) {
@@ -379,7 +394,7 @@ void say_cost(int db, mlDMA address, amount cost) {
 }
 
 void later_document::take_back() {
-  lend_settled(1);
+  take_back_settled();
   for (const int line : lines) {
     std::string taken = text_in(stored.old_record.get(), at.taken, line);
     const amount cents = worth(line);
@@ -412,7 +427,6 @@ bool later_document::move_again() {
     put_taken(line, taken);
   }
   beside_costs.lose(b.database);
-  lend_settled(-1);
   return write();
 }
 

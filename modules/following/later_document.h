@@ -42,6 +42,7 @@ class later_document {
  public:
   later_document(const filing& corrected, const found_document&, const changed_items& items);
   bool follows() const { return !lines.empty(); }
+  const std::set<mlDMA>& goods() const { return moved; }  // also the components of kits
   void take_back();
   bool move_again();  // false: it couldn't be written
   const std::map<mlDMA, amount>& told() const { return costs; }  // of what an entry has brought
@@ -72,7 +73,7 @@ class later_document {
   std::optional<amount> named_worth(int line) const;
   void post(int posting, amount debit);
   void put_taken(int line, const std::string& now);
-  void lend_settled(int direction) const;
+  void take_back_settled() const;
   bool write();
 
   const filing& corrected;

@@ -1,43 +1,8 @@
 // A bill, a sale or a change of stock that was mistyped and is put right leaves the books as if it had been
 // right at once, whatever has become of its goods meanwhile.
-#include "tables/defaults.h"
-#include "tests/fixtures/invoices.h"
+#include "tests/fixtures/costed_firm.h"
 
 namespace {
-
-struct outcome {
-  figures accounts, stock, worth;
-  bool operator==(const outcome&) const = default;
-};
-void PrintTo(const outcome& o, std::ostream* out) {
-  for (const figures* all : {&o.accounts, &o.stock, &o.worth}) {
-    *out << "\n ";
-    for (const auto& [number, figure] : *all) *out << ' ' << number << ' ' << figure;
-  }
-}
-
-struct firm : invoices {
-  firm() { add_job("J100"); }
-  void TestBody() override {}
-  figures worth() const {
-    figures cents;
-    for (const mlDMA at : all(T_ITEM))
-      if (const record_ptr r = read_of(db, T_ITEM, at)) cents[text_in(r.get(), 1)] = stock_value(r.get());
-    return cents;
-  }
-  outcome after(const char* costing, const std::string& steps) {
-    record_ptr settings(rconel(db, defaults::record));
-    occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, costing);
-    rcwrtd(db, settings);
-    figures gained = worth();
-    for (auto& [item, cents] : gained) cents = -cents;
-    EXPECT_EQ(company.play(steps), "");
-    for (const auto& [item, cents] : worth()) add(gained, item, cents);
-    EXPECT_EQ(company.check(), "");
-    return {accounts(), stock(), gained};
-  }
-};
-outcome after(const char* costing, const std::string& steps) { return firm().after(costing, steps); }
 
 std::string line(const std::string& count, const std::string& item, const std::string& price) {
   return "go QO:1\nenter " + count + " | " + item + "\ngo UP:1\nenter " + price + "\n" + filed;
@@ -64,8 +29,6 @@ const std::string sell_at_typed_cost =
 const std::string bring_at_typed_cost =
     "open IC\ngo QU:1\nenter 20 | RAKE\ngo UP:1\nenter 10.00\ngo AC:2\nenter 5300\n" + filed;
 const std::string take_for_job = "open INVJOB\nenter 200 | RAKE | 1230+J100\n" + filed;
-
-constexpr char oldest_first[] = "1", newest_first[] = "2", average[] = "3", standard[] = "4";
 
 struct mistake {
   const char* costing;

@@ -1,0 +1,169 @@
+// Sales, bills and changes of stock that were mistyped, and are put right in any order, leave the books as if
+// each had been right at once.
+//
+// With TEST_SECONDS it goes on for that long; TEST_SEED chooses another run. What fails is told as a row of
+// the table below.
+#include <chrono>
+#include <regex>
+
+#include "tests/fixtures/clerks/clerk.h"
+#include "tests/fixtures/costed_firm.h"
+
+namespace {
+
+// "sell 4 RAKE", "buy 4 RAKE 20.00", "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or without a cost.
+struct document {
+  std::string typed, meant = "";  // "": as it was typed, and it is voided and un-voided instead
+};
+struct mistakes {
+  const char* costing;
+  std::vector<document> documents;
+  std::vector<std::size_t> put_right;  // in this order
+};
+
+const mistakes known[] = {
+    // All that a wrong bill has made of the gloves' average goes with it.
+    {average, {{"buy 130 GLOVES 26.00", "buy 130 RAKE 26.00"}, {"sell 60 GLOVES"}}, {0}},
+    // Whatever goes back takes along the whole cents that it brought.
+    {average, {{"find 7 RAKE 10.00"}, {"take 60 RAKE"}, {"buy 1 RAKE 20.00"}}, {0}},
+    {average, {{"buy 7 RAKE 26.00"}, {"take 90 RAKE", "take 60 RAKE"}, {"sell 20 RAKE"}}, {0, 1}},
+    // Sets that are found cost what the last one did that was sold before, and share that as they would have.
+    {average,
+     {{"sell 4 STARTER"},
+      {"buy 1 RAKE 20.00"},
+      {"take 4 RAKE", "take 60 RAKE"},
+      {"find 20 STARTER"},
+      {"sell 1 STARTER"}},
+     {2}},
+    {average, {{"find 5 GLOVES 10.00", "find 5 STARTER 10.00"}, {"take 20 STARTER"}}, {0}},
+    // Goods of two costs, whose unit cost can't tell the last cent.
+    {newest_first, {{"buy 130 RAKE 20.00"}, {"sell 150 RAKE", "sell 5 RAKE"}, {"sell 130 RAKE"}}, {1}},
+    // A set that was short costs what it was booked for until others come.
+    {average, {{"sell 61 RAKE"}, {"sell 40 STARTER", "sell 7 STARTER"}, {"find 7 STARTER 26.00"}}, {1}},
+};
+
+std::string steps_of(const std::string& document, const std::string& number = "") {
+  static const std::regex parts(R"((\w+) (-?\d+) (\w+) ?(.*))");
+  std::smatch part;
+  if (!std::regex_match(document, part, parts)) throw std::runtime_error(document);
+  const std::string deed = part[1], price = part[4];
+  const bool sells = deed == "sell", buys = deed == "buy";
+  const std::string screen = sells ? "NV" : buys ? "VB" : "IC", label = sells || buys ? screen : "NO";
+  std::string steps = "open " + screen + '\n';
+  if (!number.empty())
+    steps += "go " + label + "\nenter " + number + "\nexpect @ = Select:\n";
+  else if (sells || buys)
+    steps += sells ? "enter BAKER\n" : "enter IRONWOOD\n";
+  steps += (deed == "find" ? "go QU:1\nenter " : "go QO:1\nenter ") + part[2].str() + " | " + part[3].str();
+  if (!price.empty()) steps += "\ngo UP:1\nenter " + price;
+  if (!sells && !buys) steps += "\ngo AC:2\nenter 5300";
+  return steps + '\n' + filed + "press F9\n";
+}
+
+std::string void_and_unvoid(const std::string& document, const std::string& number) {
+  const std::string shown = steps_of(document, number).substr(0, steps_of(document, number).find("go Q"));
+  return shown + undone("V") + "press F9\n" + shown + undone("U") + "press F9\n";
+}
+
+struct outcomes {
+  outcome put_right, right_at_once;
+  bool agree() const { return put_right == right_at_once; }
+};
+
+outcomes played(const mistakes& m) {
+  std::string typed, meant;
+  std::map<char, int> next = {{'s', 1001}, {'b', 6001}, {'j', 8501}};
+  std::vector<std::string> numbers;
+  for (const document& d : m.documents) {
+    typed += steps_of(d.typed);
+    meant += steps_of(d.meant.empty() ? d.typed : d.meant);
+    const char series = d.typed[0] == 's' || d.typed[0] == 'b' ? d.typed[0] : 'j';
+    numbers.push_back(std::to_string(next[series]++));
+  }
+  for (const std::size_t n : m.put_right) {
+    const document& d = m.documents[n];
+    typed += d.meant.empty() ? void_and_unvoid(d.typed, numbers[n]) : steps_of(d.meant, numbers[n]);
+  }
+  return {after(m.costing, typed), after(m.costing, meant)};
+}
+
+void PrintTo(const mistakes& m, std::ostream* out) {
+  *out << "{\"" << m.costing << "\", {";
+  for (const document& d : m.documents) {
+    *out << "{\"" << d.typed;
+    if (!d.meant.empty()) *out << "\", \"" << d.meant;
+    *out << "\"}, ";
+  }
+  *out << "}, {";
+  for (const std::size_t n : m.put_right) *out << n << ", ";
+  *out << "}}";
+}
+
+struct choices {
+  std::mt19937 dice;
+  bool one_in(unsigned n) { return dice() % n == 0; }
+  std::string one_of(const std::vector<std::string>& all) { return all[dice() % all.size()]; }
+};
+
+document document_by_chance(choices& c, bool is_mistyped) {
+  const std::string deed = c.one_of({"sell ", "sell ", "buy ", "take ", "find "}),
+                    item = c.one_of({"RAKE", "RAKE", "GLOVES", deed == "buy " ? "RAKE" : "STARTER"}),
+                    quantity = c.one_of({"1 ", "3 ", "7 ", "20 ", "60 ", "130 "});
+  std::string price;
+  if (deed == "buy ") price = c.one_of({" 9.00", " 11.37", " 26.00"});
+  // Sets that nobody has sold yet cost nothing, until somebody says something else.
+  if (deed == "find ") price = c.one_of({item == "STARTER" ? " 33.00" : "", " 10.00", " 26.00"});
+  const std::string meant = deed + quantity + item + price;
+  if (!is_mistyped) return {meant};
+  const std::string typed = c.one_in(2) ? deed + c.one_of({"2 ", "40 ", "90 "}) + item + price
+                                        : deed + quantity + c.one_of({"GLOVES", "SHOVEL"}) + price;
+  return typed == meant ? document{meant} : document{typed, meant};
+}
+
+mistakes mistakes_by_chance(choices& c) {
+  static const char* const rules[] = {oldest_first, newest_first, average, standard};
+  mistakes m{rules[c.dice() % std::size(rules)], {}, {}};
+  for (std::size_t count = 2 + c.dice() % 4, n = 0; n < count; ++n) {
+    const bool is_mistyped = n == 0 || c.one_in(2);
+    m.documents.push_back(document_by_chance(c, is_mistyped));
+    if (is_mistyped) m.put_right.push_back(n);
+  }
+  std::ranges::shuffle(m.put_right, c.dice);
+  return m;
+}
+
+// Without the documents that it fails without.
+mistakes shortest(mistakes m) {
+  for (std::size_t n = 0; n < m.documents.size();) {
+    mistakes less = m;
+    less.documents.erase(less.documents.begin() + static_cast<std::ptrdiff_t>(n));
+    std::erase(less.put_right, n);
+    for (std::size_t& other : less.put_right) other -= other > n;
+    if (!less.put_right.empty() && !played(less).agree())
+      m = less;
+    else
+      ++n;
+  }
+  return m;
+}
+}
+
+TEST(mistyped_documents, leave_what_right_ones_would) {
+  for (const mistakes& m : known) {
+    const outcomes of = played(m);
+    EXPECT_EQ(of.put_right, of.right_at_once) << testing::PrintToString(m);
+  }
+}
+
+TEST(mistyped_documents, leave_what_right_ones_would_by_chance) {
+  choices c{std::mt19937(static_cast<unsigned>(from_environment("TEST_SEED", 1)))};
+  const auto end =
+      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
+  do {
+    const mistakes m = mistakes_by_chance(c);
+    if (played(m).agree()) continue;
+    const mistakes least = shortest(m);
+    const outcomes of = played(least);
+    EXPECT_EQ(of.put_right, of.right_at_once) << testing::PrintToString(least);
+  } while (std::chrono::steady_clock::now() < end);
+}
