@@ -54,7 +54,6 @@ static bool was_filed_so(const order_block& m, int line) {
 
 bool check_order(document_block& b) {
   order_block& m = order_of(b);
-  follow_currency(m);
   if (m.name_refused.where || !m.at.customer.link()) return refuse_filing("Name error", m.at.customer);
   if (!names_known({m.at.ship_to, m.at.salesman, m.at.end_user, labelled("BR")})) return false;
   if (m.account_refused.where)

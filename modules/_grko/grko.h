@@ -50,6 +50,7 @@ int name_field();
 int date_field();
 int account_field();
 int terms_field();
+int currency_field();
 int status_field();
 int freight_field();
 void note_freight(order_block&);  // whose name stands there on a stored order

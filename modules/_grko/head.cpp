@@ -109,19 +109,10 @@ void renew_tax(order_block& m, bool was_exempt) {
   follow_exemption(m, was_exempt);
 }
 
-// What the place that the seed goes to says, where the head says nothing yet. A wrong one that was named
-// before leaves neither its salesman nor its warehouse.
+// What the place that the seed goes to says, where the head says nothing yet.
 static void ship_to_chosen(order_block& m, mlDMA former) {
-  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
-  const auto salesman_of = [](const record_ptr& r) {
-    return occ_value(r.get(), customer_value::salesman, 1);
-  };
-  const record_ptr place = record_of(m.at.ship_to.link()), before = record_of(former),
-                   customer = record_of(m.at.customer.link());
-  take_warehouse(m, place.get(), before.get(), customer.get());
-  if (m.at.salesman.link() == salesman_of(before) && !typed_into(m, m.at.salesman))
-    put_name(m.at.salesman, salesman_of(customer));
-  if (!m.at.salesman.link() && salesman_of(place)) put_name(m.at.salesman, salesman_of(place));
+  const record_ptr place = take_place(m, former);
+  if (!m.at.salesman.link() && salesman_of(place.get())) put_name(m.at.salesman, salesman_of(place.get()));
   if (place && m.at.terms.empty()) m.at.terms.put(terms_in_words(terms_code_of(m, place.get())));
   renew_tax(m, m.is_exempt);
   add_up_order(m);
@@ -259,6 +250,12 @@ int account_field() {
     account_typed(m, a, line);
   else
     f.put_parts(a, line);
+  return 0;
+}
+
+int currency_field() {
+  order_block& m = current_order();
+  if (may_change(m) && currency_typed(m)) add_up_order(m);
   return 0;
 }
 

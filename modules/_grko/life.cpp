@@ -381,6 +381,7 @@ constexpr module_export exports[] = {
     {74, "look_after_filing", on_order::call<look_after_filing>},
     {75, "note_moved_lines", on_order::call<note_moved_lines>},
     {76, "follow_lines", on_order::call<follow_order_lines>},
+    {77, "currency", currency_field},
 };
 // clang-format on
 

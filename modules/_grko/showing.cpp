@@ -44,7 +44,6 @@ void show_in_its_currency(document_block& b) {
   if (m.counts_at_home) return;
   const bool was_shown_so = m.in_stored_currency;
   m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
-  note_currency(m);
   if (was_shown_so || m.in_stored_currency) add_up_order(m);
 }
 

@@ -214,7 +214,6 @@ int unextended_line(const invoice_block& m) {
 
 bool check_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
-  follow_currency(m);
   follow_order_day(m);
   follow_used_orders(m);
   keep_pallet_tags(m);

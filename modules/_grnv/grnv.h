@@ -186,6 +186,7 @@ amount listed_fee(const invoice_block&, int line);  // what that comes to for a 
 
 // totals.cpp. The screen, the till and the journal go by the same figures.
 void add_up_invoice(document_block&);
+int currency_field();
 void keep_tax(invoice_block&);               // as it stands, until something else is taxed
 bool takes_discounts(const invoice_block&);  // of its lines: the terms may rule them out
 // What the lines' discounts come to, in cents; 0 where the terms don't take them apart. `screen`: a filing's

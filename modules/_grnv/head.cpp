@@ -209,13 +209,8 @@ static bool sell_for_cash(invoice_block& m, const char* otherwise) {
   return false;
 }
 
-// A fee that was typed isn't that of the former agreement, and stays.
 void follow_names(invoice_block& m, const column& agreed_before) {
-  for (const int line : drop_agreements(m, agreed_before)) {
-    const typed_cells his({m.own.fee}, line);
-    renew_fees(m, line);
-    his.put(line);
-  }
+  for (const int line : drop_agreements(m, agreed_before)) renew_fees(m, line);
 }
 
 namespace {
@@ -269,24 +264,16 @@ static void drop_customer(invoice_block& m) {
   lines.follow();
 }
 
-// What the place that the seed goes to says. A wrong one that was named before leaves neither its salesman
-// nor its warehouse.
+// Whoever sells at the place that the seed goes to has the invoice, too.
 static void ship_to_chosen(invoice_block& m, mlDMA former) {
-  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
-  const auto salesman_of = [](const record_ptr& r) {
-    return occ_value(r.get(), customer_value::salesman, 1);
-  };
-  const record_ptr place = record_of(m.at.ship_to.link()), before = record_of(former),
-                   customer = record_of(m.at.customer.link());
+  const record_ptr place = take_place(m, former);
+  if (const mlDMA salesman = salesman_of(place.get())) {
+    put_name(m.at.salesman, salesman);
+    note_typed(m, m.at.salesman);
+  }
+  if (place && m.at.terms.empty()) take_terms(m, terms_code_of(m, place.get()));
   forget_tax(m);
   take_tax(m, m.is_exempt);
-  take_warehouse(m, place.get(), before.get(), customer.get());
-  if (salesman_of(place)) {
-    put_name(m.at.salesman, salesman_of(place));
-    note_typed(m, m.at.salesman);
-  } else if (salesman_of(before) && salesman_of(before) == m.at.salesman.link())
-    put_name(m.at.salesman, salesman_of(customer));
-  if (place && m.at.terms.empty()) take_terms(m, terms_code_of(m, place.get()));
   add_up_invoice(m);
 }
 

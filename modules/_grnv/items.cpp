@@ -39,6 +39,7 @@ void take_fee_back(const invoice_block& m, int line) {
 
 void renew_fees(const invoice_block& m, int line) {
   if (!goods_of(m, line)) return;
+  const typed_cells his({m.own.fee}, line);  // that isn't from any agreement
   const line_fees fees = fees_of(m, line, m.at.agreement.text(line));
   m.at.trait.put(fees.trait, line);
   m.at.agreement.put(fees.agreement, line);
@@ -49,6 +50,7 @@ void renew_fees(const invoice_block& m, int line) {
   m.own.fee_income.put_account(fees.for_trait.income, line);
   m.own.fee_expense.put_account(fees.for_trait.expense, line);
   take_fee_back(m, line);
+  his.put(line);
 }
 
 // 24.00 for a bag are 0.4629 for a pound, and these 24.0014 for the bag. A rounder fee that is as much was
@@ -67,11 +69,10 @@ static amount converted_fee(amount typed, const seed_unit& from, const seed_unit
 
 // That for the trait stays what it is when it was typed.
 void convert_fees(const invoice_block& m, const seed_unit& before, int line) {
-  const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
   const conversion of_fee(m.own.fee, line);
   const amount fee = m.own.fee.number(line);
   renew_fees(m, line);
-  if (of_fee.was_typed && !comes_back)
+  if (of_fee.was_typed)
     m.own.fee.put_amount(converted_fee(fee, before, unit_of(m, line), goods_of(m, line)), line);
 }
 

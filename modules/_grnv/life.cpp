@@ -479,6 +479,7 @@ constexpr module_export exports[] = {
     {69, "note_moved_lines", on_invoice::call<note_moved_lines>},
     {71, "clear_sale", [] { return clear_sale(current_invoice(), current_invoice().own); }},
     {70, "follow_lines", on_invoice::call<field_entered>},
+    {72, "currency", currency_field},
 };
 // clang-format on
 

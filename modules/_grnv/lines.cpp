@@ -198,6 +198,7 @@ void description_typed(invoice_block& m, int line) {
 void fee_typed(invoice_block& m, int line) {
   const bool is_for_trait = m.at.trait.is_current() || m.at.agreement.is_current();
   const std::string fee = m.own.fee.text(line);
+  if (is_for_trait) forget_typed(m.own.fee, line);
   if (m.at.trait.is_current()) m.at.agreement.put("", line);
   renew_fees(m, line);
   if (!is_for_trait) m.own.fee.put(fee, line);

@@ -201,7 +201,6 @@ void show_in_its_currency(document_block& b) {
   invoice_block& m = invoice_of(b);
   const bool was_shown_so = m.in_stored_currency;
   m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
-  note_currency(m);
   if (!was_shown_so && !m.in_stored_currency) return;
   if (m.tax_typed) keep_tax(m);  // in the other currency
   add_up_invoice(m);

@@ -4,6 +4,7 @@
 // A mix has the amount, and its components have none.
 #include <algorithm>
 #include "grnv.h"
+#include "modules/document/told_figures.h"
 #include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
@@ -161,6 +162,21 @@ void add_up_invoice(document_block& b) {
   else
     split_total(m, total);
   if (!is_shown_only) warn_of_cost(m);
+}
+
+int currency_field() {
+  invoice_block& m = current_invoice();
+  if (!may_change(m)) return 0;
+  const bool has_typed_tax = m.tax_typed && is_typed(m.at.tax);
+  told_figures told;
+  told.note(m.own.cash);
+  if (has_typed_tax) told.note(m.at.tax);
+  if (!currency_typed(m)) return 0;
+  told.put(m);
+  m.tax_typed = false;
+  if (has_typed_tax) keep_tax(m);
+  add_up_invoice(m);
+  return 0;
 }
 
 amount discounts_of(const invoice_block& m, record_handle screen) {

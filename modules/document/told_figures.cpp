@@ -8,6 +8,10 @@ bool told_figures::select_currency(const document_block& b) {
   const std::string former = current_pws()->fx_code;
   call_export("forex", "fx_select", "");
   if (former == current_pws()->fx_code) return false;
-  for (const figure& f : figures) put_money(b, f.at, f.told, f.line);
+  put(b);
   return true;
+}
+
+void told_figures::put(const document_block& b) const {
+  for (const figure& f : figures) put_money(b, f.at, f.told, f.line);
 }

@@ -8,6 +8,7 @@ class told_figures {
  public:
   void note(field, int line = 1);
   bool select_currency(const document_block&);  // the one that was typed. False: it is the same
+  void put(const document_block&) const;        // where another one is selected already
 
  private:
   struct figure {

@@ -1,15 +1,16 @@
 // What was agreed on for a mix, where that isn't what its components cost.
 //
-// The rule: it holds for these varieties in these shares, whichever lots they come from, however much it is
-// and whoever buys it. With another component, or when one gets a price of its own, the mix costs what its
-// components do. Where that was a mistake and is put right, it costs again what was agreed last, maybe while
-// the wrong one stood there. The note goes by the mark of the mix's line (own_mark), so that lines may move.
+// The rule: what a clerk has typed holds until a component gets a price of its own. What an order or a filed
+// document says holds for these varieties in these shares, whichever lots they come from, however much it is
+// and whoever buys it; with another component the mix costs what its components do. Where that was a mistake
+// and is put right, it costs again what was agreed last, maybe while the wrong one stood there. The note goes
+// by the mark of the mix's line (own_mark), so that lines may move.
 #include <cmath>
 #include "sums.h"
 
 namespace {
 
-bool is_same_mix(const agreed_mix& a, const agreed_mix& b) {
+bool has_same_shares(const agreed_mix& a, const agreed_mix& b) {
   const auto whole = [](const agreed_mix& mix) {
     double sum = 0;
     for (const auto& [variety, quantity] : mix.made_of) sum += static_cast<double>(quantity);
@@ -17,20 +18,20 @@ bool is_same_mix(const agreed_mix& a, const agreed_mix& b) {
   };
   const double scale = whole(a) / whole(b),
                rounding = (1 + std::fabs(scale)) * static_cast<double>(a.made_of.size());
-  return a.sold_by == b.sold_by && std::ranges::equal(a.made_of, b.made_of, [&](auto& in_a, auto& in_b) {
-           return in_a.first == in_b.first && std::fabs(static_cast<double>(in_a.second) -
-                                                        scale * static_cast<double>(in_b.second)) <= rounding;
-         });
+  return std::ranges::equal(a.made_of, b.made_of, [&](auto& in_a, auto& in_b) {
+    return in_a.first == in_b.first &&
+           std::fabs(static_cast<double>(in_a.second) - scale * static_cast<double>(in_b.second)) <= rounding;
+  });
 }
-
 }
 
 agreed_mix sold_lines::mix_on(int head) {
-  agreed_mix mix{.sold_by = unit(head).unit + '|' + packages[head] + '|' + pure[head] + '|' + m.priced_in,
-                 .quantity = shipped.quantity(head),
-                 .price = exact_price(m, head),
-                 .discount = discounts.number(head),
-                 .vat = m.at.vat.number(head)};
+  agreed_mix mix{
+      .sold_by = unit(head).unit + '|' + packages[head] + '|' + pure[head] + '|' + shown_currency(),
+      .quantity = shipped.quantity(head),
+      .price = exact_price(m, head),
+      .discount = discounts.number(head),
+      .vat = m.at.vat.number(head)};
   std::string terms;
   for (int line = head + 1; is_component(line); ++line) {
     if (const amount quantity = shipped.quantity(line, quantity_one))
@@ -46,7 +47,9 @@ agreed_mix* sold_lines::agreed_for(int head) {
   if (noted == m.agreed_mixes->end()) return nullptr;
   agreed_mix& agreed = noted->second;
   const agreed_mix now = mix_on(head);
-  return is_same_mix(agreed, now) && (!agreed.is_repriced || agreed.terms == now.terms) ? &agreed : nullptr;
+  const bool holds = agreed.sold_by == now.sold_by && (!agreed.is_repriced || agreed.terms == now.terms) &&
+                     (is_typed(m.at.price, head) || has_same_shares(agreed, now));
+  return holds ? &agreed : nullptr;
 }
 
 void sold_lines::note_agreed(seed_sale_block& b) {

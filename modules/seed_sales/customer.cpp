@@ -290,12 +290,26 @@ void put_customer(seed_sale_block& m, mlDMA address) {
   remember_customer(m);
 }
 
-void take_warehouse(const seed_sale_block& m, const record_buffer* place, const record_buffer* wrong_place,
-                    const record_buffer* buyer) {
+// Of the place, else of whoever buys. That of a wrong place goes with it.
+static void take_warehouse(const seed_sale_block& m, const record_buffer* place,
+                           const record_buffer* wrong_place, const record_buffer* buyer) {
   if (is_typed(m.at.warehouse)) return;
   const auto of = [](const record_buffer* r) { return text_in(r, text::warehouse); };
   if (place || (wrong_place && m.at.warehouse.text() == of(wrong_place)))
     m.at.warehouse.put(of(of(place).empty() ? buyer : place));
+}
+
+mlDMA salesman_of(const record_buffer* customer) { return occ_value(customer, value::salesman, 1); }
+
+record_ptr take_place(const seed_sale_block& m, mlDMA wrong_place) {
+  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
+  record_ptr place = record_of(m.at.ship_to.link());
+  const record_ptr wrong = record_of(wrong_place), buyer = record_of(m.at.customer.link());
+  take_warehouse(m, place.get(), wrong.get(), buyer.get());
+  const mlDMA wrong_salesman = salesman_of(wrong.get());
+  if (wrong_salesman && wrong_salesman == m.at.salesman.link() && !is_typed(m.at.salesman))
+    put_name(m.at.salesman, salesman_of(buyer.get()));
+  return place;
 }
 
 // One that a clerk has typed was meant for the right customer, too, unless it is a place of the wrong one.
@@ -349,7 +363,10 @@ static void correct_end_user_below(seed_sale_block& m, int line, mlDMA former) {
     const line_source from = source_of(m, n);
     return from.line && occ_value(from.order.get(), seed_order::value::end_user, from.line) == former;
   };
-  for (int n = line + 1; former && m.at.end_user.link(n) == former && !is_from_order(n); ++n)
+  const auto has_followed = [&](int n) {
+    return m.at.end_user.link(n) == former && !is_typed(m.at.end_user, n) && !is_from_order(n);
+  };
+  for (int n = line + 1; former && has_followed(n); ++n)
     m.at.end_user.put_linked(m.at.end_user.text(line), right, n);
 }
 

@@ -17,10 +17,10 @@ struct joined_comments {
   void leave(const seed_sale_block&) const;  // it was named by mistake
   const column customers, all;
 };
-// Of the ship-to that was chosen, else of whoever buys. That of a wrong one, named before, goes with it. All
-// three are customers' records.
-void take_warehouse(const seed_sale_block&, const record_buffer* place, const record_buffer* wrong_place,
-                    const record_buffer* buyer);
+// A ship-to was chosen: the seed comes from its warehouse, and a wrong one that was named before leaves
+// neither its warehouse nor its salesman. Gives the customer's record of the place.
+record_ptr take_place(const seed_sale_block&, mlDMA wrong_place);
+mlDMA salesman_of(const record_buffer* customer);
 void put_customer(seed_sale_block&, mlDMA);
 void remember_customer(const seed_sale_block&);
 void repeat_last_customer();  // on "+": whoever was remembered last, on any screen of the module

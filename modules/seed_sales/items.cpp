@@ -13,6 +13,7 @@
 #include "seedstock/varieties.h"
 #include "sums.h"
 #include "tables/lot.h"
+#include "tables/seed_invoice.h"
 #include "tables/variety.h"
 
 namespace {
@@ -232,6 +233,18 @@ void keep_acres(const seed_sale_block& m, const seed_goods& former, amount acres
   if (acres && former.has_class("OSM") == goods_of(m, line).has_class("OSM")) name_acres(m, acres, line);
 }
 
+// An invoice that has taken the last of a lot from its place still finds it there when it is corrected.
+std::string place_of(const seed_sale_block& m, mlDMA lot) {
+  const std::string place = main_place_of(lot);
+  const bool is_order = !m.at.credited;
+  const record_buffer* const filed = is_order || !m.doc_address ? nullptr : m.working_record;
+  if (!place.empty() || !lot) return place;
+  for (int n = occ_count_values(filed, seed_invoice::value::lot); n; --n)
+    if (occ_value(filed, seed_invoice::value::lot, n) == lot)
+      return text_in(filed, seed_invoice::text::package, n);
+  return "";
+}
+
 void refuse_item(seed_sale_block& m, int line) {
   m.at.item.put_link(0, line);
   m.at.lot().put_link(0, line);
@@ -404,7 +417,7 @@ bool take_sold_seed(seed_sale_block& m, int line, const seed_pick& how, bool kee
   const seed_goods former = goods_of(m, line);
   const amount acres = acres_named(m.at.description.text(line));
   replace_seed(m, line, choice, keeps_price);
-  if (choice.lot && choice.place.empty()) choice.place = main_place_of(choice.lot);  // typed once more
+  if (choice.place.empty()) choice.place = place_of(m, choice.lot);  // typed once more
   const bool is_sold = may_buy(m, line);  // else it leaves nothing behind
   if (is_sold) {
     his.put(line);  // its price goes by the package

@@ -373,8 +373,8 @@ static std::vector<int> lines_as_agreed(const seed_sale_block& m) {
 
 static void change_currency(seed_sale_block& m, const std::string& currency) {
   const std::vector<int> agreed = lines_as_agreed(m);
-  take_currency(m, field{static_cast<std::uint16_t>(m.common.currency)}.text(), currency);
-  follow_currency(m);
+  change_currency(
+      m, [&] { take_currency(m, field{static_cast<std::uint16_t>(m.common.currency)}.text(), currency); });
   for (const int line : agreed) {
     const amount price = price_in_order(m, line);
     if (price == exact_price(m, line)) continue;

@@ -53,37 +53,6 @@ void put_exact_home_price(const seed_sale_block& m, amount exact, int line) {
   keep_exact_price(m, shown, line);
 }
 
-void note_currency(seed_sale_block& m) {
-  const PWS* task = current_pws();
-  text_copy_max(m.priced_in, task->has(flag::foreign_currency) ? task->fx_code : "", sizeof m.priced_in - 1);
-}
-
-void follow_currency(seed_sale_block& m) {
-  const std::string former = m.priced_in;
-  note_currency(m);
-  if (m.priced_in == former) return;
-  m.typed_over.forget();
-  const amount cents =
-      in_home_currency(m, 1) + in_document_currency(m, 1) + 1;  // that rounding can have cost
-  for (int line = m.changed ? m.at.price.lines() : 0; line; --line) {
-    const amount price = m.at.price.number(line);
-    amount exact = m.at.exact_price.number(line);
-    if (!price || holds(price, exact)) continue;
-    if (!exact && former.empty()) exact = m.at.price.behind(1).number(line);  // the price in the company's
-    if (!exact) continue;
-    if (!former.empty()) fx_convert(m.database, m.at.date.day(), former.c_str(), &exact, 0, fx::to_home);
-    const amount rounding = in_home_currency(m, 1) + 1;
-    if (std::abs(in_home_currency(m, price) - rounded_quotient(exact, exact_units)) > rounding) continue;
-    put_exact_home_price(m, exact, line);
-    if (follows_above(m, line)) continue;
-    const amount by_price = worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line),
-                 worth = worth_of_part(m, line, by_price);
-    if (std::abs(m.at.amount.number(line) - worth) <= cents) put_money_or_none(m, m.at.amount, worth, line);
-    renew_lines_below(m, line);
-  }
-  if (m.changed) settle_mixes(m, mixes_at_parts(m, cents));
-}
-
 amount worth_at_price(const seed_sale_block& m, amount quantity, int line) {
   return full_worth(quantity, m.at.price.number(line), m.at.exact_price.number(line));
 }

@@ -147,7 +147,6 @@ struct seed_sale_block : document_block {
     record_buffer* screen;  // the lines as they stood before an exempt name, or a taxed one after that
   } taxed_otherwise;
 
-  char priced_in[4];        // the currency of the exact prices, "" for the company's own
   std::array<mlDMA, 20> orders_for_typed;  // that were named last on lines that had a variety
   mlDMA order_of_currency;  // that has brought it; 0: somebody has typed it, or lines that were there first
 
@@ -251,8 +250,12 @@ amount exact_price(const seed_sale_block&, int line);
 void put_exact_price(const seed_sale_block&, amount, int line);       // 0 empties the field
 void put_exact_home_price(const seed_sale_block&, amount, int line);  // that is in the company's currency
 amount worth_at_price(const seed_sale_block&, amount quantity, int line);
-void follow_currency(seed_sale_block&);  // another one was chosen: the exact prices are still in the former
-void note_currency(seed_sale_block&);    // that of a document which is shown: they are in that
+
+// currency.cpp
+std::string shown_currency();  // "" for the company's own
+// `choose` may select another one: the lines follow. False: it is the same. The sums are still to follow.
+bool change_currency(seed_sale_block&, const std::function<void()>& choose);
+bool currency_typed(seed_sale_block&);  // likewise, into the field for it
 
 void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
 // The text of a quantity or unit was another one: it and the lines beside it that cost what the list said

@@ -219,19 +219,19 @@ amount sold_lines::settle_mix(int head) {
   return coming_back;
 }
 
-bool sold_lines::costs_its_parts(int head, amount rounding) {
+bool sold_lines::costs_its_parts(int head) {
   const std::vector<amount> worth = worths();
   amount sum = 0;
   for (int line = head + 1; is_component(line); ++line) sum += worth[line - 1];
   const amount quantity = shipped.quantity(head);
-  return quantity && std::abs(prices.number(head) - price_of_mix(sum, quantity)) <= rounding;
+  return quantity && prices.number(head) == price_of_mix(sum, quantity);
 }
 
-std::vector<int> mixes_at_parts(const seed_sale_block& m, amount rounding) {
+std::vector<int> mixes_at_parts(const seed_sale_block& m) {
   sold_lines lines(m);
   std::vector<int> all;
   for (int line = 1; line < lines.count; ++line)
-    if (lines.is_mix(line) && lines.is_component(line + 1) && lines.costs_its_parts(line, rounding))
+    if (lines.is_mix(line) && lines.is_component(line + 1) && lines.costs_its_parts(line))
       all.push_back(line);
   return all;
 }
@@ -394,7 +394,6 @@ amount sum_of_lines(const seed_sale_block& m) {
 
 void follow_copied_lines(document_block& b) {
   auto& m = static_cast<seed_sale_block&>(b);
-  follow_currency(m);
   copy_discounts(m);
   if (!b.changed || (!m.lines_moved && sum_of_lines(m) == m.summed)) return;
   m.lines_moved = false;

@@ -31,8 +31,7 @@ struct sold_lines {
   amount quantity_of_mix(int head);
   amount ordered_of_mix(int head);
   amount cost_of_mix(int head);  // for one of its units, what its components cost
-  // Nobody has typed another price for the mix. `rounding`: it was converted for itself.
-  bool costs_its_parts(int head, amount rounding = 0);
+  bool costs_its_parts(int head);  // nobody has typed another price for the mix
   // Lines have come, gone or lost their variety: a mix that has other components now has other figures, too.
   // False: all belong where they did.
   bool settle_regrouped(std::size_t& grouping);
@@ -67,7 +66,7 @@ void renew_lines_below(const seed_sale_block&, int line);
 // The current line sells below its cost: told once for each line.
 void warn_of_cost(seed_sale_block&);
 // That cost what their components do.
-std::vector<int> mixes_at_parts(const seed_sale_block&, amount rounding = 0);
+std::vector<int> mixes_at_parts(const seed_sale_block&);
 void settle_mixes(const seed_sale_block&, const std::vector<int>&);
 // `quantity` times `now` / `before`. It may have been rounded: 4.6667 of 7 are 2,000 of 3,000, not
 // 2,000.0143.

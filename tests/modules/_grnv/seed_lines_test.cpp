@@ -670,11 +670,14 @@ TEST_F(seed_counter, keeps_the_price_that_was_agreed_for_pure_live_seed) {
 
 // 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
 TEST_F(seed_counter, sells_in_the_customers_currency) {
-  // A typed price is still the clerk's in another currency.
+  // A price, a cost and a tax that were typed are in that currency, too, whenever it is chosen.
   EXPECT_EQ(
-      play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN5518.5518-F\ngo UP:1\nenter 200\ngo FX\n"
-           "enter CAD\nexpect UP:1 = 266.6667\ngo IN:1\nenter CRN4210.4210-F\nexpect UP:1 = 266.6667\n"
-           "go FX\npress Delete Enter\ngo IN:1\nenter CRN5518.5518-F\nexpect UP:1 = 200.0000\npress F6\n"),
+      play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CRN5518.5518-F | 10 | CRN4210.4210-F\ngo UP:1\n"
+           "enter 200\nclick Costs\ngo UC:1\nenter 90\nclick Payment\ngo TM\nenter 20\ngo FX\nenter CAD\n"
+           "expect UP:1 = 200.0000\nexpect AM:1 = 2,000.00\nexpect UC:1 = 90.0000\n"
+           "expect UP:2 = 321.3333\nexpect GT = 5,233.33\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\n"
+           "expect UP:1 = 200.0000\ngo FX\npress Delete Enter\nexpect UP:1 = 200.0000\n"
+           "expect GT = 4,430.00\npress F6\n"),
       "");
   EXPECT_EQ(play("open NV\ngo FX\nenter CAD\ngo NA\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\n"
                  "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect FX = "
@@ -732,15 +735,23 @@ TEST_F(seed_counter, charges_by_the_pound_to_the_cent_at_another_rate) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 3000 | WHT88.W2\ngo UM:1\nenter L\ngo FX\nenter CAD\n"
                  "expect AM:1 = 1,006.67\ngo QO:1\nenter 6000\nexpect AM:1 = 2,013.33\n"
                  "go QO:2\nenter 30 | BRM40.B7\ngo FX\npress Delete Enter\ngo UP:2\nenter 3.50\ngo FX\n"
-                 "enter CAD\ngo QO:2\nenter 3000\nexpect AM:2 = 14,000.00\n"),
+                 "enter CAD\ngo QO:2\nenter 3000\nexpect AM:2 = 10,500.00\n"),
             "");
-  // Typed by the bushel, and filed straight from the field for the currency, where 0.5333 isn't 0.2667 twice.
+  // Typed by the bushel, and filed straight from the field for the currency.
   EXPECT_EQ(
       play("today 03202027\nopen RATES\ngo CODE:2\nenter CAD | 03152027 | 0.50\npress F10\nopen KO\n"
            "enter LINDEN\ngo OQ:1\nenter 50 | WHT88.W2\ngo UP:1\nenter 16\ngo OQ:1\nenter 3000\ngo "
            "UM:1\nenter L\n"
-           "go FX\ntype CAD\npress F11\nexpect @ = Select:\nexpect UP:1 = 0.5333\nexpect AM:1 = 1,600.00\n"),
+           "go FX\ntype CAD\npress F11\nexpect @ = Select:\nexpect UP:1 = 0.2667\nexpect AM:1 = 800.00\n"),
       "");
+}
+
+// The invoice itself has taken the last of the bluegrass from its place.
+TEST_F(seed_counter, ships_from_the_place_that_the_filed_invoice_has_emptied) {
+  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 250 | ALF301.A27 | 100 | BIGBLUE.N1\npress F10\n"
+                 "expect NA empty\ngo NV\nenter 1001\ngo IN:1\nenter BIGBLUE.N1\nclick Shipping\n"
+                 "expect PK:1 = 50LB BAG\nexpect LOC:1 = WH2\n"),
+            "");
 }
 
 // 1,000 pounds of an order for 3.79 are 5,053.33 in a currency worth 0.75, and 3,790.00 without it.
@@ -2380,8 +2391,8 @@ TEST_F(seed_counter, asks_before_an_order_leaves_out_what_has_no_variety) {
       "");
 }
 
-// It was typed, and holds until a component changes: not because the cursor stands on one when the document
-// is filed.
+// It was typed, and holds when a component is put right, until one gets a price of its own: 12 pounds
+// for 4.00 and 48 for 2.85.
 TEST_F(seed_counter, keeps_the_price_that_was_typed_for_a_mix) {
   for (const std::string screen : {"NV", "KO"}) {
     const std::string quantity = screen == "NV" ? "QO" : "OQ", number = screen == "NV" ? "NV" : "ON",
@@ -2391,7 +2402,8 @@ TEST_F(seed_counter, keeps_the_price_that_was_typed_for_a_mix) {
                    "expect GT = 501.50\ngo " +
                    quantity + ":2\npress F10\nexpect NA empty\ngo " + number + "\nenter " + first +
                    "\nexpect @ = Select:\nexpect GT = 501.50\ngo " + quantity +
-                   ":2\nenter 12\nexpect GT = 213.60\n"),
+                   ":2\nenter 12\nexpect GT = 510.00\ngo IN:3\nenter CLV12.C3\nexpect GT = 510.00\n"
+                   "go UP:2\nenter 4\nexpect GT = 184.80\n"),
               "");
   }
 }

@@ -45,6 +45,8 @@ const std::vector<std::string> seed = {"ALF301.A27",     "BRM40.B7",    "CLV12.C
 constexpr char seed_messages[] =
     "pass Customer has Prebuy\npass Calculate a discount | N\npass this season\npass below cost\n"
     "pass exceed | Y\npass prohibited\npass ORGANIC\n";
+const std::string credit_messages =
+    std::string(seed_messages) + "pass has been paid\npass un-pay it first | Y\npass Credit is more | Y\n";
 const std::vector<std::string> flowers = {"ROSE-RED", "CARN-WHT", "SUNRISE", "MUM-WHT", "MEADOW", "CASE-SUN"};
 const std::vector<std::string> quantities = {"1", "3", "5", "12", "0.5"};
 const std::vector<std::string> prices = {"11.37", "2.05", "40.00"};
@@ -74,6 +76,18 @@ std::string three_seed_orders() {
   std::string steps = "open BQ\n";
   for (const auto& [number, ordered] : seed)
     steps += std::string("go BQ\nenter ") + number + "\ngo NM\nenter BASIN\ngo QO:1\nenter " + ordered +
+             "\npress F10\nexpect @ = Add:\n";
+  return steps + "press F9\n";
+}
+
+// Likewise invoices, which may be credited.
+std::string three_seed_invoices() {
+  constexpr const char* seed[][2] = {{"A#", "70 | ALF301.A27 | 30 | CLV12.C3"},
+                                     {"B#", "50 | ALF301.A27"},
+                                     {"C#", "20 | CRN4210.4210-F | 40 | CLV12.C3 | 100 | BRM40.B7"}};
+  std::string steps = "open NV\n";
+  for (const auto& [number, sold] : seed)
+    steps += std::string("go NV\nenter ") + number + "\ngo NA\nenter LINDEN\ngo QO:1\nenter " + sold +
              "\npress F10\nexpect @ = Add:\n";
   return steps + "press F9\n";
 }
@@ -439,12 +453,43 @@ const kind_of_document kinds[] = {
               {"TX", {"Y", "N"}},
               {"LOC", {"WH1", "WH2"}, cell::at_times, 0, "Shipping"},
               {"DS", {"APRIL", "MAY"}, cell::at_times, 0, "Shipping"},
-              {"EU", {"RUSK-E", "OTTO"}, cell::at_times, 0, "Shipping"},
+              // Whoever visits the column gets that of the line above.
+              {"EU", {"RUSK-E", "OTTO"}, cell::always, 0, "Shipping"},
               {"DI", {"5", "7.5"}, cell::at_times, 0, "Fees"},
               {"TR", {"FS", "FSI"}, cell::at_times, 0, "Fees"},
               {"PRO", {"1", "2"}, cell::at_times, 0, "Labels"}},
      .may_hear = seed_messages,
      .page = "Order"},
+    {.name = "seed_credit_memo",
+     .family = "seed",
+     .screen = "ARMEMO",
+     .number = "NV",
+     .head = {{"NA", {"LINDEN"}, cell::always},
+              {"TO", {"A#", "B#", "C#"}, cell::always, 0, "Details"},
+              {"SA", {"NORA", "WALT"}},
+              {"QO:1", {"-5", "-12"}, cell::always},
+              {"IN:1", {"ALF301.A27", "CLV12.C3"}, cell::always},
+              {"UP:1", prices},
+              {"TA:1", {"Y", "N"}}},
+     .line = {},
+     .may_hear = credit_messages.c_str(),
+     .page = "Sale",
+     .prepared = credit_messages + three_seed_invoices()},
+    {.name = "sale_of_a_seed_mix",
+     .family = "seed",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"NA", {"RUSK", "LINDEN", "OTTO"}, cell::always, 1},
+              {"IN:1", {"PASTMIX"}, cell::always},
+              {"QO:2", {"50", "100", "7"}, cell::always},
+              {"IN:2", {"ALF301.A27", "CLV12.C3"}, cell::always},
+              {"QO:3", {"20", "30", "11"}, cell::always},
+              {"IN:3", {"BRM40.B7", "BIGBLUE.N1", "INDIAN.G1"}, cell::always},
+              {"UP:1", prices},
+              {"DE:1", {"As agreed", "Blue"}}},
+     .line = {},
+     .may_hear = seed_messages,
+     .page = "Sale"},
     {.name = "seed_purchase",
      .family = "seed",
      .screen = "VB",
