@@ -126,6 +126,24 @@ int width_for_text(const inp_vals& in, const field_picture& picture, const line_
   return in.max_width ? std::min(inside, in.max_width + 2 * in.prompt_desc->text_x + caret_room) : inside;
 }
 
+// A text that goes on behind the edge of its field ends in dots there, until the cursor is in it.
+void shorten(const inp_vals& in, const field_picture& picture, const line_box& box, shown_field* shown) {
+  const int room = width_for_text(in, picture, box) - in.prompt_desc->text_x - 1;
+  const bool is_plain = picture.free_text && !std::strpbrk(shown->text, "{[\r");
+  if (!*shown->text || !is_plain || room <= 0 || current_pws()->has(flag::report_rendering)) return;
+  if (measured(in, shown->text, box) <= room) return;
+  const std::string whole = shown->text;
+  const auto cut_to = [&](std::size_t letters) { return whole.substr(0, letters) + '\x85'; };
+  std::size_t fits = 0, too_many = whole.size();
+  while (too_many - fits > 1) {
+    const std::size_t middle = (fits + too_many) / 2;
+    (measured(in, cut_to(middle).c_str(), box) <= room ? fits : too_many) = middle;
+  }
+  std::strcpy(shown->text, cut_to(fits).c_str());
+  for (int n = 0; n <= shown->length; ++n)
+    shown->place[n] = std::min(shown->place[n], static_cast<std::uint16_t>(fits + 1));
+}
+
 // Ground ---------------------------------------------------------------------------------------------------
 
 const colour_block& colours_of(const inp_vals& in, colour_block* plain) {
@@ -234,6 +252,7 @@ void show_field(PWS* task, inp_vals& in) {
     shown.right_from = -1;
   }
   fit_number(line, picture, at, &shown);
+  shorten(line, picture, at, &shown);
   conceal(task, in, &shown);
   line_marks marks = selection_marks(task, in, shown);
   in.render_pos = static_cast<std::uint16_t>(paint(task, line, picture, shown, at, &marks));
@@ -345,7 +364,10 @@ void show_edited(editing& e) {
   add_meaning(e, at, &shown);
   paint(task, line, e.picture, shown, at, &marks);
 
-  const int height = std::min<int>(line.text_height ? line.text_height : at.depth, at.depth - 2);
+  // What is selected tells by itself where the next key goes: a caret would only cover its first letter.
+  text_range selected;
+  const bool hidden = selected_range(task, &selected);
+  const int height = hidden ? 0 : std::min<int>(line.text_height ? line.text_height : at.depth, at.depth - 2);
   task->caret_x = static_cast<std::int16_t>(std::clamp(marks.caret_x, at.x + 0, at.x + at.width - 2));
   task->caret_y = static_cast<std::int16_t>(at.y + (at.depth - height) / 2);
   task->caret_height = static_cast<std::int16_t>(in.field_flags & field_flag::no_caret ? -1 : height);

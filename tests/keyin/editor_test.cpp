@@ -533,6 +533,25 @@ TEST(editor, never_cuts_a_digit_at_the_edge) {
   }
 }
 
+// "Case of 10 romance bouqu" ends in dots, which leave the upper half of the line free.
+TEST(editor, tells_that_a_shown_text_goes_on) {
+  painted_field f("", "WWWWWWWWWWWWWWWW", field_flag::display_only);
+  f.paint("");
+  EXPECT_LT(f.count({80, 10, 8, 10}, f.ground), 8 * 10);
+  f.place.width = 80;
+  f.paint("");
+  EXPECT_EQ(f.count({80, 10, 8, 10}, f.ground), 8 * 10);
+}
+
+// What is selected tells where the next key goes: a caret would cover its first letter.
+TEST(editor, has_no_caret_beside_a_selection) {
+  painted_field f("", "I", field_flag::select_on_entry);
+  f.paint("");
+  EXPECT_EQ(current_pws()->caret_height, 0);
+  f.paint("<right>");
+  EXPECT_GT(current_pws()->caret_height, 0);
+}
+
 TEST(editor, neither_shows_nor_copies_a_guarded_amount) {
   const flag_scope hides(current_pws(), flag::hide_amounts);
   const auto ink = [](const char* text, std::uint32_t flags) {
