@@ -85,6 +85,17 @@ TEST_F(ScreenTexts, ValuesBehindALabelAreReserved) {
   EXPECT_EQ(s.prompts[6].label, "PA");
 }
 
+TEST_F(ScreenTexts, LargeFieldsAndButtonsStandOnOneLineWithTheirNeighbours) {
+  const screen_text s =
+      compiled("screen 40 VOUCHER\nfields 3\n A NU 8\n B IN money large\n button Cash F5 voucher.file");
+  ASSERT_EQ(errors, std::vector<std::string>{});
+  const auto middle = [](const text_box& box) { return 2 * box.y + box.depth; };
+  const text_box &small = s.prompts[2].data, &large = s.prompts[3].data;
+  EXPECT_LT(small.depth, large.depth);
+  EXPECT_EQ(middle(small), middle(large));
+  EXPECT_EQ(middle(s.prompts[4].box), middle(large));
+}
+
 // The framework reads what the compiler wrote.
 TEST_F(ScreenTexts, TheSampleScreenRuns) {
   std::vector<screen_text> all = read_screen_texts((source_folder() / "library/screens").c_str(), errors);

@@ -252,13 +252,18 @@ struct grid {
     return stands_with_fields(p) ? data_left(p.column) : left[p.column];
   }
   int room(const screen_prompt& p) const { return left[p.column + p.span] - column_gap - start(p); }
+  // Beside a larger one it stands at half that one's height: so the letters of a row lie on one line.
+  int start_below(const screen_prompt& p) const {
+    return top[p.row] + (rows_of(p) > 1 ? 0 : (deepest[p.row] - needed_depth(p)) / 2);
+  }
   void set_columns() {
     for (std::size_t c = 1; c + 1 < left.size(); ++c) left[c + 1] = data_left(c) + data[c] + column_gap;
   }
   void set_rows(const screen_block&, int y);
   void reach(int right, int almost);
 
-  std::vector<int> captions, data, left, top;  // by column, by row
+  std::vector<int> captions, data, left;  // by column
+  std::vector<int> top, deepest;          // by row; the deepest prompt that has no further rows
   bool even;
 };
 
@@ -281,6 +286,7 @@ void grid::set_rows(const screen_block& block, int y) {
   int rows = 0;
   for (const screen_prompt& p : block.prompts) rows = std::max(rows, p.row + rows_of(p));
   top.assign(rows + 1, y);
+  deepest.assign(rows + 1, 0);
   for (int row = 1; row < rows; ++row) {
     int depth = row_depth, above = 0;
     for (const screen_prompt& p : block.prompts) {
@@ -288,6 +294,7 @@ void grid::set_rows(const screen_block& block, int y) {
       const bool heading = p.kind == prompt_kind::heading;
       const int below = heading || p.kind == prompt_kind::button ? 2 * frame : frame;
       depth = std::max(depth, needed_depth(p) + below);
+      deepest[row] = std::max(deepest[row], needed_depth(p));
       if (heading && row > 1) above = above_heading;
     }
     top[row] += above;
@@ -304,7 +311,7 @@ void grid::reach(int right, int almost) {
 }
 
 void put_field(screen_prompt& p, const grid& g) {
-  const int left = g.left[p.column], x = g.start(p), y = g.top[p.row];
+  const int left = g.left[p.column], x = g.start(p), y = g.start_below(p);
   if (!p.caption.empty()) {
     // The label reaches up to the field, so that both are lit as one.
     p.box = {left, y, p.picture.empty() ? width_of(p.caption) + 2 * padding : x - left, depth_of_line(p)};
@@ -317,7 +324,7 @@ void put_field(screen_prompt& p, const grid& g) {
 }
 
 void put_into_grid(screen_prompt& p, const grid& g) {
-  const int x = g.start(p), y = g.top[p.row];
+  const int x = g.start(p), y = g.start_below(p);
   switch (p.kind) {
     case prompt_kind::field: return put_field(p, g);
     case prompt_kind::button: return put_button(p, x, y, g.room(p));
