@@ -281,7 +281,8 @@ window_request as_screen(const PWS* task) {
   const int frame = 40 * screen_scale() / 100, step = 26 * screen_scale() / 100;
   const int zoom = std::min({screen_scale(), percent(desktop.width - frame / 2, task->design_width),
                              percent(desktop.depth - frame, task->design_height)});
-  const int width = task->design_width * zoom / 100, depth = task->design_height * zoom / 100;
+  // Rounded up: the screen fits itself into the window by whole percents, rounded down.
+  const int width = (task->design_width * zoom + 99) / 100, depth = (task->design_height * zoom + 99) / 100;
   const int place = step * static_cast<int>(1 + views.size() % 6);
   return {
       .width = width,
