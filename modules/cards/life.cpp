@@ -521,7 +521,10 @@ int open_cards(const card_screen& own) {
       typed.erase(0, typed.rfind('.') + 1);
     }
     const bool is_number = typed.size() <= kind->longest_key && typed.find_first_of("*?/+.") == typed.npos;
-    if (is_number) occ_put_text2(0, m.prompts[0], 1, typed.c_str());
+    if (is_number) {  // its name comes next: typed here, it would take the number's place
+      occ_put_text2(0, m.prompts[0], 1, typed.c_str());
+      if (const int name = find_label("NAME")) go_to(name);
+    }
   }
   return 0;
 }

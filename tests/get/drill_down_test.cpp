@@ -201,6 +201,7 @@ enter 5010.77
 press Esc
 message Account not found - add it now
 answer Y
+go CODE
 enter 6160 | Truck shop
 press F10
 message GL can't be used as a profit center
@@ -209,6 +210,7 @@ expect at AC:1
 enter 7777
 message Account not found - add it now
 answer Y
+go CODE
 enter .88 | Truck shop
 press F10
 message Profit center may not be used alone
@@ -252,7 +254,6 @@ message Name not found - add it now
 answer Y
 expect screen AR
 expect CODE = XYLANDER
-go NAME
 enter Xylander Farms
 press F10
 expect screen NV
