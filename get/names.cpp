@@ -192,7 +192,7 @@ mlDMA name_search::pick(const std::string& text) const {
   from.rows = [this](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back(
         {.value = head_of(r)->address,
-         .cells = {text_in(r, name::text::code), is_marked(r) ? "{{s=24,v5,c=red}}*{{s=,v-5,c=}}" : "",
+         .cells = {text_in(r, name::text::code), is_marked(r) ? "{{s=24,v2,c=red}}*{{s=,v-2,c=}}" : "",
                    text_in(r, name::text::name), text_in(r, name::text::address),
                    text_in(r, name::text::city), text_in(r, name::text::state),
                    text_in(r, name::text::postal_code)}});
