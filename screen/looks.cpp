@@ -103,10 +103,10 @@ constexpr element_colours stored[scheme_elements] = {
     {"Prompt mask text", "rgb(10,20,44)", "Red"},
     {"Mouse touchline", "rgb(36,112,192)", "IGreen"},
     {"Scrollbar button top", "rgb(244,247,250)", "White"},
-    {"Scrollbar button bottom", "rgb(230,236,242)", "LtGray"},
+    {"Scrollbar button bottom", "rgb(214,222,230)", "LtGray"},
     {"Scrollbar track", "rgb(228,232,237)", "rgb(200,206,213)"},
     {"Button top", "rgb(252,253,255)", "White"},
-    {"Button bottom", "rgb(238,242,247)", "LtGray"},
+    {"Button bottom", "rgb(222,230,238)", "LtGray"},
     {"Button text", "rgb(16,38,68)", "Black"},
     {"Background border top", "rgb(204,212,221)", "rgb(200,206,213)"},
     {"Background border bottom", "rgb(214,220,227)", "LtGray"},
@@ -117,6 +117,7 @@ constexpr element_colours stored[scheme_elements] = {
     {"Veneer bottom", "rgb(204,213,222)", "rgb(220,220,220)"},
     {"Veneer text", "rgb(14,30,54)", "Black"},
     {"Multiline separator", "rgb(214,220,227)", "rgb(200,206,213)"}};
+
 }
 
 // The plain look, unless the task has its colours already.
