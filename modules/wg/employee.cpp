@@ -53,16 +53,12 @@ void hand_over_work(const wg_block& b, const worker& now, int line) {
 // What the right one earns with it.
 void hand_over_pay(const wg_block& b, const worker& now, int line) {
   const ticket_fields& at = b.at;
-  const std::uint32_t kind = kind_of(at, line);
-  const bool is_unpriced = at.rate.empty(line);
+  const bool are_unpriced_pieces = kind_of(at, line) & pay_kind::piecework && at.rate.empty(line);
   wage_code code;
   if (find_wage_code(b.database, now.employee.get(), at.wage_code.text(line), code))
-    return put_rate_of_code(b, code, line);
-  at.rate.put("", line);
-  put_usual_rate(b, now, line);
-  if (!at.rate.empty(line) || (kind & pay_kind::piecework && is_unpriced)) return;
-  // His salary pays no overtime, for instance, nor what was typed as free of a tax.
-  if (kind && !is_paid_by_salary(now, kind)) put_rate(b, line, base_rate(b, now, line, 0));
+    put_rate_of_code(b, code, line);
+  else if (!are_unpriced_pieces)
+    renew_rate(b, now, line);
 }
 
 // The lines were begun under a wrong name. What the other one earns and does becomes what he does; a rate, an

@@ -99,8 +99,8 @@ int account_field() {
   composite_account a;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
   // "+J100": the job is all that is to be told.
-  b.only_job_typed = in_line && !a.account && a.job;
-  if (b.only_job_typed) a = worker(b).account_with(a.job);
+  b.came_by_itself = in_line && !a.account && a.job;
+  if (b.came_by_itself) a = worker(b).account_with(a.job);
   if (!in_line) {
     at.put_linked(get::number_of(T_GL, a.account), a.account, line);
     return 0;
@@ -110,7 +110,7 @@ int account_field() {
   for (const int below : overtime_of(b.at, line)) {  // the same work
     if (!was_edited() || at.text(below) != before) continue;
     at.put_account(a, below);
-    if (!b.only_job_typed) mark_typed(at, below);
+    if (!b.came_by_itself) mark_typed(at, below);
   }
   return 0;
 }
@@ -203,7 +203,7 @@ int did_it_change() {
   wg_block& b = ticket_screen();
   if (!b.screen || !cell_edited(b) || !is_in_lines(b.at.date)) return 0;
   const int line = current_line();
-  if (std::exchange(b.only_job_typed, false)) forget_typed(b.at.account, line);
+  if (std::exchange(b.came_by_itself, false)) forget_typed({current_pws()->curprompt}, line);
   if (current_pws()->reqevent == field_event::copy_line) b.copied_line = line;
   if (b.at.description.is_current() && was_edited())
     give_to_overtime(b.at, b.at.description, current_pws()->before_text, line);
@@ -216,8 +216,9 @@ int did_it_change() {
 int total_field() {
   wg_block& b = ticket_screen();
   if (!b.screen) return 0;
-  put_totals(b);
   const int copied = std::exchange(b.copied_line, 0);
+  if (copied) pay_copy_beside_salary(b, copied + 1);
+  put_totals(b);
   if (!copied || !has_other_charge(b, worker(b), copied)) return 0;
   redisplay();
   ask_for_price_of_copy({b.at.charge, {}}, copied + 1);

@@ -403,7 +403,12 @@ void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
     const std::uint32_t kind = kind_of(at, below);
     const bool is_hour = !(kind & pay_kind::any & ~pay_kind::overtime);
     if (!is_hour || !has_followed(below)) continue;
-    put_rate(b, below, rate_as_shown(b.rules, now));
+    if (b.came_by_itself || at.rate.empty(line)) {
+      forget_typed(at.rate, below);
+      renew_rate(b, who, below);
+    } else {
+      put_rate(b, below, rate_as_shown(b.rules, now));
+    }
     cost_pay(b, who, below);
   }
 }

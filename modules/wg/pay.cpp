@@ -46,6 +46,16 @@ void put_usual_rate(const wg_block& b, const worker& who, int line) {
   put_rate(b, line, b.typed_rate && !has_own_rate ? b.typed_rate : own_rate(b, who, line));
 }
 
+// What the line pays when nobody has typed a rate there. His salary pays no overtime, for instance, nor what
+// was typed as free of a tax.
+void renew_rate(const wg_block& b, const worker& who, int line) {
+  const std::uint32_t kind = kind_of(b.at, line);
+  b.at.rate.put("", line);
+  put_usual_rate(b, who, line);
+  if (b.at.rate.empty(line) && kind && !is_paid_by_salary(who, kind))
+    put_rate(b, line, base_rate(b, who, line, 0));
+}
+
 // The salary ------------------------------------------------------------------------------------------------
 
 // Hours at work that have his own pay.
@@ -56,8 +66,22 @@ static bool may_bear_salary(const wg_block& b, const worker& who, int line) {
   return at.rate.empty(line) || (is_by_hour && at.wage_code.empty(line));
 }
 
-// The line has become work, and stands above the line that bears his salary: now it does, and F10 offers the
-// overtime of the other one.
+// Another line bears his salary. F10 offers the overtime of this one.
+static void pay_beside_salary(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  at.kind.put(letters(kind_of(at, line) & ~pay_kind::salary), line);
+  at.rate.put("", line);
+  put_usual_rate(b, who, line);
+  cost_pay(b, who, line);
+  recount_line(b, who, line, pay_kind::salary);
+}
+
+void pay_copy_beside_salary(const wg_block& b, int line) {
+  const worker who(b);
+  if (who.salary && kind_of(b.at, line) & pay_kind::salary) pay_beside_salary(b, who, line);
+}
+
+// The line has become work, and stands above the line that bears his salary: now it does.
 void take_salary_up(const wg_block& b, const worker& who, int line) {
   const ticket_fields& at = b.at;
   if (!who.salary || !may_bear_salary(b, who, line)) return;
@@ -67,17 +91,13 @@ void take_salary_up(const wg_block& b, const worker& who, int line) {
   const amount rate = at.rate.number(below);
   put_salary(b, who, line);
   at.rate.put_amount(rate, line);
-  at.kind.put(letters(kind_of(at, below) & ~pay_kind::salary), below);
-  at.rate.put("", below);
-  put_usual_rate(b, who, below);
-  cost_pay(b, who, below);
-  recount_line(b, who, below, pay_kind::salary);
+  pay_beside_salary(b, who, below);
 }
 
 // The line that bears his salary goes, or is paid otherwise: the first of his other work bears it then. rate:
 // as that line shows it, for he may have got a raise since. Gives where `line` stands now.
 int hand_salary_on(const wg_block& b, const worker& who, int line, amount rate) {
-  if (!who.salary) return line;
+  if (!who.salary || has_salary_elsewhere(b.at, line)) return line;
   for (int n = 1; n <= b.at.hours.lines(); ++n) {
     if (n == line || !may_bear_salary(b, who, n)) continue;
     put_salary(b, who, n);
@@ -186,10 +206,10 @@ int kind_field() {
   const former_pay before(b, who, line);
   const bool had_hours = !b.at.hours.empty(line);
   b.at.kind.put(letters(kind_of(b.at, line)), line);
-  charge_kind(b, who, line, before.kind);
   pay_by_kind(b, who, line, before);
   line = move_salary(b, who, line, before);
   line = recount_kind(b, who, line, before.kind);
+  charge_kind(b, who, line, before.kind);
   current_pws()->curline = line;
   const bool got_hours = !had_hours && !b.at.hours.empty(line);  // a salary brings its usual ones
   if (got_hours)
@@ -200,13 +220,28 @@ int kind_field() {
   return 0;
 }
 
+// Of hours at work.
+static bool has_typed_rate(const wg_block& b, int line) {
+  const ticket_fields& at = b.at;
+  return !(kind_of(at, line) & pay_kind::any) && at.wage_code.empty(line) && is_typed(at.rate, line);
+}
+static amount rate_typed_above(const wg_block& b, int line) {  // 0: none
+  do --line;
+  while (line > 0 && !has_typed_rate(b, line));
+  return line > 0 ? rate_as_shown(b.rules, b.at.rate.number(line)) : 0;
+}
+
+// Whoever empties a rate wants the usual one.
 int rate_field() {
   wg_block& b = ticket_screen();
   if (!is_changed(b)) return 0;
   const worker who(b);
   const int line = current_pws()->curline = take_as_hours(b, who, current_line());
-  if (const wage_line typed = line_on_screen(b, line); !(typed.kind & pay_kind::any))
-    b.typed_rate = typed.rate;
+  const wage_line typed = line_on_screen(b, line);
+  const bool is_emptied = b.at.rate.empty(line);
+  if (!(typed.kind & pay_kind::any)) b.typed_rate = is_emptied ? rate_typed_above(b, line) : typed.rate;
+  b.came_by_itself = is_emptied && typed.has_hours && !(typed.kind & pay_kind::piecework);
+  if (b.came_by_itself) renew_rate(b, who, line);
   pay_alike(b, who, line, text_to_int64(current_pws()->before_text));
   cost_pay(b, who, line);
   put_totals(b);
@@ -219,14 +254,9 @@ void forget_typed_rate(wg_block& b, int line) {
   const field rate = b.at.rate;
   const auto pays = [&](int n) { return rate_as_shown(b.rules, rate.number(n)); };
   if (!b.typed_rate || pays(line) != b.typed_rate) return;
-  const auto has_typed = [&](int n) {
-    return !(kind_of(b.at, n) & pay_kind::any) && b.at.wage_code.empty(n) && is_typed(rate, n);
-  };
   for (int n = rate.lines(); n; --n)
-    if (n != line && has_typed(n) && pays(n) == b.typed_rate) return;
-  int above = line - 1;
-  while (above && !has_typed(above)) --above;
-  b.typed_rate = above ? pays(above) : 0;
+    if (n != line && has_typed_rate(b, n) && pays(n) == b.typed_rate) return;
+  b.typed_rate = rate_typed_above(b, line);
 }
 
 // Wage codes ------------------------------------------------------------------------------------------------
@@ -256,7 +286,7 @@ static void drop_wage_code(const wg_block& b, const worker& who, const std::stri
     at.description.put("", line);
     put_usual_description(b, who, line);
   }
-  put_usual_rate(b, who, line);
+  if (at.rate.empty(line) && !(kind_of(at, line) & pay_kind::piecework)) renew_rate(b, who, line);
 }
 
 int list_wage_codes() {
@@ -297,8 +327,8 @@ int wage_code_field() {
   give_to_overtime(at, at.description, description, line);
   const bool has_others = at.hours.text(line) != hours;
   pay_alike(b, who, line, rate);
-  charge_kind(b, who, line, kind);
   current_pws()->curline = recount_line(b, who, line, kind);
+  charge_kind(b, who, current_line(), kind);
   if (has_others)
     cost_line(b, who, current_line());
   else

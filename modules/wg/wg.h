@@ -53,7 +53,7 @@ struct wg_block : document_block {
   ticket_fields at;
   refusal account_refused;
   bool name_refused;
-  bool only_job_typed;      // just now: "+J100", and the account came by itself
+  bool came_by_itself;  // just now: the account of "+J100", or a rate in the place of one that was emptied
   mlDMA paid_as;            // whose rates the lines have: a name
   amount typed_rate;        // of a regular hour, for the lines behind it; 0: the employee's own
   pay_rules rules;
@@ -107,7 +107,8 @@ bool has_agreed_charge(const wg_block&, const worker&, int line);
 bool has_other_charge(const wg_block&, const worker&, int line);
 void cost_pay(const wg_block&, const worker&,
               int line);  // the same hours, paid otherwise: their charge stays
-// Its kind of pay was another one: hours have a price, the miles of a reimbursement don't.
+// Its kind of pay was another one, and its hours have been counted anew: they have a price, the miles of a
+// reimbursement don't.
 void charge_kind(const wg_block&, const worker&, int line, std::uint32_t before);
 void drop_charge(const wg_block&, const worker&, int line);  // that the price of an hour has made
 typed_charge charge_without_overtime(const wg_block&, const worker&, int line, amount hours);
@@ -191,8 +192,10 @@ int find_by_field();
 // What it pays (pay.cpp)
 bool is_paid(const wg_block&);  // the ticket, by a check
 void put_usual_rate(const wg_block&, const worker&, int line);
+void renew_rate(const wg_block&, const worker&, int line);
 void forget_typed_rate(wg_block&, int line);
 void put_rate_of_code(const wg_block&, const wage_code&, int line);
+void pay_copy_beside_salary(const wg_block&, int line);  // the copied day bears it already
 void take_salary_up(const wg_block&, const worker&, int line);
 int hand_salary_on(const wg_block&, const worker&, int line, amount rate);
 int kind_field();

@@ -908,6 +908,42 @@ TEST_F(time_ticket, pays_overtime_by_a_rate_that_is_typed_over_a_salaried_day) {
             "");
 }
 
+// A rate or wage code that was a mistake is emptied, not replaced: what would have been there comes back.
+TEST_F(time_ticket, pays_as_usual_again_when_what_was_typed_for_it_is_emptied) {
+  const auto emptied = [](const std::string& field) {
+    return "go " + field + "\npress Home Delete x9\npress Enter\n";
+  };
+  const std::string days =
+      " | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo DT:2\n"
+      "enter 06022026 | | | | 10\n";
+  EXPECT_EQ(
+      company.play("pass Overtime this | Y\n" + new_ticket + "enter JUNE" + days + "go RT:2\nenter 30.00\n" +
+                   emptied("RT:2") + "expect RT:3 = 43.13\n" + "go CW:2\nenter SPRAY\nexpect RT:3 = 38.63\n" +
+                   emptied("CW:2") + "expect RT:2 empty\nexpect RT:3 = 43.13\ngo CW:3\nenter SPRAY\n" +
+                   emptied("CW:3") + "expect RT:3 = 43.13\n" + emptied("RT:3") + emptied("RT:1") +
+                   "expect TW = 2,386.26\n" + kept),
+      "");
+  EXPECT_EQ(
+      company.play("pass Overtime this | Y\n" + new_ticket + "enter WADE" + days +
+                   "go RT:1\npress Home Delete x9\nenter 25.00\ngo DT:4\nenter 06032026 | | | | 8\n" +
+                   "expect RT:4 = 25.00\n" + emptied("RT:1") + "expect RT:4 = 26.00\n" + emptied("RT:3") +
+                   "expect TW = 702.00\ngo NM\npress Home Delete x9\nenter LUCY\n" + "expect TW = 540.00\n"),
+      "");
+}
+
+// The clerk makes June's second day from the first. Then she takes a third one off again.
+TEST_F(time_ticket, pays_a_salary_once_when_its_day_is_copied) {
+  EXPECT_EQ(company.play("pass Overtime this | Y\n" + new_ticket +
+                         "enter JUNE | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo DT:1\n"
+                         "press Ctrl+G\ngo DT:2\npress Home Delete x9\nenter 06022026\nexpect UN:2 = 8.00\n"
+                         "expect RT:2 empty\nexpect CD:2 empty\nexpect TW = 2,300.00\n"
+                         "go UN:2\npress Home Delete x9\nenter 10\nexpect TW = 2,386.26\n"
+                         "go DT:1\npress Ctrl+G\ngo DT:1\npress Ctrl+Delete\nexpect RT:1 = 2,300.00\n"
+                         "expect TW = 2,386.26\n" +
+                         kept),
+            "");
+}
+
 // June has a salary, too, and had 10 hours on the second day: 2 of them are paid beside it, as overtime.
 TEST_F(time_ticket, pays_overtime_beside_a_salary_when_it_was_typed_under_a_wrong_name) {
   const auto typed = [](const std::string& name) {
@@ -1207,6 +1243,14 @@ TEST_F(time_ticket, bills_jobs_what_was_agreed_however_the_hours_are_paid) {
                 "go DT:2\nenter 06022026 | 6010+SHED | | | 8\nclick Jobs\ngo CA:2\nenter REPAIR\n" +
                 "go JAM:2\nenter 500.00\nclick Hours\ngo UN:1\npress Ctrl+Delete\nexpect RT:1 = 2,450.00\n" +
                 "click Jobs\nexpect JAM:1 = 500.00\n"),
+            "");
+}
+
+// Wade's ten hours were no pieces: they are billed at 75.00 each.
+TEST_F(time_ticket, bills_a_long_day_by_its_hours_when_they_were_called_pieces_by_mistake) {
+  EXPECT_EQ(company.play("pass Overtime this | Y\n" + new_ticket + "enter WADE | 06012026 | 06142026\n" +
+                         "enter 06012026 | 6010+SHED | | | 10\ngo CD:1\nenter A\ngo CD:1\npress Delete\n" +
+                         "press Enter\nclick Jobs\nexpect JAM:1 = 750.00\n"),
             "");
 }
 
