@@ -89,26 +89,25 @@ const stock_entry* movement::former_part(mlDMA component) const {
   return goods == taken->before.end() ? nullptr : &goods->parts[0];
 }
 
-// Then, or now: other kits may have been cheap, or mistyped. A kit that was never posted costs what its
-// components do, as does one that is bought or comes back.
-amount movement::cost_of_component(const record_buffer* component, int depth) const {
+static bool keeps_no_stock(const record_buffer* item) {
+  return fixed_int(item, inventory::fixed::flags) & inventory::flags::no_stock;
+}
+
+// What goods that come in cost, then or now. A kit costs what its components do, whatever others like it
+// have: those may have been cheap, or mistyped, and nobody may have sold one yet.
+amount movement::usual_cost(const record_buffer* goods, int depth) const {
   constexpr int deepest = 20;  // one that holds itself would never end
-  if (const stock_entry* former = former_part(head_of(component)->address)) return former->cost;
-  const bool is_bought = within ? within->is_bought : rules & stock_rule::purchase,
-             comes_back = taken && !taken->before.empty(),
-             has_parts = occ_value(component, inventory::value::components, 1);
-  const amount last = fixed_int(component, inventory::fixed::component_cost),
-               now = fixed_int(component, inventory::fixed::standard_cost);
-  const amount own = now ? now : last;
-  if (own && !(has_parts && (is_bought || comes_back))) return own;
+  if (const stock_entry* former = former_part(head_of(goods)->address)) return former->cost;
   amount sum = 0;
-  for (int n = 1; depth < deepest; ++n) {
-    const record_ptr part = read(T_ITEM, occ_value(component, inventory::value::components, n));
+  for (int n = 1; keeps_no_stock(goods) && depth < deepest; ++n) {
+    const record_ptr part = read(T_ITEM, occ_value(goods, inventory::value::components, n));
     if (!part) break;
-    const amount each = number_in(component, inventory::text::component_quantity, n);
-    sum += scaled_product(cost_of_component(part.get(), depth + 1), each, quantity_one);
+    const amount each = number_in(goods, inventory::text::component_quantity, n);
+    sum += scaled_product(usual_cost(part.get(), depth + 1), each, quantity_one);
   }
-  return sum;
+  if (sum) return sum;
+  const amount own = fixed_int(goods, inventory::fixed::standard_cost);
+  return own ? own : fixed_int(goods, inventory::fixed::component_cost);
 }
 
 // What is taken back with a kit returns to its components as they cost then, or now. What can't be
@@ -119,10 +118,10 @@ std::vector<value> movement::shares_of_components() const {
   std::size_t in_stock = 0;
   for (int n = 1; const mlDMA component = occ_value(item, inventory::value::components, n); ++n) {
     const record_ptr r = read(T_ITEM, component);
-    const amount cost_of_one = r ? cost_of_component(r.get()) : 0;
+    const amount cost_of_one = r ? usual_cost(r.get()) : 0;
     shares.push_back(value{cost_of_one} * number_in(item, inventory::text::component_quantity, n));
     total += shares.back();
-    if (r && !(fixed_int(r.get(), inventory::fixed::flags) & stock_rule::kit)) in_stock = shares.size() - 1;
+    if (r && !keeps_no_stock(r.get())) in_stock = shares.size() - 1;
   }
   for (value& share : shares) {
     share = cent * rounded_quotient(*posted * share, total * cent);
@@ -135,8 +134,7 @@ std::vector<value> movement::shares_of_components() const {
 // Gives its value. Without a share of what is taken back, components come back the way they went: into the
 // first entry that a removal would use.
 value movement::post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const {
-  const kit_chain chain{head_of(item)->address, within, stocked,
-                        within ? within->is_bought : (rules & stock_rule::purchase) != 0};
+  const kit_chain chain{head_of(item)->address, within, stocked};
   if (chain.holds(component)) return 0;  // a kit that holds itself would never end
   const int items = global.tables[T_ITEM][db].number;
   record_ptr r(inquiry ? rcredf(db, component, items) : rcredlf(db, component, items));
@@ -177,11 +175,15 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
   return moved;
 }
 
+// On lines of their own.
+bool movement::has_listed_components() const {
+  return fixed_int(item, inventory::fixed::flags) & inventory::flags::open_kit && !within &&
+         !(rules & stock_rule::whole_kit);
+}
+
 std::optional<value> movement::post_components(int only) {
   const int first = std::max(only, 1);
-  const bool is_listed = fixed_int(item, inventory::fixed::flags) & inventory::flags::open_kit && !within &&
-                         !(rules & stock_rule::whole_kit);
-  if (is_listed || !occ_value(item, inventory::value::components, first)) return {};
+  if (has_listed_components() || !occ_value(item, inventory::value::components, first)) return {};
   const std::vector<value> shares =
       posted && goes_at_own_cost() ? shares_of_components() : std::vector<value>{};
   mlDMA own = 0, *const stocked = within ? within->stocked : &own;
@@ -210,10 +212,11 @@ void choose_start_cost(movement& m, const amount* price) {
   m.cost_is_given = kind & inventory::kind::cost_is_percentage;
   const bool afresh = m.inquiry || (current_pws()->has(flag::keep_caller_cost) && m.quantity < 0);
   if (m.posted) return;
+  const bool comes_as_kit = m.is_kit() && m.quantity > 0 && !m.has_listed_components();
   if (m.cost_is_given)
     m.cost = price ? scaled_product(*price, kind >> percentage_shift, 100) : 0;
   else if (afresh || m.cost <= 0 || !m.quantity)
-    m.cost = m.standard_cost();
+    m.cost = comes_as_kit ? m.usual_cost(m.item) : m.standard_cost();
 }
 
 // An average makes up for any cost by itself, and a service or a marked-up cost has no entries to agree with.

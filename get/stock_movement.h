@@ -40,7 +40,6 @@ struct kit_chain {
   mlDMA kit;
   const kit_chain* outer;
   mlDMA* stocked;  // the last component that has a stock of its own
-  bool is_bought;
   bool holds(mlDMA item) const { return kit == item || (outer && outer->holds(item)); }
 };
 
@@ -81,6 +80,7 @@ struct movement {
   amount standard_cost() const { return fixed_int(item, inventory::fixed::standard_cost); }
   void put_standard_cost(amount v) const { put_fixed_int(item, inventory::fixed::standard_cost, v); }
   bool is_kit() const { return rules & stock_rule::kit; }
+  bool has_listed_components() const;
   bool averages() const { return rules & stock_rule::average_cost; }
 
   void sell_at_former_average();  // what a corrected sale takes anew, if that has changed since
@@ -89,6 +89,7 @@ struct movement {
   void take_out_again(const taken_goods&);             // that came in with a kit
   value remove();                                      // gives the value that has moved
   std::optional<value> post_components(int only = 0);  // gives their value; none: there are none
+  amount usual_cost(const record_buffer* goods, int depth = 0) const;
   void compact();
   void store() const;
 
@@ -152,7 +153,6 @@ struct movement {
   void add_markup();
   void net_shortages(stock* parts = nullptr);
   const stock_entry* former_part(mlDMA component) const;
-  amount cost_of_component(const record_buffer* component, int depth = 0) const;
   std::vector<value> shares_of_components() const;
   void leave_with(mlDMA component, value rest) const;
   value post_component(int n, mlDMA component, std::optional<value> share, mlDMA* stocked) const;

@@ -77,10 +77,10 @@ std::vector<mlDMA> goods_of_kit(int db, mlDMA kit) {
   return goods;
 }
 
-std::string shares_of_kit(const filing& f, const receipt& now, int line, amount arrival) {
+std::string shares_of_kit(const filing& f, mlDMA kit, int line, amount arrival, const receipt* bill) {
   get::removal shares;
-  for (const mlDMA item : goods_of_kit(f.notes.database, occ_value(now.invoice, vb::value::item, line))) {
-    const amount told = told_above(f, now, item, line),
+  for (const mlDMA item : goods_of_kit(f.notes.database, kit)) {
+    const amount told = bill ? told_above(f, *bill, item, line) : 0,
                  cost = told ? told : cost_at(f.notes.database, item, arrival - 1);
     shares.push_back({item, 0, {{.cost = cost, .quantity = -1, .number = arrival + line}}});
   }

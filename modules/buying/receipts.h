@@ -45,6 +45,6 @@ int stored_line(const filing&, mlDMA item, int line);
 amount told_above(const filing&, const receipt&, mlDMA item, int line);
 // The goods that a kit consists of, also those of the kits in it.
 std::vector<mlDMA> goods_of_kit(int db, mlDMA kit);
-// A kit on a corrected bill shares its cost among its components by what they cost when the bill came,
-// whatever they have come to cost since. "": it has none.
-std::string shares_of_kit(const filing&, const receipt& now, int line, amount arrival);
+// A kit that has come with a stored document shares its cost among its components by what they cost then,
+// whatever they have come to cost since. A bill's lines above it may have told that. "": it has none.
+std::string shares_of_kit(const filing&, mlDMA kit, int line, amount arrival, const receipt* bill = nullptr);

@@ -10,30 +10,29 @@ cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& 
   const int db = f.notes.database;
   const amount arrival = arrival_of(f.old_record.get());
   for (const auto& [address, more] : changing)
-    if (record_ptr item = read_of(db, T_ITEM, address)) items[address] = {std::move(item), more != 0};
-  if (items.empty()) return;
-  std::set<mlDMA> goods;
-  for (const found_document& found : documents_since(db, arrival, items)) {
-    later_document document(f, found, items);
+    if (record_ptr item = read_of(db, T_ITEM, address)) changed.items[address] = {std::move(item), more != 0};
+  if (changed.items.empty()) return;
+  for (const found_document& found : find_later(arrival)) {
+    later_document document(f, found, changed);
     if (!document.follows() || TestLock(db, found.address, 0, nullptr, 0, nullptr)) continue;
     const get::moved_then then(found.arrival);
     document.take_back();
     later.push_back(found);
-    goods.insert(document.goods().begin(), document.goods().end());
   }
-  if (later.empty()) return;
-  forget_kit_costs(goods);
-  as_then.emplace(arrival);
+  if (!later.empty()) as_then.emplace(arrival);
 }
 
-// A kit costs what whoever moved it last has told. What it did then is known once somebody moves it again.
-void cost_followers::forget_kit_costs(const std::set<mlDMA>& goods) {
-  for (const mlDMA address : goods) {
-    const record_ptr item = read_of(f.notes.database, T_ITEM, address);
-    if (!has_flag(item, inventory::flags::no_stock)) continue;
-    kits[address] = fixed_int(item.get(), inventory::fixed::standard_cost);
-    say_cost(f.notes.database, address, 0);
+// Goods that came in a kit with changed ones may have moved in other documents.
+std::vector<found_document> cost_followers::find_later(amount arrival) {
+  std::vector<found_document> all;
+  std::size_t known = 0;
+  while (known < changed.items.size()) {
+    known = changed.items.size();
+    all = documents_since(f.notes.database, arrival, changed.items);
+    for (auto found = all.rbegin(); found != all.rend(); ++found)
+      if (found->may_bring_goods) later_document(f, *found, changed).add_brought(changed);
   }
+  return all;
 }
 
 // Each document finds the items at what they were said to cost when it was filed. An entry may have said so
@@ -43,11 +42,11 @@ bool cost_followers::follow() {
   if (later.empty()) return true;
   const int db = f.notes.database;
   std::map<mlDMA, record_ptr> now;
-  for (const auto& [address, changed] : items) now[address] = read_of(db, T_ITEM, address);
+  for (const auto& [address, item] : changed.items) now[address] = read_of(db, T_ITEM, address);
   const bool written = std::ranges::all_of(later.rbegin(), later.rend(), [&](const found_document& found) {
     for (const auto& [address, item] : now) say_cost(db, address, cost_at(item.get(), found.arrival - 1));
     const get::moved_then then(found.arrival);
-    later_document document(f, found, items);
+    later_document document(f, found, changed);
     const bool has_moved = document.move_again();
     for (const auto& [address, cost] : document.told()) {
       const auto item = now.find(address);
@@ -59,9 +58,6 @@ bool cost_followers::follow() {
     }
     return has_moved;
   });
-  for (const auto& [address, cost] : kits)
-    if (!fixed_int(read_of(db, T_ITEM, address).get(), inventory::fixed::standard_cost))
-      say_cost(db, address, cost);
   for (const auto& [address, item] : now) {
     const amount known = fixed_int(item.get(), inventory::fixed::standard_cost);
     change_told_costs(f.notes, address, &known, [](told_costs&) {});  // prices may go by it

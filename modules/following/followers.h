@@ -9,6 +9,9 @@
 //   ...
 //   if (!followers.follow()) return false;
 //
+// What follows may have brought goods itself, sets for instance, whose parts cost otherwise then. Whoever has
+// taken those follows, too.
+//
 // A document whose period is over stays as it is, and one that somebody is editing: the corrected one settles
 // what its goods have cost (settling.h).
 #pragma once
@@ -23,11 +26,10 @@ class cost_followers {
   bool follow();  // false: one couldn't be written
 
  private:
-  void forget_kit_costs(const std::set<mlDMA>& goods);
+  std::vector<found_document> find_later(amount arrival);
 
   const filing& f;
-  changed_items items;                     // whose later movements may follow
+  changed_goods changed;                   // whose later movements may follow
   std::vector<found_document> later = {};  // that do, the last one first
-  std::map<mlDMA, amount> kits = {};       // that those have moved, and what they cost today
   std::optional<get::moved_then> as_then = {};
 };

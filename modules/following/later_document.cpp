@@ -73,7 +73,9 @@ std::vector<found_document> documents_since(int db, amount arrival, const change
       const record_buffer* const document = rcred(db, address);
       const amount arrived = number_in(document, at.arrived);
       if (arrived && arrived <= arrival) break;
-      if (arrived && moves_any(document, at, items)) all.push_back({&at, address, arrived});
+      if (!arrived || !moves_any(document, at, items)) continue;
+      const bool may_bring_goods = std::strpbrk(occ_text(document, at.taken, 0), "#-");
+      all.push_back({&at, address, arrived, may_bring_goods});
     }
   }
   std::ranges::sort(all, std::greater{}, &found_document::arrival);
@@ -84,11 +86,18 @@ std::uint32_t changed_item::rules() const {
   return static_cast<std::uint32_t>(fixed_int(before.get(), inventory::fixed::flags));
 }
 
-later_document::later_document(const filing& of, const found_document& found, const changed_items& followed)
+// Entries of the stock are numbered from their document's arrival on, by its lines.
+bool changed_goods::include(const get::stock_entry& part) const {
+  constexpr amount most_lines = 1002;
+  const auto next = arrivals.upper_bound(part.number);
+  return next != arrivals.begin() && part.number - *std::prev(next) <= most_lines;
+}
+
+later_document::later_document(const filing& of, const found_document& found, const changed_goods& followed)
     : corrected(of),
       b(of.notes),
       at(*found.at),
-      items(followed),
+      changed(followed),
       arrival(found.arrival),
       stored{
           .notes = b, .address = found.address, .old_record = read_of(b.database, at.table, found.address)} {
@@ -173,8 +182,8 @@ bool later_document::goes_both_ways(int line) const {
 // that would have gone first. Older goods than a bill's go before these, but a sale or an entry may leave
 // any. With a kit they go as their own record says, whatever the company's rule, but for an average.
 bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in_kit) const {
-  const auto own = items.find(goods.item);
-  if (own == items.end()) return false;
+  const auto own = changed.items.find(goods.item);
+  if (own == changed.items.end()) return false;
   const std::uint32_t company = costing_rule(b),
                       rules = own->second.rules() | (in_kit ? company & stock_rule::average_cost : company);
   if (rules & stock_rule::average_cost) return true;
@@ -183,7 +192,7 @@ bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in
   const record_buffer* const before = corrected.old_record.get();
   const bool changes_all = !belongs_to(before, T_VB) || company & stock_rule::newest_first;
   return std::ranges::any_of(goods.parts, [&](const get::stock_entry& part) {
-    return part.document == corrected.address || get::is_shortage(part) ||
+    return part.document == corrected.address || get::is_shortage(part) || changed.include(part) ||
            (own->second.has_other_count && (changes_all || part.number > arrival_of(before)));
   });
 }
@@ -204,8 +213,8 @@ bool later_document::moves_what_it_did(int line, const get::removal& goods) cons
 // Goods that came at their own worth keep it, but where they lie among others on average, have made up for
 // sales, or might do so now.
 bool later_document::matters_to_others(mlDMA item) const {
-  const auto own = items.find(item);
-  if (own == items.end()) return false;
+  const auto own = changed.items.find(item);
+  if (own == changed.items.end()) return false;
   const bool may_make_up = own->second.has_other_count && !belongs_to(corrected.old_record.get(), T_VB);
   return may_make_up || (own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
          settled_for(stored.old_record.get(), at.settled, item);
@@ -224,6 +233,16 @@ bool later_document::follows(int line) const {
   if (get::entry_in(taken)) return would_cost_otherwise({item, 0, {{.quantity = -1}}}, false);
   return std::ranges::any_of(goods, [&](auto& of) { return would_cost_otherwise(of, of.item != item); }) &&
          moves_what_it_did(line, goods);
+}
+
+void later_document::add_brought(changed_goods& all) const {
+  for (const int line : lines) {
+    if (quantity(line) < 0) continue;
+    all.arrivals.insert(arrival);
+    for (const get::taken_goods& part : get::removal_in(text_in(stored.old_record.get(), at.taken, line)))
+      if (record_ptr item = read_of(b.database, T_ITEM, part.item); item && !all.items.contains(part.item))
+        all.items[part.item] = {std::move(item), false};
+  }
 }
 
 // What they have posted -------------------------------------------------------------------------------------
@@ -339,6 +358,9 @@ bool later_document::leaves_rest_to_average(int line) const {
 std::optional<amount> later_document::named_worth(int line) const {
   if (bill || leaves_rest_to_average(line) || has_brought_at_own_worth(line)) return worth(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
+  std::map<mlDMA, amount> pieces;
+  add_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity_one, pieces);
+  const costs_of_then as_then(stored, pieces);
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   std::string nowhere;
   const amount unit_cost = move(line, 1, nullptr, nowhere);
@@ -353,28 +375,17 @@ std::string later_document::components_that_return(int line) const {
   return components_of_sold(sale, sold, get::entry_in(place_in_stock(arrival, line)));
 }
 
-// What an entry's kit is worth is shared by what its components were said to cost then.
-static std::string shares_of_kit_then(int db, mlDMA kit, amount arrival, int line) {
-  std::map<mlDMA, amount> pieces;
-  add_pieces(db, kit, quantity_one, pieces);
-  get::removal shares;
-  for (const auto& [item, count] : pieces)
-    shares.push_back(
-        {item, 0, {{.cost = cost_at(db, item, arrival - 1), .quantity = -1, .number = arrival + line}}});
-  return get::text_of(shares);
-}
-
 // Other components of a kit stay the ones that it had, or come in as they did.
 std::string later_document::goods_for(int line) const {
   const std::string before = text_in(stored.old_record.get(), at.taken, line);
   get::removal goods = get::removal_in(before);
   const bool is_kit_that_came = !goods.empty() && goods[0].came_in();
-  if (bill && is_kit_that_came) return shares_of_kit(stored, *bill, line, arrival);
-  if (at.table == T_JN && is_kit_that_came)
-    return shares_of_kit_then(b.database, occ_value(stored.old_record.get(), at.item, line), arrival, line);
+  if (is_kit_that_came && (bill || at.table == T_JN))
+    return shares_of_kit(stored, occ_value(stored.old_record.get(), at.item, line), line, arrival,
+                         bill ? &*bill : nullptr);
   const std::string components = components_that_return(line);
   if (!components.empty()) return components;
-  std::erase_if(goods, [&](const get::taken_goods& of) { return items.contains(of.item); });
+  std::erase_if(goods, [&](const get::taken_goods& of) { return changed.items.contains(of.item); });
   if (quantity(line) > 0) return goods.empty() ? place_in_stock(arrival, line) : get::text_of(goods);
   return get::text_of_corrected(get::text_of(goods), arrival);
 }
@@ -391,6 +402,21 @@ void say_cost(int db, mlDMA address, amount cost) {
   if (!item || fixed_int(item.get(), inventory::fixed::standard_cost) == cost) return;
   put_fixed_int(item.get(), inventory::fixed::standard_cost, cost);
   rcwrtd(db, item);
+}
+
+costs_of_then::costs_of_then(const filing& stored, const std::map<mlDMA, amount>& items)
+    : db(stored.notes.database) {
+  const amount arrival = stored.refiling() ? arrival_of(stored.old_record.get()) : 0;
+  if (!arrival) return;
+  for (const auto& [address, count] : items) {
+    const record_ptr item = read_of(db, T_ITEM, address);
+    today[address] = fixed_int(item.get(), inventory::fixed::standard_cost);
+    say_cost(db, address, cost_at(item.get(), arrival - 1));
+  }
+}
+
+costs_of_then::~costs_of_then() {
+  for (const auto& [address, cost] : today) say_cost(db, address, cost);
 }
 
 void later_document::take_back() {

@@ -21,6 +21,14 @@ struct changed_item {
 };
 using changed_items = std::map<mlDMA, changed_item>;
 
+// What costs otherwise now that the corrected document has changed.
+struct changed_goods {
+  changed_items items = {};
+  std::set<amount> arrivals = {};  // of later documents whose own goods do, too
+
+  bool include(const get::stock_entry&) const;
+};
+
 // When it was filed first.
 amount arrival_of(const record_buffer* document);
 
@@ -31,18 +39,28 @@ struct found_document {
   const document_fields* at;
   mlDMA address;
   amount arrival;
+  bool may_bring_goods;
 };
 // Those that have moved one of the items since, the last one first.
 std::vector<found_document> documents_since(int db, amount arrival, const changed_items& items);
 
 // What it costs for now, whatever the item lists (told_costs.h).
 void say_cost(int db, mlDMA item, amount);
+// While this lives, the items cost what they did when the stored document was filed first.
+struct costs_of_then {
+  costs_of_then(const filing& stored, const std::map<mlDMA, amount>& items);
+  ~costs_of_then();
+  costs_of_then(const costs_of_then&) = delete;
+
+  const int db;
+  std::map<mlDMA, amount> today = {};
+};
 
 class later_document {
  public:
-  later_document(const filing& corrected, const found_document&, const changed_items& items);
+  later_document(const filing& corrected, const found_document&, const changed_goods&);
   bool follows() const { return !lines.empty(); }
-  const std::set<mlDMA>& goods() const { return moved; }  // also the components of kits
+  void add_brought(changed_goods&) const;  // and what came in a kit with the changed ones
   void take_back();
   bool move_again();  // false: it couldn't be written
   const std::map<mlDMA, amount>& told() const { return costs; }  // of what an entry has brought
@@ -79,13 +97,13 @@ class later_document {
   const filing& corrected;
   const document_block& b;
   const document_fields& at;
-  const changed_items& items;
+  const changed_goods& changed;
   const amount arrival;
   filing stored;
   record_ptr credited = {};  // the stored sale that a memo credits
   std::optional<receipt> bill = {};
   std::vector<int> lines = {};  // that go back and move again
-  std::set<mlDMA> moved = {};   // their goods
+  std::set<mlDMA> moved = {};   // their goods, also the components of kits
   std::map<mlDMA, amount> costs = {};
   beside_cost beside_costs = {};
   journal_entry entry = {};     // what its journal record gets in addition

@@ -39,27 +39,6 @@ amount move(const document_block& b, stock_line& l, amount quantity, amount* pos
 
 // Costs -----------------------------------------------------------------------------------------------------
 
-// While this lives, the items cost what they did when the stored entry was filed first: what is short goes at
-// that.
-struct costs_of_then {
-  costs_of_then(const filing& f, const std::map<mlDMA, amount>& items) : db(f.notes.database) {
-    const amount arrival = f.refiling() ? arrival_of(f.old_record.get()) : 0;
-    if (!arrival) return;
-    for (const auto& [address, more] : items) {
-      const record_ptr item = read_of(db, T_ITEM, address);
-      today[address] = fixed_int(item.get(), inventory::fixed::standard_cost);
-      say_cost(db, address, cost_at(item.get(), arrival - 1));
-    }
-  }
-  ~costs_of_then() {
-    for (const auto& [address, cost] : today) say_cost(db, address, cost);
-  }
-  costs_of_then(const costs_of_then&) = delete;
-
-  const int db;
-  std::map<mlDMA, amount> today = {};
-};
-
 std::set<mlDMA> items_taken_in(const record_buffer* entry) {
   const column quantities(entry, jn::text::quantity);
   std::set<mlDMA> items;

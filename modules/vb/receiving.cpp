@@ -109,7 +109,7 @@ std::string place_of_goods(const filing& f, const receipt& now, int line, int be
   if (!arrival) return get::place_of(handed_back[before]);
   std::string shares;
   if (came_as_kit(came_as) && stored_version_stands(f))
-    shares = shares_of_kit(f, now, line, arrival);
+    shares = shares_of_kit(f, occ_value(now.invoice, vb::value::item, line), line, arrival, &now);
   else if (came_as_kit(came_as) && before)
     shares = text_in(f.old_record.get(), vb::text::taken, before);
   return shares.empty() ? place_in_stock(arrival, line) : shares;

@@ -215,6 +215,16 @@ TEST_F(journal_entry, takes_a_package_apart) {
   EXPECT_EQ(worth("MULCH") + worth("GLOVES"), before - accounts()["5300"]);
 }
 
+// A shovel, a rake and two pairs of gloves: 15.00, 12.00 and 6.00. A set that was found for less says nothing
+// of the others.
+TEST_F(journal_entry, takes_in_sets_for_what_their_parts_cost) {
+  const std::string takes_in = "go QU:1\nenter 7 | STARTER\n";
+  ASSERT_EQ(company.play("open IC\n" + takes_in +
+                         "expect DR:1 = 231.00\ngo UP:1\nenter 10.00\ngo AC:2\nenter 5300\n" + filed +
+                         takes_in + "expect DR:1 = 231.00"),
+            "");
+}
+
 // Of 12 hoses 10 have cost 22.00 each.
 TEST_F(journal_entry, costs_for_fewer_goods_what_those_have_cost_that_it_keeps) {
   const amount first = worth("HOSE");

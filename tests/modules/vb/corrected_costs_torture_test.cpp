@@ -27,7 +27,9 @@ const mistakes known[] = {
     // Whatever goes back takes along the whole cents that it brought.
     {average, {{"find 7 RAKE 10.00"}, {"take 60 RAKE"}, {"buy 1 RAKE 20.00"}}, {0}},
     {average, {{"buy 7 RAKE 26.00"}, {"take 90 RAKE", "take 60 RAKE"}, {"sell 20 RAKE"}}, {0, 1}},
-    // Sets that are found cost what the last one did that was sold before, and share that as they would have.
+    // Sets that are found cost what their parts do, whatever others have cost, and share that as they would
+    // have.
+    {oldest_first, {{"find 90 STARTER", "find 1 STARTER"}, {"find 7 STARTER 10.00"}}, {0}},
     {average,
      {{"sell 4 STARTER"},
       {"buy 1 RAKE 20.00"},
@@ -36,6 +38,13 @@ const mistakes known[] = {
       {"sell 1 STARTER"}},
      {2}},
     {average, {{"find 5 GLOVES 10.00", "find 5 STARTER 10.00"}, {"take 20 STARTER"}}, {0}},
+    // Sets that were bought since share their cost anew, also with goods that the wrong bill didn't name.
+    {newest_first,
+     {{"buy 60 RAKE 260.00", "buy 60 RAKE 14.10"}, {"buy 130 STARTER 26.00"}, {"sell 20 RAKE"}},
+     {0}},
+    {average,
+     {{"buy 10 SHOVEL 150.00", "buy 10 SHOVEL 15.00"}, {"buy 50 STARTER 60.00"}, {"sell 560 GLOVES"}},
+     {0}},
     // Goods of two costs, whose unit cost can't tell the last cent.
     {newest_first, {{"buy 130 RAKE 20.00"}, {"sell 150 RAKE", "sell 5 RAKE"}, {"sell 130 RAKE"}}, {1}},
     // A set that was short costs what it was booked for until others come.
@@ -107,16 +116,17 @@ struct choices {
 
 document document_by_chance(choices& c, bool is_mistyped) {
   const std::string deed = c.one_of({"sell ", "sell ", "buy ", "take ", "find "}),
-                    item = c.one_of({"RAKE", "RAKE", "GLOVES", deed == "buy " ? "RAKE" : "STARTER"}),
+                    item = c.one_of({"RAKE", "RAKE", "GLOVES", "STARTER"}),
                     quantity = c.one_of({"1 ", "3 ", "7 ", "20 ", "60 ", "130 "});
   std::string price;
   if (deed == "buy ") price = c.one_of({" 9.00", " 11.37", " 26.00"});
-  // Sets that nobody has sold yet cost nothing, until somebody says something else.
-  if (deed == "find ") price = c.one_of({item == "STARTER" ? " 33.00" : "", " 10.00", " 26.00"});
+  if (deed == "find ") price = c.one_of({"", " 10.00", " 26.00"});
   const std::string meant = deed + quantity + item + price;
   if (!is_mistyped) return {meant};
-  const std::string typed = c.one_in(2) ? deed + c.one_of({"2 ", "40 ", "90 "}) + item + price
-                                        : deed + quantity + c.one_of({"GLOVES", "SHOVEL"}) + price;
+  const std::string typed = !price.empty() && c.one_in(3)
+                                ? deed + quantity + item + c.one_of({" 1.41", " 260.00"})
+                            : c.one_in(2) ? deed + c.one_of({"2 ", "40 ", "90 "}) + item + price
+                                          : deed + quantity + c.one_of({"GLOVES", "SHOVEL"}) + price;
   return typed == meant ? document{meant} : document{typed, meant};
 }
 
