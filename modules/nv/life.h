@@ -134,6 +134,9 @@ void turn_quantities(record_handle, int field);  // of a credit memo: what comes
 currency_figures figures_of(const nv_block&);
 void show_in_its_currency(document_block&);
 
+// showing.cpp: account 0 where the item has none.
+composite_account sales_account_of_item(const nv_block&, const record_buffer* invoice, int line);
+
 // posting.cpp
 bool post_invoice(filing&, const invoice_amounts&);
 

@@ -153,7 +153,9 @@ void copy_accounts(nv_block& m, const record_buffer* order, int from, const reco
     const mlDMA account = occ_value(item.get(), inventory::value::accounts, place);
     const mlDMA centre =
         marks_centre ? marks_centre : occ_value(item.get(), inventory::value::accounts, place + 1);
-    if (account) column.put_account(masked_account({account, {centre}}, m.account_mask), line);
+    if (!account) continue;
+    const composite_account cost = booked_with_sale(m, {account, {centre}}, line);
+    column.put_account(masked_account(cost, m.account_mask), line);
   }
 }
 

@@ -253,6 +253,14 @@ void moving_goods::move(int line) {
   post(line, quantity, unit_cost, cents, from);
 }
 
+// What is on backorder sells nothing yet. Posted with 0.00, it keeps the account that it was given.
+bool keeps_account(const entry& e, int line) {
+  const record_buffer* invoice = e.f.record.get();
+  const composite_account a = e.account(e.m.at.sales_account, line);
+  return a.account && number_in(invoice, nv::text::unit_price, line) &&
+         !(a == e.completed(sales_account_of_item(e.m, invoice, line)));
+}
+
 // Gives their sum; nothing when they can't be sold.
 std::optional<amount> add_lines(entry& e, const column& amounts) {
   moving_goods goods(e, amounts.lines());
@@ -260,7 +268,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
   if (!serials_are_there(e.m, goods.now, goods.staying)) return {};
   amount sum = 0;
   for (int line = 1; line <= goods.last; ++line) {
-    if (const amount sold = amounts.number(line)) {
+    if (const amount sold = amounts.number(line); sold || keeps_account(e, line)) {
       const composite_account sales = e.as_sold(e.account(e.m.at.sales_account, line), line);
       e.sales_lines.put_number(line, e.add(e.as_billed(sales, line), -sold));
       sum += sold;

@@ -5,6 +5,7 @@
 #include "lines.h"
 #include "modules/document/centres.h"
 #include "modules/document/terms.h"
+#include "modules/selling/accounts.h"
 #include "picformat/picformat.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
@@ -13,6 +14,21 @@
 #include "tables/nv.h"
 #include "tables/tj.h"
 #include "till.h"
+
+composite_account sales_account_of_item(const nv_block& m, const record_buffer* invoice, int line) {
+  const record_ptr item = read_of(m.database, T_ITEM, occ_value(invoice, nv::value::item, line));
+  const column codes(item.get(), inventory::text::price_code);
+  const char code = *occ_text(invoice, nv::text::price_code, line);
+  composite_account a;
+  if (const auto own = std::ranges::find_if(codes.texts, [&](auto& c) { return code && c[0] == code; });
+      own != codes.texts.end()) {
+    const int n = static_cast<int>(own - codes.texts.begin()) + 1;
+    a = {occ_value(item.get(), inventory::value::column_account, n),
+         {occ_value(item.get(), inventory::value::column_centre, n)}};
+  }
+  if (!a.account) a = account_of_item(item.get(), inventory::accounts::sales);
+  return masked_account(a, m.account_mask);
+}
 
 namespace {
 
@@ -100,19 +116,10 @@ void show_head(nv_block& m) {
 
 // A line on backorder isn't sold yet: it will be, to the account that its item has then.
 composite_account future_account(const nv_block& m, int line) {
-  const record_ptr item = read_of(m.database, T_ITEM, occ_value(m.working_record, nv::value::item, line));
-  const column codes(item.get(), inventory::text::price_code);
-  const char code = *m.at.price_code.text(line).c_str();
-  composite_account a;
-  if (const auto own = std::ranges::find_if(codes.texts, [&](auto& c) { return code && c[0] == code; });
-      own != codes.texts.end()) {
-    const int n = static_cast<int>(own - codes.texts.begin()) + 1;
-    a = {occ_value(item.get(), inventory::value::column_account, n),
-         {occ_value(item.get(), inventory::value::column_centre, n)}};
-  }
-  if (!a.account) a = account_of_item(item.get(), inventory::accounts::sales);
-  if (!a.account) a = m.last_line_account.account ? m.last_line_account : m.default_line_account;
-  return masked_account(a, m.account_mask);
+  const composite_account a = sales_account_of_item(m, m.working_record, line);
+  if (a.account) return a;
+  return masked_account(m.last_line_account.account ? m.last_line_account : m.default_line_account,
+                        m.account_mask);
 }
 
 void show_postings(const nv_block& m, account_texts& accounts) {
@@ -140,14 +147,15 @@ void show_postings(const nv_block& m, account_texts& accounts) {
   unit_costs.put_into(0, m.at.cost);
 }
 
-// A cost that isn't posted yet will go to the accounts that the item has now. All others stay where they are.
+// A cost that isn't posted yet will go to the accounts that the item has now, and to the job that the line is
+// sold for. All others stay where they are.
 void show_accounts_of_items(const nv_block& m, account_texts& accounts) {
   for (int line = 1, last = m.at.item.lines(); line <= last; ++line) {
     const record_ptr item = read_of(m.database, T_ITEM, m.at.item.link(line));
     for (const auto& [column, place] : {std::pair{m.at.stock_account, inventory::accounts::inventory},
                                         {m.at.cost_account, inventory::accounts::cost}})
       if (const composite_account a = account_of_item(item.get(), place); a.account && !column.link(line))
-        accounts.put(column, masked_account(a, m.account_mask), line);
+        accounts.put(column, masked_account(booked_with_sale(m, a, line), m.account_mask), line);
   }
 }
 

@@ -13,6 +13,9 @@ std::vector<typed_account> typed_accounts(sale_block&, mlDMA former_customer);
 void renew_accounts(sale_block&, const std::vector<typed_account>&);
 std::vector<typed_account> typed_accounts_on(sale_block&, int line);
 void put_typed_account(const sale_block&, const typed_account&);  // of a sale: the costs follow
+// Costs and stock are booked to the centres and the job of the sale, unless the item has its own. What is
+// paid for with its kit is sold where that is.
+composite_account booked_with_sale(const sale_block&, composite_account, int line);
 // A job that is typed alone belongs to the usual account.
 void sales_account_typed(const sale_block&, const composite_account&, int line);
 

@@ -74,6 +74,11 @@ void mark_cost_typed(const sale_block& m, bool typed, int line) {
 
 bool is_component(const sale_block& m, int line) { return role_of(m, line) > kit_role::kit; }
 
+bool is_paid_with_kit(const sale_block& m, int line) {
+  const kit_role role = role_of(m, line);
+  return role == kit_role::included || role == kit_role::rolled_up;
+}
+
 int kit_above(const sale_block& m, int line) {
   while (--line > 0 && role_of(m, line) != kit_role::kit) {
   }

@@ -44,12 +44,11 @@ composite_account sales_account(const sale_block& m, const item_price& p, mlDMA 
   return a;
 }
 
-// Costs and stock are booked to the centres of the sale, unless the item has its own.
 void put_stock_account(const sale_block& m, field column, composite_account a,
                        const composite_account& company, int line) {
   if (company.account || company.centres[0] || m.last_line_account.centres[0]) {
     if (!a.account) a.account = company.account;
-    take_centres(a, m.at.sales_account.account(line));
+    a = booked_with_sale(m, a, line);
     take_centres(a, m.last_line_account.centres[0] ? m.last_line_account : company);
   }
   if (!a.centres[0]) a.centres[0] = centre_of(marks_of(m, line));
@@ -57,7 +56,7 @@ void put_stock_account(const sale_block& m, field column, composite_account a,
 }
 
 void put_accounts(const sale_block& m, const item_price& p, int line) {
-  if (const kit_role role = role_of(m, line); role != kit_role::included && role != kit_role::rolled_up)
+  if (!is_paid_with_kit(m, line))
     put_line_account(m, m.at.sales_account, sales_account(m, p, centre_of(marks_of(m, line))), line);
   put_stock_account(m, m.at.cost_account, account_of_item(p.item.get(), inventory::accounts::cost),
                     m.default_cogs_account, line);
@@ -123,13 +122,17 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
     const flag_scope oldest(current_pws(), flag::first_entry_cost);
     put_issue_cost(m, line);
   }
-  const kit_role role = role_of(m, line);
-  if (role != kit_role::included && role != kit_role::rolled_up && !is_typed(at.taxable, line)) {
+  if (!is_paid_with_kit(m, line) && !is_typed(at.taxable, line)) {
     const bool taxed = charged ? charged->taxed : is_taxed(p) && m.default_taxable != 'N';
     at.taxable.put_linked(taxed ? "Y" : "N", 0, line);
   }
   put_accounts(m, p, line);
 }
+}
+
+composite_account booked_with_sale(const sale_block& m, composite_account a, int line) {
+  take_centres(a, m.at.sales_account.account(is_paid_with_kit(m, line) ? kit_above(m, line) : line));
+  return a;
 }
 
 static bool costs_as_category(const sale_block& m, int line) {
@@ -243,9 +246,8 @@ static void note_typed_accounts(const sale_block& m, int line, std::vector<typed
   }
 }
 
-// What the line costs is booked where it is sold, unless its item says otherwise.
-static void move_costs(const sale_block& m, const composite_account& before, const composite_account& now,
-                       int line) {
+static void move_costs_of(const sale_block& m, const composite_account& before, const composite_account& now,
+                          int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   for (const auto& [column, place] : {std::pair{m.at.cost_account, inventory::accounts::cost},
                                       {m.at.stock_account, inventory::accounts::inventory}}) {
@@ -257,6 +259,14 @@ static void move_costs(const sale_block& m, const composite_account& before, con
     a.job = now.job;
     column.put_account(a, line);
   }
+}
+
+// The sale goes to another account, and so does what it costs.
+static void move_costs(const sale_block& m, const composite_account& before, const composite_account& now,
+                       int line) {
+  move_costs_of(m, before, now, line);
+  if (role_of(m, line) != kit_role::kit) return;
+  for (int part = line + 1; is_paid_with_kit(m, part); ++part) move_costs_of(m, before, now, part);
 }
 
 void sales_account_typed(const sale_block& m, const composite_account& typed, int line) {
@@ -281,13 +291,13 @@ void put_typed_account(const sale_block& m, const typed_account& typed) {
 std::vector<typed_account> typed_accounts(sale_block& m, mlDMA former_customer) {
   const untyped_default as_begun(m, former_customer);
   std::vector<typed_account> typed;
-  for (int line = last_line(m); line > 0; --line) note_typed_accounts(m, line, typed);
+  for (int line = 1, last = last_line(m); line <= last; ++line) note_typed_accounts(m, line, typed);
   return typed;
 }
 
 void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
   const untyped_default as_begun(m, m.at.customer.link());
-  for (int line = last_line(m); line > 0; --line) put_usual_accounts(m, line);
+  for (int line = 1, last = last_line(m); line <= last; ++line) put_usual_accounts(m, line);
   for (const typed_account& a : typed) put_typed_account(m, a);
 }
 

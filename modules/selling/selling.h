@@ -323,6 +323,7 @@ bool has_typed_cost(const column& kits, const column& prices, int line);  // of 
 amount shipped_quantity(const column& shipped, const column& ordered, int line);
 void mark_cost_typed(const sale_block&, bool typed, int line);
 bool is_component(const sale_block&, int line);
+bool is_paid_with_kit(const sale_block&, int line);  // it has no amount of its own, and no sales account
 int kit_above(const sale_block&, int line);      // 0: none
 int last_component(const sale_block&, int kit);  // the kit's own line when it has none
 

@@ -87,11 +87,8 @@ void price_typed(sale_block& m, int line) {
   follow_price_with_cost(m, line);
 }
 
-// A component that is paid for with its kit has no amount of its own.
 void amount_typed(sale_block& m, int line) {
-  const kit_role role = role_of(m, line);
-  if (role == kit_role::included || role == kit_role::rolled_up)
-    return clear_money(m, m.at.line_amount, line);
+  if (is_paid_with_kit(m, line)) return clear_money(m, m.at.line_amount, line);
   keep_twin(m, m.at.line_amount, line);
   if (!m.at.line_amount.empty(line)) put_default_account(m, line);
   calculate_line(m, line);

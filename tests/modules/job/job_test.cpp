@@ -224,6 +224,20 @@ TEST_F(jobs, are_charged_what_the_right_goods_cost) {
             "");
 }
 
+// So are the parts of a kit, also where the job was told on an order, or before any goods were there.
+TEST_F(jobs, are_charged_what_the_parts_of_their_kits_cost) {
+  const std::string package = "go NM\nenter BAKER\ngo IN:1\nenter BEDKIT\ngo AC:1\nenter 4060+J100\n",
+                    charged = "expect AC:1 = 4060+J100\nexpect HC:2 = 5030+J100\nexpect HC:3 = 5040+J100\n";
+  EXPECT_EQ(company.play(june + "pass backordered\nopen NV\n" + package + charged +
+                         "go QS:1\nenter 0\npress F10\nexpect NM empty\npress F2\ngo QS:1\nenter 1\n" +
+                         charged + "press F10\nexpect NM empty\npress F2\n" + charged +
+                         "go AC:1\nenter 4060\nexpect HC:2 = 5030\npress F10\nexpect NM empty\n"),
+            "");
+  EXPECT_EQ(company.play(june + "open KO\n" + package + "press F10\nexpect NM empty\nopen NV\ngo NM\n" +
+                         "enter BAKER\ngo KO\nenter 2001\n" + charged),
+            "");
+}
+
 // The barn's customer has paid for them.
 TEST_F(jobs, leave_no_charge_that_was_billed_to_another_job) {
   ASSERT_EQ(company.play(day()), "");
