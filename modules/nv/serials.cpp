@@ -370,7 +370,8 @@ bool refuses_serial(const nv_block& m, int line) {
                there = fixed_int(r.get(), inventoryaux::fixed::quantity) + taken;
   const bool gone = sold > 0 && taken <= 0 && !m.credit_memo_terms && is_gone(r.get());
   const bool has_never_left = (m.credit_memo_terms ? sold > 0 : sold < 0) && there > 0;
-  if (!gone && !has_never_left && std::abs(sold) <= std::max(there, quantity_one)) return false;
+  const bool is_whole = !(sold % quantity_one) || sold == there || there > quantity_one;
+  if (!gone && !has_never_left && is_whole && std::abs(sold) <= std::max(there, quantity_one)) return false;
   const char* why = gone             ? " isn't available."
                     : has_never_left ? " is in stock: it can't come back."
                                      : " is only one piece.";

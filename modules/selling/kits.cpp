@@ -249,6 +249,34 @@ void follow_with_cost(const sale_block& m, int line) {
     put_issue_cost(m, line);
 }
 
+// One to each line. What the last has beyond that is still to be picked.
+static void deal_out(field quantities, int first, int last) {
+  amount left = 0;
+  for (int line = first; line <= last; ++line) left += quantities.quantity(line);
+  left = rounded_quotient(left, quantity_one) * quantity_one;
+  for (int line = first; line <= last; ++line) {
+    const amount own = line == last ? left : std::clamp(left, -quantity_one, quantity_one);
+    quantities.put_quantity(own, line);
+    left -= own;
+  }
+}
+
+// Each piece with a serial number stands on a line of its own. Of fewer kits the last ones stay here.
+static void keep_pieces_whole(sale_block& m, int kit) {
+  const sale_fields& at = m.at;
+  const auto is_next_piece = [&](int line) {
+    return is_component(m, line) && at.item.link(line) == at.item.link(line - 1) && at.serial().link(line) &&
+           at.serial().link(line - 1);
+  };
+  for (int first = kit + 1, last; is_component(m, first); first = last + 1) {
+    for (last = first; is_next_piece(last + 1);) ++last;
+    if (last == first) continue;
+    for (const field quantities : {at.ordered, at.shipped}) deal_out(quantities, first, last);
+    for (; last > first && !at.ordered.quantity(last); --last) remove_line(m, last);
+    for (int line = first; line <= last; ++line) settle_line(m, line);
+  }
+}
+
 // Components keep their proportion to the kit. On an order, what has been shipped of them stays so.
 void scale_components(sale_block& m, int kit, amount ordered_before) {
   const sale_fields& at = m.at;
@@ -265,6 +293,7 @@ void scale_components(sale_block& m, int kit, amount ordered_before) {
     follow_with_cost(m, line);
     settle_line(m, line);
   }
+  keep_pieces_whole(m, kit);
 }
 
 static wide_amount worth_of_components(const sale_block& m, int kit) {

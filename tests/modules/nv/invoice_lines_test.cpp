@@ -593,6 +593,32 @@ TEST_F(invoice_entry, a_kit_keeps_its_agreed_price_without_a_component) {
             "");
 }
 
+TEST_F(invoice_entry, fewer_kits_take_fewer_pieces_and_none_is_broken) {
+  add(T_ITEM, {{it::number, "MOWKIT"}, {it::description, "Set"}, {it::component_quantity, "10000;20000"}},
+      {{inventory::value::components, {item("MOWER"), item("GLOVES")}}},
+      {{inventory::fixed::flags, inventory::flags::open_kit | inventory::flags::no_stock}});
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER | | 3 | MOWKIT
+    press Space Down Space Down Space Enter
+    expect IN:4 = MOWER.M1003
+    go QO
+    enter 2
+    expect QS:3 = 1
+    expect IN:4 = GLOVES
+    expect QS:4 = 4
+    expect SU = 820.00
+    go QS
+    enter 1
+    expect QS:2 = 1
+    expect QS:3 = 0
+    expect SU = 410.00
+    go QS:2
+    enter 0.5
+    message M1001 is only one piece
+    answer)"),
+            "");
+}
+
 TEST_F(invoice_entry, a_second_scan_counts_on_the_line_of_the_first) {
   change(named("CASH"), {{name::text::code, "CASHMAN"}});  // the shared name is made anew
   EXPECT_EQ(on_invoice(R"(
