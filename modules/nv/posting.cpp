@@ -57,6 +57,7 @@ struct entry : journal_entry {
   composite_account as_sold(composite_account a, int line) const {
     const mlDMA item = occ_value(f.record.get(), nv::value::item, line);
     const composite_account* sold = sold_for.posted_for(item, a.account, sold_on(line));
+    if (!sold && item) sold = sold_for.posted_for(item, 0, sold_on(line));  // it was sold on another account
     if (follows_departments && sold && sold->centres[0] && std::ranges::equal(a.centres, usual.centres))
       std::ranges::copy(sold->centres, a.centres);
     if (!a.job) a.job = sold_for.job_of(item, sold_on(line));

@@ -113,7 +113,7 @@ TEST_F(invoice, for_a_layaway_is_posted_when_the_goods_are_fetched) {
 TEST_F(invoice, keeps_its_costs_and_its_memos_in_the_profit_center_where_it_is) {
   const std::string memo = "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n";
   ASSERT_EQ(
-      company.play("open NV\nenter BAKER | | 2 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:1\nenter 4040.20\n" +
+      company.play("open NV\nenter BAKER | | 2 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:1\nenter 4060.20\n" +
                    filed + memo + filed + "open NV\n" + recall("1001") + "go TN\nenter 1100.10\n" + filed +
                    memo + "expect TN = 1100.10"),
       "");
@@ -125,6 +125,7 @@ TEST_F(invoice, keeps_its_costs_and_its_memos_in_the_profit_center_where_it_is) 
   EXPECT_EQ(centre_of("1001", nv::text::cost_posting), ".20");
   EXPECT_EQ(centre_of("1001", nv::text::stock_posting), ".20");
   EXPECT_EQ(centre_of("1002", nv::text::account_posting), ".10");
+  EXPECT_EQ(centre_of("1002", nv::text::sales_posting), ".20");
 }
 
 TEST_F(invoice, is_spread_over_departments_without_changing_a_balance) {
