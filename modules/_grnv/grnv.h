@@ -59,7 +59,11 @@ struct invoice_block : seed_sale_block, till_state {
   bool tax_typed;  // the tax is what was typed, whatever the rate says: for these lines and no others
   amount with_vat;  // what the lines that have value added tax were worth, when they were last added up
   bool rounds_each_discount;  // an old invoice did, also where lines go on with the one above
-  std::optional<amount> typed_for;  // what is taxed on them; it is found with the next totals
+  struct taxed_worth {
+    amount on_marked, on_all;
+    bool operator==(const taxed_worth&) const = default;
+  };
+  std::optional<taxed_worth> typed_for;  // what is taxed on them; it is found with the next totals
   bool scan_pending;                // the next item comes from the scanner
   int tags_of_line;                 // whose pallet tags are being edited
   int typed_tag;                    // the row of that list where one was typed last

@@ -89,7 +89,7 @@ sums sums_of(const invoice_block& m, sold_lines& lines) {
 amount tax_on(invoice_block& m, const sums& all) {
   const amount worth = all.lines - all.discounts;
   const bool may_be_on_all = !all.taxable && m.at.credited.link();  // see tax_given_back
-  const amount taxed = all.vat + (may_be_on_all ? worth : all.taxable);
+  const invoice_block::taxed_worth taxed{all.vat + all.taxable, may_be_on_all ? worth : 0};
   if (m.at.tax.is_current() || !m.typed_for) m.typed_for = taxed;
   if (m.typed_for != taxed) m.tax_typed = false;
   if (!m.tax_typed) {
