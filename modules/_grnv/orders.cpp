@@ -45,7 +45,8 @@ struct typed_line {
         unit(unit_of(m, line)),
         has_typed_unit(is_typed(m.at.unit, line)),
         has_come_with_order(::has_come_with_order(m, line)) {
-    const auto [order, from] = source_of(m, line);
+    auto [order, from] = source_of(m, line);
+    if (from) order = order_before(m, std::move(order));
     if (from && occ_value(order.get(), value::lot, from) == lot) lot = 0;  // it has come with that
     if (const mlDMA typed = m.at.typed_lot.link(line)) lot = typed;
     const bool is_counted_so = from && m.at.unit.text(line) == text_in(order.get(), text::unit, from);
@@ -53,7 +54,8 @@ struct typed_line {
     if (const auto pure = from ? pure_line_in(order.get(), of_orders, from) : std::nullopt)
       open = pure->shown(open);
     for (const auto& [typed, column] : {std::pair{&ordered, m.at.ordered}, {&shipped, m.at.shipped}}) {
-      const bool is_orders = is_counted_so && !m.doc_address && column.quantity(line) == open;
+      const bool is_his = is_typed(m.at.ordered, line) || is_typed(column, line);
+      const bool is_orders = is_counted_so && !is_his && column.quantity(line) == open;
       if (!column.empty(line) && !is_orders) *typed = column.quantity(line);
     }
   }
@@ -80,8 +82,8 @@ void count_in(const invoice_block& m, const seed_unit& unit, int line) {
   put_cost(m, line);
 }
 
-// Whoever has typed 10 bags of an order for 40 wants 10, and what is filed was shipped. It is counted as in
-// the order, but for a unit that he has typed, too.
+// Whoever has typed 10 bags of an order for 40 wants 10. It is counted as in the order, but for a unit that
+// he has typed, too.
 void keep_quantities(const invoice_block& m, int line, typed_line& typed) {
   const quiet_units quiet;
   if (!typed.variety || m.at.item.link(line) != typed.variety || !(typed.ordered || typed.shipped)) return;
@@ -313,7 +315,7 @@ bool may_be_shipped(invoice_block& m, const record_buffer* order) {
 }
 
 // All else that the wrong order has brought goes with it, unless somebody has changed some of that: then he
-// goes on line by line.
+// is told, and goes on line by line.
 void leave_rest_of_wrong(const invoice_block& m, typed_line& typed, int& line) {
   std::vector<int> rest;
   for (int n = last_line(m); n; --n)
@@ -321,7 +323,12 @@ void leave_rest_of_wrong(const invoice_block& m, typed_line& typed, int& line) {
   const auto has_only_come = [&](int n) {
     return has_come_with_order(m, n) && typed_beside(m.at.item, n).empty();
   };
-  if (!typed.wrong || !std::ranges::all_of(rest, has_only_come)) return;
+  if (!typed.wrong) return;
+  if (!std::ranges::all_of(rest, has_only_come)) {
+    const std::string wrong = get::number_of(T_SEED_ORDER, typed.wrong);
+    show_alert(alert::plain, ("The other lines of " + wrong + " stay as they are").c_str());
+    return;
+  }
   for (const int n : rest) {
     typed.left_with_it.emplace_back(m, n);
     const int lines = last_line(m);

@@ -86,20 +86,31 @@ bool return_to_orders(const filing& f) {
   return ship_from_orders(f.notes.database, f.address, stored_order(f).get(), nullptr, {});
 }
 
-// What a filed line has of it is there for the next, as soon as the line has left it.
-record_ptr order_at_hand(const invoice_block& m, record_ptr order) {
+// `standing`: the numbers of filed lines that keep what they have shipped of it.
+static record_ptr given_back(const invoice_block& m, record_ptr order,
+                             const std::set<std::string>& standing) {
   const record_buffer* const invoice = m.doc_address ? m.working_record : nullptr;
   const mlDMA address = head_of(order.get())->address;
   if (!occ_locate_value(invoice, value::order, address)) return order;
-  std::set<std::string> standing;
-  for (int line = last_line(m); line; --line)
-    if (m.at.source.link(line) == address) standing.insert(m.own.line_number.text(line));
   const record_ptr given_up = as_order(m.database, invoice, letters_of(invoice));
   for (int n = occ_count_values(invoice, value::order); n; --n)
     if (standing.contains(text_in(invoice, text::line_number, n)))
       occ_put_value(given_up.get(), seed_order::value::source, n, 0);
   record_ptr without = order_without(m.database, address, given_up.get());
   return without ? std::move(without) : std::move(order);
+}
+
+record_ptr order_before(const invoice_block& m, record_ptr order) {
+  return given_back(m, std::move(order), {});
+}
+
+// What a filed line has of it is there for the next, as soon as the line has left it.
+record_ptr order_at_hand(const invoice_block& m, record_ptr order) {
+  std::set<std::string> standing;
+  for (int line = last_line(m); line; --line)
+    if (m.at.source.link(line) == head_of(order.get())->address)
+      standing.insert(m.own.line_number.text(line));
+  return given_back(m, std::move(order), standing);
 }
 
 bool leaves_closed_orders(const filing& f, std::uint32_t letters) {

@@ -21,6 +21,8 @@ bool ship_orders(filing&, std::uint32_t letters);
 bool return_to_orders(const filing&);
 bool may_ship_again(const invoice_block&);  // when it is un-voided: others may have shipped its orders
 record_ptr order_at_hand(const invoice_block&, record_ptr order);
+record_ptr order_before(const invoice_block&,
+                        record_ptr order);  // without what the filed invoice has shipped
 bool leaves_closed_orders(const filing&, std::uint32_t letters);  // a dry run
 
 // posting.cpp: the lots, what he has used of his allocations, and the journal

@@ -1204,19 +1204,23 @@ TEST_F(seed_counter, ships_all_of_the_right_order_in_place_of_a_wrong_one) {
                  "press F9\nopen NV\nenter LINDEN\n" + wrong + "go KO:1\n" + right +
                  "expect QS:1 = 10\nexpect QS:2 = 20\nexpect QS:3 = 100\nexpect QS:4 empty\n" + blank +
                  wrong + "go QS:2\nenter 3\ngo KO:1\n" + right +
-                 "expect QS:1 = 10\nexpect QS:2 = 3\nexpect KO:2 = 26001\nexpect QS:3 empty\n" + blank +
-                 "go IN:1\nenter CRN4210.4210-F\n" + wrong + "go KO:1\n" + right +
+                 "message The other lines of 26001 stay as they are\nanswer\nexpect QS:1 = 10\nexpect QS:2 = "
+                 "3\nexpect KO:2 = 26001\nexpect QS:3 empty\n" +
+                 blank + "go IN:1\nenter CRN4210.4210-F\n" + wrong + "go KO:1\n" + right +
                  "expect QS:1 = 10\nexpect QS:2 empty\n"),
             "");
 }
 
-// What was shipped stays as much, whichever order it was for. The clover is only in the first one.
+// What a filed invoice has shipped of a wrong order goes with that, as before it was filed.
 TEST_F(seed_counter, ships_the_first_order_after_all_when_a_filed_one_was_right) {
   const std::string filed = "press F10\nexpect NA empty\n",
                     correct = "go NV\nenter 1001\nexpect @ = Select:\n",
-                    first = "expect IN:3 = CLV12.C3\nexpect QS:3 = 10\nexpect IN:4 empty\nexpect PR = PO-1\n",
+                    first =
+                        "expect QS:1 = 30\nexpect QS:2 = 4\nexpect IN:3 = CLV12.C3\nexpect QS:3 = 10\n"
+                        "expect IN:4 empty\nexpect PR = PO-1\n",
                     second =
-                        "expect IN:3 = ALF301.A26\nexpect QS:3 = 100\nexpect IN:4 empty\nexpect PR = PO-2\n";
+                        "expect QS:1 = 10\nexpect QS:2 = 20\nexpect IN:3 = ALF301.A26\n"
+                        "expect QS:3 = 100\nexpect IN:4 empty\nexpect PR = PO-2\n";
   EXPECT_EQ(
       play("open KO\nenter LINDEN\ngo CP\nenter PO-1\ngo OQ:1\n"
            "enter 30 | CRN4210.4210-F | 4 | SOY24.24-01 | 10 | CLV12.C3\n" +
@@ -1224,12 +1228,23 @@ TEST_F(seed_counter, ships_the_first_order_after_all_when_a_filed_one_was_right)
            "enter LINDEN\ngo CP\nenter PO-2\ngo OQ:1\n"
            "enter 10 | CRN4210.4210-F | 20 | SOY24.24-01 | 100 | ALF301.A26\n" +
            filed + "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" + filed +
-           correct + "go KO:2\nenter 26002\nexpect QS:1 = 30\nexpect QS:2 = 4\n" + second +
-           "go KO:2\nenter 26001\nexpect QS:1 = 30\nexpect QS:2 = 4\n" + first + filed + correct +
-           "go KO:1\npress Ctrl+Delete x3\nexpect IN:1 empty\ngo KO:1\nenter 26002\nexpect QS:1 = 10\n" +
-           second),
+           correct + "go KO:2\nenter 26002\n" + second + "go KO:2\nenter 26001\n" + first + filed + correct +
+           "go KO:1\npress Ctrl+Delete x3\nexpect IN:1 empty\ngo KO:1\nenter 26002\n" + second),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Thirty pounds were typed. The wrong contract has just as much left for them, as the rest has gone out
+// since.
+TEST_F(seed_counter, ships_what_was_typed_from_whichever_contract) {
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
+                    ship = "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n";
+  EXPECT_EQ(
+      play("open KO\n" + contract + "100 | ALF301.A27\n" + filed + contract + "200 | ALF301.A27\n" + filed +
+           "press F9\nopen NV\n" + ship + "go QS:1\nenter 30\n" + filed + ship + "expect QS:1 = 70\n" +
+           filed + "go NV\nenter 1001\nexpect @ = Select:\ngo KO:1\nenter 26002\nexpect QS:1 = 30\n"),
+      "");
 }
 
 // 50 pounds were sold at 3.79 and 50 at 2.00. Ten of the first have come back for 2.00, and were taken for
@@ -1916,6 +1931,18 @@ TEST_F(seed_counter, gives_back_the_tax_that_was_charged) {
            "expect BALANCE empty\n"),
       "");
   EXPECT_EQ(company.check(), "");
+}
+
+// 15.80 of what was sold come back, with 5.5 % tax or without.
+TEST_F(seed_counter, gives_tax_back_as_the_line_is_marked_when_a_filed_memo_is_put_right) {
+  const std::string filed = "press F10\nexpect @ = Add:\n", again = "go NV\nenter 1002\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      play("pass has been paid\nopen NV\nenter LINDEN\ngo QO:1\nenter 50 | ALF301.A27\n" + filed +
+           "press F9\nopen ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+           "enter -5 | ALF301.A27\ngo TA:1\nenter N\n" +
+           filed + again + "go TA:1\nenter Y\nexpect TM = -0.87\n" + filed + again +
+           "go TA:1\nenter N\nexpect TM = 0.00\n"),
+      "");
 }
 
 // 300.00 of seed: the tax may be above the highest rate, or below the value added tax of 21.00. Linden is

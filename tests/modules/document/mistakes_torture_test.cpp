@@ -68,29 +68,27 @@ std::string three(const std::string& screen, const std::string& name,
   return steps + "press F9\n";
 }
 
-// Likewise of seed. Which lot of the alfalfa has come is told with its bill.
-std::string three_seed_orders() {
-  constexpr const char* seed[][2] = {{"A#", "70 | ALF301 | 300 | CLV12.C3"},
-                                     {"B#", "50 | ALF301"},
-                                     {"C#", "100 | ALF301 | 20 | BIGBLUE.N1 | 40 | CLV12.C3"}};
-  std::string steps = "open BQ\n";
-  for (const auto& [number, ordered] : seed)
-    steps += std::string("go BQ\nenter ") + number + "\ngo NM\nenter BASIN\ngo QO:1\nenter " + ordered +
+// Likewise of seed. `head` leads to the first quantity.
+std::string three_of_seed(const std::string& screen, const std::string& number, const std::string& head,
+                          const three_orders& orders) {
+  std::string steps = "open " + screen + '\n';
+  for (const auto& [own_number, ordered] : orders)
+    steps += "go " + number + "\nenter " + own_number + "\n" + head + "\nenter " + ordered +
              "\npress F10\nexpect @ = Add:\n";
   return steps + "press F9\n";
 }
 
-// Likewise invoices, which may be credited.
-std::string three_seed_invoices() {
-  constexpr const char* seed[][2] = {{"A#", "70 | ALF301.A27 | 30 | CLV12.C3"},
-                                     {"B#", "50 | ALF301.A27"},
-                                     {"C#", "20 | CRN4210.4210-F | 40 | CLV12.C3 | 100 | BRM40.B7"}};
-  std::string steps = "open NV\n";
-  for (const auto& [number, sold] : seed)
-    steps += std::string("go NV\nenter ") + number + "\ngo NA\nenter LINDEN\ngo QO:1\nenter " + sold +
-             "\npress F10\nexpect @ = Add:\n";
-  return steps + "press F9\n";
+// Which lot of the alfalfa has come is told with its bill.
+std::string three_seed_purchases() {
+  return three_of_seed("BQ", "BQ", "go NM\nenter BASIN\ngo QO:1",
+                       {{{"A#", "70 | ALF301 | 300 | CLV12.C3"},
+                         {"B#", "50 | ALF301"},
+                         {"C#", "100 | ALF301 | 20 | BIGBLUE.N1 | 40 | CLV12.C3"}}});
 }
+
+constexpr three_orders sold_seed = {{{"A#", "70 | ALF301.A27 | 30 | CLV12.C3"},
+                                     {"B#", "50 | ALF301.A27"},
+                                     {"C#", "20 | CRN4210.4210-F | 40 | CLV12.C3 | 100 | BRM40.B7"}}};
 
 // Sales orders and templates, A# and B# of each.
 std::string what_to_blend() {
@@ -485,7 +483,19 @@ const kind_of_document kinds[] = {
      .line = {},
      .may_hear = credit_messages.c_str(),
      .page = "Sale",
-     .prepared = credit_messages + three_seed_invoices()},
+     .prepared = credit_messages + three_of_seed("NV", "NV", "go NA\nenter LINDEN\ngo QO:1", sold_seed)},
+    {.name = "sale_of_a_seed_order",
+     .family = "seed",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"NA", {"LINDEN"}, cell::always},
+              {"KO:1", {"A#", "B#", "C#"}, cell::always, 0, "Shipping"},
+              {"SA", {"NORA", "WALT"}},
+              {"TE", {"NET 10", "NET 45"}}},
+     .line = {},
+     .may_hear = seed_messages,
+     .page = "Sale",
+     .prepared = three_of_seed("KO", "ON", "go NA\nenter LINDEN\ngo OQ:1", sold_seed)},
     {.name = "sale_of_a_seed_mix",
      .family = "seed",
      .screen = "NV",
@@ -537,7 +547,7 @@ const kind_of_document kinds[] = {
      .line = {},
      .may_hear = "pass used at its former cost\n",
      .page = "Invoice",
-     .prepared = three_seed_orders()},
+     .prepared = three_seed_purchases()},
     {.name = "sale_in_boxes",
      .family = "nursery",
      .screen = "NV",
@@ -835,6 +845,7 @@ const std::set<std::string> left_out = {"EE",
                                         "KO LAST_LINE_ID",
                                         "NV ORDER_LINE",
                                         "INVENTORY ORDERS",
+                                        "LOT ORDERS",
                                         "INVENTORY PURCHASE_ORDERS",
                                         "BQ LINE_ID",
                                         "BQ LAST_LINE_ID",
