@@ -124,8 +124,8 @@ void copy_head(nv_block& m, const record_buffer* order) {
       {at.one_time_name, ko::text::one_time_name}, {m.own.fo, ko::text::fo},
       {at.ship_via, ko::text::ship_via},           {at.customers_order, ko::text::customers_order},
       {at.ordered_by, ko::text::ordered_by},       {m.own.t1, ko::text::tn}};
-  for (const auto& [to, from] : texts)
-    if (const std::string text = text_in(order, from); !text.empty() && !stays(to)) to.put(text);
+  for (const auto& [to, from] : texts)  // the address of a new customer stands below his name
+    if (const column lines(order, from); lines.lines() && !stays(to)) lines.put_into(0, to);
   if (build.by_box) copy_days(m, order);
   if (const std::string terms = text_in(order, ko::text::terms); !terms.empty() && !stays(at.terms))
     take_terms(m, m.cash_terms_forced == cash_terms::forced ? "CASH," + terms : terms);
@@ -291,6 +291,7 @@ void drop_lines_of_former(nv_block& m, const record_buffer* right) {
 
 // So does what it has put into the head, filed or not.
 void drop_head_of_former(nv_block& m) {
+  constexpr int all_lines = 0;
   const sale_fields& at = m.at;
   const record_ptr order = get::read(T_ORDER, m.headed_by);
   if (!order) return;
@@ -299,7 +300,7 @@ void drop_head_of_former(nv_block& m) {
                                  {at.one_time_name, ko::text::one_time_name},
                                  {m.own.fo, ko::text::fo},
                                  {m.own.t1, ko::text::tn}})
-    if (!is_typed(to) && to.text() == text_in(order.get(), from)) to.put("");
+    if (!is_typed(to) && to.text() == text_in(order.get(), from)) to.put("", all_lines);
   if (build.by_box) drop_days(m, order.get());
   fill_head(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get());
 }

@@ -801,7 +801,12 @@ TEST_F(orders, and_quotations_are_for_people_who_come_once) {
     expect ST empty
     expect SM empty
     press F10
-    expect OO empty)"),
+    expect OO empty
+    open NV
+    go KO
+    enter 2001
+    expect OO = Ada Hill
+    expect OO:2 = 4 Mill Lane)"),
             "");
 }
 
