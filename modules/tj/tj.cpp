@@ -10,6 +10,7 @@
 #include "screen/screen.h"
 #include "tables/gl.h"
 #include "tables/name.h"
+#include "tables/vb.h"
 
 namespace {
 
@@ -28,10 +29,15 @@ std::string state_of(const record_buffer* journal) {
   return state;
 }
 
+// A bill begins with its vendor's number.
+std::string number_of(const record_buffer* document) {
+  return text_in(document, belongs_to(document, T_VB) ? vb::text::number : 1);
+}
+
 void show_head(int db, const record_buffer* journal) {
   const record_ptr document(rcred(db, occ_value(journal, tj::value::document, 1)));
   const mlDMA name = occ_value(journal, tj::value::name, 1);
-  const std::string title = kind_of(journal) + (' ' + text_in(document.get(), 1));
+  const std::string title = kind_of(journal) + (' ' + number_of(document.get()));
   labelled("DO").put(title);
   labelled("DT").put_day(day_in(journal, tj::fixed::date));
   labelled("NM").put_linked(text_in(read_of(db, T_NAME, name).get(), name::text::name), name);

@@ -445,6 +445,7 @@ TEST_F(purchase, whose_price_is_corrected_after_its_year_leaves_that_years_cost_
   ASSERT_EQ(get::stock_of(read(T_ITEM, "RAKE").get()).size(), 1u);  // five, and none that is short
   ASSERT_EQ(company.play(day("02052027") + again + "28.00\n" + filed +
                          "press F2\nexpect @ = Select:\npress Shift+F7\nexpect screen TJ\n"
+                         "expect DO = Purchase invoice 6001\n"
                          "expect DL:1 = 12/15/2026\nexpect DL:3 = 01/05/2027\nexpect DR:3 = 25.00\n"
                          "expect DL:5 = 02/05/2027\nexpect CR:5 = 10.00"),
             "");
