@@ -291,7 +291,6 @@ bool make_invoice(const std::string& order, const invoice_numbers& numbers, std:
   driven_screen vb("VB", "vb");
   if (!numbers.own.empty()) vb.put("VB", numbers.own);
   vb.put("BQ", order);
-  vb.put("ST", "");  // the goods go to the customer, the money to the nursery
   vb.put("VI", numbers.nurserys);
   const bool filed = vb.file();
   why = vb.why();

@@ -1,5 +1,6 @@
 // The vendor's field, and what a purchase takes from him: terms, remit-to and accounts.
 #include "alerts/alerts.h"
+#include "bookkit/company.h"
 #include "modules/buying/labels.h"
 #include "modules/document/terms.h"
 #include "modules/document/typed.h"
@@ -111,12 +112,14 @@ static void tell_wrong_type(const purchase_block& m, mlDMA account) {
     show_alert(message::important, "A/P G/L Account type must be ACCOUNTS PAYABLE");
 }
 
-// A seed firm chooses among several. There, and on orders, it is where the goods go to.
+// In seed firms it is where the vendor delivers to: a bill leaves the choice among several to the clerk. On
+// orders of floral firms it is the customer's place or their own, never one of the vendor's.
 static void propose_remit_to(const purchase_block& m, const record_buffer* vendor) {
   const bool is_for_goods = seed_mode() || !m.is_invoice;
   if (m.at.remit_to.link() && (is_for_goods || is_typed(m.at.remit_to))) return;
-  const bool chooses = seed_mode() && m.is_invoice && occ_value(vendor, ap::value::remit_to, 2);
-  put_name(m.at.remit_to, chooses ? 0 : occ_value(vendor, ap::value::remit_to, 1));
+  const bool is_left_to_clerk =
+      m.is_invoice ? seed_mode() && occ_value(vendor, ap::value::remit_to, 2) : floral_mode();
+  put_name(m.at.remit_to, is_left_to_clerk ? 0 : occ_value(vendor, ap::value::remit_to, 1));
 }
 
 static void take_conditions(purchase_block& m, const record_buffer* vendor) {

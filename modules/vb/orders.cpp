@@ -2,6 +2,7 @@
 #include <optional>
 
 #include "alerts/alerts.h"
+#include "bookkit/company.h"
 #include "bookkit/order_worth.h"
 #include "modules/document/finding.h"
 #include "modules/document/order_lines.h"
@@ -208,7 +209,9 @@ void copy_terms(vb_block& m, const record_buffer* order, const record_buffer* wr
   keep_typed_terms(m, typed, due_date);
 }
 
+// Orders of floral firms name where the goods go to, not where their vendor is paid.
 void copy_remit_to(const vb_block& m, const record_buffer* order, const record_buffer* wrong) {
+  if (floral_mode()) return;
   const mlDMA stands = m.at.remit_to.link(), told = occ_value(order, bq::value::ship_to, 1),
               told_wrongly = occ_value(wrong, bq::value::ship_to, 1),
               usual = occ_value(vendor_record(m.at.vendor.link()).get(), ap::value::remit_to, 1);

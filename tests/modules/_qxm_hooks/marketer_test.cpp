@@ -251,6 +251,15 @@ expect #5 = 8.00
             "");
 }
 
+// Who pays it would send the money to the customer's warehouse.
+TEST_F(marketer_screens, a_bill_is_paid_to_the_vendor_wherever_his_goods_have_gone) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter PACKCO\ngo ST\nenter GROVE-DC\ngo QO:1\nenter 100 | SLEEVE\npress F10\n"
+                   "expect NM empty\nopen VB\nenter PACKCO | PK-1\ngo BQ\nenter 3001\n"
+                   "expect QR:1 = 100\nexpect ST empty\n"),
+      "");
+}
+
 // Fastlane tells what it takes for a bucket, and nothing else.
 TEST_F(marketer_screens, boxes_that_a_trucker_has_no_rate_for_are_told) {
   const int db = company.open();

@@ -304,6 +304,15 @@ TEST_F(forms, purchases_print_when_they_are_filed) {
                       "IW-8", "Total $15.15", "Billed in CAD 20.20"});
 }
 
+// The vendor is paid at a lockbox, and nothing is to be sent there.
+TEST_F(forms, a_purchase_order_names_the_place_of_the_goods) {
+  ASSERT_TRUE(put_setting(db, "PIM", "3"));
+  ASSERT_EQ(
+      company.play("open BQ\nenter HOLLIS | 1 | HOSE\nexpect ST = HOLLIS-LB\npress F10\nexpect NM empty\n"),
+      "");
+  expect_in(pages(), {"SHIP TO", "Hollis Hose & Fitting Cedar Hollow Farm & Garden"});
+}
+
 TEST_F(forms, paychecks_print_when_they_are_filed) {
   ASSERT_TRUE(put_setting(db, "PIM", "2"));
   const std::string paid =
