@@ -215,8 +215,7 @@ bool later_document::moves_what_it_did(int line, const get::removal& goods) cons
 bool later_document::matters_to_others(mlDMA item) const {
   const auto own = changed.items.find(item);
   if (own == changed.items.end()) return false;
-  const bool may_make_up = own->second.has_other_count && !belongs_to(corrected.old_record.get(), T_VB);
-  return may_make_up || (own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
+  return own->second.has_other_count || (own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
          settled_for(stored.old_record.get(), at.settled, item);
 }
 

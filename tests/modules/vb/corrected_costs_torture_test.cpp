@@ -45,6 +45,10 @@ const mistakes known[] = {
     {average,
      {{"buy 10 SHOVEL 150.00", "buy 10 SHOVEL 15.00"}, {"buy 50 STARTER 60.00"}, {"sell 560 GLOVES"}},
      {0}},
+    // Rakes that were there by mistake leave the entry short, until the next bill.
+    {oldest_first,
+     {{"buy 40 RAKE 11.37", "buy 3 RAKE 11.37"}, {"take 130 RAKE"}, {"buy 130 RAKE 26.00"}},
+     {0}},
     // Goods of two costs, whose unit cost can't tell the last cent.
     {newest_first, {{"buy 130 RAKE 20.00"}, {"sell 150 RAKE", "sell 5 RAKE"}, {"sell 130 RAKE"}}, {1}},
     // A set that was short costs what it was booked for until others come.
