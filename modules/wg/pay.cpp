@@ -117,15 +117,16 @@ struct former_pay {
   former_pay(const wg_block& b, const worker& who, int line)
       : kind(flags_from_text(current_pws()->before_text)),
         bore_salary(kind & pay_kind::salary && !has_salary_elsewhere(b.at, line)),
-        shows_salary(bore_salary && !is_typed(b.at.rate, line)),
         rate(b.at.rate.number(line)),
+        shows_salary(kind & pay_kind::salary && !is_typed(b.at.rate, line) &&
+                     (bore_salary || rate == shown_rate(b.rules, who.salary))),
         of_regular_hour(base_rate(b, who, line, shows_salary ? kind : kind & ~pay_kind::salary)),
         is_salaried_hour(has_share_of_salary(b, who, line, kind) ||
                          (who.salary && who.hourly && rate == rate_for(b.rules, kind, who.hourly))) {}
   std::uint32_t kind;
   bool bore_salary;        // a second line that is called so has a rate of its own
-  bool shows_salary;       // a rate that was typed over it is for whatever the line is called now
   amount rate;             // as the line showed it
+  bool shows_salary;       // a rate that was typed over it is for whatever the line is called now
   amount of_regular_hour;  // from which that of overtime follows
   bool is_salaried_hour;   // of somebody with a salary, at his own rate
 };

@@ -1246,6 +1246,16 @@ TEST_F(time_ticket, bills_jobs_what_was_agreed_however_the_hours_are_paid) {
             "");
 }
 
+// Eli is paid 35.00 an hour beside his salary. His second day was called a salary by mistake.
+TEST_F(time_ticket, pays_an_hour_by_its_rate_again_that_was_called_a_second_salary) {
+  EXPECT_EQ(
+      company.play("open EMP\nenter ELI\nclick Pay\ngo RATE\nenter 35.00\npress F10\nexpect CODE empty\n" +
+                   new_ticket + "enter ELI | 06012026 | 06142026\nenter 06012026 | | | | 8\n" +
+                   "enter 06022026 | | | | 8\nexpect TW = 2,380.00\ngo CD:2\nenter 0\ngo CD:2\n" +
+                   "press Delete\npress Enter\nexpect RT:2 = 35.00\nexpect TW = 2,380.00\n"),
+      "");
+}
+
 // Wade's ten hours were no pieces: they are billed at 75.00 each.
 TEST_F(time_ticket, bills_a_long_day_by_its_hours_when_they_were_called_pieces_by_mistake) {
   EXPECT_EQ(company.play("pass Overtime this | Y\n" + new_ticket + "enter WADE | 06012026 | 06142026\n" +
