@@ -156,6 +156,7 @@ void pay_by_kind(wg_block& b, const worker& who, int line, const former_pay& bef
   const std::uint32_t kind = kind_of(b.at, line);
   const amount regular = settle_regular_rate(b, who, line, before);
   const bool is_salary = kind & pay_kind::salary;
+  const bool was_usual_overtime = before.kind & pay_kind::overtime && !::is_typed(b.at.rate, line);
   const bool is_typed =
       !before.is_salaried_hour && !b.at.rate.empty(line) && (is_salary || !before.shows_salary);
   const bool is_in_salary =
@@ -165,7 +166,7 @@ void pay_by_kind(wg_block& b, const worker& who, int line, const former_pay& bef
   } else if (!is_typed && is_in_salary) {
     b.at.rate.put("", line);
     if (!(kind & pay_kind::away)) put_usual_rate(b, who, line);
-  } else if (regular && !is_salary) {
+  } else if (regular && (!is_salary || was_usual_overtime)) {
     put_rate(b, line, regular);
   }
 }

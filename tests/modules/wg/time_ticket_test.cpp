@@ -1256,6 +1256,16 @@ TEST_F(time_ticket, pays_an_hour_by_its_rate_again_that_was_called_a_second_sala
       "");
 }
 
+// Wade has none. The last two of his ten hours stay overtime at 39.00.
+TEST_F(time_ticket, pays_overtime_as_before_when_it_was_called_a_salary_by_mistake) {
+  EXPECT_EQ(company.play("pass Overtime this | Y\n" + new_ticket + "enter WADE | 06012026 | 06142026\n" +
+                         "enter 06012026 | | | | 10\ngo CD:2\npress Delete\nenter 0\ngo CD:2\n" +
+                         "press Delete\nenter 1\nexpect RT:2 = 39.00\nexpect TW = 286.00\n" +
+                         "go NM\npress Home Delete x9\nenter JUNE\ngo CD:1\npress Delete\nenter 0\n" +
+                         "expect RT:1 = 2,300.00\n"),
+            "");
+}
+
 // Wade's ten hours were no pieces: they are billed at 75.00 each.
 TEST_F(time_ticket, bills_a_long_day_by_its_hours_when_they_were_called_pieces_by_mistake) {
   EXPECT_EQ(company.play("pass Overtime this | Y\n" + new_ticket + "enter WADE | 06012026 | 06142026\n" +
