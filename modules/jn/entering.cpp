@@ -110,6 +110,24 @@ amount value_on(const jn_block& b, int line) {
   return value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity_of(b.at, line), line);
 }
 
+// Lines below that take this item out of the stock at the value that was proposed for them. That depends on
+// what the lines above leave: whoever changes one of those asks before, and has them valued again afterwards.
+std::vector<int> proposed_below(const jn_block& b, mlDMA item, int line) {
+  std::vector<int> lines;
+  for (int n = line + 1; item && n <= b.at.item.lines(); ++n)
+    if (b.at.item.link(n) == item && quantity_of(b.at, n) < 0 && !typed_cost(b, n) &&
+        debit_of(b.at, n) == value_on(b, n))
+      lines.push_back(n);
+  return lines;
+}
+
+void value_again(const jn_block& b, const std::vector<int>& lines) {
+  for (const int line : lines) {
+    put_debit(b, value_on(b, line), line);
+    put_unit_price(b, line);
+  }
+}
+
 // What is proposed for the goods that come in, by their lines. As many as the entry takes out on other lines
 // only go to another place or lot: they are worth what they were.
 std::map<int, amount> proposed_values(const jn_block& b, mlDMA item) {
@@ -156,12 +174,16 @@ void propose_values(const jn_block& b, mlDMA item, const std::map<int, amount>& 
   }
 }
 
-// The line has another item from now on, or none: what it took out doesn't come in elsewhere any more.
+// The line has another item from now on, or none: what it took out doesn't come in elsewhere any more, and is
+// left for the lines below.
 void change_item(const jn_block& b, mlDMA item, const marks& of, int line) {
   const mlDMA former = b.at.item.link(line);
+  if (former == item) return put_item(b, item, of, line);
   const std::map<int, amount> costs = proposed_unit_costs(b, former);
+  const std::vector<int> below = proposed_below(b, former, line);
   put_item(b, item, of, line);
-  if (former != item) propose_values(b, former, costs);
+  value_again(b, below);
+  propose_values(b, former, costs);
 }
 
 void value_goods(const jn_block& b, int line) {
@@ -227,6 +249,7 @@ void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   const record_ptr item = get::read(T_ITEM, address);
   std::map<int, amount> costs = proposed_unit_costs(b, address);
   costs.erase(line);  // it gets a new one
+  const std::vector<int> below = proposed_below(b, address, line);
   const std::string former = b.at.description.text(line);
   if (b.at.item.link(line) != address) forget_item(b, line);
   change_item(b, address, of, line);
@@ -234,6 +257,7 @@ void take_item(const jn_block& b, mlDMA address, const marks& of, int line) {
   book_to_stock(b, item.get(), line);
   value_goods(b, line);
   told.put(b, line);
+  value_again(b, below);
   propose_values(b, address, costs);
   if (!is_for_jobs(b) && !is_kept_in_stock(item.get()))
     show_alert(alert::plain, "This isn't kept in stock: no goods will be moved");
@@ -266,17 +290,6 @@ bool keeps_unit_cost(const jn_block& b, field typed, int line) {
          quantity_of(current_pws()->before_text) > 0;
 }
 
-// Lines below that take the same goods out of the stock, at the value that was proposed for them: none has
-// been typed.
-std::vector<int> proposed_below(const jn_block& b, int line) {
-  const mlDMA item = b.at.item.link(line);
-  std::vector<int> lines;
-  for (int n = b.at.item.lines(); item && n > line; --n)
-    if (b.at.item.link(n) == item && quantity_of(b.at, n) < 0 && debit_of(b.at, n) == value_on(b, n))
-      lines.push_back(n);
-  return lines;
-}
-
 // False: it was refused.
 bool take_quantity(const jn_block& b, field typed, bool has_own_cost, int line) {
   if (is_for_jobs(b) && typed.quantity(line) < 0) {
@@ -307,15 +320,12 @@ bool take_figure(const jn_block& b, field typed, int line) {
     const std::string now = typed.text(line);
     typed.put(current_pws()->before_text, line);
     const bool has_own_cost = item && typed_cost(b, line);
-    std::vector<int> below = proposed_below(b, line);
+    const std::vector<int> below = proposed_below(b, item, line);
     const std::map<int, amount> costs = proposed_unit_costs(b, item);
     typed.put(now, line);
     if (!take_quantity(b, typed, has_own_cost, line)) return false;
     if (!item) return true;
-    for (; !below.empty(); below.pop_back()) {
-      put_debit(b, value_on(b, below.back()), below.back());
-      put_unit_price(b, below.back());
-    }
+    value_again(b, below);
     propose_values(b, item, costs);
   } else if (typed == at.price) {
     follow_price(b, line);
@@ -454,6 +464,7 @@ int item_field() {
   b.item_refused = {};
   if (get::status_has(lookup_bit::nothing_chosen) || (!item && !typed.empty())) {
     forget_item(b, line);
+    change_item(b, 0, {}, line);
     at.put_linked(typed, 0, line);
     refuse(b.item_refused, at, line);
     return 0;

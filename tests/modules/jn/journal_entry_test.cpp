@@ -250,6 +250,22 @@ TEST_F(journal_entry, costs_on_two_lines_what_it_would_on_one) {
   EXPECT_EQ(worth("HOSE"), first - 110'00 - 182'00);
 }
 
+// Ten have cost 22.00 each. Whoever is the first to take them out gets those.
+TEST_F(journal_entry, values_goods_again_when_a_line_above_is_put_right) {
+  const std::string two_lines =
+      "enter 10 | GLOVES | 1230+J100 | 20 | HOSE | 1230+J100\nexpect CR:2 = 460.00\n";
+  EXPECT_EQ(company.play("open INVJOB\n" + two_lines +
+                         "go IN:1\nenter HOSE\nexpect CR:1 = 220.00\nexpect CR:2 = 480.00\n"
+                         "go IN:1\nenter HOSS\npress Esc\n" +
+                         told("add it now", "N") +
+                         "enter GLOVES\nexpect CR:2 = 460.00\ngo IN:1\nenter HOSE\nexpect CR:2 = 480.00\n"
+                         "go QO:1\npress Ctrl+Delete\nexpect CR:1 = 460.00\n"),
+            "");
+  EXPECT_EQ(company.play("open INVJOB\n" + two_lines +
+                         "go UP:2\nenter 25.00\ngo IN:1\nenter HOSE\nexpect CR:2 = 500.00\n"),
+            "");
+}
+
 // Ten have cost 22.00 each, and the others 24.00.
 TEST_F(journal_entry, moves_goods_to_another_place_at_what_they_have_cost) {
   ASSERT_EQ(
