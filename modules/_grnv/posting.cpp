@@ -5,10 +5,12 @@
 // before keeps its cost, and what comes back on a credit memo costs what it did when it was sold.
 #include <cmath>
 #include <optional>
+#include <set>
 #include <span>
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "modules/document/payments.h"
+#include "modules/document/typed.h"
 #include "modules/till/payment_days.h"
 #include "seedstock/allocation_use.h"
 #include "seedstock/lot_entries.h"
@@ -169,6 +171,17 @@ void take_rest(const seed_goods& goods, std::span<const lot_move> stored, std::s
     if (std::abs(worth[c]) <= roundings) last.cents[c] -= worth[c];
 }
 
+// Those out of which seed is sold at what they cost, and not at what somebody has typed.
+std::set<mlDMA> lots_at_their_cost(const record_buffer* invoice, const std::vector<lot_move>& moves,
+                                   const std::vector<int>& lines) {
+  std::set<mlDMA> lots;
+  for (std::size_t n = 0; n < moves.size(); ++n)
+    if (moves[n].lot && moves[n].quantity < 0 &&
+        !tells_typed(text_in(invoice, text::lines_typed, lines[n]), "UC"))
+      lots.insert(moves[n].lot);
+  return lots;
+}
+
 moving_document document_of(const filing& f, std::uint16_t day) {
   return {f.address, text_in(f.record.get(), text::number), day};
 }
@@ -236,6 +249,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
       (f.old_record && !explain_corrections(m.database, refiled)))
     return false;
   if (!f.old_record) tell_of_counts(m.database, refiled);
+  if (f.unvoiding) tell_of_former_costs(m.database, refiled, lots_at_their_cost(invoice, moves, lines));
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
   moved.put_into(invoice, text::moved);

@@ -48,8 +48,18 @@ void tell_other_cost(const std::string& lots, const char* was) {
              ("Seed of " + lots + " was " + was + ".\r\"Costs of a Lot\" corrects what followed.").c_str());
 }
 
-void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
+static void tell_former_cost_of(int db, const std::set<mlDMA>& lots,
+                                const std::function<bool(mlDMA)>& was_used_at_it) {
   constexpr std::size_t most = 6;
+  std::set<std::string> told;
+  for (const mlDMA lot : lots)
+    if (told.size() < most && was_used_at_it(lot)) told.insert(seed_goods(lot, db).number());
+  std::string names;
+  for (const std::string& lot : told) names += (names.empty() ? "" : ", ") + lot;
+  if (!told.empty()) tell_other_cost(names, "used at its former cost");
+}
+
+void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
   const auto is_billed = [db](mlDMA lot) {
     return std::ranges::any_of(lines_of_lot(db, lot),
                                [](const lot_line& l) { return l.kind == cost_of::purchase && l.worth; });
@@ -71,12 +81,15 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
   for (const std::vector<lot_move>* moves : {&r.standing, &r.now})
     for (const lot_move& m : *moves)
       if (m.lot) lots.insert(m.lot);
-  std::set<std::string> told;
-  for (const mlDMA lot : lots)
-    if (told.size() < most && has_others_follow(lot)) told.insert(seed_goods(lot, db).number());
-  std::string names;
-  for (const std::string& lot : told) names += (names.empty() ? "" : ", ") + lot;
-  if (!told.empty()) tell_other_cost(names, "used at its former cost");
+  tell_former_cost_of(db, lots, has_others_follow);
+}
+
+void tell_of_former_costs(int db, const refiled_moves& r, const std::set<mlDMA>& lots) {
+  tell_former_cost_of(db, lots, [&](mlDMA lot) {
+    return std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
+      return l.line.document == r.document && l.line.lot == lot;
+    });
+  });
 }
 
 // Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where

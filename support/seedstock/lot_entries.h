@@ -7,6 +7,7 @@
 #pragma once
 #include <functional>
 #include <optional>
+#include <set>
 #include "composite_account.h"
 #include "grkit/lot_moves.h"
 
@@ -47,6 +48,9 @@ struct refiled_moves {
 };
 bool explain_corrections(int db, const refiled_moves&);
 void tell_of_counts(int db, const refiled_moves&);  // that know of them already. explain_corrections does so
+// For a voided sale that comes back: of which of these lots it takes seed that has cost something else by
+// now.
+void tell_of_former_costs(int db, const refiled_moves&, const std::set<mlDMA>& lots);
 
 composite_account company_account(int db, int place);
 // Of what seed costs more or less than it should. None: it costs what is paid.

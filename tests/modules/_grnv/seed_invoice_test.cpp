@@ -72,6 +72,34 @@ TEST_F(seed_seller, costs_as_much_when_a_voided_sale_comes_back) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 50 of 100 pounds were sold at 1.00, and cost 2.00 by the time at which the sale comes back. A cost that
+// somebody has typed is nobody's mistake.
+TEST_F(seed_seller, tells_what_a_voided_sale_costs_whose_bill_was_put_right_meanwhile) {
+  const auto sale = [](const char* number) {
+    return std::string("go NV\nenter ") + number + "\nexpect @ = Select:\n";
+  };
+  const auto costs = [](const char* sum) {
+    return std::string("press F9\nopen GL\nenter 5020\nexpect BALANCE = ") + sum + "\npress F9\n";
+  };
+  EXPECT_EQ(
+      play("pass add it now | Y\nopen INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\n"
+           "press Delete Enter F10\npress F9\nopen VB\nenter BASIN | B-1 | 100 | ALF301.Z1\ngo UP:1\n"
+           "enter 1.00\npress F10\nexpect NM empty\npress F9\n"
+           "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.Z1\n" +
+           filed + "enter RUSK\ngo QO:1\nenter 10 | ALF301.Z1\nclick Costs\ngo UC:1\nenter 3.00\n" + filed +
+           sale("1001") + undone("V") + sale("1001") + undone("U") + sale("1001") + undone("V") +
+           sale("1002") + undone("V") +
+           "press F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.00\n"
+           "press F10\nexpect NM empty\npress F9\nopen NV\n" +
+           sale("1002") + undone("U") + sale("1002") + undone("V") + sale("1001") +
+           "press F8\nmessage or delete\nanswer U\n"
+           "message ALF301.Z1 was used at its former cost\nanswer\nexpect @ = Add:\n" +
+           costs("50.00") + "open LOTCOST\nenter ALF301.Z1\npress F7\nmessage Invoice 1001\nanswer Y\n" +
+           "expect ALL = 100.00\n" + costs("100.00")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_seller, ships_an_order_and_gives_it_back_just_that) {
   const std::string ship = "click Shipping\ngo KO:1\nenter 26001\nexpect QS:1 = 100\ngo QS:1\nenter ";
   EXPECT_EQ(
