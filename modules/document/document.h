@@ -256,8 +256,9 @@ struct document {
   bool (*prepare)(document_block&, deed);
 
   // Its own words for questions that all kinds ask. Null: the usual ones.
-  bool f10_leads_on;    // to a blank one, also from one that was only looked at: that isn't printed
-  bool save_keys_stay;  // all of them keep the filed document on the screen, F10 always leads to a blank one
+  bool f10_leads_on;      // to a blank one, also from one that was only looked at: that isn't printed
+  bool copied_unprinted;  // whoever copies one while filing it wants only the copy on paper
+  bool save_keys_stay;    // all of them keep the filed document on the screen, F10 leads to a blank one
   const char *asks_to_copy, *asks_to_quit_new, *asks_to_quit_changed;
   // For the change log: its readable lines, and under which name it stands there. Null: its code, and copies.
   const char* logged_as;

@@ -406,8 +406,9 @@ enum class filed { no, changed, as_new };
 static void finish(document_block& b, filed how) {
   const bool copy = std::exchange(b.copy_key, false), stay = std::exchange(b.stay_key, false);
   if (std::exchange(b.memorize_key, false) && b.doc_address && b.kind->memorized) memorize_document(b);
-  const bool prints = how != filed::no || !b.kind->f10_leads_on;
-  if (!copy && prints && b.doc_address && !is_in_change()) run_prints(b);
+  const bool was_only_seen = how == filed::no && b.kind->f10_leads_on,
+             is_printed = !was_only_seen && !(copy && b.kind->copied_unprinted);
+  if (is_printed && b.doc_address && !is_in_change()) run_prints(b);
   if (!copy && !stay && b.doc_address && hand_back(b)) {
     rcclr(0);
     close_document(&b);

@@ -266,6 +266,7 @@ constexpr document invoice_document{
           if (d == deed::unvoid && !(may_deliver_again(m) && may_credit(m))) return false;
           return certificates_stay_covered(m, d);
         },
+    .copied_unprinted = true,
     .save_keys_stay = !build.memorizes,
     .unpost = unpost_invoice,
     .voided = post_refund,

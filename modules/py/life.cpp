@@ -207,6 +207,7 @@ constexpr document paycheck_document{
     .number_taken = number_taken,
     .prepare = prepare_paycheck,
     .f10_leads_on = true,
+    .copied_unprinted = true,
     .unpost = unpost_check,
     .store = store_check,
 };

@@ -313,6 +313,18 @@ TEST_F(forms, a_purchase_order_names_the_place_of_the_goods) {
   expect_in(pages(), {"SHIP TO", "Hollis Hose & Fitting Cedar Hollow Farm & Garden"});
 }
 
+TEST_F(forms, an_order_that_is_filed_to_be_copied_prints_but_no_such_invoice) {
+  ASSERT_TRUE(put_setting(db, "PIM", "38"));
+  const std::string copied =
+      "press Alt+F10\nmessage Copy this record\nanswer Y\nexpect @ = Add:\npress F6 F9\nexpect menu\n";
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 1 | HOSE\n" + copied +
+                         "open NV\nenter BAKER | | 1 | RAKE\n" + copied),
+            "");
+  const std::string text = pages();
+  expect_in(text, {"Order no. 3001"});
+  EXPECT_EQ(text.find("Invoice"), text.npos) << text;
+}
+
 TEST_F(forms, paychecks_print_when_they_are_filed) {
   ASSERT_TRUE(put_setting(db, "PIM", "2"));
   const std::string paid =
