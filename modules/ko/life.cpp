@@ -127,7 +127,7 @@ void started(document_block& b) {
 
 void forget_customer(ko_block& m) {
   forget_conditions(m);
-  m.usual_line_account = m.default_line_account;
+  begin_with_last_account(m);
   m.default_taxable = 'Y';
   m.tax_rate = m.default_tax_rate;
   m.name_refused = m.account_refused = m.item_refused = {};

@@ -290,7 +290,7 @@ void show_name_box(const nv_block& m, const record_buffer* r) {
 
 void forget_customer(nv_block& m) {
   forget_conditions(m);
-  m.usual_line_account = m.default_line_account;
+  begin_with_last_account(m);
   m.cash_terms_forced = cash_terms::free;
   m.default_taxable = 'Y';
   m.credit_memo_terms = m.debit_memo_terms = false;

@@ -47,6 +47,13 @@ void put_customer(const sale_block& m, mlDMA address) {
     show_notice((code + " takes the place of " + one_time).c_str(), 0, 0, notice_kind::brief);
 }
 
+// The account that was typed last is usual for the next document, too. Its job isn't: that was one
+// customer's.
+void begin_with_last_account(sale_block& m) {
+  m.default_line_account.job = 0;
+  m.usual_line_account = m.default_line_account;
+}
+
 void forget_conditions(sale_block& m) {
   m.customers_ar_account = m.last_line_account = {};
   *m.account_mask = 0;

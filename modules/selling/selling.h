@@ -151,6 +151,7 @@ bool is_own_salesmans(const record_buffer* document, int salesman);  // the user
 void put_customer(const sale_block&, mlDMA name);                    // in place of a one-time name
 void forget_own_place(const sale_block&);  // of the customer: it goes with him, though a clerk has chosen it
 void tell_new_terms(const sale_block&, const std::string& former);   // "": there were none to tell of
+void begin_with_last_account(sale_block&);                           // typed on the last document
 void forget_conditions(sale_block&);                                 // all that the last one has brought
 void take_conditions(sale_block&, const record_buffer* customer);
 // A stored document keeps its head when its customer is checked again. Another one brings his own, and the

@@ -238,6 +238,16 @@ TEST_F(jobs, are_charged_what_the_parts_of_their_kits_cost) {
             "");
 }
 
+TEST_F(jobs, are_not_charged_for_the_next_customers_goods) {
+  for (const std::string head : {"NV", "KO"})
+    EXPECT_EQ(company.play(june + "pass Abandon | Y\nopen " + head +
+                           "\ngo NM\nenter MILLER\ngo QO:1\nenter 2 | HOSE\ngo AC:1\nenter 4060+J100\n"
+                           "press F10\nexpect NM empty\nenter BAKER\ngo QO:1\nenter 2 | HOSE\n"
+                           "expect AC:1 = 4040\npress F9\n"),
+              "")
+        << head;
+}
+
 // The barn's customer has paid for them.
 TEST_F(jobs, leave_no_charge_that_was_billed_to_another_job) {
   ASSERT_EQ(company.play(day()), "");
