@@ -1,6 +1,7 @@
 #include "seed_rules.h"
 
 #include <cmath>
+#include <limits>
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "get/common.h"
@@ -431,6 +432,32 @@ static card_result check_tests(const record_buffer* r) {
   return {};
 }
 
+// Where none is marked, the test on top counts, and that is the newest. Whoever types a new one below those
+// that are there, or puts its date right, means that, too. One without a date goes with the one above it.
+static void put_newest_test_on_top(const record_buffer* stored, record_buffer* r,
+                                   std::string_view date_label) {
+  const std::vector<master_field>& fields = master_kind_of(T_LOT)->fields;
+  const master_field& date = *std::ranges::find(fields, date_label, &master_field::label);
+  const card_lines dates = lines_of(r, date.field);
+  if (dates == lines_of(stored, date.field)) return;
+
+  std::vector<std::pair<int, std::size_t>> order;  // day and line
+  int day = std::numeric_limits<int>::max();
+  for (std::size_t n = 0; n < dates.size(); ++n) {
+    if (!dates[n].empty()) day = date_text_to_day(dates[n].c_str());
+    order.emplace_back(day, n);
+  }
+  std::ranges::stable_sort(order, std::greater(), &std::pair<int, std::size_t>::first);
+  for (const master_field& f : fields) {
+    if (f.list != date.list) continue;
+    card_lines texts = lines_of(r, f.field);
+    texts.resize(std::max(texts.size(), order.size()));
+    card_lines sorted = texts;
+    for (std::size_t n = 0; n < order.size(); ++n) sorted[n] = texts[order[n].second];
+    put_lines(r, f.field, sorted);
+  }
+}
+
 card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* r, record_buffer*) {
   using columns = lot::text;
   const record_ptr variety(rcred(db, occ_value(r, lot::value::variety, 1)));
@@ -453,6 +480,7 @@ card_result settle_lot_card(int db, const record_buffer* stored, record_buffer* 
   put_into_form(r, columns::seed_count, seedcount_store);
   if (!is_unit(stored, r, columns::unit)) return refusal("There is no such unit.", "UNIT");
   if (const card_result tests = check_tests(r); !tests.why.empty()) return tests;
+  for (const char* date : {"GDATE", "PDATE"}) put_newest_test_on_top(stored, r, date);
   if (has_stock) return keep_worth(stored, r);
   const bool is_told = !stored || differs(stored, r, columns::unit_cost) ||
                        differs(stored, r, columns::cost_unit) || differs(stored, r, columns::unit);

@@ -209,6 +209,21 @@ TEST_F(seed_masters, a_lot_of_a_wrong_variety_takes_unit_and_cost_of_the_right_o
   EXPECT_EQ(of("LOT", "Z2")["COST"], card_lines{"30000"});
 }
 
+// It was typed where there was room, below the old one, and first with a wrong year.
+TEST_F(seed_masters, the_newest_test_of_a_lot_counts) {
+  const auto shown = [&] {
+    card lot = of("LOT", "ALF301.A26");
+    return lot["GDATE"].at(0) + " " + lot["GERM"].at(0) + " " + lot["HARD"].at(0);
+  };
+  ASSERT_EQ(change("LOT", "ALF301.A26",
+                   {{"GDATE", {"11052025", "11102016"}}, {"GERM", {"8500", "7000"}}, {"HARD", {"800"}}}),
+            "");
+  EXPECT_EQ(shown(), "11052025 8500 800");
+  ASSERT_EQ(change("LOT", "ALF301.A26", {{"GDATE", {"11052025", "11102026"}}}), "");
+  EXPECT_EQ(shown(), "11102026 7000 ");
+  EXPECT_EQ(of("LOT", "ALF301.A26")["HARD"], (card_lines{"", "800"}));
+}
+
 TEST_F(seed_masters, documents_leave_the_day_on_which_a_lot_was_received) {
   const mlDMA lot = of("LOT", "BRM40.B7").address;
   std::vector<lot_move> received = {{.lot = lot, .quantity = quantity_one}};
