@@ -160,7 +160,7 @@ shown_totals totals_of(const seed_goods& variety, const open_lines& committing, 
           stock.consigned,
           stock.rejected,
           stock.non_saleable,
-          stock.available_here() - booked + (counts_expected ? coming : 0),
+          stock.available() - booked + (counts_expected ? coming : 0),
           counts_expected};
 }
 

@@ -38,9 +38,9 @@ struct variety_figures {
   double expected = 0, expected_loose = 0;               // by purchase orders
   double consigned_committed = 0;  // of what is consigned: neither is free, but it's the same seed
 
-  // What the list of varieties shows, and what is searched by.
-  double available() const { return on_hand - committed - rejected - non_saleable; }
-  double available_here() const { return available() - consigned + consigned_committed; }
+  double available() const {
+    return on_hand - committed - rejected - non_saleable - consigned + consigned_committed;
+  }
 };
 variety_figures get_inv_consignedf(const seed_goods& variety, const std::string& unit = "",
                                    mlDMA without = 0);

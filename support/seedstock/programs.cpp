@@ -32,7 +32,7 @@ void variety_stock(std::uint64_t of, double* on_hand, double* non_saleable, doub
   *expected = f.expected;
   *committed = f.committed;
 }
-double free_stock(std::uint64_t variety) { return get_inv_consignedf(variety).available_here(); }
+double free_stock(std::uint64_t variety) { return get_inv_consignedf(variety).available(); }
 void held(std::uint64_t of, double* non_saleable, double* rejected, double* consigned) {
   const held_stock h = LotNsRjCn(of);
   *non_saleable = h.non_saleable;

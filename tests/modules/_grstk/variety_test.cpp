@@ -8,6 +8,7 @@
 #include "seedstock/figures.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/moved_after.h"
+#include "seedstock/picking.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tests/fixtures/seed_orders.h"
 #include "tests/fixtures/session.h"
@@ -318,13 +319,17 @@ TEST_F(varieties, keep_what_was_typed_when_something_is_searched_for) {
             "");
 }
 
-// Linden has 120 bags to sell. 150 are ordered of them, so 30 will come out of the own stock.
+// Linden has 120 of 1,570 bags to sell. 150 are ordered of them, so 30 will come out of the own stock.
 TEST_F(varieties, miss_seed_once_that_is_consigned_and_ordered_there) {
+  const auto available_in_list = [&] {
+    return variety_row(record_ptr(rcred(db, of("SOY24").address)).get()).back();
+  };
+  EXPECT_EQ(available_in_list(), "1,450.0000 U");
   file_order(0, "", {{of("SOY24").address, of_kind("LOT", "SOY24.24-C").address, "150", "U"}});
   EXPECT_EQ(company.play("open INVENTORY\nenter SOY24\nexpect CM = 150.0000\nexpect CN = 120.0000\n"
                          "expect OH = 1,420.0000"),
             "");
-  EXPECT_EQ(get_inv_consignedf(of("SOY24").address).available_here(), 1420);
+  EXPECT_EQ(available_in_list(), "1,420.0000 U");
 }
 
 // Rejected lots aren't listed: their stock isn't taken off a second time.
