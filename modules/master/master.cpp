@@ -64,7 +64,8 @@ int count() {
   const lot_count_result posted =
       count_lot(current_database(),
                 {m.address, typed("COUNTPKG"), typed("COUNTAT"), num_text_to_long(typed("COUNTED").c_str()),
-                 day.empty() ? today() : static_cast<std::uint16_t>(date_text_to_day(day.c_str()))});
+                 day.empty() ? today() : static_cast<std::uint16_t>(date_text_to_day(day.c_str())),
+                 typed("COUNTUNIT")});
   if (!posted.address) {
     refuse_card(posted);
     return 0;

@@ -1,6 +1,7 @@
 #include "lot_counts.h"
 
 #include <algorithm>
+#include <cmath>
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
@@ -37,6 +38,16 @@ place_meant place_of(const record_buffer* lot, const lot_count& c) {
   if (typed.location.empty()) return {"", places ? "Where does it lie?" : nullptr};
   const std::string package = typed.package.empty() ? own_package(lot) : typed.package;
   return {norm_package(CombineHowpak(package, typed.location))};
+}
+
+// Whoever counts bags tells how many there are, and not what they weigh. Nothing: it can't be told.
+std::optional<amount> in_lots_unit(const seed_goods& lot, const lot_count& c, const std::string& place) {
+  if (c.unit.empty()) return c.counted;
+  const std::string package = SeparateHowpak(place).package;
+  double counted = static_cast<double>(c.counted) / quantity_one;
+  const quiet_units quiet;
+  if (!ToLotUOMf(&counted, {c.unit, package.empty() ? own_package(lot) : package}, lot)) return std::nullopt;
+  return std::llround(counted * quantity_one);
 }
 
 // Part of the stock may have been moved without telling where. It belongs to the lot's only place; of several to the
@@ -133,13 +144,18 @@ bool post(int db, const lot_count& c, lot_count_result& result) {
     result = {refusal(unclear, "COUNTAT")};
     return false;
   }
-  if (has_rest_at(then.record.get(), place, c.counted)) {
+  const std::optional<amount> counted = in_lots_unit(seed_goods(r.get()), c, place);
+  if (!counted) {
+    result = {refusal("How much seed that is can't be told.", "COUNTUNIT")};
+    return false;
+  }
+  if (has_rest_at(then.record.get(), place, *counted)) {
     place_rest(then.record.get(), place);
     place_rest(r.get(), place);
     if (!rcwrt(db, r.get())) return false;
   }
   lot_move m{.variety = occ_value(r.get(), lot::value::variety, 1), .lot = c.lot};
-  m.quantity = c.counted - stock_there(then.record.get(), place);
+  m.quantity = *counted - stock_there(then.record.get(), place);
   m.place = place;
   result = {{c.lot}, m.quantity};
   if (!m.quantity && then.lines.empty()) return true;
@@ -183,6 +199,7 @@ lot_count_result count_lot(int db, const lot_count& c) {
     return {refusal("This day is outside the open period.", "COUNTDAY")};
   if (c.day > today()) return {refusal("This day is still to come.", "COUNTDAY")};
   if (c.counted < 0) return {refusal("What lies there can't be less than nothing.", "COUNTED")};
+  if (!c.unit.empty() && !names_unit(c.unit)) return {refusal("There is no such unit.", "COUNTUNIT")};
   const seed_goods lot(c.lot, db);
   if (lot.has_class("NDP,OSM")) return {refusal("This variety keeps no stock.", "COUNTED")};
   const std::uint64_t numbers = chain_key(table_number(db, T_JN));

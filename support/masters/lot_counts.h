@@ -10,8 +10,9 @@
 struct lot_count {
   mlDMA lot = 0;
   std::string package, location;  // may be left out where it's clear which of its places is meant
-  amount counted = 0;             // in the lot's unit
+  amount counted = 0;
   std::uint16_t day = 0;
+  std::string unit = {};  // in which it was counted, as U for bags; "": the lot's
 };
 struct lot_count_result : card_result {
   amount more = 0;  // than there was: what has been posted

@@ -105,6 +105,14 @@ TEST_F(seed_masters, counting_a_lot_posts_the_difference_at_its_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 28,500 pounds, of which 22,500 lie there in 450 bags.
+TEST_F(seed_masters, bags_are_counted_as_bags) {
+  EXPECT_EQ(company.play("open LOT\nenter ALF301.A26\nclick Stock\ngo COUNTAT\nenter WH1 | 449 | BAG\n"
+                         "press F11\nmessage no such unit\nanswer\nenter U\npress F11\n"
+                         "expect @ = Found less:\nexpect ONHAND = 28,450.0000"),
+            "");
+}
+
 // 100 pounds are sold, and 50 of an older bill come for a higher price, on the day after the count.
 TEST_F(seed_masters, counting_reckons_with_what_has_moved_since) {
   char tomorrow[12];
