@@ -5,6 +5,7 @@
 #include "lines.h"
 #include "modules/document/centres.h"
 #include "modules/document/payments.h"
+#include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
@@ -286,12 +287,14 @@ static void leave_parts_of(const nv_block& m, const record_buffer* sale) {
     }
 }
 
-// What comes back goes to the department that has sold it, unless another one was typed.
-void put_credited(const nv_block& m, mlDMA address) {
+// What comes back goes to the account and the department that have sold it, unless others were typed.
+void put_credited(nv_block& m, mlDMA address) {
   const record_ptr former = read_of(m.database, T_INVOICE, m.own.credited.link()),
                    now = read_of(m.database, T_INVOICE, address);
   leave_parts_of(m, credited_sale(m).get());
+  const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   m.own.credited.put_link(address);
+  renew_accounts(m, typed);
   if (!m.own.centres || !(centres_in(m.own.centres) == department_of(former.get()))) return;
   const composite_account department = department_of(now.get());
   move_centres(m, department);

@@ -36,7 +36,7 @@ std::vector<mlDMA> linked_documents(const document_block&);
 int credit_invoice();
 // The centres in the head of an invoice; of none: the usual one.
 composite_account department_of(const record_buffer* invoice);
-void put_credited(const nv_block&, mlDMA invoice);  // 0: none, or none yet
+void put_credited(nv_block&, mlDMA invoice);  // 0: none, or none yet
 int flag_field();
 
 // showing.cpp

@@ -31,6 +31,12 @@ struct stored_sale : filed_sale {
   amount price(int line) const {
     return number_in(record, foreign ? nv::text::foreign_price : nv::text::unit_price, line);
   }
+  mlDMA sales_account(int line) const {
+    composite_account a;
+    if (const auto n = static_cast<int>(number_in(record, nv::text::sales_posting, line)))
+      trnaccount(journal.get(), n, &a, nullptr, 0);
+    return a.account;
+  }
   bool sells(mlDMA item, const marks& of, int line) const {
     const auto value = [&](int field) { return occ_value(record, field, line); };
     return value(nv::value::item) == item &&
@@ -44,6 +50,7 @@ struct stored_sale : filed_sale {
 struct sold_line {
   int line;
   amount price, quantity, left, sold = quantity;
+  mlDMA account = 0;
   bool named = false;  // by a line above on this memo
 
   // Whoever has agreed on another price for a part has changed nothing for the rest.
@@ -70,7 +77,8 @@ std::vector<sold_line> lines_selling(const stored_sale& sale, mlDMA item, const 
     amount price = sale.price(n);
     if (quantity && rounded_product(price, quantity, units_in_cent) != charged)
       price = rounded_product(charged, units_in_cent, quantity);
-    found.push_back({.line = n, .price = price, .quantity = quantity, .left = charged});
+    found.push_back(
+        {.line = n, .price = price, .quantity = quantity, .left = charged, .account = sale.sales_account(n)});
   }
   return found;
 }
@@ -163,6 +171,7 @@ std::optional<former_charge> charged_on_credited(const sale_block& s, int line) 
                        .taxed = was_taxed(record.get(), own),
                        .quantity = own.quantity,
                        .total = here(own.left),
+                       .account = own.account,
                        .for_more = has_memo_terms(m)};
 }
 

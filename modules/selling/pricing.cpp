@@ -29,11 +29,19 @@ void take_centres(composite_account& a, const composite_account& from) {
   if (!a.job) a.job = from.job;
 }
 
-// Each part comes from the first that has it: the column, the item, the customer, the company.
-composite_account sales_account(const sale_block& m, const item_price& p, mlDMA marks_centre) {
+std::optional<former_charge> charged_before(const sale_block& m, int line, amount quantity) {
+  const auto charged = m.sale->charged_before ? m.sale->charged_before(m, line) : std::nullopt;
+  return charged && (charged->for_more || quantity <= charged->quantity) ? charged : std::nullopt;
+}
+
+// Each part comes from the first that has it: the sale whose goods come back, the column, the item, the
+// customer, the company.
+composite_account sales_account(const sale_block& m, const item_price& p, mlDMA marks_centre, int line) {
   const record_buffer* columns = m.sale->column_accounts_of_item ? p.item.get() : p.columns();
-  composite_account a{occ_value(columns, inventory::value::column_account, p.column),
+  const auto charged = charged_before(m, line, ordered_quantity(m, line));
+  composite_account a{charged ? charged->account : 0,
                       {occ_value(columns, inventory::value::column_centre, p.column)}};
+  if (!a.account) a.account = occ_value(columns, inventory::value::column_account, p.column);
   composite_account company = m.default_line_account;
   if (marks_centre) company.centres[0] = marks_centre;
   for (const composite_account& from :
@@ -57,7 +65,7 @@ void put_stock_account(const sale_block& m, field column, composite_account a,
 
 void put_accounts(const sale_block& m, const item_price& p, int line) {
   if (!is_paid_with_kit(m, line))
-    put_line_account(m, m.at.sales_account, sales_account(m, p, centre_of(marks_of(m, line))), line);
+    put_line_account(m, m.at.sales_account, sales_account(m, p, centre_of(marks_of(m, line)), line), line);
   put_stock_account(m, m.at.cost_account, account_of_item(p.item.get(), inventory::accounts::cost),
                     m.default_cogs_account, line);
   put_stock_account(m, m.at.stock_account, account_of_item(p.item.get(), inventory::accounts::inventory),
@@ -99,11 +107,6 @@ std::string price_code_of(const sale_block& m, const price_rule& rule, int line)
 bool is_taxed(const item_price& p) {
   return text_in(p.columns(), inventory::text::column_taxable, p.column) != "N" &&
          !has_flag(p.item, inventory::flags::never_taxed);
-}
-
-std::optional<former_charge> charged_before(const sale_block& m, int line, amount quantity) {
-  const auto charged = m.sale->charged_before ? m.sale->charged_before(m, line) : std::nullopt;
-  return charged && (charged->for_more || quantity <= charged->quantity) ? charged : std::nullopt;
 }
 
 void price_for(sale_block& m, const record_ptr& item, amount quantity, int line) {
@@ -391,7 +394,7 @@ bool renew_prices(sale_block& m) {
 
 // The item may be missing.
 composite_account column_account(const sale_block& m, const record_ptr& item, int line) {
-  return sales_account(m, price_on_line(m, item, line, ordered_quantity(m, line)), 0);
+  return sales_account(m, price_on_line(m, item, line, ordered_quantity(m, line)), 0, line);
 }
 
 void price_line(sale_block& m, int line) {

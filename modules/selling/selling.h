@@ -44,6 +44,7 @@ struct former_charge {
   amount price;  // as the screen shows prices
   bool taxed;
   amount quantity, total;  // all that is left of the line: it may miss the price times the quantity by a cent
+  mlDMA account;           // that it was sold on; 0: the item's own
   bool for_more = true;    // also where more than that is on the line
 };
 

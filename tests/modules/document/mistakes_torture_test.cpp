@@ -50,6 +50,8 @@ const std::string credit_messages =
 const std::vector<std::string> flowers = {"ROSE-RED", "CARN-WHT", "SUNRISE", "MUM-WHT", "MEADOW", "CASE-SUN"};
 const std::vector<std::string> quantities = {"1", "3", "5", "12", "0.5"};
 const std::vector<std::string> prices = {"11.37", "2.05", "40.00"};
+// A job that is typed with its account goes on to the next line, and stays there when the first is corrected.
+const std::vector<std::string> accounts = {"4010", "4060", "+J100", "+J100-1"};
 const std::vector<std::string> dates = {"06112026", "06142026"};
 const std::vector<std::string> places = {"CITY-PARK", "GREEN-YD"};
 
@@ -137,7 +139,7 @@ const kind_of_document kinds[] = {
               {"DS", {"As agreed", "Blue"}},
               {"UP", prices},
               {"TX", {"N", "Y"}},
-              {"AC", {"4010", "4060", "+J100", "4060+J100"}}},
+              {"AC", accounts}},
      .may_hear = "pass Using Special Price\n",
      .page = "Sale"},
     {.name = "sale_of_a_package",  // whose parts stand below it
@@ -284,7 +286,7 @@ const kind_of_document kinds[] = {
               {"DS", {"As agreed", "Blue"}},
               {"UP", prices},
               {"TX", {"N", "Y"}},
-              {"AC", {"4010", "4060", "+J100", "4060+J100"}}},
+              {"AC", accounts}},
      .may_hear = "pass Using Special Price\n",
      .page = "Order",
      .can_be_voided = false},

@@ -617,6 +617,20 @@ TEST_F(corrections, a_credit_gives_back_what_its_invoice_has_charged) {
   EXPECT_EQ(accounts()["4030"], -50'00 + 28'00);
 }
 
+TEST_F(corrections, a_credit_takes_off_the_account_on_which_its_goods_were_sold) {
+  const auto names = [](const std::string& invoice, const std::string& account) {
+    return "click Details\ngo TO\nenter " + invoice + "\nclick Sale\nexpect AC:1 = " + account + '\n';
+  };
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 2 | RAKE\ngo AC:1\nenter 4060\n" + filed + "enter BAKER | | 1 | RAKE\n" +
+                 filed + "open ARMEMO\nenter BAKER | | 1 | RAKE\n" + names("1001", "4060") +
+                 names("1002", "4040") + filed + "press F2\n" + names("1001", "4060") +
+                 "go IN:1\nenter SHOVEL\nexpect AC:1 = 4040\ngo IN:1\nenter RAKE\n" + filed),
+      "");
+  EXPECT_EQ(accounts().at("4060"), -20'00);
+  EXPECT_EQ(accounts().at("4040"), -20'00);
+}
+
 // On the screen for invoices, too, where the customer and his terms may be typed once more.
 TEST_F(corrections, a_credit_that_names_its_invoice_first_is_for_whoever_had_that) {
   for (const std::string way :
