@@ -125,7 +125,11 @@ void take_quotation(ko_block& m, mlDMA address) {
   if ((m.stored_loaded || (!m.doc_address && last_line(m))) &&
       !ask_yes_no(message::caution | message::loses_work, "Abandon your changes"))
     return;
-  if (m.doc_address) blank_document(m);
+  if (m.doc_address) {
+    show_alert(alert::plain,
+               ("This becomes a new order.\rOrder " + m.at.number.text() + " stays as it was.").c_str());
+    blank_document(m);
+  }
   const record_ptr quotation = get::read(T_ORDER, address);
   if (fixed_int(quotation.get(), ko::fixed::flags) & ko::flags::completed)
     show_alert(alert::plain, "This quote has been completed");

@@ -384,6 +384,14 @@ TEST_F(orders, leave_a_quotation_open_that_was_reopened_and_tell_it_when_they_ar
   EXPECT_EQ(made_from("Q303"), 1);
 }
 
+// Else a clerk who puts a wrong quotation right would have both orders shipped.
+TEST_F(orders, tell_that_another_quotation_makes_another_order) {
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | HOSE\n" + filed + "enter BAKER | 1 | RAKE\n" + filed +
+                         "open KO\ngo QT\nenter Q301\n" + filed + "go KO\nenter 2001\ngo QT\nenter Q302\n" +
+                         "message Order 2001 stays\nanswer\nexpect KO = 2002\nexpect IN:1 = RAKE\n"),
+            "");
+}
+
 // Work that isn't in the files, typed without a quantity: it is billed with the goods, once. A quantity
 // that was typed before the order doesn't keep its lines away.
 TEST_F(orders, and_quotations_bring_all_that_they_charge_onto_the_invoice) {
