@@ -147,6 +147,7 @@ std::string show_sheet(document_block& b) {
   show_posted_worth(m, m.to, sheet_side::to);
   m.last_contract = m.at.contract.link();
   m.last_order = m.at.order.link();
+  m.begun_like = 0;
   show_loads(m);
   show_charges(m);
   show_percentage_of(m);

@@ -6,6 +6,7 @@
 #include "grcond.h"
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
+#include "modules/document/typed.h"
 #include "tables/name.h"
 #include "tables/seed_entry.h"
 #include "tables/tj.h"
@@ -29,7 +30,8 @@ void take_line(const sheet_block& m, const sheet_fields& at, sheet_side side, co
   offer_cost(m, at, n);
 }
 
-void take_template(const sheet_block& m, const record_buffer* sheet) {
+// `adds`: to what somebody has typed before there was any template.
+void take_template(sheet_block& m, const record_buffer* sheet, bool adds) {
   m.at.types.put(text_in(sheet, text::types));
   m.at.template_name.put(names_of_sheet(sheet));
   take_comments(sheet, m.at.comments);
@@ -44,54 +46,67 @@ void take_template(const sheet_block& m, const record_buffer* sheet) {
   }
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m, m.from, sheet_side::from, l);
   // How much comes out of it is told when it has: only what stands there already has a quantity to add to.
-  const bool has_quantities = m.to.lines();
+  const bool has_quantities = adds && m.to.lines();
   for (sheet_line l : sheet_lines(sheet, sheet_side::to)) {
     if (!has_quantities) l.quantity = 0;
     take_line(m, m.to, sheet_side::to, l);
   }
-  inherit_costs(m);
 }
 
-// The lines of a side are still those that the template has brought.
-bool is_untouched(const sheet_fields& at, const record_buffer* sheet, sheet_side side) {
-  int n = 0;
-  for (const sheet_line& l : sheet_lines(sheet, side)) {
-    if (!l.variety) continue;
-    ++n;
-    const amount brought = side == sheet_side::from ? l.quantity : 0;
-    if (at.item.link(n) != l.variety || at.lot().link(n) != l.lot || at.quantity.quantity(n) != brought)
-      return false;
-  }
-  return n == at.lines();
+// What somebody has told to go in, line by line. 0: nothing.
+std::vector<amount> told_to_go_in(const sheet_block& m) {
+  std::vector<amount> told;
+  for (int n = 1; n <= m.from.lines(); ++n)
+    told.push_back(is_typed(m.from.quantity, n) ? m.from.quantity.quantity(n) : 0);
+  return told;
 }
 
-// The wrong one was taken.
-void drop_template(const sheet_block& m, const record_buffer* former) {
-  for (const sheet_fields* at : {&m.from, &m.to})
-    for (int n = at->lines(); n; --n) DeleteCoupledLine(cursor_scope(at->item).task, n);
-  drop_template_head(former, m.at.description, m.at.comments, m.at.name);
+// The wrong one was taken. What somebody has named to come out stays.
+void drop_template(const sheet_block& m) {
+  for (int n = m.from.lines(); n; --n) DeleteCoupledLine(cursor_scope(m.from.item).task, n);
+  for (int n = m.to.lines(); n; --n)
+    if (!is_typed(m.to.item, n)) DeleteCoupledLine(cursor_scope(m.to.item).task, n);
+  if (const record_ptr former = read_of(m.database, T_PROCESS, m.begun_like))
+    drop_template_head(former.get(), m.at.description, m.at.comments, m.at.name);
   if (!m.at.name.link()) m.at.address.put("");
+}
+
+void begin_anew(sheet_block& m, const record_buffer* sheet) {
+  const std::vector<amount> told = told_to_go_in(m);
+  drop_template(m);
+  take_template(m, sheet, false);
+  for (int n = std::min(m.from.lines(), static_cast<int>(told.size())); n; --n) {
+    if (!told[n - 1]) continue;
+    take_quantity(m, m.from, n, told[n - 1]);
+    mark_typed(m.from.quantity, n);
+  }
 }
 }
 
 int template_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || (!was_edited() && !star_typed()) || !may_change(m)) return 0;
-  // Names that are given to a template of one's own stay as they are, and so do lines that somebody has
-  // typed.
-  const record_ptr former = m.doc_address ? nullptr : read_of(m.database, T_PROCESS, m.begun_like);
-  const bool has_lines = m.from.item.link(),
-             is_wrong_one = former && is_untouched(m.from, former.get(), sheet_side::from) &&
-                            is_untouched(m.to, former.get(), sheet_side::to);
-  if ((has_lines && !is_wrong_one) || letters_of(m) & process::flags::is_template) return 0;
-  if (const record_ptr sheet = template_in(m.at.template_name)) {
-    if (has_lines && head_of(sheet.get())->address == m.begun_like) return 0;  // named once more
-    if (has_lines) drop_template(m, former.get());
-    take_template(m, sheet.get());
-    m.begun_like = head_of(sheet.get())->address;
-    follow_charges(m);
-    charge_field();
-    redisplay();
+  // Names that are given to a template of one's own, or to lines that somebody has typed, bring nothing.
+  const bool has_lines = m.from.item.link(), listed = star_typed(),
+             is_begun = m.begun_like || (m.doc_address && *current_pws()->before_text);
+  if ((has_lines && !is_begun) || letters_of(m) & process::flags::is_template) {
+    if (listed) take_star_back(m);
+    return 0;
   }
+  const record_ptr sheet = template_in(m.at.template_name);
+  if (!sheet) return 0;
+  const mlDMA address = head_of(sheet.get())->address;
+  if (listed) m.at.template_name.put(names_of_sheet(sheet.get()));
+  if (has_lines && address == m.begun_like) return 0;  // named once more
+  if (has_lines && !may_bring_lines(m, m.from, text_in(sheet.get(), text::names))) return 0;
+  if (has_lines)
+    begin_anew(m, sheet.get());
+  else
+    take_template(m, sheet.get(), true);
+  m.begun_like = address;
+  renew_costs(m);
+  follow_charges(m);
+  charge_field();
+  redisplay();
   return 0;
 }

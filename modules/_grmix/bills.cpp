@@ -226,7 +226,7 @@ int bill_field() {
   }
   m.at.bill.put_linked(text_in(bill.get(), text::number), found);
   const bool is_another = found != m.begun_by;
-  if (is_another && former && has_components(m) && may_bring_lines(m, m.at.bill.text()))
+  if (is_another && former && has_components(m) && may_bring_lines(m, m.from, m.at.bill.text()))
     drop_brought_lines(m);
   const bool has_lines = has_components(m);
   const bool had_head = (is_another || !has_lines) && drop_head_of(m, former.get());

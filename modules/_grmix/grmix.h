@@ -98,9 +98,6 @@ void take_lines(blend_block&, const record_buffer* sheet);  // and whether their
 // other.
 bool has_components(const blend_block&);
 void drop_components(const blend_block&);
-// The components that a template, bill or mix has brought go when that was the wrong one, unless the blend
-// has been filed, or somebody has named other seed or lots for them since: he is told that they stay.
-bool may_bring_lines(const blend_block&, const std::string& named);
 void drop_brought_lines(const blend_block&);  // finished lots that somebody has named are filled anew
 void drop_beginning(const blend_block&);      // of the wrong template or mix: its lines and what it has told
 bool match_bill(int db, const record_buffer* stored, record_buffer* now);  // inside the change

@@ -200,7 +200,7 @@ void calculate_mix(blend_block& m, const std::string& file) {
     return;
   }
   const bool has_lines = has_components(m);
-  if (has_lines && !may_bring_lines(m, file)) return;
+  if (has_lines && !may_bring_lines(m, m.from, file)) return;
   if (!choose_groups(mix) || !find_species(m, file, mix, found) || !ask_acres(m, acres)) return;
   const bool with_lots = ask_yes_no2(message::plain, "Do you want Quorvald to select lots");
   if (has_lines) drop_beginning(m);

@@ -105,13 +105,6 @@ void take_lines(blend_block& m, const record_buffer* sheet) {
   m.to.share.put_amount(shares);
 }
 
-bool may_bring_lines(const blend_block& m, const std::string& named) {
-  bool may_bring = !m.doc_address;
-  for (int n = m.from.lines(); n; --n) may_bring &= !is_typed(m.from.item, n);
-  if (!may_bring) tell_lines_stay(named);
-  return may_bring;
-}
-
 void drop_brought_lines(const blend_block& m) {
   drop_components(m);
   const typed_cells told({m.to.quantity});
@@ -149,7 +142,7 @@ int names_field() {
     const mlDMA address = head_of(sheet.get())->address;
     if (listed) m.at.names.put(names_of_sheet(sheet.get()));
     if (has_lines && address == m.begun_like) return 0;  // named once more
-    if (has_lines && !may_bring_lines(m, text_in(sheet.get(), text::names))) return 0;
+    if (has_lines && !may_bring_lines(m, m.from, text_in(sheet.get(), text::names))) return 0;
     if (has_lines) drop_beginning(m);
     take_template(m, sheet.get());
     m.begun_like = address;

@@ -195,6 +195,9 @@ bool may_change_exported(const document_block&);                     // asks
 record_ptr template_in(field names, bool for_blends = false);
 std::string names_of_sheet(const record_buffer*);           // "CLEAN ALF,CLEAN 2"
 bool adds_to_line(const sheet_fields&, const sheet_line&);  // that stands there with the same variety
+// What a template, bill or mix has brought goes in when that was the wrong one, unless the sheet has been
+// filed, or somebody has named other seed or lots since: he is told that the lines stay.
+bool may_bring_lines(const document_block&, const sheet_fields& components, const std::string& named);
 // All lines of its comments, where the sheet on the screen has none; and away again, as long as they are as
 // they came.
 void take_comments(const record_buffer* sheet, field comments);

@@ -3,6 +3,7 @@
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
 #include "modules/document/lines.h"
+#include "modules/document/open_orders.h"
 #include "modules/document/typed.h"
 #include "sheets.h"
 #include "tables/name.h"
@@ -90,6 +91,13 @@ bool adds_to_line(const sheet_fields& at, const sheet_line& l) {
     return true;
   }
   return false;
+}
+
+bool may_bring_lines(const document_block& m, const sheet_fields& components, const std::string& named) {
+  bool may_bring = !m.doc_address;
+  for (int n = components.lines(); n; --n) may_bring &= !is_typed(components.item, n);
+  if (!may_bring) tell_lines_stay(named);
+  return may_bring;
 }
 
 void take_comments(const record_buffer* sheet, field comments) {

@@ -992,6 +992,7 @@ TEST_F(seed_plant, keeps_the_lots_of_a_template_apart) {
             "");
 }
 
+// What goes in is the template's until somebody names other seed. What he has told besides stays.
 TEST_F(seed_plant, begins_anew_with_another_template_in_place_of_the_wrong_one) {
   const auto is_template = [](const std::string& name, const std::string& lot) {
     return "enter 1\ngo TN\nenter " + name + "\ngo FL\nenter 5\ngo IF:1\nenter " + lot +
@@ -1001,8 +1002,11 @@ TEST_F(seed_plant, begins_anew_with_another_template_in_place_of_the_wrong_one) 
       company.play("open PROCESS\n" + is_template("ONE", "ALF301.A25") + is_template("TWO", "CLV12.C3") +
                    "go TN\nenter ONE\nexpect IF:1 = ALF301.A25\ngo TN\nenter TWO\n"
                    "expect IF:1 = CLV12.C3\nexpect IF:2 empty\nexpect IT:1 = CLV12.C3\n"
-                   "expect DE = Clean, from blend template P502\ngo QF:1\nenter 70\ngo TN\nenter ONE\n"
-                   "expect IF:1 = CLV12.C3\nexpect QF:1 = 70\n"),
+                   "expect DE = Clean, from blend template P502\ngo QF:1\nenter 70\ngo IT:1\n"
+                   "enter CLV12.C1\ngo QT:1\nenter 60\ngo TN\nenter ONE\nexpect IF:1 = ALF301.A25\n"
+                   "expect QF:1 = 70\nexpect IT:1 = CLV12.C1\nexpect QT:1 = 60\ngo IF:1\n"
+                   "enter ALF301.A26\ngo TN\nenter TWO\nmessage TWO brings none\nanswer\n"
+                   "expect IF:1 = ALF301.A26\n"),
       "");
 }
 

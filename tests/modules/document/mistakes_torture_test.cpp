@@ -107,6 +107,16 @@ std::string what_to_blend() {
          "press F9\n";
 }
 
+// Templates A# and B#
+std::string ways_to_clean() {
+  const auto way = [](const char* name, const char* types, const char* seed) {
+    return std::string("go PR\nenter ") + types + "\ngo FL\nenter 3,5\ngo TN\nenter " + name +
+           "#\ngo IF:1\nenter " + seed + "\ngo IT:1\nenter PLOT1\npress F10\nexpect @ = Add:\n";
+  };
+  return "open PROCESS\n" + way("A", "1", "ALF301.A26 | 60") + way("B", "1,K", "BRM40.B7 | 30") +
+         "press F9\n";
+}
+
 // Contracts A# and B#, of two growers, for two kinds of grain at other prices.
 std::string two_grower_contracts() {
   const auto contract = [](const char* number, const char* grower, const char* prices) {
@@ -756,6 +766,20 @@ const kind_of_document kinds[] = {
      .may_hear =
          "pass add it now | Y\npass was taken at another cost\npass Split this line | N\npass prohibited\n",
      .page = "Seed"},
+    {.name = "seed_cleaned_by_a_template",
+     .family = "seed",
+     .screen = "PROCESS",
+     .number = "PN",
+     .head = {{"TN", {"A#", "B#"}, cell::always, 1},
+              {"NA", {"RUSK", "LINDEN", "SANDHILL"}},
+              {"QF:1", {"300", "500"}, cell::always},
+              {"IT:1", {"PLOT1.X#"}, cell::always},
+              {"QT:1", {"50", "200"}, cell::always},
+              {"CT:1", {"L", "M"}, cell::at_times, 0, "Accounts"}},
+     .line = {},
+     .may_hear = "pass add it now | Y\npass prohibited\npass was taken at another cost\n",
+     .page = "Seed",
+     .prepared = ways_to_clean()},
     {.name = "cleaned_seed",
      .family = "seed",
      .screen = "PROCESS",
