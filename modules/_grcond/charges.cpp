@@ -295,7 +295,14 @@ static charged_work work_on(const sheet_block& m) {
   return w;
 }
 
-void keep_charged(sheet_block& m) { m.charged = work_on(m); }
+static std::array<amount, 2> weight_of_lines(const sheet_block& m) {
+  return {whole(all_pounds(m.from)), whole(all_pounds(m.to))};
+}
+
+void keep_charged(sheet_block& m) {
+  m.charged = work_on(m);
+  m.weighed = weight_of_lines(m);
+}
 
 // One that depends on the zone has got its letter on the sheet.
 static bool is_offered(const std::vector<charge_template>& offered, const std::string& charge) {
@@ -358,7 +365,7 @@ void follow_charges(sheet_block& m) {
   if (const record_ptr contract = read_of(m.database, T_BQ, m.at.contract.link());
       contract && has_type(m, "1"))
     put_zone_charge(m, contract.get());
-  keep_charged(m);
+  m.charged = work_on(m);
 }
 
 static void extend_charges(const sheet_block& m, amount before) {
@@ -369,12 +376,16 @@ static void extend_charges(const sheet_block& m, amount before) {
   for (const int n : usual) extend_charge(m, n);
 }
 
-// What the lines of a lot that is cleaned weigh now.
-void renew_charges(const sheet_block& m) {
+// What the lines of a lot that is cleaned weigh now. As long as they weigh the same, weights that somebody
+// has told hold: only part of the seed may be the customer's.
+void renew_charges(sheet_block& m) {
   const charge_fields& c = m.charge;
   if (!c.name) return;
   const amount before = c.in.number();
-  if (bills_cleaning() && has_type(m, "1,D")) {
+  const std::array<amount, 2> weight = weight_of_lines(m);
+  const bool is_as_before = weight == m.weighed && !c.in.empty();
+  m.weighed = weight;
+  if (bills_cleaning() && has_type(m, "1,D") && !is_as_before) {
     c.clean.put_amount(clean_on_lines(m));
     c.in.put_amount(whole(all_pounds(m.from)));
     c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());

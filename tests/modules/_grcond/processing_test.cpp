@@ -779,25 +779,31 @@ TEST_F(seed_plant, charges_what_was_agreed_to_also_when_weights_are_corrected) {
 
 // Of 4000 pounds 1000 were own seed, that of Rusk is charged. What is typed as weight is for all again.
 TEST_F(seed_plant, charges_only_for_the_customers_part_of_the_seed) {
-  EXPECT_EQ(
-      company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\n"
-                   "enter ALF301.A25 | 3000 | CLV12.C3 | 1000\ngo QT:1\nenter 2700\ngo QT:2\nenter 900\n"
-                   "click Charges\nexpect CW:1 = 4000\ngo CW:1\nenter 3000\ngo SC\nenter 300\n"
-                   "expect TC = 107.25\n" +
-                   filed +
-                   "go PN\nenter P501\nexpect @ = Select:\ngo QT:2\nenter 850\nexpect TC = 107.25\n"
-                   "go QF:2\nenter 990\nexpect TC = 107.25\nclick Charges\ngo TI\nenter 3500\n"
-                   "expect CC:1 = 122.50\npress F9\nmessage Abandon\nanswer Y\n"
-                   // By the ton: one of two is his, also when the seed is corrected. Half a ton more makes
-                   // pounds of what is for all.
-                   "open PROCESS\nenter 1\ngo NA\n"
-                   "enter RUSK\ngo IF:1\nenter ALF301.A25 | 4000\ngo QT:1\nenter 3600\nclick Charges\n"
-                   "go CM:1\nenter T\nexpect CC:1 = 140.00\n"
-                   "go CW:1\nenter 1\nexpect CC:1 = 70.00\nclick Seed\ngo QF:1\n"
-                   "enter 5000\nexpect TC = 70.00\ngo IF:1\nenter ALF301.A26 | 4500\nexpect TC = 70.00\n"
-                   "click Charges\ngo CW:1\ntype +\nexpect CC:1 = 157.50\nclick Seed\ngo QF:1\n"
-                   "enter 4600\nexpect TC = 161.00\n"),
-      "");
+  EXPECT_EQ(company.play(
+                "pass add it now | Y\nopen PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\n"
+                "enter ALF301.A25 | 3000 | CLV12.C3 | 1000\ngo QT:1\nenter 2700\ngo QT:2\nenter 900\n"
+                "click Charges\nexpect CW:1 = 4000\ngo CW:1\nenter 3000\ngo SC\nenter 300\n"
+                "expect TC = 107.25\n" +
+                filed +
+                "go PN\nenter P501\nexpect @ = Select:\ngo QT:2\nenter 850\nexpect TC = 107.25\n"
+                "go QF:2\nenter 990\nexpect TC = 107.25\nclick Charges\ngo TI\nenter 3500\n"
+                "expect CC:1 = 122.50\npress F9\nmessage Abandon\nanswer Y\n"
+                // By the ton: one of two is his, also when the seed is corrected. Half a ton more makes
+                // pounds of what is for all.
+                "open PROCESS\nenter 1\ngo NA\n"
+                "enter RUSK\ngo IF:1\nenter ALF301.A25 | 4000\ngo QT:1\nenter 3600\nclick Charges\n"
+                "go CM:1\nenter T\nexpect CC:1 = 140.00\n"
+                "go CW:1\nenter 1\nexpect CC:1 = 70.00\nclick Seed\ngo QF:1\n"
+                "enter 5000\nexpect TC = 70.00\ngo IF:1\nenter ALF301.A26 | 4500\nexpect TC = 70.00\n"
+                "click Charges\ngo CW:1\ntype +\nexpect CC:1 = 157.50\nclick Seed\ngo QF:1\n"
+                "enter 4600\nexpect TC = 161.00\npress F9\nmessage Abandon\nanswer Y\n"
+                // Only 550 pounds that came out are his, and 20 of dirt: also when the lot was the wrong one.
+                "open PROCESS\nenter D\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A26 | 5000\ngo QT:1\n"
+                "enter 550\nclick Charges\ngo DI\nenter 20\nexpect TI = 570\n" +
+                filed +
+                "go PN\nenter P502\nexpect @ = Select:\ngo IF:1\nenter ALF301.A25\nexpect TC = 19.95\n"
+                "go QF:1\nenter 4000\nexpect TC = 140.00\n"),
+            "");
 }
 
 // All of it is treated, too, at 1.00 for 100 pounds, and 2 bags are sold. Fetching it has a line above these.
