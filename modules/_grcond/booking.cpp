@@ -1,6 +1,7 @@
 // What the lines are booked on, and as which part of a lot's cost they count.
 #include "bookkit/bookkit.h"
 #include "grcond.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "tables/variety.h"
@@ -50,7 +51,8 @@ std::vector<booked_line> booked_as_usual(const sheet_block& m) {
   for (const sheet_fields* at : {&m.from, &m.to})
     for (int n = at->lines(); n; --n) {
       const field adjustment = at == &m.from ? at->account : at->offset;
-      if (at->item.link(n) && adjustment.account(n) == adjustment_for(m, *at, n)) lines.push_back({at, n});
+      const bool is_usual = adjustment.account(n) == adjustment_for(m, *at, n) && !is_typed(adjustment, n);
+      if (at->item.link(n) && is_usual) lines.push_back({at, n});
     }
   return lines;
 }
@@ -80,6 +82,7 @@ std::vector<booked_line> classed_as_usual(const sheet_block& m) {
   std::vector<booked_line> lines;
   for (const sheet_fields* at : {&m.from, &m.to})
     for (int n = at->lines(); n; --n) {
+      if (is_typed(at->classes, n)) continue;
       const std::string own = at->classes.text(n);
       at->classes.put("", n);
       propose_class(m, *at, n);

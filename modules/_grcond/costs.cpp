@@ -175,10 +175,9 @@ static bool has_own_cost(const sheet_block& m, int line) { return cost_of_goods(
 
 std::vector<int> spread_lines(const sheet_block& m) {
   std::vector<int> lines;
-  if (!spreads_over_all(m)) return lines;
   column costs(0, m.to.cost);
   spread(m);
-  for (int n = m.to.lines(); n; --n) {
+  for (const int n : lines_to_cost(m, spreads_over_all(m))) {
     if (!has_told_cost(m, n) && m.to.cost.number(n) == costs.number(n)) lines.push_back(n);
     m.to.cost.put(costs[n], n);
     m.to.extend(n);
@@ -197,6 +196,7 @@ void take_spread_back(const sheet_block& m, const std::vector<int>& lines) {
     m.to.cost.put(before, n);
     m.to.extend(n);
   }
+  spread(m);  // over those that have K themselves
 }
 
 // A write-down is typed.

@@ -90,7 +90,8 @@ static void follow_types(sheet_block& m) {
   const proposed_lines proposed = lines_as_proposed(m);
   m.at.types.put(before);
   const std::vector<booked_line> usual = booked_as_usual(m), classed = classed_as_usual(m);
-  const std::vector<int> spread = list_shares_item(now.c_str(), "K") ? std::vector<int>{} : spread_lines(m);
+  const bool loses_k = has_type(m, "K") && !list_shares_item(now.c_str(), "K");
+  const std::vector<int> spread = loses_k ? spread_lines(m) : std::vector<int>{};
   const bool tells_other_costs = has_type(m, "F") != (list_shares_item(now.c_str(), "F") != 0);
   std::vector<int> priced = tells_other_costs ? lines_at_proposed_cost(m) : std::vector<int>{};
   m.at.types.put(now);
@@ -104,11 +105,22 @@ static void follow_types(sheet_block& m) {
   write_all_down(m);
 }
 
+// K among the classes of a line spreads costs over it, too.
+static void follow_class(sheet_block& m, int line) {
+  const field classes = m.to.classes;
+  const std::string now = classes.text(line);
+  classes.put(current_pws()->before_text, line);
+  const std::vector<int> spread = spread_lines(m);
+  classes.put(now, line);
+  if (std::ranges::count(spread, line)) take_spread_back(m, {line});
+  spread_costs(m);
+}
+
 int types_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  if (!m.at.types.is_current()) {  // the class of a line
-    spread_costs(m);
+  if (!m.at.types.is_current()) {
+    follow_class(m, current_pws()->curline);
     return 0;
   }
   if ((has_type(m, "0") && !is_firm("DALVERSTONE")) || has_type(m, "B")) {

@@ -1618,7 +1618,9 @@ TEST_F(seed_plant, takes_back_what_it_has_spread_over_all_lines) {
                    "enter CLV12.C3 | 100\ngo IT:1\nenter ALF301.N1 | 90\ngo IT:2\nenter CLV12.N2 | 80\n" +
                    own + spread + undone + own + spread + again + undone + own + spread +
                    "go AT:1\nenter 2.00\nexpect AT:2 = 2.5500\n" + undone +
-                   "expect AT:1 = 2.0000\nexpect AT:2 = 1.7900\n" + again),
+                   "expect AT:1 = 2.0000\nexpect AT:2 = 1.7900\nclick Accounts\ngo CT:2\nenter Z,K\n"
+                   "expect AT:2 = 4.8000\ngo CT:2\nenter Z\nexpect AT:2 = 1.7900\nclick Seed\n" +
+                   again),
       "");
   EXPECT_EQ(company.check(), "");
 }
@@ -1875,11 +1877,13 @@ TEST_F(seed_plant, costs_what_went_in_when_a_write_down_turns_out_to_be_cleaning
 TEST_F(seed_plant, books_and_describes_a_sheet_by_its_corrected_codes) {
   ASSERT_TRUE(put_setting(company.open(), "RELOCATEGL", "5020"));
   company.close();
-  EXPECT_EQ(company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A25 | 100\nclick Accounts\n"
-                         "expect G1:1 = 5020\nexpect G4:1 = 5020\ngo PR\nenter 8\nexpect DE = Repack\n"
-                         "expect G1:1 = 5300\nexpect G4:1 = 5300\ngo G1:1\nenter 5020\ngo PR\nenter 1\n"
-                         "expect G1:1 = 5020\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 7\ngo IF:1\nenter ALF301.A25 | 100\nclick Accounts\n"
+                   "expect G1:1 = 5020\nexpect G4:1 = 5020\ngo PR\nenter 8\nexpect DE = Repack\n"
+                   "expect G1:1 = 5300\nexpect G4:1 = 5300\ngo G1:1\nenter 5020\ngo PR\nenter 1\n"
+                   "expect G1:1 = 5020\ngo PR\nenter I\ngo CT:1\nexpect CT:1 = L\nenter L\ngo PR\nenter 8\n"
+                   "expect CT:1 = L\n"),
+      "");
 }
 
 // 7650 pounds at 1.79 are taken in two lines of half a cent each, and 650 pounds as 294.835 kilograms, which
