@@ -195,7 +195,7 @@ void renew_terms(const sheet_block& m, const sheet_fields& at, int line, const s
     for (const field f : {at.account, at.offset}) f.put_account({}, line);
     if (m.screen->mode == composing) told.place = {};  // another packet has its own size
   } else {
-    if (former.has_offered_unit) at.unit.put("", line);
+    if (former.has_offered_unit && former.has_usual_unit) at.unit.put("", line);
     if (!former.package.empty()) at.package.put(former.package, line);
   }
   at.cost.put("", line);

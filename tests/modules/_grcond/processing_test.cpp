@@ -1218,6 +1218,7 @@ TEST_F(seed_plant, counts_the_next_packets_as_the_first_ones) {
                          "go QT:1\nenter 56\ngo IF:1\nenter CLV12.C3\nexpect QF:1 = 2800\n" +
                          filed +
                          "go IT:1\nenter CLV12.N1\nexpect U2:1 = U\nexpect QF:1 = 50\ngo QT:1\nenter 10\n"
+                         "expect QF:1 = 500\ngo IT:1\nenter CLV12.N2\nexpect U2:1 = U\n"
                          "expect QF:1 = 500\npress F6\n"),
             "");
 }
