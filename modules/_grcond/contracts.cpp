@@ -284,7 +284,7 @@ static void follow_lines_of(const sheet_block& m, const record_buffer* former, c
     const bool is_untouched = m.to.item.link(n) == occ_value(former, value::variety, brought) &&
                               m.to.lot().link(n) == occ_value(former, value::lot, brought);
     if (is_untouched) {
-      clear_other_side(m, n, true);
+      clear_other_side(m, n);
       m.at.contract.clear(n);
     } else if (const int same = now ? occ_locate_value(now, value::variety, m.to.item.link(n)) : 0) {
       put_units(m.to.quantity, quantity_of(occ_text(now, text::open, same)), n);

@@ -144,12 +144,13 @@ bool comes_out(const sheet_block&, int from_line);
 // quantity was agreed to.
 struct proposed_line {
   mlDMA variety = 0, lot = 0;
-  bool quantity = false, other_side = false, package = false;
+  bool quantity = false, other_side = false;
+  packing told_place = {};  // in which other packages it comes out, and where
   bool came_out = false;  // as much as somebody has told that went in
   bool told_out = false;  // another quantity, which somebody has told
 };
 proposed_line proposed_by(const sheet_block&, int line);
-void clear_other_side(const sheet_block&, int to_line, bool with_place);
+void clear_other_side(const sheet_block&, int to_line);
 void take_proposal_back(const sheet_block&, const proposed_line&, int line);
 void propose(const sheet_block&, int line, bool came_out);
 // FROM lines beside which stands what their process has proposed, also if that is nothing; and then what the

@@ -2,6 +2,7 @@
 // process is named, as long as nobody has told something else.
 #include "dataset/dataset.h"
 #include "grcond.h"
+#include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "tables/lot.h"
 
@@ -17,14 +18,17 @@ constexpr proposal proposals[] = {
     {"8", true, true, false},      {"4,A,I", true, true, false}, {"3,5,H", false, false, false},
 };
 
+// It may come out in other packages, which somebody has told already: they have their own cost.
 void copy_to_other_side(const sheet_block& m, int line) {
   put_goods(m.to, m.from.item.link(line), m.from.lot().link(line), line);
   m.to.unit.put(m.from.unit.text(line), line);
-  if (m.to.package.empty(line)) {
-    m.to.package.put(m.from.package.text(line), line);
-    if (m.to.location.empty(line)) m.to.location.put(m.from.location.text(line), line);
-  }
-  if (m.to.cost.empty(line)) m.to.cost.put(m.from.cost.text(line), line);
+  put_if_empty(m.to.package, m.from.package.text(line), line);
+  put_if_empty(m.to.location, m.from.location.text(line), line);
+  const quiet_units quiet;
+  double cost = m.from.unit_cost(line);
+  if (m.to.cost.empty(line) &&
+      to_uomf(nullptr, m.from.in_unit(line), m.to.in_unit(line), m.from.goods(line), &cost))
+    m.to.put_cost(cost, line);
   put_accounts(m, m.to, line);
 }
 
@@ -78,12 +82,11 @@ bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
 }
 }
 
-void clear_other_side(const sheet_block& m, int line, bool with_place) {
+void clear_other_side(const sheet_block& m, int line) {
   put_goods(m.to, 0, 0, line);
   for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth, m.at.own_cost}) f.put("", line);
   for (const field f : {m.to.account, m.to.offset}) f.put_account({}, line);
-  if (with_place)
-    for (const field f : {m.to.package, m.to.location}) f.clear(line);
+  for (const field f : {m.to.package, m.to.location}) f.clear(line);
 }
 
 proposed_line proposed_by(const sheet_block& m, int line) {
@@ -93,12 +96,15 @@ proposed_line proposed_by(const sheet_block& m, int line) {
   const amount quantity = m.from.quantity.quantity(line);
   const bool is_all = !m.doc_address && quantity && quantity == on_hand(m.from, line),
              is_same_seed = m.to.item.link(line) == variety && m.to.lot().link(line) == lot;
+  const auto told_out = [&](field sheet_fields::*place) {
+    const std::string out = (m.to.*place).text(line);
+    return out == (m.from.*place).text(line) ? "" : out;
+  };
   return {variety,
           lot,
           is_all,
           p->copies_line && is_same_seed,
-          m.from.package.text(line) == m.to.package.text(line) &&
-              m.from.location.text(line) == m.to.location.text(line),
+          {told_out(&sheet_fields::package), told_out(&sheet_fields::location)},
           !is_all && !m.to.quantity.empty(line),
           !is_copy_of(m, line, variety, lot)};
 }
@@ -107,7 +113,9 @@ proposed_line proposed_by(const sheet_block& m, int line) {
 static void clear_proposed_seed(const sheet_block& m, const proposed_line& p, int line) {
   const std::string quantity = p.told_out ? m.to.quantity.text(line) : "",
                     cost = m.at.own_cost.empty(line) ? "" : m.to.cost.text(line);
-  clear_other_side(m, line, p.package);
+  clear_other_side(m, line);
+  m.to.package.put(p.told_place.package, line);
+  m.to.location.put(p.told_place.location, line);
   if (!m.from.item.link(line) || !comes_out(m, line)) return;
   m.to.quantity.put(quantity, line);
   m.to.cost.put(cost, line);
@@ -166,7 +174,7 @@ proposed_lines lines_as_proposed(const sheet_block& m) {
 // cleaned less, and of what is moved or bagged all.
 void propose_anew(const sheet_block& m, const proposed_lines& before) {
   for (const int n : before.lines) {
-    if (m.to.item.link(n) && !comes_out(m, n)) clear_other_side(m, n, true);
+    if (m.to.item.link(n) && !comes_out(m, n)) clear_other_side(m, n);
     if (!m.to.item.link(n)) {
       propose(m, n, false);
       propose_class(m, m.to, n);

@@ -327,6 +327,15 @@ TEST_F(seed_plant, lets_as_much_out_into_a_new_lot_as_the_right_process_does) {
             "");
 }
 
+// Bags of 40,000 seeds were told while soybeans stood there by mistake. Of the right corn such a bag costs
+// half.
+TEST_F(seed_plant, costs_other_packages_of_the_right_lot_by_their_size) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter SOY24.24-01 | 30\ngo TH:1\nenter 40M BAG\n"
+                         "go IF:1\nenter CRN4210.4210-R\nexpect TH:1 = 40M BAG\nexpect TLO:1 = WH2\n"
+                         "expect AT:1 = 56.0000\n"),
+            "");
+}
+
 // Clover lay in WH1, and so does the new lot that is made of it.
 TEST_F(seed_plant, places_a_new_lot_that_is_inserted_into_a_filed_sheet) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
