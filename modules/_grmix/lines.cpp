@@ -139,12 +139,17 @@ void follow_share(blend_block& m, int line) {
 
 // Finished lots ---------------------------------------------------------------------------------------------
 
+// Of each component goes in what its share of the finished seed is.
+static void fill_finished(const blend_block& m) {
+  const double pounds = blended(parts_of(m, m.to)).pounds;
+  if (pounds == 0) return;
+  std::vector<blend_part> parts = parts_of(m, m.from);
+  fill_by_shares(parts, pounds);
+  put_quantities(m, parts);
+}
+
 void follow_finished(const blend_block& m) {
-  if (const double pounds = blended(parts_of(m, m.to)).pounds; m.keeps_shares && pounds != 0) {
-    std::vector<blend_part> parts = parts_of(m, m.from);
-    fill_by_shares(parts, pounds);
-    put_quantities(m, parts);
-  }
+  if (m.keeps_shares) fill_finished(m);
   renew_blend(m, finding::all_but_tests);
 }
 
@@ -201,18 +206,23 @@ void follow_line_command(const blend_block& m, const blend_side& at, int line, b
     DeleteCoupledLine(list.task, line + 1);
 }
 
-// Pure live seed costs what it did as bulk, when another test tells how much of it there is.
+// By another test as much pure live seed weighs more or less. As bulk it costs what it did.
 void follow_test(const blend_block& m, const blend_side& at, int line) {
   const field typed{current_pws()->curprompt};
+  const std::string now = typed.text(line);
+  const double pounds = pounds_in_one(at, line), pure = bulk_in_pure(at, line);
+  typed.put(current_pws()->before_text, line);
+  const double pounds_before = pounds_in_one(at, line), pure_before = bulk_in_pure(at, line);
+  typed.put(now, line);
+  if (pounds == pounds_before) return renew_blend(m);
   if (!at.is_pls.empty(line) && !is_by_area(at.unit.text(line))) {
-    const std::string now = typed.text(line);
-    const double after = pounds_in_one(at, line);
-    typed.put(current_pws()->before_text, line);
-    const double before = pounds_in_one(at, line);
-    typed.put(now, line);
     const conversion of_cost(at.cost, line);
-    at.put_cost(at.unit_cost(line) * ratio(after, before), line);
+    const double told = at.unit_cost(line) / pure_before,
+                 of_lot = std::round(told * quantity_one) / quantity_one;
+    at.put_cost((of_cost.was_typed ? told : of_lot) * pure, line);
   }
+  if (!m.keeps_shares && !has_typed_share(m)) return follow_components(m, gets_all(m));
+  fill_finished(m);
   renew_blend(m);
 }
 

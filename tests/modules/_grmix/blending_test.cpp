@@ -596,6 +596,20 @@ TEST_F(blender, counts_no_bag_as_pure_live_seed) {
       "");
 }
 
+// 70 pounds of pure live seed are 115.63, and 200 are 294.12 when only 80 % of 85 are pure: all of it comes
+// out.
+TEST_F(blender, weighs_pure_live_seed_anew_by_another_test) {
+  const std::string components =
+                        "go IF:1\nenter ALF301.A27\ngo FS:1\ntype X\ngo QF:1\nenter 70\ngo IF:2\n"
+                        "enter INDIAN.G1 | 200\nexpect QT:1 = 383.0134\n",
+                    tested = "click Analysis\ngo RF:2\nenter 80\nclick Blend\n";
+  EXPECT_EQ(company.play("open BLEND\n" + components + tested +
+                         "expect QT:1 = 409.7513\nexpect PF:2 = 71.78\nexpect UF:2 = 9.9265\npress F6\n" +
+                         components + "go LP\ntype X\ngo QT:1\nenter 500\n" + tested +
+                         "expect QF:2 = 237.354\nexpect PF:2 = 69.81\n"),
+            "");
+}
+
 // Of ALF301.A27 that is 2.0514 for a pound of bulk, or 2.2501 back.
 TEST_F(blender, shows_a_cost_for_pure_live_seed_as_it_was_told) {
   EXPECT_EQ(company.play("pass add it now | Y\npass taken at another cost\nopen BLEND\ngo IF:1\n"
