@@ -30,12 +30,15 @@ void put_accounts(const blend_block& m, const blend_side& at, int line) {
   if (!at.offset.link(line)) at.offset.put_account(usual.offset, line);
 }
 
+// But for what somebody has told of the seed that he takes: that holds for the right lot, too.
 void put_component_tests(const blend_block& m, const seed_goods& lot, int line) {
   const blend_side& at = m.from;
+  const typed_cells his({at.purity, at.germination, at.hard}, line);
   const seed_tests tests = tests_before(m.working_record, lot);
   put_tests(at, tests, line);
   if (lot.is_lot() && tests.purity == 0 && tests.germination == 0)
     at.purity.put(lot.text(lot::text::untested), line);
+  his.put(line);
 }
 }
 

@@ -581,7 +581,10 @@ TEST_F(blender, keeps_what_was_told_while_a_wrong_lot_or_item_stood_there) {
                          "go IF:2\nenter FRT | 1\ngo UF:2\nenter 25\ngo IF:2\nenter TREAT\n"
                          "expect UF:2 = 25.0000\ngo IT:1\nenter PLOT1.X2\ngo TLO:1\nenter WH7\ngo IT:1\n"
                          "enter PLOT1.X1\nexpect TLO:1 = WH7\n" +
-                         filed + "go PN\nenter B801\nexpect @ = Select:\ngo IF:1\nenter ALF301.A25\n" + held),
+                         filed +
+                         "go PN\nenter B801\nexpect @ = Select:\nclick Analysis\ngo RF:1\nenter 91\n"
+                         "click Blend\ngo IF:1\nenter ALF301.A25\nexpect RF:1 = 91.00\n" +
+                         held),
             "");
 }
 

@@ -711,6 +711,7 @@ const kind_of_document kinds[] = {
               {"FS:2", {ticked}},
               {"QF:2", {"100", "200"}, cell::always},
               {"UF:1", {"2.25", "3.10"}},
+              {"RF:2", {"90", "92.5"}, cell::at_times, 0, "Analysis"},
               {"IT:1", {"PLOT1.X#"}, cell::always},
               {"UT:1", {"4.00", "5.00"}},
               {"GT:1", {"80", "85.5"}, cell::at_times, 0, "Analysis"}},
