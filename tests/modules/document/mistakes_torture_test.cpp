@@ -59,6 +59,9 @@ const std::vector<std::string> places = {"CITY-PARK", "GREEN-YD"};
 using three_orders = std::array<std::pair<const char*, const char*>, 3>;
 constexpr three_orders garden_orders = {
     {{"A#", "5 | HOSE"}, {"B#", "3 | RAKE | 12 | MULCH"}, {"C#", "7 | GLOVES"}}};
+constexpr three_orders sold_on_other_accounts = {{{"A#", "5 | HOSE\ngo AC:1\nenter 4060"},
+                                                  {"B#", "3 | RAKE | 2 | HOSE\ngo AC:2\nenter 4010"},
+                                                  {"C#", "7 | GLOVES | 3 | RAKE"}}};
 constexpr three_orders flower_orders = {
     {{"A#", "5 | ROSE-RED"}, {"B#", "3 | SUNRISE | 12 | MUM-WHT"}, {"C#", "2 | CASE-SUN"}}};
 std::string three(const std::string& screen, const std::string& name,
@@ -198,7 +201,7 @@ const kind_of_document kinds[] = {
      .line = {{"QO", {"1", "3"}, cell::always}, {"IN", {"HOSE", "RAKE", "GLOVES"}, cell::always}},
      .may_hear = "pass un-pay it first | Y\npass Using Special Price\npass Credit is more | Y\n",
      .page = "Sale",
-     .prepared = three("NV", "MILLER")},
+     .prepared = three("NV", "MILLER", sold_on_other_accounts)},
     {.name = "florists_credit_memo",
      .family = "marketer",
      .screen = "ARMEMO",
