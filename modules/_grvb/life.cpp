@@ -248,7 +248,7 @@ int StoreCurrency() {
 // A line that is deleted takes its commission tax along, and leaves its freight to the others.
 int did_it_change() {
   bill_block& m = current_bill();
-  if (!m.screen || !cell_edited(m)) return 0;
+  if (!m.screen || !bill_edited(m)) return 0;
   if (is_in_lines(m)) forget_typed_lines(m);
   if (deletes_line(m)) {
     drop_shares(m, current_pws()->curline);

@@ -160,6 +160,11 @@ void show_authorised(const purchase_block& m, bool is) {
 
 }
 
+bool bill_edited(purchase_block& m) {
+  const bool refused = m.bill.authorised.is_current() && !may_authorise(m);
+  return !refused && cell_edited(m);
+}
+
 int bill_number_field(purchase_block& m) {
   const std::string typed = typed_with_star();
   if (typed.ends_with('*'))

@@ -8,6 +8,8 @@
 
 void start_bill(purchase_block&);  // in place of start_purchase
 
+bool bill_edited(purchase_block&);  // cell_edited; whoever may not authorise changes nothing by trying to
+
 int bill_number_field(purchase_block&);
 int vendors_number_field(purchase_block&);
 void find_vendors_invoice(purchase_block&);  // by the number that stands there, when the vendor is typed after it

@@ -131,7 +131,7 @@ void share_among_pieces(const vb_block& m, int first, int last) {
 }
 
 void note_change(vb_block& m) {
-  if (!cell_edited(m) || !is_in_lines(m)) return;
+  if (!bill_edited(m) || !is_in_lines(m)) return;
   const PWS* task = current_pws();
   if (task->reqevent == field_event::delete_line) hand_on_share(m, task->curline);
   if (task->reqevent == field_event::copy_line) m.copied_line = task->curline;

@@ -953,6 +953,12 @@ TEST_F(purchase, by_a_clerk_leaves_authorizing_and_orders_to_others) {
                     told("You don't have the right to use this part of the system.") + "expect menu",
                 "MARCO"),
             "");
+  const std::string refused = "go AP\n" + told("You don't have authority to authorize payments");
+  EXPECT_EQ(company.play("open VB\nenter HOLLIS | A-1\ngo DS:1\nenter Pallets | 40.00\n" + filed +
+                             "press F2\n" + refused + "press F9\nexpect menu",
+                         "MARCO"),
+            "")
+      << "nothing has changed, so nobody asks about that";
 }
 
 TEST_F(purchase, in_cash_is_paid_when_it_is_filed) {
