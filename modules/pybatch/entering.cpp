@@ -5,6 +5,7 @@
 #include "get/get.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
+#include "keyin/keyin_block.h"
 #include "modules/document/typed.h"
 #include "pybatch.h"
 #include "rightskit/rightskit.h"
@@ -288,11 +289,17 @@ static int go_to_row(int row) {
   return 0;
 }
 
-// A click on a name takes the cursor there, one on an amount doesn't by itself.
+// A click on a name takes the cursor there, one on an amount doesn't by itself. Whoever turns to a page that
+// he has left from the list comes back to the row of that time: the check of the current line stays.
 int line_entered() {
   const pybatch_block& b = batch_screen();
-  const int row = current_pws()->curline;
-  return row == b.current - b.top + 1 ? 0 : go_to_row(row);
+  const PWS* task = current_pws();
+  const int row = task->curline, current_row = b.current - b.top + 1;
+  const bool is_clicked = task->keyin_block->by_mouse && task->hot_prompt == b.rows.name;
+  if (row == current_row) return 0;
+  if (is_clicked) return go_to_row(row);
+  b.rows.name.go(current_row);
+  return 0;
 }
 int line_clicked() { return go_to_row(current_pws()->hot_line); }
 

@@ -78,7 +78,11 @@ static void load_line(pybatch_block& b) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, image.employee);
   if (employee) check = check_in_image(image, (*b.list)[b.current].marks, b.rules, employee.get());
   const int place = b.list->has(b.current) ? (*b.list)[b.current].place : -1;
-  if (std::exchange(b.shown_place, place) != place) forget_left_checks(b);
+  if (std::exchange(b.shown_place, place) != place) {
+    forget_left_checks(b);
+    for (const field list : {b.at.hours, b.at.share, b.at.before_tax, b.at.after_tax, b.at.employer})
+      put_topline(list, 1);
+  }
   b.filled_for = image.employee;
   if (b.refused.where != b.at.cash) b.refused = {};  // that one is of all lines
   b.gone = gone_line::none;

@@ -187,6 +187,28 @@ TEST_F(payroll_batch, takes_what_was_typed_also_when_a_key_for_the_list_follows_
       "");
 }
 
+// Whoever leaves a page from the list comes back to the list. June's check is at hand by then, not Omar's.
+TEST_F(payroll_batch, goes_on_with_the_same_check_when_another_page_is_turned_to) {
+  EXPECT_EQ(company.play(batch + R"(press Down x6
+expect NM = OMAR
+click Deductions
+click L1:7
+click Pay
+click L1:4
+expect NM = JUNE
+go UN:6
+enter 8.00 | 20.00 | 5 | Days off | X | 4.00
+click Deductions
+expect NM = JUNE
+click L1:6
+expect NM = MARCO
+click Pay
+go UN:1
+expect UN:1 = 80.00
+)"),
+            "");
+}
+
 TEST_F(payroll_batch, is_filed_with_what_the_company_requires) {
   EXPECT_EQ(company.play("open FIELDS\nenter PYBATCH\nclick REQUIRED:5\npress F10\nexpect @ = PYBATCH is "
                          "filed. It opens like this from now on.\n"
