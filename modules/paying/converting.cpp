@@ -110,7 +110,10 @@ void put_wages(const pay_block& b, const std::vector<wage_line>& lines) {
 }
 
 void put_deductions(const pay_fields& at, const paycheck& check, account_texts& texts) {
-  const auto value = [](const deduction_line& l) { return std::to_string(l.value); };
+  // One that the employee's record makes is shown even when it comes to nothing.
+  const auto value = [](const deduction_line& l) {
+    return l.value || l.deduction ? std::to_string(l.value) : "";
+  };
   const auto number = [](const deduction_line& l) { return number_text(l.deduction); };
   const auto code = [](const deduction_line& l) { return l.year_end_code; };
   const auto owed = [](const deduction_line& l) { return l.owed; };

@@ -56,6 +56,16 @@ void name_line(const pay_block& b, int line) {
   if (by_kind && !b.at.rate.empty(line)) b.at.description.put(name_of_kind(kind), line);
 }
 
+// A filed check doesn't tell whether hours were called a salary by mistake. Fifteen dollars for eight hours
+// were hardly meant for all of them: whatever is nearer to what he earns an hour was.
+bool is_rate_of_hour(const pay_block& b, const record_buffer* employee, amount rate, amount share) {
+  const amount usual_hours = fixed_int(employee, emp::fixed::standard_hours),
+               salary = shown_rate(b.rules, fixed_int(employee, emp::fixed::salary) * 100);
+  amount usual = fixed_int(employee, emp::fixed::hourly_rate);
+  if (!usual && usual_hours) usual = rounded_product(salary, 100, usual_hours);
+  return std::abs(rate - usual) < std::abs(share - usual);
+}
+
 // A salary is paid once, whatever its hours. When another kind turns it into hours, they share it, and get it
 // back as a whole when that was a mistake. So do hours that were called a salary: they keep their rate.
 void share_salary(pay_block& b, int line) {
@@ -66,12 +76,13 @@ void share_salary(pay_block& b, int line) {
   const amount hours = b.at.hours.number(line), rate = b.at.rate.number(line);
   if (was == is || hours <= 0) return;
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
-  const amount own_salary = shown_rate(b.rules, fixed_int(employee.get(), emp::fixed::salary) * 100),
-               own_hour = fixed_int(employee.get(), emp::fixed::hourly_rate);
+  const amount own_salary = shown_rate(b.rules, fixed_int(employee.get(), emp::fixed::salary) * 100);
   const shared_salary before = b.shared.employee == b.employee ? b.shared : shared_salary{};
   if (was) {
-    const bool was_hours = rate == own_hour || (rate == before.whole && rate == before.hourly);
-    b.shared = {b.employee, rate, was_hours ? rate : rounded_product(rate, 100, hours)};
+    const amount share = rounded_product(rate, 100, hours);
+    const bool was_hours =
+        (rate == before.whole && rate == before.hourly) || is_rate_of_hour(b, employee.get(), rate, share);
+    b.shared = {b.employee, rate, was_hours ? rate : share};
   } else {
     const bool is_share = rate == rounded_product(own_salary, 100, hours);
     b.shared = {b.employee, is_share ? own_salary : rate, rate};

@@ -560,6 +560,18 @@ TEST_F(payday, hours_that_were_called_a_salary_by_mistake_keep_their_rate) {
                 "21.50\npress F10\nexpect @ = Add:\npress F2\n" + hours +
                 "expect GW = 1,720.00\npress F10\nexpect @ = Add:\n")),
             "");
+  // Eli's eight hours at 15.00 beside his salary.
+  EXPECT_EQ(
+      checked(company.play(june + "pass Recompute | Y\nopen PY\nenter ELI\ngo UN:2\nenter 8.00 | 15.00 | "
+                                  "0\nexpect GW = 2,115.00\npress F10\nexpect @ = Add:\npress F2\ngo "
+                                  "CD:2\nenter 9\nexpect GW = 2,220.00\npress F10\nexpect @ = Add:\n")),
+      "");
+}
+
+TEST_F(payday, a_deduction_that_is_taken_off_leaves_the_lines_above_it_empty) {
+  EXPECT_EQ(company.play(june + "open PY\nenter LUCY\nclick Taxes\ngo BT:4\nenter 12.00\ngo BT:4\n"
+                                "press Ctrl+Delete\nexpect BT:1 empty\n"),
+            "");
 }
 
 TEST_F(payday, paychecks_can_share_the_numbers_and_the_account_of_other_checks) {
