@@ -21,14 +21,16 @@ void tell_changed_gross(const py_block& b, const paycheck& check) {
              "You must edit and re-file this check.");
 }
 
-// A batch shares out wages that have an account of their own, even where this screen doesn't.
+// A batch shares out wages that have an account of their own, and what an employee gets back, even where this
+// screen doesn't.
 bool is_shared_out(const paycheck& check) {
   return std::ranges::any_of(check.wages, [&](const wage_line& line) {
     const auto bears_it = [&](const distribution_line& to) {
-      return journal_entry{to.account}.completed(line.account) == to.account;
+      if (line.kind & pay_kind::reimbursement) return !to.by_hand && to.value == line.pay();
+      return line.kind & pay_kind::other && line.account.account &&
+             journal_entry{to.account}.completed(line.account) == to.account;
     };
-    return line.kind & pay_kind::other && line.account.account &&
-           std::ranges::any_of(check.distribution, bears_it);
+    return line.pay() && std::ranges::any_of(check.distribution, bears_it);
   });
 }
 

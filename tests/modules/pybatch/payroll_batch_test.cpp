@@ -472,6 +472,32 @@ expect GA:2 = 6100)"),
             "");
 }
 
+// Tess works in the yard this time, and gets her boots back, which the store pays as ever.
+TEST_F(payroll_batch, leaves_what_an_employee_gets_back_where_it_was_charged_when_a_check_is_corrected) {
+  EXPECT_EQ(company.play(batch + R"(press Down x8
+expect NM = TESS
+click Accounts
+go GA:1
+press End Shift+Home
+enter 6040
+click Pay
+go UN:3
+enter 1.00 | 73.32 | 8
+)" + filed + R"(open PY
+go NO
+enter 9007
+expect NM = TESS
+expect GP:2 = 73.32
+go UN:1
+enter 40
+message Recompute
+answer Y
+expect GP:1 = 620.00
+expect GA:2 = 6010
+expect GP:2 = 73.32)"),
+            "");
+}
+
 // 50 hours, his thanks and 25.00 for the tools were meant for Wade, who gets 26.00 an hour. So is the 20.00
 // that Marco pays back this time his own when he was named after all.
 TEST_F(payroll_batch, keeps_what_was_typed_when_a_wrong_name_is_put_right) {
