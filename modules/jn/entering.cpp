@@ -285,28 +285,36 @@ void go_on_behind_item(const jn_block& b, int line) {
 // What was typed --------------------------------------------------------------------------------------------
 
 // More or fewer goods come in at the unit cost that the line has, which may have been typed.
-bool keeps_unit_cost(const jn_block& b, field typed, int line) {
+bool keeps_unit_cost(const jn_block& b, field typed, const std::string& before, int line) {
   return typed == b.at.quantity_in && typed.quantity(line) > 0 && b.at.price.number(line) &&
-         quantity_of(current_pws()->before_text) > 0;
+         quantity_of(before.c_str()) > 0;
 }
 
-// False: it was refused.
-bool take_quantity(const jn_block& b, field typed, bool has_own_cost, int line) {
-  if (is_for_jobs(b) && typed.quantity(line) < 0) {
-    show_alert(alert::plain, "Quantity can't be negative");
-    typed.go(line);
-    return false;
-  }
+void value_quantity(const jn_block& b, field typed, const std::string& before, bool has_own_cost, int line) {
   if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
-  const bool keeps_cost = has_own_cost || keeps_unit_cost(b, typed, line);
+  const bool keeps_cost = has_own_cost || keeps_unit_cost(b, typed, before, line);
   const amount unit_cost = b.at.price.number(line);
   const conversion stays_his(b.at.price, line);
   value_goods(b, line);
-  if (!keeps_cost) return true;
+  if (!keeps_cost) return;
   b.at.price.put_number(unit_cost, line);
   if (has_own_cost && !stays_his.was_typed) mark_typed(b.at.price, line);  // the value of all was typed
   follow_price(b, line);
-  return true;
+}
+
+// `before`: what stood there. The lines below get what this one leaves them.
+void take_quantity(const jn_block& b, field typed, const std::string& before, int line) {
+  const mlDMA item = b.at.item.link(line);
+  const std::string now = typed.text(line);
+  typed.put(before, line);
+  const bool has_own_cost = item && typed_cost(b, line);
+  const std::vector<int> below = proposed_below(b, item, line);
+  const std::map<int, amount> costs = proposed_unit_costs(b, item);
+  typed.put(now, line);
+  value_quantity(b, typed, before, has_own_cost, line);
+  if (!item) return;
+  value_again(b, below);
+  propose_values(b, item, costs);
 }
 
 bool take_figure(const jn_block& b, field typed, int line) {
@@ -316,17 +324,13 @@ bool take_figure(const jn_block& b, field typed, int line) {
     return true;
   }
   if (typed == at.quantity_in || typed == at.quantity_out) {
-    const mlDMA item = at.item.link(line);
-    const std::string now = typed.text(line);
-    typed.put(current_pws()->before_text, line);
-    const bool has_own_cost = item && typed_cost(b, line);
-    const std::vector<int> below = proposed_below(b, item, line);
-    const std::map<int, amount> costs = proposed_unit_costs(b, item);
-    typed.put(now, line);
-    if (!take_quantity(b, typed, has_own_cost, line)) return false;
-    if (!item) return true;
-    value_again(b, below);
-    propose_values(b, item, costs);
+    if (is_for_jobs(b) && typed.quantity(line) < 0) {
+      show_alert(alert::plain, "Quantity can't be negative");
+      typed.go(line);
+      return false;
+    }
+    take_quantity(b, typed, current_pws()->before_text, line);
+    if (!at.item.link(line)) return true;
   } else if (typed == at.price) {
     follow_price(b, line);
   } else {
@@ -373,9 +377,17 @@ void note_change(jn_block& b) {
     b.copied_line = current_pws()->curline;
 }
 
+// The copy moves other goods of the same item.
+static void value_copy(const jn_block& b, int line) {
+  if (!b.at.item.link(line)) return;
+  take_quantity(b, b.at.quantity_in.empty(line) ? b.at.quantity_out : b.at.quantity_in, "", line);
+  propose_balance(b, line);
+}
+
 void follow_lines(jn_block& b) {
-  calculate_totals(b);
   const int copied = std::exchange(b.copied_line, 0);
+  if (copied) value_copy(b, copied + 1);
+  calculate_totals(b);
   // What is billed for goods as usual follows their quantity.
   if (!copied || b.at.margin.empty(copied)) return;
   redisplay();

@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "jn.h"
 #include "modules/document/arrival.h"
+#include "modules/document/given_back.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
 #include "modules/following/followers.h"
@@ -90,20 +91,42 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
   return scaled_product(quantity, move(b, l, quantity, nullptr), units_in_cent);
 }
 
-// A line that is filed again gets first what its stored version took out of the stock, and then what lay
-// there when that was filed first. What it brings stands where that of the stored version did, if the entry
-// doesn't tell when that was; a kit shares its value among its components as it did.
-void prefer_stored(stock_line& l, amount quantity, const record_buffer* stored, int line, amount arrival) {
-  const bool brings = quantity > 0;
-  l.taken = brings ? place_in_stock(arrival, line) : "";
-  if (!stored) return;
-  const stock_line before(stored, line);
-  const bool moved_alike = before.item == l.item && before.of == l.of &&
-                           brings == (number_in(stored, jn::text::quantity, line) > 0);
-  const bool is_kit = !get::removal_in(before.taken).empty();
-  if (moved_alike && (!brings || !arrival || is_kit)) l.taken = before.taken;
-  if (!brings) l.taken = get::text_of_corrected(l.taken, arrival);
-}
+// The lines of an entry move their goods, one after the other. When it is filed again, what they take out is
+// first what the stored version did, and then what lay there when that was filed first. What they bring
+// stands where that of the stored version did, if the entry doesn't tell when that was; a kit shares its
+// value among its components as it did.
+struct moving_lines {
+  moving_lines(const document_block& of, const record_buffer* before, amount since)
+      : b(of), stored(before), arrival(since) {
+    for (int line = 1; line <= occ_count_values(stored, jn::value::item); ++line) {
+      const stock_line l(stored, line);
+      former.add(l.of, l.taken);
+    }
+  }
+
+  std::string place_for(const stock_line& l, amount quantity, int line) const {
+    if (quantity < 0)
+      return get::text_of_corrected(former.for_line(b.database, l.item, l.of, false), arrival);
+    const stock_line before(stored, line);
+    const bool came_alike =
+        before.item == l.item && before.of == l.of && number_in(stored, jn::text::quantity, line) > 0;
+    const bool is_kit = !get::removal_in(before.taken).empty();
+    return came_alike && (!arrival || is_kit) ? before.taken : place_in_stock(arrival, line);
+  }
+
+  // As `move` does.
+  amount move_line(stock_line& l, amount quantity, int line, amount* posted) {
+    l.taken = place_for(l, quantity, line);
+    const amount unit_cost = move(b, l, quantity, posted);
+    former.take(l.taken);
+    return unit_cost;
+  }
+
+  const document_block& b;
+  const record_buffer* stored;  // null: the entry is new
+  amount arrival;
+  goods_given_back former = {};
+};
 
 void take_back(const document_block& b, const record_buffer* entry, const record_buffer* journal) {
   const column quantities(entry, jn::text::quantity), postings(entry, jn::text::line_posting),
@@ -128,14 +151,13 @@ bool has_moved(const document_block& b, mlDMA item) {
 }
 
 // As the screen has them, to the last one given.
-void move_lines_of(const jn_block& b, mlDMA item, int last, amount arrival) {
+void move_lines_of(const jn_block& b, mlDMA item, int last, moving_lines& all) {
   for (int line = 1; line <= last; ++line) {
     const amount quantity = quantity_of(b.at, line);
     if (b.at.item.link(line) != item || !quantity) continue;
     stock_line l(item, marks_of(b, line));
     amount posted = debit_of(b.at, line);
-    prefer_stored(l, quantity, b.working_record, line, arrival);
-    move(b, l, quantity, quantity > 0 ? &posted : nullptr);
+    all.move_line(l, quantity, line, quantity > 0 ? &posted : nullptr);
   }
 }
 }
@@ -146,7 +168,6 @@ void move_lines_of(const jn_block& b, mlDMA item, int last, amount arrival) {
 amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount quantity, int line) {
   stock_line l(item, of);
   amount value = value_of(b, l, quantity);
-  const amount arrival = number_in(b.working_record, jn::text::arrived);
   int above = quantity < 0 ? line - 1 : 0;
   while (above && b.at.item.link(above) != item) --above;
   if (!b.doc_address && !above) return value;
@@ -166,8 +187,9 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
     const cost_followers gone(stored, pieces);
     const costs_of_then as_then(stored, pieces);
     if (has_moved(b, item)) take_back(b, b.working_record, b.stored_tj);
-    prefer_stored(l, quantity, b.working_record, line, arrival);
-    move_lines_of(b, item, above, arrival);
+    moving_lines all(b, b.working_record, number_in(b.working_record, jn::text::arrived));
+    move_lines_of(b, item, above, all);
+    l.taken = all.place_for(l, quantity, line);
     value = value_of(b, l, quantity);
     return false;
   });
@@ -221,6 +243,7 @@ void take_stock_back(const filing& f) {
 }
 
 struct moved_lines {
+  moving_lines goods;
   column taken = {};
   beside_cost beside_costs = {};
   std::map<mlDMA, amount> costs = {};  // of a unit of what has come in
@@ -230,7 +253,6 @@ bool move_line(const filing& f, int line, int posting, journal_entry& e, moved_l
   const amount quantity = number_in(f.record.get(), jn::text::quantity, line);
   stock_line l(f.record.get(), line);
   if (!quantity || !l.item) return true;
-  prefer_stored(l, quantity, f.old_record.get(), line, arrival_of(f, jn::text::arrived));
   amount posted = posting ? e.lines[posting - 1].amount : 0;
   if (posted && (posted < 0) != (quantity < 0)) {
     const std::string why =
@@ -238,7 +260,7 @@ bool move_line(const filing& f, int line, int posting, journal_entry& e, moved_l
     show_alert(alert::plain, why.c_str());
     return false;
   }
-  if (move(f.notes, l, quantity, quantity < 0 ? nullptr : &posted) < 0) {
+  if (all.goods.move_line(l, quantity, line, quantity < 0 ? nullptr : &posted) < 0) {
     const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
     show_alert(alert::plain, why.c_str());
     return false;
@@ -261,7 +283,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   const std::map<mlDMA, amount> changing = changing_goods(f, now);
   cost_followers followers(f, changing);
   take_stock_back(f);
-  moved_lines moved;
+  moved_lines moved{{f.notes, f.old_record.get(), arrival_of(f, jn::text::arrived)}};
   {
     const costs_of_then as_then(f, changing);
     for (int line = 1; line <= occ_count(f.record.get(), jn::text::quantity); ++line)

@@ -53,37 +53,6 @@ std::string place_of_return(amount arrival, const stock_lines* stored, const sto
   return get::entry_in(before) ? before : place_in_stock(arrival, line);
 }
 
-// Given back ------------------------------------------------------------------------------------------------
-
-void goods_given_back::add(const stock_lines& stored, int line) {
-  for (get::taken_goods& goods : get::removal_in(text_in(stored.invoice, nv::text::taken, line)))
-    parts.push_back({marks_of(stored, line), std::move(goods)});
-}
-
-// Of a kit, its components go, or come in.
-std::string goods_given_back::for_line(int db, mlDMA item, const get::marks& of, bool comes_in) const {
-  const bool is_kit =
-      !parts.empty() && occ_value(read_of(db, T_ITEM, item).get(), inventory::value::components, 1);
-  get::removal fitting;
-  for (const part& p : parts)
-    if ((is_kit || (p.goods.item == item && !comes_in)) && p.of == of && p.goods.came_in() == comes_in)
-      fitting.push_back(p.goods);
-  return get::text_of(fitting);
-}
-
-void goods_given_back::take(const std::string& taken) {
-  for (const get::taken_goods& goods : get::removal_in(taken))
-    for (get::stock_entry gone : goods.parts)
-      for (part& p : parts)
-        for (get::stock_entry& e : p.goods.parts) {
-          if (p.goods.item != goods.item || e.number != gone.number || e.of != gone.of) continue;
-          if (e.quantity < 0 || gone.quantity < 0) continue;
-          const amount again = std::min(e.quantity, gone.quantity);
-          e.quantity -= again;
-          gone.quantity -= again;
-        }
-}
-
 // Who came later --------------------------------------------------------------------------------------------
 
 static std::uint32_t costing_of(const nv_block& m, const record_buffer* item) {

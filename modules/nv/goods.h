@@ -68,19 +68,6 @@ std::vector<bool> staying_lines(const filing&, const stock_lines& now, const col
 // what they wouldn't have. `now`: null when it's voided or deleted.
 std::map<mlDMA, amount> changing_goods(const filing&, const stock_lines* now);
 
-// What the lines of the stored version have taken from the stock and give back. The new ones get that first,
-// in their order: so each has what it would have, had all been typed right at once.
-struct goods_given_back {
-  struct part {
-    get::marks of;
-    get::taken_goods goods;
-  };
-  std::vector<part> parts;
-
-  void add(const stock_lines& stored, int line);
-  std::string for_line(int db, mlDMA item, const get::marks&, bool comes_in) const;  // "": nothing
-  void take(const std::string& taken);
-};
 // Where goods that a line brings stand in the stock. An older invoice doesn't tell when it was filed, but
 // where those stood that it has brought. `stored`: null for a new one.
 std::string place_of_return(amount arrival, const stock_lines* stored, const stock_lines& now, int line);

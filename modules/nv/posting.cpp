@@ -11,6 +11,7 @@
 #include "jobcost/charges.h"
 #include "lines.h"
 #include "modules/document/arrival.h"
+#include "modules/document/given_back.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
 #include "modules/document/settling.h"
@@ -182,7 +183,8 @@ void moving_goods::give_back() {
   e.followers.emplace(f, changing_goods(f, &now));
   give_stock_back(f, staying);
   for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
-    if (line > last || !staying[line]) former.add(*stored, line);
+    if (line > last || !staying[line])
+      former.add(marks_of(*stored, line), text_in(stored->invoice, nv::text::taken, line));
 }
 
 movement moving_goods::moved_on(int line) const {

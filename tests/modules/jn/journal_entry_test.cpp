@@ -266,6 +266,26 @@ TEST_F(journal_entry, values_goods_again_when_a_line_above_is_put_right) {
             "");
 }
 
+TEST_F(journal_entry, shares_out_what_it_has_had_when_a_filed_item_is_put_right) {
+  const amount first = worth("HOSE");
+  ASSERT_EQ(company.play("open INVJOB\nenter 10 | HOSE | 1230+J100 | 20 | HOSE | 1230+J100\n"
+                         "expect CR:2 = 480.00\n" +
+                         filed + newest + "go IN:1\nenter GLOVES\nexpect CR:2 = 460.00\n" + filed),
+            "");
+  EXPECT_EQ(worth("HOSE"), first - 460'00);
+}
+
+TEST_F(journal_entry, takes_for_a_copied_line_what_the_first_one_leaves) {
+  EXPECT_EQ(company.play("open INVJOB\nenter 10 | HOSE | 1230+J100 | 5 | HOSE | 1230+J100\n"
+                         "expect CR:1 = 220.00\nexpect CR:2 = 120.00\n"
+                         "go QO:1\npress Ctrl+G\nexpect CR:2 = 240.00\nexpect CR:3 = 120.00\n"
+                         "expect TC = 580.00\n"),
+            "");
+  EXPECT_EQ(company.play("open IC\nenter 10 | HOSE | | 5300\ngo QO:1\npress Ctrl+G\n"
+                         "expect CR:2 = 240.00\nexpect DR:3 = 460.00\n"),
+            "");
+}
+
 // Ten have cost 22.00 each, and the others 24.00.
 TEST_F(journal_entry, moves_goods_to_another_place_at_what_they_have_cost) {
   ASSERT_EQ(
