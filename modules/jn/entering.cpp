@@ -394,6 +394,33 @@ void follow_lines(jn_block& b) {
   ask_for_price_of_copy(job_bill_of(b), copied + 1);
 }
 
+// The last line without goods bears what they are worth more or less than they were.
+static void balance_copy(const jn_block& b) {
+  amount open = 0;
+  int last = 0;
+  for (int line = 1; line <= b.at.account.lines(); ++line) {
+    open += debit_of(b.at, line);
+    if (debit_of(b.at, line) && !b.at.item.link(line)) last = line;
+  }
+  if (last && !is_for_jobs(b)) put_debit(b, debit_of(b.at, last) - open, last);
+}
+
+void value_copied_goods(jn_block& b) {
+  if (is_firm(types_values) || !b.at.balances.empty()) return;
+  bool some_go_out = false;
+  for (int line = 1; line <= b.at.item.lines(); ++line) {
+    const mlDMA item = b.at.item.link(line);
+    if (!item || quantity_of(b.at, line) >= 0) continue;
+    some_go_out = true;
+    const std::map<int, amount> costs = proposed_unit_costs(b, item);
+    value_again(b, {line});
+    propose_values(b, item, costs);
+  }
+  if (!some_go_out) return;
+  balance_copy(b);
+  calculate_totals(b);
+}
+
 int name_field() {
   jn_block& b = entry();
   if (look_up_name(b, name_kind::any))

@@ -89,6 +89,9 @@ int import_filename();
 void note_change(jn_block&);   // of a field or a line
 void follow_lines(jn_block&);  // then: the copy of a line stands below it
 
+// An entry that begins as the copy of another, or from a template, takes its goods at what they cost now.
+void value_copied_goods(jn_block&);
+
 // Exports (entering.cpp)
 int name_field();
 int account_field();

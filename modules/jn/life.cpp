@@ -135,6 +135,7 @@ void copied(document_block& b) {
   char kept[40];
   flags.put(flags_to_text(flags_from_text(flags.text().c_str()) & jn::flags::closing, kept));
   let_number_be_typed(b);
+  value_copied_goods(entry_of(b));
 }
 
 const char* refuses_used_number(const document_block& b) {

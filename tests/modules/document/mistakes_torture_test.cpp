@@ -34,6 +34,7 @@ struct kind_of_document {
   const char* page = "";      // the first, for those who come back
   bool can_be_voided = true;
   std::string prepared = "";  // steps for what each document names
+  std::size_t most_lines = 2;
 };
 
 void PrintTo(const kind_of_document& kind, std::ostream* out) { *out << kind.name; }
@@ -345,14 +346,15 @@ const kind_of_document kinds[] = {
      .number = "NO",
      .head = {{"CM", {"For the barn", "For its roof"}}, {"DT", dates, cell::always}},
      .line = {{"QO", {"1", "3", "5", "12"}, cell::always},
-              {"IN", {"HOSE", "RAKE", "GLOVES", "SHOVEL"}, cell::always},
+              {"IN", {"HOSE", "HOSE", "HOSE", "GLOVES"}, cell::always},
               {"AC", {"1230+J100", "1230+J100-1"}, cell::always},
               {"DS", {"As agreed", "Blue"}},
               {"UP", prices},
               {"JAM", {"55.00", "80.00", "20.00", "10.00+"}, cell::at_times, 0, "Billing"},
               {"JCS", {"5040", "5060"}, cell::at_times, 0, "Billing"},
               {"JSA", {"4060", "4070"}, cell::at_times, 0, "Billing"}},
-     .page = "Entry"},
+     .page = "Entry",
+     .most_lines = 4},
     {.name = "change_of_stock",
      .family = "",
      .screen = "IC",
@@ -364,7 +366,9 @@ const kind_of_document kinds[] = {
               {"IN:2", {"HOSE", "RAKE", "GLOVES", "SHOVEL"}, cell::always},
               {"UP:2", prices},
               {"DS:2", {"As agreed", "Blue"}},
-              {"AC:3", {"5300", "6320"}, cell::always}},
+              {"QO:3", {"1", "3", "5", "12"}, cell::always},
+              {"IN:3", {"HOSE", "RAKE", "GLOVES", "SHOVEL"}, cell::always},
+              {"AC:4", {"5300", "6320"}, cell::always}},
      .line = {},
      .page = "Entry"},
     {.name = "entry",
@@ -971,7 +975,7 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
       d.put_right = static_cast<decltype(document::put_right)>(
           roll(kind.can_be_voided ? document::moments : document::once_voided));
       add_texts(d, kind.head, 0);
-      for (int line = 1, lines = 1 + roll(2); line <= lines; ++line) add_texts(d, kind.line, line);
+      for (int line = 1, lines = 1 + roll(kind.most_lines); line <= lines; ++line) add_texts(d, kind.line, line);
       make_mistake(d);
     }
     return all;

@@ -286,6 +286,15 @@ TEST_F(journal_entry, takes_for_a_copied_line_what_the_first_one_leaves) {
             "");
 }
 
+// The ten at 22.00 are gone then.
+TEST_F(journal_entry, takes_goods_at_what_they_cost_by_now_when_it_is_copied) {
+  EXPECT_EQ(company.play("open IC\nenter 10 | HOSE\ngo QU:2\nenter 6 | HOSE\ngo AC:3\nenter 5300\n"
+                         "expect DR:2 = 132.00\nexpect DR:3 = 88.00\npress Alt+F10\n" +
+                         told("Copy this record", "Y") +
+                         "expect @ = Add:\nexpect CR:1 = 240.00\nexpect DR:2 = 144.00\nexpect DR:3 = 96.00\n"),
+            "");
+}
+
 // Ten have cost 22.00 each, and the others 24.00.
 TEST_F(journal_entry, moves_goods_to_another_place_at_what_they_have_cost) {
   ASSERT_EQ(
