@@ -10,7 +10,7 @@ struct goods_given_back {
   };
   std::vector<part> parts;
 
-  void add(const get::marks&, const std::string& taken);  // by a stored line
+  void add(const get::marks&, const std::string& taken);                             // by a stored line
   std::string for_line(int db, mlDMA item, const get::marks&, bool comes_in) const;  // "": nothing
   void take(const std::string& taken);                                               // by a new one
 };

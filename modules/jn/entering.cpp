@@ -110,12 +110,12 @@ amount value_on(const jn_block& b, int line) {
   return value_of_stock(b, b.at.item.link(line), marks_of(b, line), quantity_of(b.at, line), line);
 }
 
-// Lines below that take this item out of the stock at the value that was proposed for them. That depends on
+// Lines below that take these goods out of the stock at the value that was proposed for them. That depends on
 // what the lines above leave: whoever changes one of those asks before, and has them valued again afterwards.
 std::vector<int> proposed_below(const jn_block& b, mlDMA item, int line) {
   std::vector<int> lines;
   for (int n = line + 1; item && n <= b.at.item.lines(); ++n)
-    if (b.at.item.link(n) == item && quantity_of(b.at, n) < 0 && !typed_cost(b, n) &&
+    if (quantity_of(b.at, n) < 0 && shares_goods(b, b.at.item.link(n), item) && !typed_cost(b, n) &&
         debit_of(b.at, n) == value_on(b, n))
       lines.push_back(n);
   return lines;

@@ -58,6 +58,7 @@ inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it go
 
 // Stock (stock.cpp) -----------------------------------------------------------------------------------------
 
+bool shares_goods(const document_block&, mlDMA item, mlDMA other);  // the same, or a kit and a part of it
 amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity,
                       int line);  // cents, signed alike
 bool move_stock(const filing&, const column& postings, journal_entry&);  // gives back what was stored

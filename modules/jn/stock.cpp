@@ -142,24 +142,33 @@ composite_account account_of(const posting_line& l) {
   return {l.account, {l.part[0], l.part[1], l.part[2], l.part[3]}, l.job};
 }
 
-// The item is in a stored entry that counts, so its stock isn't yet what a change of it will find.
+// The stored entry counts, and has moved some of these goods: their stock isn't yet what a change of it will
+// find.
 bool has_moved(const document_block& b, mlDMA item) {
   if (!b.stored_tj || fixed_int(b.working_record, jn::fixed::flags) & jn::flags::voided) return false;
   for (int line = occ_count_values(b.working_record, jn::value::item); line; --line)
-    if (occ_value(b.working_record, jn::value::item, line) == item) return true;
+    if (shares_goods(b, occ_value(b.working_record, jn::value::item, line), item)) return true;
   return false;
 }
 
 // As the screen has them, to the last one given.
-void move_lines_of(const jn_block& b, mlDMA item, int last, moving_lines& all) {
+void move_lines_with(const jn_block& b, mlDMA item, int last, moving_lines& all) {
   for (int line = 1; line <= last; ++line) {
     const amount quantity = quantity_of(b.at, line);
-    if (b.at.item.link(line) != item || !quantity) continue;
-    stock_line l(item, marks_of(b, line));
+    if (!quantity || !shares_goods(b, b.at.item.link(line), item)) continue;
+    stock_line l(b.at.item.link(line), marks_of(b, line));
     amount posted = debit_of(b.at, line);
     all.move_line(l, quantity, line, quantity > 0 ? &posted : nullptr);
   }
 }
+}
+
+bool shares_goods(const document_block& b, mlDMA item, mlDMA other) {
+  if (!item || !other || item == other) return item && item == other;
+  std::map<mlDMA, amount> pieces, others;
+  add_pieces(b.database, item, quantity_one, pieces);
+  add_pieces(b.database, other, quantity_one, others);
+  return std::ranges::any_of(pieces, [&](const auto& piece) { return others.contains(piece.first); });
 }
 
 // Goods that come in cost what was usual when the entry was filed first, whatever it has set their cost to
@@ -169,7 +178,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
   stock_line l(item, of);
   amount value = value_of(b, l, quantity);
   int above = quantity < 0 ? line - 1 : 0;
-  while (above && b.at.item.link(above) != item) --above;
+  while (above && !shares_goods(b, b.at.item.link(above), item)) --above;
   if (!b.doc_address && !above) return value;
   const flag_scope no_wait(current_pws(), flag::lock_test_only);
   all_or_nothing(b.database, [&] {
@@ -187,8 +196,10 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
     const cost_followers gone(stored, pieces);
     const costs_of_then as_then(stored, pieces);
     if (has_moved(b, item)) take_back(b, b.working_record, b.stored_tj);
-    moving_lines all(b, b.working_record, number_in(b.working_record, jn::text::arrived));
-    move_lines_of(b, item, above, all);
+    const amount arrival =
+        b.doc_address ? number_in(b.working_record, jn::text::arrived) : get::time_of_arrival();
+    moving_lines all(b, b.working_record, arrival);
+    move_lines_with(b, item, above, all);
     l.taken = all.place_for(l, quantity, line);
     value = value_of(b, l, quantity);
     return false;

@@ -346,7 +346,7 @@ const kind_of_document kinds[] = {
      .number = "NO",
      .head = {{"CM", {"For the barn", "For its roof"}}, {"DT", dates, cell::always}},
      .line = {{"QO", {"1", "3", "5", "12"}, cell::always},
-              {"IN", {"HOSE", "HOSE", "HOSE", "GLOVES"}, cell::always},
+              {"IN", {"HOSE", "HOSE", "GLOVES", "YARDKIT", "STARTER"}, cell::always},
               {"AC", {"1230+J100", "1230+J100-1"}, cell::always},
               {"DS", {"As agreed", "Blue"}},
               {"UP", prices},
@@ -367,7 +367,7 @@ const kind_of_document kinds[] = {
               {"UP:2", prices},
               {"DS:2", {"As agreed", "Blue"}},
               {"QO:3", {"1", "3", "5", "12"}, cell::always},
-              {"IN:3", {"HOSE", "RAKE", "GLOVES", "SHOVEL"}, cell::always},
+              {"IN:3", {"HOSE", "RAKE", "GLOVES", "YARDKIT"}, cell::always},
               {"AC:4", {"5300", "6320"}, cell::always}},
      .line = {},
      .page = "Entry"},
@@ -975,7 +975,8 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
       d.put_right = static_cast<decltype(document::put_right)>(
           roll(kind.can_be_voided ? document::moments : document::once_voided));
       add_texts(d, kind.head, 0);
-      for (int line = 1, lines = 1 + roll(kind.most_lines); line <= lines; ++line) add_texts(d, kind.line, line);
+      for (int line = 1, lines = 1 + roll(kind.most_lines); line <= lines; ++line)
+        add_texts(d, kind.line, line);
       make_mistake(d);
     }
     return all;

@@ -250,6 +250,15 @@ TEST_F(journal_entry, costs_on_two_lines_what_it_would_on_one) {
   EXPECT_EQ(worth("HOSE"), first - 110'00 - 182'00);
 }
 
+TEST_F(journal_entry, values_goods_by_what_a_kit_and_goods_that_come_in_leave_above) {
+  EXPECT_EQ(company.play("open INVJOB\nenter 10 | HOSE | 1230+J100 | 1 | YARDKIT | 1230+J100\n"
+                         "expect CR:2 = 57.00\ngo QO:1\nenter 5\nexpect CR:2 = 55.00\n"),
+            "");
+  EXPECT_EQ(company.play("open IC\nenter 8 | HOSE\ngo QU:2\nenter 1 | HOSE\ngo QO:3\nenter 5 | HOSE\n"
+                         "expect CR:3 = 116.00\n"),
+            "");
+}
+
 // Ten have cost 22.00 each. Whoever is the first to take them out gets those.
 TEST_F(journal_entry, values_goods_again_when_a_line_above_is_put_right) {
   const std::string two_lines =
@@ -288,11 +297,12 @@ TEST_F(journal_entry, takes_for_a_copied_line_what_the_first_one_leaves) {
 
 // The ten at 22.00 are gone then.
 TEST_F(journal_entry, takes_goods_at_what_they_cost_by_now_when_it_is_copied) {
-  EXPECT_EQ(company.play("open IC\nenter 10 | HOSE\ngo QU:2\nenter 6 | HOSE\ngo AC:3\nenter 5300\n"
-                         "expect DR:2 = 132.00\nexpect DR:3 = 88.00\npress Alt+F10\n" +
-                         told("Copy this record", "Y") +
-                         "expect @ = Add:\nexpect CR:1 = 240.00\nexpect DR:2 = 144.00\nexpect DR:3 = 96.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open IC\nenter 10 | HOSE\ngo QU:2\nenter 6 | HOSE\ngo AC:3\nenter 5300\n"
+                   "expect DR:2 = 132.00\nexpect DR:3 = 88.00\npress Alt+F10\n" +
+                   told("Copy this record", "Y") +
+                   "expect @ = Add:\nexpect CR:1 = 240.00\nexpect DR:2 = 144.00\nexpect DR:3 = 96.00\n"),
+      "");
 }
 
 // Ten have cost 22.00 each, and the others 24.00.
