@@ -87,6 +87,17 @@ void master_changed(job_block& b, mlDMA former, const record_buffer* master) {
   b.own_owner = 0;
 }
 
+// Another customer than the master job's is kept for when the job leaves that one.
+void owner_typed(job_block& b) {
+  const record_ptr master = read_of(b.database, T_JOB, b.at.master.link());
+  const mlDMA typed = b.at.owner.link(), owner = owner_of(master.get());
+  if (!typed || !owner || owner == typed || is_class(master.get())) return;
+  b.own_owner = typed;
+  put_owner(b, owner);
+  get::set_edit_text(current_pws(), b.at.owner.text());
+  tell_of_masters_owner(b.database, owner);
+}
+
 const char* why_no_master(const job_block& b, const record_buffer* master) {
   if (b.doc_address && is_above(b.database, b.doc_address, head_of(master)->address))
     return "You can't reference this job. Select a different job number";
@@ -230,7 +241,9 @@ int name_field() {
   }
   if (at != b.at.ship_to) at.behind(1).put(refused ? "" : text_in(who.get(), name::text::name));
   if (is_owner && !who) b.at.terms.put("");
-  if (is_owner) owner_changed(b, before);
+  if (!is_owner) return 0;
+  owner_changed(b, before);
+  owner_typed(b);
   return 0;
 }
 

@@ -119,6 +119,7 @@ inline bool is_closed(const record_buffer* job) {
 bool is_above(int db, mlDMA above, mlDMA job);  // one of its masters, or the job itself
 bool link_tree(filing&);                        // master and sub-jobs name each other
 mlDMA owner_of(const record_buffer* job);
+void tell_of_masters_owner(int db, mlDMA owner);
 std::string terms_of_owner(int db, mlDMA owner);
 bool unlink_tree(filing&, bool with_sub_jobs);
 

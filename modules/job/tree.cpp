@@ -55,10 +55,7 @@ bool join_master(const filing& f, mlDMA address) {
   if (its_class && !own_class) return refuse(all_classes);
   if (own_class && !its_class) return refuse("A class can only belong to another class");
   const mlDMA owner = own_class ? 0 : owner_of(master.get()), typed = owner_of(f.record.get());
-  if (owner && typed && owner != typed)
-    show_alert(alert::plain, ("Its customer is that of the master job: " +
-                              text_in(read_of(db, T_NAME, owner).get(), name::text::code))
-                                 .c_str());
+  if (owner && typed && owner != typed) tell_of_masters_owner(db, owner);
   put_masters_owner(f.record.get(), owner, 0);
   occ_put_value(f.record.get(), value::master, 1, address);
   return !add_link(master.get(), value::sub_jobs, f.address) || rcwrtd(db, master);
@@ -188,6 +185,11 @@ bool delete_tree(int db, mlDMA address, mlDMA master) {
 }
 
 mlDMA owner_of(const record_buffer* job) { return occ_value(job, value::owner, 1); }
+
+void tell_of_masters_owner(int db, mlDMA owner) {
+  const std::string code = text_in(read_of(db, T_NAME, owner).get(), name::text::code);
+  show_alert(alert::plain, ("Its customer is that of the master job: " + code).c_str());
+}
 
 std::string terms_of_owner(int db, mlDMA owner) {
   const record_ptr who = read_of(db, T_NAME, owner);

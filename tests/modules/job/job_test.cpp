@@ -879,13 +879,13 @@ TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
 }
 
 TEST_F(jobs, have_the_customer_of_their_master_or_their_own_where_that_has_none) {
-  EXPECT_EQ(company.play(
-                open_job + "enter A | Estate\n" + kept + "enter B | Barn\ngo OW\nenter BAKER\ngo MJ\n" +
-                "enter A\n" + kept + job("A") + "go TI\nenter Whole estate\n" + kept + job("B") +
-                "expect MJ = A\nexpect OW = BAKER\nexpect TP = NET 30\n" + job("A") +
-                "go OW\nenter MILLER\n" + kept + job("B") + "expect OW = MILLER\ngo OW\nenter BAKER\n" +
-                "press F10\n" + told("Its customer is that of the master job: MILLER") + "expect @ = Add:\n"),
-            "");
+  EXPECT_EQ(
+      company.play(open_job + "enter A | Estate\n" + kept + "enter B | Barn\ngo OW\nenter BAKER\ngo MJ\n" +
+                   "enter A\n" + kept + job("A") + "go TI\nenter Whole estate\n" + kept + job("B") +
+                   "expect MJ = A\nexpect OW = BAKER\nexpect TP = NET 30\n" + job("A") +
+                   "go OW\nenter MILLER\n" + kept + job("B") + "expect OW = MILLER\ngo OW\nenter BAKER\n" +
+                   told("Its customer is that of the master job: MILLER") + "expect OW = MILLER\n" + kept),
+      "");
 }
 
 // Else the barn would be billed to Baker.
