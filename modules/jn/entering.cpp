@@ -138,7 +138,7 @@ std::map<int, amount> proposed_values(const jn_block& b, mlDMA item) {
     const amount quantity = quantity_of(b.at, line);
     if (quantity > 0) {
       coming.push_back(line);
-    } else {
+    } else if (quantity) {
       out -= quantity;
       value_out -= debit_of(b.at, line);
     }

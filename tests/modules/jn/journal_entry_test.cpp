@@ -290,8 +290,9 @@ TEST_F(journal_entry, takes_for_a_copied_line_what_the_first_one_leaves) {
                          "go QO:1\npress Ctrl+G\nexpect CR:2 = 240.00\nexpect CR:3 = 120.00\n"
                          "expect TC = 580.00\n"),
             "");
-  EXPECT_EQ(company.play("open IC\nenter 10 | HOSE | | 5300\ngo QO:1\npress Ctrl+G\n"
-                         "expect CR:2 = 240.00\nexpect DR:3 = 460.00\n"),
+  EXPECT_EQ(company.play("open IC\nenter 3 | HOSE\ngo QU:2\nenter 12 | HOSE\ngo AC:3\nenter 5300\n"
+                         "expect DR:2 = 282.00\ngo QO:1\npress Ctrl+G\nexpect DR:3 = 276.00\n"
+                         "expect CR:4 = 144.00\n"),
             "");
 }
 
