@@ -56,6 +56,7 @@ constexpr document_field fields[] = {
     {"BQ",  text::number,        by::text},
     {.label = "@TYH", .text = text::head_typed,  .not_copied = true},
     {.label = "@TYL", .text = text::lines_typed, .not_copied = true},
+    {.label = "@TYG", .text = text::growers_typed, .not_copied = true},
     {"QO",  text::ordered,       by::quantity},
     {"ND",  text::open,          by::quantity},
     {"DS",  text::description,   by::each_text},

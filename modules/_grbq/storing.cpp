@@ -28,21 +28,22 @@ constexpr seed_line_columns columns{{text::ordered, text::open},
 
 // A contract's growers -------------------------------------------------------------------------------------
 
-// One who has no share typed gets what the others leave.
+// The only one whose share nobody has typed gets what the others leave.
 bool shares_add_up(const order_block& m) {
-  int growers = 0, open_share = 0;
+  int growers = 0, untyped = 0, last_untyped = 0;
   amount sum = 0;
   for (int n = 1; n <= m.at.vendor.lines(); ++n) {
     if (!m.at.vendor.link(n)) continue;
     if (++growers > most_growers) return refuse_filing("A contract has four growers at most", m.at.vendor, n);
-    if (m.own.share.empty(n) && !open_share)
-      open_share = n;
-    else
-      sum += m.own.share.number(n);
+    sum += m.own.share.number(n);
+    if (is_typed(m.own.share, n)) continue;
+    ++untyped;
+    last_untyped = n;
   }
-  if (open_share && sum < quantity_one) {
-    m.own.share.put_number(quantity_one - sum, open_share);
-    return true;
+  if (untyped == 1) {
+    const amount others = sum - m.own.share.number(last_untyped);
+    sum = std::max(others, quantity_one);
+    m.own.share.put_amount(sum - others, last_untyped);
   }
   return sum == quantity_one || refuse_filing("The growers' shares must add up to 100 %", m.own.share);
 }

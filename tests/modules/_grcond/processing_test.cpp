@@ -105,6 +105,15 @@ TEST_F(seed_plant, shows_the_growers_of_a_contract_with_the_loads_of_the_first) 
       "");
 }
 
+TEST_F(seed_plant, leaves_the_last_grower_the_rest_also_when_a_share_is_put_right) {
+  const std::string file_and_show = "press F10\nexpect NM empty\ngo BQ\nenter 3001\n";
+  EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo GS:1\nenter 60\ngo NM:2\nenter MERCER\n"
+                         "go QO:1\nenter 5000 | WHT88\n" +
+                         file_and_show + "expect GS:2 = 40.00\ngo GS:1\nenter 75\n" + file_and_show +
+                         "expect GS:2 = 25.00\n"),
+            "");
+}
+
 // Loads lie where their contract says, also in a lot that is made for them; and what was packed in it comes
 // out in the same packages when it is moved into another new one.
 TEST_F(seed_plant, keeps_packages_and_place_when_a_new_lot_is_named) {
