@@ -104,7 +104,10 @@ bool return_commission(const bill_block&, int line);
 int order_field();
 void return_to_order(const bill_block&, int line);  // its variety was mistyped, and is the ordered one again
 amount agreed_total(const bill_block&, int line);   // for all that was ordered with it; 0: it has no order
-void keep_orders_of_vendor(bill_block&);  // the vendor is another one: asks about orders that aren't his
+// The vendor is another one. His own orders come back that their lines had left for a wrong one; about those
+// that aren't his, the clerk is asked.
+void return_to_orders_of_vendor(const bill_block&);
+void keep_orders_of_vendor(bill_block&);
 bool orders_are_as_taken(bill_block&);  // else the user decides: another station may have received one since
 
 // checks.cpp

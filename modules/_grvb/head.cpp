@@ -24,9 +24,10 @@ int name_field() {
   if (is_vendor) repeat_last(m.last_vendor);
   vendor_field(m);
   if (is_vendor) remember_vendor(m);
-  const bool is_stored = m.doc_address && m.at.vendor.link() == vendor_of(m.working_record);
-  if (is_vendor && was_edited() && m.at.vendor.link() && !is_stored) {
-    keep_orders_of_vendor(m);
+  if (is_vendor && was_edited() && m.at.vendor.link()) {
+    return_to_orders_of_vendor(m);
+    const bool is_stored = m.doc_address && m.at.vendor.link() == vendor_of(m.working_record);
+    if (!is_stored) keep_orders_of_vendor(m);
     if (!m.doc_address) find_vendors_invoice(m);
   }
   calculate_totals(m);

@@ -516,6 +516,27 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
 }
 }
 
+// An order that isn't the vendor's leaves its line, which remembers it in the value of its line number.
+static void leave_order(const bill_block& m, int line) {
+  m.own.order_line.put_linked("", m.own.order.link(line), line);
+  m.own.order.clear(line);
+}
+
+static void return_to_order_left(const bill_block& m, int line) {
+  const mlDMA left = m.own.order_line.link(line), variety = m.at.item.link(line);
+  const record_ptr order = m.own.order.link(line) ? nullptr : read_of(m.database, T_BQ, left);
+  if (!order || !occ_locate_value(order.get(), value::vendor, m.at.vendor.link())) return;
+  m.own.order.put_linked(text_in(order.get(), text::number), left, line);
+  int n = variety ? lines_in(order.get()) : 0;
+  while (n && (occ_value(order.get(), value::variety, n) != variety || stands_already(m, order.get(), n)))
+    --n;
+  m.own.order_line.put_linked(n ? text_in(order.get(), text::line_number, n) : "", 0, line);
+}
+
+void return_to_orders_of_vendor(const bill_block& m) {
+  for (int line = 1, last = last_line(m); line <= last; ++line) return_to_order_left(m, line);
+}
+
 void keep_orders_of_vendor(bill_block& m) {
   std::map<mlDMA, bool> stays;
   for (int line = 1, last = last_line(m); line <= last && m.at.vendor.link(); ++line) {
@@ -523,9 +544,7 @@ void keep_orders_of_vendor(bill_block& m) {
     if (!order) continue;
     const auto [known, is_new] = stays.try_emplace(order);
     if (is_new) known->second = accepts_vendor(m, read_of(m.database, T_BQ, order).get());
-    if (known->second) continue;
-    m.own.order.clear(line);
-    m.own.order_line.clear(line);
+    if (!known->second) leave_order(m, line);
   }
 }
 

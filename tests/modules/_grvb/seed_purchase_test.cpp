@@ -517,7 +517,7 @@ TEST_F(seed_buyer, asks_before_it_takes_the_order_of_another_vendor_or_one_on_ho
       "");
 }
 
-// What was received on the first vendor's order is open there again.
+// What was received on the first vendor's order is open there again, until that one turns out to be right.
 TEST_F(seed_buyer, asks_whether_the_order_stays_when_the_vendor_is_corrected) {
   EXPECT_EQ(
       company.play("open BQ\nenter BASIN | 1000 | CLV12\n" + filed +
@@ -527,7 +527,13 @@ TEST_F(seed_buyer, asks_whether_the_order_stays_when_the_vendor_is_corrected) {
                        "go VB\nenter 6001\nexpect @ = Select:\ngo NM\nenter HOLM\n"
                        "message Contract belongs to Basin\nanswer N\nclick Receiving\nexpect BQ:1 empty\n"
                        "expect QR:1 = 1000\n" +
-                       filed + "press F9\nopen BQ\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = 1000\n",
+                       filed + "press F9\nopen BQ\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = 1000\n" +
+                       "press F6\nenter BASIN | 300 | CLV12 | 200 | BRM40\n" + filed +
+                       "press F9\nopen VB\nenter BASIN | V-2\nclick Receiving\ngo BQ:1\nenter 3002\n"
+                       "go IN:1\nenter CLV12.C3\ngo IN:2\nenter BRM40.B7\ngo NM\nenter HOLM\n"
+                       "message Contract belongs to Basin\nanswer N\ngo NM\nenter BASIN\n"
+                       "click Receiving\nexpect BQ:2 = 3002\n" +
+                       filed + "press F9\nopen BQ\ngo BQ\nenter 3002\nexpect FL = 1\n",
                    "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
