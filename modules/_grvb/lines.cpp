@@ -294,14 +294,20 @@ int item_field() {
     m.at.item.go(line);
     return 0;
   }
-  if (has_ended_with(*task_printer_block().pos.barcode_suffix)) take_scanned_lot(m, line);
+  const bool is_scanned = has_ended_with(*task_printer_block().pos.barcode_suffix),
+             is_one_bag = is_scanned && m.at.ordered.empty(line) && m.seed.second.empty(line);
+  if (is_scanned) take_scanned_lot(m, line);
+  if (is_one_bag) m.seed.unit.put("U", line);
   const std::string class_before = seed_class_of(goods_of(m, line));
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.lot().link(line);
   const bool has_usual_rate =
       m.own.tax_rate.empty(line) || m.own.tax_rate.number(line) == usual_tax_rate(m, line);
   const seed_taken taken =
       take_purchased_seed(m, line, m.own.order.link(line) || is_billed_here(m, lot_before));
-  if (taken == seed_taken::nothing) return 0;
+  if (taken == seed_taken::nothing) {
+    if (is_one_bag) m.seed.unit.put("", line);
+    return 0;
+  }
   const bool is_other_seed = taken == seed_taken::other_seed;
   if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before) {
     const amount price = m.at.price.number(line);

@@ -763,7 +763,8 @@ TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one
 }
 
 TEST_F(seed_buyer, scans_the_code_of_a_lot_in_any_column) {
-  EXPECT_EQ(company.play("open VB\nenter BASIN | S-1 | ~A26^\nexpect IN:1 = ALF301.A26\nexpect QR:1 = 1"),
+  EXPECT_EQ(company.play("open VB\nenter BASIN | S-1 | ~A26^\nexpect IN:1 = ALF301.A26\nexpect QR:1 = 1\n"
+                         "expect UM:1 = U\nexpect AM:1 = 107.50\n"),
             "");
 }
 
