@@ -231,13 +231,15 @@ traded traded_with(mlDMA lot, std::span<const lot_move> lines) {
   return all;
 }
 
-// Where a correction changes either, what goes back costs what the lot's documents tell, as all that was
-// taken of it: by now there may be other seed in it.
+// Where a correction changes what a purchase does with a lot, what goes back costs what the lot's documents
+// tell, as all that was taken of it: by now there may be other seed in it. Had nothing gone back before, it
+// goes as on a new purchase.
 void follow_own_bill(int db, const refiled_moves& r, std::vector<lot_move>& now) {
   std::set<mlDMA> lots;
-  for (const lot_move& l : now)
-    if (l.like_lot && !r.before.empty() && traded_with(l.lot, now) != traded_with(l.lot, r.before))
-      lots.insert(l.lot);
+  for (const lot_move& l : now | std::views::filter(&lot_move::like_lot)) {
+    const traded before = traded_with(l.lot, r.before);
+    if (before.returned && before != traded_with(l.lot, now)) lots.insert(l.lot);
+  }
   for (const mlDMA lot : lots)
     for (const followed_line& l : lines_to_post(db, lot, r)) {
       lot_move& own = now[l.line.line - 1];

@@ -762,6 +762,17 @@ TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one
       "");
 }
 
+// 150 pounds cost 8.00 each on the day of the return, of which 50 have a later date.
+TEST_F(seed_buyer, returns_seed_at_what_it_costs_also_when_another_lot_was_typed) {
+  EXPECT_EQ(company.play("today 06152026\nopen VB\nenter BASIN | X-1 | 50 | BIGBLUE.N1\n" + filed +
+                             "enter HOLM | X-2 | -20 | SOY24.24-01\ngo DT\nenter 06112026\n" + filed +
+                             "go VB\nenter 6002\nexpect @ = Select:\ngo IN:1\nenter BIGBLUE.N1\n" + filed +
+                             "press F9\n" + lot_costs("BIGBLUE.N1", "8.0000"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_buyer, scans_the_code_of_a_lot_in_any_column) {
   EXPECT_EQ(company.play("open VB\nenter BASIN | S-1 | ~A26^\nexpect IN:1 = ALF301.A26\nexpect QR:1 = 1\n"
                          "expect UM:1 = U\nexpect AM:1 = 107.50\n"),
