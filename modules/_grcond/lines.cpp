@@ -65,8 +65,10 @@ void propose_write_down(const sheet_block& m, const write_down& before, int line
   m.to.extend(line);
 }
 
+// Also before it is finished a sheet may name the lot that will come out of it.
 bool moves_stock(const sheet_block& m, const sheet_fields& at, int line) {
-  return !(letters_of(m) & process::flags::unfinished) && !has_type(m, "S") &&
+  const bool names_lot = &at == &m.to && get::holds(current_pws()->edit_text, ".");
+  return (names_lot || !(letters_of(m) & process::flags::unfinished)) && !has_type(m, "S") &&
          !list_shares_item(at.classes.text(line).c_str(), "S");
 }
 

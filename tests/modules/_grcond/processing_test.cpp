@@ -1824,6 +1824,14 @@ TEST_F(seed_plant, moves_the_goods_of_a_sheet_on_the_day_when_it_is_finished) {
       "");
 }
 
+// Its labels are printed before the seed is cleaned.
+TEST_F(seed_plant, names_the_lot_that_a_planned_sheet_will_make) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo FL\nenter 3\ngo IF:1\n"
+                         "enter ALF301.A25 | 100\ngo IT:1\nenter ALF301.N1 | 90\n" +
+                         filed + "press F2\nexpect IT:1 = ALF301.N1\n"),
+            "");
+}
+
 // A lot that was picked by mistake is corrected on both sides, with what there is of it, and goes from both.
 TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
   EXPECT_EQ(
