@@ -84,8 +84,11 @@ void share_salary(pay_block& b, int line) {
         (rate == before.whole && rate == before.hourly) || is_rate_of_hour(b, employee.get(), rate, share);
     b.shared = {b.employee, rate, was_hours ? rate : share};
   } else {
-    const bool is_share = rate == rounded_product(own_salary, 100, hours);
-    b.shared = {b.employee, is_share ? own_salary : rate, rate};
+    // A share that nobody has typed was made of a salary before the check was filed.
+    const bool was_shared = own_salary && !is_typed(b.at.rate, line),
+               is_usual = rate == rounded_product(own_salary, 100, hours);
+    const amount whole = was_shared ? rounded_product(rate, hours, 100) : rate;
+    b.shared = {b.employee, is_usual ? own_salary : whole, rate};
     if (rate == before.hourly) b.shared.whole = before.whole;
   }
   b.at.rate.put_amount(is ? b.shared.whole : b.shared.hourly, line);

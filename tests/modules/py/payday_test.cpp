@@ -568,6 +568,28 @@ TEST_F(payday, hours_that_were_called_a_salary_by_mistake_keep_their_rate) {
       "");
 }
 
+TEST_F(payday, a_typed_salary_that_was_filed_as_sick_hours_is_a_whole_one_again) {
+  EXPECT_EQ(checked(company.play(june + R"(pass Recompute | Y
+pass Checks this month | Y
+open PY
+enter ELI
+go RT:1
+press End Shift+Home
+enter 2,000.00
+go CD:1
+enter 4
+press F10
+expect @ = Add:
+press F2
+go CD:1
+enter 0
+expect GW = 2,000.00
+press F10
+expect @ = Add:
+)")),
+            "");
+}
+
 TEST_F(payday, a_deduction_that_is_taken_off_leaves_the_lines_above_it_empty) {
   EXPECT_EQ(company.play(june + "open PY\nenter LUCY\nclick Taxes\ngo BT:4\nenter 12.00\ngo BT:4\n"
                                 "press Ctrl+Delete\nexpect BT:1 empty\n"),
