@@ -45,11 +45,6 @@ void own_number_typed(job_block& b, const std::string& typed) {
   number_entered(b);
 }
 
-// What the customer pays on his invoices, in cents.
-amount usual_price(const job_block& b, const record_buffer* item, mlDMA owner, amount quantity) {
-  return rounded_quotient(job_price(b, item, owner, quantity), price_units_in_cent);
-}
-
 // A price of the estimate that nobody has typed is that of the customer and the quantity.
 void renew_price(const job_block& b, mlDMA owner_before, amount quantity_before, int line) {
   const record_ptr item = read_of(b.database, T_ITEM, b.at.item.link(line));
@@ -174,6 +169,10 @@ void describe_item(const job_block& b, const record_buffer* item, int line) {
       usual_price(b, item, b.at.owner.link(), b.at.quantity.quantity(line, quantity_one)), line);
   his.put(line);
 }
+}
+
+amount usual_price(const job_block& b, const record_buffer* item, mlDMA owner, amount quantity) {
+  return rounded_quotient(job_price(b, item, owner, quantity), price_units_in_cent);
 }
 
 bool may_edit(job_block& b) {

@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "job.h"
+#include "modules/document/typed.h"
 #include "tables/ar.h"
 #include "tables/ee.h"
 #include "tables/name.h"
@@ -73,6 +74,18 @@ bool give_owner(int db, mlDMA address, mlDMA owner, mlDMA before, std::set<mlDMA
   return rcwrtd(db, job);
 }
 
+// The estimate asks for what the customer pays, but where somebody has typed a price.
+void price_estimate(const job_block& b, record_buffer* job, mlDMA owner_before) {
+  const column prices(job, job::text::unit_price), quantities(job, job::text::quantity);
+  for (int line = 1; line <= prices.lines(); ++line) {
+    const record_ptr item = read_of(b.database, T_ITEM, occ_value(job, value::item, line));
+    const amount quantity = quantities.quantity(line, quantity_one);
+    const bool is_typed = tells_typed(text_in(job, job::text::estimate_typed, line), "UP");
+    if (item && !is_typed && prices.number(line) == usual_price(b, item.get(), owner_before, quantity))
+      put_number_in(job, job::text::unit_price, line, usual_price(b, item.get(), owner_of(job), quantity));
+  }
+}
+
 // Jobs from classes
 // ------------------------------------------------------------------------------------------
 
@@ -90,6 +103,7 @@ struct from_class {
     occ_put_value(job, value::job_class, 1, head_of(pattern)->address);
     occ_put_value(job, value::master, 1, master);
     put_owner(job, owner_of(f.record.get()));
+    price_estimate(job_of(f.notes), job, owner_of(pattern));
     for (const fixed_place day : {fixed::bd, fixed::sd, fixed::cd})
       if (const std::int64_t set = fixed_int(f.record.get(), day)) put_fixed_int(job, day, set);
     put_fixed_int(job, fixed::flags, 0);

@@ -831,6 +831,16 @@ TEST_F(jobs, are_estimated_at_their_customers_prices_without_the_lines_that_were
       "");
 }
 
+TEST_F(jobs, that_are_made_from_a_class_are_estimated_at_their_customers_prices) {
+  EXPECT_EQ(company.play("open JOB\nenter K1 | Patio\ngo FL\nenter 5\nclick Estimate\ngo QO:1\n"
+                         "enter 10 | MULCH\nexpect UP:1 = 5.00\ngo QO:2\nenter 2 | MULCH\ngo UP:2\n"
+                         "enter 5.50\npress F10\nexpect @ = Add:\nclose\n"
+                         "open JOB\nenter J1 | Garden\ngo OW\nenter GREEN\ngo SJ:1\nenter K1\npress F10\n"
+                         "expect @ = Add:\ngo NU\nenter J1-1\nexpect @ = Select:\nclick Estimate\n"
+                         "expect UP:1 = 5.25\nexpect UP:2 = 5.50\n"),
+            "");
+}
+
 TEST_F(jobs, are_for_customers_and_a_copy_begins_with_nothing_charged) {
   ASSERT_EQ(company.play(open_job + "enter J1 | Barn | IRONWOOD\n" + told("Name is not a customer") +
                          "expect at OW\nenter PIKE\n" + told("may not charge on account") +
