@@ -195,7 +195,7 @@ std::optional<value> movement::post_components(int only) {
         post_component(n, component, shares.empty() ? std::nullopt : std::optional(shares[n - 1]), stocked);
   }
   if (quantity) cost = unit_cost_of(static_cast<amount>(moved / cent), quantity);
-  put_standard_cost(cost);
+  if (cost >= 0) put_standard_cost(cost);  // those that go back for nothing may bear freight
   if (own && !inquiry && shares.empty()) leave_with(own, booked(quantity, cost) - moved);
   return moved;
 }

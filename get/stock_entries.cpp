@@ -74,17 +74,25 @@ value cut_from_cents(const stock& entries) {
   return most;
 }
 
-void change_worth(record_buffer* item, amount cents) {
-  const amount before = text_to_int64(occ_text(item, inventory::text::stock_left_over, 1));
-  const value now = before + cents * cent;
-  occ_put_text(item, inventory::text::stock_left_over, 1, std::to_string(static_cast<amount>(now)).c_str());
+static amount left_over(const record_buffer* item, int part) {
+  return text_to_int64(occ_text(item, inventory::text::stock_left_over, part));
 }
 
-void settle(record_buffer* item) {
+static void put_left_over(record_buffer* item, int part, value v) {
+  occ_put_text(item, inventory::text::stock_left_over, part, std::to_string(static_cast<amount>(v)).c_str());
+}
+
+void change_worth(record_buffer* item, amount cents, amount meant_for_goods) {
+  put_left_over(item, 1, left_over(item, 1) + cents * cent);
+  if (meant_for_goods) put_left_over(item, 2, left_over(item, 2) + meant_for_goods * cent);
+}
+
+amount settle(record_buffer* item) {
   change_worth(item, -unsettled(item));
-  const amount rest = text_to_int64(occ_text(item, inventory::text::stock_left_over, 1));
-  const bool is_cut = rest < cent && rest > -cent;  // that the goods still bear
-  occ_put_text(item, inventory::text::stock_left_over, 2, is_cut ? std::to_string(rest).c_str() : "");
+  const amount rest = left_over(item, 1), for_goods = left_over(item, 2);
+  const amount borne = rest < cent && rest > -cent ? rest : 0;  // cut from cents
+  put_left_over(item, 2, borne);
+  return rounded_quotient(for_goods - borne, cent);
 }
 
 amount unsettled(const record_buffer* item) {

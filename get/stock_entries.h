@@ -43,9 +43,13 @@ value cut_from_cents(const stock&);  // at most, of what can't be expressed as q
 // The stock is worth what its goods have cost. What was sold before it came, or was taken back since, may
 // have left the books something else: these cents, which belong to the cost of sales. What is cut from cents
 // waits for the last unit.
+//
+// Goods at average cost bear what others have cost beside it, but no more than they are worth: the rest is
+// posted, too. When it comes back, they may well be able to. So whoever keeps the cents that were posted also
+// keeps how many of them were meant for goods.
 amount unsettled(const record_buffer* item);
-void change_worth(record_buffer* item, amount cents);
-void settle(record_buffer* item);  // once they are posted
+void change_worth(record_buffer* item, amount cents, amount meant_for_goods = 0);
+amount settle(record_buffer* item);  // once they are posted: gives those that were meant for goods
 
 stock stock_of(const record_buffer* item);
 void put_stock(record_buffer* item, const stock&);

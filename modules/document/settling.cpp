@@ -14,10 +14,12 @@
 #include "tables/inventory.h"
 #include "tables/tj.h"
 
+// As a text: "item cents/for_goods@day", the last two only where they say anything.
 namespace {
 struct settled_item {
   mlDMA item;
   amount cents;
+  amount for_goods;  // what goods on hand should have borne of that, and couldn't
   std::uint16_t day;
 };
 }
@@ -28,6 +30,8 @@ static settled_items settled_in(const record_buffer* document, int settled, std:
   std::istringstream text(text_in(document, settled));
   settled_items all;
   for (settled_item of; text >> of.item >> of.cents; all.push_back(of)) {
+    of.for_goods = 0;
+    if (text.peek() == '/') text.ignore() >> of.for_goods;
     of.day = date;
     if (text.peek() == '@') text.ignore() >> of.day;
   }
@@ -38,17 +42,26 @@ static std::string text_of(const settled_items& all, std::uint16_t date) {
   std::ostringstream text;
   for (const settled_item& of : all) {
     text << of.item << ' ' << of.cents;
+    if (of.for_goods) text << '/' << of.for_goods;
     if (of.day != date) text << '@' << of.day;
     text << ' ';
   }
   return text.str();
 }
 
+// On all days.
+static settled_item total_for(mlDMA item, const settled_items& all) {
+  settled_item total{item, 0, 0, 0};
+  for (const settled_item& of : all) {
+    if (of.item != item) continue;
+    total.cents += of.cents;
+    total.for_goods += of.for_goods;
+  }
+  return total;
+}
+
 amount settled_for(const record_buffer* document, int settled, mlDMA item) {
-  amount cents = 0;
-  for (const settled_item& of : settled_in(document, settled))
-    if (of.item == item) cents += of.cents;
-  return cents;
+  return total_for(item, settled_in(document, settled)).cents;
 }
 
 // With the components of kits, and what the stored version has settled: that was just taken back.
@@ -85,10 +98,10 @@ static settled_items by_day(const filing& f, const record_buffer* item, int take
     std::ranges::copy_if(before, std::back_inserter(all), [&](auto& of) { return of.item == address; });
   else if (cents)
     for (const auto& [sold, share] : cost_of_later_sales(f, item, taken, date))
-      all.emplace_back(address, share, sold < current_period() ? day_of_correction(sold) : sold);
+      all.emplace_back(address, share, 0, sold < current_period() ? day_of_correction(sold) : sold);
   for (const settled_item& of : all) cents -= of.cents;
   const auto own = std::ranges::find(all, day, &settled_item::day);
-  (own != all.end() ? *own : all.emplace_back(address, 0, day)).cents += cents;
+  (own != all.end() ? *own : all.emplace_back(address, 0, 0, day)).cents += cents;
   std::erase_if(all, [](const settled_item& of) { return !of.cents; });
   return all;
 }
@@ -142,13 +155,14 @@ bool settle_stock(const filing& f, journal_entry& e, std::uint16_t source, int t
     if (!now || is_kind(now, inventory::kind::moved_by_amount)) continue;
     const bool varies_by_itself = sells && is_sold_at_standard(b, now.get());
     const std::uint16_t day = varies_by_itself ? date : correction;
-    const settled_items parts = by_day(f, now.get(), taken, before, day, date);
+    settled_items parts = by_day(f, now.get(), taken, before, day, date);
     if (parts.empty()) continue;
     const auto accounts = accounts_to_settle(b, now.get(), e);
     if (!accounts) continue;
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
-    get::settle(item.get());
+    for (settled_item& of : parts) of.for_goods = 0;
+    parts.back().for_goods = get::settle(item.get());
     for (const settled_item& of : parts) {
       journal_entry& entry = of.day == date ? e : later.try_emplace(of.day, e.usual).first->second;
       entry.add(accounts->beside, of.cents);
@@ -167,29 +181,33 @@ void settle_stored(const document_block& b, record_buffer* document, int settled
   for (const mlDMA address : items) {
     record_ptr item = lock_of(b.database, T_ITEM, address);
     if (!item) continue;
-    const amount before = settled_for(document, settled, address), more = get::unsettled(item.get()) - before;
-    if (!before && !more) continue;
+    const settled_item before = total_for(address, all);
+    const amount more = get::unsettled(item.get()) - before.cents;
+    if (!before.cents && !more) continue;
     const auto accounts = more ? accounts_to_settle(b, item.get(), e) : std::nullopt;
+    amount more_for_goods = 0;
     if (accounts)
-      get::settle(item.get());
+      more_for_goods = get::settle(item.get()) - before.for_goods;
     else
-      get::change_worth(item.get(), -before);
+      get::change_worth(item.get(), -before.cents, -before.for_goods);
     rcwrtd(b.database, item);
     if (!accounts) continue;
     e.add(accounts->beside, more);
     e.add(accounts->stock, -more);
-    const auto own = std::ranges::find_if(
+    const auto known = std::ranges::find_if(
         all, [&](const settled_item& of) { return of.item == address && of.day == date; });
-    (own != all.end() ? *own : all.emplace_back(address, 0, date)).cents += more;
+    settled_item& own = known != all.end() ? *known : all.emplace_back(address, 0, 0, date);
+    own.cents += more;
+    own.for_goods += more_for_goods;
   }
-  std::erase_if(all, [](const settled_item& of) { return !of.cents; });
+  std::erase_if(all, [](const settled_item& of) { return !of.cents && !of.for_goods; });
   occ_put_text(document, settled, 0, text_of(all, date).c_str());
 }
 
-void change_worth_of(int db, mlDMA address, amount cents) {
+static void change_worth_of(int db, mlDMA address, amount cents, amount for_goods = 0) {
   record_ptr item = lock_of(db, T_ITEM, address);
   if (!item) return;
-  get::change_worth(item.get(), cents);
+  get::change_worth(item.get(), cents, for_goods);
   rcwrtd(db, item);
 }
 
@@ -209,7 +227,12 @@ void beside_cost::lose(int db) const {
 
 void take_back_settled(const filing& f, int settled) {
   for (const settled_item& of : settled_in(f.old_record.get(), settled))
-    change_worth_of(f.notes.database, of.item, of.cents);
+    change_worth_of(f.notes.database, of.item, of.cents, of.for_goods);
+}
+
+void take_back_settled(int db, const record_buffer* document, int settled, const std::set<mlDMA>& of_items) {
+  for (const settled_item& of : settled_in(document, settled))
+    if (of_items.contains(of.item)) change_worth_of(db, of.item, of.cents, of.for_goods);
 }
 
 void post_components(const filing& f, journal_entry& e, const std::string& taken, mlDMA kit,

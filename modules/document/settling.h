@@ -25,7 +25,6 @@ void settle_stored(const document_block&, record_buffer* document, int settled, 
                    const std::set<mlDMA>& items, journal_entry& entry);
 bool is_sold_at_standard(const document_block&, const record_buffer* item);
 amount settled_for(const record_buffer* document, int settled, mlDMA item);  // what it has posted
-void change_worth_of(int db, mlDMA item, amount cents);  // what the books have for its goods
 // What the books lose more than goods have cost that go at a typed value. It comes back with the goods.
 struct beside_cost {
   std::map<mlDMA, amount> of_items;
@@ -36,6 +35,7 @@ struct beside_cost {
 };
 // What the stored version has posted. Before its goods are taken back.
 void take_back_settled(const filing&, int settled);
+void take_back_settled(int db, const record_buffer* document, int settled, const std::set<mlDMA>& of_items);
 // A kit is posted to its own inventory account. Components that lie in others leave those, or come there, in
 // the kit's department. Whoever posts it elsewhere has all of it there.
 void post_components(const filing&, journal_entry&, const std::string& taken, mlDMA kit,

@@ -389,13 +389,6 @@ std::string later_document::goods_for(int line) const {
   return get::text_of_corrected(get::text_of(goods), arrival);
 }
 
-// What the document has settled for its goods stands in its journal record all the while.
-void later_document::take_back_settled() const {
-  for (const mlDMA item : moved)
-    if (const amount cents = settled_for(stored.old_record.get(), at.settled, item))
-      change_worth_of(b.database, item, cents);
-}
-
 void say_cost(int db, mlDMA address, amount cost) {
   record_ptr item = lock_of(db, T_ITEM, address);
   if (!item || fixed_int(item.get(), inventory::fixed::standard_cost) == cost) return;
@@ -418,8 +411,9 @@ costs_of_then::~costs_of_then() {
   for (const auto& [address, cost] : today) say_cost(db, address, cost);
 }
 
+// What the document has settled for its goods stands in its journal record all the while.
 void later_document::take_back() {
-  take_back_settled();
+  take_back_settled(b.database, stored.old_record.get(), at.settled, moved);
   for (const int line : lines) {
     std::string taken = text_in(stored.old_record.get(), at.taken, line);
     const amount cents = worth(line);

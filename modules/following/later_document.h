@@ -91,7 +91,6 @@ class later_document {
   std::optional<amount> named_worth(int line) const;
   void post(int posting, amount debit);
   void put_taken(int line, const std::string& now);
-  void take_back_settled() const;
   bool write();
 
   const filing& corrected;

@@ -51,6 +51,8 @@ const mistakes known[] = {
      {0}},
     // Goods of two costs, whose unit cost can't tell the last cent.
     {newest_first, {{"buy 130 RAKE 20.00"}, {"sell 150 RAKE", "sell 5 RAKE"}, {"sell 130 RAKE"}}, {1}},
+    // More than the gloves can bear goes back with them, until that is put right.
+    {average, {{"buy -9 GLOVES 260.00", "buy -9 GLOVES 11.37"}}, {0}},
     // A set that was short costs what it was booked for until others come.
     {average, {{"sell 61 RAKE"}, {"sell 40 STARTER", "sell 7 STARTER"}, {"find 7 STARTER 26.00"}}, {1}},
 };

@@ -345,6 +345,21 @@ TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_that_was_mistyped) {
   for (int n = 0; const auto& [item, share] : shares) EXPECT_EQ(worth(item), expected[n++]) << item;
 }
 
+// Three sets go back for nothing, and their freight isn't theirs: it says nothing of what a set costs.
+TEST_F(purchase, of_a_kit_that_goes_back_at_our_own_expense_is_a_cost_of_sales) {
+  const auto cost = [this] {
+    return fixed_int(read(T_ITEM, "STARTER").get(), inventory::fixed::standard_cost);
+  };
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-1 | 1 | STARTER\ngo UP:1\nenter 33.00\n" + filed), "");
+  count_from_now();
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | -3 | STARTER\ngo UP:1\nenter 0\ngo AM:1\nenter 0\n"
+                         "go AD:1\nenter 3.33\nexpect WG = 3.33\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", -99'00}, {"2010", -3'33}, {"5040", 102'33}}));
+  EXPECT_EQ(cost(), 33'0000);
+}
+
 // The set was mistyped as a rake for 120.00. What rakes cost on a line below says nothing of it.
 TEST_F(purchase, of_a_kit_that_was_mistyped_as_a_component_shares_its_cost_as_before) {
   const amount before = worth("GLOVES");
