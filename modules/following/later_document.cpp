@@ -356,6 +356,7 @@ bool later_document::leaves_rest_to_average(int line) const {
 // What the document itself says that the goods are worth. None: the stock tells that.
 std::optional<amount> later_document::named_worth(int line) const {
   if (bill || leaves_rest_to_average(line) || has_brought_at_own_worth(line)) return worth(line);
+  if (!components_that_return(line).empty()) return worth_when_sold(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
   std::map<mlDMA, amount> pieces;
   add_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity_one, pieces);

@@ -57,6 +57,8 @@ const mistake mistakes[] = {
          sell("1", "STARTER") + change_stock("QO", "3")},
     {average, "", "5", "RAKE", "10.00", "5", "2.05",
      sell("-2", "STARTER") + buy("1", "GLOVES", "11.37") + sell_at_typed_cost + sell("3", "RAKE")},
+    // Two of the five sets come back at two fifths of their cost, to the cent.
+    {average, "", "50", "RAKE", "14.037", "50", "1.40", sell_and_credit("YARDKIT")},
     {oldest_first, sell("100", "RAKE"), "23", "RAKE", "26.00", "23", "2.05",
      sell("2", "STARTER") + change_stock("QU", "3", "N", "STARTER") + sell_at_typed_cost},
     {standard, "", "23", "RAKE", "26.00", "23", "20.50",
