@@ -264,10 +264,10 @@ static void drop_customer(invoice_block& m) {
   lines.follow();
 }
 
-// Whoever sells at the place that the seed goes to has the invoice, too.
+// Whoever sells at the place that the seed goes to has the invoice, too, unless somebody else was typed.
 static void ship_to_chosen(invoice_block& m, mlDMA former) {
   const record_ptr place = take_place(m, former);
-  if (const mlDMA salesman = salesman_of(place.get())) {
+  if (const mlDMA salesman = salesman_of(place.get()); salesman && !is_typed(m.at.salesman)) {
     put_name(m.at.salesman, salesman);
     note_typed(m, m.at.salesman);
   }

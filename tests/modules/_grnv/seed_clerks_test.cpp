@@ -68,6 +68,16 @@ TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order)
             "");
 }
 
+// Walt sells to Otto, where the seed goes to.
+TEST_F(seed_clerks, name_the_salesman_whatever_the_place_says) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo SA\nenter NORA\ngo ST\nenter OTTO\nexpect SA = NORA\n"
+                 "go QO:1\nenter 50 | ALF301.A27\n" +
+                 filed + found("1001") +
+                 "go ST\nenter HOLM\nexpect SA = NORA\ngo NA\nenter RUSK\n"
+                 "expect SA = NORA\n"),
+            "");
+}
+
 // Rusk has a comment for all invoices, and his order one for its own.
 TEST_F(seed_clerks, see_the_comments_of_an_order_beside_the_customers) {
   EXPECT_EQ(play("pass Prebuy\nopen AR\nenter RUSK\nclick Account\ngo COMMENTS:1\nenter ^Ring first\n"
