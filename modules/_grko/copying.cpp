@@ -239,8 +239,9 @@ bool gives_any(const order_block& m, const record_buffer* source, mlDMA variety)
 // What was typed on the line, before another document is named for it: how much, by which measure, and of
 // which lot. Of a new order it may only be what the wrong document had.
 struct typed_line {
-  typed_line(const order_block& m, const record_buffer* former, int line)
-      : lot(m.at.lot().link(line)),
+  typed_line(const order_block& m, const record_buffer* former, int line, mlDMA seed = 0)
+      : asked_for(seed),
+        lot(m.at.lot().link(line)),
         variety(m.at.item.link(line)),
         unit(m.at.unit.text(line)),
         package(m.at.package.text(line)),
@@ -275,7 +276,8 @@ struct typed_line {
     put_open(m, line);
   }
 
-  mlDMA lot;  // 0: any
+  const mlDMA asked_for;  // 0: no variety, or it has come with the former document
+  mlDMA lot;              // 0: any
 
  private:
   const mlDMA variety;
@@ -321,6 +323,7 @@ void take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
     tell_nothing_open(source.get(), variety);
     return;
   }
+  if (typed.asked_for) note_asked_for(m, taken);
   if (!replaces_wrong) copy_head(m, source.get(), false);
   follow_exemption(m, source.get(), taken);
 }
@@ -483,6 +486,7 @@ void follow_document(order_block& m, int line) {
   const mlDMA agreed = occ_value(source.get(), value::lot, from);
   if (!is_offered(source.get(), from, variety) || (agreed && agreed != lot)) return;
   const typed_line wanted(m, nullptr, line);
+  const conversion is_asked_for_as_before(m.at.source_line, line);
   copy_line(m, source.get(), from, line);
   follow_exemption(m, source.get(), {&line, 1});
   wanted.put_back(m, line);
@@ -581,8 +585,7 @@ int contract() {
   }
   if (former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     forget_head(m, former.get());
-  if (typed_seed && !chosen.empty()) note_order_for_typed(m, chosen[0].order);
-  const typed_line wanted(m, former.get(), line);
+  const typed_line wanted(m, former.get(), line, typed_seed);
   const int first = line;
   m.at.source.put("", line);
   for (const offered_line& o : chosen) take_lines(m, o, replaces_wrong, wanted, discounts, line);

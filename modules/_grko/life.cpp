@@ -197,7 +197,6 @@ void blanked(document_block& b) {
   m.orders_noted = {};
   m.may_have_others_orders = false;
   m.emptied_acres = 0;
-  m.orders_for_typed = {};
   m.order_of_currency = 0;
   m.line_below_cost = 0;
   m.freight_payer = 0;

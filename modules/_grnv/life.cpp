@@ -305,7 +305,6 @@ void blanked(document_block& b) {
   m.agreed_tax = {};
   m.taxed_otherwise.is_noted = false;
   m.orders_noted = {};
-  m.orders_for_typed = {};
   m.order_of_currency = 0;
   m.tax_typed = m.in_stored_currency = m.rounds_each_discount = false;
   m.line_below_cost = 0;

@@ -101,6 +101,11 @@ void keep_quantities(const invoice_block& m, int line, typed_line& typed) {
 }
 
 // Where the order doesn't say which lot, the one that was typed is shipped.
+void keep_lot(invoice_block& m, int line, typed_line& typed) {
+  if (typed.lot && m.at.item.link(line) == typed.variety && !m.at.lot().link(line))
+    put_lot(m, std::exchange(typed.lot, 0), typed.place, line);
+}
+
 void take_line(invoice_block& m, const record_buffer* order, int from, int to, typed_line& typed) {
   const seed_sale_fields& at = m.at;
   copy_order_line(m, order, from, to);
@@ -108,8 +113,8 @@ void take_line(invoice_block& m, const record_buffer* order, int from, int to, t
     at.typed_lot.clear(to);
     forget_typed(at.unit, to);
   }
-  if (typed.lot && at.item.link(to) == typed.variety && !at.lot().link(to))
-    put_lot(m, std::exchange(typed.lot, 0), typed.place, to);
+  keep_lot(m, to, typed);
+  for (typed_line& other : typed.left_with_it) keep_lot(m, to, other);
   at.combined.put(list_shares_item(occ_text(order, text::line_codes, from), "+") && to > 1 ? "+" : "", to);
   constexpr std::pair<const char*, int> told[] = {{"HQ", text::hq}, {"HT", text::ht}, {"CH", text::ch}};
   for (const auto& [label, told_at] : told) labelled(label).put(text_in(order, told_at, from), to);
@@ -314,14 +319,15 @@ bool may_be_shipped(invoice_block& m, const record_buffer* order) {
   return takes_customer(m, order);
 }
 
-// All else that the wrong order has brought goes with it, unless somebody has changed some of that: then he
-// is told, and goes on line by line.
+// All else that the wrong order has brought goes with it, with the lots that were chosen for it. If somebody
+// has changed some more of that, he is told, and goes on line by line.
 void leave_rest_of_wrong(const invoice_block& m, typed_line& typed, int& line) {
   std::vector<int> rest;
   for (int n = last_line(m); n; --n)
     if (m.at.source.link(n) == typed.wrong) rest.push_back(n);
   const auto has_only_come = [&](int n) {
-    return has_come_with_order(m, n) && typed_beside(m.at.item, n).empty();
+    const std::vector<field> typed_there = typed_beside(m.at.item, n);
+    return has_come_with_order(m, n) && std::ranges::count(typed_there, m.at.item) == std::ssize(typed_there);
   };
   if (!typed.wrong) return;
   if (!std::ranges::all_of(rest, has_only_come)) {
@@ -440,7 +446,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     if (goods_of(m, one).has_class("OSM")) put_cost(m, one);
     renew_line(m, one);
   }
-  if (typed.variety && !typed.has_come_with_order) note_order_for_typed(m, wanted.order);
+  if (typed.variety && !typed.has_come_with_order) note_asked_for(m, taken);
   typed.former = 0;
   if (by_mistake) document_replaces(m, typed.wrong, wanted.order);
   if (former)

@@ -93,17 +93,12 @@ line_source source_of(const seed_sale_block& m, int line) {
 
 bool has_come_with_order(const seed_sale_block& m, int line) {
   const auto [order, from] = source_of(m, line);
-  const bool was_asked_for = m.doc_address
-                                 ? is_typed(m.at.item, line)
-                                 : std::ranges::count(m.orders_for_typed, m.at.source.link(line)) != 0;
+  const bool was_asked_for = is_typed(m.at.source_line, line);
   return from && !was_asked_for && occ_value(order.get(), value::variety, from) == m.at.item.link(line);
 }
 
-void note_order_for_typed(seed_sale_block& m, mlDMA order) {
-  auto& noted = m.orders_for_typed;
-  if (std::ranges::count(noted, order)) return;
-  std::shift_right(noted.begin(), noted.end(), 1);
-  noted[0] = order;
+void note_asked_for(const seed_sale_block& m, std::span<const int> lines) {
+  for (const int line : lines) mark_typed(m.at.source_line, line);
 }
 
 composite_account account_on(const record_buffer* order, int line) {
@@ -494,7 +489,7 @@ void copy_order_line(const seed_sale_block& m, const record_buffer* order, int f
   for (const copied_column& c : copied_columns) (at.*c.to).put(text_in(order, c.from, from), to);
   if (!text_in(order, text::open, from).empty() && !open_on_order(order, from))
     for (const field f : {at.ordered, at.shipped}) f.put("0", to);
-  forget_typed(at.price, to);
+  for (const field f : {at.price, at.source_line}) forget_typed(f, to);
   at.seed_count.put(seedcount_show(text_in(order, text::seed_count, from)), to);
   labelled("PRG").put(text_in(order, text::prg, from), to);
   show_as_sold(m, order, of_orders, from, to);

@@ -40,9 +40,9 @@ struct line_source {
   int line = 0;  // none, or it is gone
 };
 line_source source_of(const seed_sale_block&, int line);
-// Its variety has: nobody has asked for that alone. When somebody has, the order is noted.
+// Its variety has: nobody has asked for that alone. When somebody has, its lines are noted.
 bool has_come_with_order(const seed_sale_block&, int line);
-void note_order_for_typed(seed_sale_block&, mlDMA order);
+void note_asked_for(const seed_sale_block&, std::span<const int> lines);
 std::vector<record_ptr> orders_on(const seed_sale_block&);  // each once, as the lines name them
 composite_account account_on(const record_buffer* order, int line);
 // Or nobody's. What an order has only from its customer doesn't go on to another one.

@@ -147,7 +147,6 @@ struct seed_sale_block : document_block {
     record_buffer* screen;  // the lines as they stood before an exempt name, or a taxed one after that
   } taxed_otherwise;
 
-  std::array<mlDMA, 20> orders_for_typed;  // that were named last on lines that had a variety
   mlDMA order_of_currency;  // that has brought it; 0: somebody has typed it, or lines that were there first
 
   noted_orders orders_noted;  // that lines were taken from: see orders.h
