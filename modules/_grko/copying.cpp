@@ -253,11 +253,26 @@ struct typed_line {
     const bool is_copied =
         !m.doc_address && from && m.at.ordered.quantity(line) == open_on_order(former, from);
     if (!is_copied) quantity = m.at.ordered.text(line);
+    if (former) terms.emplace(m, line);
   }
   bool has_quantity() const { return !quantity.empty(); }
   void put_back(order_block& m, int line) const {
+    if (m.at.item.link(line) != variety) return;
+    if (!quantity.empty()) put_quantity(m, line);
+    if (!terms) return;
+    terms->put(m, line);
+    if (is_typed(m.at.end_user, line))
+      take_agreement(m, line);
+    else
+      put_fees(m, line);
+  }
+
+  const mlDMA asked_for;  // 0: no variety, or it has come with the former document
+  mlDMA lot;              // 0: any
+
+ private:
+  void put_quantity(order_block& m, int line) const {
     const seed_sale_fields& at = m.at;
-    if (quantity.empty() || at.item.link(line) != variety) return;
     if (lot && lot != at.lot().link(line) && (m.doc_address || !at.lot().link(line))) {
       put_lot(m, lot, CombineHowpak(package, location), line);
       take_agreement(m, line);
@@ -276,14 +291,30 @@ struct typed_line {
     put_open(m, line);
   }
 
-  const mlDMA asked_for;  // 0: no variety, or it has come with the former document
-  mlDMA lot;              // 0: any
-
- private:
   const mlDMA variety;
   const std::string unit, package, location, is_pls;
   std::string quantity;
+  std::optional<typed_terms> terms;  // since the former document came
 };
+
+void drop_line(const order_block& m, int line) {
+  drop_deposit(m, line);
+  drop_discounts(m, line);
+  remove_line(m, line);
+}
+
+void blank_line(const order_block& m, int line) {
+  drop_line(m, line);
+  insert_line(m, line);
+}
+
+void leave_rest_of_wrong(const order_block& m, mlDMA wrong, int& line) {
+  for (const int n : others_from_wrong(m, wrong, line)) {
+    const int lines = last_line(m);
+    drop_line(m, n);
+    if (n < line) line -= lines - last_line(m);
+  }
+}
 
 // One line of the document, or with 0 all that fit the line's variety, but only one for a quantity that was
 // typed. The variety of a line that is there by mistake, from a wrong document, needn't be on this one. The
@@ -299,10 +330,7 @@ void take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
   if (only || gives_any(m, source.get(), replaces_wrong ? 0 : variety))
     for (const int discount : std::exchange(former_discounts, {})) remove_line(m, discount);
   if (replaces_wrong && variety && !offers_any(source.get(), variety) && offers_any(source.get(), 0)) {
-    drop_deposit(m, line);
-    drop_discounts(m, line);
-    remove_line(m, line);
-    insert_line(m, line);
+    blank_line(m, line);
     variety = 0;
   }
   const bool needs_discounts = last_discount(m, line) == line, takes_one = variety && typed.has_quantity();
@@ -577,6 +605,11 @@ int contract() {
     m.at.source.go(line);
     return 0;
   }
+  const typed_line wanted(m, former.get(), line, typed_seed);
+  if (by_mistake && !typed_seed && !chosen.empty() && !chosen[0].line) {
+    leave_rest_of_wrong(m, m.at.source.link(line), line);
+    blank_line(m, line);
+  }
   std::vector<int> discounts = untie_discounts(m, line);
   m.at.source.put_link(0, line);
   if (typed->empty()) {
@@ -585,7 +618,6 @@ int contract() {
   }
   if (former && !occ_locate_value(0, m.at.source, head_of(former.get())->address))
     forget_head(m, former.get());
-  const typed_line wanted(m, former.get(), line, typed_seed);
   const int first = line;
   m.at.source.put("", line);
   for (const offered_line& o : chosen) take_lines(m, o, replaces_wrong, wanted, discounts, line);

@@ -184,6 +184,7 @@ void renew_line(invoice_block&,
 int item_field();
 int show_lots();
 void renew_fees(const invoice_block&, int line);  // of the trait, under the agreement of whoever sows it
+void renew_agreement(const invoice_block&, int line);  // somebody else does: likewise, unless one was typed
 void convert_fees(const invoice_block&, const seed_unit& before, int line);  // it is sold by another unit now
 void take_fee_back(const invoice_block&, int line);  // what comes back: as the credited invoice has posted it
 amount listed_fee(const invoice_block&, int line);  // what that comes to for a unit, today

@@ -386,10 +386,7 @@ int name_field() {
     }
     put_centres(m, salesmans_account(m));
   }
-  if (chosen == m.at.end_user) {
-    if (!is_typed(m.at.agreement, line)) m.at.agreement.put("", line);
-    renew_fees(m, line);
-  }
+  if (chosen == m.at.end_user) renew_agreement(m, line);
   return 0;
 }
 

@@ -53,6 +53,11 @@ void renew_fees(const invoice_block& m, int line) {
   his.put(line);
 }
 
+void renew_agreement(const invoice_block& m, int line) {
+  if (!is_typed(m.at.agreement, line)) m.at.agreement.put("", line);
+  renew_fees(m, line);
+}
+
 // 24.00 for a bag are 0.4629 for a pound, and these 24.0014 for the bag. A rounder fee that is as much was
 // meant.
 static amount converted_fee(amount typed, const seed_unit& from, const seed_unit& to,

@@ -58,6 +58,7 @@ struct typed_line {
       const bool is_orders = is_counted_so && !is_his && column.quantity(line) == open;
       if (!column.empty(line) && !is_orders) *typed = column.quantity(line);
     }
+    if (former) terms.emplace(m, line);
   }
   bool is_meant() const { return variety && !has_come_with_order && (ordered || shipped); }
 
@@ -67,6 +68,7 @@ struct typed_line {
   std::string place;
   seed_unit unit;
   std::optional<amount> ordered, shipped;  // none: what the order has open
+  std::optional<typed_terms> terms;        // since the wrong order came
   const bool has_typed_unit, has_come_with_order;
   bool is_kept = false;
   std::vector<typed_line> left_with_it;  // other lines that only the wrong order had brought
@@ -98,6 +100,16 @@ void keep_quantities(const invoice_block& m, int line, typed_line& typed) {
     quantity->reset();
     typed.is_kept = true;
   }
+}
+
+void keep_terms(const invoice_block& m, int line, typed_line& typed) {
+  if (!typed.terms || m.at.item.link(line) != typed.variety) return;
+  typed.terms->put(m, line);
+  if (is_typed(m.at.end_user, line))
+    renew_agreement(m, line);
+  else
+    renew_fees(m, line);
+  typed.terms.reset();
 }
 
 // Where the order doesn't say which lot, the one that was typed is shipped.
@@ -319,23 +331,8 @@ bool may_be_shipped(invoice_block& m, const record_buffer* order) {
   return takes_customer(m, order);
 }
 
-// All else that the wrong order has brought goes with it, with the lots that were chosen for it. If somebody
-// has changed some more of that, he is told, and goes on line by line.
 void leave_rest_of_wrong(const invoice_block& m, typed_line& typed, int& line) {
-  std::vector<int> rest;
-  for (int n = last_line(m); n; --n)
-    if (m.at.source.link(n) == typed.wrong) rest.push_back(n);
-  const auto has_only_come = [&](int n) {
-    const std::vector<field> typed_there = typed_beside(m.at.item, n);
-    return has_come_with_order(m, n) && std::ranges::count(typed_there, m.at.item) == std::ssize(typed_there);
-  };
-  if (!typed.wrong) return;
-  if (!std::ranges::all_of(rest, has_only_come)) {
-    const std::string wrong = get::number_of(T_SEED_ORDER, typed.wrong);
-    show_alert(alert::plain, ("The other lines of " + wrong + " stay as they are").c_str());
-    return;
-  }
-  for (const int n : rest) {
+  for (const int n : others_from_wrong(m, typed.wrong, line)) {
     typed.left_with_it.emplace_back(m, n);
     const int lines = last_line(m);
     drop_discounts(m, n);
@@ -439,6 +436,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   for (const int one : taken) {
     keep_quantities(m, one, typed);
     for (typed_line& other : typed.left_with_it) keep_quantities(m, one, other);
+    keep_terms(m, one, typed);
     if (m.ships_nothing_from_orders && !is_paid) m.at.shipped.put("", one);
   }
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);

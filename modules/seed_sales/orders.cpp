@@ -97,6 +97,35 @@ bool has_come_with_order(const seed_sale_block& m, int line) {
   return from && !was_asked_for && occ_value(order.get(), value::variety, from) == m.at.item.link(line);
 }
 
+std::vector<int> others_from_wrong(const seed_sale_block& m, mlDMA wrong, int line) {
+  std::vector<int> rest;
+  for (int n = wrong ? last_line(m) : 0; n; --n)
+    if (n != line && m.at.source.link(n) == wrong) rest.push_back(n);
+  const auto has_only_come = [&](int n) {
+    const std::vector<field> typed_there = typed_beside(m.at.item, n);
+    return has_come_with_order(m, n) && std::ranges::count(typed_there, m.at.item) == std::ssize(typed_there);
+  };
+  if (std::ranges::all_of(rest, has_only_come)) return rest;
+  const std::string number = get::number_of(T_SEED_ORDER, wrong);
+  show_alert(alert::plain, ("The other lines of " + number + " stay as they are").c_str());
+  return {};
+}
+
+typed_terms::typed_terms(const seed_sale_block& m, int line)
+    : cells({m.at.discount, m.at.taxable, m.at.description, m.at.account, m.at.end_user, m.at.agreement,
+             m.at.treatment, m.at.coating, m.at.unit_cost},
+            line),
+      price(is_typed(m.at.price, line) ? exact_price(m, line) : 0) {}
+
+void typed_terms::put(const seed_sale_block& m, int line) const {
+  cells.put(line);
+  if (!price) return;
+  const amount before = exact_price(m, line);
+  put_exact_price(m, price, line);
+  mark_typed(m.at.price, line);
+  follow_price(m, line, before);
+}
+
 void note_asked_for(const seed_sale_block& m, std::span<const int> lines) {
   for (const int line : lines) mark_typed(m.at.source_line, line);
 }

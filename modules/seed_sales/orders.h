@@ -43,6 +43,21 @@ line_source source_of(const seed_sale_block&, int line);
 // Its variety has: nobody has asked for that alone. When somebody has, its lines are noted.
 bool has_come_with_order(const seed_sale_block&, int line);
 void note_asked_for(const seed_sale_block&, std::span<const int> lines);
+// All that a wrong order has brought beside the line goes with it, with the lots that were chosen for it:
+// gives those lines, from the last one up. If somebody has changed some more of that, he is told, and goes on
+// line by line.
+std::vector<int> others_from_wrong(const seed_sale_block&, mlDMA wrong, int line);
+// The price, and what else the clerk has typed on a line that a wrong order has brought: they are meant for
+// the right one's line, too. Its fees are still to follow.
+class typed_terms {
+ public:
+  typed_terms(const seed_sale_block&, int line);
+  void put(const seed_sale_block&, int line) const;
+
+ private:
+  const typed_cells cells;
+  const amount price;  // the exact one; 0: nobody has typed it
+};
 std::vector<record_ptr> orders_on(const seed_sale_block&);  // each once, as the lines name them
 composite_account account_on(const record_buffer* order, int line);
 // Or nobody's. What an order has only from its customer doesn't go on to another one.

@@ -434,6 +434,21 @@ TEST_F(seed_desk, leaves_the_quantity_that_was_typed_when_its_contract_is_correc
             "");
 }
 
+// 10.00 was agreed for the alfalfa, whichever contract that is from.
+TEST_F(seed_desk, takes_all_of_the_right_contract_and_keeps_the_price_that_was_typed) {
+  const std::string contract = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\nopen KO\n" + contract +
+                   "50 | ALF301 | 30 | SOY24\n" + filed + contract + "20 | ALF301 | 40 | CLV12.C3\n" + filed +
+                   "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo UP:1\n"
+                   "press End Shift+Home\nenter 10\nclick Shipping\ngo CS:1\npress End Shift+Home\n"
+                   "enter 26002\nclick Order\nexpect OQ:1 = 20\nexpect UP:1 = 10.0000\n"
+                   "expect IN:2 = CLV12.C3\nexpect OQ:2 = 40\nexpect IN:3 empty\n" +
+                   filed),
+      "");
+}
+
 // 4 of 10 bags were delivered before anybody said that they belong to a contract for 100 of any lot.
 TEST_F(seed_desk, puts_an_order_under_a_contract_that_has_been_shipped_in_part) {
   const std::string ordered = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",

@@ -297,7 +297,8 @@ TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
       "");
   const auto work = [&](int station) {
     seed_clerk seller(seed_sales, station, seed());
-    std::string steps = seller.begin();
+    // Seed may be bought while one of its sales is voided.
+    std::string steps = "pass used at its former cost\n" + seller.begin();
     for (int step = 0; step < 16; ++step) {
       steps += seller.deed();
       if (station == 1 && step % 5 == 0)

@@ -1235,24 +1235,26 @@ TEST_F(seed_counter, ships_the_first_order_after_all_when_a_filed_one_was_right)
 }
 
 // Which lots go was told when the wrong order stood there. The clerk has asked for the alfalfa of the last
-// one alone.
+// one alone, at a price of its own.
 TEST_F(seed_counter, ships_the_right_order_when_lots_were_chosen_for_a_filed_wrong_one) {
   const std::string filed = "press F10\nexpect NA empty\n", ordered = "enter LINDEN\ngo OQ:1\nenter ",
                     correct = "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\ngo KO:1\n";
-  EXPECT_EQ(
-      play("open KO\n" + ordered + "50 | ALF301 | 20 | SOY24\n" + filed + ordered +
-           "10 | CLV12.C3 | 20 | BRM40.B7\n" + filed + ordered + "7 | SOY24 | 70 | ALF301\n" + filed +
-           "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n"
-           "go IN:1\npress End Shift+Home\nenter ALF301.A27\ngo IN:2\npress End Shift+Home\nenter "
-           "SOY24.24-C\n" +
-           correct +
-           "enter 26003\nexpect IN:1 = SOY24.24-C\nexpect QS:1 = 7\nexpect IN:2 = ALF301.A27\n"
-           "expect QS:2 = 70\nexpect IN:3 empty\n" +
-           correct + "enter 26002\nexpect IN:1 = CLV12.C3\nexpect IN:2 = BRM40.B7\nexpect IN:3 empty\n" +
-           filed + "enter LINDEN\ngo IN:1\nenter ALF301.A27\nclick Shipping\ngo KO:1\nenter 26001\n" + filed +
-           "go NV\nenter 1002\nexpect @ = Select:\ngo KO:1\nenter 26003\nexpect QS:1 = 70\n"
-           "expect IN:2 empty\n"),
-      "");
+  EXPECT_EQ(play("open KO\n" + ordered + "50 | ALF301 | 20 | SOY24\n" + filed + ordered +
+                 "10 | CLV12.C3 | 20 | BRM40.B7\n" + filed + ordered + "7 | SOY24 | 70 | ALF301\n" + filed +
+                 "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "go IN:1\npress End Shift+Home\nenter ALF301.A27\ngo IN:2\npress End Shift+Home\nenter "
+                 "SOY24.24-C\n" +
+                 correct +
+                 "enter 26003\nexpect IN:1 = SOY24.24-C\nexpect QS:1 = 7\nexpect IN:2 = ALF301.A27\n"
+                 "expect QS:2 = 70\nexpect IN:3 empty\n" +
+                 correct +
+                 "enter 26002\nexpect IN:1 = CLV12.C3\nexpect IN:2 = BRM40.B7\nexpect IN:3 empty\n" + filed +
+                 "enter LINDEN\ngo IN:1\nenter ALF301.A27\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "click Sale\ngo UP:1\npress End Shift+Home\nenter 10\nclick Shipping\n" +
+                 filed +
+                 "go NV\nenter 1002\nexpect @ = Select:\ngo KO:1\nenter 26003\nexpect QS:1 = 70\n"
+                 "expect UP:1 = 10.0000\nexpect IN:2 empty\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 

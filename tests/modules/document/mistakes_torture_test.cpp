@@ -48,6 +48,8 @@ constexpr char seed_messages[] =
     "pass exceed | Y\npass prohibited\npass ORGANIC\n";
 const std::string credit_messages =
     std::string(seed_messages) + "pass has been paid\npass un-pay it first | Y\npass Credit is more | Y\n";
+// Whoever has told another cost for some of a lot leaves the rest at another one.
+const std::string pure_live_messages = std::string(seed_messages) + "pass used at its former cost\n";
 const std::vector<std::string> flowers = {"ROSE-RED", "CARN-WHT", "SUNRISE", "MUM-WHT", "MEADOW", "CASE-SUN"};
 const std::vector<std::string> quantities = {"1", "3", "5", "12", "0.5"};
 const std::vector<std::string> prices = {"11.37", "2.05", "40.00"};
@@ -95,6 +97,10 @@ std::string three_seed_purchases() {
 constexpr three_orders sold_seed = {{{"A#", "70 | ALF301.A27 | 30 | CLV12.C3"},
                                      {"B#", "50 | ALF301.A27"},
                                      {"C#", "20 | CRN4210.4210-F | 40 | CLV12.C3 | 100 | BRM40.B7"}}};
+
+constexpr three_orders seed_to_ship = {{{"A#", "70 | ALF301 | 30 | CLV12.C3"},
+                                        {"B#", "50 | ALF301"},
+                                        {"C#", "20 | ALF301 | 40 | CLV12.C3 | 100 | BRM40.B7"}}};
 
 // Sales orders and templates, A# and B# of each.
 std::string what_to_blend() {
@@ -539,6 +545,48 @@ const kind_of_document kinds[] = {
      .may_hear = seed_messages,
      .page = "Sale",
      .prepared = three_of_seed("KO", "ON", "go NA\nenter LINDEN\ngo OQ:1", sold_seed)},
+    {.name = "seed_shipped_from_an_order",  // whose lots are chosen now
+     .family = "seed",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"NA", {"LINDEN"}, cell::always},
+              {"KO:1", {"A#", "B#", "C#"}, cell::always, 0, "Shipping"},
+              {"IN:1", {"ALF301.A27", "ALF301.A26"}, cell::always},
+              {"QS:1", {"10", "15"}},
+              {"UP:1", prices},
+              {"EU:1", {"RUSK", "OTTO"}, cell::at_times, 0, "Shipping"},
+              {"SA", {"NORA", "WALT"}}},
+     .line = {},
+     .may_hear = seed_messages,
+     .page = "Sale",
+     .prepared = three_of_seed("KO", "ON", "go NA\nenter LINDEN\ngo OQ:1", seed_to_ship)},
+    {.name = "seed_order_from_a_contract",
+     .family = "seed",
+     .screen = "KO",
+     .number = "ON",
+     .head = {{"NA", {"LINDEN"}, cell::always},
+              {"CS:1", {"A#", "B#", "C#"}, cell::always, 1, "Shipping"},
+              {"OQ:1", {"10", "15"}, cell::always},
+              {"UP:1", prices},
+              {"EU:1", {"RUSK", "OTTO"}, cell::at_times, 0, "Shipping"},
+              {"SA", {"NORA", "WALT"}}},
+     .line = {},
+     .may_hear = seed_messages,
+     .page = "Order",
+     .prepared = three_of_seed("KO", "ON", "go NA\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1", seed_to_ship)},
+    {.name = "pure_live_seed_sale",
+     .family = "seed",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"NA", {"LINDEN"}, cell::always}, {"FX", {"CAD"}}},
+     .line = {{"IN", {"BIGBLUE.N1", "INDIAN.G1", "BRM40.B7", "BIGBLUE.N2"}, cell::always},
+              {"PL", {ticked}, cell::at_times, 0, "Seed"},
+              {"QO", {"50", "100", "7", "250"}, cell::always},
+              {"UP", prices},
+              {"DS", {"5", "7.5"}, cell::at_times, 0, "Fees"},
+              {"UC", {"1.10", "2.05"}, cell::at_times, 0, "Costs"}},
+     .may_hear = pure_live_messages.c_str(),
+     .page = "Sale"},
     {.name = "sale_of_a_seed_mix",
      .family = "seed",
      .screen = "NV",

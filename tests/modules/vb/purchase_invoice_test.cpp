@@ -959,14 +959,13 @@ TEST_F(purchase, by_a_clerk_leaves_authorizing_and_orders_to_others) {
                         {{area::purchases, right_to::purchase_invoices, may::open | may::file},
                          {area::purchases, right_to::purchase_orders, may::open | may::file}}},
                        "secret"));
-  EXPECT_EQ(company.play(
-                "open VB\nenter NORTHLAND\n" + told("Hold for", "Y") + "go AP\n" +
-                    told("You don't have authority to authorize payments") +
-                    "expect AP empty\nexpect AB empty\nclick Details\ngo FL\nenter U\n" +
-                    told("You don't have authority to change this flag") +
-                    "expect AB empty\npass Abandon | Y\npress F9\nexpect menu\nopen BQ\n" +
-                    told("You don't have the right to use this part of the system.") + "expect menu",
-                "MARCO"),
+  EXPECT_EQ(company.play("open VB\nenter NORTHLAND\n" + told("Hold for", "Y") + "go AP\n" +
+                             told("You don't have authority to authorize payments") +
+                             "expect AP empty\nexpect AB empty\nclick Details\ngo FL\nenter U\n" +
+                             told("You don't have authority to change this flag") +
+                             "expect AB empty\npass Abandon | Y\npress F9\nexpect menu\nopen BQ\n" +
+                             told("You don't have the right to use this part of the system.") + "expect menu",
+                         "MARCO"),
             "");
   const std::string refused = "go AP\n" + told("You don't have authority to authorize payments");
   EXPECT_EQ(company.play("open VB\nenter HOLLIS | A-1\ngo DS:1\nenter Pallets | 40.00\n" + filed +
