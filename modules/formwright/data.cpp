@@ -511,13 +511,22 @@ static void select_file_for(data_words& words, const std::string& text, translat
   t = translate(words, text);
 }
 
-// Of data, totals and numbers alone: that can be tried as it stands, while functions may be the report's own.
+// "SUM(" becomes "(".
+static void drop_function_names(std::string& names) {
+  const auto is_letter = [](char c) { return std::isalnum(c & 0xFF) || c == '_'; };
+  for (std::size_t at = 0; (at = names.find('(', at)) != names.npos; ++at)
+    while (at && is_letter(names[at - 1])) names.erase(--at, 1);
+}
+
+// Of data, totals, numbers and functions alone: that can be tried as it stands. Only a report with code of its
+// own may have functions that nobody knows yet.
 static bool is_formula(const data_words& words, const std::string& text) {
+  const report_definition d = definition_on_screen();
   std::string names = in_capitals(mark_references(words, text));
   for (std::size_t at; (at = names.find_first_of("$\"")) != names.npos;)
     names.erase(at, std::max(script_match_pair(names.c_str() + at), 1));
-  for (const std::string& total : names_of_totals(definition_on_screen()))
-    names = with_variable(names, total, "1");
+  for (const std::string& total : names_of_totals(d)) names = with_variable(names, total, "1");
+  if (d.is_empty(code)) drop_function_names(names);
   return words.declarations.empty() &&
          std::ranges::none_of(names, [](char c) { return std::isalpha(c & 0xFF); });
 }

@@ -525,6 +525,10 @@ press End Shift+Home
 enter (PAY + GROSS OF PY
 message can't be reckoned
 go BDATA:6
+press End Shift+Home
+enter SUM(GROSS OF PY)
+message can't be reckoned
+go BDATA:6
 press Ctrl+Delete
 
 # What is inserted covers nothing
