@@ -124,14 +124,23 @@ struct data_prompt {
   int data, mask, title, justify;
 };
 
+// SHIPPED OF NV * UNIT PRICE OF NV is neither what was shipped nor a price.
+static bool multiplies_data(const std::string& text) {
+  const std::size_t times = find_outside(text, "*"), first = text.find(" OF ");
+  const bool has_other_signs = std::ranges::any_of(
+      std::array{"/", "+", " - "}, [&](const char* sign) { return find_outside(text, sign) != text.npos; });
+  return times != text.npos && first < times && text.find(" OF ", times) != text.npos && !has_other_signs;
+}
+
 // A quotient has fractions, and so has what is multiplied by 0.5.
 static std::string reckoned_shape(const std::string& text, bool of_totals) {
   const std::string shape = shape_of_product(words_here(state()), definition_on_screen(), text,
                                              of_totals || text.find_first_of("./") != text.npos);
   const std::size_t point = shape.find('^');
-  const bool is_worth =  // stock times cost has eight decimals, hours times rate six
-      point != shape.npos && shape.size() - point > 5 && text.find('/') == text.npos;
-  return is_worth ? "#,###,###^##" : shape;
+  const std::size_t decimals = point == shape.npos ? 0 : shape.size() - point - 1;
+  // Hours times rate are an amount of money. So is stock times cost, with eight decimals.
+  const bool is_worth = decimals > 4 || (decimals > 2 && multiplies_data(in_capitals(text)));
+  return is_worth && text.find('/') == text.npos ? "#,###,###^##" : shape;
 }
 
 // Of a date's month, stodt(DATE OF NV)[1;2], a date's mask would show nothing.
@@ -164,14 +173,6 @@ static bool compares(const std::string& text) {
     if (!depth && std::strchr("<>=#", text[n]) && (!n || text[n - 1] != '-')) return true;
   }
   return false;
-}
-
-// SHIPPED OF NV * UNIT PRICE OF NV is neither what was shipped nor a price.
-static bool multiplies_data(const std::string& text) {
-  const std::size_t times = find_outside(text, "*"), first = text.find(" OF ");
-  const bool has_other_signs = std::ranges::any_of(
-      std::array{"/", "+", " - "}, [&](const char* sign) { return find_outside(text, sign) != text.npos; });
-  return times != text.npos && first < times && text.find(" OF ", times) != text.npos && !has_other_signs;
 }
 
 // (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like the total: what is compared only chooses.
@@ -518,8 +519,8 @@ static void drop_function_names(std::string& names) {
     while (at && is_letter(names[at - 1])) names.erase(--at, 1);
 }
 
-// Of data, totals, numbers and functions alone: that can be tried as it stands. Only a report with code of its
-// own may have functions that nobody knows yet.
+// Of data, totals, numbers and functions alone: that can be tried as it stands. Only a report with code of
+// its own may have functions that nobody knows yet.
 static bool is_formula(const data_words& words, const std::string& text) {
   const report_definition d = definition_on_screen();
   std::string names = in_capitals(mark_references(words, text));

@@ -28,6 +28,9 @@ static zex_value customer(zex_program& p, const record_buffer* r, int) {
 static zex_value line_amount(zex_program& p, const record_buffer* r, int line) {
   return -posted(p, r, nv::text::sales_posting, line);
 }
+static zex_value line_cost(zex_program& p, const record_buffer* r, int line) {
+  return posted(p, r, nv::text::cost_posting, line);
+}
 // Seed invoices post their lines' value added tax apart.
 static zex_value tax(zex_program& p, const record_buffer* r, int) {
   const std::int64_t of_lines = seed_mode() ? posted(p, r, seed_invoice::text::line_tax_posting) : 0;
@@ -107,6 +110,7 @@ std::optional<column> find_invoice_column(const std::string& name) {
   } columns[] = {{"DATE", zex_type::day, date},
                  {"CUSTOMER", zex_type::link, customer},
                  {"AMOUNT", zex_type::doubleint, line_amount, nv::text::sales_posting},
+                 {"COST", zex_type::doubleint, line_cost, nv::text::cost_posting},
                  {"TAX", zex_type::doubleint, tax},
                  {"CHARGED", zex_type::doubleint, charged},
                  {"CASH", zex_type::doubleint, cash},

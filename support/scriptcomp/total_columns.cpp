@@ -7,6 +7,7 @@
 #include "bookkit/order_worth.h"
 #include "fixed_amount.h"
 #include "get/get.h"
+#include "grkit/lot_moves.h"
 #include "grkit/prices.h"
 #include "program.h"
 #include "slotio/items.h"
@@ -16,6 +17,7 @@
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 #include "tables/ko.h"
+#include "tables/lot.h"
 #include "tables/seed_order.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
@@ -119,6 +121,10 @@ static zex_value marked(zex_program&, const record_buffer* mark, int) { return m
 
 static zex_value value_of_stock(zex_program&, const record_buffer* item, int) { return stock_value(item); }
 
+static zex_value value_of_lot(zex_program&, const record_buffer* lot, int) {
+  return total(worth_of_stock(seed_goods(lot)));
+}
+
 std::optional<column> find_total_column(const std::string& table, const std::string& name) {
   const bool is_sale = table == "KO";
   const auto derived = [](int lines_of, auto derive) {
@@ -134,6 +140,7 @@ std::optional<column> find_total_column(const std::string& table, const std::str
     if (name == "ON HAND VALUE") return derived(inventory::text::number, value_of_stock);
     if (name == "STOCK VALUE") return derived(inventory::text::stock, entry_value);
   }
+  if (name == "ON HAND VALUE" && table == "LOT") return derived(lot::text::number, value_of_lot);
   if (name == "AMOUNT" && is_sale)
     return derived(seed_mode() ? seed_order::text::unit_price : ko::text::unit_price, line_amount<of_sale>);
   if (name == "AMOUNT" && table == "BQ") return derived(bq::text::unit_cost, line_amount<of_purchase>);

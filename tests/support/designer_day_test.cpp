@@ -76,6 +76,7 @@ expect BTITLE:2 = Total
 go BDATA:2
 enter SHIPPED OF NV * UNIT PRICE OF NV
 expect BTITLE:2 = Value
+expect BMASK:2 = #,###,###^##
 go BDATA:2
 enter DATE OF NV
 expect BTITLE:2 = Date
@@ -218,6 +219,12 @@ std::string report_in(const sample_company& company) {
   return all;
 }
 
+// Wherever the columns stand.
+std::string words_in_report(const sample_company& company) {
+  std::string report = report_in(company);
+  for (std::size_t at; (at = report.find("  ")) != report.npos;) report.erase(at, 1);
+  return report;
+}
 }
 
 TEST(designer_day, a_report_is_made_run_and_exported) {
@@ -372,14 +379,83 @@ enter VENDOR OF VB
 press Shift+F10
 )") + to_file),
             "");
-  std::string report = report_in(company);
-  for (std::size_t at; (at = report.find("  ")) != std::string::npos;) report.erase(at, 1);
+  const std::string report = words_in_report(company);
   EXPECT_EQ(report,
             "Name Total Amount Description\n"
             "Ironwood Tool Works 272.00 250.00 Rubber hose, 75 ft\n"
             "22.00 Steel garden rake\n"
             "Northland Pallet 40.00 40.00 Pallets\n"
             "312.00 312.00 sum of all vendors\n");
+}
+
+// The gloves had cost 3.00 each. Their standard cost is another one by now.
+TEST(designer_day, margins_are_those_of_the_books) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(R"(open NV
+enter BAKER | | 7 | GLOVES | 1 | DELIVERY
+press F10
+expect NM empty
+press F9
+open INVENTORY
+enter GLOVES
+go COST
+enter 9.00
+press F10
+expect CODE empty
+press F9
+open RG REPORT
+enter Margins | margins
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter AMOUNT OF NV | SALES
+go BDATA:2
+enter COST OF NV | COSTS
+go BDATA:3
+enter SALES - COSTS
+press Shift+F10
+)") + to_file),
+            "");
+  const std::string report = words_in_report(company);
+  EXPECT_EQ(report, "Amount Cost\n35.00 21.00 14.00\n25.00 0.00 25.00\n");
+}
+
+// A lot's unit cost may be that of a package: 1,000 pounds for 2.15 are 107.50 for 50.
+TEST(designer_day, lots_of_seed_are_worth_what_the_books_say) {
+  const sample_company company("seed");
+  ASSERT_EQ(company.play(std::string(R"(open LOT
+enter ALF301.A20
+go COSTUNIT
+enter 50LB
+press F10
+expect CODE empty
+press F9
+open VB
+pass Prebuy
+pass this season
+enter BASIN | B-1 | 1000 | ALF301.A20
+press F10
+expect NM empty
+press F9
+open RG REPORT
+enter Lots | lots
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter UNIT COST OF LOT
+go BDATA:2
+enter ON HAND VALUE OF LOT
+click Select
+go FDATA:1
+enter NUMBER OF LOT
+go FTARGET:1
+enter A20
+press Shift+F10
+)") + to_file),
+            "");
+  EXPECT_EQ(words_in_report(company), "Unit cost On hand\nvalue\n107.5000 2,150.00\n");
 }
 
 TEST(designer_day, quotations_are_no_orders) {
@@ -425,8 +501,7 @@ TEST(designer_day, the_report_of_payroll_taxes_tells_the_wages_that_they_count) 
                    "open RG REPORT\nenter Payroll taxes | PAYTAX\npress Shift+F10\n" +
                    std::string(to_file)),
       "");
-  std::string report = report_in(company);
-  for (std::size_t at; (at = report.find("  ")) != std::string::npos;) report.erase(at, 1);
+  const std::string report = words_in_report(company);
   EXPECT_NE(report.find("Dana Whitcomb DANA 2,500.00 2,525.00 0.00 2,650.00 164.30 2,650.00 38.43"),
             std::string::npos)
       << report;
@@ -933,8 +1008,7 @@ press F9)"),
                            "\nmessage File does not exist\nanswer Y\nclick Body\ngo BDATA:1\nenter " +
                            columns + "\npress Shift+F10\n" + to_file),
               "");
-    std::string report = report_in(company);
-    for (std::size_t at; (at = report.find("  ")) != report.npos;) report.erase(at, 1);
+    const std::string report = words_in_report(company);
     EXPECT_TRUE(report.ends_with(last_line)) << report;
   }
 }
