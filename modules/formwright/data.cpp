@@ -134,8 +134,9 @@ static bool multiplies_data(const std::string& text) {
 
 // A quotient has fractions, and so has what is multiplied by 0.5.
 static std::string reckoned_shape(const std::string& text, bool of_totals) {
-  const std::string shape = shape_of_product(words_here(state()), definition_on_screen(), text,
-                                             of_totals || text.find_first_of("./") != text.npos);
+  const bool has_fractions = find_outside(text, "/") != text.npos || find_outside(text, ".") != text.npos;
+  const std::string shape =
+      shape_of_product(words_here(state()), definition_on_screen(), text, of_totals || has_fractions);
   const std::size_t point = shape.find('^');
   const std::size_t decimals = point == shape.npos ? 0 : shape.size() - point - 1;
   // Hours times rate are an amount of money. So is stock times cost, with eight decimals.
@@ -163,16 +164,6 @@ static std::string proposed_mask(const translated& t, const std::string& text) {
   if (words.find("DATE") != std::string::npos) return a_date;
   const std::string of_totals = shape_of_data(words_here(state()), definition_on_screen(), text);
   return of_totals.empty() ? "#,###,###.##" : of_totals;
-}
-
-// "DATE OF NV > 30", but for what stands in further brackets. "->" leads from file to file.
-static bool compares(const std::string& text) {
-  int depth = 0;
-  for (std::size_t n = 0; n < text.size(); ++n) {
-    depth += (text[n] == '(') - (text[n] == ')');
-    if (!depth && std::strchr("<>=#", text[n]) && (!n || text[n - 1] != '-')) return true;
-  }
-  return false;
 }
 
 // (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like the total: what is compared only chooses.
@@ -206,12 +197,12 @@ static void propose_looks(int prompt, int line, const std::string& text) {
   const translated t = translate(words, value);
   const translated before = text_before.empty() ? translated() : translate(words, value_before);
   for (const data_prompt& p : prompts) {
-    if (p.data != prompt || text.empty()) continue;
+    if (p.data != prompt) continue;
     const auto is_free = [&](int field, const std::string& proposed) {
       const std::string shown = screen_text(field, line);
       return shown.empty() || (!text_before.empty() && text_before != text && shown == proposed);
     };
-    const std::string shape = proposed_mask(t, value);
+    const std::string shape = text.empty() ? "" : proposed_mask(t, value);
     const bool is_new = is_free(p.mask, proposed_mask(before, value_before));
     if (is_new) put_screen_text(p.mask, line, shape);
     if (p.title && is_free(p.title, proposed_title(words, value_before, before)))
@@ -577,7 +568,10 @@ static void check_data(int prompt, int line) {
     put_screen_text(head_mask, line, title_bar);
     return propose_place(prompt, line);
   }
-  if (text.empty()) return put_screen_text(prompt + 1, line, "");
+  if (text.empty()) {
+    put_screen_text(prompt + 1, line, "");
+    return propose_looks(prompt, line, text);
+  }
   if (rule_in(text).length) return propose_place(prompt, line);
   text = as_meant(s, prompt, line, text);
   declare_names(definition_on_screen(), s.database);  // another open designer has made its own known
@@ -607,6 +601,17 @@ static constexpr int data_prompts[] = {head_data,   data,          break_data,  
 
 static bool names_data(int prompt) { return std::ranges::count(data_prompts, prompt) != 0; }
 
+// Code belongs to a launch field or subtotal by the number of its section: with `first` 300, 302 is that of
+// the second field.
+void follow_code_sections(int first, const std::function<int(int)>& place_now) {
+  constexpr int most = 99;
+  for (int n = 1; n <= occ_count(0, code_section); ++n) {
+    const int place = std::atoi(screen_text(code_section, n).c_str()) - first;
+    if (place > 0 && place <= most)
+      put_screen_text(code_section, n, std::to_string(first + place_now(place)));
+  }
+}
+
 // A filter that asks for the customer goes on asking for him when the launch screen gets a field above his.
 void follow_launch_fields(const std::function<int(int)>& place_now) {
   report_definition d = definition_on_screen();
@@ -623,6 +628,7 @@ void follow_launch_fields(const std::function<int(int)>& place_now) {
   }
   for (const int field : {prompt_code, code}) follow(d, field);
   if (any) show_definition(d);
+  follow_code_sections(300, place_now);
 }
 
 // A "*" within "$...$" asks for the list, too, but for that of ACCOUNT(MULTI*2). -1: there is none.

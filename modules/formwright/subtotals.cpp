@@ -65,6 +65,14 @@ static void go_to_page(int n) {
   state().painted.clear();
 }
 
+// The others have new numbers once one was put in or taken out. 0: it is gone.
+static void renumber_pages(const std::function<int(int)>& place_now) {
+  state().copied_page = place_now(state().copied_page);
+  constexpr int headings = 100, subtotals = 200;
+  for (const int sections : {headings, subtotals}) follow_code_sections(sections, place_now);
+  note_change();
+}
+
 // The letter comes with the button: N the number typed, 1 next, 0 previous, Insert, Delete, Copy, Paste.
 int get_subtot() {
   const PWS* const task = current_pws();
@@ -81,15 +89,13 @@ int get_subtot() {
     case '0': target = here - 1; break;
     case 'I':
       occ_insert(0, stored_pages, std::max(here, 1), "");
-      s.copied_page += s.copied_page >= std::max(here, 1);
-      note_change();
+      renumber_pages([here](int n) { return n + (n >= std::max(here, 1)); });
       break;
     case 'D':
       if (!here) return 0;
       if (here <= count) occ_delete(0, stored_pages, here);
-      if (s.copied_page >= here) s.copied_page = s.copied_page == here ? 0 : s.copied_page - 1;
+      renumber_pages([here](int n) { return n == here ? 0 : n - (n > here); });
       target = std::clamp(here, 1, std::max(stored_count(), 1));
-      note_change();
       break;
     case 'C': s.copied_page = here; break;
     case 'P':

@@ -1,7 +1,6 @@
 // Amounts are whole numbers for a program, and typed with their point: beside an invoice's total 50.00 means
 // 5000.
 #include <cstring>
-#include <tuple>
 #include <utility>
 #include "generator.h"
 #include "picformat/picformat.h"
@@ -17,6 +16,8 @@ static int decimals_of(const std::string& shape) {
   if (point == std::string::npos) return 0;
   return static_cast<int>(std::min(shape.find_first_not_of('#', point + 1), shape.size()) - point - 1);
 }
+
+static std::string shape_with(int decimals) { return "#,###,###^" + std::string(decimals, '#'); }
 
 static bool is_typed_amount(const std::string& text, const std::string& shape) {
   return shape.find('#') != std::string::npos && text.find_first_of("0123456789") != std::string::npos &&
@@ -37,6 +38,20 @@ std::string value_fault(const std::string& text, const std::string& shape) {
 static bool is_scale(const std::string& factor) {
   const double number = text_is_number(factor.c_str()) ? std::atof(factor.c_str()) : 0;
   return number >= 100 || (number > 0 && number <= 0.01);
+}
+
+bool compares(const std::string& text) {
+  int depth = 0;
+  for (std::size_t n = 0; n < text.size(); ++n) {
+    const bool opens_words = text[n] == '"' || text[n] == '$';
+    if (const int length = opens_words ? script_match_pair(text.c_str() + n) : 0) {
+      n += length - 1;
+      continue;
+    }
+    depth += (text[n] == '(') - (text[n] == ')');
+    if (!depth && std::strchr("<>=#", text[n]) && (!n || text[n - 1] != '-')) return true;
+  }
+  return false;
 }
 
 namespace {
@@ -80,19 +95,16 @@ struct reckoned {
 // A comparison is 1 or 0, whatever it compares: (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is an
 // amount.
 int reckoned::in_brackets() {
-  const std::size_t end = at + script_match_pair(text.c_str() + at);
-  const std::tuple before(multiplies, sign, days, days_left);
-  const std::size_t alike_before = missing.size();
+  const int length = script_match_pair(text.c_str() + at);
+  if (length > 2 && compares(text.substr(at + 1, length - 2))) {
+    at += length;
+    multiplies = true;  // its decimals are its own
+    return 0;
+  }
   ++at;
   const bool scaled_outside = std::exchange(has_own_scale, false);  // (AMOUNT - COST) * 100 / AMOUNT
-  int inner = sum();
+  const int inner = sum();
   has_own_scale |= scaled_outside;
-  if (inner >= 0 && end > at && next() && std::strchr("<>=#", next())) {
-    inner = 0;
-    at = end - 1;
-    std::tie(multiplies, sign, days, days_left) = before;
-    missing.resize(alike_before);
-  }
   if (next() != ')') return -1;
   ++at;
   return inner;
@@ -215,12 +227,13 @@ int reckoned::sum() {
 
 std::string shape_of_product(const data_words& words, const report_definition& d, const std::string& text,
                              bool has_fractions) {
+  if (compares(text) && assigned_text(text).empty()) return "#,###";  // 1 or 0
   reckoned r{words, d, mark_references(words, text)};
   const int decimals = r.sum();
   if (decimals < 0 || r.next()) return "";
   if (r.days > 1 && !r.days_left) return "#,###";
   if (r.days || !r.multiplies) return "";
-  if (decimals) return "#,###,###^" + std::string(decimals, '#');
+  if (decimals) return shape_with(decimals);
   return has_fractions ? "#,###,###.##" : "#,###,###";
 }
 
@@ -332,14 +345,16 @@ std::string shape_of_data(const data_words& words, const report_definition& d, c
   if (find_outside(text, " > ") != std::string::npos || find_outside(text, " < ") != std::string::npos)
     return "";  // 1 or 0
   if (find_outside(text, "*") != std::string::npos && find_outside(text, "/") == std::string::npos)
-    if (const int decimals = decimals_told(words, d, text); decimals > 0)
-      return "#,###,###^" + std::string(decimals, '#');
+    if (const int decimals = decimals_told(words, d, text); decimals > 0) return shape_with(decimals);
   data_words quiet = words;
   if (const std::string shape = translate(quiet, text).mask; !shape.empty()) return shape;
   for (int n = 1; n <= d.lines(total); ++n)
     if (const std::string name = trimmed(d.text(total, n));
-        is_program_name(name) && names_variable(text, name))
-      return translate(quiet, d.text(data, n)).mask;
+        is_program_name(name) && names_variable(text, name)) {
+      const int decimals = decimals_told(words, d, text);
+      const std::string shape = decimals > 0 ? shape_with(decimals) : translate(quiet, d.text(data, n)).mask;
+      return shape.find('#') == shape.npos ? "#,###" : shape;  // of days, too, there's a number
+    }
   return "";
 }
 
@@ -601,7 +616,7 @@ std::string amount_from_prompt(const report_definition& d, const std::string& te
 std::string shape_of_asked(const std::string& mask) {
   if (mask.find('/') != std::string::npos) return "' /  /   '";
   const int decimals = decimals_typed(mask);
-  return decimals ? "#,###,###^" + std::string(decimals, '#') : "~";
+  return decimals ? shape_with(decimals) : "~";
 }
 
 void print_asked_as_typed(report_definition& d) {

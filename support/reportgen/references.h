@@ -71,6 +71,8 @@ std::string shape_of_typed(const data_words&, const report_definition&, const st
 // an amount of 500,50 isn't 50050.
 std::string value_fault(const std::string& text, const std::string& shape);  // empty: it is sound
 
+// "DATE OF NV > 30", but for what stands in further brackets. "->" leads from file to file.
+bool compares(const std::string& text);
 // What is multiplied or divided has its own decimals, and the time between two days is a number; empty: it is
 // neither, or there's no telling.
 std::string shape_of_product(const data_words&, const report_definition&, const std::string& text,

@@ -74,6 +74,23 @@ go BDATA:2
 enter (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV
 expect BTITLE:2 = Total
 go BDATA:2
+enter (stodt(DATE OF NV)[1;2] = "10") * TOTAL OF NV | OCTOBER
+expect BTITLE:2 = Total
+expect BMASK:2 = #,###,###^##
+go BDATA:3
+enter OCTOBER + OCTOBER
+expect BMASK:3 = #,###,###^##
+go BDATA:3
+enter (DATE OF NV > 10/31/2026)
+expect BMASK:3 = #,###,###
+go BDATA:3
+press Ctrl+Delete
+go BDATA:2
+press End Shift+Home Delete Enter
+expect BMASK:2 empty
+expect BTITLE:2 empty
+press End Shift+Home Delete Enter
+go BDATA:2
 enter SHIPPED OF NV * UNIT PRICE OF NV
 expect BTITLE:2 = Value
 expect BMASK:2 = #,###,###^##
@@ -939,6 +956,13 @@ go FDATA:3
 enter CODE OF NAME
 go FTARGET:3
 enter 1 OF SCREEN
+click Code
+go CSECT:1
+enter 302 | prompts_loaded = 1
+go CSECT:2
+enter 201 | data_selected = 1
+click Subtotals
+click Insert one
 click Launch screen
 go LABEL:2
 press Ctrl+B
@@ -947,6 +971,13 @@ expect PNO:3 = 3
 click Places
 expect PROW:2 = 250
 expect PROW:3 = 275
+click Code
+expect CSECT:1 = 303
+expect CSECT:2 = 202
+click Subtotals
+click Delete one
+click Code
+expect CSECT:2 = 201
 click Launch screen
 go LABEL:1
 press Ctrl+Delete
