@@ -4,6 +4,7 @@
 #include "alerts/alerts.h"
 #include "grcond.h"
 #include "grkit/packages.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seriesdefs/seriesdefs.h"
@@ -110,20 +111,38 @@ amount clean_on_lines(const sheet_block& m) {
   return kept ? out - screenings : out;
 }
 
-// In: all that came. Dirt and screenings are what isn't clean. No more has come than the lines say: what
-// isn't among the screenings, or clean, is dirt then, and screenings that were among the clean seed aren't.
-void balance_weights(const sheet_block& m) {
+// `told` has been typed. In: all that came. Dirt and screenings are what isn't clean. What has come stays as
+// somebody has told it, or the lines do: what isn't among the screenings, or clean, is dirt then, and
+// screenings that were among the clean seed aren't.
+void balance_weights(const sheet_block& m, field told) {
   const charge_fields& c = m.charge;
-  const bool is_all = c.in.number() == whole(all_pounds(m.from)), sifts = c.screenings.is_current();
+  const bool sifts = told == c.screenings, is_told = is_typed(c.in),
+             is_known = is_told || c.in.number() == whole(all_pounds(m.from));
   if (sifts && c.clean.number() == whole(all_pounds(m.to))) c.clean.put_amount(clean_on_lines(m));
   const amount rest = c.in.number() - c.screenings.number() - c.clean.number();
   const amount clean = c.in.number() - c.screenings.number() - c.dirt.number();
-  if (c.in.is_current() || (sifts && is_all && rest < 0 && clean >= 0))
+  const bool takes_from_clean = (told == c.dirt && is_told) || (sifts && is_known && rest < 0);
+  if (told == c.in || (takes_from_clean && clean >= 0))
     c.clean.put_amount(clean);
-  else if ((sifts || c.clean.is_current()) && rest >= 0 && is_all)
+  else if ((sifts || told == c.clean) && rest >= 0 && is_known)
     c.dirt.put_amount(rest);
   else
     c.in.put_amount(c.screenings.number() + c.dirt.number() + c.clean.number());
+}
+
+// What the lines weigh. What somebody has told instead holds: only part of the seed may be the customer's.
+void weigh_lines(const sheet_block& m) {
+  const charge_fields& c = m.charge;
+  std::vector<std::pair<field, amount>> told;
+  for (const field f : typed_beside(c.in))
+    if (f == c.in || f == c.dirt || f == c.clean) told.emplace_back(f, f.number());
+  c.clean.put_amount(clean_on_lines(m));
+  c.in.put_amount(whole(all_pounds(m.from)));
+  c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
+  for (const auto& [weight, pounds] : told) {
+    weight.put_amount(pounds);
+    balance_weights(m, weight);
+  }
 }
 
 bool is_for_screenings(const std::string& charge) {
@@ -295,14 +314,7 @@ static charged_work work_on(const sheet_block& m) {
   return w;
 }
 
-static std::array<amount, 2> weight_of_lines(const sheet_block& m) {
-  return {whole(all_pounds(m.from)), whole(all_pounds(m.to))};
-}
-
-void keep_charged(sheet_block& m) {
-  m.charged = work_on(m);
-  m.weighed = weight_of_lines(m);
-}
+void keep_charged(sheet_block& m) { m.charged = work_on(m); }
 
 // One that depends on the zone has got its letter on the sheet.
 static bool is_offered(const std::vector<charge_template>& offered, const std::string& charge) {
@@ -365,7 +377,7 @@ void follow_charges(sheet_block& m) {
   if (const record_ptr contract = read_of(m.database, T_BQ, m.at.contract.link());
       contract && has_type(m, "1"))
     put_zone_charge(m, contract.get());
-  m.charged = work_on(m);
+  keep_charged(m);
 }
 
 static void extend_charges(const sheet_block& m, amount before) {
@@ -376,20 +388,11 @@ static void extend_charges(const sheet_block& m, amount before) {
   for (const int n : usual) extend_charge(m, n);
 }
 
-// What the lines of a lot that is cleaned weigh now. As long as they weigh the same, weights that somebody
-// has told hold: only part of the seed may be the customer's.
-void renew_charges(sheet_block& m) {
-  const charge_fields& c = m.charge;
-  if (!c.name) return;
-  const amount before = c.in.number();
-  const std::array<amount, 2> weight = weight_of_lines(m);
-  const bool is_as_before = weight == m.weighed && !c.in.empty();
-  m.weighed = weight;
-  if (bills_cleaning() && has_type(m, "1,D") && !is_as_before) {
-    c.clean.put_amount(clean_on_lines(m));
-    c.in.put_amount(whole(all_pounds(m.from)));
-    c.dirt.put_amount(c.in.number() - c.clean.number() - c.screenings.number());
-  }
+// After the lines of a lot that is cleaned have changed.
+void renew_charges(const sheet_block& m) {
+  if (!m.charge.name) return;
+  const amount before = m.charge.in.number();
+  if (bills_cleaning() && has_type(m, "1,D")) weigh_lines(m);
   extend_charges(m, before);
   renew_charge_total(m);
 }
@@ -416,7 +419,7 @@ int charge_field() {
   if (current == c.unit) weigh_charges(m, came_in);
   if (current == c.in) c.told.put("", 1);
   if (current == c.screenings) c.told.put("", screenings_charge(m));
-  if (in_weights) balance_weights(m);
+  if (in_weights) balance_weights(m, current);
   if (const int of_screenings = current == c.screenings && !c.screenings.number() ? screenings_charge(m) : 0)
     drop_weight(m, of_screenings);
   if (in_charges && !c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);

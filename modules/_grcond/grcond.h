@@ -55,7 +55,6 @@ struct sheet_block : any_sheet {
 
   std::array<amount, 3> spread;  // lines, their worth and quantity when costs were spread last
   charged_work charged;
-  std::array<amount, 2> weighed;  // pounds that went in and came out when the charges followed them last
   mlDMA last_contract;        // of line 1 that was named, also when its number has gone since
   mlDMA begun_like;           // the template that was taken last
   char proposing_types[100];  // of the last process that was named; a slip has proposed nothing
@@ -234,7 +233,7 @@ int charge_field();
 void follow_charges(sheet_block&);  // what the company's templates offer for the seed and the process
 void keep_charged(sheet_block&);
 void renew_charge_total(const sheet_block&);
-void renew_charges(sheet_block&);
+void renew_charges(const sheet_block&);
 void put_charge_accounts(const sheet_block&);
 int screenings_charge(const sheet_block&);
 amount weight_to_charge(const sheet_block&, int line);  // in its unit; 0: it isn't for what the sheet weighs

@@ -820,7 +820,10 @@ TEST_F(seed_plant, charges_only_for_the_customers_part_of_the_seed) {
                 "enter 550\nclick Charges\ngo DI\nenter 20\nexpect TI = 570\n" +
                 filed +
                 "go PN\nenter P502\nexpect @ = Select:\ngo IF:1\nenter ALF301.A25\nexpect TC = 19.95\n"
-                "go QF:1\nenter 4000\nexpect TC = 140.00\n"),
+                "go QT:1\nenter 600\nexpect TC = 21.70\ngo QF:1\nenter 4000\nexpect TC = 21.70\n"
+                // Or he tells first what came of his.
+                "click Charges\ngo TI\nenter 500\ngo DI\nenter 15\nexpect CL = 485\n"
+                "expect TC = 17.50\nclick Seed\ngo QT:1\nenter 650\nexpect TC = 17.50\n"),
             "");
 }
 
