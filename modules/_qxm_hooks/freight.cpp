@@ -8,6 +8,7 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "modules/document/records.h"
+#include "modules/document/typed.h"
 #include "orders.h"
 #include "screen/screen.h"
 #include "tables/ap.h"
@@ -136,13 +137,13 @@ int put_id_on_bq() {
   return 0;
 }
 
-// Another item on the line comes in its own box.
+// Another item on the line comes in its own box, unless the clerk has named one.
 int forget_box() {
   const int line = current_pws()->curline;
   const field item = labelled("IN"), box = labelled("#6");
   const mlDMA former = item.link(line);
   const bool is_another = former && !get::same_text(get::number_of(T_ITEM, former), item.text(line));
-  if (is_another && box.text(line) == usual_box(former)) box.put("", line);
+  if (is_another && box.text(line) == usual_box(former) && !is_typed(box, line)) box.put("", line);
   return 0;
 }
 

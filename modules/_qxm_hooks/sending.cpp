@@ -10,6 +10,7 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "modules/document/document.h"
+#include "modules/document/typed.h"
 #include "orders.h"
 #include "popups.h"
 #include "screen/screen.h"
@@ -527,7 +528,8 @@ int leave_item() {
   const int line = current_pws()->curline;
   const field nursery = labelled("NU");
   const mlDMA former = labelled("IN").link(line);
-  if (former && nursery.link(line) == grower_of(former)) nursery.put_linked("", 0, line);
+  if (former && nursery.link(line) == grower_of(former) && !is_typed(nursery, line))
+    nursery.put_linked("", 0, line);
   return 0;
 }
 

@@ -227,6 +227,12 @@ go NM
 enter 01
 go QO:1
 enter 4 | ROSE-RED
+go #6:1
+enter BUCKET
+go IN:1
+press Home Shift+End
+enter BABYS
+expect #6:1 = BUCKET
 go #5
 enter 7.00
 press F10
@@ -514,6 +520,17 @@ enter ROSE-RED
 click Nurseries
 expect NU:1 = 02
 expect #5:1 = 9.00
+press F6
+enter GROVE | PO-2 | 10 | CARN-WHT
+click Nurseries
+go NU:1
+enter 02
+click Order
+go IN:1
+press Home Shift+End
+enter MEADOW
+click Nurseries
+expect NU:1 = 02
 )"),
             "");
 }
