@@ -50,9 +50,9 @@ void renew_price(const job_block& b, mlDMA owner_before, amount quantity_before,
   const record_ptr item = read_of(b.database, T_ITEM, b.at.item.link(line));
   const field price = b.at.unit_price;
   if (item && !is_typed(price, line) &&
-      price.number(line) == usual_price(b, item.get(), owner_before, quantity_before))
-    price.put_amount(
-        usual_price(b, item.get(), b.at.owner.link(), b.at.quantity.quantity(line, quantity_one)), line);
+      price.number(line) == usual_price(b, item, owner_before, quantity_before))
+    price.put_amount(usual_price(b, item, b.at.owner.link(), b.at.quantity.quantity(line, quantity_one)),
+                     line);
 }
 
 // A filed job keeps its prices.
@@ -162,17 +162,17 @@ bool takes_owner(const job_block& b, const record_buffer* who) {
 // -----------------------------------------------------------------------------------------------
 
 // What was typed stays, also where the item was mistyped.
-void describe_item(const job_block& b, const record_buffer* item, int line) {
+void describe_item(const job_block& b, const record_ptr& item, int line) {
   const typed_cells his({b.at.line_text, b.at.unit_price}, line);
-  b.at.line_text.put(text_in(item, inventory::text::description), line);
+  b.at.line_text.put(text_in(item.get(), inventory::text::description), line);
   b.at.unit_price.put_amount(
       usual_price(b, item, b.at.owner.link(), b.at.quantity.quantity(line, quantity_one)), line);
   his.put(line);
 }
 }
 
-amount usual_price(const job_block& b, const record_buffer* item, mlDMA owner, amount quantity) {
-  return rounded_quotient(job_price(b, item, owner, quantity), price_units_in_cent);
+amount usual_price(const job_block& b, const record_ptr& item, mlDMA owner, amount quantity) {
+  return rounded_quotient(job_price(b, item, owner, b.today_day, quantity), price_units_in_cent);
 }
 
 bool may_edit(job_block& b) {
@@ -310,7 +310,7 @@ int item_field() {
   const mlDMA former = at.link(line);
   at.put_link(chosen, line);
   if (const record_ptr item = read_of(b.database, T_ITEM, chosen)) {
-    if (chosen != former) describe_item(b, item.get(), line);
+    if (chosen != former) describe_item(b, item, line);
     const bool needs_price =
         !b.at.unit_price.number(line) || has_flag(item, inventory::flags::price_required);
     const bool needs_text =

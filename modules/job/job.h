@@ -91,8 +91,8 @@ int name_field();
 int account_field();
 int amount_field();
 int item_field();
-// At the customer's price level, from this quantity on; in cents.
-amount usual_price(const job_block&, const record_buffer* item, mlDMA owner, amount quantity);
+// What the customer pays today, in cents.
+amount usual_price(const job_block&, const record_ptr& item, mlDMA owner, amount quantity);
 void add_up_estimate(const job_block&);
 void add_up_contract(const job_block&);
 

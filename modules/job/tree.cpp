@@ -81,8 +81,8 @@ void price_estimate(const job_block& b, record_buffer* job, mlDMA owner_before) 
     const record_ptr item = read_of(b.database, T_ITEM, occ_value(job, value::item, line));
     const amount quantity = quantities.quantity(line, quantity_one);
     const bool is_typed = tells_typed(text_in(job, job::text::estimate_typed, line), "UP");
-    if (item && !is_typed && prices.number(line) == usual_price(b, item.get(), owner_before, quantity))
-      put_number_in(job, job::text::unit_price, line, usual_price(b, item.get(), owner_of(job), quantity));
+    if (item && !is_typed && prices.number(line) == usual_price(b, item, owner_before, quantity))
+      put_number_in(job, job::text::unit_price, line, usual_price(b, item, owner_of(job), quantity));
   }
 }
 

@@ -831,13 +831,32 @@ TEST_F(jobs, are_estimated_at_their_customers_prices_without_the_lines_that_were
       "");
 }
 
+// Greenway has a price of its own for mulch, Valley View 5% off its price of all feed, and gloves are on
+// sale.
+TEST_F(jobs, are_for_the_prices_that_their_customers_invoices_have) {
+  ASSERT_EQ(company.play(june + "open INVENTORY\nenter GLOVES\nclick Prices\ngo PROMO\nenter 3.99\n"
+                                "go FROM\nenter 06012026\ngo TO\nenter 06302026\npress F10\n"),
+            "");
+  EXPECT_EQ(company.play(open_job +
+                         "enter J1 | Garden\ngo OW\nenter GREEN\nclick Estimate\ngo QO:1\n"
+                         "enter 10 | MULCH\nexpect UP:1 = 4.25\ngo QO:2\nenter 1 | GLOVES\n"
+                         "expect UP:2 = 3.99\n" +
+                         kept +
+                         "enter J2 | Stable\ngo OW\nenter VALLEY\nclick Estimate\ngo QO:1\n"
+                         "enter 40 | FEED\nexpect UP:1 = 13.30\n" +
+                         kept +
+                         "open INVJOB\nenter 10 | MULCH | 1220+J1\nexpect JAM:1 = 42.50\n"
+                         "enter 40 | FEED | 1210+J2\nexpect JAM:2 = 532.00\n"),
+            "");
+}
+
 TEST_F(jobs, that_are_made_from_a_class_are_estimated_at_their_customers_prices) {
   EXPECT_EQ(company.play("open JOB\nenter K1 | Patio\ngo FL\nenter 5\nclick Estimate\ngo QO:1\n"
                          "enter 10 | MULCH\nexpect UP:1 = 5.00\ngo QO:2\nenter 2 | MULCH\ngo UP:2\n"
                          "enter 5.50\npress F10\nexpect @ = Add:\nclose\n"
                          "open JOB\nenter J1 | Garden\ngo OW\nenter GREEN\ngo SJ:1\nenter K1\npress F10\n"
                          "expect @ = Add:\ngo NU\nenter J1-1\nexpect @ = Select:\nclick Estimate\n"
-                         "expect UP:1 = 5.25\nexpect UP:2 = 5.50\n"),
+                         "expect UP:1 = 4.25\nexpect UP:2 = 5.50\n"),
             "");
 }
 
