@@ -520,10 +520,17 @@ int item_field() {
   return 0;
 }
 
+// As on invoices: what customers pay may be another price on another day, but filed documents keep theirs.
+static void bill_by_day(const jn_block& b) {
+  for (int line = b.doc_address ? 0 : b.at.item.lines(); line; --line)
+    if (b.at.item.link(line)) bill_as_usual(b, line);
+}
+
 int date_field() {
   jn_block& b = entry();
   if (!b.at.reversing_date.is_current()) {
     date_entered(b);
+    if (was_edited()) bill_by_day(b);
     return 0;
   }
   const std::uint16_t typed = b.at.reversing_date.day();

@@ -846,7 +846,9 @@ TEST_F(jobs, are_for_the_prices_that_their_customers_invoices_have) {
                          "enter 40 | FEED\nexpect UP:1 = 13.30\n" +
                          kept +
                          "open INVJOB\nenter 10 | MULCH | 1220+J1\nexpect JAM:1 = 42.50\n"
-                         "enter 40 | FEED | 1210+J2\nexpect JAM:2 = 532.00\n"),
+                         "enter 40 | FEED | 1210+J2\nexpect JAM:2 = 532.00\n"
+                         "enter 2 | GLOVES | 1230+J2\nexpect JAM:3 = 7.98\ngo DT\nenter 07012026\n"
+                         "expect JAM:3 = 9.20\n"),
             "");
 }
 
