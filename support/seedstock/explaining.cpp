@@ -85,11 +85,7 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
 }
 
 void tell_of_former_costs(int db, const refiled_moves& r, const std::set<mlDMA>& lots) {
-  tell_former_cost_of(db, lots, [&](mlDMA lot) {
-    return std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
-      return l.line.document == r.document && l.line.lot == lot;
-    });
-  });
+  tell_former_cost_of(db, lots, [&](mlDMA lot) { return takes_at_former_cost(db, lot, r); });
 }
 
 // Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where

@@ -34,7 +34,8 @@ struct lot_history {
 struct follower {
   int db;
   const refiled_moves* filing = nullptr;
-  bool is_posted = true;  // what that has moved
+  bool is_posted = true;     // what that has moved
+  bool others_stay = false;  // whatever they should have cost
   std::map<std::pair<mlDMA, int>, followed_line> changed = {};
   std::map<mlDMA, std::vector<lot_line>> known = {};
   std::map<mlDMA, followed_line> kept = {};
@@ -102,7 +103,7 @@ cost_split follower::split_of(const lot_line& l) const {
 }
 
 bool follower::put(const lot_line& l, amount worth, const cost_split& like, amount shown) {
-  if (!may_change_worth(db, l)) return false;
+  if (others_stay || !may_change_worth(db, l)) return false;
   const bool is_closed = !is_open(l.day), is_made_so = is_made_up_like(l, worth, like);
   if (worth == l.worth && is_made_so)
     changed.erase({l.document, l.line});
@@ -499,6 +500,12 @@ std::vector<followed_line> lines_to_post(int db, mlDMA lot, const refiled_moves&
   for (const auto& [key, l] : f.changed)
     if (f.is_filed_now(l.line) && l.line.lot == lot) lines.push_back(l);
   return lines;
+}
+
+bool takes_at_former_cost(int db, mlDMA lot, const refiled_moves& filing) {
+  follower f{.db = db, .filing = &filing, .others_stay = true};
+  f.settle(lot);
+  return std::ranges::any_of(f.changed, [&](const auto& c) { return f.is_filed_now(c.second.line); });
 }
 
 bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_moves* filing) {

@@ -87,8 +87,10 @@ TEST_F(seed_seller, tells_what_a_voided_sale_costs_whose_bill_was_put_right_mean
            "enter 1.00\npress F10\nexpect NM empty\npress F9\n"
            "open NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.Z1\n" +
            filed + "enter RUSK\ngo QO:1\nenter 10 | ALF301.Z1\nclick Costs\ngo UC:1\nenter 3.00\n" + filed +
-           sale("1001") + undone("V") + sale("1001") + undone("U") + sale("1001") + undone("V") +
-           sale("1002") + undone("V") +
+           "enter RUSK\ngo QO:1\nenter 20 | ALF301.Z1\nexpect UC:1 = 0.5000\n" + filed + sale("1003") +
+           undone("V") + sale("1003") + undone("U") + sale("1003") + undone("D") + sale("1001") +
+           undone("V") + sale("1001") + undone("U") + sale("1001") + undone("V") + sale("1002") +
+           undone("V") +
            "press F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.00\n"
            "press F10\nexpect NM empty\npress F9\nopen NV\n" +
            sale("1002") + undone("U") + sale("1002") + undone("V") + sale("1001") +
