@@ -62,18 +62,25 @@ void tie_to_item(const seed_sale_block& m, int item, int line) {
   m.at.group.put(m.at.group.text(item), line);
 }
 
-// One that stands there already isn't offered again. 0: none was chosen, or none is left.
-int choose_discount(const seed_sale_block& m, const record_buffer* variety, int line, int last) {
-  get::row_list list("Discounts", "", {{"Discount Type", 200}});
-  const int types = occ_count(variety, variety::text::discount_name);
-  for (int n = 1; n <= types; ++n) {
+// Those that don't stand there already.
+std::vector<int> discounts_left(const seed_sale_block& m, const record_buffer* variety, int line, int last) {
+  std::vector<int> left;
+  for (int n = 1; n <= occ_count(variety, variety::text::discount_name); ++n) {
     const std::string name = text_in(variety, variety::text::discount_name, n);
     bool stands = name.empty();
     for (int at = line + 1; at <= last; ++at) stands |= m.at.description.text(at) == name;
-    if (!stands) list.add(n, {name});
+    if (!stands) left.push_back(n);
   }
-  if (types == 1) return list.count();
-  return list.count() ? static_cast<int>(list.choose()) : 0;
+  return left;
+}
+
+// 0: none
+int choose_discount(const record_buffer* variety, const std::vector<int>& left) {
+  if (left.empty()) return 0;
+  if (occ_count(variety, variety::text::discount_name) == 1) return left[0];
+  get::row_list list("Discounts", "", {{"Discount Type", 200}});
+  for (const int n : left) list.add(n, {text_in(variety, variety::text::discount_name, n)});
+  return static_cast<int>(list.choose());
 }
 
 composite_account account_of(const seed_sale_block& m, const record_buffer* variety, int type) {
@@ -126,13 +133,13 @@ int last_discount(const seed_sale_block& m, int line) {
 int offer_discounts(seed_sale_block& m, int line) {
   if (m.at.credited.link() && m.at.shipped.quantity(line) < 0) return take_discounts_back(m, line);
   const record_ptr variety = get::read(T_ITEM, m.at.item.link(line));
-  const bool has_any = variety && occ_count(variety.get(), variety::text::discount_name) &&
-                       !list_shares_item(occ_text(variety.get(), variety::text::classes, 1), "NDS");
   int last = last_discount(m, variety.get(), line);
-  if (!has_any || !m.at.price.number(line) || m.at.shipped.empty(line) || current_pws()->has(flag::driven))
+  const bool has_more = variety && !discounts_left(m, variety.get(), line, last).empty() &&
+                        !list_shares_item(occ_text(variety.get(), variety::text::classes, 1), "NDS");
+  if (!has_more || !m.at.price.number(line) || m.at.shipped.empty(line) || current_pws()->has(flag::driven))
     return last;
   if (!ask_yes_no(message::about_record, "Calculate a discount for this item")) return last;
-  while (const int type = choose_discount(m, variety.get(), line, last)) {
+  while (const int type = choose_discount(variety.get(), discounts_left(m, variety.get(), line, last))) {
     amount price = 0;
     for (int at = line; at <= last; ++at) price += exact_price(m, at);
     add_discount(m, variety.get(), type, price, line, last++);

@@ -941,6 +941,7 @@ const kind_of_document kinds[] = {
 // day of the one before, but after an old one with today.
 const std::set<std::string> left_out = {"EE",
                                         "USERS",
+                                        "NV EXACT_PRICE",  // the last of its ten decimals
                                         "NV FLAGS",
                                         "NV TIME",
                                         "PY FLAGS",
