@@ -339,6 +339,7 @@ void take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
   for (int from = first; from <= (only ? only : lines_in(source.get())); ++from) {
     const bool is_discount = std::ranges::count(discounts, from);
     if (!only && !gives(m, source.get(), from, is_discount ? 0 : variety)) continue;
+    if (replaces_wrong && !only && !variety && stands_already(m, source.get(), from)) continue;
     if (takes_one && !taken.empty() && !is_discount) continue;
     if (needs_discounts && !is_discount) discounts = discounts_in(source.get(), from);
     if (taken.empty()) take_currency(m, source.get(), replaces_wrong, line);
@@ -468,10 +469,22 @@ std::vector<offered_line> accepted(order_block& m, std::vector<offered_line> cho
   return chosen;
 }
 
-// Nothing is open on the document, or not the seed that the clerk has typed: he must mean another one.
-bool has_nothing_for_line(order_block& m, const std::vector<offered_line>& chosen, mlDMA variety) {
+bool has_more(const order_block& m, const record_buffer* source) {
+  int from = lines_in(source);
+  while (from && (!gives(m, source, from, 0) || stands_already(m, source, from))) --from;
+  return from;
+}
+
+// In place of a wrong document's line: nothing is open on this one, or not the seed that the clerk has typed,
+// or all of it stands on the order already. He must mean another one.
+bool has_nothing_for_line(order_block& m, const std::vector<offered_line>& chosen, mlDMA typed_seed,
+                          int line) {
   const record_ptr source = chosen.size() == 1 ? order_to_take(m, chosen[0].order) : nullptr;
-  if (!source || chosen[0].line || gives_any(m, source.get(), variety)) return false;
+  if (!source || chosen[0].line || chosen[0].order == m.at.source.link(line)) return false;
+  const mlDMA variety = m.at.item.link(line);
+  const bool keeps_seed = typed_seed || m.doc_address;
+  if (keeps_seed && gives_any(m, source.get(), variety)) return false;
+  if (!typed_seed && has_more(m, source.get())) return false;
   tell_nothing_open(source.get(), variety);
   return true;
 }
@@ -597,7 +610,7 @@ int contract() {
   const bool replaces_wrong = by_mistake || former;
   const mlDMA typed_seed = has_come_with_order(m, line) ? 0 : m.at.item.link(line);
   std::vector<offered_line> chosen = orders_typed(m, *typed, line);
-  if (former && has_nothing_for_line(m, chosen, typed_seed)) chosen.clear();
+  if (former && has_nothing_for_line(m, chosen, typed_seed, line)) chosen.clear();
   chosen = accepted(m, std::move(chosen));
   if (former && !typed->empty() && chosen.empty()) {  // it stays, with what it has brought
     m.at.source.put_linked(text_in(former.get(), text::number), head_of(former.get())->address, line);

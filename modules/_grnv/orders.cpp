@@ -300,14 +300,6 @@ int place_for(const invoice_block& m, int line) {
   return line + 1;
 }
 
-bool stands_already(const invoice_block& m, const record_buffer* order, int from) {
-  int line = m.at.source.lines();
-  while (line && (m.at.source.link(line) != head_of(order)->address ||
-                  numbered_line_of(order, std::atoi(m.at.source_line.text(line).c_str())) != from))
-    --line;
-  return line;
-}
-
 // What the stored version has taken of it is there for the lines of the new one.
 bool has_given(const invoice_block& m, const record_buffer* order, int from) {
   const record_buffer* const stored = m.doc_address ? m.working_record : nullptr;

@@ -72,6 +72,14 @@ bool offers_any(const record_buffer* order, mlDMA variety) {
   return line;
 }
 
+bool stands_already(const seed_sale_block& m, const record_buffer* order, int from) {
+  int line = m.at.source.lines();
+  while (line && (m.at.source.link(line) != head_of(order)->address ||
+                  numbered_line_of(order, std::atoi(m.at.source_line.text(line).c_str())) != from))
+    --line;
+  return line;
+}
+
 void tell_nothing_open(const record_buffer* order, mlDMA variety) {
   const bool has_others = variety && !offers_any(order, variety) && offers_any(order, 0);
   const std::string what = has_others ? "No " + get::number_of(T_ITEM, variety) : "Nothing";

@@ -30,6 +30,7 @@ int lines_in(const record_buffer* order);
 // It still has something to draw from, or is only words. With a variety, of that.
 bool is_offered(const record_buffer* order, int line, mlDMA variety);
 bool offers_any(const record_buffer* order, mlDMA variety);
+bool stands_already(const seed_sale_block&, const record_buffer* order, int from);  // on the document
 void tell_nothing_open(const record_buffer* order, mlDMA variety);  // others may be
 // The variety's line for that lot, else one for any, else the first.
 int line_for_lot(const record_buffer* order, mlDMA variety, mlDMA lot);

@@ -449,6 +449,21 @@ TEST_F(seed_desk, takes_all_of_the_right_contract_and_keeps_the_price_that_was_t
       "");
 }
 
+// A price was typed on the wrong quotation's second line, so that stays when the first is put right.
+TEST_F(seed_desk, takes_the_right_quotation_once_however_many_lines_were_of_a_wrong_one) {
+  const std::string quoted = "enter OTTO\ngo OQ:1\nenter ", filed = "press F10\nexpect NA empty\n",
+                    correct = "\npress End Shift+Home\nenter Q402\n";
+  EXPECT_EQ(
+      company.play(
+          "pass this season\npass Calculate a discount | N\npass stay as they are\nopen QUOTE\n" + quoted +
+          "30 | CRN4210 | 100 | ALF301\n" + filed + quoted + "20 | CRN4210 | 10 | SOY24\n" + filed +
+          "press F9\nopen KO\nenter OTTO\nclick Shipping\ngo CS:1\nenter Q401\nclick Order\n"
+          "go UP:2\npress End Shift+Home\nenter 3.20\nclick Shipping\ngo CS:1" +
+          correct + "expect IN:3 = ALF301\ngo CS:3" + correct +
+          "message No ALF301 is open on this order\nanswer\nexpect CS:3 = Q401\nexpect IN:4 empty\n"),
+      "");
+}
+
 // 4 of 10 bags were delivered before anybody said that they belong to a contract for 100 of any lot.
 TEST_F(seed_desk, puts_an_order_under_a_contract_that_has_been_shipped_in_part) {
   const std::string ordered = "enter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter ",
@@ -583,6 +598,19 @@ TEST_F(seed_desk, takes_the_discounts_of_the_right_contract) {
                    "expect QO:3 = 70\npress F6\nenter LINDEN | | 30 | SOY24\n"
                    "message Calculate a discount\nanswer N\n" +
                    tied_to + "26002\nexpect GT = 1,598.40\n"),
+      "");
+}
+
+// Early pay is the only one for this corn, and the order has it.
+TEST_F(seed_desk, asks_for_no_discount_that_stands_already) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      company.play("pass Prebuy\npass this season\nopen KO\nenter RUSK\ngo OQ:1\nenter 10 | CRN5518\n"
+                   "message Calculate a discount\nanswer Y\n" +
+                   filed +
+                   "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n"
+                   "go IN:1\npress End\nenter .5518-F\nexpect DE:2 = Early pay\nexpect GT = 2,793.00\n" +
+                   filed),
       "");
 }
 
