@@ -14,6 +14,14 @@ static std::string price_code(const document_block& b, const record_buffer* cust
   return his.empty() ? company_text(b, defaults::settings::price_code) : his;
 }
 
+// Whole cents, unless the company's invoices show more.
+static amount as_invoiced(const document_block& b, amount price) {
+  char decimals[100];
+  get_setting(b.system_defaults, 0, "UNIT PRICE DECIMALS", decimals);
+  if (*decimals == '4') return price;
+  return rounded_quotient(price, price_units_in_cent) * price_units_in_cent;
+}
+
 amount job_price(const document_block& b, const record_ptr& item, mlDMA owner, std::uint16_t day,
                  amount quantity) {
   if (!item) return 0;
@@ -21,5 +29,5 @@ amount job_price(const document_block& b, const record_ptr& item, mlDMA owner, s
   const price_terms terms{invoice_figures, customer.get(), number_in(customer.get(), ar::text::discount), day,
                           setting_is_on("CATEGORY PRICING", -1)};
   const price_rule rule = rule_for(terms, item);
-  return price_of(terms, item, price_code(b, customer.get(), rule), quantity, rule).price;
+  return as_invoiced(b, price_of(terms, item, price_code(b, customer.get(), rule), quantity, rule).price);
 }

@@ -844,11 +844,11 @@ TEST_F(jobs, are_for_the_prices_that_their_customers_invoices_have) {
                          kept +
                          "enter J2 | Stable\ngo OW\nenter VALLEY\nclick Estimate\ngo QO:1\n"
                          "enter 40 | FEED\nexpect UP:1 = 13.30\n" +
-                         kept +
+                         kept + "enter J3 | Beds\ngo OW\nenter OAKS\n" + kept +
                          "open INVJOB\nenter 10 | MULCH | 1220+J1\nexpect JAM:1 = 42.50\n"
                          "enter 40 | FEED | 1210+J2\nexpect JAM:2 = 532.00\n"
                          "enter 2 | GLOVES | 1230+J2\nexpect JAM:3 = 7.98\ngo DT\nenter 07012026\n"
-                         "expect JAM:3 = 9.20\n"),
+                         "expect JAM:3 = 9.20\ngo QO:4\nenter 15 | VS101 | 1200+J3\nexpect JAM:4 = 42.60\n"),
             "");
 }
 
