@@ -1,9 +1,11 @@
 // Filing, in the order in which it happens: questions, a copy of the screen, the change of the database, and
 // what comes next on the screen.
+#include <set>
 #include <utility>
 
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
+#include "alerts/texts.h"
 #include "background.h"
 #include "bookkit/changes.h"
 #include "bookkit/period.h"
@@ -288,6 +290,31 @@ static void copy_into_record(const filing& f) {
   if (b.kind->memorized) occ_put_value(f.record.get(), b.kind->memorized, 1, b.memorized_source);
 }
 
+// Whoever deletes a name or an item asks the documents on file, not those that stand on a screen.
+static bool names_what_is_on_file(const filing& f) {
+  const document_block& b = f.notes;
+  std::set<mlDMA> found{0};
+  const auto are_there = [&](table_slot table, int links, int prompt) {
+    for (int line = 1, lines = occ_count_values(f.record.get(), links); line <= lines; ++line) {
+      const mlDMA link = occ_value(f.record.get(), links, line);
+      if (!found.insert(link).second || read_of(b.database, table, link)) continue;
+      const std::string name = prompt_field(prompt).in(f.screen.get()).text(line);
+      show_alert(alert::plain, with_backslashes(name + " is no longer on file.").c_str());
+      return false;
+    }
+    return true;
+  };
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n) {
+    const document_field& field = b.kind->fields[n];
+    const bool is_name = field.search == found_by::name && field.links && b.prompts[n];
+    if (is_name && !are_there(T_NAME, field.links, b.prompts[n])) return false;
+  }
+  const auto& goods = b.kind->lines.goods;
+  for (int n = 0; n < 4 && goods[n]; ++n)
+    if (!are_there(n ? b.kind->lines.marks : T_ITEM, goods[n], b.common.item)) return false;
+  return true;
+}
+
 // The companion begins anew with each version. Its address is needed before it is complete: journal records
 // name it as their document.
 static bool begin_entry(filing& f) {
@@ -326,7 +353,7 @@ static bool write_new_version(filing& f) {
   if (f.refiling() && !f.unvoiding && b.kind->unpost && !b.kind->unpost(f, undo::refile)) return false;
   if (!delete_later_journals(f)) return false;
   copy_into_record(f);
-  if (!begin_entry(f)) return false;
+  if (!names_what_is_on_file(f) || !begin_entry(f)) return false;
   if (!f.refiling() || f.unvoiding)
     count_template_use(f, 1, date_text_to_day(occ_text(f.screen.get(), b.common.date, 1)));
   if (!b.kind->store(f) || !rcwrt(b.database, f.record.get())) return false;

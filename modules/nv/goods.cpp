@@ -216,23 +216,6 @@ static bool serial_is_there(const stock_lines& stock, int line) {
   return false;
 }
 
-bool goods_are_on_file(int db, const record_buffer* invoice) {
-  constexpr std::pair<int, table_slot> links[] = {{nv::value::item, T_ITEM},
-                                                  {nv::value::serial, T_AUX},
-                                                  {nv::value::lot, T_AUX},
-                                                  {nv::value::location, T_AUX}};
-  std::set<mlDMA> found{0};
-  for (const auto& [field, table] : links)
-    for (int line = occ_count_values(invoice, field); line > 0; --line)
-      if (const mlDMA at = occ_value(invoice, field, line);
-          found.insert(at).second && !read_of(db, table, at)) {
-        const std::string why = "What line " + std::to_string(line) + " sells is no longer on file.";
-        show_alert(alert::plain, why.c_str());
-        return false;
-      }
-  return true;
-}
-
 bool serials_are_there(const nv_block& m, const stock_lines& now, const std::vector<bool>& staying) {
   for (int line = occ_count_values(now.invoice, nv::value::serial); line > 0; --line) {
     const bool comes = has_memo_terms(m) && now.shipped[line].empty();

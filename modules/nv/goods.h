@@ -94,4 +94,3 @@ amount kept_cost(const filing&, const stock_lines& stored, int line, amount show
 // Other stations may have sold or deleted something since the invoice was checked. False, after a message: it
 // can't be sold.
 bool serials_are_there(const nv_block&, const stock_lines& now, const std::vector<bool>& staying);
-bool goods_are_on_file(int db, const record_buffer* invoice);

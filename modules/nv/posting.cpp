@@ -382,7 +382,6 @@ money_of_sale money_in(const entry& e, const invoice_amounts& a, const posting_h
 bool post_invoice(filing& f, const invoice_amounts& amounts) {
   record_buffer* invoice = f.record.get();
   entry e(f);
-  if (!goods_are_on_file(e.m.database, invoice)) return false;
   const std::optional<amount> sum = add_lines(e, amounts.lines);
   if (!sum) return false;
   const bool layaway = is_layaway(invoice);

@@ -55,6 +55,25 @@ TEST_F(orders, are_not_filed_for_a_place_that_nobody_knows_nor_are_quotations_or
               "");
 }
 
+// Another station may delete them while they stand on the screen. An order would wait for goods that nobody
+// knows, and for whom nobody could tell.
+TEST_F(orders, are_not_filed_with_an_item_or_a_name_deleted_meanwhile_nor_are_quotations_or_purchase_orders) {
+  const auto deleted = [](const std::string& screen, const std::string& number) {
+    return "open " + screen + "\nenter " + number + "\npress F8\n" + told("Delete", "Y") + "press F9 F10\n" +
+           told(number + " is no longer on file") + told("not been filed");
+  };
+  const std::tuple<const char*, const char*, const char*> kinds[] = {
+      {"QUOTE", "AR", "OAKS"}, {"KO", "AR", "BIRCH"}, {"BQ", "AP", "CLAYVALLEY"}};
+  for (const auto& [screen, names, name] : kinds)
+    EXPECT_EQ(
+        company.play("open INVENTORY\nenter BOOTS | Rubber boots\npress F10\nexpect CODE empty\npress F9\n"
+                     "open "s +
+                     screen + "\ngo NM\nenter " + name + "\ngo QO:1\nenter 2 | BOOTS\n" +
+                     deleted("INVENTORY", "BOOTS") + "go IN:1\nenter RAKE\n" + deleted(names, name)),
+        "");
+  EXPECT_TRUE(all(T_ORDER).empty() && all(T_BQ).empty());
+}
+
 // What was offered would stay open, to be ordered again.
 TEST_F(orders, are_not_filed_with_a_mistyped_quotation) {
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo QO:1\nenter 1 | SHOVEL\ngo QT\nenter Q310\n"

@@ -81,7 +81,7 @@ TEST_F(invoice, is_not_filed_with_an_item_or_a_customer_deleted_meanwhile) {
            "press F9\nexpect screen NV\npress F10\n";
   };
   EXPECT_EQ(company.play("open NV\nenter OAKS | | 1 | SHARPEN\n" + deleted("INVENTORY", "SHARPEN") +
-                         told("line 1 sells is no longer on file") + told("not been filed") +
+                         told("SHARPEN is no longer on file") + told("not been filed") +
                          "go IN:1\nenter RAKE\n" + deleted("AR", "OAKS") +
                          told("name of this document is no longer on file") + told("not been filed")),
             "");
