@@ -5,10 +5,12 @@
 #include "bookkit/company.h"
 #include "links.h"
 #include "seriesdefs/seriesdefs.h"
+#include "tables/ar.h"
 #include "tables/defaults.h"
 #include "tables/emp.h"
 #include "tables/name.h"
 #include "tables/nv.h"
+#include "tables/seed_customer.h"
 #include "tables/statement_form.h"
 #include "tables/users.h"
 #include "tables/variety.h"
@@ -219,6 +221,17 @@ bool change_growers(int db, const renumbering& r) {
                                    found, &renumbering::number);
 }
 
+// A mask without wildcards is the account that the customer's sales go to.
+bool change_masks(int db, const renumbering& r, finding_place& found) {
+  const std::vector<int> masks =
+      seed_mode() ? std::vector{seed_customer::text::sales_mask, seed_customer::text::cost_mask}
+                  : std::vector{ar::text::account_mask};
+  return std::ranges::all_of(masks, [&](int mask) {
+    return change_lines(db, r, table_number(db, T_CUSTOMER), mask, "a customer's account mask", found,
+                        &renumbering::number);
+  });
+}
+
 bool change_all(int db, const renumbering& r, finding_place& found) {
   return change_defaults(db, r, found) && change_entries(db, r, found) &&
          change_lines(db, r, company_table(db, T_USER, users::table), users::text::settings,
@@ -228,7 +241,7 @@ bool change_all(int db, const renumbering& r, finding_place& found) {
          (r.table != T_GL || !seed_mode() ||
           change_lines(db, r, table_number(db, T_ITEM), variety::text::commission_tax,
                        "a variety's commission tax", found, &renumbering::commission)) &&
-         (r.table != T_GL || r.now.empty() || change_forms(db, r)) &&
+         (r.table != T_GL || (change_masks(db, r, found) && (r.now.empty() || change_forms(db, r)))) &&
          (r.table != T_NAME || r.now.empty() || !floral_mode() || change_growers(db, r));
 }
 

@@ -231,12 +231,18 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
   for (const auto& [keyword, value] : set) ASSERT_TRUE(put_setting(db, keyword, value));
   const std::string taxes = "valid 2026-01-01 2026-12-31\nkind OT1\naccount 1 ";
   ASSERT_EQ(put_tax_table(db, "IL", tax_table_text(db, "IL"), taxes + "2110.10 ; withheld\n"), "");
+  ASSERT_EQ(change("AR", "GREEN", {{"MASK", {"4060"}}}).why, "");
   EXPECT_NE(remove("GL", "1255").find("the settings"), std::string::npos);
   EXPECT_NE(remove("GL", "2110").find("a payroll tax table"), std::string::npos);
   const struct {
     const char *screen, *former, *now;
-  } cases[] = {{"GL", "1255", "1256"},  {"GL", "2110", "2115"},    {"GL", ".10", ".11"},
-               {"EMP", "ELI", "ELIAS"}, {"AR", "BAKER", "BAKERY"}, {"INVENTORY", "REPAIR", "MENDING"},
+  } cases[] = {{"GL", "1255", "1256"},
+               {"GL", "2110", "2115"},
+               {"GL", ".10", ".11"},
+               {"GL", "4060", "4065"},
+               {"EMP", "ELI", "ELIAS"},
+               {"AR", "BAKER", "BAKERY"},
+               {"INVENTORY", "REPAIR", "MENDING"},
                {"NAME", "HOME", "HQ"}};
   for (const auto& c : cases) ASSERT_EQ(change(c.screen, c.former, {{"CODE", {c.now}}}).why, "");
   std::string all = default_text(db, defaults::settings::own_name);
@@ -247,6 +253,7 @@ TEST_F(masters, settings_follow_the_numbers_that_they_name) {
   }
   EXPECT_EQ(all, "HQ 1250 1256 1256.11 ELIAS 300");
   EXPECT_EQ(of("EMP", "WADE")["LINECODE"], card_lines{"MENDING"});
+  EXPECT_EQ(of("AR", "GREEN")["MASK"], card_lines{"4065"});
   EXPECT_EQ(tax_table_text(db, "IL"), taxes + "2115.11 ; withheld\n");
 }
 
