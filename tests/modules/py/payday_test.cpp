@@ -315,6 +315,21 @@ TEST_F(payday, a_check_that_stands_again_tells_which_leave_goes_over_its_limit) 
   EXPECT_EQ(text_in(employee("DANA").get(), emp::text::vacation_balance), "6600");
 }
 
+// His last days, or a bonus, are paid by whoever was given that right.
+TEST_F(payday, an_employee_who_has_left_is_paid_by_whoever_may) {
+  const std::string petra = "open USERS\nenter petra", filed = "press F10\nexpect @ = PETRA is filed.\n";
+  ASSERT_EQ(
+      company.play(june +
+                   "open PY\nenter MARCO\nclick Details\ngo TE\npress F10\n"
+                   "message Terminate now\nanswer Y\nexpect @ = Add:\npress F9\n" +
+                   petra + " | | secret | secret\nclick Rights\nclick OPEN:18\nclick FILE:18\n" + filed),
+      "");
+  const std::string check = "today 06302026\nopen PY\nenter MARCO\nmessage Employee is terminated\nanswer\n";
+  EXPECT_EQ(company.play(check + "expect UN:1 empty\n", "PETRA"), "");
+  ASSERT_EQ(company.play(petra + "\nclick Rights\nclick SPECIAL:18\n" + filed), "");
+  EXPECT_EQ(company.play(check + "expect UN:1 = 80.00\npress F10\nexpect @ = Add:\n", "PETRA"), "");
+}
+
 // It was only a final check by mistake: Marco is still employed.
 TEST_F(payday, an_employee_stays_when_his_last_check_is_taken_back) {
   const std::string last = june +
