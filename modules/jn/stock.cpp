@@ -4,6 +4,7 @@
 
 #include "alerts/alerts.h"
 #include "jn.h"
+#include "modules/buying/receipts.h"
 #include "modules/document/arrival.h"
 #include "modules/document/given_back.h"
 #include "modules/document/settling.h"
@@ -94,7 +95,7 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
 // The lines of an entry move their goods, one after the other. When it is filed again, what they take out is
 // first what the stored version did, and then what lay there when that was filed first. What they bring
 // stands where that of the stored version did, if the entry doesn't tell when that was; a kit shares its
-// value among its components as it did.
+// value among its components by what they cost then.
 struct moving_lines {
   moving_lines(const document_block& of, const record_buffer* before, amount since)
       : b(of), stored(before), arrival(since) {
@@ -110,8 +111,10 @@ struct moving_lines {
     const stock_line before(stored, line);
     const bool came_alike =
         before.item == l.item && before.of == l.of && number_in(stored, jn::text::quantity, line) > 0;
+    if (!came_alike) return place_in_stock(arrival, line);
+    if (!arrival) return before.taken;
     const bool is_kit = !get::removal_in(before.taken).empty();
-    return came_alike && (!arrival || is_kit) ? before.taken : place_in_stock(arrival, line);
+    return is_kit ? shares_of_kit({.notes = b}, l.item, line, arrival) : place_in_stock(arrival, line);
   }
 
   // As `move` does.

@@ -152,12 +152,14 @@ bool credits_another(const filing& f) {
          m.own.credited.in(f.screen.get()).link() != occ_value(f.old_record.get(), nv::value::credited, 1);
 }
 
-bool returns_at_same_cost(const nv_block& m, const stock_lines& stored, const stock_lines& now,
-                          amount quantity, int line) {
-  if (quantity >= 0 || stored.of(line).taken >= 0 || !sells_same(stored, now, line)) return false;
+bool goes_at_same_cost(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
+                       int line) {
+  const amount before = stored.of(line).taken;
+  const bool comes_back = quantity < 0;
+  if (!before || comes_back != (before < 0) || !sells_same(stored, now, line)) return false;
   const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, nv::value::item, line));
   return has_cost_of_its_own(m, item.get()) && !stored.has_typed_cost(line) &&
-         costing_of(m, item.get()) & (at_standard | stock_rule::average_cost);
+         costing_of(m, item.get()) & (at_standard | (comes_back ? stock_rule::average_cost : 0));
 }
 
 bool goes_at_average_then(const nv_block& m, const stock_lines& stored, const stock_lines& now, int line) {
@@ -202,7 +204,9 @@ std::optional<amount> posted_cost(const filing& f, const stock_lines& stored, in
 
 amount kept_cost(const filing& f, const stock_lines& stored, int line, amount shown) {
   const auto posted = posted_cost(f, stored, line);
-  return posted ? unit_cost_of(*posted, stored.of(line).taken) : shown;
+  const amount quantity = stored.of(line).taken;
+  if (!posted || scaled_product(quantity, shown, units_in_cent) == *posted) return shown;
+  return unit_cost_of(*posted, quantity);
 }
 
 // On file ---------------------------------------------------------------------------------------------------

@@ -80,15 +80,15 @@ amount cost_of_corrected(const nv_block&, mlDMA item, amount quantity, amount ar
 // Goods that come back cost what they did on the invoice that is credited: a memo that credits another one
 // than it did brings other costs.
 bool credits_another(const filing&);
-// The same goods come back as before, at standard or average cost: another quantity may have shown what that
-// is today.
-bool returns_at_same_cost(const nv_block&, const stock_lines& stored, const stock_lines& now, amount quantity,
-                          int line);
+// The same goods are sold at standard cost as before, or come back at that or the average: another quantity
+// may have shown what that is today.
+bool goes_at_same_cost(const nv_block&, const stock_lines& stored, const stock_lines& now, amount quantity,
+                       int line);
 // More of them, or less, are sold at average cost: the screen shows that of today, and the stock knows the
 // one at which they went.
 bool goes_at_average_then(const nv_block&, const stock_lines& stored, const stock_lines& now, int line);
 std::optional<amount> posted_cost(const filing&, const stock_lines& stored, int line);
-// Of a unit, by that; `shown`: where none was posted.
+// Of a unit, by that; `shown`: where none was posted, or where it comes to the same.
 amount kept_cost(const filing&, const stock_lines& stored, int line, amount shown);
 
 // Other stations may have sold or deleted something since the invoice was checked. False, after a message: it

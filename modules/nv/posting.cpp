@@ -237,8 +237,10 @@ void moving_goods::move(int line) {
   const amount cost_then = turned || is_new ? cost_of_corrected(m, item, quantity, arrival) : 0;
   amount cost = turned || cost_then ? cost_then : costs.number(line);
   if (may_differ && stored_version_stands(f) && !credits_another(f) &&
-      returns_at_same_cost(m, *stored, now, quantity, line))
-    cost = kept_cost(f, *stored, line, cost);
+      goes_at_same_cost(m, *stored, now, quantity, line)) {
+    const amount usual_then = cost_of_corrected(m, item, quantity, arrival);
+    cost = kept_cost(f, *stored, line, usual_then ? usual_then : cost);
+  }
   if (!typed_cost && !item && !build.costs_without_item) cost = 0;
 
   // Of many pieces a unit cost can't tell the cents.

@@ -53,6 +53,15 @@ const mistakes known[] = {
     {newest_first, {{"buy 130 RAKE 20.00"}, {"sell 150 RAKE", "sell 5 RAKE"}, {"sell 130 RAKE"}}, {1}},
     // More than the gloves can bear goes back with them, until that is put right.
     {average, {{"buy -9 GLOVES 260.00", "buy -9 GLOVES 11.37"}}, {0}},
+    // Sets that were found share their right cost as they would have, to the cent.
+    {average,
+     {{"find 7 STARTER 2.60", "find 7 STARTER 10.00"},
+      {"sell 20 GLOVES"},
+      {"buy 130 GLOVES 10.00"},
+      {"sell 20 GLOVES", "sell 20 RAKE"}},
+     {0, 3}},
+    // What gloves cost by now says nothing of those that were sold before.
+    {standard, {{"sell 90 GLOVES", "sell 20 GLOVES"}, {"buy 1 GLOVES 11.37"}}, {0}},
     // A set that was short costs what it was booked for until others come.
     {average, {{"sell 61 RAKE"}, {"sell 40 STARTER", "sell 7 STARTER"}, {"find 7 STARTER 26.00"}}, {1}},
 };
