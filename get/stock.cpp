@@ -195,7 +195,7 @@ std::optional<value> movement::post_components(int only) {
         post_component(n, component, shares.empty() ? std::nullopt : std::optional(shares[n - 1]), stocked);
   }
   if (quantity) cost = unit_cost_of(static_cast<amount>(moved / cent), quantity);
-  if (cost >= 0) put_standard_cost(cost);  // those that go back for nothing may bear freight
+  if (cost > 0) put_standard_cost(cost);  // what comes or goes for nothing doesn't tell
   if (own && !inquiry && shares.empty()) leave_with(own, booked(quantity, cost) - moved);
   return moved;
 }

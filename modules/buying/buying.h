@@ -113,8 +113,9 @@ amount cost_again(purchase_block&, int line, amount quantity);
 void keep_total(const purchase_block&, int line, amount quantity, amount goods);
 amount total_again(const purchase_block&, int line, amount quantity);
 // The parts of its account that a line doesn't have from its item: they hold for the right item, too. Who has
-// typed just the item's own account means all of it.
-composite_account told_account(const purchase_block&, int line);
+// typed just the item's own account means all of it. `head`: the centres of a filed document, which its
+// accounts have got.
+composite_account told_account(const purchase_block&, int line, const composite_account& head = {});
 void put_told_account(const purchase_block&, int line, const composite_account& told);
 bool has_told_price(const purchase_block&, int line);
 void put_default_account(const purchase_block&, int line);  // into a line without one

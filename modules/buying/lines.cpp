@@ -1,6 +1,7 @@
 // What an item brings to a line of a purchase, and where the cursor goes from there.
 #include "bookkit/order_worth.h"
 #include "buying.h"
+#include "modules/document/centres.h"
 #include "modules/document/told_costs.h"
 #include "modules/document/typed.h"
 #include "tables/inventory.h"
@@ -184,7 +185,7 @@ amount total_again(const purchase_block& m, int line, amount quantity) {
   return kept.starts_with(goods) ? text_to_int64(kept.c_str() + goods.size()) : 0;
 }
 
-composite_account told_account(const purchase_block& m, int line) {
+composite_account told_account(const purchase_block& m, int line, const composite_account& head) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   const bool is_his = is_typed(m.at.account, line),
              was_refused = m.item_refused.where && m.item_refused.line == line;
@@ -192,7 +193,7 @@ composite_account told_account(const purchase_block& m, int line) {
   const bool is_job_alone = !told.account;
   if (!item) return is_his && (was_refused || is_job_alone) ? told : composite_account{};
   const composite_account usual = stock_account(m, item.get(), marks_of(m, line));
-  if (is_his && told == usual) return told;
+  if (is_his && is_posted_to(told, usual, head)) return told;
   for (int n = 0; n < told.parts; ++n)
     if (told[n] == usual[n]) told[n] = 0;
   if (!is_his) told.account = 0;

@@ -3,6 +3,7 @@
 // An amount is the price times the quantity received, rounded to the cent, and the line's share of the
 // freight. Whoever types the amount itself gets the price that makes it.
 #include "costs.h"
+#include "modules/document/centres.h"
 #include "modules/document/job_bills.h"
 #include "modules/document/typed.h"
 #include "serials.h"
@@ -222,7 +223,8 @@ int item_field() {
   const mlDMA former = m.at.item.link(line);
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   const bool follows_weight = bears_by_weight(m, line, line_quantity(m, line));
-  const composite_account account = told_account(m, line);
+  const composite_account posted_centres = m.doc_address ? centres_in(m.own.centres) : composite_account{},
+                          account = told_account(m, line, posted_centres);
   note_cost(m, line, line_quantity(m, line), goods_on(m, line), has_told_price(m, line));
   const record_ptr item = look_up_purchased(m, line, line_quantity(m, line));
   if (m.at.item.link(line) != former) forget_job_accounts(m, former, line);

@@ -345,7 +345,8 @@ TEST_F(purchase, of_a_kit_shares_its_cost_anew_when_that_was_mistyped) {
   for (int n = 0; const auto& [item, share] : shares) EXPECT_EQ(worth(item), expected[n++]) << item;
 }
 
-// Three sets go back for nothing, and their freight isn't theirs: it says nothing of what a set costs.
+// Three sets go back for nothing, and their freight isn't theirs: it says nothing of what a set costs. Nor
+// does one without freight.
 TEST_F(purchase, of_a_kit_that_goes_back_at_our_own_expense_is_a_cost_of_sales) {
   const auto cost = [this] {
     return fixed_int(read(T_ITEM, "STARTER").get(), inventory::fixed::standard_cost);
@@ -357,6 +358,8 @@ TEST_F(purchase, of_a_kit_that_goes_back_at_our_own_expense_is_a_cost_of_sales) 
                          filed),
             "");
   EXPECT_EQ(accounts(), (figures{{"1230", -99'00}, {"2010", -3'33}, {"5040", 102'33}}));
+  EXPECT_EQ(cost(), 33'0000);
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-3 | -1 | STARTER\ngo UP:1\nenter 0\n" + filed), "");
   EXPECT_EQ(cost(), 33'0000);
 }
 
@@ -1110,6 +1113,10 @@ TEST_F(purchase, of_a_mistyped_item_costs_what_the_right_one_does_and_stays_in_i
     EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-2 | 10 | HOSE\ngo AC:1\nenter " + account +
                            "\ngo IN:1\nenter MULCH\nexpect AC:1 = " + account + "\n"),
               "");
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-2\nclick Details\ngo PC\nenter .10\nclick Goods\n"
+                         "go QO:1\nenter 10 | HOSE\ngo AC:1\npress Ctrl+A\nenter 1230\n" +
+                         filed + "press F2\ngo IN:1\nenter MULCH\nexpect AC:1 = 1230.10\n"),
+            "");
 }
 
 // Nobody asks for that part any more.
