@@ -44,17 +44,16 @@ void lot_stock::move(const lot_move& m, int sign) {
 }
 
 std::optional<cost_split> worth_given_back(const lot_stock& there, amount quantity, const lot_move* filed) {
-  const amount kept = filed ? std::max(quantity, filed->quantity) : 0, more = quantity - kept;
+  const bool is_more = !filed || quantity < filed->quantity;
   const amount left = there.quantity + quantity;
   const bool is_known = left >= 0 && total(there.cents) > 0;
   if (filed && !filed->like_lot)
     return is_known && !left ? worth_given_back(there, quantity, nullptr) : std::nullopt;
-  if (!is_known && (more || !filed || left >= 0 || !there.has_come)) return std::nullopt;
-  cost_split cents = {};
-  for (int c = 0; c < cost_category::count; ++c) {
-    if (kept) cents[c] = rounded_product(filed->cents[c], kept, filed->quantity);
-    if (more) cents[c] += rounded_product(there.cents[c] + cents[c], more, there.quantity + kept);
-  }
+  if (!is_known && (is_more || left >= 0 || !there.has_come)) return std::nullopt;
+  const cost_split& known = is_more ? there.cents : filed->cents;
+  const amount of = is_more ? there.quantity : filed->quantity;
+  cost_split cents;
+  for (int c = 0; c < cost_category::count; ++c) cents[c] = rounded_product(known[c], quantity, of);
   return cents;
 }
 
@@ -185,66 +184,56 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
   return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
 }
 
+amount paid_into(mlDMA lot, std::span<const lot_move> lines) {
+  amount paid = 0;
+  for (const lot_move& l : lines)
+    if (l.lot == lot && l.quantity >= 0) paid += posted_by(l);
+  return paid;
+}
+
+// What lay in the lot when the purchase was filed first, whatever dates the others bear: without its own
+// lines.
+lot_stock stock_when_filed(int db, mlDMA lot, mlDMA journal, std::span<const lot_move> own) {
+  lot_stock there(seed_goods(lot, db));
+  for (const lot_move& l : own)
+    if (l.lot == lot) there.move(l, -1);
+  std::set<mlDMA> since;
+  for (mlDMA at = journal ? mlget(db, journal, -1) : 0; at; at = mlget(db, at, -1)) since.insert(at);
+  if (since.empty()) return there;
+  for (const lot_line& l : lines_of_lot(db, lot))
+    if (since.contains(l.journal) && !l.is_late) there.move({.quantity = l.quantity, .cents = l.cents}, -1);
+  return there;
+}
+
 // Seed that goes back leaves its lot at what it has cost there, whatever the vendor pays: also of what comes
-// with the same purchase. A line that is filed again goes on with one that was filed: with the one of the
-// same quantity, if there is one.
-void settle_returns(const bill_block& m, std::vector<lot_move> filed, const std::vector<lot_move>& before,
-                    std::span<lot_move> now) {
+// with the same purchase. Put right afterwards, it costs what it would have when the purchase was filed: by
+// now there may be other seed. A line that is filed again goes on with one that was filed: with the one of
+// the same quantity, if there is one.
+void settle_returns(int db, const refiled_moves& r, std::span<lot_move> now) {
   if (std::ranges::none_of(now, &lot_move::like_lot)) return;
-  const auto is_of_lot = [](mlDMA lot) { return [lot](const lot_move& l) { return l.lot == lot; }; };
+  std::vector<lot_move> filed = r.before;
   std::erase_if(filed, [](const lot_move& l) { return l.quantity >= 0 || l.at_own_cost; });
   std::map<mlDMA, lot_stock> present;  // but for the lines that are still to go back
   for (const lot_move& l : now | std::views::filter(&lot_move::lot)) {
-    const auto [found, is_first] = present.try_emplace(l.lot, seed_goods(l.lot, m.database));
-    if (is_first)
-      for (const lot_move& b : before | std::views::filter(is_of_lot(l.lot))) found->second.move(b, -1);
-    if (!l.like_lot && !l.at_own_cost) found->second.move(l, 1);
+    if (!present.contains(l.lot)) present.emplace(l.lot, stock_when_filed(db, l.lot, r.journal, r.standing));
+    if (!l.like_lot && !l.at_own_cost) present.at(l.lot).move(l, 1);
   }
   for (lot_move& l : now) {
     if (!l.like_lot) continue;
     lot_stock& there = present.at(l.lot);
     auto own = std::ranges::find_if(
         filed, [&](const lot_move& f) { return f.lot == l.lot && f.quantity == l.quantity; });
-    if (own == filed.end()) own = std::ranges::find_if(filed, is_of_lot(l.lot));
+    if (own == filed.end()) own = std::ranges::find(filed, l.lot, &lot_move::lot);
     const bool was_filed = own != filed.end(),
-               is_same = was_filed && own->quantity == l.quantity && total(own->cents) == total(l.cents);
+               keeps_cost = was_filed && paid_into(l.lot, r.before) == paid_into(l.lot, now),
+               is_same = keeps_cost && own->quantity == l.quantity && total(own->cents) == total(l.cents);
     const auto cents = is_same ? std::optional(own->cents)
-                               : worth_given_back(there, l.quantity, was_filed ? &*own : nullptr);
+                               : worth_given_back(there, l.quantity, keeps_cost ? &*own : nullptr);
     l.like_lot = !was_filed || own->like_lot || (!is_same && cents);
     if (cents) l.cents = *cents;
     if (was_filed) filed.erase(own);
     there.move(l, 1);
   }
-}
-
-// What a purchase does with a lot: what it has paid for what comes, and how much goes back.
-struct traded {
-  amount paid = 0, returned = 0;
-  bool operator==(const traded&) const = default;
-};
-
-traded traded_with(mlDMA lot, std::span<const lot_move> lines) {
-  traded all;
-  for (const lot_move& l : lines)
-    if (l.lot == lot)
-      (l.quantity < 0 ? all.returned : all.paid) += l.quantity < 0 ? l.quantity : posted_by(l);
-  return all;
-}
-
-// Where a correction changes what a purchase does with a lot, what goes back costs what the lot's documents
-// tell, as all that was taken of it: by now there may be other seed in it. Had nothing gone back before, it
-// goes as on a new purchase.
-void follow_own_bill(int db, const refiled_moves& r, std::vector<lot_move>& now) {
-  std::set<mlDMA> lots;
-  for (const lot_move& l : now | std::views::filter(&lot_move::like_lot)) {
-    const traded before = traded_with(l.lot, r.before);
-    if (before.returned && before != traded_with(l.lot, now)) lots.insert(l.lot);
-  }
-  for (const mlDMA lot : lots)
-    for (const followed_line& l : lines_to_post(db, lot, r)) {
-      lot_move& own = now[l.line.line - 1];
-      own.cents = split_like(l.worth, own.cents);
-    }
 }
 
 // What the lines do to their lots, and which lines these are: some are no stock.
@@ -301,7 +290,6 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
       if (is_charged_to_stock(f, lines[n])) paid_for.push_back(&moves[n]);
     settle_oversold(m.database, former, stored_version_stands(f), paid_for);
   }
-  settle_returns(m, former, before, moves);
   const refiled_moves refiled{moved_by::purchase,
                               f.address,
                               f.journal ? head_of(f.journal.get())->address : 0,
@@ -310,7 +298,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
                               moves,
                               m.at.date.in(f.screen.get()).day(),
                               day_of_goods(f)};
-  follow_own_bill(m.database, refiled, moves);
+  settle_returns(m.database, refiled, moves);
   for (std::size_t n = 0; n < moves.size(); ++n)
     if (moves[n].like_lot) variances.put_number(lines[n], amounts.number(lines[n]) - total(moves[n].cents));
   if (!post_lot_move(m.database, document_of(f, day_of_goods(f)), before, moves) ||

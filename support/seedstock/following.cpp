@@ -34,7 +34,6 @@ struct lot_history {
 struct follower {
   int db;
   const refiled_moves* filing = nullptr;
-  bool is_posted = true;     // what that has moved
   bool others_stay = false;  // whatever they should have cost
   std::map<std::pair<mlDMA, int>, followed_line> changed = {};
   std::map<mlDMA, std::vector<lot_line>> known = {};
@@ -424,7 +423,7 @@ void lot_walk::pass_taken(const lot_line& l, amount there, bool by_worth) {
   const counted_seed back = l.is_count ? counts.take_back(l.quantity) : counted_seed{};
   const amount beyond = l.quantity - back.quantity;
   amount due = total(back.cents) + rounded_product(price, beyond, priced);
-  const bool is_exact = !beyond || (by_worth && quantity == 0) || (!f.is_posted && f.is_filed_now(l));
+  const bool is_exact = !beyond || (by_worth && quantity == 0);
   const amount missed = std::abs(due - f.worth_of(l)),
                share = by_worth ? rounded_product(rounding, std::abs(l.quantity), there) : 0;
   if (!is_exact && missed <= rounding_of_cost(l.quantity) + share) {
@@ -490,15 +489,6 @@ std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_mo
   for (const auto& [key, line] : f.changed) lines.push_back(line);
   for (const auto& [key, correction] : f.kept) lines.push_back(correction);
   std::ranges::stable_sort(lines, {}, [](const followed_line& l) { return l.line.day; });
-  return lines;
-}
-
-std::vector<followed_line> lines_to_post(int db, mlDMA lot, const refiled_moves& filing) {
-  follower f{db, &filing, false};
-  f.run(lot);
-  std::vector<followed_line> lines;
-  for (const auto& [key, l] : f.changed)
-    if (f.is_filed_now(l.line) && l.line.lot == lot) lines.push_back(l);
   return lines;
 }
 

@@ -31,8 +31,6 @@ struct followed_line {
 };
 // `filing`: the document that is being filed, whose record still tells its last version.
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_moves* filing = nullptr);
-// Those of the document that is being filed itself, before they are posted: they cost just that.
-std::vector<followed_line> lines_to_post(int db, mlDMA lot, const refiled_moves& filing);
 // For a voided sale that comes back: its seed costs something else by now. What others have sold at a cost
 // that somebody has typed changes nothing of that.
 bool takes_at_former_cost(int db, mlDMA lot, const refiled_moves& filing);

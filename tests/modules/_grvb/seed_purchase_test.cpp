@@ -763,11 +763,26 @@ TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one
 }
 
 // 150 pounds cost 8.00 each on the day of the return, of which 50 have a later date.
-TEST_F(seed_buyer, returns_seed_at_what_it_costs_also_when_another_lot_was_typed) {
-  EXPECT_EQ(company.play("today 06152026\nopen VB\nenter BASIN | X-1 | 50 | BIGBLUE.N1\n" + filed +
-                             "enter HOLM | X-2 | -20 | SOY24.24-01\ngo DT\nenter 06112026\n" + filed +
-                             "go VB\nenter 6002\nexpect @ = Select:\ngo IN:1\nenter BIGBLUE.N1\n" + filed +
-                             "press F9\n" + lot_costs("BIGBLUE.N1", "8.0000"),
+TEST_F(seed_buyer, returns_seed_at_what_it_costs_also_when_another_lot_or_quantity_was_typed) {
+  const std::string again = "go VB\nenter 6002\nexpect @ = Select:\n";
+  EXPECT_EQ(
+      company.play("today 06152026\nopen VB\nenter BASIN | X-1 | 50 | BIGBLUE.N1\n" + filed +
+                       "enter HOLM | X-2 | -20 | SOY24.24-01\ngo DT\nenter 06112026\n" + filed + again +
+                       "go IN:1\nenter BIGBLUE.N1\n" + filed + "press F9\n" +
+                       lot_costs("BIGBLUE.N1", "8.0000") + "open VB\n" + again + "go QO:1\nenter -35\n" +
+                       filed + "press F9\n" + lot_costs("BIGBLUE.N1", "8.0000"),
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100 pounds had cost 2.00 when 20 of them went back. By now 1000 dearer ones lie there, too.
+TEST_F(seed_buyer, returns_seed_at_what_it_cost_then_when_a_wrong_lot_is_put_right) {
+  EXPECT_EQ(company.play(without_standard_cost + "pass at its former cost\n" + bought("K-1", 100, 2.00) +
+                             "open VB\nenter BASIN | R-1 | -20 | ALF301.A26\n" + filed + "press F9\n" +
+                             bought("K-2", 1000, 3.00) +
+                             "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo IN:1\nenter ALF301.K1\n" +
+                             filed + "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 3160.00\n",
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
