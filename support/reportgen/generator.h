@@ -15,7 +15,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 25;
+constexpr int generator_version = 26;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -152,6 +152,8 @@ struct generator {
       const std::vector<std::pair<std::string, std::string>>& data_and_translation) const;
 
   void make_code2();
+  void emit_link(const std::string& variable, const std::string& address, const std::string& screen,
+                 const std::string& its_company);
   void write_values(bool only_lines);
   void add_to_totals(bool only_lines, bool of_footer);
   void add_to_sum(const std::string& sum, int column, const std::string& value);

@@ -34,6 +34,7 @@ void generator::read_old_values() {
         old_values.push_back("ofd_str(" + k + ") = find_dma(" + link.substr(0, link.rfind(',')) +
                              ")): old(ofd_str(" + k + ",0)");
       }
+  if (old_links && several_companies) old_values.push_back("old(_DATABASE_ID,0)");
 }
 
 void generator::declare() {

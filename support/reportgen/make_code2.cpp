@@ -38,6 +38,14 @@ static const masked_item* shown_column(const generator& g, int item) {
 
 // Values ---------------------------------------------------------------------------------------------------
 
+// In another company the same address is another record.
+void generator::emit_link(const std::string& variable, const std::string& address, const std::string& screen,
+                          const std::string& its_company) {
+  const std::string begins = variable + "," + address + "," + quoted(screen);
+  emit(several_companies ? "get_hotspot_ex(" + begins + "," + its_company + ",0,0)"
+                         : "get_hotspot(" + begins + ")");
+}
+
 void generator::write_values(bool only_lines) {
   for (int n = 1; n <= d.lines(translation); ++n) {
     const std::string& told = d.text(translation, n);
@@ -58,9 +66,7 @@ void generator::write_values(bool only_lines) {
       continue;
     }
     const hot_link link = link_of(multiple ? rewrite_multi_refs(hot) : hot);
-    const std::string begins = variable + ",find_dma(" + link.reference + ")," + quoted(link.screen);
-    emit(several_companies && !only_lines ? "get_hotspot_ex(" + begins + ",_DATABASE_ID,0,0)"
-                                          : "get_hotspot(" + begins + ")");
+    emit_link(variable, "find_dma(" + link.reference + ")", link.screen, "_DATABASE_ID");
   }
   add_to_totals(only_lines, false);
   for (const std::string& statement : old_values) emit(multiple ? rewrite_multi_refs(statement) : statement);

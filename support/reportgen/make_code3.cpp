@@ -403,10 +403,10 @@ void page_section::write_link(int item, bool old) {
   const std::size_t comma = hot.rfind(',');
   const std::string target = hot.substr(0, comma);
   links.push_back(item);
-  const std::string address = old ? "doubleint(old(ofd_str(" + number(++old_link) + "))"
-                                  : "find_dma(" + (g.multiple ? rewrite_multi_refs(target) : target);
-  g.emit("get_hotspot(hot_var(" + number(links.size()) + ")," + address + ")," +
-         quoted(hot.substr(comma + 1)) + ")");
+  const std::string address = old ? "doubleint(old(ofd_str(" + number(++old_link) + ")))"
+                                  : "find_dma(" + (g.multiple ? rewrite_multi_refs(target) : target) + ")";
+  g.emit_link("hot_var(" + number(links.size()) + ")", address, hot.substr(comma + 1),
+              old ? "old(_DATABASE_ID)" : "_DATABASE_ID");
 }
 
 void page_section::print_rows() {

@@ -1254,6 +1254,16 @@ TEST_F(designer, a_report_goes_through_several_companies) {
             "                       Anna Ash               10.00\n"
             "                       bert Birch          2,734.14\n"
             "                       All                 2,734.14\n");
+
+  // A link without its company would open another record, which has the same address here.
+  report_definition linked = by_customer;
+  linked.put(report_field::detail, 1, "");
+  linked.put(hot_spot, 1, "Y");
+  add_column(linked, 56, "AMOUNT OF NV", "#,###,###^##");
+  linked.put(hot_spot, 5, "Y");
+  linked.pages[0].put(item_hot_spot, 1, "Y");
+  EXPECT_TRUE(printed(linked).ends_with("All                 2,734.14\n")) << printed(linked);
+  EXPECT_EQ(program_of(linked).find("get_hotspot(hot_var"), std::string::npos) << program_of(linked);
   std::filesystem::remove(other);
 }
 
