@@ -154,6 +154,7 @@ struct generator {
   void make_code2();
   void emit_link(const std::string& variable, const std::string& address, const std::string& screen,
                  const std::string& its_company);
+  std::string without_own_amounts(std::string text) const;
   void write_values(bool only_lines);
   void add_to_totals(bool only_lines, bool of_footer);
   void add_to_sum(const std::string& sum, int column, const std::string& value);

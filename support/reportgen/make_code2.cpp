@@ -2,6 +2,7 @@
 #include <cstring>
 #include "generator.h"
 #include "references.h"
+#include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"
 
 using namespace report_field;
@@ -46,11 +47,30 @@ void generator::emit_link(const std::string& variable, const std::string& addres
                          : "get_hotspot(" + begins + ")");
 }
 
+// TOTAL OF NV - COST OF NV: an invoice's total stands beside its first line alone, and counts only there.
+// Else the column would add it up once for each line.
+std::string generator::without_own_amounts(std::string text) const {
+  constexpr const char* of_money = "#,###,###^##";
+  const bool is_sum = !is_statement(text) && !compares(text) &&
+                      find_outside(text, "*") == std::string::npos &&
+                      find_outside(text, "/") == std::string::npos;
+  for (std::size_t at = 0; is_sum && (at = text.find('$', at)) != std::string::npos;) {
+    const std::size_t length = std::max(script_match_pair(&text[at]), 1);
+    const std::string reference = text.substr(at, length);
+    const bool is_own =
+        !holds_lines(reference) && shape_of_data({lookup, database, file}, d, reference) == of_money;
+    if (is_own) text.replace(at, length, "0");
+    at += is_own ? 1 : length;
+  }
+  return text;
+}
+
 void generator::write_values(bool only_lines) {
   for (int n = 1; n <= d.lines(translation); ++n) {
     const std::string& told = d.text(translation, n);
     if (variables[n - 1].empty() || (only_lines && !holds_lines(told))) continue;
-    const std::string text = multiple ? rewrite_multi_refs(told) : told;
+    const std::string counted = only_lines ? without_own_amounts(told) : told;
+    const std::string text = multiple ? rewrite_multi_refs(counted) : counted;
     if (is_statement(text)) {
       emit(variables[n - 1] + " = \"\"");  // else the last record's stays where nothing is assigned
       emit(with_data_as(variables[n - 1], text));

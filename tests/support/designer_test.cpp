@@ -951,6 +951,24 @@ TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
   }
 }
 
+// An invoice of 125.50 has lines of 100.00 and 25.50: what it comes to counts once, not for each line.
+TEST_F(designer, a_difference_of_a_total_and_its_lines_adds_up) {
+  report_definition d;
+  add_column(d, 1, "TOTAL OF NV", "#,###^##", "SALES");
+  add_column(d, 11, "AMOUNT OF NV", "#,###^##", "LINES");
+  add_column(d, 21, "SALES - LINES", "#,###^##", "REST");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  add_item(of_all, 1, 21, "REST", "#,###^##");
+  const std::string text = printed(d);
+  EXPECT_TRUE(
+      text.starts_with("T1        T2        T3\n"
+                       "  125.50    100.00     25.50\n"
+                       "             25.50    -25.50\n"))
+      << text;
+  EXPECT_TRUE(text.ends_with("\n                        0.00\n")) << text;
+}
+
 // SALES names the column: beside other columns its value in this row, beside data the sum of the rows above.
 TEST_F(designer, a_column_may_reckon_with_others) {
   edit(mlfirst(db, dadfil(db, nv::table)),
