@@ -189,7 +189,9 @@ std::string generator::linked_amount(int column) const {
 // report's for the report. Gives the record that it is counted for, as program text; empty: it counts always.
 std::string generator::counts_once_for(int column) const {
   if (const std::string linked = linked_amount(column); !linked.empty()) return "find_dma(" + linked + ")";
-  return each_line() && !holds_lines(d.text(translation, column)) ? "selDMA" : "";
+  const std::string& text = d.text(translation, column);
+  const bool has_own = !holds_lines(text) || without_own_amounts(text) != text;
+  return each_line() && has_own ? "selDMA" : "";
 }
 
 void generator::reset_total(const std::string& variable) {

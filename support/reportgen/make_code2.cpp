@@ -112,7 +112,10 @@ void generator::add_to_totals(bool only_lines, bool of_footer) {
 void generator::add_to_sum(const std::string& sum, int n, const std::string& value) {
   const std::string record = counts_once_for(n);
   const std::string once = "if first_time(" + quoted(sum + "." + number(n)) + "," + record + ") = 1 ";
-  emit((record.empty() ? "" : once) + sum + " = " + sum + " + " + value);
+  const std::string add = sum + " = " + sum + " + ", &told = d.text(translation, n);
+  const bool goes_on = !record.empty() && holds_lines(told);  // with what the other lines have
+  const std::string of_line = goes_on ? " else " + add + rewrite_multi_refs(without_own_amounts(told)) : "";
+  emit((record.empty() ? "" : once) + add + value + of_line);
 }
 
 std::string generator::value_of(const masked_line::value_place& f) const {

@@ -967,6 +967,8 @@ TEST_F(designer, a_difference_of_a_total_and_its_lines_adds_up) {
                        "             25.50    -25.50\n"))
       << text;
   EXPECT_TRUE(text.ends_with("\n                        0.00\n")) << text;
+  d.put(sort_data, 1, "AMOUNT OF NV");
+  EXPECT_TRUE(printed(d).ends_with("\n                        0.00\n")) << printed(d);
 }
 
 // SALES names the column: beside other columns its value in this row, beside data the sum of the rows above.
