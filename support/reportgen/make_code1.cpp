@@ -230,8 +230,9 @@ std::string generator::end_of_lines(
     if (!holds_lines(translated)) continue;
     std::string test = get_eof_test(words, text);
     if (test.empty()) {
-      const std::size_t from = translated.find('$');
-      test = from == std::string::npos ? "" : translated.substr(from, script_match_pair(&translated[from]));
+      for (std::size_t from = 0; !holds_lines(test) && (from = translated.find('$', from)) != translated.npos;
+           from += test.size())
+        test = translated.substr(from, std::max(script_match_pair(&translated[from]), 1));
     }
     test = rewrite_multi_refs(test);
     if (!holds_lines(test)) continue;

@@ -967,6 +967,10 @@ TEST_F(designer, a_difference_of_a_total_and_its_lines_adds_up) {
                        "             25.50    -25.50\n"))
       << text;
   EXPECT_TRUE(text.ends_with("\n                        0.00\n")) << text;
+  report_definition file_of_all = d;
+  file_of_all.put(exports, 1, "Y");
+  file_of_all.put(export_type, 1, "C");
+  EXPECT_TRUE(printed(file_of_all).starts_with("125.50,100.00;25.50,25.50;100.00\n")) << printed(file_of_all);
   d.put(sort_data, 1, "AMOUNT OF NV");
   EXPECT_TRUE(printed(d).ends_with("\n                        0.00\n")) << printed(d);
 }
