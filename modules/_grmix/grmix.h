@@ -5,6 +5,9 @@
 // blend.h has the figures. Here is the screen: it reads lines into plain parts, and writes back what has come
 // of them.
 #pragma once
+#include <algorithm>
+#include <array>
+#include <span>
 #include "blend.h"
 #include "modules/document/lines.h"
 #include "modules/sheets/sheets.h"
@@ -21,6 +24,24 @@ struct blend_head {
   field comments, ship_date, region, state, place;
 };
 
+struct mixed_species {
+  mlDMA variety;
+  amount pounds, price;  // pure live seed on all acres, and what a pound of it costs without a lot
+};
+
+// The mix whose lots Quorvald has selected. Longer ones than any that is sown aren't remembered.
+struct selected_mix {
+  std::array<mixed_species, 200> species;
+  std::size_t count;  // 0: none
+  amount pounds;      // on its lines
+
+  std::span<mixed_species> all() { return {species.data(), count}; }
+  void remember(const std::vector<mixed_species>& of) {
+    count = of.size() <= species.size() ? of.size() : 0;
+    std::copy_n(of.begin(), count, species.begin());
+  }
+};
+
 struct blend_block : any_sheet {
   blend_side from, to;
   blend_head at;
@@ -31,6 +52,7 @@ struct blend_block : any_sheet {
   mlDMA begun_like;       // the template, unless a mix file has brought the lines
   bool is_begun;          // by one of them, or filed with a name: that may have been theirs
   amount multiplied_by;   // the acres that the quantities are for already, or 0
+  selected_mix selected;
   bool keeps_shares;      // of the next blend, too
   bool last_was_a_share;  // the field that was typed last
 };
@@ -102,6 +124,8 @@ void drop_brought_lines(const blend_block&);  // finished lots that somebody has
 void drop_beginning(const blend_block&);      // of the wrong template or mix: its lines and what it has told
 bool match_bill(int db, const record_buffer* stored, record_buffer* now);  // inside the change
 void calculate_mix(blend_block&, const std::string& file);
+bool has_selected_lots(const blend_block&);  // and nobody has changed them; he may have added lines
+void select_lots_anew(blend_block&);         // for the pounds that `selected` tells
 
 // checks.cpp, storing.cpp, showing.cpp, finished.cpp
 bool check_blend(document_block&);

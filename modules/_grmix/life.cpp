@@ -158,6 +158,7 @@ void blanked(document_block& b) {
   m.is_begun = false;
   m.typed_over = {};
   m.multiplied_by = 0;
+  m.selected.count = 0;
   screen_page(1);
   m.at.started.put(m.today_text);
   m.at.kind.put("B");

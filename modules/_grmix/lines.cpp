@@ -416,6 +416,15 @@ static amount for_other_acres(amount quantity, amount before, amount acres) {
                     : rounded_product(quantity, acres, before);
 }
 
+// One lot may not have enough for more acres. What all of it comes to changes with the lots, unless somebody
+// has told that, or the acres tell it.
+static void follow_acres(blend_block& m, amount before, amount acres) {
+  for (mixed_species& s : m.selected.all()) s.pounds = for_other_acres(s.pounds, before, acres);
+  select_lots_anew(m);
+  const bool is_by_acres = is_by_area(m.to.unit.text()) && m.to.quantity.quantity() == acres;
+  follow_components(m, !is_by_acres && !is_typed(m.to.quantity));
+}
+
 // Acres that are corrected multiply what there was an acre. Without that, the quantities are right for them.
 int multiply_by_acres() {
   blend_block& m = current_blend();
@@ -428,6 +437,7 @@ int multiply_by_acres() {
   }
   if (!may_change(m)) return 0;
   const amount before = m.multiplied_by ? m.multiplied_by : quantity_one;
+  const bool selects_lots = has_selected_lots(m);
   bool cost_differs = false;
   for (int n = m.from.quantity.lines(); n; --n)
     if (const amount now = m.from.quantity.quantity(n))
@@ -435,7 +445,10 @@ int multiply_by_acres() {
   for (int n = m.to.quantity.lines(); n; --n)
     if (const amount now = m.to.quantity.quantity(n))
       put_units(m.to.quantity, for_other_acres(now, before, acres), n);
-  if (cost_differs) renew_blend(m, finding::all_but_tests);
+  if (selects_lots)
+    follow_acres(m, before, acres);
+  else if (cost_differs)
+    renew_blend(m, finding::all_but_tests);
   if (m.from.quantity.lines()) m.multiplied_by = acres;
   redisplay();
   return 0;

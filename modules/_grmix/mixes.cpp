@@ -2,6 +2,7 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <span>
 #include <utility>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
@@ -10,6 +11,7 @@
 #include "grmix.h"
 #include "linefiles/linefiles.h"
 #include "mix.h"
+#include "modules/document/typed.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
 
@@ -71,20 +73,26 @@ bool is_meant(const record_buffer* variety, const std::string& name) {
   return own.empty() ? specie == name : specie + "|" + own == name;
 }
 
-// The one that is meant comes first; the others of its specie have lots too.
-std::vector<mlDMA> varieties_of(const blend_block& m, const std::string& name) {
+// 0: there is none.
+mlDMA find_variety(const blend_block& m, const std::string& name) {
   const std::string specie = get::before(name, '|');
-  std::vector<mlDMA> found;
-  bool has_meant = false;
   index_cursor by_specie(m.database, get::index_in(T_ITEM, variety::index::specie));
   by_specie.is(specie.c_str());
-  for (mlDMA at = by_specie.first(); at; at = by_specie.next()) {
-    const record_ptr r = read_of(m.database, T_ITEM, at);
-    const bool is_it = r && !has_meant && is_meant(r.get(), name);
-    has_meant |= is_it;
-    found.insert(is_it ? found.begin() : found.end(), at);
-  }
-  return has_meant || specie == name ? found : std::vector<mlDMA>{};
+  const mlDMA first = by_specie.first();
+  for (mlDMA at = first; at; at = by_specie.next())
+    if (const record_ptr r = read_of(m.database, T_ITEM, at); r && is_meant(r.get(), name)) return at;
+  return specie == name ? first : 0;
+}
+
+// The one that is meant comes first; the others of its specie have lots too.
+std::vector<mlDMA> varieties_like(const blend_block& m, mlDMA meant) {
+  std::vector<mlDMA> all{meant};
+  const record_ptr r = read_of(m.database, T_ITEM, meant);
+  index_cursor by_specie(m.database, get::index_in(T_ITEM, variety::index::specie));
+  by_specie.is(text_in(r.get(), variety::text::specie).c_str());
+  for (mlDMA at = by_specie.first(); at; at = by_specie.next())
+    if (at != meant) all.push_back(at);
+  return all;
 }
 
 constexpr double nothing = 0.00005;  // pounds
@@ -98,6 +106,7 @@ struct found_lot {
 struct chosen_lots {
   std::map<mlDMA, double> taken;   // pure pounds
   std::set<std::string> left_out;  // what isn't for sale
+  int lines = 0;
 };
 
 // Those that may be planted, the poorest first: they won't get better.
@@ -128,27 +137,50 @@ std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& v
 
 // The sheet -------------------------------------------------------------------------------------------------
 
-// The file's price stands for the cost until the lot is known, which has its own.
-void put_species(const blend_block& m, mlDMA variety, mlDMA lot, double pure_pounds, amount price) {
+// Above the lines that somebody has added. The file's price stands for the cost until the lot is known, which
+// has its own.
+void put_species(const blend_block& m, const mixed_species& of, mlDMA variety, mlDMA lot, double pure_pounds,
+                 int line) {
   const blend_side& at = m.from;
-  const int n = at.lines() + 1;
-  at.unit.put("L", n);
-  at.is_pls.put(ticked, n);
-  if (!lot) at.cost.put_amount(price, n);
-  fill_line(m, at, variety, lot, n);
-  put_units(at.quantity, std::llround(pure_pounds * quantity_one), n);
+  if (line <= at.lines()) CreateCoupledLine(cursor_scope(at.item).task, line);
+  at.unit.put("L", line);
+  at.is_pls.put(ticked, line);
+  if (!lot) at.cost.put_amount(of.price, line);
+  fill_line(m, at, variety, lot, line);
+  put_units(at.quantity, std::llround(pure_pounds * quantity_one), line);
 }
 
-void put_with_lots(const blend_block& m, const std::vector<mlDMA>& varieties, double pounds, amount price,
-                   chosen_lots& chosen) {
-  for (const found_lot& lot : lots_of(m, varieties, chosen)) {
+void put_with_lots(const blend_block& m, const mixed_species& of, chosen_lots& chosen) {
+  double pounds = static_cast<double>(of.pounds) / quantity_one;
+  for (const found_lot& lot : lots_of(m, varieties_like(m, of.variety), chosen)) {
     if (pounds < nothing) return;
     const double taken = std::min(pounds, lot.pure_pounds);
-    put_species(m, lot.variety, lot.lot, taken, price);
+    put_species(m, of, lot.variety, lot.lot, taken, ++chosen.lines);
     chosen.taken[lot.lot] += taken;
     pounds -= taken;
   }
-  if (pounds >= nothing) put_species(m, varieties[0], 0, pounds, price);
+  if (pounds >= nothing) put_species(m, of, of.variety, 0, pounds, ++chosen.lines);
+}
+
+bool is_selected(const blend_block& m, int line) { return typed_beside(m.from.item, line).empty(); }
+
+amount selected_pounds(const blend_block& m) {
+  amount pounds = 0;
+  for (int n = m.from.lines(); n; --n)
+    if (is_selected(m, n)) pounds += m.from.quantity.quantity(n);
+  return pounds;
+}
+
+// Gives the lots that were left out.
+std::set<std::string> put_mix(blend_block& m, std::span<const mixed_species> species, bool with_lots) {
+  chosen_lots chosen;
+  for (const mixed_species& s : species)
+    if (with_lots)
+      put_with_lots(m, s, chosen);
+    else
+      put_species(m, s, s.variety, 0, static_cast<double>(s.pounds) / quantity_one, ++chosen.lines);
+  m.selected.pounds = selected_pounds(m);
+  return chosen.left_out;
 }
 
 void tell_densities(const seed_mix& mix, const std::set<std::string>& left_out) {
@@ -168,16 +200,12 @@ bool refuse_mix(const std::string& file, int line, const std::string& why) {
   return false;
 }
 
-struct found_species {
-  const mix_species* of;
-  std::vector<mlDMA> varieties;
-};
 bool find_species(const blend_block& m, const std::string& file, const seed_mix& mix,
-                  std::vector<found_species>& found) {
+                  std::vector<mixed_species>& found) {
   for (const mix_group& group : mix.groups)
     for (const mix_species& s : group.species) {
-      found.push_back({&s, varieties_of(m, s.name)});
-      if (found.back().varieties.empty()) return refuse_mix(file, s.line, "Can't find " + s.name);
+      found.push_back({.variety = find_variety(m, s.name), .pounds = s.pounds, .price = s.price});
+      if (!found.back().variety) return refuse_mix(file, s.line, "Can't find " + s.name);
     }
   return true;
 }
@@ -190,9 +218,19 @@ void put_head(const blend_block& m, const seed_mix& mix) {
 
 }
 
+bool has_selected_lots(const blend_block& m) {
+  return m.selected.count && selected_pounds(m) == m.selected.pounds;
+}
+
+void select_lots_anew(blend_block& m) {
+  for (int n = m.from.lines(); n; --n)
+    if (is_selected(m, n)) DeleteCoupledLine(cursor_scope(m.from.item).task, n);
+  put_mix(m, m.selected.all(), true);
+}
+
 void calculate_mix(blend_block& m, const std::string& file) {
   seed_mix mix;
-  std::vector<found_species> found;
+  std::vector<mixed_species> species;
   amount acres = 0;
   if (!find_mix(file, mix)) return;
   if (mix.faulty_line) {
@@ -201,14 +239,14 @@ void calculate_mix(blend_block& m, const std::string& file) {
   }
   const bool has_lines = has_components(m);
   if (has_lines && !may_bring_lines(m, m.from, file)) return;
-  if (!choose_groups(mix) || !find_species(m, file, mix, found) || !ask_acres(m, acres)) return;
+  if (!choose_groups(mix) || !find_species(m, file, mix, species) || !ask_acres(m, acres)) return;
   const bool with_lots = ask_yes_no2(message::plain, "Do you want Quorvald to select lots");
   if (has_lines) drop_beginning(m);
   drop_components(m);
   m.begun_like = 0;
   m.is_begun = true;
   put_head(m, mix);
-  if (found.size() > 1) m.at.kind.put("M");
+  if (species.size() > 1) m.at.kind.put("M");
   m.at.acres.put(quantity_text(acres));
   m.multiplied_by = acres;
   // A lot that is named for it already goes by weight: this mix isn't sown as thick as its variety usually
@@ -217,19 +255,13 @@ void calculate_mix(blend_block& m, const std::string& file) {
   put_units(m.to.quantity, is_named ? 0 : acres);
   m.to.unit.put(is_named ? "L" : "A");
   m.to.is_pls.put("");
-  chosen_lots chosen;
-  for (const found_species& f : found) {
-    const double pounds =
-        static_cast<double>(f.of->pounds) * static_cast<double>(acres) / quantity_one / quantity_one;
-    if (with_lots)
-      put_with_lots(m, f.varieties, pounds, f.of->price, chosen);
-    else
-      put_species(m, f.varieties[0], 0, pounds, f.of->price);
-  }
+  for (mixed_species& s : species) s.pounds = rounded_product(s.pounds, acres, quantity_one);
+  m.selected.remember(with_lots ? species : std::vector<mixed_species>{});
+  const std::set<std::string> left_out = put_mix(m, species, with_lots);
   std::vector<blend_part> parts = parts_of(m, m.from);
   share_out(parts);
   put_shares(m.from, parts);
   renew_blend(m);
   redisplay();
-  tell_densities(mix, chosen.left_out);
+  tell_densities(mix, left_out);
 }

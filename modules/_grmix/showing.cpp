@@ -60,6 +60,7 @@ std::string show_blend(document_block& b) {
   m.begun_by = m.at.bill.link();
   m.last_order = m.at.order.link();
   m.multiplied_by = m.at.acres.quantity();
+  m.selected.count = 0;
   m.at.names.put(names_of_sheet(sheet));
   m.begun_like = 0;
   m.is_begun = !m.at.names.empty();

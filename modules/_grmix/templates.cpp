@@ -82,6 +82,7 @@ bool has_components(const blend_block& m) {
 void take_lines(blend_block& m, const record_buffer* sheet) {
   drop_components(m);
   m.multiplied_by = 0;
+  m.selected.count = 0;
   int n = 0;
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::from)) take_line(m, m.from, sheet, l, ++n);
   // Of a bill more may have been blended than it had: nothing is left then.

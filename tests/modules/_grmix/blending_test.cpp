@@ -1234,6 +1234,27 @@ TEST_F(blender, takes_no_lot_for_two_species_of_a_mix) {
             "");
 }
 
+// The first lot has enough for 10 acres, not for 20. What somebody has added is multiplied.
+TEST_F(blender, selects_lots_anew_for_other_acres_unless_somebody_has_changed_them) {
+  const auto mix_for = [](const char* acres) {
+    return std::string("open BLEND\ngo BN\nenter PRAIRIE\nmessage How many acres\nanswer ") + acres +
+           "\nmessage select lots\nanswer Y\nmessage grass seeds\nanswer\n";
+  };
+  const std::string for_20 = "go AC\nenter 20\nmessage Multiply\nanswer Y\n",
+                    lots =
+                        "expect IF:2 = BIGBLUE.N1\nexpect QF:2 = 56\nexpect IF:3 = BIGBLUE.N2\n"
+                        "expect QF:3 = 7.358\n",
+                    all = "expect QT:1 = 20\n";
+  EXPECT_EQ(company.play(mix_for("20") + lots + all), "");
+  EXPECT_EQ(company.play(mix_for("10") + for_20 + lots + all), "");
+  EXPECT_EQ(company.play(mix_for("10") + "go IF:4\nenter CLV12.C3 | 5\n" + for_20 + lots +
+                         "expect IF:5 = CLV12.C3\nexpect QF:5 = 10\n"),
+            "");
+  EXPECT_EQ(company.play(mix_for("10") + "go QF:2\nenter 40\n" + for_20 +
+                         "expect QF:2 = 80\nexpect IF:3 = CONEFL\n"),
+            "");
+}
+
 // Two species on 40 acres were meant, not one.
 TEST_F(blender, works_out_another_mix_in_place_of_the_wrong_one) {
   const std::string head = "[DESCRIPTION]\nLawn\n[GRASSSEEDS/SQFT]\n20\n[NUMBEROFGRASSES]\n",
