@@ -32,6 +32,7 @@ struct invoice_fields : till_fields {
   field line_number, cost_account, stock_account, purchase_order;
   field fee, fee_income, fee_expense;  // of the trait, for a unit
   field treatment_fee, coating_fee;    // likewise
+  field exact_fee;                     // hidden: that of the trait with 10 decimals, see grkit/line_worth.h
   field pallet_tags;                   // "4711,4729"; while they are edited each has a row of its own:
   field tag_heading, tag_number, tag;
 
@@ -187,7 +188,7 @@ void renew_fees(const invoice_block&, int line);  // of the trait, under the agr
 void renew_agreement(const invoice_block&, int line);  // somebody else does: likewise, unless one was typed
 void convert_fees(const invoice_block&, const seed_unit& before, int line);  // it is sold by another unit now
 void take_fee_back(const invoice_block&, int line);  // what comes back: as the credited invoice has posted it
-amount listed_fee(const invoice_block&, int line);  // what that comes to for a unit, today
+void show_posted_fee(const invoice_block&, amount cents, amount quantity, int line);  // for a unit
 
 // totals.cpp. The screen, the till and the journal go by the same figures.
 void add_up_invoice(document_block&);

@@ -1,6 +1,7 @@
 // The field in which a line gets its variety and lot, and what traits, treatments and coatings cost.
 #include <cmath>
 #include "alerts/alerts.h"
+#include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "modules/seed_sales/credited.h"
 #include "screen/screen.h"
@@ -10,17 +11,35 @@
 #include "storing.h"
 #include "tables/tj.h"
 
-amount listed_fee(const invoice_block& m, int line) {
-  return fee_for_unit(m, fees_of(m, line, m.at.agreement.text(line)).for_trait, line);
+static void put_exact_fee(const invoice_block& m, amount exact, int line) {
+  m.own.fee.put_amount(rounded_quotient(exact, exact_units), line);
+  m.own.exact_fee.put_amount(exact, line);
 }
 
-// By the line's unit. The books have the cents of the whole line.
+static bool comes_to(amount cents, amount quantity, amount exact_fee) {
+  return rounded_product(exact_fee, quantity, units_in_cent * exact_units) == cents;
+}
+
+// For a unit, with 10 decimals. If one with 4 gives the same cents, that was meant.
+static amount fee_told_by(amount cents, amount quantity) {
+  const amount round = rounded_product(cents, units_in_cent, quantity) * exact_units;
+  return comes_to(cents, quantity, round) ? round
+                                          : rounded_product(cents, units_in_cent * exact_units, quantity);
+}
+
+// Today's fee, if it gives these cents, is more exact than what they tell.
+void show_posted_fee(const invoice_block& m, amount cents, amount quantity, int line) {
+  const amount listed = exact_fee_for(m, fees_of(m, line, m.at.agreement.text(line)).for_trait, line);
+  put_exact_fee(m, comes_to(cents, quantity, listed) ? listed : fee_told_by(cents, quantity), line);
+}
+
+// By the line's unit, with 10 decimals. The books have the cents of the whole line.
 static amount fee_posted(const invoice_block& m, const record_buffer* sale, int from, int line) {
   const auto posting = static_cast<int>(number_in(sale, seed_invoice::text::freight_income_posting, from));
   const amount quantity = shipped_quantity(sale, from),
                cents = posting ? -number_in(journal_of(sale).get(), tj::text::amount, posting) : 0;
   if (!quantity || !cents) return 0;
-  double fee = static_cast<double>(rounded_product(cents, units_in_cent, quantity));
+  double fee = static_cast<double>(fee_told_by(cents, quantity));
   const seed_unit sold_by{text_in(sale, seed_invoice::text::unit, from),
                           SeparateHowpak(text_in(sale, seed_invoice::text::package, from)).package};
   return to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &fee) ? std::llround(fee) : 0;
@@ -34,7 +53,7 @@ void take_fee_back(const invoice_block& m, int line) {
     fees += static_cast<double>(fee_posted(m, sale.get(), part.line, line)) * part.quantity;
     quantity += part.quantity;
   }
-  if (quantity != 0) m.own.fee.put_amount(std::llround(fees / quantity), line);
+  if (quantity != 0) put_exact_fee(m, std::llround(fees / quantity), line);
 }
 
 void renew_fees(const invoice_block& m, int line) {
@@ -43,10 +62,9 @@ void renew_fees(const invoice_block& m, int line) {
   const line_fees fees = fees_of(m, line, m.at.agreement.text(line));
   m.at.trait.put(fees.trait, line);
   m.at.agreement.put(fees.agreement, line);
-  const std::pair<field, line_fee> columns[] = {{m.own.fee, fees.for_trait},
-                                                {m.own.treatment_fee, fees.for_treatment},
-                                                {m.own.coating_fee, fees.for_coating}};
-  for (const auto& [column, fee] : columns) column.put_amount(fee_for_unit(m, fee, line), line);
+  put_exact_fee(m, exact_fee_for(m, fees.for_trait, line), line);
+  m.own.treatment_fee.put_amount(fee_for_unit(m, fees.for_treatment, line), line);
+  m.own.coating_fee.put_amount(fee_for_unit(m, fees.for_coating, line), line);
   m.own.fee_income.put_account(fees.for_trait.income, line);
   m.own.fee_expense.put_account(fees.for_trait.expense, line);
   take_fee_back(m, line);

@@ -74,6 +74,7 @@ constexpr known_label<invoice_fields> own[] = {
     {"HI",  &o::stock_account,      !optional, account_values},
     {"BQ",  &o::purchase_order,     optional},
     {"TFP", &o::fee,                optional},
+    {"TFX", &o::exact_fee,          optional},
     {"TFG", &o::fee_income,         optional, account_values},
     {"TFE", &o::fee_expense,        optional, account_values},
     {"TRP", &o::treatment_fee,      optional},

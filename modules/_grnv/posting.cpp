@@ -7,6 +7,7 @@
 #include <optional>
 #include <set>
 #include <span>
+#include "grkit/line_worth.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "modules/document/payments.h"
@@ -302,7 +303,8 @@ void add_sales(entry& e) {
     const bool is_component = n <= std::ssize(mixes) && mixes[n - 1];
     if (a.account || amounts.number(n))
       e.post(text::sales_posting, n, a, is_component ? 0 : -amounts.number(n));
-    const amount fee = rounded_product(e.number(e.m.own.fee, n), shipped_quantity(invoice, n), units_in_cent);
+    const amount fee =
+        full_worth(shipped_quantity(invoice, n), e.number(e.m.own.fee, n), e.number(e.m.own.exact_fee, n));
     const composite_account income = e.account(e.m.own.fee_income, n),
                             expense = e.account(e.m.own.fee_expense, n);
     if (!fee || !income.account || !expense.account) continue;  // a fee without accounts is only shown

@@ -117,12 +117,7 @@ void show_postings(const invoice_block& m) {
       his.put(line);
     }
     if (!fee || !quantity) continue;
-    // The fee that gives these cents is more exact than what they tell.
-    const amount cents = -posted.number(fee), listed = listed_fee(m, line);
-    m.own.fee.put_number(rounded_product(listed, quantity, units_in_cent) == cents
-                             ? listed
-                             : rounded_product(cents, units_in_cent, quantity),
-                         line);
+    show_posted_fee(m, -posted.number(fee), quantity, line);
     accounts.put(m.own.fee_income, posted_account(m, text::freight_income_posting, line), line);
     accounts.put(m.own.fee_expense, posted_account(m, text::freight_expense_posting, line), line);
   }

@@ -4,6 +4,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
+#include "grkit/line_worth.h"
 #include "levycalc/levycalc.h"
 #include "modules/document/records.h"
 #include "modules/selling/credits.h"
@@ -236,9 +237,13 @@ line_fees fees_of(const seed_sale_block& m, int line, const std::string& agreeme
   return fees;
 }
 
-amount fee_for_unit(const seed_sale_block& m, const line_fee& fee, int line) {
-  amount charged = fee.charged + fee.further;
+amount exact_fee_for(const seed_sale_block& m, const line_fee& fee, int line) {
+  amount charged = (fee.charged + fee.further) * exact_units;
   return charged && FromLotCost(&charged, unit_of(m, line), goods_of(m, line)) ? charged : 0;
+}
+
+amount fee_for_unit(const seed_sale_block& m, const line_fee& fee, int line) {
+  return rounded_quotient(exact_fee_for(m, fee, line), exact_units);
 }
 
 std::vector<int> drop_agreements(const seed_sale_block& m, const column& before) {

@@ -45,7 +45,8 @@ column agreements_by_names(const seed_sale_block&);
 // What an invoice owes or charges for the line, under that agreement; "": that of the first name that has
 // one.
 line_fees fees_of(const seed_sale_block&, int line, const std::string& agreement);
-amount fee_for_unit(const seed_sale_block&, const line_fee&, int line);  // by which the line is sold
+amount fee_for_unit(const seed_sale_block&, const line_fee&, int line);   // by which the line is sold
+amount exact_fee_for(const seed_sale_block&, const line_fee&, int line);  // likewise, with 10 decimals
 // Other names, other agreements: gives the lines whose fees follow. One that was typed stays, and so does
 // what the line's order says.
 std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_before);

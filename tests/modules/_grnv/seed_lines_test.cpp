@@ -1284,6 +1284,25 @@ TEST_F(seed_counter, knows_what_has_come_back_when_its_variety_is_put_right) {
             "");
 }
 
+// 38.50 for a bag of 80,000 seeds are 0.48125 for a thousand. The owner of the trait gets 385.00 for 10 bags,
+// also when the invoice is put right after his fee has changed, and nothing when they have come back.
+TEST_F(seed_counter, owes_as_much_for_a_trait_by_the_thousand_seeds_as_by_the_bag) {
+  const std::string filed = "press F10\nexpect NA empty\npress F9\n",
+                    owes = "open GL\nenter 5400\nexpect BALANCE ";
+  EXPECT_EQ(play("open NV\nenter OTTO\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo UM:1\nenter M\n"
+                 "go QO:1\nenter 800\nexpect TFP:1 = 0.4813\n" +
+                 filed + owes +
+                 "= 385.00\npress F9\nopen INVENTORY\nenter CRN4210\nclick Fees\ngo TRAIT:1\n"
+                 "press Enter\npress Home Shift+End\nenter PLAINS=42.00\npress F10\nexpect @ = Filed. Add:\n"
+                 "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo PR\nenter 4711\n" +
+                 filed + owes +
+                 "= 385.00\npress F9\nopen ARMEMO\nenter OTTO\nclick Details\ngo TO\n"
+                 "enter 1001\nclick Sale\ngo QO:1\nenter -10 | CRN4210.4210-F\ngo UM:1\nenter M\n"
+                 "go QO:1\nenter -800\n" +
+                 filed + owes + "empty\n"),
+            "");
+}
+
 // Bromegrass has no trait, so its fee isn't posted: 3.00 a bag for whoever has typed that.
 TEST_F(seed_counter, keeps_a_fee_that_was_typed_when_filed_seed_is_put_right) {
   const std::string filed = "press F10\nexpect NA empty\n",
