@@ -63,15 +63,6 @@ void owner_changed(const job_block& b, mlDMA before) {
   add_up_estimate(b);
 }
 
-void put_owner(const job_block& b, mlDMA owner) {
-  const mlDMA before = b.at.owner.link();
-  if (before == owner) return;
-  put_name(b.at.owner, owner);
-  b.at.owner.behind(1).put(text_in(read_of(b.database, T_NAME, owner).get(), name::text::name));
-  b.at.terms.put(terms_of_owner(b.database, owner));
-  owner_changed(b, before);
-}
-
 // The master job's customer comes with it. When it was a wrong one, the job's own is back.
 void master_changed(job_block& b, mlDMA former, const record_buffer* master) {
   const mlDMA shown = b.at.owner.link(), owner = owner_of(master);
@@ -173,6 +164,15 @@ void describe_item(const job_block& b, const record_ptr& item, int line) {
 
 amount usual_price(const job_block& b, const record_ptr& item, mlDMA owner, amount quantity) {
   return rounded_quotient(job_price(b, item, owner, b.today_day, quantity), price_units_in_cent);
+}
+
+void put_owner(const job_block& b, mlDMA owner) {
+  const mlDMA before = b.at.owner.link();
+  if (before == owner) return;
+  put_name(b.at.owner, owner);
+  b.at.owner.behind(1).put(text_in(read_of(b.database, T_NAME, owner).get(), name::text::name));
+  b.at.terms.put(terms_of_owner(b.database, owner));
+  owner_changed(b, before);
 }
 
 bool may_edit(job_block& b) {

@@ -93,6 +93,7 @@ int amount_field();
 int item_field();
 // What the customer pays today, in cents.
 amount usual_price(const job_block&, const record_ptr& item, mlDMA owner, amount quantity);
+void put_owner(const job_block&, mlDMA owner);  // with his terms and prices; 0: nobody is known yet
 void add_up_estimate(const job_block&);
 void add_up_contract(const job_block&);
 

@@ -150,7 +150,7 @@ constexpr document_field fields[] = {
     {"UN",  text::un,              by::text},
     {.label = "@TYE", .text = text::estimate_typed, .not_copied = true},
     {.label = "CL", .text = text::class_number, .search = by::text, .links = value::job_class},
-    {.label = "OW", .search = by::name, .behind = 1, .not_copied = true, .links = value::owner},
+    {.label = "OW", .search = by::name, .behind = 1, .links = value::owner},
     {.label = "LO", .search = by::name, .behind = 1, .links = value::lo},
     {.label = "AR", .search = by::name, .behind = 1, .links = value::ar},
     {.label = "GC", .search = by::name, .behind = 1, .links = value::gc},
@@ -220,13 +220,14 @@ void blanked(document_block& base) {
   b.at.start_day.put(b.today_text);
 }
 
-// The charges, and the place in the tree, are the original's.
+// The charges, the customer with his prices, and the place in the tree are the original's.
 void copied(document_block& base) {
   job_block& b = job_of(base);
   forget_refusals(b);
   forget_bill(b);
   clear_activity(b);
-  for (const field title : {b.at.owner, b.at.master}) title.behind(1).clear();
+  put_owner(b, 0);
+  b.at.master.behind(1).clear();
   for (const int n : {1, 2}) occ_put_text(0, b.at.sub_job.behind(n), 0, "");
   char letters[64];
   const std::uint32_t flags = flags_from_text(b.at.flags.text().c_str());

@@ -862,6 +862,20 @@ TEST_F(jobs, that_are_made_from_a_class_are_estimated_at_their_customers_prices)
             "");
 }
 
+TEST_F(jobs, that_are_copied_are_estimated_at_the_prices_of_the_next_customer) {
+  const std::string copy = open_job + job("J1") + "press Alt+F10\n" + told("Copy this record", "Y") +
+                           "expect OW empty\nexpect TP empty\nexpect EST = 70.42\ngo OW\n";
+  EXPECT_EQ(company.play(open_job +
+                         "enter J1 | Garden\ngo OW\nenter VALLEY\nclick Estimate\ngo QO:1\n"
+                         "enter 2 | RAKE\nexpect UP:1 = 18.50\ngo QO:2\nenter 2 | RAKE\ngo UP:2\n"
+                         "enter 15.21\nexpect EST = 67.42\n" +
+                         kept + copy + "enter BAKER\nexpect UP:1 = 20.00\nexpect UP:2 = 15.21\n" +
+                         "expect EST = 70.42\n" + kept + copy +
+                         "enter VALLEY\nexpect UP:1 = 18.50\nexpect UP:2 = 15.21\n" + kept + open_job +
+                         job("J1") + "expect OW = VALLEY\nexpect EST = 67.42\n"),
+            "");
+}
+
 TEST_F(jobs, are_for_customers_and_a_copy_begins_with_nothing_charged) {
   ASSERT_EQ(company.play(open_job + "enter J1 | Barn | IRONWOOD\n" + told("Name is not a customer") +
                          "expect at OW\nenter PIKE\n" + told("may not charge on account") +
