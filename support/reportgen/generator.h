@@ -15,7 +15,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 26;
+constexpr int generator_version = 27;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -154,7 +154,7 @@ struct generator {
   void make_code2();
   void emit_link(const std::string& variable, const std::string& address, const std::string& screen,
                  const std::string& its_company);
-  std::string without_own_amounts(std::string text) const;
+  std::string without_own_amounts(std::string text, const std::string& but_if = "") const;
   void write_values(bool only_lines);
   void add_to_totals(bool only_lines, bool of_footer);
   void add_to_sum(const std::string& sum, int column, const std::string& value);
@@ -163,6 +163,7 @@ struct generator {
   std::string value_of(const masked_line::value_place&) const;
   void export_record();
   void begin_exported_lines(int column);
+  std::string exported_value(int column) const;
   void count_exported(int column);
   void count_exported_record();
   std::vector<int> totals_within(int column) const;

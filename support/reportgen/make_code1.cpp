@@ -229,6 +229,7 @@ std::string generator::end_of_lines(
   for (const auto& [text, translated] : data_and_translation) {
     if (!holds_lines(translated)) continue;
     std::string test = get_eof_test(words, text);
+    if (test.empty()) test = get_eof_test(words, translated);  // of SALES - COSTS, which names columns
     if (test.empty()) {
       for (std::size_t from = 0; !holds_lines(test) && (from = translated.find('$', from)) != translated.npos;
            from += test.size())

@@ -48,8 +48,8 @@ void generator::emit_link(const std::string& variable, const std::string& addres
 }
 
 // TOTAL OF NV - COST OF NV: an invoice's total stands beside its first line alone, and counts only there.
-// Else the column would add it up once for each line.
-std::string generator::without_own_amounts(std::string text) const {
+// Else the column would add it up once for each line. `but_if`: the test by which the program keeps it.
+std::string generator::without_own_amounts(std::string text, const std::string& but_if) const {
   constexpr const char* of_money = "#,###,###^##";
   const bool is_sum = !is_statement(text) && !compares(text) &&
                       find_outside(text, "*") == std::string::npos &&
@@ -59,8 +59,11 @@ std::string generator::without_own_amounts(std::string text) const {
     const std::string reference = text.substr(at, length);
     const bool is_own =
         !holds_lines(reference) && shape_of_data({lookup, database, file}, d, reference) == of_money;
-    if (is_own) text.replace(at, length, "0");
-    at += is_own ? 1 : length;
+    const std::string counted = !is_own          ? reference
+                                : but_if.empty() ? "0"
+                                                 : "(" + but_if + ") * " + reference;
+    text.replace(at, length, counted);
+    at += counted.size();
   }
   return text;
 }
@@ -261,9 +264,16 @@ void generator::begin_exported_lines(int n) {
     emit(line);
 }
 
+// A loop over the record's lines meets its own amounts again with each of them.
+std::string generator::exported_value(int n) const {
+  const std::string& told = d.text(translation, n);
+  const bool goes_by_lines = holds_lines(told) && !each_line();
+  const std::string counted = goes_by_lines ? without_own_amounts(told, "MULT1 = 1") : told;
+  return multiple ? rewrite_multi_refs(counted) : counted;
+}
+
 void generator::count_exported(int n) {
-  std::string value = d.text(translation, n);
-  if (multiple) value = rewrite_multi_refs(value);
+  std::string value = exported_value(n);
   if (is_statement(value)) {
     emit({"exp3_str = \"\"", with_data_as("exp3_str", value)});
     value = "exp3_str";
@@ -356,7 +366,7 @@ void exported_record::write(std::size_t n) const {
   const int item = items[n].item;
   const std::string& told = g.d.text(translation, item);
   const std::string& shape = g.d.text(mask, item);
-  std::string value = g.multiple ? rewrite_multi_refs(told) : told;
+  std::string value = g.exported_value(item);
   std::vector<std::string> take;
   if (is_statement(value)) {
     take = {"exp3_str = \"\"", with_data_as("exp3_str", value)};  // for each line anew

@@ -970,7 +970,10 @@ TEST_F(designer, a_difference_of_a_total_and_its_lines_adds_up) {
   report_definition file_of_all = d;
   file_of_all.put(exports, 1, "Y");
   file_of_all.put(export_type, 1, "C");
-  EXPECT_TRUE(printed(file_of_all).starts_with("125.50,100.00;25.50,25.50;100.00\n")) << printed(file_of_all);
+  add_column(file_of_all, 31, "REST + TOTAL OF NV - AMOUNT OF NV", "#,###^##");  // what is left so far
+  EXPECT_EQ(printed(file_of_all),
+            "125.50,100.00;25.50,25.50;-25.50,25.50;0.00\n1234.56,1234.56,0.00,0.00\n"
+            "-5.00,-5.00,0.00,0.00\n7.01,7.00;0.00;0.01,0.01;0.00;-0.01,0.01;0.01;0.00\n");
   d.put(sort_data, 1, "AMOUNT OF NV");
   EXPECT_TRUE(printed(d).ends_with("\n                        0.00\n")) << printed(d);
 }
