@@ -29,13 +29,14 @@ struct mixed_species {
   amount pounds, price;  // pure live seed on all acres, and what a pound of it costs without a lot
 };
 
-// The mix whose lots Quorvald has selected. Longer ones than any that is sown aren't remembered.
+// The species of a mix whose lots Quorvald has selected. Those of a mix that is longer than any that is sown
+// aren't remembered.
 struct selected_mix {
   std::array<mixed_species, 200> species;
   std::size_t count;  // 0: none
-  amount pounds;      // on its lines
 
   std::span<mixed_species> all() { return {species.data(), count}; }
+  std::span<const mixed_species> all() const { return {species.data(), count}; }
   void remember(const std::vector<mixed_species>& of) {
     count = of.size() <= species.size() ? of.size() : 0;
     std::copy_n(of.begin(), count, species.begin());
@@ -124,8 +125,8 @@ void drop_brought_lines(const blend_block&);  // finished lots that somebody has
 void drop_beginning(const blend_block&);      // of the wrong template or mix: its lines and what it has told
 bool match_bill(int db, const record_buffer* stored, record_buffer* now);  // inside the change
 void calculate_mix(blend_block&, const std::string& file);
-bool has_selected_lots(const blend_block&);  // and nobody has changed them; he may have added lines
-void select_lots_anew(blend_block&);         // for the pounds that `selected` tells
+void forget_changed_lots(blend_block&);     // `selected` keeps the species whose lines are as they were put
+void select_lots_anew(const blend_block&);  // for the pounds that `selected` tells
 
 // checks.cpp, storing.cpp, showing.cpp, finished.cpp
 bool check_blend(document_block&);

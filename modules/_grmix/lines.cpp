@@ -437,7 +437,7 @@ int multiply_by_acres() {
   }
   if (!may_change(m)) return 0;
   const amount before = m.multiplied_by ? m.multiplied_by : quantity_one;
-  const bool selects_lots = has_selected_lots(m);
+  forget_changed_lots(m);
   bool cost_differs = false;
   for (int n = m.from.quantity.lines(); n; --n)
     if (const amount now = m.from.quantity.quantity(n))
@@ -445,7 +445,7 @@ int multiply_by_acres() {
   for (int n = m.to.quantity.lines(); n; --n)
     if (const amount now = m.to.quantity.quantity(n))
       put_units(m.to.quantity, for_other_acres(now, before, acres), n);
-  if (selects_lots)
+  if (m.selected.count)
     follow_acres(m, before, acres);
   else if (cost_differs)
     renew_blend(m, finding::all_but_tests);

@@ -1,8 +1,8 @@
 // A mix file's species onto the sheet, for so many acres.
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <set>
-#include <span>
 #include <utility>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
@@ -106,7 +106,7 @@ struct found_lot {
 struct chosen_lots {
   std::map<mlDMA, double> taken;   // pure pounds
   std::set<std::string> left_out;  // what isn't for sale
-  int lines = 0;
+  int lines = 0;                   // the last that was put
 };
 
 // Those that may be planted, the poorest first: they won't get better.
@@ -137,8 +137,8 @@ std::vector<found_lot> lots_of(const blend_block& m, const std::vector<mlDMA>& v
 
 // The sheet -------------------------------------------------------------------------------------------------
 
-// Above the lines that somebody has added. The file's price stands for the cost until the lot is known, which
-// has its own.
+// Above what stands on that line. The file's price stands for the cost until the lot is known, which has its
+// own.
 void put_species(const blend_block& m, const mixed_species& of, mlDMA variety, mlDMA lot, double pure_pounds,
                  int line) {
   const blend_side& at = m.from;
@@ -162,24 +162,15 @@ void put_with_lots(const blend_block& m, const mixed_species& of, chosen_lots& c
   if (pounds >= nothing) put_species(m, of, of.variety, 0, pounds, ++chosen.lines);
 }
 
-bool is_selected(const blend_block& m, int line) { return typed_beside(m.from.item, line).empty(); }
-
-amount selected_pounds(const blend_block& m) {
-  amount pounds = 0;
-  for (int n = m.from.lines(); n; --n)
-    if (is_selected(m, n)) pounds += m.from.quantity.quantity(n);
-  return pounds;
-}
-
 // Gives the lots that were left out.
-std::set<std::string> put_mix(blend_block& m, std::span<const mixed_species> species, bool with_lots) {
+std::set<std::string> put_mix(const blend_block& m, const std::vector<mixed_species>& species,
+                              bool with_lots) {
   chosen_lots chosen;
   for (const mixed_species& s : species)
     if (with_lots)
       put_with_lots(m, s, chosen);
     else
       put_species(m, s, s.variety, 0, static_cast<double>(s.pounds) / quantity_one, ++chosen.lines);
-  m.selected.pounds = selected_pounds(m);
   return chosen.left_out;
 }
 
@@ -218,14 +209,62 @@ void put_head(const blend_block& m, const seed_mix& mix) {
 
 }
 
-bool has_selected_lots(const blend_block& m) {
-  return m.selected.count && selected_pounds(m) == m.selected.pounds;
+// Other acres -----------------------------------------------------------------------------------------------
+
+namespace {
+
+std::string specie_of(const seed_goods& goods) { return goods.variety_text(variety::text::specie); }
+std::string specie_of(const blend_block& m, const mixed_species& s) {
+  return specie_of(seed_goods(s.variety, m.database));
 }
 
-void select_lots_anew(blend_block& m) {
-  for (int n = m.from.lines(); n; --n)
-    if (is_selected(m, n)) DeleteCoupledLine(cursor_scope(m.from.item).task, n);
-  put_mix(m, m.selected.all(), true);
+// Those on which nobody has typed anything.
+std::vector<int> selected_lines(const blend_block& m, const std::string& specie) {
+  std::vector<int> lines;
+  for (int n = 1; n <= m.from.lines(); ++n)
+    if (typed_beside(m.from.item, n).empty() && specie_of(m.from.goods(n)) == specie) lines.push_back(n);
+  return lines;
+}
+
+bool is_as_selected(const blend_block& m, const std::string& specie) {
+  constexpr amount rounding = quantity_one / 1000;  // of all its lines
+  amount missing = 0;
+  for (const mixed_species& s : m.selected.all())
+    if (specie_of(m, s) == specie) missing += s.pounds;
+  for (const int n : selected_lines(m, specie)) missing -= m.from.quantity.quantity(n);
+  return std::abs(missing) < rounding;
+}
+
+std::map<mlDMA, double> taken_by_lines(const blend_block& m) {
+  std::map<mlDMA, double> pure_pounds;
+  const std::vector<blend_part> parts = parts_of(m, m.from);
+  for (int n = 1; n <= std::ssize(parts); ++n)
+    pure_pounds[m.from.lot().link(n)] += parts[n - 1].pounds() * parts[n - 1].tests.pure_live();
+  return pure_pounds;
+}
+
+void select_lots_of(const blend_block& m, const std::string& specie) {
+  const std::vector<int> lines = selected_lines(m, specie);
+  if (lines.empty()) return;
+  for (const int n : lines | std::views::reverse) DeleteCoupledLine(cursor_scope(m.from.item).task, n);
+  chosen_lots chosen{.taken = taken_by_lines(m), .lines = lines.front() - 1};
+  for (const mixed_species& s : m.selected.all())
+    if (specie_of(m, s) == specie) put_with_lots(m, s, chosen);
+}
+
+}
+
+void forget_changed_lots(blend_block& m) {
+  std::vector<mixed_species> left;
+  for (const mixed_species& s : m.selected.all())
+    if (is_as_selected(m, specie_of(m, s))) left.push_back(s);
+  m.selected.remember(left);
+}
+
+void select_lots_anew(const blend_block& m) {
+  std::set<std::string> species;
+  for (const mixed_species& s : m.selected.all()) species.insert(specie_of(m, s));
+  for (const std::string& specie : species) select_lots_of(m, specie);
 }
 
 void calculate_mix(blend_block& m, const std::string& file) {

@@ -1234,7 +1234,8 @@ TEST_F(blender, takes_no_lot_for_two_species_of_a_mix) {
             "");
 }
 
-// The first lot has enough for 10 acres, not for 20. What somebody has added is multiplied.
+// The first lot has enough for 10 acres, not for 20. What somebody has added is multiplied, and so is a
+// species whose lots he has changed; the others aren't his.
 TEST_F(blender, selects_lots_anew_for_other_acres_unless_somebody_has_changed_them) {
   const auto mix_for = [](const char* acres) {
     return std::string("open BLEND\ngo BN\nenter PRAIRIE\nmessage How many acres\nanswer ") + acres +
@@ -1252,6 +1253,16 @@ TEST_F(blender, selects_lots_anew_for_other_acres_unless_somebody_has_changed_th
             "");
   EXPECT_EQ(company.play(mix_for("10") + "go QF:2\nenter 40\n" + for_20 +
                          "expect QF:2 = 80\nexpect IF:3 = CONEFL\n"),
+            "");
+  EXPECT_EQ(
+      company.play(mix_for("10") + "go IF:3\npress Ctrl+Delete\n" + for_20 + lots + "expect IF:4 empty\n"),
+      "");
+  EXPECT_EQ(company.play(mix_for("10") + "go IF:1\nenter CLV12.C3\n" + for_20 + lots +
+                         "expect IF:1 = CLV12.C3\nexpect IF:4 = CONEFL\n"),
+            "");
+  EXPECT_EQ(company.play(mix_for("10") + "go IF:4\nenter BIGBLUE.N1 | 5\n" + for_20 +
+                         "expect IF:2 = BIGBLUE.N1\nexpect QF:2 = 46\nexpect QF:3 = 17.358\n"
+                         "expect IF:5 = BIGBLUE.N1\nexpect QF:5 = 10\n"),
             "");
 }
 
