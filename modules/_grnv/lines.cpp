@@ -48,6 +48,18 @@ static amount taken_before(const invoice_block& m, mlDMA goods) {
   return sum;
 }
 
+std::vector<lot_move> taken_at_typed_cost(const seed_sale_block& m) {
+  using text = seed_invoice::text;
+  using value = seed_invoice::value;
+  const record_buffer* const stored = m.stored_loaded ? m.working_record : nullptr;
+  std::vector<lot_move> taken;
+  for (int n = stored ? occ_count(stored, text::moved) : 0; n; --n)
+    if (tells_typed(text_in(stored, text::lines_typed, n), "UC"))
+      taken.push_back(stored_move(occ_value(stored, value::variety, n), occ_value(stored, value::lot, n),
+                                  text_in(stored, text::moved, n)));
+  return taken;
+}
+
 // Of the line's lot or variety, by all lines, in the unit of this one. What other orders have promised is
 // committed already.
 static double sold_here(const invoice_block& m, int line) {

@@ -286,7 +286,8 @@ amount cost_of(const seed_sale_block& m, int line, const seed_unit& sold_by) {
   for (const record_buffer* lot : {goods.is_lot() ? goods.record() : nullptr, goods.parent()}) {
     if (!lot || cost != 0) continue;
     const seed_goods of(lot);
-    cost = unit_cost_of(of);  // the lot may keep it for a thousand seeds, with as many decimals
+    // The lot may keep it for a thousand seeds, with as many decimals.
+    cost = m.taken_at_typed_cost ? lots_cost_without(of, m.taken_at_typed_cost(m)) : unit_cost_of(of);
     if (cost != 0 && !to_uomf(nullptr, {of.unit(), own_package(of)}, sold_by, of, &cost)) cost = 0;
   }
   if (cost == 0) {

@@ -8,7 +8,7 @@
 #include <functional>
 #include <map>
 #include "bookkit/bookkit.h"
-#include "grkit/units.h"
+#include "grkit/lot_moves.h"
 #include "modules/document/lines.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/typed.h"
@@ -151,6 +151,9 @@ struct seed_sale_block : document_block {
 
   noted_orders orders_noted;  // that lines were taken from: see orders.h
 
+  // What the filed document has taken at costs that somebody had typed: they tell nothing of what the lots
+  // cost its other lines. Null: it takes nothing.
+  std::vector<lot_move> (*taken_at_typed_cost)(const seed_sale_block&);
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
 

@@ -226,18 +226,23 @@ bool find_stock(int db, lot_move& m) {
   return !goods.has_class("NDP,OSM");
 }
 
+lot_costs costs_without(const seed_goods& goods, const target& of, const std::vector<lot_move>& moved) {
+  lot_costs costs(goods);
+  for (const lot_move& m : moved) {
+    if (target_of(m) != of) continue;
+    cost_split back = {};
+    add(back, m.cents, -1);
+    costs.move(-m.quantity, back);
+  }
+  return costs;
+}
+
 // What it is worth by what the lot costs without this document. When most of that has left again, the rest tells
 // no cost any more: then as the lot costs now.
 cost_split worth_without(int db, const lot_move& m, const std::vector<lot_move>& stored) {
   constexpr double most = 2;  // times as dear
-  const lot_costs now(seed_goods(m.lot ? m.lot : m.variety, db));
-  lot_costs costs = now;
-  for (const lot_move& s : stored) {
-    if (target_of(s) != target_of(m)) continue;
-    cost_split back = {};
-    add(back, s.cents, -1);
-    costs.move(-s.quantity, back);
-  }
+  const seed_goods goods(m.lot ? m.lot : m.variety, db);
+  const lot_costs now(goods), costs = costs_without(goods, target_of(m), stored);
   const auto worth = [](const lot_costs& c) { return static_cast<double>(total(c.worth)); };
   const bool is_likely = costs.stock > 0 && worth(costs) >= 0 &&
                          (now.stock <= 0 || worth(costs) * static_cast<double>(now.stock) <=
@@ -324,6 +329,12 @@ void fill_own_cost(int db, lot_move& m, mlDMA document, const std::vector<lot_mo
   m.cents = same->cents;
   stored_ones.erase(same);
 }
+}
+
+double lots_cost_without(const seed_goods& lot, const std::vector<lot_move>& moved) {
+  const target of = {head_of(lot.record())->address, 0};
+  const bool is_other = std::ranges::any_of(moved, [&](const lot_move& m) { return target_of(m) == of; });
+  return is_other && stock_of(lot) > 0 ? costs_without(lot, of, moved).whole_cost() : unit_cost_of(lot);
 }
 
 bool post_lot_move(int db, const moving_document& document, const std::vector<lot_move>& stored,

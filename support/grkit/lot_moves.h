@@ -101,6 +101,8 @@ void place_rest(record_buffer* lot, const std::string& place);
 void take_back(record_buffer* lot, amount quantity, const std::string& place);
 cost_split worth_of_stock(const seed_goods&);
 double unit_cost_of(const seed_goods&);  // money per unit of its stock: 2.5
+// What that would be if these lines hadn't moved. A lot that is sold out keeps its last cost.
+double lots_cost_without(const seed_goods& lot, const std::vector<lot_move>& moved);
 // What the variety should cost, per cost unit of the lot: purchases post the difference as a variance.
 std::optional<double> lot_cost(const seed_goods&);
 // One unit of its stock costs so much from now on. What is there stays worth what it is; nothing is posted.

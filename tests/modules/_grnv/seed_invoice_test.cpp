@@ -55,6 +55,17 @@ TEST_F(seed_seller, takes_from_a_lot_what_its_lines_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// A pound of it costs 8.60. That a clerk has typed 2.05 for 50 others changes nothing of that.
+TEST_F(seed_seller, costs_what_the_lot_does_when_a_line_is_put_right_beside_a_typed_cost) {
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo QO:1\nenter 50 | INDIAN.G1 | 50 | BIGBLUE.N2\nclick Costs\ngo UC:2\n"
+           "enter 2.05\n" +
+           filed +
+           "go NV\nenter 1001\nexpect @ = Select:\ngo IN:1\nenter BIGBLUE.N2\nexpect UC:1 = 8.6000\n" +
+           filed + "press F9\nopen LOTCOST\nenter BIGBLUE.N2\nexpect ALL = 7207.50\n"),
+      "");
+}
+
 // 3,000 pounds at 2.15 and 100.00 of freight: 600 of them cost 1,310.00, whatever the freight of more is
 // later.
 TEST_F(seed_seller, costs_as_much_when_a_voided_sale_comes_back) {
