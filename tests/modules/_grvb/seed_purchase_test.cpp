@@ -766,8 +766,8 @@ TEST_F(seed_buyer, makes_a_lot_in_the_unit_of_its_own_variety_when_the_wrong_one
 TEST_F(seed_buyer, returns_seed_at_what_it_costs_also_when_another_lot_or_quantity_was_typed) {
   const std::string again = "go VB\nenter 6002\nexpect @ = Select:\n";
   EXPECT_EQ(
-      company.play("today 06152026\nopen VB\nenter BASIN | X-1 | 50 | BIGBLUE.N1\n" + filed +
-                       "enter HOLM | X-2 | -20 | SOY24.24-01\ngo DT\nenter 06112026\n" + filed + again +
+      company.play("today 06152027\nopen VB\nenter BASIN | X-1 | 50 | BIGBLUE.N1\n" + filed +
+                       "enter HOLM | X-2 | -20 | SOY24.24-01\ngo DT\nenter 06112027\n" + filed + again +
                        "go IN:1\nenter BIGBLUE.N1\n" + filed + "press F9\n" +
                        lot_costs("BIGBLUE.N1", "8.0000") + "open VB\n" + again + "go QO:1\nenter -35\n" +
                        filed + "press F9\n" + lot_costs("BIGBLUE.N1", "8.0000"),
