@@ -821,9 +821,11 @@ void movement::store() const {
       lying.push_back(e);
     else
       numbers += '\xFF' + std::to_string(e.number);
+  std::set<amount> short_of;  // usually none: what lies there may be thousands of entries
+  for (const stock_entry& e : lying)
+    if (e.quantity < 0) short_of.insert(e.number);
   for (const amount number : taken_back)
-    if (std::ranges::any_of(lying, [&](auto& e) { return e.number == number && e.quantity < 0; }))
-      numbers += '\xFF' + std::to_string(-number);
+    if (short_of.contains(number)) numbers += '\xFF' + std::to_string(-number);
   if (averages()) keep_former_average(lying);
   put_stock(item, lying);
   if (left_over != number_in(item, inventory::text::stock_left_over))

@@ -394,7 +394,9 @@ bool renew_prices(sale_block& m) {
 
 // The item may be missing.
 composite_account column_account(const sale_block& m, const record_ptr& item, int line) {
-  return sales_account(m, price_on_line(m, item, line, ordered_quantity(m, line)), 0, line);
+  constexpr mlDMA no_marks_centre = 0;
+  const item_price price = price_on_line(m, item, line, ordered_quantity(m, line));
+  return sales_account(m, price, no_marks_centre, line);
 }
 
 void price_line(sale_block& m, int line) {
