@@ -98,13 +98,26 @@ std::string with_data_as(const std::string& variable, const std::string& stateme
   return text;
 }
 
+static std::size_t end_of_value(const std::string& statement, std::size_t from) {
+  return std::min(
+      {find_outside(statement, " ELSE ", from), find_outside(statement, ":", from), statement.size()});
+}
+
 std::string assigned_text(const std::string& statement) {
   const std::size_t data = find_assigned_data(statement, 0);
   if (data == npos) return "";
   const std::size_t from = statement.find('=', data) + 1;
-  const std::size_t end =
-      std::min(find_outside(statement, " ELSE ", from), find_outside(statement, ":", from));
-  return trimmed(statement.substr(from, end == npos ? npos : end - from));
+  return trimmed(statement.substr(from, end_of_value(statement, from) - from));
+}
+
+std::string with_values(std::string statement, const std::function<std::string(const std::string&)>& other) {
+  for (std::size_t at = 0; (at = find_assigned_data(statement, at)) != npos;) {
+    const std::size_t from = statement.find('=', at) + 1, length = end_of_value(statement, from) - from;
+    const std::string value = " " + other(trimmed(statement.substr(from, length)));
+    statement.replace(from, length, value);
+    at = from + value.size();
+  }
+  return statement;
 }
 
 void print_masked(generator& g, const std::string& place, const std::string& mask,

@@ -8,6 +8,7 @@
 // what isn't meant as program text (data, freeform code, the functions of prompts) goes through `quoted`, or
 // is taken only as a name, a number or one of the known words.
 #pragma once
+#include <functional>
 #include "layout.h"
 #include "lookup.h"
 
@@ -15,7 +16,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 27;
+constexpr int generator_version = 28;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -32,6 +33,7 @@ std::string quoted(const std::string& text);  // as a literal
 int type_of(int database, const std::string& expression);
 constexpr int a_text = 9, a_link = 11;               // of its types: scripttypes.h
 bool holds_lines(const std::string& translation);    // "(MULTI"
+std::vector<std::string> references_in(const std::string& translation);  // "$TOTAL OF NV$"
 std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references becomes "(MULT1"
 
 // The field of the launch screen that a value or the end of a range is asked on, as program text; empty:
@@ -46,6 +48,8 @@ std::string launch_field(int n);  // the n-th one
 bool is_statement(const std::string& translation);
 std::string with_data_as(const std::string& variable, const std::string& statement);
 std::string assigned_text(const std::string& statement);  // what DATA gets first; empty: nothing
+std::string with_values(std::string statement,            // all that it gets, as `other` has them
+                        const std::function<std::string(const std::string&)>& other);
 
 // Whole words outside of quotes and references.
 bool names_variable(const std::string& text, const std::string& name);
@@ -154,7 +158,13 @@ struct generator {
   void make_code2();
   void emit_link(const std::string& variable, const std::string& address, const std::string& screen,
                  const std::string& its_company);
-  std::string without_own_amounts(std::string text, const std::string& but_if = "") const;
+  // The record's own amounts times `factor`, among data of its lines: see own_amounts.cpp.
+  std::string with_own_amounts(const std::string& told, const std::string& factor) const;
+  std::string with_own_in_product(const std::string& told, const std::string& factor) const;
+  bool tells_own_amount(const std::string& told) const;
+  // Prices aren't meant: each line may add the one of its item, and each paycheck the salary. They have other
+  // masks.
+  bool is_money(const std::string& reference) const;
   void write_values(bool only_lines);
   void add_to_totals(bool only_lines, bool of_footer);
   void add_to_sum(const std::string& sum, int column, const std::string& value);

@@ -172,17 +172,18 @@ std::vector<std::string> generator::total_names() const {
   return names;
 }
 
-// An amount of another record, such as the balance of the customer beside each of his invoices. Prices aren't
-// meant: each line may add the one of its item, and each paycheck the salary. They have other masks.
+// An amount of another record, where the column tells of that alone: the balance of the customer beside each
+// of his invoices, or a tenth of it.
 std::string generator::linked_amount(int column) const {
-  constexpr const char* of_money = "#,###,###^##";
-  const std::string text = trimmed(d.text(translation, column));
-  const std::size_t last_step = text.rfind("->");
-  const bool is_linked = last_step != std::string::npos && text[0] == '$' &&
-                         script_match_pair(text.c_str()) == std::ssize(text) &&
-                         !holds_lines(text.substr(last_step));
-  if (!is_linked || shape_of_data({lookup, database, file}, d, d.text(data, column)) != of_money) return "";
-  return multiple ? rewrite_multi_refs(text) : text;
+  const std::vector<std::string> named = references_in(d.text(translation, column));
+  const auto record_of = [](const std::string& data) { return data.substr(0, data.rfind("->") + 1); };
+  const bool is_linked = std::ranges::all_of(named, [&](const std::string& data) {
+    const std::string record = record_of(data);
+    return !record.empty() && record == record_of(named[0]) && !holds_lines(data.substr(record.size()));
+  });
+  const auto found = std::ranges::find_if(named, [&](const std::string& data) { return is_money(data); });
+  if (!is_linked || found == named.end()) return "";
+  return multiple ? rewrite_multi_refs(*found) : *found;
 }
 
 // What comes again with other lines of the report counts only once: in a group's sum for the group, in the
@@ -190,7 +191,7 @@ std::string generator::linked_amount(int column) const {
 std::string generator::counts_once_for(int column) const {
   if (const std::string linked = linked_amount(column); !linked.empty()) return "find_dma(" + linked + ")";
   const std::string& text = d.text(translation, column);
-  const bool has_own = !holds_lines(text) || without_own_amounts(text) != text;
+  const bool has_own = !holds_lines(text) || with_own_amounts(text, "0") != text;
   return each_line() && has_own ? "selDMA" : "";
 }
 

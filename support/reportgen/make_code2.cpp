@@ -47,32 +47,11 @@ void generator::emit_link(const std::string& variable, const std::string& addres
                          : "get_hotspot(" + begins + ")");
 }
 
-// TOTAL OF NV - COST OF NV: an invoice's total stands beside its first line alone, and counts only there.
-// Else the column would add it up once for each line. `but_if`: the test by which the program keeps it.
-std::string generator::without_own_amounts(std::string text, const std::string& but_if) const {
-  constexpr const char* of_money = "#,###,###^##";
-  const bool is_sum = !is_statement(text) && !compares(text) &&
-                      find_outside(text, "*") == std::string::npos &&
-                      find_outside(text, "/") == std::string::npos;
-  for (std::size_t at = 0; is_sum && (at = text.find('$', at)) != std::string::npos;) {
-    const std::size_t length = std::max(script_match_pair(&text[at]), 1);
-    const std::string reference = text.substr(at, length);
-    const bool is_own =
-        !holds_lines(reference) && shape_of_data({lookup, database, file}, d, reference) == of_money;
-    const std::string counted = !is_own          ? reference
-                                : but_if.empty() ? "0"
-                                                 : "(" + but_if + ") * " + reference;
-    text.replace(at, length, counted);
-    at += counted.size();
-  }
-  return text;
-}
-
 void generator::write_values(bool only_lines) {
   for (int n = 1; n <= d.lines(translation); ++n) {
     const std::string& told = d.text(translation, n);
     if (variables[n - 1].empty() || (only_lines && !holds_lines(told))) continue;
-    const std::string counted = only_lines ? without_own_amounts(told) : told;
+    const std::string counted = only_lines ? with_own_amounts(told, "0") : told;
     const std::string text = multiple ? rewrite_multi_refs(counted) : counted;
     if (is_statement(text)) {
       emit(variables[n - 1] + " = \"\"");  // else the last record's stays where nothing is assigned
@@ -116,9 +95,14 @@ void generator::add_to_sum(const std::string& sum, int n, const std::string& val
   const std::string record = counts_once_for(n);
   const std::string once = "if first_time(" + quoted(sum + "." + number(n)) + "," + record + ") = 1 ";
   const std::string add = sum + " = " + sum + " + ", &told = d.text(translation, n);
-  const bool goes_on = !record.empty() && holds_lines(told);  // with what the other lines have
-  const std::string of_line = goes_on ? " else " + add + rewrite_multi_refs(without_own_amounts(told)) : "";
-  emit((record.empty() ? "" : once) + add + value + of_line);
+  if (record.empty() || !holds_lines(told)) return emit((record.empty() ? "" : once) + add + value);
+  std::string of_other_lines = rewrite_multi_refs(with_own_amounts(told, "0"));
+  if (is_statement(of_other_lines)) {
+    const std::string chosen = "chosen" + number(n);
+    emit({"double " + chosen, chosen + " = 0", with_data_as(chosen, of_other_lines)});
+    of_other_lines = chosen;
+  }
+  emit(once + add + value + " else " + add + of_other_lines);
 }
 
 std::string generator::value_of(const masked_line::value_place& f) const {
@@ -268,7 +252,7 @@ void generator::begin_exported_lines(int n) {
 std::string generator::exported_value(int n) const {
   const std::string& told = d.text(translation, n);
   const bool goes_by_lines = holds_lines(told) && !each_line();
-  const std::string counted = goes_by_lines ? without_own_amounts(told, "MULT1 = 1") : told;
+  const std::string counted = goes_by_lines ? with_own_amounts(told, "(MULT1 = 1)") : told;
   return multiple ? rewrite_multi_refs(counted) : counted;
 }
 

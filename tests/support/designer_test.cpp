@@ -978,6 +978,31 @@ TEST_F(designer, a_difference_of_a_total_and_its_lines_adds_up) {
   EXPECT_TRUE(printed(d).ends_with("\n                        0.00\n")) << printed(d);
 }
 
+// What is reckoned with the invoice's total counts once for it, and a line's share of it for each line.
+TEST_F(designer, what_is_reckoned_with_a_total_counts_once_for_each_invoice) {
+  const auto sum_of = [&](const char* told, bool by_lines) {
+    report_definition d;
+    add_column(d, 1, told, "##,###^##", "SUM");
+    if (by_lines) d.put(sort_data, 1, "AMOUNT OF NV");
+    subtotal_page& of_all = d.pages.emplace_back();
+    of_all.put(controls, 1, "2");
+    add_item(of_all, 1, 1, "SUM", "##,###^##");
+    const std::string all = printed(d);
+    return trimmed(all.substr(all.rfind('\n', all.size() - 2) + 1, 9));
+  };
+  // The invoices come to 125.50, 1,234.56, -5.00 and 7.01, and so do their lines.
+  constexpr std::pair<const char*, const char*> sums[] = {
+      {"TOTAL OF NV - AMOUNT OF NV * 3", "-2,724.14"},
+      {"TOTAL OF NV - AMOUNT OF NV - 1.00", "-4.00"},
+      {"(TOTAL OF NV - AMOUNT OF NV * 3) * 10 / 100", "-272.41"},
+      {"TOTAL OF NV / 5 - AMOUNT OF NV", "-1,089.66"},
+      {"(DATE OF NV > \"2/1/2026\") * (TOTAL OF NV - AMOUNT OF NV * 3)", "-2,473.14"},
+      {"IF TOTAL OF NV > 100.00 DATA = TOTAL OF NV - AMOUNT OF NV * 3 ELSE DATA = TOTAL OF NV", "-2,718.11"},
+      {"TOTAL OF NV * AMOUNT OF NV / TOTAL OF NV", "1,362.07"}};
+  for (const auto& [told, sum] : sums)
+    for (const bool by_lines : {false, true}) EXPECT_EQ(sum_of(told, by_lines), sum) << told << by_lines;
+}
+
 // SALES names the column: beside other columns its value in this row, beside data the sum of the rows above.
 TEST_F(designer, a_column_may_reckon_with_others) {
   edit(mlfirst(db, dadfil(db, nv::table)),

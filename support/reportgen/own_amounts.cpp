@@ -1,0 +1,82 @@
+// An invoice's own amounts in a column that has a value for each of its lines: TOTAL OF NV - COST OF NV.
+//
+// The column adds these values up. So what is told of the invoice alone counts beside one line only: its
+// total, also multiplied, divided or chosen with IF. What is reckoned with data of a line belongs to that
+// line: TAX OF NV * AMOUNT OF NV / TOTAL OF NV is its share of the tax.
+#include <cstring>
+#include "generator.h"
+#include "references.h"
+#include "scriptcomp/scriptcomp.h"
+#include "textops/textops.h"
+
+// The terms of a sum or the factors of a product, each with the sign in front of it. Brackets, quotes and
+// references stay whole.
+static std::vector<std::string> parts_of(const std::string& text, const char* signs) {
+  std::vector<std::string> parts(1);
+  char before = '+';  // the minus of "2 * -5" joins nothing
+  for (std::size_t at = 0; at < text.size();) {
+    const char c = text[at];
+    const std::size_t length = std::strchr("([$\"", c) ? std::max(script_match_pair(&text[at]), 1) : 1;
+    if (std::strchr(signs, c) && !std::strchr("+-*/", before)) parts.emplace_back();
+    parts.back() += text.substr(at, length);
+    if (c != ' ') before = c;
+    at += length;
+  }
+  return parts;
+}
+
+std::vector<std::string> references_in(const std::string& translation) {
+  std::vector<std::string> all;
+  for (std::size_t at = 0; (at = translation.find('$', at)) != translation.npos; at += all.back().size())
+    all.push_back(translation.substr(at, std::max(script_match_pair(&translation[at]), 1)));
+  return all;
+}
+
+bool generator::is_money(const std::string& reference) const {
+  return shape_of_data({lookup, database, file}, d, reference) == "#,###,###^##";
+}
+
+bool generator::tells_own_amount(const std::string& told) const {
+  return !holds_lines(told) &&
+         std::ranges::any_of(references_in(told), [&](const std::string& data) { return is_money(data); });
+}
+
+std::string generator::with_own_amounts(const std::string& told, const std::string& factor) const {
+  if (is_statement(told)) {
+    const bool chooses_lines = holds_lines(with_values(told, [](const std::string&) { return ""; }));
+    const auto settle = [&](const std::string& value) { return with_own_amounts(value, factor); };
+    return chooses_lines ? told : with_values(told, settle);
+  }
+  if (compares(told)) return told;
+  const std::vector<std::string> terms = parts_of(told, "+-");
+  const bool is_of_record =
+      std::ranges::any_of(terms, [&](const std::string& term) { return tells_own_amount(term); });
+  std::string sum;
+  for (const std::string& term : terms) {
+    const std::size_t behind_sign = sum.empty() ? 0 : 1;
+    const std::string value = term.substr(behind_sign);
+    const bool is_number = text_is_number(trimmed(value).c_str());
+    const bool counts_once = tells_own_amount(value) || (is_of_record && is_number);
+    sum += term.substr(0, behind_sign);
+    sum += counts_once ? " " + factor + " * (" + trimmed(value) + ") " : with_own_in_product(value, factor);
+  }
+  return sum;
+}
+
+// (TOTAL OF NV - COST OF NV) * 5 / 100: the sum in brackets is all that is told of lines there.
+std::string generator::with_own_in_product(const std::string& told, const std::string& factor) const {
+  const std::vector<std::string> factors = parts_of(told, "*/");
+  if (std::ranges::count_if(factors, holds_lines) != 1) return told;
+  std::string product;
+  for (const std::string& part : factors) {
+    const std::size_t bracket = std::min(part.find('('), part.size()), end = part.find_last_of(')');
+    const std::string before = trimmed(part.substr(0, bracket));
+    const bool is_sum = before.find_first_not_of("-*") == before.npos || before.ends_with("rounded");
+    const bool is_whole = bracket + script_match_pair(&part[bracket]) == end + 1;
+    product += holds_lines(part) && is_sum && is_whole
+                   ? part.substr(0, bracket + 1) +
+                         with_own_amounts(part.substr(bracket + 1, end - bracket - 1), factor) + part.substr(end)
+                   : part;
+  }
+  return product;
+}
