@@ -75,7 +75,8 @@ std::string generator::with_own_in_product(const std::string& told, const std::s
     const bool is_whole = bracket + script_match_pair(&part[bracket]) == end + 1;
     product += holds_lines(part) && is_sum && is_whole
                    ? part.substr(0, bracket + 1) +
-                         with_own_amounts(part.substr(bracket + 1, end - bracket - 1), factor) + part.substr(end)
+                         with_own_amounts(part.substr(bracket + 1, end - bracket - 1), factor) +
+                         part.substr(end)
                    : part;
   }
   return product;

@@ -326,8 +326,10 @@ std::string translation::reference(std::string r, const std::string& path) {
   }
   if (!depth) note_file(words, steps.front().file);
   if (!check_relation_path(words, steps)) return done(r);
+  const translated so_far = out;
   for (step& s : steps)
     if (!s.subscript.empty()) s.subscript = text(mark_references(words, s.subscript), path);
+  out = so_far;  // an amount looks like one, whatever tells its line
   const std::string whole_path = path + path_before(words, steps);
   if (const data_entry* found = words.lookup.find(last.file, last.field))
     return entry(*found, last, whole_path);

@@ -12,6 +12,8 @@
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/py.h"
+#include "tables/tj.h"
+#include "tables/vb.h"
 #include "tests/fixtures/books.h"
 #include "tests/fixtures/zex_programs.h"
 #include "textops/textops.h"
@@ -1001,6 +1003,25 @@ TEST_F(designer, what_is_reckoned_with_a_total_counts_once_for_each_invoice) {
       {"TOTAL OF NV * AMOUNT OF NV / TOTAL OF NV", "1,362.07"}};
   for (const auto& [told, sum] : sums)
     for (const bool by_lines : {false, true}) EXPECT_EQ(sum_of(told, by_lines), sum) << told << by_lines;
+
+  // A bill has its amounts in its journal record.
+  const mlDMA journal = add(tj::table, {}), bill = add(vb::table, {});
+  edit(journal, [](record_buffer* r) {
+    occ_put_text(r, tj::text::amount, 0,
+                 "4000\xFF"
+                 "6000\xFF-10000");
+  });
+  edit(bill, [&](record_buffer* r) {
+    occ_put_value(r, vb::value::journal, 1, journal);
+    occ_put_text(r, vb::text::line_posting, 0,
+                 "1\xFF"
+                 "2");
+    occ_put_text(r, vb::text::account_posting, 1, "3");
+    occ_put_text(r, vb::text::number, 1, "6001");
+  });
+  report_definition of_bills;
+  add_column(of_bills, 1, "TOTAL OF VB * 2 - AMOUNT OF VB", "#,###^##");
+  EXPECT_EQ(printed(of_bills), "T1\n  160.00\n  -60.00\n");
 }
 
 // SALES names the column: beside other columns its value in this row, beside data the sum of the rows above.
