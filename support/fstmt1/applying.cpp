@@ -55,7 +55,7 @@ struct calculator {
   }
 
   // Of the line's own centre, else of the column's first one, of all that are selected, of the account, or of
-  // the centres that the line adds up.
+  // the centres that the line adds up: of all, where it asks for none.
   double unit_value(int n) const {
     if (n < 1 || n > 20) return 0;
     const line_entry& e = s.lines[row];
@@ -78,7 +78,10 @@ struct calculator {
     }
     if (e.centre && e.centre != all_centres) return 0;
     const selection of_line = read_selection(s.text(form_text::line_centres, e.form_line));
-    return units(n, e.company, e, [&](const centre_entry& c) { return takes_centre(s, of_line, c); });
+    const auto is_added = [&](const centre_entry& c) {
+      return of_line.empty() || takes_centre(s, of_line, c);
+    };
+    return units(n, e.company, e, is_added);
   }
 
   double value(const cell_name& c) const {

@@ -1,6 +1,7 @@
 // The screen BUDGETS: what is planned for an account, or for one of its profit centers, by period. Each has a
 // schedule of its own, which bears the budget's name; the account tells which schedules it has.
 #include <map>
+#include <ranges>
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
 #include "bookkit/bookkit.h"
@@ -45,9 +46,7 @@ void put_periods(record_handle r, const std::vector<period>& all, int from, int 
   }
 }
 
-// A new budget begins with the months of the year.
-std::vector<period> months() {
-  const std::uint16_t first = first_of_year(today());
+std::vector<period> months_from(std::uint16_t first) {
   std::vector<period> all;
   for (int n = 0; n < 12; ++n)
     all.push_back(
@@ -87,12 +86,20 @@ budget on_screen() {
 std::vector<period> stored(const budget& b) {
   using text = schedule::text;
   const record_ptr r(rcred(0, b.schedule));
-  if (!r) return months();
   std::vector<period> all;
   for (int n = 1, count = occ_count(r.get(), text::first_day); n <= count; ++n)
     all.push_back({day_in(r.get(), text::first_day, n), day_in(r.get(), text::last_day, n),
                    text_in(r.get(), text::amount_before, n), text_in(r.get(), text::amount_after, n)});
   return all;
+}
+
+// A new budget begins with the months of the year. Its further accounts have the periods of the first.
+std::vector<period> not_planned_yet(const std::string& name) {
+  index_cursor by_name(0, schedule::table, schedule::index::name);
+  std::vector<period> all;
+  if (!name.empty()) all = stored({.schedule = by_name.is(name.c_str()).last()});
+  for (period& p : all) p.less = p.planned = "";
+  return all.empty() ? months_from(first_of_year(today())) : all;
 }
 
 std::int64_t whole(const std::string& text) { return num_text_to_long(text.c_str()); }
@@ -118,7 +125,8 @@ void note_whose(const budget& b) {
 }
 
 void show(const budget& b) {
-  put_periods(0, stored(b), pmtlbl("FROM"), pmtlbl("TO"), pmtlbl("LESS"), pmtlbl("AMOUNT"));
+  put_periods(0, b.schedule ? stored(b) : not_planned_yet(b.name), pmtlbl("FROM"), pmtlbl("TO"),
+              pmtlbl("LESS"), pmtlbl("AMOUNT"));
   note_whose(b);
   add_up();
   current_pws()->lower(flag::changed);
@@ -195,7 +203,7 @@ bool has_right(std::uint32_t right) { return user_has_right(area::ledger, right_
 
 void begin_another() {
   occ_put_text2(0, pmtlbl("ACCOUNT"), 1, "");
-  show({});
+  show({.name = text_in(0, pmtlbl("NAME"))});
   PWS* const task = current_pws();
   task->curprompt = static_cast<std::uint16_t>(pmtlbl("ACCOUNT"));
   task->curline = 1;
@@ -208,7 +216,7 @@ bool put_budget(const std::string& name, const std::string& account,
                 const std::vector<std::string>& planned) {
   budget b{.name = name};
   defaccount(account.c_str(), &b.account);
-  std::vector<period> all = months();
+  std::vector<period> all = months_from(first_of_year(today()));
   for (std::size_t n = 0; n < all.size() && !planned.empty(); ++n)
     all[n].planned = planned[std::min(n, planned.size() - 1)];
   return b.account.account && write(b, all);
@@ -256,6 +264,22 @@ int find_budget() {
 
 int add_up_budget() {
   add_up();
+  return 0;
+}
+
+// Next year's months follow its first day, unless somebody has made other periods of them.
+int first_day_typed() {
+  const std::vector<period> now = periods_on_screen();
+  if (current_pws()->curline != 1 || now.size() < 2 || !now[0].from) return 0;
+  const auto days = [](const period& p) { return std::pair(p.from, p.to); };
+  const std::vector<period> before = months_from(months_later(now[1].from, -1));
+  if (!std::ranges::equal(now | std::views::drop(1), before | std::views::drop(1), {}, days, days)) return 0;
+  std::vector<period> moved = months_from(now[0].from);
+  for (std::size_t n = 0; n < now.size(); ++n) {
+    moved[n].less = now[n].less;
+    moved[n].planned = now[n].planned;
+  }
+  put_periods(0, moved, pmtlbl("FROM"), pmtlbl("TO"), pmtlbl("LESS"), pmtlbl("AMOUNT"));
   return 0;
 }
 

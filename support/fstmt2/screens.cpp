@@ -159,13 +159,14 @@ int done() {
 }
 
 constexpr module_export exports[] = {
-    {1, "begin_forms", begin_forms},       {2, "number_lines", number_lines},
-    {3, "check_accounts", check_accounts}, {4, "list_forms", list_forms},
-    {5, "choose_company", choose_company}, {7, "statement_done", done},
-    {8, "begin_budget", begin_budget},     {9, "find_budget", find_budget},
-    {10, "file_budget", file_budget},      {11, "delete_budget", delete_budget},
-    {12, "leave_budget", leave_budget},    {13, "line_inserted", line_inserted},
-    {14, "line_deleted", line_deleted},    {15, "add_up_budget", add_up_budget},
+    {1, "begin_forms", begin_forms},          {2, "number_lines", number_lines},
+    {3, "check_accounts", check_accounts},    {4, "list_forms", list_forms},
+    {5, "choose_company", choose_company},    {7, "statement_done", done},
+    {8, "begin_budget", begin_budget},        {9, "find_budget", find_budget},
+    {10, "file_budget", file_budget},         {11, "delete_budget", delete_budget},
+    {12, "leave_budget", leave_budget},       {13, "line_inserted", line_inserted},
+    {14, "line_deleted", line_deleted},       {15, "add_up_budget", add_up_budget},
+    {16, "first_day_typed", first_day_typed},
 };
 constexpr module_table table{"fstmt2", exports, std::size(exports)};
 

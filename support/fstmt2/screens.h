@@ -7,3 +7,4 @@ int file_budget();
 int delete_budget();
 int leave_budget();
 int add_up_budget();
+int first_day_typed();

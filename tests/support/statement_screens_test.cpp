@@ -139,10 +139,32 @@ go YEAREND
 enter 06152026
 press F10
 open BUDGETS
-enter SECOND | 6310
+enter THIRD | 6310
 expect FROM:1 = 06162026
 expect FROM:2 = 07162026
 expect TO:12 = 06152027
+
+# Next year's months follow its first day, and all accounts of a budget have the same.
+go AMOUNT:1
+enter 100
+go FROM:1
+enter 01012028
+expect TO:2 = 02292028
+expect TO:12 = 12312028
+expect TOTAL = 100
+press F10
+expect ACCOUNT empty
+expect FROM:12 = 12012028
+enter 6320
+expect FROM:12 = 12012028
+expect TOTAL = 0
+go TO:1
+enter 03312028
+go FROM:2
+enter 04012028
+go FROM:1
+enter 01022028
+expect TO:1 = 03312028
 )"),
             "");
   EXPECT_EQ(company.check(), "");

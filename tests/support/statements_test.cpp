@@ -598,8 +598,9 @@ TEST_F(statements, work_out_single_cells_with_units_and_the_parameters_of_the_pr
   });
   const bare_screen print(std::vector<const char*>(parameters, ""));
   occ_put_text2(0, parameters, 1, "1.1");
-  EXPECT_EQ(words(rows_of(form, day("12312026"), ".10,.20")),
-            "Revenue 30000\nBy acre 4615\nGoal 33000\nLeft out 0\n");
+  for (const char* of_centres : {".10,.20", ""})
+    EXPECT_EQ(words(rows_of(form, day("12312026"), of_centres)),
+              "Revenue 30000\nBy acre 4615\nGoal 33000\nLeft out 0\n");
   occ_put_text2(0, print_level, 1, "2");
   EXPECT_EQ(words(rows_of(form, day("12312026"), ".10,.20")), "Revenue 30000\nBy acre 4615\nGoal 33000\n");
   EXPECT_EQ(
