@@ -17,6 +17,7 @@
 #include "tables/cd.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
+#include "vendors_numbers.h"
 
 void start_bill(purchase_block& m) {
   m.is_invoice = true;
@@ -89,8 +90,11 @@ std::vector<mlDMA> with_vendors_number(const purchase_block& m, const std::strin
   const mlDMA vendor = m.at.vendor.link();
   std::vector<mlDMA> all;
   key_run run(T_VB, vb::index::vendors_number, number);
-  while (const mlDMA found = run.next())
-    if (!vendor || vendor_of(read_of(m.database, T_VB, found).get()) == vendor) all.push_back(found);
+  while (const mlDMA found = run.next()) {
+    const record_ptr invoice = read_of(m.database, T_VB, found);
+    if (has_vendors_number(invoice.get(), number) && (!vendor || vendor_of(invoice.get()) == vendor))
+      all.push_back(found);
+  }
   return all;
 }
 

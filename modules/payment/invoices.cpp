@@ -5,6 +5,7 @@
 #include "bookkit/bookkit.h"
 #include "get/journals.h"
 #include "get/row_list.h"
+#include "modules/buying/vendors_numbers.h"
 #include "modules/document/finding.h"
 #include "payment.h"
 #include "tables/gl.h"
@@ -184,7 +185,9 @@ mlDMA find_invoice(const payment_block& b, const std::string& number) {
     return own;
   key_run run(kind.invoices.table, kind.invoices.partners_index, number);
   while (const mlDMA at = run.next())
-    if (owed_invoice(kind, b.database, at).partner() == b.at.name.link()) return at;
+    if (const owed_invoice invoice(kind, b.database, at);
+        invoice.partner() == b.at.name.link() && has_vendors_number(invoice.record.get(), number))
+      return at;
   return own;
 }
 

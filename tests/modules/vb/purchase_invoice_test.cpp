@@ -735,6 +735,18 @@ TEST_F(purchase, tells_long_serial_numbers_apart) {
   EXPECT_EQ(fixed_int(read(T_AUX, "SN-12345678901234567890-A").get(), inventoryaux::fixed::quantity), 1'0000);
 }
 
+// Keys hold 20 characters.
+TEST_F(purchase, tells_long_numbers_of_a_vendor_apart) {
+  const std::string numbers = "INV-2026-DEPARTMENT-0000";
+  EXPECT_EQ(
+      company.play("open VB\nenter IRONWOOD | " + numbers + "1 | 2 | SHOVEL\ngo UP:1\nenter 10.00\n" + filed +
+                   "enter IRONWOOD | " + numbers + "2 | 3 | SHOVEL\ngo UP:1\nenter 10.00\n" + filed +
+                   "go VI\nenter " + numbers + "2\nexpect QR:1 = 3\nexpect @ = Select:\npress F9\n" +
+                   "open CD\nenter IRONWOOD\ngo NV:1\nenter " + numbers + "2\nexpect AM:1 = 30.00\n" +
+                   "pass Abandon | Y\npress F9"),
+      "");
+}
+
 TEST_F(purchase, brings_no_serial_number_a_second_time) {
   ASSERT_EQ(
       company.play("open VB\nenter IRONWOOD | IW-7 | 2 | MOWER\nexpect screen VB SERIAL\nenter S1 TO S2\n"
