@@ -395,6 +395,11 @@ static void forget_strokes(const editing& e) {
   if (!std::string_view(e.in.text).starts_with(e.block.closed_parts)) *e.block.closed_parts = 0;
 }
 
+// Another zero behind the decimals of a number changes nothing.
+static bool loses_digit(const editing& e, int key) {
+  return key >= '0' && key <= '9' && (key != '0' || !is_number(e.in, e.picture));
+}
+
 // Gives the event that leads out of the field.
 static int take_keys(editing& e) {
   for (bool key_functions = true;;) {
@@ -412,7 +417,7 @@ static int take_keys(editing& e) {
       case outcome::done: continue;
       case outcome::refused:
       case outcome::full:
-        if (event == outcome::full && is_number(e.in, e.picture) && key != '0') e.block.lost_digit = true;
+        if (event == outcome::full && loses_digit(e, key)) e.block.lost_digit = true;
         if (!(e.in.field_flags & field_flag::no_changes))
           refuse(e, event);
         else if (key_functions)  // in a field that is only looked at they may make something of the key
@@ -580,6 +585,8 @@ static void finish_text(editing& e, int event) {
     if (!task->has(flag::changed)) return;
     put_minus_in_front(e);
     if (!gives_up) tell_wrong_number(e);
+  } else if (e.block.lost_digit) {  // of a telephone number with a 1 in front
+    if (!gives_up) tell(task, "?There isn't room for all of these digits");
   } else if (*in.text == '.') {  // perhaps a command
     dc_yield rest(task->dc_lock);
     ststs(in.text);

@@ -54,7 +54,7 @@ struct keyin_block {
     std::uint16_t from, to;        // the selection
     std::int16_t box_width;        // for which the context's max_width holds
   } edit;
-  bool lost_digit;                   // no room was left for a decimal that was typed
+  bool lost_digit;                   // no room was left for one that was typed
   std::uint8_t behind_comma;         // one more than the digits typed since a comma; 0: there was none
   void forget_refused() { lost_digit = false, behind_comma = 0; }  // another text stands there
   bool pressed;                      // the mouse led out of the field

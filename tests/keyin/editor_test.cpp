@@ -259,6 +259,12 @@ TEST(editor, refuses_a_number_that_has_no_room) {
     f.type("");
     EXPECT_EQ(messages, 2 * c.refused) << c.keys << ", and Enter again";
   }
+  field phone("(###) ###-####");
+  messages = 0;
+  phone.type("1-800-555-0134");
+  EXPECT_EQ(messages, 1);
+  phone.type("<ctrl+a>800-555-0134");
+  EXPECT_EQ(messages, 1);
 }
 
 // Nor 12,50 the 1,250 that its digits make.
