@@ -5,6 +5,7 @@
 #include "key_codes.h"
 #include "key_source.h"
 #include "platform/windows.h"
+#include "prompt_entry.h"
 #include "textops/textops.h"
 
 namespace {
@@ -37,15 +38,25 @@ struct calculated_field {
     decimals = number ? decimals_of(in, picture) : 0;
   }
 
+  // The one that the field would hold if it were left now; 0: there is no such day.
+  std::uint16_t typed_day() const {
+    const PWS* const task = current_pws();
+    const prompt_entry* const entry = task->entry(task->curprompt);
+    char text[longest_text + 2];
+    text_copy_max(text, in.text, longest_text);
+    bool has_year = true;
+    if (contradicts_strokes(task, text) ||
+        !complete_date(text, picture.capacity, task->date_reference, &has_year))
+      return 0;
+    if (!has_year && entry && !is_day_alone(task, in.text))
+      move_to_nearest_year(text, in.text, task->date_reference, entry->flags2);
+    return date_text_to_day(text);
+  }
+
   // A date counts as its day until something is added to it. Nothing: the field holds no number, or no day.
   std::optional<double> value(bool as_day) const {
     if (date && as_day) {
-      char text[longest_text + 2];
-      text_copy_max(text, in.text, longest_text);
-      const PWS* const task = current_pws();
-      const bool whole =
-          !contradicts_strokes(task, text) && complete_date(text, picture.capacity, task->date_reference);
-      const std::uint16_t day = whole ? date_text_to_day(text) : 0;
+      const std::uint16_t day = typed_day();
       return day ? std::optional<double>(day) : std::nullopt;
     }
     if (!parts_thousands(*current_pws()->keyin_block)) return {};

@@ -1,5 +1,5 @@
-// A vendor's own numbers of his invoices. Keys have room for 20 characters of a number: where more are the same,
-// the invoice itself tells.
+// A vendor's own numbers of his invoices. Keys have room for 20 characters of a number: where more are the
+// same, the invoice itself tells.
 #pragma once
 #include "get/common.h"
 #include "modules/document/records.h"

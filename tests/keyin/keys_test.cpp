@@ -461,6 +461,21 @@ TEST_F(keys, a_calculation_belongs_to_its_field) {
   press("Return");
   EXPECT_EQ(column("DT"), "02012027");
 
+  station.today = date_text_to_day("12312026");
+  go("DT");
+  press("Ctrl+A");
+  type("123126");
+  press("Return");
+  go("DT");
+  press("Ctrl+A");
+  type("0131");  // is to come
+  press("Ctrl++");
+  type("30");
+  task->calculator_key = true;
+  type("=");
+  press("Return");
+  EXPECT_EQ(column("DT"), "03022027");
+
   go("DT");
   press("Ctrl+A");
   type("31/12");
