@@ -982,27 +982,36 @@ TEST_F(designer, a_difference_of_a_total_and_its_lines_adds_up) {
 
 // What is reckoned with the invoice's total counts once for it, and a line's share of it for each line.
 TEST_F(designer, what_is_reckoned_with_a_total_counts_once_for_each_invoice) {
-  const auto sum_of = [&](const char* told, bool by_lines) {
+  enum { in_order, by_lines, into_file };
+  const auto cents_of = [&](const char* told, int way) {
     report_definition d;
-    add_column(d, 1, told, "##,###^##", "SUM");
-    if (by_lines) d.put(sort_data, 1, "AMOUNT OF NV");
+    add_column(d, 1, told, "######^##", "SUM");
+    if (way == by_lines) d.put(sort_data, 1, "AMOUNT OF NV");
+    if (way == into_file) d.put(exports, 1, "Y");
+    if (way == into_file) d.put(export_type, 1, "C");
     subtotal_page& of_all = d.pages.emplace_back();
     of_all.put(controls, 1, "2");
-    add_item(of_all, 1, 1, "SUM", "##,###^##");
-    const std::string all = printed(d);
-    return trimmed(all.substr(all.rfind('\n', all.size() - 2) + 1, 9));
+    add_item(of_all, 1, 1, "SUM", "######^##");
+    std::string all = printed(d);
+    std::ranges::replace(all, ';', '\n');
+    std::vector<std::string> values = parted(all, '\n');
+    if (way != into_file) values.erase(values.begin(), values.end() - 2);  // but for the sum
+    std::int64_t cents = 0;
+    for (const std::string& value : values) cents += std::llround(std::atof(value.c_str()) * 100);
+    return cents;
   };
   // The invoices come to 125.50, 1,234.56, -5.00 and 7.01, and so do their lines.
-  constexpr std::pair<const char*, const char*> sums[] = {
-      {"TOTAL OF NV - AMOUNT OF NV * 3", "-2,724.14"},
-      {"TOTAL OF NV - AMOUNT OF NV - 1.00", "-4.00"},
-      {"(TOTAL OF NV - AMOUNT OF NV * 3) * 10 / 100", "-272.41"},
-      {"TOTAL OF NV / 5 - AMOUNT OF NV", "-1,089.66"},
-      {"(DATE OF NV > \"2/1/2026\") * (TOTAL OF NV - AMOUNT OF NV * 3)", "-2,473.14"},
-      {"IF TOTAL OF NV > 100.00 DATA = TOTAL OF NV - AMOUNT OF NV * 3 ELSE DATA = TOTAL OF NV", "-2,718.11"},
-      {"TOTAL OF NV * AMOUNT OF NV / TOTAL OF NV", "1,362.07"}};
-  for (const auto& [told, sum] : sums)
-    for (const bool by_lines : {false, true}) EXPECT_EQ(sum_of(told, by_lines), sum) << told << by_lines;
+  constexpr std::pair<const char*, int> sums[] = {
+      {"TOTAL OF NV - AMOUNT OF NV * 3", -272414},
+      {"TOTAL OF NV - AMOUNT OF NV - 1.00", -400},
+      {"(TOTAL OF NV - AMOUNT OF NV * 3) * 10 / 100", -27241},
+      {"TOTAL OF NV / 5 - AMOUNT OF NV", -108966},
+      {"(DATE OF NV > \"2/1/2026\") * (TOTAL OF NV - AMOUNT OF NV * 3)", -247314},
+      {"IF TOTAL OF NV > 100.00 DATA = TOTAL OF NV - AMOUNT OF NV * 3 ELSE DATA = TOTAL OF NV", -271811},
+      {"TOTAL OF NV * AMOUNT OF NV / TOTAL OF NV", 136207}};
+  for (const auto& [told, cents] : sums)
+    for (const int way : {in_order, by_lines, into_file})
+      EXPECT_EQ(cents_of(told, way), cents) << told << way;
 
   // A bill has its amounts in its journal record.
   const mlDMA journal = add(tj::table, {}), bill = add(vb::table, {});
@@ -1462,6 +1471,11 @@ TEST_F(designer, reports_made_by_chance_add_up) {
   const std::vector<const data_entry*> fields = lookup.fields_of("NV"), of_names = lookup.fields_of("NAME");
   const char* const texts[] = {"12\" pots", "BLACK OR WHITE", "{",       "}}",  "'",
                                "a \\ b",    "DEADLINE(5)",    "<<a0>>x", "50 %"};
+  constexpr std::pair<const char*, int> multiples[] = {
+      {"TOTAL OF NV * 3 - AMOUNT OF NV", 2},
+      {"(TOTAL OF NV + AMOUNT OF NV) * 200 / 100", 4},
+      {"ALL1 - ALL2 + ALL2", 1},
+      {"IF TOTAL OF NV > 0 DATA = TOTAL OF NV * 2 - AMOUNT OF NV ELSE DATA = AMOUNT OF NV", 1}};
   for (int tried = 0; longer ? clock_ms() - began < 1000u * std::atoi(longer) : tried < 150; ++tried) {
     report_definition d;
     int at = 1;
@@ -1474,6 +1488,8 @@ TEST_F(designer, reports_made_by_chance_add_up) {
     }
     add_column(d, at, "TOTAL OF NV", "#,###,###^##", "ALL1");
     add_column(d, at + 14, "AMOUNT OF NV", "#,###,###^##", "ALL2");
+    const auto& [formula, multiple] = multiples[below(std::size(multiples))];
+    add_column(d, at + 28, formula, "#,###,###^##", "ALL3");
     if (below(2)) {
       const data_entry& e = *fields[below(fields.size())];
       d.put(sort_data, 1, e.field + " OF NV");
@@ -1505,6 +1521,7 @@ TEST_F(designer, reports_made_by_chance_add_up) {
     finish.put(controls, 1, "2");
     add_item(finish, 2, 1, "ALL1", "SUMS #######^##");
     add_item(finish, 2, 30, "ALL2", "AND #######^##");
+    add_item(finish, 2, 50, "ALL3", "MADE ########^##");
     d.put(gray_bar, 1, below(2) ? "Y" : "");
     d.put(double_space, 1, below(2) ? "Y" : "");
 
@@ -1521,6 +1538,7 @@ TEST_F(designer, reports_made_by_chance_add_up) {
     ASSERT_NE(sums, std::string::npos) << text << joined(d.items[data], '|') << joined(d.items[mask], '|');
     EXPECT_EQ(cents(sums + 5), expected) << text << program_of(d);
     EXPECT_EQ(cents(text.find("AND ", sums) + 4), expected) << text << program_of(d);
+    EXPECT_EQ(cents(text.find("MADE ", sums) + 5), multiple * expected) << formula << text << program_of(d);
     std::int64_t of_days = 0;
     for (std::size_t day = 0; (day = text.find("DAY ", day)) != std::string::npos; ++day)
       of_days += cents(day + 4);
