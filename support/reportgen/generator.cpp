@@ -357,6 +357,7 @@ std::string with_variable(const std::string& text, const std::string& name, cons
 void generator::read_selection() {
   file = data_lookup::plain(d.text(auto_select).empty() ? d.text(select_file) : d.text(auto_select));
   if (!lookup.has_file(file) && !is_program_name(file)) file.clear();
+  read_own_amounts();
   const named_index told = index_of_text(d.text(select_index));
   index_file = told.file.empty() ? file : told.file;
   index = told.index;

@@ -89,6 +89,7 @@ struct generator {
   bool several_companies = false, multiple = false, changes_asked = false, has_hot_spots = false;
   std::string file, index_file, index;  // the select file; where its order comes from
   std::string path;                     // from there to the select file, when they differ
+  std::vector<std::string> reckoned_amounts;  // of the select file's records, as programs have them
   int first_segment = 0;
   bool has_subfield = false;  // the index tells the line of each entry
   bool repeats = false;       // it may have several entries for a record
@@ -161,6 +162,7 @@ struct generator {
   // The record's own amounts times `factor`, among data of its lines: see own_amounts.cpp.
   std::string with_own_amounts(const std::string& told, const std::string& factor) const;
   std::string with_own_in_product(const std::string& told, const std::string& factor) const;
+  void read_own_amounts();
   bool tells_own_amount(const std::string& told) const;
   // Prices aren't meant: each line may add the one of its item, and each paycheck the salary. They have other
   // masks.

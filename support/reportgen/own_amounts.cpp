@@ -32,13 +32,27 @@ std::vector<std::string> references_in(const std::string& translation) {
   return all;
 }
 
+constexpr const char* of_money = "#,###,###^##";
+
 bool generator::is_money(const std::string& reference) const {
-  return shape_of_data({lookup, database, file}, d, reference) == "#,###,###^##";
+  return shape_of_data({lookup, database, file}, d, reference) == of_money;
+}
+
+// A paycheck's gross pay is taken from a list, and names no amount.
+void generator::read_own_amounts() {
+  for (const data_entry* e : lookup.fields_of(file)) {
+    if (e->mask != of_money || e->multiple || e->translation.empty()) continue;
+    data_words words{lookup, database, file};
+    const std::string text = translate(words, "$" + e->field + " OF " + e->file + "$").text;
+    if (!text.empty()) reckoned_amounts.push_back(text);
+  }
 }
 
 bool generator::tells_own_amount(const std::string& told) const {
+  const auto is_named = [&](const std::string& amount) { return told.find(amount) != told.npos; };
   return !holds_lines(told) &&
-         std::ranges::any_of(references_in(told), [&](const std::string& data) { return is_money(data); });
+         (std::ranges::any_of(references_in(told), [&](const std::string& data) { return is_money(data); }) ||
+          std::ranges::any_of(reckoned_amounts, is_named));
 }
 
 std::string generator::with_own_amounts(const std::string& told, const std::string& factor) const {

@@ -1031,6 +1031,18 @@ TEST_F(designer, what_is_reckoned_with_a_total_counts_once_for_each_invoice) {
   report_definition of_bills;
   add_column(of_bills, 1, "TOTAL OF VB * 2 - AMOUNT OF VB", "#,###^##");
   EXPECT_EQ(printed(of_bills), "T1\n  160.00\n  -60.00\n");
+
+  // A paycheck's gross pay is reckoned from what it has added to the employee.
+  edit(add(py::table, {"9001"}), [](record_buffer* r) {
+    occ_put_text(r, py::text::units, 0,
+                 "800\xFF"
+                 "50");
+    occ_put_text(r, py::text::added, 1, "T-24 120000");
+  });
+  report_definition of_paychecks;
+  add_column(of_paychecks, 1, "GROSS OF PY", "#,###^##");
+  add_column(of_paychecks, 11, "GROSS OF PY * 2 - UNITS OF PY * 10", "#,###^##");
+  EXPECT_EQ(printed(of_paychecks), "T1        T2\n1,200.00  2,320.00\n             -5.00\n");
 }
 
 // SALES names the column: beside other columns its value in this row, beside data the sum of the rows above.
