@@ -429,7 +429,16 @@ static std::string as_compared(const std::string& words, const std::string& valu
   return value.empty() || value == "0" ? words : with_field_behind(state().lookup, words);
 }
 
+// What the records are ordered by, and lie from one value to another of. Null: their usual order.
+static const data_entry* ordered_by(const designer_state& s) {
+  const named_index told = index_of_text(screen_text(select_index));
+  return s.lookup.find(told.file.empty() ? words_here(s).select_file : told.file, told.index);
+}
+
+// 1,000 beside amounts is 1000.00, and 12312026 beside dates is 12/31/2026.
 static std::string with_decimals(int prompt, int line, const std::string& text) {
+  const data_entry* const by = prompt == from_data || prompt == to_data ? ordered_by(state()) : nullptr;
+  if (by && by->mask.starts_with("' /")) return amount_as_typed(text, by->mask);
   if (!compared_data(prompt) || text.find_first_of("0123456789") == std::string::npos) return text;
   const std::string compared = screen_text(compared_data(prompt), line);
   return amount_as_typed(text, shape_of_typed(words_here(state()), definition_on_screen(), compared));
@@ -441,9 +450,8 @@ static std::string record_finder(const designer_state& s) {
   constexpr struct {
     const char *file, *function;
   } finders[] = {{"GL", "find_gl"}, {"INVENTORY", "find_inv"}, {"NAME", "find_name"}, {"EMP", "find_emp"}};
-  const named_index told = index_of_text(screen_text(select_index));
-  const data_entry* by = s.lookup.find(told.file.empty() ? words_here(s).select_file : told.file, told.index);
-  std::string file = by ? "" : told.index;
+  const data_entry* const by = ordered_by(s);
+  std::string file = by ? "" : index_of_text(screen_text(select_index)).index;
   if (by && by->type == data_type::relation && !by->paths.empty())
     file = data_lookup::plain(by->paths.front().substr(by->paths.front().rfind(" OF ") + 4));
   for (const auto& f : finders)

@@ -24,11 +24,21 @@ static bool is_typed_amount(const std::string& text, const std::string& shape) {
          text.find_first_not_of("-0123456789.,") == std::string::npos;
 }
 
+static bool is_date(const std::string& shape) { return shape.starts_with("' /"); }
+
+// "12/29" or "2026" would be a number, and come before all days. 0 asks whether there is one at all, and
+// 46387 is a day as programs count them.
+static bool is_part_of_day(const std::string& text) {
+  const bool has_strokes = text.find('/') != std::string::npos, is_counted = text.size() == 5;
+  return !text.empty() && text != "0" && (has_strokes || !is_counted) &&
+         text.find_first_not_of("0123456789/") == std::string::npos;
+}
+
 std::string value_fault(const std::string& text, const std::string& shape) {
   const bool is_literal = text.size() > 2 && text.starts_with('"') && text.ends_with('"');
   const std::string value = is_literal ? text.substr(1, text.size() - 2) : text;
-  if (is_literal && shape.starts_with("' /") && !date_keyword_to_day(value.c_str()))
-    return "Date error: " + value;
+  if (is_date(shape) && is_literal && !date_keyword_to_day(value.c_str())) return "Date error: " + value;
+  if (is_date(shape) && is_part_of_day(text)) return "Date error: " + value + ". Write it as 12/31/2026.";
   if (is_typed_amount(value, shape) && !commas_part_thousands(value))
     return "Decimals stand behind a point, not behind a comma: " + value;
   return "";
@@ -630,7 +640,19 @@ void print_asked_as_typed(report_definition& d) {
   for (subtotal_page& page : d.pages) settle(page, item_data, item_mask);
 }
 
+// Dates are typed without strokes everywhere else.
+static std::string day_as_typed(const std::string& text) {
+  const bool is_whole =
+      (text.size() == 6 || text.size() == 8) && text.find_first_not_of("0123456789") == std::string::npos;
+  const std::uint16_t day = is_whole ? date_text_to_day(text.c_str()) : 0;
+  if (!day) return text;
+  char date[20];
+  const std::string digits = date_day_to_mmddyyyy(day, date);
+  return digits.substr(0, 2) + "/" + digits.substr(2, 2) + "/" + digits.substr(4);
+}
+
 std::string amount_as_typed(const std::string& text, const std::string& shape) {
+  if (is_date(shape)) return day_as_typed(text);
   if (!is_typed_amount(text, shape) || !commas_part_thousands(text)) return text;
   std::string amount = text;
   std::erase(amount, ',');

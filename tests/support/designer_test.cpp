@@ -758,8 +758,11 @@ TEST_F(designer, amounts_mean_what_is_typed) {
   EXPECT_NE(value_fault(amount_as_typed("500,50", shape), shape), "");
   const char* const a_date = "' /  /   '";
   for (const char* day : {"\"12/31/26\"", "1 OF SCREEN"}) EXPECT_EQ(value_fault(day, a_date), "");
-  for (const char* day : {"\"13/45/2026\"", "\"2/30/2026\"", "\"soon\""})
+  for (const char* day : {"\"13/45/2026\"", "\"2/30/2026\"", "\"soon\"", "12/29", "1229", "2026"})
     EXPECT_NE(value_fault(day, a_date), "");
+  EXPECT_EQ(value_fault("0", a_date), "");  // has it a date at all?
+  for (const char* day : {"12312026", "123126", "12/31/2026"})
+    EXPECT_EQ(amount_as_typed(day, a_date), "12/31/2026");
   // Whoever runs the report types 600 or 600.00, whatever the prompt takes.
   d.items[field_mask] = {">###,###.##", ">######", "~"};
   const char* const from_prompts[] = {"p", "p * 100", "p * 100"};
