@@ -1,5 +1,6 @@
 // Orders that are edited after something has come of them: on their screen, and when they are filed.
 #include "order_lines.h"
+#include "typed.h"
 
 // On the screen ---------------------------------------------------------------------------------------------
 
@@ -9,9 +10,13 @@ static void show_rest(field ordered, field open, amount rest, int line) {
   labelled("XS").put(waits == rest ? "" : quantity_text(waits - rest), line);
 }
 
-void follow_ordered(field ordered, field open, amount before, int line) {
-  const amount rest = open.quantity(line) - labelled("XS").quantity(line);
-  show_rest(ordered, open, rest + ordered.quantity(line) - before, line);
+// Of a new order nothing has come. What the clerk has typed there holds, as far as so much is ordered.
+void follow_ordered(const document_block& b, field ordered, field open, amount before, int line) {
+  const amount now = ordered.quantity(line), waits = open.quantity(line);
+  if (!b.doc_address && waits != before && is_typed(open, line))
+    return show_rest(ordered, open, now < 0 ? std::max(waits, now) : std::min(waits, now), line);
+  const amount rest = waits - labelled("XS").quantity(line);
+  show_rest(ordered, open, rest + now - before, line);
 }
 
 // The copy of a line has the number of the original, which has got it all.
