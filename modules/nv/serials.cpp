@@ -210,7 +210,11 @@ std::vector<offer> take_in_turn(const nv_block& m, int line, std::vector<offer> 
     if (fixed_int(mark.get(), inventoryaux::fixed::flags) & inventoryaux::flags::serial) return {};
     lacking -= o.quantity;
   }
-  return lacking > 0 ? std::vector<offer>{} : offers;
+  if (lacking <= 0) return offers;
+  show_alert(alert::refusal, ("The lots of " + m.at.item.text(line) + " have " + quantity_text(lacking) +
+                              " less than is wanted")
+                                 .c_str());
+  return {};
 }
 
 // The line's quantity is shared out among the picks, each on a line of its own. So is an amount that its

@@ -829,6 +829,7 @@ TEST(conversion, tells_when_there_is_less_than_was_ordered) {
   EXPECT_EQ(firm.convert("pass exceeds credit | Y\ngo KO\nenter 2001\ngo QO:2\nenter 90000 | ROSE-YEL",
                          "ships less than was ordered"),
             "");
+  EXPECT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-6 | 130 | TULIP", "The lots of TULIP have 10 less"), "");
 }
 
 // He owes as much as he may. Whether he gets the changed invoice is up to the clerk, as on its own screen;
