@@ -109,15 +109,16 @@ std::string in_words(std::uint16_t day, bool with_year) {
          (with_year ? ", " + text.substr(4) : "");
 }
 
-// "December 31, 2026", or with columns of activity "January 1 to December 31, 2026".
+// "December 31, 2026", or with columns of activity "January 1 to December 31, 2026". Those of last year,
+// which others are compared with, don't count.
 std::string period() {
+  constexpr int year = 365;
   std::uint16_t first = 0, last = 0;
-  for (const form_column& c : this_statement().columns) {
-    if (c.amounts < 0 || c.days.last < last) continue;
-    if (c.days.last > last) first = 0;
-    last = c.days.last;
-    if (c.type & column_letter::activity) first = first ? std::min(first, c.days.first) : c.days.first;
-  }
+  for (const form_column& c : this_statement().columns)
+    if (c.amounts >= 0) last = std::max(last, c.days.last);
+  for (const form_column& c : this_statement().columns)
+    if (c.amounts >= 0 && c.type & column_letter::activity && c.days.last + year > last)
+      first = first ? std::min(first, c.days.first) : c.days.first;
   if (!last) return "";
   if (!first) return "As of " + in_words(last, true);
   const bool one_year = in_words(first, true).substr(in_words(first, true).size() - 4) ==

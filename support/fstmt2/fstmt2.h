@@ -8,7 +8,8 @@ bool add_standard_forms(int database);
 mlDMA pick_form();  // the user chooses one; 0: none
 
 // The days of a form's columns when the statement's last day is this one: of the month (M), of the year as it
-// is set in the System Defaults (Y, or nothing), or of the same a year earlier (LM, LY).
+// is set in the System Defaults (Y, or nothing), or of the same a year earlier (LM, LY). Q1 to Q4 and M1 to
+// M12 are the quarters and months of that year, up to the last day.
 struct column_days {
   std::uint16_t first, last;
 };

@@ -31,7 +31,16 @@ year_month_day year_earlier(year_month_day date) {
 
 std::uint16_t months_later(std::uint16_t day, int count) { return day_of(date_of(day) + months(count)); }
 
+// Of the months or quarters of a year: what lies behind its last day isn't counted yet.
+static column_days part_of(column_days year, int months, int n) {
+  const std::uint16_t first = months_later(year.first, months * (n - 1)),
+                      next = months_later(year.first, months * n);
+  return {first, std::min<std::uint16_t>(next - 1, year.last)};
+}
+
 column_days days_of_period(const char* period, std::uint16_t last_day, std::uint16_t year_end) {
+  if (const int part = *period ? std::atoi(period + 1) : 0; part > 0)
+    return part_of(days_of_period("Y", last_day, year_end), *period == 'Q' ? 3 : 1, part);
   const bool earlier = *period == 'L', whole_year = period[earlier] != 'M';
   const year_month_day end = earlier ? year_earlier(date_of(last_day)) : date_of(last_day);
   if (!whole_year) return {day_of(end.year() / end.month() / 1), day_of(end)};

@@ -342,6 +342,11 @@ TEST_F(statements, show_what_their_form_asks_for) {
   EXPECT_TRUE(rows_of(make_form("", {"6*|Wages|2"}, {"Name|1", "Sum|U"}), day("12312026"), "99").empty());
   EXPECT_NE(shown_texts().find("No Profit Centers Selected."), std::string::npos);
 
+  const mlDMA quarters =
+      make_form("", {"6*|Wages|4"}, {"Name|1", "1st|U|Q1", "2nd|U|Q2", "March|U|M3", "December|U|M12"});
+  EXPECT_EQ(words(rows_of(quarters, day("12312026"))), "Wages 12000 0 12000 0\n");
+  EXPECT_EQ(words(rows_of(quarters, day("03142026"))), "Wages 0 0 0 0\n");
+
   // Each of the centers has it, and all of them together have it once.
   post(day("02012025"),
        {{900, accounts["6010"], {centres[".10"], centres[".20"]}}, {-900, accounts["1020"]}});
