@@ -42,13 +42,16 @@ bool lies_elsewhere(const stock_entry& e, const marks& place) {
 
 void net_shortages(stock& entries, const std::function<void(const stock_entry&, const stock&)>& tell,
                    bool in_place) {
-  for (std::size_t n = 0; n < entries.size(); ++n) {
+  std::vector<stock_entry*> goods;
+  for (stock_entry& e : entries)
+    if (e.quantity > 0) goods.push_back(&e);
+  for (std::size_t n = 0; n < entries.size() && !goods.empty(); ++n) {
     const stock_entry shortage = entries[n];
     if (shortage.quantity >= 0) continue;
     std::vector<stock_entry*> others;
-    for (stock_entry& e : entries)
-      if (e.quantity > 0 && !(in_place && lies_elsewhere(e, shortage.of))) others.push_back(&e);
-    if (others.empty()) continue;
+    std::ranges::copy_if(goods, std::back_inserter(others), [&](const stock_entry* e) {
+      return !(in_place && lies_elsewhere(*e, shortage.of));
+    });
     // Sales name no document, nor do goods that have come back: that doesn't bring those nearer.
     std::ranges::stable_sort(others, {}, [&](const stock_entry* e) {
       if (e->of != shortage.of) return has_named(e->of, shortage.of) ? 2 : 3;
@@ -63,6 +66,7 @@ void net_shortages(stock& entries, const std::function<void(const stock_entry&, 
       e->quantity -= count;
       entries[n].quantity += count;
     }
+    std::erase_if(goods, [](const stock_entry* e) { return !e->quantity; });
     if (tell && !used.empty()) tell(shortage, used);
   }
   std::erase_if(entries, [](auto& e) { return !e.quantity; });

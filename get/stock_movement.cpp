@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <limits>
+#include <ranges>
 
 #include "margin_prices.h"
 #include "named_marks.h"
@@ -24,12 +25,20 @@ stock movement::numbered_entries() {
   stock all = stock_of(item);
   for (stock_entry& e : all)
     if (!e.number) e.number = ++last_number;
-  for (int n = 2; const amount told = number_in(item, inventory::text::stock_numbers, n); ++n)
+  for (const char* at = occ_text(item, inventory::text::stock_numbers, 2); at && *at; at = list_next(at)) {
+    const amount told = text_to_int64(at);
     if (told < 0)
-      taken_back.insert(-told);
+      note_as_taken_back(-told);
     else
       all.insert(std::ranges::upper_bound(all, told, {}, &stock_entry::number), {.number = told});
+  }
   return all;
+}
+
+bool movement::was_taken_back(amount number) const { return std::ranges::binary_search(taken_back, number); }
+
+void movement::note_as_taken_back(amount number) {
+  if (!was_taken_back(number)) taken_back.insert(std::ranges::upper_bound(taken_back, number), number);
 }
 
 std::optional<amount> movement::cost_of_first() const {
@@ -51,20 +60,34 @@ void movement::stands_in(amount entry) const {
 // A document that is corrected, or voided and un-voided, brings nothing newer than it did at first.
 // Its lines that cost the same lie together: an item's record has no room for thousands of entries.
 amount movement::add_goods(const marks& place) {
-  const amount number = has_place() ? taken->entry : std::max(last_number + 1, time_of_arrival());
+  amount number = has_place() ? taken->entry : std::max(last_number + 1, time_of_arrival());
   last_number = std::max(last_number, number);
+  const auto is_like = [&](const stock_entry& e) {
+    return e.document == document && e.cost == cost && e.of == place;
+  };
   const auto behind = std::ranges::upper_bound(entries, number, {}, &stock_entry::number);
-  if (document && behind != entries.begin()) {
-    stock_entry& above = *std::prev(behind);
-    if (above.quantity > 0 && above.document == document && above.cost == cost && above.of == place) {
-      above.quantity += quantity;
-      stands_in(above.number);
-      return above.number;
-    }
+  const auto above = behind == entries.begin() ? entries.end() : std::prev(behind);
+  if (document && above != entries.end() && above->quantity > 0 && is_like(*above)) {
+    above->quantity += quantity;
+    number = above->number;
+  } else {
+    if (const stock_entry* used = used_up_above(number); used && is_like(*used)) number = used->number;
+    entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number),
+                   {cost, quantity, place, document, number});
   }
-  entries.insert(behind, {cost, quantity, place, document, number});
   stands_in(number);
   return number;
+}
+
+// What the last line above has brought, where that has made up for sales that were short. Null: nothing.
+const stock_entry* movement::used_up_above(amount number) {
+  const stock_entry* above = nullptr;
+  if (!document || !may_have_made_up(static_cast<amount>(document))) return above;
+  for (const taken_goods& goods : what_made_up())
+    for (const stock_entry& used : goods.parts | std::views::drop(1))
+      if (used.document == document && used.number <= number && (!above || used.number >= above->number))
+        above = &used;
+  return above;
 }
 
 static value worth_of(const stock& parts) {
@@ -292,7 +315,15 @@ void movement::keep_what_made_up(const stock_entry& shortage, const stock& used)
     own = all.insert(own, {number, shortage.cost, {shortage}});
     own->parts[0].quantity = 0;
   }
-  own->parts.insert(own->parts.end(), used.begin(), used.end());
+  for (const stock_entry& part : used) {
+    stock_entry& last = own->parts.back();
+    const bool is_more_of_it =
+        last.quantity && last.number == part.number && last.cost == part.cost && last.of == part.of;
+    if (is_more_of_it)
+      last.quantity += part.quantity;
+    else
+      own->parts.push_back(part);
+  }
   std::size_t count = 0;
   for (const taken_goods& goods : all) count += goods.parts.size();
   for (; count > most; all.erase(all.begin())) count -= all.front().parts.size();
@@ -533,14 +564,14 @@ void movement::add_shortage(taking& t, amount entry) {
   }
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
     return e.quantity < 0 && e.of == of && e.document == document && e.cost == cost &&
-           (entry ? e.number == entry : !taken_back.contains(e.number));
+           (entry ? e.number == entry : !was_taken_back(e.number));
   });
   if (like != entries.end()) {
     t.parts.push_back({cost, -missing, of, document, -like->number});
     return blend(*like, cost, missing);
   }
   if (entry) {
-    taken_back.insert(entry);
+    note_as_taken_back(entry);
     entries.insert(std::ranges::upper_bound(entries, entry, {}, &stock_entry::number),
                    {cost, missing, of, document, entry});
   } else {
@@ -569,7 +600,7 @@ amount movement::cost_of_posted() const {
 
 // No other sale joins it.
 stock_entry& movement::open_shortage(const stock_entry& shortage) {
-  taken_back.insert(shortage.number);
+  note_as_taken_back(shortage.number);
   auto own = std::ranges::find_if(entries, [&](const stock_entry& e) {
     return e.number == shortage.number && (!e.quantity || (e.quantity < 0 && e.cost == shortage.cost));
   });
@@ -816,16 +847,13 @@ void movement::store() const {
   std::string numbers = std::to_string(last_number);
   stock lying;
   lying.reserve(entries.size());
-  for (const stock_entry& e : entries)
-    if (e.quantity)
-      lying.push_back(e);
-    else
+  for (const stock_entry& e : entries) {
+    if (e.quantity) lying.push_back(e);
+    if (!e.quantity)
       numbers += '\xFF' + std::to_string(e.number);
-  std::set<amount> short_of;  // usually none: what lies there may be thousands of entries
-  for (const stock_entry& e : lying)
-    if (e.quantity < 0) short_of.insert(e.number);
-  for (const amount number : taken_back)
-    if (short_of.contains(number)) numbers += '\xFF' + std::to_string(-number);
+    else if (e.quantity < 0 && was_taken_back(e.number))
+      numbers += '\xFF' + std::to_string(-e.number);
+  }
   if (averages()) keep_former_average(lying);
   put_stock(item, lying);
   if (left_over != number_in(item, inventory::text::stock_left_over))

@@ -24,7 +24,6 @@
 #pragma once
 #include <map>
 #include <optional>
-#include <set>
 
 #include "common.h"
 #include "tables/inventory.h"
@@ -68,7 +67,7 @@ struct movement {
   removal_record* taken = nullptr;
   bool inquiry = current_pws()->has(flag::cost_inquiry);
   amount last_number = number_in(item, inventory::text::stock_numbers);
-  std::set<amount> taken_back;  // numbers of what is short since goods were taken back
+  std::vector<amount> taken_back;  // numbers of what is short since goods were taken back, in their order
   stock entries = numbered_entries();
   value left_over = number_in(item, inventory::text::stock_left_over),
         for_average = number_in(item, inventory::text::stock_left_over, 2);  // what goods bear of that
@@ -103,10 +102,13 @@ struct movement {
   };
 
   stock numbered_entries();
+  bool was_taken_back(amount number) const;
+  void note_as_taken_back(amount number);
   bool has_place() const { return taken && taken->entry; }
   void add_entry(amount unit_cost, amount count, const marks& place);
   void stands_in(amount entry) const;    // what has come in
   amount add_goods(const marks& place);  // gives the number of their entry
+  const stock_entry* used_up_above(amount number);
   value worth() const;
   void leave_to_sales(value agreed) { left_over += agreed - worth(); }
   void agree_with_books(value agreed);

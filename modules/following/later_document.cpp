@@ -93,6 +93,15 @@ bool changed_goods::include(const get::stock_entry& part) const {
   return next != arrivals.begin() && part.number - *std::prev(next) <= most_lines;
 }
 
+stored_columns::stored_columns(const record_buffer* r, const document_fields& at)
+    : taken(r, at.taken), stock_postings(r, at.stock_posting) {
+  if (at.table != T_INVOICE) return;
+  shipped = {r, nv::text::shipped};
+  ordered = {r, nv::text::ordered};
+  kit_codes = {r, nv::text::kit_code};
+  prices = {r, nv::text::unit_price};
+}
+
 later_document::later_document(const filing& of, const found_document& found, const changed_goods& followed)
     : corrected(of),
       b(of.notes),
@@ -100,7 +109,8 @@ later_document::later_document(const filing& of, const found_document& found, co
       changed(followed),
       arrival(found.arrival),
       stored{
-          .notes = b, .address = found.address, .old_record = read_of(b.database, at.table, found.address)} {
+          .notes = b, .address = found.address, .old_record = read_of(b.database, at.table, found.address)},
+      columns(stored.old_record.get(), at) {
   const record_buffer* const record = stored.old_record.get();
   stored.journal = read_of(b.database, T_TJ, occ_value(record, journal_links, 1));
   if (at.table == T_VB) bill.emplace(record);
@@ -111,8 +121,7 @@ later_document::later_document(const filing& of, const found_document& found, co
     if (!follows(line)) continue;
     lines.push_back(line);
     moved.insert(occ_value(record, at.item, line));
-    for (const get::taken_goods& goods : get::removal_in(text_in(record, at.taken, line)))
-      moved.insert(goods.item);
+    for (const get::taken_goods& goods : get::removal_in(columns.taken[line])) moved.insert(goods.item);
   }
 }
 
@@ -148,8 +157,7 @@ bool later_document::credits_older_sale(int line) const {
 
 bool later_document::has_typed_worth(int line) const {
   const record_buffer* const r = stored.old_record.get();
-  if (at.table == T_INVOICE)
-    return has_typed_cost(column(r, nv::text::kit_code), column(r, nv::text::unit_price), line);
+  if (at.table == T_INVOICE) return has_typed_cost(columns.kit_codes, columns.prices, line);
   const std::string typed = text_in(r, jn::text::lines_typed, line);
   return std::ranges::any_of(std::to_array({"UP", "DR", "CR"}),
                              [&](const char* label) { return tells_typed(typed, label); });
@@ -221,7 +229,7 @@ bool later_document::matters_to_others(mlDMA item) const {
 
 bool later_document::follows(int line) const {
   const record_buffer* const r = stored.old_record.get();
-  const std::string taken = text_in(r, at.taken, line);
+  const std::string taken = columns.taken[line];
   const mlDMA item = occ_value(r, at.item, line);
   if (taken.empty() || !stock_posting(line)) return false;
   if (!bill && (has_own_cost(line) || !other_posting(line) || (at.table == T_JN && goes_both_ways(line))))
@@ -238,7 +246,7 @@ void later_document::add_brought(changed_goods& all) const {
   for (const int line : lines) {
     if (quantity(line) < 0) continue;
     all.arrivals.insert(arrival);
-    for (const get::taken_goods& part : get::removal_in(text_in(stored.old_record.get(), at.taken, line)))
+    for (const get::taken_goods& part : get::removal_in(columns.taken[line]))
       if (record_ptr item = read_of(b.database, T_ITEM, part.item); item && !all.items.contains(part.item))
         all.items[part.item] = {std::move(item), false};
   }
@@ -251,11 +259,11 @@ amount later_document::quantity(int line) const {
   if (bill)
     return scaled_product(bill->quantity(line), pack_of(text_in(r, vb::text::came_as, line)), quantity_one);
   if (at.table == T_JN) return number_in(r, jn::text::quantity, line);
-  return -shipped_quantity(column(r, nv::text::shipped), column(r, nv::text::ordered), line);
+  return -shipped_quantity(columns.shipped, columns.ordered, line);
 }
 
 int later_document::stock_posting(int line) const {
-  return static_cast<int>(number_in(stored.old_record.get(), at.stock_posting, line));
+  return static_cast<int>(columns.stock_postings.number(line));
 }
 
 amount later_document::worth(int line) const {
@@ -266,10 +274,9 @@ amount later_document::worth(int line) const {
 int later_document::other_posting(int line) const {
   const record_buffer* const r = stored.old_record.get();
   if (at.table == T_INVOICE) return static_cast<int>(number_in(r, nv::text::cost_posting, line));
-  const column postings(r, at.stock_posting);
   int last = 0;
-  for (int n = postings.lines(); n; --n) {
-    const auto posting = static_cast<int>(postings.number(n));
+  for (int n = columns.stock_postings.lines(); n; --n) {
+    const int posting = stock_posting(n);
     if (posting && !occ_value(r, at.item, n)) return posting;
     last = std::max(last, posting);
   }
@@ -320,7 +327,7 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
                              (cents ? stock_rule::posted_value : 0);
   // What was short cost what the screen of the sale had shown: as much as the first goods in stock.
   const bool costs_as_shown =
-      at.table == T_INVOICE && change < 0 && !holds_others(get::removal_in(text_in(r, at.taken, line)), item);
+      at.table == T_INVOICE && change < 0 && !holds_others(get::removal_in(columns.taken[line]), item);
   const flag_scope as_shown(current_pws(), flag::first_entry_cost, costs_as_shown);
   invmod(rule, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost,
          cents ? &posted : nullptr, nullptr, 0, &taken);
@@ -377,7 +384,7 @@ std::string later_document::components_that_return(int line) const {
 
 // Other components of a kit stay the ones that it had, or come in as they did.
 std::string later_document::goods_for(int line) const {
-  const std::string before = text_in(stored.old_record.get(), at.taken, line);
+  const std::string before = columns.taken[line];
   get::removal goods = get::removal_in(before);
   const bool is_kit_that_came = !goods.empty() && goods[0].came_in();
   if (is_kit_that_came && (bill || at.table == T_JN))
@@ -416,7 +423,7 @@ costs_of_then::~costs_of_then() {
 void later_document::take_back() {
   take_back_settled(b.database, stored.old_record.get(), at.settled, moved);
   for (const int line : lines) {
-    std::string taken = text_in(stored.old_record.get(), at.taken, line);
+    std::string taken = columns.taken[line];
     const amount cents = worth(line);
     move(line, -1, &cents, taken);
   }

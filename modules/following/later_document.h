@@ -56,6 +56,12 @@ struct costs_of_then {
   std::map<mlDMA, amount> today = {};
 };
 
+// Columns of the stored document that each of its lines is asked for. Those of a sale are empty on others.
+struct stored_columns {
+  stored_columns(const record_buffer*, const document_fields&);
+  column taken, stock_postings, shipped, ordered, kit_codes, prices;
+};
+
 class later_document {
  public:
   later_document(const filing& corrected, const found_document&, const changed_goods&);
@@ -99,6 +105,7 @@ class later_document {
   const changed_goods& changed;
   const amount arrival;
   filing stored;
+  const stored_columns columns;
   record_ptr credited = {};  // the stored sale that a memo credits
   std::optional<receipt> bill = {};
   std::vector<int> lines = {};  // that go back and move again

@@ -1,6 +1,7 @@
 // Whatever is moved, an item's stock is worth what was posted for it, to the cent.
 #include <map>
 #include <random>
+#include <ranges>
 
 #include "get/taken_goods.h"
 #include "tests/fixtures/stock.h"
@@ -436,6 +437,17 @@ TEST_F(stock_value, forgets_a_voided_bill_that_made_up_for_a_shortage) {
   take_back_sale(was_short);
   take_back_sale(last);
   EXPECT_EQ(sell({item, {}, 4 * one}).cents, 4 * 328'00);
+}
+
+TEST_F(stock_value, is_short_as_before_when_a_long_bill_goes_back) {
+  const mlDMA item = item_at_10(), bill = add_partner("V1");
+  sell({item, {}, 300 * one});
+  const amount arrival = get::time_of_arrival();
+  std::vector<line> lines;
+  for (int n = 1; n <= 200; ++n)
+    lines.push_back(receive({item, {}, one, 12'00, bill, get::text_of_entry(arrival + n)}));
+  for (const line& l : lines | std::views::reverse) take_back_receipt(l);
+  EXPECT_EQ(held(item), "-300@10");
 }
 
 TEST_F(stock_value, keeps_nothing_of_a_voided_return_whose_goods_were_sold) {
