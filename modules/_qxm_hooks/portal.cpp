@@ -6,6 +6,7 @@
 #include "bookkit/bookkit.h"
 #include "driver.h"
 #include "get/common.h"
+#include "modules/document/long_numbers.h"
 #include "orders.h"
 #include "platform/windows.h"
 #include "screen/screen.h"
@@ -208,6 +209,7 @@ std::string known_order(const std::string& customers_number, mlDMA customer) {
     for (mlDMA at = orders.is(completed).is(customers_number.c_str()).first(); at; at = orders.next())
       if (const record_ptr r = get::read(T_ORDER, at);
           r && occ_value(r.get(), ko::value::customer, 1) == customer &&
+          has_number(r.get(), ko::text::customers_order, customers_number) &&
           !(fixed_int(r.get(), ko::fixed::flags) & (ko::flags::quoted | ko::flags::voided)))
         return text_in(r.get(), ko::text::number);
   return "";

@@ -9,6 +9,7 @@
 #include "labels.h"
 #include "modules/document/background.h"
 #include "modules/document/finding.h"
+#include "modules/document/long_numbers.h"
 #include "modules/document/payments.h"
 #include "modules/document/records.h"
 #include "modules/document/told_figures.h"
@@ -17,7 +18,6 @@
 #include "tables/cd.h"
 #include "tables/tj.h"
 #include "tables/vb.h"
-#include "vendors_numbers.h"
 
 void start_bill(purchase_block& m) {
   m.is_invoice = true;
@@ -92,7 +92,8 @@ std::vector<mlDMA> with_vendors_number(const purchase_block& m, const std::strin
   key_run run(T_VB, vb::index::vendors_number, number);
   while (const mlDMA found = run.next()) {
     const record_ptr invoice = read_of(m.database, T_VB, found);
-    if (has_vendors_number(invoice.get(), number) && (!vendor || vendor_of(invoice.get()) == vendor))
+    if (has_number(invoice.get(), vb::text::vendors_number, number) &&
+        (!vendor || vendor_of(invoice.get()) == vendor))
       all.push_back(found);
   }
   return all;

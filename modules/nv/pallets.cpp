@@ -1,6 +1,7 @@
 // Pallet tags. An item lists the pallets that hold it, and so does each of its lots, with their quantities. A
 // tag typed on a line fills it from the pallet, a line for each lot.
 #include "lines.h"
+#include "modules/document/long_numbers.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
 
@@ -12,11 +13,12 @@ struct on_pallet {
 };
 
 on_pallet item_on(const std::string& tag) {
-  key_run run(T_ITEM, inventory::index::pallet_tag, tag);
-  const mlDMA address = run.next();
-  const record_ptr item = get::read(T_ITEM, address);
-  if (!item) return {};
-  return {address, number_in(item.get(), inventory::text::pallet_quantity, run.line()) * quantity_one};
+  for (key_run run(T_ITEM, inventory::index::pallet_tag, tag); const mlDMA address = run.next();) {
+    const record_ptr item = get::read(T_ITEM, address);
+    if (is_same_number(text_in(item.get(), inventory::text::pallet_tags, run.line()), tag))
+      return {address, number_in(item.get(), inventory::text::pallet_quantity, run.line()) * quantity_one};
+  }
+  return {};
 }
 
 std::vector<on_pallet> lots_on(const std::string& tag) {
@@ -24,10 +26,11 @@ std::vector<on_pallet> lots_on(const std::string& tag) {
   std::vector<on_pallet> lots;
   for (key_run run(T_AUX, inventoryaux::index::pallet_tag, tag); lots.size() < most_lots;) {
     const mlDMA address = run.next();
+    if (!address) break;
     const record_ptr lot = get::read(T_AUX, address);
-    if (!lot) break;
-    lots.push_back(
-        {address, number_in(lot.get(), inventoryaux::text::pallet_quantity, run.line()) * quantity_one});
+    if (is_same_number(text_in(lot.get(), inventoryaux::text::pallet_tags, run.line()), tag))
+      lots.push_back(
+          {address, number_in(lot.get(), inventoryaux::text::pallet_quantity, run.line()) * quantity_one});
   }
   return lots;
 }

@@ -5,8 +5,8 @@
 #include "bookkit/bookkit.h"
 #include "get/journals.h"
 #include "get/row_list.h"
-#include "modules/buying/vendors_numbers.h"
 #include "modules/document/finding.h"
+#include "modules/document/long_numbers.h"
 #include "payment.h"
 #include "tables/gl.h"
 #include "tables/nv.h"
@@ -186,7 +186,8 @@ mlDMA find_invoice(const payment_block& b, const std::string& number) {
   key_run run(kind.invoices.table, kind.invoices.partners_index, number);
   while (const mlDMA at = run.next())
     if (const owed_invoice invoice(kind, b.database, at);
-        invoice.partner() == b.at.name.link() && has_vendors_number(invoice.record.get(), number))
+        invoice.partner() == b.at.name.link() &&
+        has_number(invoice.record.get(), vb::text::vendors_number, number))
       return at;
   return own;
 }

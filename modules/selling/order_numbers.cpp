@@ -1,19 +1,24 @@
 // The customer's own order number, by which a document is found again.
 #include "alerts/choices.h"
 #include "modules/document/finding.h"
+#include "modules/document/long_numbers.h"
 #include "screen/screen.h"
 #include "selling.h"
+#include "tables/ko.h"
+#include "tables/nv.h"
 
 namespace {
 
 constexpr int number_segment = 2;  // behind the flag that tells whether the document is paid or completed
 
 mlDMA other_with(const sale_block& m, const customers_numbers& of, const std::string& number) {
+  const int own = of.table == T_ORDER ? ko::text::customers_order : nv::text::customers_order;
   for (const std::uint64_t done : {0, 1}) {
     key_run run(of.table, of.index, done);
     run.start_at(number_segment, number);
     for (mlDMA found; (found = run.next()) && run.holds(number_segment, number);)
-      if (found != m.doc_address) return found;
+      if (found != m.doc_address && has_number(read_of(m.database, of.table, found).get(), own, number))
+        return found;
   }
   return 0;
 }

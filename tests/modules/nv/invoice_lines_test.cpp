@@ -727,6 +727,30 @@ TEST_F(invoice_entry, goods_that_come_back_are_picked_from_what_was_sold) {
       "");
 }
 
+// Keys hold 10 characters of a tag, and 20 of an order's number.
+TEST_F(invoice_entry, long_numbers_are_told_apart) {
+  using aux = inventoryaux::text;
+  change(item("CORN"), {{it::pallet_tags, "PALLET2026001;PALLET2026002"}, {it::pallet_quantity, "6;5"}});
+  change(find(T_AUX, "L101"), {{aux::pallet_tags, "PALLET2026001"}, {aux::pallet_quantity, "6"}});
+  change(find(T_AUX, "L102"), {{aux::pallet_tags, "PALLET2026002"}, {aux::pallet_quantity, "5"}});
+  EXPECT_EQ(on_invoice(R"(
+    enter MILLER | PO-2026-LINCOLN-SCHOOLS-1
+    click Costs
+    click #0
+    enter PALLET2026002
+    expect QO:1 = 5
+    expect IN:1 = CORN.L102
+    press F10
+    enter MILLER | PO-2026-LINCOLN-SCHOOLS-2 | 1 | SHOVEL
+    expect IN:1 = SHOVEL
+    go BQ
+    enter PO-2026-LINCOLN-SCHOOLS-1
+    message Customer BQ number has been used
+    answer N
+  )"),
+            "");
+}
+
 TEST_F(invoice_entry, a_pallet_fills_a_line_for_each_lot) {
   using aux = inventoryaux::text;
   change(item("CORN"), {{it::pallet_tags, "PAL100;PAL101;PAL102"}, {it::pallet_quantity, "10;5;7"}});
