@@ -191,14 +191,14 @@ static bool add_agronomy_data(const std::filesystem::path& from, const std::file
 }
 
 // `sample`: the folder of the texts, beside that of the programs.
-static std::string fill_with_sample(const std::string& path, const char* sample) {
+static std::string fill_with_sample(const std::string& path, const char* sample, bool worked) {
   const std::string programs = program_folder();
   if (kelopen(path.c_str()) != company_slot || !take_family(company_slot, from_utf8(programs)))
     return "It can't be opened.";
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
   const std::string texts = programs + "../" + sample;
-  std::string fault = fill_company(texts);
+  std::string fault = fill_company(texts, worked);
   const std::filesystem::path folder = std::filesystem::path(to_utf8(path)).parent_path();
   if (fault.empty() &&
       (!add_reports(programs + "../company/reports", folder) || !add_files(texts + "/files", folder)))
@@ -221,7 +221,7 @@ static bool make_first_records(int db) {
 }
 
 // It gets its name when it is whole. `sample`: null leaves it empty.
-static int make_company(const char* folder, const char* family, const char* sample) {
+static int make_company(const char* folder, const char* family, const char* sample, bool worked = false) {
   std::filesystem::path place = std::filesystem::absolute(folder).lexically_normal();
   if (!place.has_filename()) place = place.parent_path();
   const std::string file = place / "company.dat", draft = place / "company.new", name = place.filename();
@@ -243,7 +243,7 @@ static int make_company(const char* folder, const char* family, const char* samp
     made = kelclose(db) && made;
   }
   std::string fault;
-  if (made && sample) in_one_run([&] { return (fault = fill_with_sample(path, sample)).empty(); });
+  if (made && sample) in_one_run([&] { return (fault = fill_with_sample(path, sample, worked)).empty(); });
   say_messages();
   if (!fault.empty()) std::printf("%s\n", fault.c_str());
   made = made && fault.empty() && disk_rename(path.c_str(), from_utf8(file.c_str()).c_str());
@@ -275,7 +275,7 @@ static int make_sample_company(const char* folder, const company_kind& kind) {
   return make_company(folder, kind.family, kind.texts);
 }
 static int make_worked_company(const char* folder, const company_kind& kind) {
-  if (const int result = make_sample_company(folder, kind)) return result;
+  if (const int result = make_company(folder, kind.family, kind.texts, true)) return result;
   std::printf("Its people are filing the work of three months...\n");
   std::fflush(stdout);
   const std::string fault =

@@ -225,12 +225,17 @@ void take_tax_place(const row& r) {
   must(put_tax_places(db, all));
 }
 
-// Of this year, or of one before.
+// When its people begin to work: work.script starts then.
+int first_day_of_work() { return today() - 13 * 7; }
+
+bool will_be_worked = false;
+
+// The books open with this year; or in January already with last year, where its people have worked since
+// October. Or so many years before.
 std::uint16_t opening_day(int years_before = 0) {
-  const std::time_t now = std::time(nullptr);
-  std::tm local;
-  localtime_r(&now, &local);
-  return date_text_to_day(("0101" + std::to_string(local.tm_year + 1900 - years_before)).c_str());
+  char date[20];
+  date_day_to_mmddyyyy(static_cast<std::uint16_t>(will_be_worked ? first_day_of_work() : today()), date);
+  return date_text_to_day(("0101" + std::to_string(std::atoi(date + 4) - years_before)).c_str());
 }
 
 // They hold until others come.
@@ -239,9 +244,6 @@ void take_exchange_rate(const row& r) {
   all.push_back({r["CURRENCY"], date_text_to_day("01012026"), amount_of(r["RATE"], rate_decimals)});
   must(put_exchange_rates(db, all));
 }
-
-// When its people begin to work: work.script starts then.
-int first_day_of_work() { return today() - 13 * 7; }
 
 // Whoever does a kind of work may open, file, change and void all of it; deleting and overriding he may not.
 void take_user(const row& r) {
@@ -364,7 +366,9 @@ void take_months(const row& r) {
   }
 }
 
-void take_budget(const row& r) { must(put_budget(r["NAME"], r["ACCOUNT"], parted(r["MONTHS"], ';'))); }
+void take_budget(const row& r) {
+  must(put_budget(r["NAME"], r["ACCOUNT"], parted(r["MONTHS"], ';'), opening_day()));
+}
 
 // ITEM or ITEM.MARK. The stock and its value in the books begin together.
 void take_stock(const row& r) {
@@ -453,7 +457,8 @@ struct file_reader {
 
 }
 
-std::string fill_company(const std::string& folder) {
+std::string fill_company(const std::string& folder, bool worked) {
+  will_be_worked = worked;
   std::error_code failed;
   std::set<std::filesystem::path> files;
   for (const auto& entry : std::filesystem::directory_iterator(folder, failed))

@@ -212,11 +212,11 @@ void begin_another() {
 
 }
 
-bool put_budget(const std::string& name, const std::string& account,
-                const std::vector<std::string>& planned) {
+bool put_budget(const std::string& name, const std::string& account, const std::vector<std::string>& planned,
+                std::uint16_t first_day) {
   budget b{.name = name};
   defaccount(account.c_str(), &b.account);
-  std::vector<period> all = months_from(first_of_year(today()));
+  std::vector<period> all = months_from(first_day);
   for (std::size_t n = 0; n < all.size() && !planned.empty(); ++n)
     all[n].planned = planned[std::min(n, planned.size() - 1)];
   return b.account.account && write(b, all);

@@ -21,8 +21,9 @@ std::uint16_t months_later(std::uint16_t day, int months);  // the 31st may beco
 // empty: as the form says.
 void ask_statement(std::uint64_t form, std::uint16_t last_day, const std::string& centres);
 
-// What is planned for an account, or one of its centres ("6010.10"), month by month of the year that today is
-// in. In whole dollars, credits below 0. One amount stands for all months.
-bool put_budget(const std::string& name, const std::string& account, const std::vector<std::string>& months);
+// What is planned for an account, or one of its centres ("6010.10"), month by month from that day on. In
+// whole dollars, credits below 0. One amount stands for all months.
+bool put_budget(const std::string& name, const std::string& account, const std::vector<std::string>& months,
+                std::uint16_t first_day);
 
 void statement_done();  // told when a statement's storage was released; nothing hangs on it
