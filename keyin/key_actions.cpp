@@ -5,7 +5,9 @@
 #include "markup.h"
 #include "platform/windows.h"
 #include "screen/screen.h"
+#include "slotio/items.h"
 #include "slotio/slotio.h"
+#include "textops/textops.h"
 
 namespace {
 
@@ -212,6 +214,22 @@ int delete_to_end(editing& e) {
   return field_event::changed;
 }
 
+// What was typed goes first, and what stood there comes back; the whole line only when nothing was typed.
+int take_back(editing& e) {
+  PWS* const task = e.task;
+  const bool typed = &e.in == &task->input && task->has(flag::changed);
+  const std::string before = typed ? text_in(0, task->curprompt, line_of(task, e.in)) : e.in.text;
+  if (before == e.in.text) return field_event::delete_line;
+  text_copy_max(e.in.text, before.c_str(), longest_text);
+  e.put_caret(e.length());
+  e.behind_point = false;
+  e.block.forget_refused();
+  *e.block.closed_parts = 0;
+  select_text(e, 0, e.length());
+  task->lower(flag::changed);
+  return field_event::caret_moved;
+}
+
 // Clipboard and modes --------------------------------------------------------------------------------------
 
 int cut(editing& e) {
@@ -353,7 +371,7 @@ constexpr key_action key_actions[] = {
     {ctrl('V'), 0, insert_clipboard, true},
     {ctrl('X'), 0, cut},
     {ctrl('Y'), 0, delete_to_end, true},
-    {ctrl('Z'), field_event::delete_line, nullptr, true},
+    {ctrl('Z'), 0, take_back, true},
     {key::esc, field_event::esc, nullptr},
 };
 

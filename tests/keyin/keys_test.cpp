@@ -484,6 +484,27 @@ TEST_F(keys, a_calculation_belongs_to_its_field) {
   EXPECT_EQ(column("DT"), "3112");
 }
 
+TEST_F(keys, what_was_typed_is_taken_back_before_its_line_goes) {
+  enter_lines();
+  type("7");
+  press("Ctrl+Z");
+  press("Return");
+  EXPECT_EQ(column("QO"), "1;2;3");
+  go("DT");
+  press("Ctrl+A");
+  type("123126");
+  press("Return");
+  go("DT");
+  press("Ctrl+A");
+  type("1/5");
+  press("Ctrl+Z");
+  press("Return");
+  EXPECT_EQ(column("DT"), "12312026");
+  go("QO");
+  press("Ctrl+Z");
+  EXPECT_EQ(column("QO"), "2;3");
+}
+
 TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   enter_lines();
   press("Down");
