@@ -47,6 +47,7 @@ struct editing {
   field_picture picture;
   bool first_key = true;      // of this entry
   bool behind_point = false;  // the caret stands behind the point of a number, not before it
+  bool typed_point = false;   // also where the company's amounts need none
 
   int length() const { return static_cast<int>(std::strlen(in.text)); }
   int caret() const { return in.caret - 1; }
@@ -97,7 +98,8 @@ void follow_drag(PWS*, inp_vals&);  // the mouse selects
 
 // Changes of several lines are drafted first, and made only when all of them can be (line_changes.cpp).
 struct line_draft {
-  explicit line_draft(editing& e) : e(e), caret(e.caret()), behind_point(e.behind_point) {}
+  explicit line_draft(editing& e)
+      : e(e), caret(e.caret()), behind_point(e.behind_point), typed_point(e.typed_point) {}
   bool change(int line, const std::function<bool(editing&)>& how);  // gives what `how` gives
   void erase(const text_range&);
   void make();
@@ -105,7 +107,7 @@ struct line_draft {
   editing& e;
   std::map<int, std::string> lines;
   int caret;  // in the current line
-  bool behind_point;
+  bool behind_point, typed_point;
 };
 int walk_on(editing&);  // in a list the cursor visits each of them. Not 0: the field_event that leads on
 

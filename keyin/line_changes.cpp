@@ -27,13 +27,14 @@ bool line_draft::change(int line, const std::function<bool(editing&)>& how) {
   inp_vals in = e.in;
   in.text = text;
   const bool first_key = e.first_key && drafted == lines.end();
-  editing other{e.task, in, e.block, e.picture, first_key, current && behind_point};
+  editing other{e.task, in, e.block, e.picture, first_key, current && behind_point, current && typed_point};
   other.put_caret(current ? caret : 0);
   const bool done = how(other);
   lines[line] = text;
   if (current) {
     caret = other.caret();
     behind_point = other.behind_point;
+    typed_point = other.typed_point;
   }
   return done;
 }
@@ -44,6 +45,7 @@ void line_draft::make() {
   if (const auto own = lines.extract(current)) std::strcpy(e.in.text, own.mapped().c_str());
   e.put_caret(caret);
   e.behind_point = behind_point;
+  e.typed_point = typed_point;
   drop_selection(task);
   std::erase_if(lines, [&](const auto& line) { return line.second == text_of_line(e, line.first); });
   if (lines.empty()) return;

@@ -25,7 +25,7 @@ struct number {
 };
 
 bool by_point(const editing& e) {
-  return decimals_of(e.in, e.picture) && !get_global_record()->implied_decimals;
+  return decimals_of(e.in, e.picture) && (e.typed_point || !get_global_record()->implied_decimals);
 }
 
 number read_number(const editing& e) {
@@ -60,6 +60,7 @@ bool write_number(editing& e, const number& n) {
   std::memcpy(e.in.text, text.c_str(), text.size() + 1);
   e.put_caret(n.signs() + n.at + (n.behind_point ? static_cast<int>(n.whole.size()) : 0));
   e.behind_point = n.behind_point;
+  if (text.empty()) e.typed_point = false;
   return true;
 }
 
@@ -94,6 +95,15 @@ int type_behind_whole_number(editing& e, char c) {
   return outcome::typed;
 }
 
+// As on a calculator: 12.5 is 12.50 and not 1.25, though 1250 would do. False: its digits weren't just typed.
+bool take_typed_point(editing& e, number* n) {
+  if ((e.first_key && *e.in.text) || e.caret() < e.length()) return false;
+  e.typed_point = true;
+  n->whole.erase(0, n->whole.find_first_not_of('0'));
+  n->decimals.assign(decimals_of(e.in, e.picture), '0');
+  return true;
+}
+
 }
 
 int type_digit(editing& e, char c) {
@@ -107,7 +117,7 @@ int type_digit(editing& e, char c) {
   if (is_sign(e, c)) {
     n.sign.assign(n.sign[0] != c, c);
   } else if (c == '.') {
-    if (!by_point(e) || n.behind_point) return outcome::refused;
+    if (n.behind_point || (!by_point(e) && !take_typed_point(e, &n))) return outcome::refused;
     n.behind_point = true;
     n.at = 0;
   } else if (!is_digit(c)) {

@@ -356,6 +356,12 @@ TEST(editor, takes_digits_from_the_right_where_the_company_likes_it) {
                {"12345678", "9", "123456789"},  // and is refused
                {"100500", "<home><del>2", "200500"},
                {"-05", "<bs>6", "-06"},
+               {"", "12.5", "1250"},  // as a calculator takes it
+               {"", "12.", "1200"},
+               {"", "5.25<bs><bs><bs><bs>1250", "1250"},
+               {"", ".5", "50"},
+               {"1250", ".", "1250"},
+               {"", "1250<left><left>.", "1250"},
                {"-05", "<bs><bs>", ""}};
   for (const auto& c : cases) {
     field f(">###,###.##", c.before, field_flag::numeric | field_flag::two_decimals);
