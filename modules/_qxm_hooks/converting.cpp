@@ -275,10 +275,25 @@ bool lacks_goods(const driven_screen& nv) {
   return false;
 }
 
+// The customer wants none of it any more, or another nursery grows it all.
+bool has_nothing_of_ours(const conversion& c) {
+  const record_buffer* r = c.order.get();
+  for (int line = 1, last = occ_count(r, ko::text::description); line <= last; ++line) {
+    const std::string ordered = text_in(r, ko::text::ordered, line);
+    const amount open =
+        ordered.empty() ? number_in(r, ko::text::unit_price, line) : quantity_of(ordered.c_str());
+    if (open && is_grown_here(r, line)) return false;
+  }
+  return true;
+}
+
 // Before anything is made. "": it can be.
 std::string why_not(conversion& c) {
   const record_ptr before = standing_invoice(c);
-  if (!before) return "";
+  if (!before)
+    return has_nothing_of_ours(c)
+               ? "There is nothing of ours to invoice on order " + with_backslashes(c.number) + "."
+               : "";
   c.invoice = text_in(before.get(), nv::text::number);
   c.was_billed = true;
   if (!c.wants(make_anew) || !is_paid(before.get())) return "";
@@ -337,18 +352,6 @@ std::string renew_invoice(conversion& c) {
   return nv.file(renew, &ic, keep)
              ? ""
              : "Invoice " + c.invoice + " stays as it was: it can't be made anew.\n" + nv.why();
-}
-
-// The customer wants none of it any more.
-bool is_cancelled(const conversion& c) {
-  const record_buffer* r = c.order.get();
-  for (int line = 1, last = occ_count(r, ko::text::description); line <= last; ++line) {
-    const std::string ordered = text_in(r, ko::text::ordered, line);
-    const amount open =
-        ordered.empty() ? number_in(r, ko::text::unit_price, line) : quantity_of(ordered.c_str());
-    if (open && is_grown_here(r, line)) return false;
-  }
-  return true;
 }
 
 // "": it is void, and nothing stays built for it.
@@ -588,7 +591,8 @@ static void convert(conversion& c) {
     why = why_not(c);
   }
   if (why.empty()) spare_corrections(c);
-  const bool renews = why.empty() && c.was_billed && c.wants(make_anew), goes = renews && is_cancelled(c);
+  const bool renews = why.empty() && c.was_billed && c.wants(make_anew),
+             goes = renews && has_nothing_of_ours(c);
   if (goes)
     why = void_invoice(c);
   else if (renews)

@@ -856,6 +856,10 @@ TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
                          "click Nurseries\ngo NU:1\nenter FASTLANE\ngo NU:3\nenter FASTLANE\nclick Order"),
             "");
   EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 168'00}}));
+  EXPECT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-6 | 0 | CARN-RED\nclick Nurseries\ngo NU:1\n"
+                         "enter FASTLANE\nclick Order",
+                         "nothing of ours to invoice on order 2002"),
+            "");
 }
 
 // One customer gets them on the same invoice. Their boxes have the labels of whoever packs them.
