@@ -144,6 +144,7 @@ void take_star_back(PWS* task) {
   put_into_field(task, task->before_text);
   set_edit_text(task, task->before_text);
   task->lower(flag::changed);
+  task->lower(flag::picked);
   task->raise(flag::jump);
 }
 

@@ -24,7 +24,7 @@ int drill_to() {
 template <class look_up>
 void look_up_value(look_up find) {
   PWS* const task = current_pws();
-  const bool looks_around = star_typed(task, 0) && !*task->edit_text && *task->before_text;
+  const bool looks_around = star_typed(task, 0) && !*task->edit_text;
   const mlDMA found = find();
   if (leaves_by_key(task) && !task->has(flag::changed)) return;
   if (!found && looks_around) return take_star_back(task);

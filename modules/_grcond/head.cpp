@@ -160,10 +160,11 @@ int number_field() {
   sheet_block& m = current_sheet();
   if (!m.screen || is_abandoned()) return 0;
   if (star_typed()) {
-    if (m.screen->mode != receiving)
+    take_star_back();
+    if (m.screen->mode == receiving)
+      continue_receiver(m, pick_receiver(m, m.at.contract.link(), true));
+    else
       browse_documents(m, browse::list);
-    else if (!continue_receiver(m, pick_receiver(m, m.at.contract.link(), true)))
-      take_star_back();
     return 0;
   }
   const std::string typed = get::trimmed(current_pws()->edit_text);

@@ -93,7 +93,7 @@ int template_field() {
     if (listed) take_star_back(m);
     return 0;
   }
-  const record_ptr sheet = template_in(m.at.template_name);
+  const record_ptr sheet = template_in(m, m.at.template_name);
   if (!sheet) return 0;
   const mlDMA address = head_of(sheet.get())->address;
   if (listed) m.at.template_name.put(names_of_sheet(sheet.get()));

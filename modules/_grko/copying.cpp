@@ -651,6 +651,14 @@ int CustContract() {
   if (current_pws()->reqevent == field_event::delete_line) return 0;
   const auto typed = document_typed(m);
   if (!typed) return 0;
+  const bool listed = typed->ends_with('*');
+  const mlDMA found =
+      listed ? pick_contract(m, line)
+             : get::find_exact(T_SALES_CONTRACT, sales_contract::index::number, get::upper(*typed));
+  if (!found && listed) {
+    take_star_back(m);
+    return 0;
+  }
   const mlDMA wrong = m.doc_address ? 0 : m.own.contract.link(line);
   leave_sales_contract(m, line);
   m.left_contracts->erase(number_of_line(m, line));  // whoever takes it off means that
@@ -658,17 +666,13 @@ int CustContract() {
     add_up_order(m);
     return 0;
   }
-  const bool listed = typed->ends_with('*');
-  const mlDMA found =
-      listed ? pick_contract(m, line)
-             : get::find_exact(T_SALES_CONTRACT, sales_contract::index::number, get::upper(*typed));
   if (found) {
     take_contract(m, found, wrong, line);
     add_up_order(m);  // refused, it has left the list's price
     return 0;
   }
   add_up_order(m);  // the former one's price has gone
-  if (!listed) show_alert(alert::plain, "Contract not found");
+  show_alert(alert::plain, "Contract not found");
   m.own.contract.put("", line);
   m.own.contract.go(line);
   return 0;

@@ -14,6 +14,7 @@ int number_field() {
   blend_block& m = current_blend();
   if (!m.screen || is_abandoned()) return 0;
   if (star_typed()) {
+    take_star_back();
     browse_documents(m, browse::list);
     return 0;
   }

@@ -139,7 +139,7 @@ int names_field() {
   const std::string name = first_of(m.at.names.text());
   const bool is_same = get::upper(name) == get::upper(first_of(current_pws()->before_text));
   if (has_lines && !listed && is_same) return 0;
-  if (const record_ptr sheet = template_in(m.at.names, true)) {
+  if (const record_ptr sheet = template_in(m, m.at.names, true)) {
     const mlDMA address = head_of(sheet.get())->address;
     if (listed) m.at.names.put(names_of_sheet(sheet.get()));
     if (has_lines && address == m.begun_like) return 0;  // named once more

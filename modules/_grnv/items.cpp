@@ -158,7 +158,7 @@ int item_field() {
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.at.lot().link(line);
   const typed_cells his({m.own.fee, m.own.cost_account, m.own.stock_account, m.at.vat}, line);
   const bool is_scanned = *task->edit_text == '.';  // then it is a whole package
-  if (may_change(m)) renew_words(m, line);
+  if (!star_typed() && may_change(m)) renew_words(m, line);
   const bool moves_stock = !(typed_letters(m) & invoice_flag::not_posted);
   if (!take_sold_seed(
           m, line,

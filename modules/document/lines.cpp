@@ -101,7 +101,8 @@ void take_star_back(document_block& b) {
 
 bool may_change(document_block& b) {
   PWS* task = current_pws();
-  before_list = {star_typed() ? &b : nullptr,
+  const bool opens_list = star_typed() || std::string_view(task->edit_text).ends_with('*');
+  before_list = {opens_list ? &b : nullptr,
                  {task->curprompt},
                  b.stored_loaded,
                  b.changed,

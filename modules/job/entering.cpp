@@ -97,6 +97,7 @@ void other_job_typed(job_block& b, field at, const std::string& typed) {
   const mlDMA found = wanted.empty() ? 0
                                      : get::find_job(wanted, is_master ? account_look_up::every_job
                                                                        : account_look_up::class_jobs);
+  if (!found && typed.ends_with('*')) return take_star_back(b);
   const record_ptr job = read_of(b.database, T_JOB, found);
   const char* why = job && is_master ? why_no_master(b, job.get()) : nullptr;
   if (is_master) master_changed(b, at.link(), why ? nullptr : job.get());
@@ -106,14 +107,15 @@ void other_job_typed(job_block& b, field at, const std::string& typed) {
     get::set_edit_text(current_pws(), "");
     if (why) show_alert(alert::refusal, why);
     if (!wanted.empty()) at.go();
-    return;
+  } else {
+    if (is_master)
+      put_master(b, job.get());
+    else
+      at.put_linked(wanted, found);
+    get::set_edit_text(current_pws(), at.text());
+    current_pws()->lower(flag::jump);
   }
-  if (is_master)
-    put_master(b, job.get());
-  else
-    at.put_linked(wanted, found);
-  get::set_edit_text(current_pws(), at.text());
-  current_pws()->lower(flag::jump);
+  document_edited(b);
 }
 
 // The customer
@@ -175,17 +177,19 @@ void put_owner(const job_block& b, mlDMA owner) {
   owner_changed(b, before);
 }
 
-bool may_edit(job_block& b) {
-  const PWS* task = current_pws();
-  if (task->has(flag::changed) && !b.stored_loaded && b.doc_address && is_closed(b.working_record)) {
-    show_alert(alert::plain, "Job is closed. Re-open to edit.");
-    show_document(b, b.doc_address);
-    current_pws()->raise(flag::jump);
-    stop_funcs();
+// A closed one stays as it is.
+static bool refuses_edit(job_block& b) {
+  PWS* const task = current_pws();
+  if (!task->has(flag::changed) || b.stored_loaded || !b.doc_address || !is_closed(b.working_record))
     return false;
-  }
-  return may_change(b);
+  show_alert(alert::plain, "Job is closed. Re-open to edit.");
+  show_document(b, b.doc_address);
+  task->raise(flag::jump);
+  stop_funcs();
+  return true;
 }
+
+bool may_edit(job_block& b) { return !refuses_edit(b) && may_change(b); }
 
 bool begin_edit(job_block& b) {
   if (!b.stored_loaded && b.doc_address && is_closed(b.working_record)) {
@@ -220,7 +224,6 @@ int number_field() {
       own_number_typed(b, typed);
   } else if (may_edit(b)) {
     other_job_typed(b, at, typed);
-    document_edited(b);
   }
   return 0;
 }
@@ -230,7 +233,7 @@ int name_field() {
   const field at{current_pws()->curprompt};
   const bool is_owner = at == b.at.owner;
   const mlDMA before = at.link();
-  if (!may_edit(b) || !look_up_name(b, name_kind::any)) return 0;
+  if (refuses_edit(b) || !look_up_name(b, name_kind::any)) return 0;
   b.name_refused = {};
   const record_ptr who = read_of(b.database, T_NAME, at.link());
   const bool refused = (!who && !at.empty()) || (who && is_owner && !takes_owner(b, who.get()));
@@ -251,7 +254,7 @@ int account_field() {
   const field at{current_pws()->curprompt};
   const bool is_centre = at == b.at.centres;
   composite_account a;
-  if (!may_edit(b) ||
+  if (refuses_edit(b) ||
       !look_up_account(b, b.account_refused,
                        look_up::empty_ok | (is_centre ? account_look_up::only_centres : 0), a))
     return 0;

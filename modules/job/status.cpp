@@ -127,6 +127,10 @@ int sub_job_field() {
   }
   std::string wanted = typed.substr(typed.starts_with('+'));
   const mlDMA found = get::find_job(wanted, account_look_up::every_job);
+  if (typed.ends_with('*') && !found) {
+    take_star_back(b);
+    return 0;
+  }
   const record_ptr sub = read_of(b.database, T_JOB, found);
   const char* why = sub ? why_no_sub_job(b, sub.get()) : nullptr;
   if (!sub || why) {

@@ -135,7 +135,7 @@ void open_paper(seed_sale_block& m) {
   if (star_typed()) {
     char path[1000] = "";
     take_star_back();
-    if (!document_edited(m) || !choose_file(file_choice::existing, "PDF", path, sizeof path - 1)) return;
+    if (!choose_file(file_choice::existing, "PDF", path, sizeof path - 1) || !document_edited(m)) return;
     m.at.pdf.put(path, line);
     return;
   }

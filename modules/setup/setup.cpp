@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
 #include "exports.h"
+#include "get/common.h"
 #include "get/named_accounts.h"
 #include "global_record.h"
 #include "platform/heaps.h"
@@ -60,24 +61,15 @@ int keep_lines() {
   return 0;
 }
 
-// The button of a field asks as '*' does. What the look-up refuses leaves the field without a record.
+// What the look-up refuses leaves the field without a record.
 void look_up_in_field(const std::function<mlDMA()>& find) {
   PWS* const task = current_pws();
   const field here{task->curprompt};
-  const int line = std::max<int>(task->curline, 1);
-  const bool by_button = task->reqevent == field_event::open_list;
-  const std::string before = here.text(line);
   if (task->reqevent == field_event::esc) return;
-  const flag_scope only_picks(task, flag::no_add_question, by_button);
-  if (by_button) {
-    text_copy_max(task->edit_text, "*", 1);
-    task->reqevent = field_event::enter;
-    task->input.exit_key = 0;
-  }
-  const mlDMA found = *task->edit_text || task->input.exit_key == '*' ? find() : 0;
-  if (!by_button || found) return here.put_link(found, line);
-  here.put(before, line);  // the list was closed without a choice
-  text_copy_max(task->edit_text, before.c_str(), sizeof task->edit_text - 1);
+  const bool listed = get::star_typed(task, 0);
+  const mlDMA found = *task->edit_text || listed ? find() : 0;
+  if (!found && listed) return get::take_star_back(task);
+  here.put_link(found, std::max<int>(task->curline, 1));
 }
 
 int account() {

@@ -192,7 +192,7 @@ bool may_change_exported(const document_block&);                     // asks
 
 // Templates are sheets that are found by their names, "CLEAN ALF". The one whose name was typed into the
 // field, or that was picked from a list; null: none. With /F behind the name any sheet serves that has one.
-record_ptr template_in(field names, bool for_blends = false);
+record_ptr template_in(document_block&, field names, bool for_blends = false);
 std::string names_of_sheet(const record_buffer*);           // "CLEAN ALF,CLEAN 2"
 bool adds_to_line(const sheet_fields&, const sheet_line&);  // that stands there with the same variety
 // What a template, bill or mix has brought goes in when that was the wrong one, unless the sheet has been

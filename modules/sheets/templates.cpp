@@ -51,7 +51,7 @@ std::string names_of_sheet(const record_buffer* sheet) {
   return names;
 }
 
-record_ptr template_in(field names, bool for_blends) {
+record_ptr template_in(document_block& m, field names, bool for_blends) {
   const bool listed = star_typed();
   std::string typed = get::trimmed(get::before(names.text(), ','));
   const bool any = get::upper(typed).ends_with("/F");
@@ -59,7 +59,7 @@ record_ptr template_in(field names, bool for_blends) {
   if (typed.empty() && !listed) return nullptr;
   const int db = current_database();
   record_ptr sheet = read_of(db, T_PROCESS, pick_template(db, typed, listed, for_blends, any));
-  if (!sheet && listed) take_star_back();
+  if (!sheet && listed) take_star_back(m);
   return sheet;
 }
 

@@ -300,4 +300,39 @@ expect AC:2 = 4040)"),
             "");
 }
 
+TEST(look_ups, change_nothing_when_a_list_is_closed_without_a_choice) {
+  EXPECT_EQ(sample_company().play(R"(open NV
+enter BAKER | | 2 | SHOVEL
+press F10
+press F2
+go AC:1
+type *
+press Esc
+go IN:1
+type *
+press Esc
+go KO
+type *
+message Customer has no open orders
+answer
+expect @ = Select:
+press F9
+expect menu
+open JOB
+enter J100-1
+go MJ
+type *
+press Esc
+expect MJ = J100
+press F9
+expect menu
+open DEFAULTS
+go AC:1
+type *
+press Esc
+expect AC:1 = 1100
+press F9
+expect menu)"),
+            "");
+}
 }

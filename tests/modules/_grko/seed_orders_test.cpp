@@ -1020,6 +1020,17 @@ TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_desk, keeps_the_contract_when_the_list_of_contracts_is_closed) {
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate | N\npass carried forward\n"
+                         "open SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo VARIETY\n"
+                         "enter SOY24\ngo QUANTITY\nenter 100\ngo UNIT\nenter U\ngo PRICE\nenter 55\n"
+                         "press F10\nexpect CODE empty\npress F9\nopen KO\nenter RUSK\ngo OQ:1\n"
+                         "enter 10 | SOY24.24-01\nclick Shipping\ngo CC:1\nenter SC-1\n"
+                         "go CC:1\ntype *\npress Esc\nexpect CC:1 = SC-1\nclick Order\n"
+                         "expect UP:1 = 55.0000\n"),
+            "");
+}
+
 // The quotation was for RUSK, whose sales go to 4020.
 TEST_F(seed_desk, posts_an_order_to_the_account_of_the_customer_who_is_corrected) {
   EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate a discount | N\nopen QUOTE\n"
