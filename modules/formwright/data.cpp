@@ -537,6 +537,8 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
   if (words.messages.empty() && is_formula(words, text) && !script_compile(s.database, t.text.c_str(), 3))
     words.messages.push_back("This can't be reckoned: " + text +
                              (text.ends_with('%') ? ". Write 10 / 100 for 10%." : ""));
+  if (std::string fault = fault_of_compared_days(words, text); !fault.empty())
+    words.messages.push_back(std::move(fault));
   if (const int with = compared_data(prompt)) {
     put_screen_text(with, line, as_compared(screen_text(with, line), text));
     const report_definition d = definition_on_screen();

@@ -596,6 +596,24 @@ std::string with_days_quoted(const std::string& text) {
   return all;
 }
 
+std::string fault_of_compared_days(const data_words& words, const std::string& text) {
+  const std::string marked = mark_references(words, text);
+  std::string fault;
+  for (std::size_t at = 0; fault.empty() && (at = marked.find('$', at)) != marked.npos;) {
+    const std::string reference = marked.substr(at, length_of_item(marked, at)),
+                      before = trimmed(marked.substr(0, at));
+    const bool is_subtracted = before.ends_with('-');  // between two days lies a number of them
+    at += reference.size();
+    const std::size_t sign = std::min(marked.find_first_not_of(' ', at), marked.size()),
+                      from = std::min(marked.find_first_not_of("<>=# ", sign), marked.size()),
+                      end = marked.find_first_not_of("0123456789/", from);
+    data_words quiet = words;
+    if (!is_subtracted && marked.substr(sign, from - sign).find_first_of("<>=#") != marked.npos)
+      fault = value_fault(marked.substr(from, end - from), translate(quiet, reference).mask);
+  }
+  return fault;
+}
+
 // Behind its point.
 static int decimals_typed(const std::string& mask) {
   const std::size_t point = mask.rfind('.');

@@ -70,6 +70,7 @@ std::string shape_of_typed(const data_words&, const report_definition&, const st
 // What a date is compared with must be one: else it's before all days, and the report shows everything. And
 // an amount of 500,50 isn't 50050.
 std::string value_fault(const std::string& text, const std::string& shape);  // empty: it is sound
+std::string fault_of_compared_days(const data_words&, const std::string& text);  // "DATE OF NV >= 12/29"
 
 // "DATE OF NV > 30", but for what stands in further brackets. "->" leads from file to file.
 bool compares(const std::string& text);
