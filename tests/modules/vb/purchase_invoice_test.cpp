@@ -742,8 +742,8 @@ TEST_F(purchase, tells_long_numbers_of_a_vendor_apart) {
       company.play("open VB\nenter IRONWOOD | " + numbers + "1 | 2 | SHOVEL\ngo UP:1\nenter 10.00\n" + filed +
                    "enter IRONWOOD | " + numbers + "2 | 3 | SHOVEL\ngo UP:1\nenter 10.00\n" + filed +
                    "go VI\nenter " + numbers + "2\nexpect QR:1 = 3\nexpect @ = Select:\npress F9\n" +
-                   "open CD\nenter IRONWOOD\ngo NV:1\nenter " + numbers + "2\nexpect AM:1 = 30.00\n" +
-                   "pass Abandon | Y\npress F9"),
+                   "open CD\nenter IRONWOOD\ngo NV:1\nenter " + numbers + "1\nexpect AM:1 = 20.00\n" +
+                   "go NV:2\nenter " + numbers + "2\nexpect AM:2 = 30.00\npass Abandon | Y\npress F9"),
       "");
 }
 
