@@ -260,7 +260,9 @@ void vert_scrollbar_block() {
     case bar_event::page_down: position += page; break;
     default: break;
   }
-  position = std::clamp(position, 0, bar->patch.scroll);
+  // Behind the last line comes an empty one, unless the list is full.
+  const int limit = head ? head->line_limit : 0;
+  position = std::clamp(position, 0, limit > 0 ? std::min(bar->patch.scroll, limit - 1) : bar->patch.scroll);
   if (task->reqevent >= bar_event::dragged && task->reqevent <= bar_event::page_down) {
     if (position + 1 == task->curline && !task->buttondown) return;
     task->curline = static_cast<std::int16_t>(position + 1);

@@ -115,6 +115,7 @@ void task_line::show_help() {
 bool task_line::ask() {
   const std::uint8_t mouse = std::exchange(task->mouse_mode, 1);
   const bool passed_f1 = task->pass_f1.exchange(true);
+  const bool passed_esc = task->pass_esc.exchange(true);  // the box that may stand there is another field's
   inp_vals& in = task->paint_input = {};
   in.picture = "~";
   in.text = text;
@@ -140,6 +141,7 @@ bool task_line::ask() {
            event != field_event::esc && key != key::f9;
   }
   task->pass_f1 = passed_f1;
+  task->pass_esc = passed_esc;
   task->mouse_mode = mouse;
   text[longest_name] = 0;
   return wanted;

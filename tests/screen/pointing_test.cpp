@@ -56,6 +56,7 @@ const module_table module{"p", exports, std::size(exports)};
 
 constexpr const char* screen_words = R"(screen 16030 POINT
 on F5 p.deed
+on shift-F1 p.deed
 on F6 p.note(f)
 on double-click p.note(twice)
 fields 2
@@ -207,6 +208,8 @@ TEST_F(pointing, the_wheel_takes_the_thumb_along_and_leaves_no_list) {
   mouse({key::wheel_down, key::wheel_down, key::wheel_down, key::wheel_down}, cell("TE"));
   EXPECT_EQ(task->curprompt, number("TE")) << "nor one without room for another line";
   EXPECT_EQ(task->curline, 10);
+  click(far_arrow(entry("LB").patch));
+  EXPECT_EQ(task->curline, 10);
 }
 
 TEST_F(pointing, clicks_tell_their_line_or_the_heading_and_step_only_their_own_choice) {
@@ -332,6 +335,14 @@ TEST_F(pointing, a_card_over_a_line_goes_with_the_first_click) {
   click(cell("NA"));
   EXPECT_FALSE(task->help_popup);
   EXPECT_EQ(task->curprompt, number("NA"));
+}
+
+TEST_F(pointing, esc_closes_the_task_line_with_the_card_above_it) {
+  deed = [] { show_message(message::about_record, "Grove Markets", 100, 100, "", ""); };
+  press("Shift+F1");
+  press("Esc");
+  enter("Anna");
+  EXPECT_EQ(text("NA"), "Anna");
 }
 
 TEST_F(pointing, buttons_of_functions_type_their_keys_and_follow_the_window) {
