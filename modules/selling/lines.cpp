@@ -161,11 +161,14 @@ void put_default_account(const sale_block& m, int line) {
   put_line_account(m, m.at.sales_account, a, line);
 }
 
+// A code that somebody has typed is meant for its line alone.
 void take_price_code(sale_block& m) {
-  const column codes(0, m.at.price_code);
-  if (const auto first = std::ranges::find_if_not(codes.texts, &std::string::empty);
-      first != codes.texts.end())
-    text_copy_max(m.default_price_code, first->c_str(), sizeof m.default_price_code - 1);
+  const field code = m.at.price_code;
+  for (int line = 1, last = last_line(m); line <= last; ++line)
+    if (!code.empty(line) && how_agreed(code, line) != agreed::by_clerk) {
+      text_copy_max(m.default_price_code, code.text(line).c_str(), sizeof m.default_price_code - 1);
+      return;
+    }
 }
 
 // A tool that is sharpened is sold once more each time, so its quantity runs below 0.

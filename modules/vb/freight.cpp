@@ -69,9 +69,10 @@ bool share_out(const vb_block& m, amount freight) {
 }
 
 // The others bear what it has borne. When nothing is left that could, the freight is to be spread once more.
+// What somebody has typed for a line goes with it.
 void hand_on_share(vb_block& m, int gone) {
   std::vector<amount> weights = weights_of(m);
-  if (gone >= std::ssize(weights)) return;
+  if (gone >= std::ssize(weights) || is_typed(m.own.freight_share, gone)) return;
   amount freight = m.own.freight_share.number(gone);
   if (!freight) return;
   put_share(m, gone, 0);

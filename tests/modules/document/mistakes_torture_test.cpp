@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <climits>
 #include <regex>
 
 #include "tests/fixtures/clerks/clerk.h"
@@ -955,11 +956,16 @@ const std::set<std::string> left_out = {"EE",
                                         "KO STATUS",
                                         "KO LINE_ID",
                                         "KO LAST_LINE_ID",
+                                        "KO LINE_NUMBER",
+                                        "KO LAST_NUMBER",
+                                        "NV LINE_NUMBER",
                                         "NV ORDER_LINE",
                                         "INVENTORY ORDERS",
                                         "LOT ORDERS",
                                         "INVENTORY PURCHASE_ORDERS",
                                         "BQ LINE_ID",
+                                        "BQ LINE_NUMBER",
+                                        "BQ LAST_NUMBER",
                                         "BQ LAST_LINE_ID",
                                         "VB ORDER_LINE",
                                         "VB FLAGS",
@@ -982,6 +988,8 @@ struct document {
   int number;
   std::vector<typed_text> texts;
   enum { while_typing, once_filed, once_voided, moments } put_right;
+  int forgotten = 0;                 // a line that is inserted later
+  std::vector<typed_text> needless;  // of a line that is deleted again
 };
 using day = std::vector<document>;
 constexpr int numbers[] = {9001, 9002, 9003, 9004};
@@ -1031,9 +1039,24 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
       add_texts(d, kind.head, 0);
       for (int line = 1, lines = 1 + roll(kind.most_lines); line <= lines; ++line)
         add_texts(d, kind.line, line);
-      make_mistake(d);
+      if (kind.line.empty() || roll(3))
+        make_mistake(d);
+      else
+        mistake_lines(d);
     }
     return all;
+  }
+  void mistake_lines(document& d) {
+    const int lines = d.texts.back().line, line = 1 + roll(lines);
+    document other;
+    add_texts(other, kind.line, line);
+    if (lines > 1 && roll(2))
+      d.forgotten = line;
+    else
+      d.needless = other.texts;
+    // Whoever is named on a line gets those that are typed below it, too.
+    for (std::vector<typed_text>* texts : {&d.texts, &d.needless})
+      std::erase_if(*texts, [](const typed_text& t) { return t.into->label == "EU"; });
   }
 
   std::string typed(const typed_text& t, const std::string& text) const {
@@ -1048,15 +1071,31 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
     for (const typed_text& t : d.texts) steps += typed(t, t.text);
     return steps + filed;
   }
+  static std::vector<typed_text> as_typed_first(const document& d) {
+    std::vector<typed_text> texts = d.texts;
+    const int needless = d.needless.empty() ? INT_MAX : d.needless[0].line;
+    if (d.forgotten) std::erase_if(texts, [&](const typed_text& t) { return t.line == d.forgotten; });
+    for (typed_text& t : texts) t.line += (t.line >= needless) - (d.forgotten && t.line > d.forgotten);
+    texts.insert(texts.end(), d.needless.begin(), d.needless.end());
+    std::ranges::stable_sort(texts, {}, &typed_text::line);
+    return texts;
+  }
   std::string with_mistake(const document& d) const {
     const std::string shown = asked_for + "expect @ = Select:\n";
     std::string steps = asked_for;
-    for (const typed_text& t : d.texts) steps += typed(t, t.mistake.empty() ? t.text : t.mistake);
+    for (const typed_text& t : as_typed_first(d)) steps += typed(t, t.mistake.empty() ? t.text : t.mistake);
     if (d.put_right != document::while_typing) steps += filed + shown;
     if (d.put_right == document::once_voided) steps += undone("V") + shown + undone("U") + shown;
     for (const typed_text& t : d.texts)
       if (!t.mistake.empty()) steps += typed(t, t.text);
+    if (!d.needless.empty()) steps += at_line(d.needless[0].line) + "press Ctrl+Delete\n";
+    if (d.forgotten) steps += at_line(d.forgotten) + "press Ctrl+B\n";
+    for (const typed_text& t : d.texts)
+      if (d.forgotten && t.line == d.forgotten) steps += typed(t, t.text);
     return steps + filed;
+  }
+  std::string at_line(int line) const {
+    return "go " + kind.line[0].label + ':' + std::to_string(line) + '\n';
   }
   static inline const std::string filed = "press F10\nexpect @ = Add:\n";
 

@@ -107,6 +107,10 @@ TEST_F(invoice_entry, what_was_agreed_comes_back_with_an_item_that_was_mistyped)
                        "enter A\ngo PC:1\nenter C\nexpect TX:1 = N\n" +
                        agreed),
             "");
+  // It is meant for its line alone.
+  EXPECT_EQ(on_invoice("enter BAKER | | 1 | HOSE\ngo PC:1\nenter B\npress F10 F2\ngo QO:2\n"
+                       "enter 1 | RAKE\nexpect PC:2 = A\nexpect UP:2 = 20.00\n"),
+            "");
   // The quantity was corrected first.
   EXPECT_EQ(
       on_invoice("enter BAKER | | 3 | HOSE\ngo UP:1\nenter 13.33\ngo IN:1\nenter RAKE\ngo QS:1\nenter 2\n"

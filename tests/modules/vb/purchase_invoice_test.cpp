@@ -650,7 +650,7 @@ TEST_F(purchase, shares_out_its_freight_anew_when_a_wrong_item_or_quantity_is_pu
           "go AD:2\nenter 1.00\n" +
           filed +
           "press F2\ngo QO:2\nenter 1\nexpect AD:2 = 1.00\n"
-          "expect AD:1 empty\n"),
+          "expect AD:1 empty\ngo IN:2\npress Ctrl+Delete\nexpect AD:1 empty\nexpect FA empty\n"),
       "");
 }
 
