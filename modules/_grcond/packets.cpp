@@ -4,6 +4,7 @@
 #include "grkit/packages.h"
 #include "linefiles/linefiles.h"
 #include "modules/document/background.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "tables/xref.h"
 
@@ -76,54 +77,41 @@ std::optional<amount> quantity_in(const packet_lines& packets, const sheet_block
 
 constexpr double rounding = 0.0001;  // of what goes into one packet, as a part of that
 
-bool is_packed_into(const packet_lines& packets, const sheet_block& m, int line) {
+// The lot above has too little of that component.
+bool goes_on(const sheet_fields& at, int line) {
+  return line > 1 && at.item.link(line) == at.item.link(line - 1) &&
+         at.unit.text(line) == at.unit.text(line - 1) && at.package.text(line) == at.package.text(line - 1);
+}
+
+// How much somebody has told to come from those lots.
+amount told_above(const sheet_fields& at, int line) {
+  amount told = 0;
+  while (goes_on(at, line) && is_typed(at.quantity, --line)) told += at.quantity.quantity(line);
+  return told;
+}
+
+bool is_packed_into(const packet_lines& packets, const sheet_block& m, int line, amount above = 0) {
   const quiet_units quiet;
   const std::optional<amount> held = quantity_in(packets, m, line);
-  return held && std::abs(*held - m.from.quantity.quantity(line)) <= rounding * std::abs(*held);
+  const amount taken = m.from.quantity.quantity(line) + above;
+  return held && std::abs(*held - taken) <= rounding * std::abs(*held);
+}
 }
 
-// The components weigh what the packets do, or fill them each by its part.
-bool has_weighed_for(const sheet_block& m, const packet_lines& packets) {
-  const quiet_units quiet;
-  double filled = 0, pounds = 0;
-  for (const sheet_line& p : packets) {
-    double part = static_cast<double>(p.quantity) / quantity_one;
-    if (to_uomf(&part, p.in_unit(), {"L"}, p.goods(m.database))) pounds += part;
-  }
-  for (int n = m.from.lines(); n; --n) {
-    const sheet_line component = component_on(m, n);
-    const std::optional<double> held = held_in(m.database, packets, component, false);
-    if (held && *held > 0 && component.variety && !is_counted(m.database, component))
-      filled += m.from.in_units(n) / *held;
-  }
-  return std::abs(filled - 1) < rounding || std::abs(all_pounds(m.from) - pounds) < rounding * pounds;
-}
-
-}
-
-// A component that has a quantity keeps its part. One that fills the packets alone, or is there once for
-// each, is found anew: what a pound of packets took of a bag is rounded. But what was told for these packets
-// stays: it weighs as much as they do, or others were named by mistake.
+// What somebody has told of a component holds. Of the others one that fills the packets, or is there once for
+// each, is found anew: what a pound of packets took of a bag is rounded. Else it keeps its part.
 void follow_packets(const sheet_block& m, const packet_lines& before, const packet_lines& now) {
-  const auto kinds = [](const packet_lines& packets) {
-    return std::ranges::count_if(packets, [](const sheet_line& p) { return p.quantity != 0; });
-  };
-  if (!kinds(now)) return;  // how many they are is still to be told
-  const bool are_further = kinds(now) > kinds(before),
-             are_others = std::ranges::equal(now, before, {}, &sheet_line::quantity, &sheet_line::quantity),
-             is_weighed = are_others || has_weighed_for(m, now);
+  const auto is_counted = [](const sheet_line& packets) { return packets.quantity != 0; };
+  if (std::ranges::none_of(now, is_counted)) return;  // how many they are is still to be told
   for (int n = 1; n <= m.from.lines(); ++n) {
+    if (is_typed(m.from.quantity, n)) continue;
     const sheet_line component = component_on(m, n);
-    const bool is_for_each = is_packed_into(before, m, n),
-               is_told = is_counted(m.database, component)
-                             ? (are_further && has_packed_quantity(m, n)) || (is_weighed && !is_for_each)
-                             : is_weighed && !(are_others && is_for_each);
-    if (component.quantity && is_told) continue;
     const double more = ratio_of_packets(m.database, now, before, component);
-    const bool keeps_part = component.quantity && more != 0 && !is_for_each;
-    const std::optional<amount> quantity =
-        keeps_part ? std::llround(static_cast<double>(component.quantity) * more) : quantity_in(now, m, n);
-    if (quantity) take_quantity(m, m.from, n, *quantity);
+    const amount told = told_above(m.from, n);
+    if (component.quantity && more != 0 && !is_packed_into(before, m, n, told))
+      take_quantity(m, m.from, n, std::llround(static_cast<double>(component.quantity) * more));
+    else if (const std::optional<amount> held = quantity_in(now, m, n))
+      take_quantity(m, m.from, n, std::max<amount>(*held - told, 0));
     m.from.extend(n);
   }
 }
@@ -168,9 +156,7 @@ void follow_line_of_packets(const sheet_block& m, int line, bool deletes) {
 static void take_split_back(const sheet_block& m, int line, amount more) {
   const sheet_fields& at = m.from;
   const int split = line + 1;
-  const bool is_of_it = at.item.link(split) == at.item.link(line) && !at.lot().link(split) &&
-                        at.unit.text(split) == at.unit.text(line) &&
-                        at.package.text(split) == at.package.text(line);
+  const bool is_of_it = goes_on(at, split) && !at.lot().link(split);
   const amount rest = at.quantity.quantity(split) - more;
   if (!more || !quantity_of(current_pws()->before_text) || !is_of_it) return;
   if (rest > 0)

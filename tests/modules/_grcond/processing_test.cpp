@@ -1058,8 +1058,8 @@ TEST_F(seed_plant, makes_a_lot_like_the_one_that_went_in) {
   EXPECT_EQ(company.check(), "");
 }
 
-// 1250 pounds for 50 packets: 250 of them are to come from another lot. What one packet holds is offered
-// again.
+// 1250 pounds for 50 packets: 350 of them are to come from another lot, and 600 when there turn out to be 60.
+// What one packet holds is offered again.
 TEST_F(seed_plant, composes_packets_of_what_was_in_the_first) {
   EXPECT_EQ(company.play(R"(pass add it now | Y
 open COMPOSE
@@ -1071,17 +1071,17 @@ enter PLOT1.P1
 go IF:2
 enter INOC4.2026
 go QF:1
-enter 1000
+enter 900
 expect IF:2 = PLOT1
-expect QF:2 = 250
+expect QF:2 = 350
 expect AF:2 empty
 expect at IF:2
 enter PLOT1.P1
 expect AT:1 = 34.7500
 go QT:1
 enter 60
-expect QF:1 = 1200
-expect QF:2 = 300
+expect QF:1 = 900
+expect QF:2 = 600
 expect QF:3 = 60
 click Work
 go SW
@@ -1097,9 +1097,9 @@ expect DE empty
 go IT:1
 enter PLOT1.KIT
 expect QT:1 = 1
-expect QF:1 = 20
+expect QF:1 = 15
 enter 10
-expect QF:2 = 50
+expect QF:2 = 100
 expect QF:3 = 10
 go IT:1
 enter BRM40.B7
@@ -1158,8 +1158,8 @@ TEST_F(seed_plant, takes_what_all_packets_hold) {
                          "enter CLV12.C3\ngo QF:1\n"
                          "enter 400\ngo IF:2\nenter CLV12.C3\ngo QF:2\nenter 550\ngo IF:3\n"
                          "press Ctrl+Delete\ngo IT:2\nenter PLOT1.K3\ngo QT:2\nenter 39\n"
-                         "expect QF:1 = 400\nexpect QF:2 = 550\ngo QT:2\nenter 58\nexpect QF:1 = 480\n"
-                         "expect QF:2 = 660\n" +
+                         "expect QF:1 = 400\nexpect QF:2 = 550\ngo QT:2\nenter 58\nexpect QF:1 = 400\n"
+                         "expect QF:2 = 550\n" +
                          filed +
                          // Further packets of a filed sheet cost what all do, in the same classes.
                          "go PN\nenter P501\nexpect @ = Select:\ngo IT:2\nenter PLOT1.K5\nclick Accounts\n"
