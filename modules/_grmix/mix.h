@@ -1,8 +1,8 @@
 // Mixes of wild seed for so many acres, from a company's own list:
 //
 //   [GRASSES]
-//   +BIG BLUESTEM,165000,20,60,96,11.50      seeds in a pound; of the grass seed 20 to 60 %; at most 96
-//   ounces INDIANGRASS|HOLT,175000,0,50,,9.25       an acre; 11.50 a pound. "+": it must be in
+//   +BIG BLUESTEM,165000,20,60,96,11.50      165,000 seeds in a pound; 20 to 60 % of all grass seeds;
+//   INDIANGRASS|HOLT,175000,0,50,,9.25       at most 96 ounces an acre; 11.50 a pound; "+": it must be in
 //   [GRASSSEEDS/SQFT]
 //   40
 //   [NUMBEROFGRASSES]

@@ -12,6 +12,7 @@
 #include "linefiles/linefiles.h"
 #include "mix.h"
 #include "modules/document/typed.h"
+#include "seedstock/picking.h"
 #include "tables/lot.h"
 #include "tables/variety.h"
 
@@ -146,7 +147,7 @@ void put_species(const blend_block& m, const mixed_species& of, mlDMA variety, m
   at.unit.put("L", line);
   at.is_pls.put(ticked, line);
   if (!lot) at.cost.put_amount(of.price, line);
-  fill_line(m, at, variety, lot, line);
+  fill_line(m, at, variety, lot, line, lot ? main_place_of(lot) : "");
   put_units(at.quantity, std::llround(pure_pounds * quantity_one), line);
 }
 
