@@ -113,6 +113,7 @@ int quantity_field();
 int weigh();
 int show_stock();
 int show_places();
+seed_going_in going_in(const sheet_block&);     // when it is finished
 amount on_hand(const sheet_fields&, int line);  // in the line's place, else anywhere; in its unit
 // What goes in, in the unit of the TO line. 0: that can't be told.
 amount on_other_side(const sheet_block&, int line, amount went_in);

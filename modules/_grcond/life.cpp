@@ -191,6 +191,7 @@ void started(document_block& b) {
   m.adjustment_account = company_account(m, defaults::accounts::cost_variance);
   get_module_list(m.database, "process", "TY", 0, nullptr, m.kinds, sizeof m.kinds - 1);
   offer_kinds(m);
+  m.warns_of_stock = setting_is_on("NEG", -1);
   m.answers = new source_answers;
 }
 
@@ -324,6 +325,13 @@ int did_it_change() {
 
 int ini() { return open_document(current_sheet(), sheet_document); }
 
+// Fields by which more seed may go in
+template <int field_function()>
+int takes_seed() {
+  return tell_if_insufficient(
+      current_sheet(), [] { return going_in(current_sheet()); }, field_function);
+}
+
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini", ini},
@@ -343,20 +351,20 @@ constexpr module_export exports[] = {
     {15, "gDisplay", on_sheet::call<load_document>},
     {16, "update_number", on_sheet::call<refresh_number>},
     {17, "look_after_filing", on_sheet::call<look_after_filing>},
-    {20, "procflag", types_field},
+    {20, "procflag", takes_seed<types_field>},
     {21, "number", number_field},
     {22, "name", name_field},
     {23, "gl", account_field},
-    {24, "flag", flag_field},
+    {24, "flag", takes_seed<flag_field>},
     {25, "GetTime", time_field},
     {26, "pg_updn", turn_page},
     {27, "status", status_field},
     {28, "SalesOrder", order_field},
     {29, "contract", contract_field},
-    {30, "inventory", item_field},
-    {31, "UoM", unit_field},
-    {32, "HowPak", package_field},
-    {33, "quantity", quantity_field},
+    {30, "inventory", takes_seed<item_field>},
+    {31, "UoM", takes_seed<unit_field>},
+    {32, "HowPak", takes_seed<package_field>},
+    {33, "quantity", takes_seed<quantity_field>},
     {34, "GetWeight", weigh},
     {35, "show_inv", show_stock},
     {36, "ShowInv", show_places},
@@ -365,7 +373,7 @@ constexpr module_export exports[] = {
     {42, "CalcCleaning", charge_field},
     {43, "SpreadCosts", spread_field},
     {44, "SampleWeight", sample_field},
-    {50, "Template", template_field},
+    {50, "Template", takes_seed<template_field>},
     {51, "ToggleBill", bill_field},
     {52, "MakeNV", bill_charges},
     {53, "follow_lines", follow_lines},

@@ -26,6 +26,16 @@ amount on_hand(const sheet_fields& at, int line) {
   return in_unit_of_line(at, line, there ? there : stock_of(at.goods(line)));
 }
 
+seed_going_in going_in(const sheet_block& m) {
+  seed_going_in all{.promised_by = {m.at.order.link()}};
+  if (letters_of(m) & process::flags::unfinished) return all;
+  const std::string stays = std::string(sheet_class::only_commits) + "," + sheet_class::only_value;
+  for (int n = has_type(m, stays.c_str()) ? 0 : m.from.lines(); n; --n)
+    if (!list_shares_item(m.from.classes.text(n).c_str(), stays.c_str()))
+      all.add(m.from, n, m.from.in_units(n));
+  return all;
+}
+
 // Units and packages ----------------------------------------------------------------------------------------
 
 // In that unit it costs what the lot does.

@@ -151,7 +151,7 @@ struct web_order {
   std::vector<uncovered_line> uncovered = {};
 
   double available(const seed_goods& lot, mlDMA at) {
-    return stock(lot) - assigned[at] - get_lot_committedf(lot, "", "", address).committed;
+    return stock(lot) - assigned[at] - get_lot_committedf(lot, "", "", {address}).committed;
   }
   mlDMA choose_lot(const record_buffer* variety, int line);
   lot_place choose_place(const seed_goods& lot, mlDMA at, const std::string& package);

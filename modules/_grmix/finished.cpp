@@ -304,14 +304,6 @@ std::vector<blend_of_lot> other_blends(int db, const record_buffer* lot, mlDMA o
   return all;
 }
 
-amount moved_by(const record_buffer* sheet, mlDMA lot) {
-  amount moved = 0;
-  for (const sheet_side side : {sheet_side::from, sheet_side::to})
-    for (const sheet_line& l : sheet_lines(sheet, side))
-      if (l.lot == lot && !l.moved.empty()) moved += stored_move(l.variety, l.lot, l.moved).quantity;
-  return moved;
-}
-
 // How much seed lay in the lot when a blend came: what there is without all that has moved since. On one day
 // seed came first, then the blends, and then it left or was counted, but for what had happened when the blend
 // was filed.
@@ -343,7 +335,7 @@ struct lot_past {
     if (!lines) lines = lines_of_lot(db, address);
     if (is_new) left_before = 0;
     const blend_order order = order_of(sheet);
-    amount since = sheet != now && now && order < order_of(now) ? moved_by(now, address) : 0;
+    amount since = sheet != now && now && order < order_of(now) ? stock_moved_by(now, address) : 0;
     for (const lot_line& l : *lines)
       if (l.document != own && (sheet == now || l.document != head_of(sheet)->address) &&
           is_after(order, l)) {

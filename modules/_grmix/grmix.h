@@ -79,6 +79,7 @@ void put_tests(const blend_side&, const seed_tests&, int line);
 double pounds_in_one(const blend_side&, int line);
 double bulk_in_pure(const blend_side&, int line);  // so many units of bulk seed are one of pure live seed
 enum class finding : std::uint8_t { all, all_but_yield, all_but_tests };
+seed_going_in going_in(const blend_block&);  // when it is finished
 // What comes of the components: quantity where none is told, analysis, yield and cost of the finished lots.
 void renew_blend(const blend_block&, finding = finding::all);
 void recost_blend(const blend_block&);  // from the lots, as they are now

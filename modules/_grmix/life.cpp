@@ -131,6 +131,7 @@ void started(document_block& b) {
   find_fields(m.to, of_to);
   find_fields(m.at, of_head);
   m.task_cost = labelled("CS2");
+  m.warns_of_stock = setting_is_on("NEG", -1);
   m.stock_account = company_account(m, defaults::accounts::inventory);
   m.cost_account = company_account(m, defaults::accounts::cost_of_sales);
   m.adjustment_account = account_in_setting("BLENDADJGL");
@@ -244,6 +245,13 @@ int did_it_change() {
   return 0;
 }
 
+// Fields by which more seed may go in
+template <int field_function()>
+int takes_seed() {
+  return tell_if_insufficient(
+      current_blend(), [] { return going_in(current_blend()); }, field_function);
+}
+
 // An amount that has a twin in the company's currency.
 int store_currency() {
   blend_block& m = current_blend();
@@ -265,26 +273,26 @@ constexpr module_export exports[] = {
     {9,  "quit", on_blend::quit},
     {10, "file", on_blend::call<file_document>},
     {11, "number", number_field},
-    {12, "inventory", item_field},
+    {12, "inventory", takes_seed<item_field>},
     {13, "savefile", on_blend::call<save_key>},
     {14, "did_it_change", did_it_change},
     {15, "superedit_tj", on_blend::call<show_journal>},
     {16, "say_void", on_blend::call<repaint_void_stamp>},
     {17, "show_inv", show_stock},
-    {18, "quantity", line_field},
-    {19, "BlendName", names_field},
+    {18, "quantity", takes_seed<line_field>},
+    {19, "BlendName", takes_seed<names_field>},
     {20, "ShowInv", show_stock},
     {21, "name", name_field},
     {22, "ToggleLock", lock_field},
     {23, "SalesOrder", order_field},
-    {24, "status", flag_field},
+    {24, "status", takes_seed<flag_field>},
     {25, "NextPage", turn_page},
     {26, "CalcPackaging", pack},
     {27, "pls", pls_field},
-    {28, "acres", multiply_by_acres},
+    {28, "acres", takes_seed<multiply_by_acres>},
     {29, "gl", account_field},
     {30, "GetWeight", weigh},
-    {31, "BillOfMaterials", bill_field},
+    {31, "BillOfMaterials", takes_seed<bill_field>},
     {32, "QuikAdd", [] { return 0; }},
     {33, "StoreCurrency", store_currency},
     {34, "GetTime", time_field},

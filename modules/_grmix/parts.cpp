@@ -110,6 +110,16 @@ bool put_component(const blend_block& m, int line, amount quantity) {
   return false;
 }
 
+seed_going_in going_in(const blend_block& m) {
+  seed_going_in all{.promised_by = {m.at.order.link(), m.at.bill.link()}};
+  if (letters_of(m) & (process::flags::unfinished | process::flags::bill_of_materials)) return all;
+  for (int n = m.from.lines(); n; --n) {
+    const bool is_pls = !m.from.is_pls.empty(n) && !is_by_area(m.from.unit.text(n));
+    all.add(m.from, n, m.from.in_units(n) * (is_pls ? bulk_in_pure(m.from, n) : 1));
+  }
+  return all;
+}
+
 void put_quantities(const blend_block& m, const std::vector<blend_part>& parts) {
   for (int n = 1; n <= std::ssize(parts); ++n) {
     const amount quantity = std::llround(parts[n - 1].quantity * quantity_one);

@@ -77,21 +77,12 @@ static double sold_here(const invoice_block& m, int line) {
 // The company wants to be told when it sells what it doesn't have. Other open documents count.
 void warn_of_stock(const invoice_block& m, int line) {
   const seed_goods goods = goods_of(m, line);
-  if (!m.warns_of_stock || !goods || m.at.shipped.empty(line) || goods.has_class("NDP,OSM")) return;
-  const seed_unit unit = unit_of(m, line);
-  const mlDMA address = head_of(goods.record())->address;
-  double there = static_cast<double>(stock_of(goods) + taken_before(m, address)) / quantity_one,
-         committed = 0;
-  if (!FromLotUOMf(&there, unit, goods)) return;
-  if (goods.is_lot())
-    committed = get_lot_committedf(goods, unit.unit, unit.package.empty() ? "" : unit.package + ":*",
-                                   m.at.source.link(line))
-                    .committed;
-  else
-    committed = get_inv_consignedf(goods, unit.unit, m.at.source.link(line)).committed;
-  if (there - committed - sold_here(m, line) > -0.00005) return;
-  show_alert(alert::refusal,
-             goods.is_lot() ? "Lot has insufficient quantity" : "Item has insufficient quantity");
+  if (!m.warns_of_stock || !goods || m.at.shipped.empty(line)) return;
+  const wanted_seed sold{.quantity = sold_here(m, line),
+                         .unit = unit_of(m, line),
+                         .had = taken_before(m, head_of(goods.record())->address),
+                         .promised_by = {m.at.source.link(line)}};
+  if (is_insufficient(goods, sold)) tell_insufficient(goods.is_lot());
 }
 
 // What comes from an order was told there.

@@ -107,6 +107,15 @@ bool is_in_books(const record_buffer* sheet) {
   return sheet && !(fixed_int(sheet, process::fixed::flags) & stands_apart);
 }
 
+amount stock_moved_by(const record_buffer* sheet, mlDMA goods) {
+  amount moved = 0;
+  for (const sheet_side side : {sheet_side::from, sheet_side::to})
+    for (const sheet_line& l : sheet_lines(sheet, side))
+      if ((l.lot ? l.lot : l.variety) == goods && !l.moved.empty())
+        moved += stored_move(l.variety, l.lot, l.moved).quantity;
+  return moved;
+}
+
 // The screen ------------------------------------------------------------------------------------------------
 
 void store_quantities(field at, record_buffer* screen, record_buffer* sheet, int text) {

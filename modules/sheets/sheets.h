@@ -23,6 +23,9 @@
 // write_sheet.
 #pragma once
 #include <cmath>
+#include <functional>
+#include <map>
+#include <set>
 #include "grkit/lot_moves.h"
 #include "modules/document/document.h"
 #include "modules/document/fields.h"
@@ -88,6 +91,7 @@ bool is_in_class(const record_buffer* sheet, const sheet_line&, const char* code
 // only stand in the lists of their lots and varieties, where figures of open documents find them.
 bool is_in_books(const record_buffer* sheet);          // null: no
 const record_buffer* standing_version(const filing&);  // the stored one; null when that is voided
+amount stock_moved_by(const record_buffer* sheet, mlDMA lot);  // in its unit; also of a variety without lots
 
 // The screen ------------------------------------------------------------------------------------------------
 
@@ -99,6 +103,7 @@ struct any_sheet : document_block {
   refusal item_refused, account_refused;
   mlDMA last_order;  // that was named, also when its number has gone since
   typed_over_line typed_over;
+  bool warns_of_stock;  // the company wants to be told when a lot has too little
 };
 
 inline void put_units(field f, amount quantity, int line = 1) {  // "1250.5", 0 is left empty
@@ -208,6 +213,17 @@ bool is_brought(field name, mlDMA owner);
 void drop_template_head(const record_buffer* sheet, field description, field comments, field name);
 // No other template has one of the names in the field; `called` is it in the message.
 bool has_own_names(const document_block&, field names, const std::string& called);
+
+// Of each lot, or variety without one, what the lines take, in its own unit.
+struct seed_going_in {
+  std::map<mlDMA, amount> taken = {};
+  std::set<mlDMA> promised_by = {};  // orders and bills that the sheet fulfils
+
+  void add(const sheet_fields& from, int line, double quantity);  // of bulk seed, in the line's unit
+};
+// Runs the function of a field by which more may go in. Where the company wants that, it then tells which
+// lots have less, as invoices do.
+int tell_if_insufficient(const any_sheet&, const std::function<seed_going_in()>&, int (*field_function)());
 
 // How long the plant has worked. Pauses and tasks are told as hhmm: 130 is an hour and a half.
 struct work_fields {

@@ -1,6 +1,8 @@
 #include "figures.h"
 
 #include <map>
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "allocation_use.h"
 #include "bookkit/company.h"
 #include "grkit/lot_moves.h"
@@ -102,7 +104,7 @@ bool current_season::has(const open_line& l, stock_role role) const {
 }
 
 lot_figures get_lot_committedf(const seed_goods& lot, const std::string& asked_unit, const std::string& place,
-                               mlDMA without) {
+                               const std::set<mlDMA>& without) {
   lot_figures f;
   if (!lot.is_lot()) return f;
   const place_filter places(place);
@@ -156,7 +158,8 @@ double committed_of_consigned(const open_lines& committing, const seed_unit& uni
   return sum;
 }
 
-variety_figures get_inv_consignedf(const seed_goods& of, const std::string& asked_unit, mlDMA without) {
+variety_figures get_inv_consignedf(const seed_goods& of, const std::string& asked_unit,
+                                   const std::set<mlDMA>& without) {
   variety_figures f = stock_on_hand(of, asked_unit);
   const record_buffer* const variety = of.variety();
   if (!variety) return f;
@@ -179,6 +182,23 @@ variety_figures get_inv_consignedf(const seed_goods& of, const std::string& aske
     if (!l.lot) f.expected_loose += quantity;
   }
   return f;
+}
+
+bool is_insufficient(const seed_goods& goods, const wanted_seed& wanted) {
+  const seed_unit& unit = wanted.unit;
+  double there = fixed_quantity(stock_of(goods) + wanted.had);
+  if (goods.has_class("NDP,OSM") || !FromLotUOMf(&there, unit, goods)) return false;
+  const std::string place = unit.package.empty() ? "" : unit.package + ":*";
+  const double promised = goods.is_lot()
+                              ? get_lot_committedf(goods, unit.unit, place, wanted.promised_by).committed
+                              : get_inv_consignedf(goods, unit.unit, wanted.promised_by).committed;
+  constexpr double rounding = 0.00005;
+  return there - promised - wanted.quantity <= -rounding;
+}
+
+void tell_insufficient(bool is_lot, const std::string& which) {
+  const std::string told = is_lot ? "Lot has insufficient quantity" : "Item has insufficient quantity";
+  show_alert(alert::refusal, (told + (which.empty() ? "" : "\r") + with_backslashes(which)).c_str());
 }
 
 held_stock LotNsRjCn(const seed_goods& of) {
@@ -223,7 +243,7 @@ allocation GetAllocation(const seed_goods& of, mlDMA customer, std::uint16_t day
     a.unit = goods.unit();  // the variety may have an allocation for everybody
   }
   goods_at_hand by_address(variety->database);
-  for (const open_line& l : lines_for(goods, stock_role::commits, without)) {
+  for (const open_line& l : lines_for(goods, stock_role::commits, {without})) {
     if (l.kind != T_SEED_ORDER || l.crop_year != year) continue;
     const record_ptr order(rcred(0, l.document));
     if (occ_value(order.get(), seed_order::value::customer, 1) == customer)

@@ -27,9 +27,9 @@ struct lot_figures {
   std::vector<package_quantity> committed_in, expected_in;
 };
 // `place` narrows the lines: "50LB BAG:WH2"; ":WH2" without a package there; "*:WH2" in any; "50LB:*" in
-// packages that begin so, wherever. Without the document `without`, which is being changed.
+// packages that begin so, wherever. Without the documents `without`, which are being changed.
 lot_figures get_lot_committedf(const seed_goods& lot, const std::string& unit = "",
-                               const std::string& place = "", mlDMA without = 0);
+                               const std::string& place = "", const std::set<mlDMA>& without = {});
 
 struct variety_figures {
   double on_hand = 0;
@@ -43,11 +43,23 @@ struct variety_figures {
   }
 };
 variety_figures get_inv_consignedf(const seed_goods& variety, const std::string& unit = "",
-                                   mlDMA without = 0);
+                                   const std::set<mlDMA>& without = {});
 // Without open lines, and without the lots that have one of these states.
 variety_figures stock_on_hand(const seed_goods& variety, const std::string& unit = "",
                               const char* left_out = "");
 double committed_of_consigned(const open_lines& committing, const seed_unit&, int database);
+
+// What a document takes of a lot or variety: is that more than lies there, but for what is promised to
+// others?
+struct wanted_seed {
+  double quantity;
+  seed_unit unit;
+  amount had;                   // by its stored version, in the unit of the lot or variety
+  std::set<mlDMA> promised_by;  // documents that it fulfils, and itself
+};
+bool is_insufficient(const seed_goods&, const wanted_seed&);
+// `which`: "BIGBLUE.N1", where that isn't plain from where the user is.
+void tell_insufficient(bool is_lot, const std::string& which = "");
 
 // Of a lot by its status codes; of a variety as above.
 struct held_stock {

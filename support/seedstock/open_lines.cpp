@@ -143,7 +143,7 @@ open_lines all_lines_of(const record_buffer* document, stock_role role) {
   return lines_in(document, role, true);
 }
 
-open_lines lines_for(const seed_goods& of, stock_role role, mlDMA without) {
+open_lines lines_for(const seed_goods& of, stock_role role, const std::set<mlDMA>& without) {
   open_lines all;
   const record_buffer* const variety = of.variety();
   if (!variety) return all;
@@ -155,7 +155,8 @@ open_lines lines_for(const seed_goods& of, stock_role role, mlDMA without) {
                                                   : variety::value::purchase_orders;
   const mlDMA lot = of.is_lot() ? head_of(of.record())->address : 0, own = head_of(variety)->address;
   const crop_calendar calendar;
-  std::set<mlDMA> met{0, without};
+  std::set<mlDMA> met = without;
+  met.insert(0);
   const int documents = occ_count_values(list, field);
   all.reserve(static_cast<std::size_t>(documents) * 2);
   for (int n = 1; n <= documents; ++n) {

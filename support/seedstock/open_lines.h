@@ -8,6 +8,7 @@
 // A document stands in the lists of the varieties that it names, and of the lots; so nothing is searched for.
 // What a line says of a substitute holds for its master, which has the stock.
 #pragma once
+#include <set>
 #include "global_record.h"
 #include "grkit/units.h"
 
@@ -30,6 +31,6 @@ enum class stock_role : std::uint8_t { commits, expected };
 open_lines lines_of(const record_buffer* document, stock_role);  // none when it doesn't count (any more)
 open_lines all_lines_of(const record_buffer* document,
                         stock_role);  // also closed ones, and without a quantity
-// Of all documents that name the lot or variety, but for one of them.
-open_lines lines_for(const seed_goods&, stock_role, mlDMA without = 0);
+// Of all documents that name the lot or variety, but for some of them.
+open_lines lines_for(const seed_goods&, stock_role, const std::set<mlDMA>& without = {});
 bool is_on_order(const seed_goods& lot);  // sold, or still to come, in whatever season

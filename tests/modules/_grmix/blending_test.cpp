@@ -1266,6 +1266,24 @@ TEST_F(blender, selects_lots_anew_for_other_acres_unless_somebody_has_changed_th
             "");
 }
 
+// 100 pounds of the bluestem lie there, 56 of them alive. What a filed blend has taken is there for it.
+TEST_F(blender, warns_when_a_lot_has_too_little) {
+  ASSERT_TRUE(put_setting(company.open(), "NEG", "Y"));
+  company.close();
+  const std::string too_little = "message Lot has insufficient quantity\nanswer\n",
+                    multiplied = "message Multiply\nanswer Y\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo BN\nenter PRAIRIE\nmessage How many acres\n"
+                         "answer 10\nmessage select lots\nanswer Y\nmessage grass seeds\nanswer\n"
+                         "expect FLO:2 = WH2\ngo IF:3\npress Ctrl+Delete\ngo IT:1\nenter PLOT1.P9\n" +
+                         filed + "go PN\nenter B801\nexpect @ = Select:\ngo AC\nenter 20\n" + multiplied +
+                         too_little + "go AC\nenter 15\n" + multiplied + "expect QF:2 = 47.5185\n" + filed),
+            "");
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter H\ngo IF:1\nenter BIGBLUE.N1 | 30\n" +
+                         too_little + "go QF:1\nenter 10\ngo IF:2\nenter BIGBLUE.N1\n" + too_little),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Two species on 40 acres were meant, not one.
 TEST_F(blender, works_out_another_mix_in_place_of_the_wrong_one) {
   const std::string head = "[DESCRIPTION]\nLawn\n[GRASSSEEDS/SQFT]\n20\n[NUMBEROFGRASSES]\n",
