@@ -1261,9 +1261,10 @@ TEST_F(seed_plant, offers_no_composition_of_a_packet_that_was_a_mistake) {
            filed;
   };
   const std::string packet = "go IT:1\nenter PLOT1.KIT\n", sheet = "press F6\ngo PN\nenter P50";
-  EXPECT_EQ(company.play("pass add it now | Y\npass Abandon | Y\nopen COMPOSE\n" + composed("ALF301.A25") +
-                         sheet + "1\nexpect @ = Select:\ngo IT:1\nenter BRM40.B7\n" + filed + packet +
-                         "expect IF:1 empty\npress F6\n" + composed("CLV12.C3") + packet +
+  EXPECT_EQ(company.play("pass add it now | Y\npass Abandon | Y\npass used at its former cost\n"
+                         "open COMPOSE\n" +
+                         composed("ALF301.A25") + sheet + "1\nexpect @ = Select:\ngo IT:1\nenter BRM40.B7\n" +
+                         filed + packet + "expect IF:1 empty\npress F6\n" + composed("CLV12.C3") + packet +
                          "expect IF:1 = CLV12\nexpect QF:1 = 10\n" + sheet + "2\nexpect @ = Select:\n" +
                          undone("V") + packet + "expect IF:1 empty\n"),
             "");

@@ -56,7 +56,12 @@ const std::vector<std::string> quantities = {"1", "3", "5", "12", "0.5"};
 const std::vector<std::string> prices = {"11.37", "2.05", "40.00"};
 // A job that is typed with its account goes on to the next line, and stays there when the first is corrected.
 const std::vector<std::string> accounts = {"4010", "4060", "+J100", "+J100-1"};
-const std::vector<std::string> dates = {"06112026", "06142026"};
+// The sample companies' stock is counted on the first of January.
+const std::string this_year = [] {
+  const auto today = std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
+  return std::to_string(static_cast<int>(std::chrono::year_month_day(today).year()));
+}();
+const std::vector<std::string> dates = {"0611" + this_year, "0614" + this_year};
 const std::vector<std::string> places = {"CITY-PARK", "GREEN-YD"};
 
 // Orders or invoices that a document may name: A#, B# and C#.
@@ -383,7 +388,7 @@ const kind_of_document kinds[] = {
      .screen = "JN",
      .number = "NO",
      .head = {{"DT", dates, cell::always},
-              {"RE", {"07012026", "07152026"}},
+              {"RE", {"0701" + this_year, "0715" + this_year}},
               {"NM", {"BAKER", "IRONWOOD"}},
               {"AC:1", {"6320", "6310", "6300.20"}, cell::always},
               {"DR:1", prices, cell::always},
@@ -414,7 +419,7 @@ const kind_of_document kinds[] = {
               {"UN:1", {"80", "64", "12.5"}},
               {"RT:1", {"19.00", "20.00"}},
               {"GA:1", {"6040", "6030"}},
-              {"DT", {"06192026", "06262026"}},
+              {"DT", {"0619" + this_year, "0626" + this_year}},
               {"ED", dates},
               {"DP", {"STORE", "YARD"}, cell::at_times, 0, "Details"},
               {"MO", {"By hand", "Thanks"}, cell::at_times, 0, "Details"}},
@@ -430,7 +435,7 @@ const kind_of_document kinds[] = {
               {"RT:3", {"15.00", "18.00"}, cell::always},
               {"CD:3", {"1", "4", "5", "7", "9", "1D"}},
               {"CM:3", {"REPAIR", "SALES"}},
-              {"DT", {"06192026", "06262026"}},
+              {"DT", {"0619" + this_year, "0626" + this_year}},
               {"PE", {"W", "M", "S"}, cell::at_times, 0, "Details"},
               {"BT:1", {"25.00", "40.00"}, cell::always, 0, "Taxes"},
               {"PC:1", {"0", "A", "B", "1"}, cell::at_times, 0, "Taxes"},
@@ -1100,7 +1105,8 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
   static inline const std::string filed = "press F10\nexpect @ = Add:\n";
 
   std::string work(const day& documents, std::string (mistakes::*way)(const document&) const) const {
-    std::string steps = std::string(kind.may_hear) + "today 06152026\nopen " + kind.screen + '\n';
+    std::string steps =
+        std::string(kind.may_hear) + "today 0615" + this_year + "\nopen " + kind.screen + '\n';
     for (const document& d : documents) steps += numbered((this->*way)(d), d.number);
     return steps;
   }
