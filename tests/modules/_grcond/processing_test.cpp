@@ -1674,13 +1674,15 @@ TEST_F(seed_plant, keeps_lots_worth_what_the_books_say_when_a_move_isnt_posted) 
                    filed + worth),
       "");
   // It was to be posted after all: 900 pounds at 2.05.
-  EXPECT_EQ(company.play("open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\ngo PR\nenter 1\n" + filed +
+  const std::string was_counted_today = "pass used at its former cost\n";
+  EXPECT_EQ(company.play(was_counted_today +
+                         "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\ngo PR\nenter 1\n" + filed +
                          "press F9\nopen LOTCOST\nenter ALF301.A26\nexpect ALL = 60270.00\npress F9\n"),
             "");
   // Or not, at whatever cost that was.
   const std::string find = "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\n";
-  EXPECT_EQ(company.play(find + "go AF:1\nenter 4\n" + filed + "press F9\n" + find + "go PR\nenter 1,T\n" +
-                         filed + worth),
+  EXPECT_EQ(company.play(was_counted_today + find + "go AF:1\nenter 4\n" + filed + "press F9\n" + find +
+                         "go PR\nenter 1,T\n" + filed + worth),
             "");
   EXPECT_EQ(company.check(), "");
 }
