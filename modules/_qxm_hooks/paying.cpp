@@ -156,7 +156,7 @@ amount paid_out(const check& c, amount rate) {
 // He gets less now, if the user agrees.
 void take_off(check& c, const std::vector<check_line>& lines, amount rate) {
   const check back{.payee = c.payee, .lines = lines};
-  if (-back.total() <= tolerated) return;
+  if (-paid_out(back, rate) <= tolerated) return;
   const std::string question = c.payee + " has got $" +
                                get::trimmed(get::pictured("###,###^##", -paid_out(back, rate))) +
                                " too much for other orders.\nTake that off this check";
@@ -180,17 +180,18 @@ void leave_excess(check& c, amount rate) {
       l->cents = std::min<amount>(l->cents - paid_out(c, rate), 0);
 }
 
-// What one check would take off for an order, beyond what it pays for it.
+// What one check would take off for an order, beyond what it pays for it. Of a bill that the costs have eaten
+// whole, the marketer still gets his commission.
 std::vector<check_line> excess_in(const check& c) {
   amount open = 0;
   std::vector<check_line> lines;
   for (const check_line& l : c.lines)
-    if (l.cents > 0)
+    if (l.net() > 0)
       open += l.net();
     else
       lines.push_back(l);
   for (check_line& l : lines) {
-    const amount borne = std::min(open, -l.cents);
+    const amount borne = std::min(open, std::max<amount>(-l.cents, 0));
     l.cents += borne;
     open -= borne;
   }

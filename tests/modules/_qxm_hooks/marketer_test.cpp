@@ -1329,6 +1329,25 @@ TEST(receipts, pay_a_nursery_that_has_borne_corrected_costs_what_it_is_owed_sinc
   EXPECT_EQ(later.paid(), always.paid());
 }
 
+// The costs eat the 34.80 by which its bill has risen since. The marketer's 5 % of that come off the
+// nursery's next check, with 0.09 that were rounded.
+TEST(receipts, take_the_commission_on_a_bill_that_rises_when_it_is_paid) {
+  std::string first = sells_and_is_paid;
+  first.insert(first.find("click Shipping"), "click Nurseries\ngo #5:1\nenter 51.30\n");
+  const std::string shares = "expect NM empty\npress F12\n", written = "message written\nanswer\nclose\n";
+  marketer_books firm;
+  EXPECT_EQ(firm.company.play("station QX-1\n" + first + shares + written +
+                              "open VB\ngo VB\nenter 6001\ngo UP:1\npress Home Shift+End\nenter 60.00\n"
+                              "press F10\nexpect NM empty\nclose\n" +
+                              another_sale(first) +
+                              "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1002\npress F10\n" + shares +
+                              "message 01 has got $1.83 too much for other orders\nanswer Y\n" + written),
+            "");
+  amount paid = 0;
+  for (const auto& [payee, cents] : firm.paid()) paid += cents;
+  EXPECT_EQ(paid, 672'00);
+}
+
 // What he pays in advance is his until an invoice takes it.
 TEST(receipts, of_an_order_that_was_paid_in_advance_are_shared_out_with_its_invoice) {
   std::string steps = sells_and_is_paid;
