@@ -311,8 +311,18 @@ void later_document::put_taken(int line, const std::string& now) {
 
 // Back and again --------------------------------------------------------------------------------------------
 
+// What a sale was short of cost what its screen had shown: as much as the first goods in stock, before any of
+// its lines took them. 0: there were none.
+amount later_document::cost_as_shown(mlDMA item) {
+  const auto [known, is_first_line] = shown_costs.try_emplace(item, 0);
+  if (is_first_line)
+    if (const get::stock lying = get::stock_of(read_of(b.database, T_ITEM, item).get()); !lying.empty())
+      known->second = lying.front().cost;
+  return known->second;
+}
+
 // `cents`: what the goods are worth; null: the stock tells that. Gives the unit cost.
-amount later_document::move(int line, int direction, const amount* cents, std::string& taken) const {
+amount later_document::move(int line, int direction, const amount* cents, std::string& taken) {
   const record_buffer* const r = stored.old_record.get();
   if (bill) {
     bill->move(b, line, direction, bill->prices.number(line), *cents, stored.address, taken,
@@ -325,10 +335,8 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
          unit_cost = is_credited(line) ? unit_cost_of(worth_when_sold(line), quantity(line)) : 0;
   const std::uint32_t rule = costing_rule(b) | stock_rule::whole_kit | stock_rule::books_follow |
                              (cents ? stock_rule::posted_value : 0);
-  // What was short cost what the screen of the sale had shown: as much as the first goods in stock.
-  const bool costs_as_shown =
-      at.table == T_INVOICE && change < 0 && !holds_others(get::removal_in(columns.taken[line]), item);
-  const flag_scope as_shown(current_pws(), flag::first_entry_cost, costs_as_shown);
+  const bool is_kit = holds_others(get::removal_in(columns.taken[line]), item);
+  if (at.table == T_INVOICE && change < 0 && !is_kit) unit_cost = cost_as_shown(item);
   invmod(rule, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost,
          cents ? &posted : nullptr, nullptr, 0, &taken);
   return unit_cost;
@@ -361,7 +369,7 @@ bool later_document::leaves_rest_to_average(int line) const {
 }
 
 // What the document itself says that the goods are worth. None: the stock tells that.
-std::optional<amount> later_document::named_worth(int line) const {
+std::optional<amount> later_document::named_worth(int line) {
   if (bill || leaves_rest_to_average(line) || has_brought_at_own_worth(line)) return worth(line);
   if (!components_that_return(line).empty()) return worth_when_sold(line);
   if (at.table != T_JN || quantity(line) < 0) return {};

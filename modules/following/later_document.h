@@ -87,14 +87,15 @@ class later_document {
   int other_posting(int line) const;  // that balances it
   composite_account account(int posting) const;
   std::string goods_for(int line) const;
-  amount move(int line, int direction, const amount* cents, std::string& taken) const;
+  amount cost_as_shown(mlDMA item);
+  amount move(int line, int direction, const amount* cents, std::string& taken);
   bool is_credited(int line) const;
   bool credits_older_sale(int line) const;
   const record_buffer* credited_sale() const;
   amount worth_when_sold(int line) const;
   std::string components_that_return(int line) const;
   bool leaves_rest_to_average(int line) const;
-  std::optional<amount> named_worth(int line) const;
+  std::optional<amount> named_worth(int line);
   void post(int posting, amount debit);
   void put_taken(int line, const std::string& now);
   bool write();
@@ -110,7 +111,7 @@ class later_document {
   std::optional<receipt> bill = {};
   std::vector<int> lines = {};  // that go back and move again
   std::set<mlDMA> moved = {};   // their goods, also the components of kits
-  std::map<mlDMA, amount> costs = {};
+  std::map<mlDMA, amount> costs = {}, shown_costs = {};
   beside_cost beside_costs = {};
   journal_entry entry = {};     // what its journal record gets in addition
 };

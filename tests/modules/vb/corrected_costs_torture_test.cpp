@@ -5,6 +5,7 @@
 // the table below.
 #include <chrono>
 #include <regex>
+#include <sstream>
 
 #include "tests/fixtures/clerks/clerk.h"
 #include "tests/fixtures/costed_firm.h"
@@ -12,6 +13,7 @@
 namespace {
 
 // "sell 4 RAKE", "buy 4 RAKE 20.00", "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or without a cost.
+// Sales and bills may have more lines: "sell 4 RAKE, 2 GLOVES".
 struct document {
   std::string typed, meant = "";  // "": as it was typed, and it is voided and un-voided instead
 };
@@ -62,15 +64,14 @@ const mistakes known[] = {
      {0, 3}},
     // What gloves cost by now says nothing of those that were sold before.
     {standard, {{"sell 90 GLOVES", "sell 20 GLOVES"}, {"buy 1 GLOVES 11.37"}}, {0}},
+    // Each line that was short costs what the invoice's screen had shown.
+    {oldest_first, {{"find 1 RAKE 260.00", "find 1 RAKE 26.00"}, {"sell 130 RAKE, 3 RAKE"}}, {0}},
     // A set that was short costs what it was booked for until others come.
     {average, {{"sell 61 RAKE"}, {"sell 40 STARTER", "sell 7 STARTER"}, {"find 7 STARTER 26.00"}}, {1}},
 };
 
 std::string steps_of(const std::string& document, const std::string& number = "") {
-  static const std::regex parts(R"((\w+) (-?\d+) (\w+) ?(.*))");
-  std::smatch part;
-  if (!std::regex_match(document, part, parts)) throw std::runtime_error(document);
-  const std::string deed = part[1], price = part[4];
+  const std::string deed = document.substr(0, document.find(' '));
   const bool sells = deed == "sell", buys = deed == "buy";
   const std::string screen = sells ? "NV" : buys ? "VB" : "IC", label = sells || buys ? screen : "NO";
   std::string steps = "open " + screen + '\n';
@@ -78,10 +79,18 @@ std::string steps_of(const std::string& document, const std::string& number = ""
     steps += "go " + label + "\nenter " + number + "\nexpect @ = Select:\n";
   else if (sells || buys)
     steps += sells ? "enter BAKER\n" : "enter IRONWOOD\n";
-  steps += (deed == "find" ? "go QU:1\nenter " : "go QO:1\nenter ") + part[2].str() + " | " + part[3].str();
-  if (!price.empty()) steps += "\ngo UP:1\nenter " + price;
-  if (!sells && !buys) steps += "\ngo AC:2\nenter 5300";
-  return steps + '\n' + filed + "press F9\n";
+  static const std::regex parts(R"( ?(-?\d+) (\w+) ?(.*))");
+  std::istringstream lines(document.substr(deed.size()));
+  std::string line;
+  for (int n = 1; std::getline(lines, line, ','); ++n) {
+    std::smatch part;
+    if (!std::regex_match(line, part, parts)) throw std::runtime_error(document);
+    const std::string at = ":" + std::to_string(n) + "\nenter ", price = part[3];
+    steps += (deed == "find" ? "go QU" : "go QO") + at + part[1].str() + " | " + part[2].str() + '\n';
+    if (!price.empty()) steps += "go UP" + at + price + '\n';
+  }
+  if (!sells && !buys) steps += "go AC:2\nenter 5300\n";
+  return steps + filed + "press F9\n";
 }
 
 std::string void_and_unvoid(const std::string& document, const std::string& number) {
@@ -129,7 +138,7 @@ struct choices {
   std::string one_of(const std::vector<std::string>& all) { return all[dice() % all.size()]; }
 };
 
-document document_by_chance(choices& c, bool is_mistyped) {
+document of_one_line(choices& c, bool is_mistyped) {
   const std::string deed = c.one_of({"sell ", "sell ", "buy ", "take ", "find "}),
                     item = c.one_of({"RAKE", "RAKE", "GLOVES", "STARTER"}),
                     quantity = c.one_of({"1 ", "3 ", "7 ", "20 ", "60 ", "130 "});
@@ -143,6 +152,21 @@ document document_by_chance(choices& c, bool is_mistyped) {
                             : c.one_in(2) ? deed + c.one_of({"2 ", "40 ", "90 "}) + item + price
                                           : deed + quantity + c.one_of({"GLOVES", "SHOVEL"}) + price;
   return typed == meant ? document{meant} : document{typed, meant};
+}
+
+// The other lines are right, and often for the same goods.
+document document_by_chance(choices& c, bool is_mistyped) {
+  document d = of_one_line(c, is_mistyped);
+  const std::string right = d.meant.empty() ? d.typed : d.meant;
+  const bool may_have_more = right.starts_with("buy") || right.starts_with("sell");
+  while (may_have_more && c.one_in(3)) {
+    std::string other = right;
+    while (!c.one_in(2) || other.substr(0, 3) != right.substr(0, 3)) other = of_one_line(c, false).typed;
+    const std::string line = "," + other.substr(other.find(' '));
+    d.typed += line;
+    if (!d.meant.empty()) d.meant += line;
+  }
+  return d;
 }
 
 mistakes mistakes_by_chance(choices& c) {
