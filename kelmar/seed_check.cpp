@@ -133,7 +133,8 @@ void seed_books::check_purchase(const record_buffer* r) {
   }
 }
 
-// What it sells leaves the lots, and the inventory account, for just the cents that are its cost.
+// What it sells leaves the lots, and the inventory account, for just the cents that are its cost, with the
+// variance of a lot that is sold out.
 void seed_books::check_invoice(const record_buffer* r) {
   using text = seed_invoice::text;
   if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
@@ -144,9 +145,9 @@ void seed_books::check_invoice(const record_buffer* r) {
     const std::string moved = text_in(r, text::moved, n);
     const int cost = static_cast<int>(number_in(r, text::cost_posting, n)),
               stock = static_cast<int>(number_in(r, text::stock_posting, n));
-    const amount lost = -total(stored_move(0, 0, moved).cents);
-    if (!moved.empty() && (lost != -posted_to_stock(journal.get(), stock) ||
-                           lost != (cost ? number_in(journal.get(), tj::text::amount, cost) : 0)))
+    const lot_move m = stored_move(0, 0, moved);
+    if (!moved.empty() && (total(m.cents) != posted_to_stock(journal.get(), stock) ||
+                           -posted_by(m) != (cost ? number_in(journal.get(), tj::text::amount, cost) : 0)))
       tell(whose + " has moved other cents in line " + std::to_string(n) +
            " than it has posted: file it again");
   }

@@ -3,6 +3,9 @@
 // The rule: a line costs what its lot gives up, unless somebody has typed another cost; then the lot gives up
 // that. Either way cost of sales and the inventory account get the same cents. Seed that a line has taken
 // before keeps its cost, and what comes back on a credit memo costs what it did when it was sold.
+//
+// A lot that is sold out is worth nothing. What a typed cost would leave there is a variance of the line that
+// takes the last of it, and goes the line's way: back into the lot when the sale is taken back.
 #include <cmath>
 #include <optional>
 #include <set>
@@ -85,17 +88,42 @@ std::vector<lot_move> moves_credited(const filing& f) {
   return all;
 }
 
+bool is_of_same_lot(const lot_move& a, const lot_move& b) {
+  return a.lot == b.lot && (a.lot || a.variety == b.variety);
+}
+
+void add(cost_split& to, const cost_split& cents, int sign = 1) {
+  for (int c = 0; c < cost_category::count; ++c) to[c] += sign * cents[c];
+}
+
+// What lines have done to the lot of one of them.
+struct moved_together {
+  moved_together(std::span<const lot_move> moves, const lot_move& of) {
+    for (const lot_move& m : moves) {
+      if (!is_of_same_lot(m, of)) continue;
+      quantity += m.quantity;
+      add(cents, m.cents);
+      sells_out |= m.quantity < 0 && m.late.is_any();
+    }
+  }
+  amount quantity = 0;
+  cost_split cents = {};
+  bool sells_out = false;
+};
+
 // Seed that comes back in parts is rounded each time. The last part brings all that is still out of the lot,
 // and the cents that this has cost.
 struct still_out {
   still_out(const lot_move& back, std::span<const lot_move> credited, std::span<const lot_move> above) {
     for (const std::span<const lot_move> moves : {credited, above})
       for (const lot_move& m : moves) {
-        if (m.lot != back.lot || (!m.lot && m.variety != back.variety)) continue;
+        if (!is_of_same_lot(m, back)) continue;
         quantity -= m.quantity;
-        for (int c = 0; c < cost_category::count; ++c) cents[c] -= m.cents[c];
+        add(cents, posted_cents(m), -1);
+        add(rest, m.cents, -1);
         ++roundings;
       }
+    add(rest, cents, -1);
     if (credited.empty() || back.quantity <= 0) quantity = 0;
   }
   void settle_quantity(lot_move& back) const {
@@ -105,19 +133,32 @@ struct still_out {
   // known.
   std::optional<cost_split> cost_of(const lot_move& back) const {
     if (quantity <= 0 || back.quantity > quantity || !total(cents)) return {};
-    cost_split share;
-    for (int c = 0; c < cost_category::count; ++c)
-      share[c] = rounded_product(cents[c], back.quantity, quantity);
-    return share;
+    return share_of(cents, back);
   }
   void settle_cents(lot_move& back) const {
     for (int c = 0; c < cost_category::count && quantity > 0 && back.quantity == quantity; ++c)
       if (std::abs(cents[c] - back.cents[c]) <= roundings) back.cents[c] = cents[c];
   }
+  // What its typed cost would have left in the lot, unless somebody tells another one for what comes back.
+  void return_rest(lot_move& back) const {
+    const std::optional<cost_split> when_sold = cost_of(back);
+    if (!when_sold || !total(rest) || std::abs(total(*when_sold) - total(back.cents)) > roundings) return;
+    const cost_split share = share_of(rest, back);
+    add(back.cents, share);
+    back.late = {back.quantity, -total(share)};
+  }
 
  private:
+  cost_split share_of(const cost_split& all, const lot_move& back) const {
+    cost_split share;
+    for (int c = 0; c < cost_category::count; ++c)
+      share[c] = rounded_product(all[c], back.quantity, quantity);
+    return share;
+  }
+
   amount quantity = 0, roundings = 0;
-  cost_split cents = {};
+  cost_split cents = {};  // that its lines have cost
+  cost_split rest = {};   // that has left the lot beside them
 };
 
 // A line that stays as it was filed keeps its cost, also when the invoice was voided meanwhile.
@@ -126,14 +167,24 @@ bool keep_cost(const record_buffer* filed, const record_buffer* invoice, int n, 
   if (!before || number_in(filed, text::unit_cost, before) != number_in(invoice, text::unit_cost, n))
     return false;
   const lot_move former = stored_move_of(filed, before);
-  if (former.quantity == m.quantity) m.cents = former.cents;
+  if (former.quantity == m.quantity) m.cents = posted_cents(former);
   return former.quantity == m.quantity;
 }
 
-void put_cost(const record_buffer* stored, record_buffer* invoice, const seed_goods& goods, int n,
-              const still_out& out, lot_move& m) {
+// The filed line at what its lot has cost. When that was sold out, its lines share that.
+lot_move at_lots_cost(std::span<const lot_move> filed, lot_move line) {
+  const moved_together all(filed, line);
+  if (all.sells_out && all.quantity)
+    for (int c = 0; c < cost_category::count; ++c)
+      line.cents[c] = rounded_product(all.cents[c], line.quantity, all.quantity);
+  return line;
+}
+
+// `standing`: what the lines of the stored version have moved.
+void put_cost(const record_buffer* stored, std::span<const lot_move> standing, record_buffer* invoice,
+              const seed_goods& goods, int n, const still_out& out, lot_move& m) {
   const int before = former_line(stored, invoice, n);
-  const lot_move former = before ? stored_move_of(stored, before) : lot_move{};
+  const lot_move former = before ? at_lots_cost(standing, stored_move_of(stored, before)) : lot_move{};
   m.cents = worth_of(goods, m.quantity, before ? &former : nullptr);
   const std::optional<cost_split> when_sold = out.cost_of(m);
   const auto stands = [&](const cost_split& cents) {
@@ -157,19 +208,41 @@ void take_rest(const seed_goods& goods, std::span<const lot_move> stored, std::s
                lot_move& last) {
   amount stock = stock_of(goods) + last.quantity, roundings = 1;
   cost_split worth = worth_of_stock(goods);
-  const auto count = [&](const lot_move& m, int sign) {
-    for (int c = 0; c < cost_category::count; ++c) worth[c] += sign * m.cents[c];
-  };
-  count(last, 1);
+  add(worth, last.cents);
   for (const auto& [moves, sign] : {std::pair{stored, -1}, std::pair{above, 1}})
     for (const lot_move& m : moves) {
-      if (m.lot != last.lot || (!m.lot && m.variety != last.variety)) continue;
+      if (!is_of_same_lot(m, last)) continue;
       stock += sign * m.quantity;
-      count(m, sign);
+      add(worth, m.cents, sign);
       ++roundings;
     }
   for (int c = 0; c < cost_category::count && last.quantity < 0 && !stock; ++c)
     if (std::abs(worth[c]) <= roundings) last.cents[c] -= worth[c];
+}
+
+// `former`: the lines as they were filed last, `standing`: those of them that haven't been given back. An
+// invoice that has sold a lot out goes on doing so while it takes as much, whatever has come there since.
+void settle_sold_out(goods_at_hand& known, std::span<const lot_move> former,
+                     std::span<const lot_move> standing, std::vector<lot_move>& now) {
+  for (auto last = now.begin(); last != now.end(); ++last) {
+    const bool is_last = last->quantity < 0 && std::none_of(last + 1, now.end(), [&](const lot_move& m) {
+                           return m.quantity < 0 && is_of_same_lot(m, *last);
+                         });
+    if (!is_last) continue;
+    const seed_goods& goods = known[last->lot ? last->lot : last->variety];
+    const moved_together filed(former, *last), stands(standing, *last), taken(now, *last);
+    cost_split rest = taken.cents;
+    if (stock_of(goods) - stands.quantity + taken.quantity == 0) {
+      add(rest, worth_of_stock(goods));
+      add(rest, stands.cents, -1);
+    } else if (filed.sells_out && filed.quantity == taken.quantity) {
+      add(rest, filed.cents, -1);
+    } else {
+      continue;
+    }
+    add(last->cents, rest, -1);
+    last->late = {last->quantity, total(rest)};
+  }
 }
 
 // Those out of which seed is sold at what they cost, and not at what somebody has typed.
@@ -237,13 +310,15 @@ bool move_goods(filing& f, std::uint32_t letters) {
     out.settle_quantity(move);
     // Seed without a cost may have got one while its invoice was voided.
     const bool keeps_cost = keep_cost(f.old_record.get(), invoice, n, move) && (stored || total(move.cents));
-    if (!keeps_cost) put_cost(stored, invoice, goods, n, out, move);
+    if (!keeps_cost) put_cost(stored, before, invoice, goods, n, out, move);
     if (!keeps_cost || !stored) take_rest(goods, before, moves, move);
     out.settle_cents(move);
+    out.return_rest(move);
     moves.push_back(move);
     lines.push_back(n);
   }
   const std::vector<lot_move> former = moves_of(f.old_record.get());
+  settle_sold_out(known, former, before, moves);
   const mlDMA journal = f.journal ? head_of(f.journal.get())->address : 0;
   const refiled_moves refiled{moved_by::sale, f.address, journal, former, before, moves, day};
   if (!post_lot_move(m.database, document_of(f, day), before, moves) ||
@@ -323,15 +398,18 @@ void add_costs(entry& e, std::uint32_t letters) {
     const std::string moved = text_in(invoice, text::moved, n);
     const mlDMA variety = occ_value(invoice, value::variety, n);
     if (moved.empty() && variety && !known[variety].has_class("NDP")) continue;
-    const amount cost =
-        -(moved.empty() ? at_lines_cost(invoice, n) : total(stored_move_of(invoice, n).cents));
+    const lot_move move = stored_move_of(invoice, n);
+    const amount cost = -(moved.empty() ? at_lines_cost(invoice, n) : posted_by(move));
     if (!cost && moved.empty()) continue;
     const composite_account costs = e.account(e.m.own.cost_account, n),
                             stock = e.account(e.m.own.stock_account, n);
     const mlDMA lot = occ_value(invoice, value::lot, n);
     const seed_goods& goods = known[lot ? lot : variety];
     e.post(text::cost_posting, n, costs.account ? costs : e.completed(cost_account_of(e.m, goods)), cost);
-    e.post(text::stock_posting, n, stock.account ? stock : e.completed(stock_account_of(e.m, goods)), -cost);
+    e.post(text::stock_posting, n, stock.account ? stock : e.completed(stock_account_of(e.m, goods)),
+           -cost - move.late.cents);
+    if (move.late.cents)
+      e.post(text::rest_posting, n, e.completed(variance_account(e.m.database)), move.late.cents);
   }
 }
 

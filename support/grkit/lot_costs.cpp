@@ -131,6 +131,8 @@ amount total(const cost_split& cents) { return std::accumulate(cents.begin(), ce
 
 amount posted_by(const lot_move& m) { return total(m.cents) + m.late.cents; }
 
+cost_split posted_cents(const lot_move& m) { return split_like(posted_by(m), m.cents); }
+
 std::string lot_move::as_text() const {
   if (!variety && !lot) return "";
   std::string text = std::to_string(quantity) + (at_own_cost ? "*" : like_lot ? "=" : "");

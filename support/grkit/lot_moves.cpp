@@ -297,7 +297,7 @@ struct paid_seed {
     for (const lot_move& l : lines) {
       if (l.at_own_cost || l.quantity <= 0 || target_of(l) != lot) continue;
       quantity += l.quantity;
-      add(cents, split_like(posted_by(l), l.cents));
+      add(cents, posted_cents(l));
     }
   }
   bool is_any() const { return total(cents) > 0; }

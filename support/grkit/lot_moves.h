@@ -32,8 +32,11 @@ enum : int { seed, m, n, o, p, q, treatment, royalty, tests, packaging, handling
 using cost_split = std::array<amount, cost_category::count>;  // cents
 amount total(const cost_split&);
 
+// What a line has cost beside what its lot gains or loses. The document posts that as a variance.
 // Of seed that comes into an oversold lot: how much of it was sold before, and by how many cents it was
-// dearer than it was sold at. The lot doesn't gain them: the document posts them as a variance.
+// dearer than it was sold at.
+// Of a sale that takes the last of a lot: its quantity, and what the cost that somebody has typed would leave
+// in the empty lot. Where the customer brings the seed back, that comes with it.
 struct late_cost {
   amount quantity = 0, cents = 0;
   bool is_any() const { return quantity != 0; }
@@ -54,6 +57,7 @@ struct lot_move {
   std::string as_text() const;
 };
 amount posted_by(const lot_move&);  // what its line has cost: all cents, late ones too
+cost_split posted_cents(const lot_move&);  // the same by category
 lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text);
 
 struct moving_document {

@@ -510,7 +510,23 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
          });
 }
 
+// Some sale at a typed cost hasn't sold its lot out, now that something else was put right: it leaves there
+// what it did not cost. What customers have brought back may have come later.
+static bool drop_rests_of_sales(int db, mlDMA lot, const refiled_moves& filing) {
+  follower f{db, &filing};
+  amount stock = 0;
+  for (const lot_line& l : f.lines_of(lot)) {
+    if (l.kind != cost_of::invoice || l.quantity < 0) stock += l.stays;
+    const bool is_left = l.is_late && l.is_sold && stock > 0 && l.document != filing.document;
+    if (is_left && is_open(l.day) && !TestLock(db, l.document, 0, nullptr, 0, nullptr) &&
+        !drop_late_cost(db, l))
+      return false;
+  }
+  return true;
+}
+
 bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing) {
+  if (filing && !filing->before.empty() && !drop_rests_of_sales(db, lot, *filing)) return false;
   follower f{db, filing};
   const std::vector<lot_line>& lines = f.lines_of(lot);
   amount stock = 0, rest = unexplained(lines);

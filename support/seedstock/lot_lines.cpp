@@ -164,8 +164,9 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.is_like_lot = m.quantity && (m.at_own_cost || (m.like_lot && may_lean));
   lines.push_back(l);
   if (!m.late.cents) return;
+  l.is_sold = l.kind == cost_of::invoice;
+  l.number += l.is_sold ? ", typed cost" : ", sold before";
   l.kind = cost_of::lot;
-  l.number += ", sold before";
   l.quantity = 0;
   l.worth = -m.late.cents;
   l.is_late = true;

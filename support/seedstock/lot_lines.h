@@ -20,6 +20,7 @@ struct lot_line {
   amount quantity, worth;  // that came into the lot; below 0: that left it
   mlDMA lot = 0;
   // Sold before it came, at another cost: what that line has posted as a variance. Of kind `lot`, too.
+  // With `is_sold`: what a sale at a typed cost would have left in the lot, which it has sold out.
   bool is_late = false;
   mlDMA journal = 0;
   // Of kind `lot`

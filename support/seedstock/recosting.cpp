@@ -103,6 +103,7 @@ struct correction {
   amount new_worth(amount cost) const;
   amount drop_variance();
   void settle_variance(amount paid, const lot_move&);
+  void settle_rest(const lot_move&);
   void renew_taxes(amount before, amount now);
   bool keeps_price() const;
   bool was_taken() const;
@@ -260,6 +261,17 @@ void correction::settle_variance(amount paid, const lot_move& moved) {
     put_number_in(journal.get(), tj::text::amount, posting_in(document.get(), field, line), sum);
 }
 
+// Of a sale: what it has cost stays, and the stock is credited with what its lot has lost.
+void correction::settle_rest(const lot_move& moved) {
+  if (!posting_in(document.get(), seed_invoice::text::rest_posting, line)) {
+    if (!moved.late.cents) return;
+    begin_posting(seed_invoice::text::rest_posting, variance_account(db), defaults::accounts::cost_variance);
+  }
+  const int rest_posting = posting_in(document.get(), seed_invoice::text::rest_posting, line);
+  put_number_in(journal.get(), tj::text::amount, stock_posting, total(moved.cents));
+  put_number_in(journal.get(), tj::text::amount, rest_posting, moved.late.cents);
+}
+
 // Free seed, and what went back to the vendor, follows what its lot costs. He gets or pays what he did.
 bool correction::keeps_price() const {
   const lot_move moved = stored_move(0, 0, text_in(told_in(), place->moved, line));
@@ -293,6 +305,13 @@ cost_split correction::change_postings(amount worth) {
     settle_variance(is_stock ? posted(stock_posting) : 0, moved);
     occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
     return difference(moved.cents, before);
+  }
+  if (asked.kind == cost_of::invoice && moved.quantity < 0 && moved.late.is_any()) {
+    moved.late.cents = -worth - total(moved.cents);
+    put_number_in(journal.get(), tj::text::amount, counter_posting, worth);
+    settle_rest(moved);
+    occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
+    return {};  // its lot is empty, whatever the seed has cost
   }
   const amount of_variance = is_purchase && !moved.at_own_cost ? drop_variance() : 0;
   const amount change = sign * worth - posted(stock_posting);
@@ -577,18 +596,23 @@ bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& l
 }
 
 bool drop_late_cost(int db, const lot_line& late) {
-  const cost_correction asked{cost_of::purchase, late.document, late.line, 0, late.lot};
+  const bool is_sale = late.is_sold;
+  const cost_correction asked{is_sale ? cost_of::invoice : cost_of::purchase, late.document, late.line, 0,
+                              late.lot};
   correction c{.db = db, .asked = asked};
   if (!c.find(false)) return true;  // an old one that can't change
   if (!c.find(true)) return false;
   const record_ptr before = read(db, late.document);
-  lot_move m = stored_move(0, late.lot, text_in(c.told_in(), seed_purchase::text::moved, c.line));
+  lot_move m = stored_move(0, late.lot, text_in(c.told_in(), c.place->moved, c.line));
   const cost_split had = m.cents;
-  m.cents = split_like(posted_by(m), had);
+  m.cents = posted_cents(m);
   m.late = {};
-  c.settle_variance(number_in(c.journal.get(), tj::text::amount, c.stock_posting), m);
-  occ_put_text2(c.told_in(), seed_purchase::text::moved, c.line, m.as_text().c_str());
-  log_change(before.get(), c.told_in(), "VB", ee::action::cost_corrected);
+  if (is_sale)
+    c.settle_rest(m);
+  else
+    c.settle_variance(number_in(c.journal.get(), tj::text::amount, c.stock_posting), m);
+  occ_put_text2(c.told_in(), c.place->moved, c.line, m.as_text().c_str());
+  log_change(before.get(), c.told_in(), is_sale ? "NV" : "VB", ee::action::cost_corrected);
   return c.write() && c.change_lot(difference(m.cents, had));
 }
 

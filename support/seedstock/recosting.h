@@ -29,7 +29,8 @@ void tell_of_followers(int db, const refiled_moves&, bool tells_late = false);
 // Tells the clerk that "Costs of a Lot" has something to correct. `was`: "used at its former cost"
 void tell_other_cost(const std::string& lots, const char* was);
 
-// Nothing of what a purchase has brought was sold before, after all: its lot gets the late cost.
+// Nothing of what a purchase has brought was sold before, after all: its lot gets the late cost. Or a sale
+// hasn't sold its lot out: that gets what the typed cost leaves there.
 bool drop_late_cost(int db, const lot_line& late);
 
 // For lines that follow others (following.h)

@@ -55,6 +55,38 @@ TEST_F(seed_seller, takes_from_a_lot_what_its_lines_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 pounds that have cost 7.80 each, all of them sold at 1.10: the 670.00 between are no stock, nor does
+// the next seed cost them. They are worth it again when they come back.
+TEST_F(seed_seller, leaves_nothing_in_a_lot_that_is_sold_out_at_a_typed_cost) {
+  const auto sell = [](const std::string& cost) {
+    return "open NV\nenter LINDEN\ngo QO:1\nenter 100 | BIGBLUE.N1\nclick Costs\ngo UC:1\nenter " + cost +
+           '\n' + filed;
+  };
+  const auto books = [](const std::string& lot, const std::string& variance) {
+    return "press F9\nopen LOTCOST\nenter BIGBLUE.N1\nexpect ALL " + lot +
+           "\npress F9\nopen GL\nenter 5300\nexpect BALANCE " + variance + "\npress F9\n";
+  };
+  const std::string all_there = books("= 780.00", "empty"), sold_out = books("empty", "= 670.00"),
+                    first = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n";
+  EXPECT_EQ(play("pass has been paid | Y\n" + sell("2.05") + books("empty", "= 575.00") + first +
+                 "click Costs\ngo UC:1\nenter 1.10\n" + filed + sold_out +
+                 // Only half of it, and all again
+                 first + "go QO:1\nenter 50\n" + filed + books("= 725.00", "empty") + first +
+                 "go QO:1\nenter 100\n" + filed + sold_out + first + undone("V") + all_there + sell("1.10") +
+                 sold_out +
+                 // The customer brings half of it back, then the rest.
+                 "open ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1002\nclick Sale\ngo QO:1\n"
+                 "enter -50 | BIGBLUE.N1\n" +
+                 filed + books("= 390.00", "= 335.00") +
+                 "open ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1002\nclick Sale\ngo QO:1\n"
+                 "enter -50 | BIGBLUE.N1\n" +
+                 filed + all_there + sell("1.10") + sold_out +
+                 "open VB\nenter BASIN | B-1 | 100 | BIGBLUE.N1\npress F10\nexpect NM empty\n" +
+                 books("= 840.00", "= 670.00")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // A pound of it costs 8.60. That a clerk has typed 2.05 for 50 others changes nothing of that.
 TEST_F(seed_seller, costs_what_the_lot_does_when_a_line_is_put_right_beside_a_typed_cost) {
   EXPECT_EQ(
