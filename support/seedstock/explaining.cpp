@@ -98,8 +98,14 @@ static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
   if (!before.empty() && !occ_count_values(goods.record(), lot::value::arrivals))
     return put_last_cost(db, lot, static_cast<double>(text_to_int64(before.c_str())) / quantity_one);
   std::optional<double> last;
-  for (const lot_line& l : lines_of_lot(db, lot))
-    if (l.document != r.document && l.quantity < 0 && l.worth) last = cost_of_part(l.worth, l.quantity);
+  amount there = 0;
+  for (const lot_line& l : lines_of_lot(db, lot)) {
+    if (l.document == r.document) continue;
+    there += l.quantity;
+    const bool is_at_vendors_price = l.kind == cost_of::purchase && there < 0;  // the lot hadn't so much
+    if (l.quantity < 0 && total(l.cents) && !is_at_vendors_price)
+      last = cost_of_part(total(l.cents), l.quantity);
+  }
   return !last || put_last_cost(db, lot, *last);
 }
 

@@ -202,6 +202,18 @@ TEST_F(seed_buyer, costs_what_it_did_when_the_only_purchase_of_an_oversold_lot_i
             "");
 }
 
+// 150 pounds go back for 3.00 each, out of 100 that have cost 2.00. What the vendor pays tells nothing of
+// that, nor does what he sends afterwards: the lot is still oversold.
+TEST_F(seed_buyer, leaves_an_oversold_lot_its_cost_when_a_voided_purchase_comes_back) {
+  const std::string find = "open VB\ngo VB\nenter 6003\nexpect @ = Select:\n",
+                    costs = "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect NOW = 2.0000\npress F9\n";
+  EXPECT_EQ(company.play(without_standard_cost + "pass Quantity on Hand\npass its former cost\n" +
+                             bought("K-1", 100, 2.00) + bought("K-2", -150, 3.00) + bought("K-3", 20, 3.00) +
+                             costs + find + undone("V") + costs + find + undone("U") + costs,
+                         "IRIS"),
+            "");
+}
+
 // The first of two sheets that fill a lot is corrected when the other's seed lies there, too.
 TEST_F(seed_buyer, has_a_corrected_sheet_follow_its_own_seed) {
   const auto cleaned = [](const char* from, int pounds, int clean) {
