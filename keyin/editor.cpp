@@ -106,6 +106,7 @@ static void go_on(editing& e) {
   const keyin_block::kept_edit& kept = e.block.edit;
   e.first_key = kept.first_key;
   e.behind_point = kept.behind_point;
+  e.typed_point = kept.typed_point;
   if (kept.box_width > 0)  // the window may have another size
     e.in.max_width = static_cast<std::uint16_t>(e.in.max_width * e.in.prompt_desc->width / kept.box_width);
   if (!e.task->sel_start && kept.from != kept.to) select_text(e, kept.from, kept.to);
@@ -253,7 +254,7 @@ static int let_run(editing& e, const std::function<int()>& others) {
   }
   e.task = current_pws();
   if (before != e.in.text) {
-    e.behind_point = false;
+    e.behind_point = e.typed_point = false;
     e.block.forget_refused();
     read_again(e);
     show(e);
@@ -459,6 +460,7 @@ static void keep_edit(editing& e, int event) {
                                      event == field_event::double_click);
   kept.first_key = e.first_key;
   kept.behind_point = e.behind_point;
+  kept.typed_point = e.typed_point;
   kept.box_width = e.in.prompt_desc->width;
   text_range range;
   kept.from = kept.to = 0;

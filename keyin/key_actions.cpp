@@ -222,7 +222,7 @@ int take_back(editing& e) {
   if (before == e.in.text) return field_event::delete_line;
   text_copy_max(e.in.text, before.c_str(), longest_text);
   e.put_caret(e.length());
-  e.behind_point = false;
+  e.behind_point = e.typed_point = false;
   e.block.forget_refused();
   *e.block.closed_parts = 0;
   select_text(e, 0, e.length());

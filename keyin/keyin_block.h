@@ -49,10 +49,10 @@ struct keyin_block {
 
   // The editor
   struct kept_edit {
-    bool goes_on;                  // the next call goes on with the same edit, and with these:
-    bool first_key, behind_point;  // (field.h)
-    std::uint16_t from, to;        // the selection
-    std::int16_t box_width;        // for which the context's max_width holds
+    bool goes_on;  // the next call goes on with the same edit, and with these:
+    bool first_key, behind_point, typed_point;  // (field.h)
+    std::uint16_t from, to;                     // the selection
+    std::int16_t box_width;                     // for which the context's max_width holds
   } edit;
   bool lost_digit;                   // no room was left for one that was typed
   std::uint8_t behind_comma;         // one more than the digits typed since a comma; 0: there was none

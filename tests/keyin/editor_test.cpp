@@ -628,14 +628,18 @@ TEST(editor, goes_on_after_a_look_at_the_mouse) {
                {"##/##/##", "031526", "12<mouse>31", "123126", date | select_on_entry},
                {"##/##/##", "031526", "12<click>31", "123126", date | select_on_entry, field_event::press}};
   current_pws()->mousex = 300;  // beside the field
-  for (const auto& c : cases) {
+  const auto type_with_mouse = [](const auto& c) {
     field f(c.picture, c.before, c.flags);
     f.type(c.keys);
     EXPECT_EQ(f.in.action_code, c.event);
     drop_selection(current_pws());  // as screens do while Shift isn't held
     keyin(&f.in);
     EXPECT_STREQ(f.text, c.after) << c.keys;
-  }
+  };
+  for (const auto& c : cases) type_with_mouse(c);
+  global.implied_decimals = true;
+  type_with_mouse(cases[0]);
+  global.implied_decimals = false;
 }
 
 // Selections and lists -------------------------------------------------------------------------------------

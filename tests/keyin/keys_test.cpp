@@ -505,6 +505,17 @@ TEST_F(keys, what_was_typed_is_taken_back_before_its_line_goes) {
   EXPECT_EQ(column("QO"), "2;3");
 }
 
+TEST_F(keys, a_point_that_was_taken_back_counts_no_more) {
+  station.implied_decimals = true;
+  go("UP");
+  type("12.5");
+  press("Ctrl+Z");
+  type("1250");
+  press("Return");
+  EXPECT_EQ(column("UP"), "1250");
+  station.implied_decimals = false;
+}
+
 TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   enter_lines();
   press("Down");
