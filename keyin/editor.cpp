@@ -449,6 +449,12 @@ static int take_keys(editing& e) {
   }
 }
 
+std::string text_before(const PWS* task) {
+  const std::string text = task->before_text;
+  const bool has_more = text.size() == sizeof task->before_text - 1 && task->keyin_block;
+  return has_more ? text + task->keyin_block->rest_before : text;
+}
+
 // Leaving --------------------------------------------------------------------------------------------------
 
 // The edit goes on as it was, after the screen has looked at an event.

@@ -1,6 +1,7 @@
 // What each key does in a field: a table, and the functions that it names.
 #include "corekit/corekit.h"
 #include "field.h"
+#include "key_source.h"
 #include "keyin.h"
 #include "markup.h"
 #include "platform/windows.h"
@@ -218,7 +219,7 @@ int delete_to_end(editing& e) {
 int take_back(editing& e) {
   PWS* const task = e.task;
   const bool typed = &e.in == &task->input && task->has(flag::changed);
-  const std::string before = typed ? text_in(0, task->curprompt, line_of(task, e.in)) : e.in.text;
+  const std::string before = typed ? text_before(task) : e.in.text;
   if (before == e.in.text) return field_event::delete_line;
   text_copy_max(e.in.text, before.c_str(), longest_text);
   e.put_caret(e.length());
@@ -226,7 +227,9 @@ int take_back(editing& e) {
   e.block.forget_refused();
   *e.block.closed_parts = 0;
   select_text(e, 0, e.length());
-  task->lower(flag::changed);
+  // What was refused stands in the record, and nothing is known there any more of what is back now.
+  const bool was_refused = text_in(0, task->curprompt, line_of(task, e.in)) != before;
+  if (!was_refused) task->lower(flag::changed);
   return field_event::caret_moved;
 }
 

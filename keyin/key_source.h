@@ -26,6 +26,9 @@ int key_of_mouse(PWS*, inp_vals&, int code);
 int calculate(PWS*, inp_vals&, int code);
 void end_calculation(PWS*);
 
+// What the current field held before the user changed it, also while he puts a refused text right.
+std::string text_before(const PWS*);
+
 // For the screen, when it takes the text of its field after a mouse event that didn't leave the field: a date
 // that is half typed is completed, and what can't be told.
 void finish_typing(PWS*);

@@ -49,7 +49,7 @@ struct keyin_block {
 
   // The editor
   struct kept_edit {
-    bool goes_on;  // the next call goes on with the same edit, and with these:
+    bool goes_on;                               // the next call goes on with the same edit, and with these:
     bool first_key, behind_point, typed_point;  // (field.h)
     std::uint16_t from, to;                     // the selection
     std::int16_t box_width;                     // for which the context's max_width holds

@@ -3,6 +3,7 @@
 #include "corekit/corekit.h"
 #include "dispatch.h"
 #include "global_record.h"
+#include "keyin/key_source.h"
 #include "keyin/keyin.h"
 #include "keyin/keyin_block.h"
 #include "painter.h"
@@ -128,8 +129,7 @@ void note_text_before(PWS* task) {
 }
 
 void take_back_text(PWS* task) {
-  std::string text = task->before_text;
-  if (text.size() == before_room && task->keyin_block) text += task->keyin_block->rest_before;
+  const std::string text = text_before(task);
   text_copy_max(task->edit_text, text.c_str(), sizeof task->edit_text - 1);
   occ_put_text2(0, task->curprompt, task->curline, text.c_str());
 }

@@ -490,6 +490,11 @@ TEST_F(keys, what_was_typed_is_taken_back_before_its_line_goes) {
   press("Ctrl+Z");
   press("Return");
   EXPECT_EQ(column("QO"), "1;2;3");
+  go("QO");
+  enter("13");  // is refused
+  press("Ctrl+Z");
+  press("Return");
+  EXPECT_EQ(column("QO"), "1;2;3");
   go("DT");
   press("Ctrl+A");
   type("123126");
