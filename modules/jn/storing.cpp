@@ -15,6 +15,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/job_accounts.h"
 #include "modules/document/journal.h"
+#include "modules/document/serial_numbers.h"
 #include "modules/document/stock_accounts.h"
 #include "rebuild/rebuild.h"
 #include "screen/screen.h"
@@ -79,20 +80,21 @@ bool line_accepted(const jn_block& b, int line) {
          refuse_filing("The setting WIP G/L names no account of work in progress", at.account, line);
 }
 
-// A serial number is one piece: one that is here can't come in once more, unless the entry takes it out, too.
-bool serials_are_new(const jn_block& b) {
+// One mower that is here can't come in once more, unless the entry takes it out, too.
+bool serials_are_single(const jn_block& b) {
   const column stored(b.working_record, jn::text::quantity);
-  for (int line = last_entry_line(b.at); line && !get::global.sharpening; --line) {
+  for (int line = last_entry_line(b.at); line; --line) {
     const mlDMA serial = marks_of(b, line).serial;
-    if (!serial || quantity_of(b.at, line) <= 0) continue;
-    const record_ptr r = get::read(T_AUX, serial);
-    amount here = fixed_int(r.get(), inventoryaux::fixed::quantity);
-    for (int n = stored.lines(); n; --n)
-      if (occ_value(b.working_record, jn::value::serial, n) == serial) here -= stored.number(n);
+    if (!serial) continue;
+    amount moved = 0, before = 0;
     for (int n = last_entry_line(b.at); n; --n)
-      if (marks_of(b, n).serial == serial) here += quantity_of(b.at, n);
-    const std::string why = "Serial Number " + text_in(r.get(), inventoryaux::text::number);
-    if (here > quantity_one) return refuse_filing((why + " already has a quantity").c_str(), b.at.item, line);
+      if (marks_of(b, n).serial == serial) moved += quantity_of(b.at, n);
+    for (int n = stored.lines(); n; --n)
+      if (occ_value(b.working_record, jn::value::serial, n) == serial) before += stored.number(n);
+    const record_ptr r = get::read(T_AUX, serial);
+    const std::string number = "Serial Number " + text_in(r.get(), inventoryaux::text::number);
+    if (const char* why = why_serial_stays(r.get(), moved, before))
+      return refuse_filing((number + why).c_str(), b.at.item, line);
   }
   return true;
 }
@@ -434,7 +436,7 @@ bool check_entry(document_block& base) {
   if (stored & jn::flags::voided) return refuse_filing("Can't alter voided document");
   for (int line = 1, last = last_entry_line(at); line <= last; ++line)
     if (!line_accepted(b, line)) return false;
-  if (!serials_are_new(b) || !may_lack_amounts(b) || !is_balanced(b) || !is_from_partner(b) ||
+  if (!serials_are_single(b) || !may_lack_amounts(b) || !is_balanced(b) || !is_from_partner(b) ||
       !stock_agrees(b) || !jobs_are_charged(b) || !may_leave_departments(b))
     return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)

@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "lines.h"
 #include "modules/document/arrival.h"
+#include "modules/document/serial_numbers.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
 #include "modules/following/later_document.h"
@@ -214,7 +215,7 @@ amount kept_cost(const filing& f, const stock_lines& stored, int line, amount sh
 static bool serial_is_there(const stock_lines& stock, int line) {
   const record_ptr serial =
       read_of(stock.invoice->database, T_AUX, occ_value(stock.invoice, nv::value::serial, line));
-  if (!is_gone(serial.get())) return true;
+  if (!has_gone(serial.get())) return true;
   const std::string number = text_in(serial.get(), inventoryaux::text::number);
   show_alert(alert::plain, ("Serial number " + number + " isn't available.").c_str());
   return false;

@@ -7,6 +7,7 @@
 #include "keyin/keyin.h"
 #include "life.h"
 #include "lines.h"
+#include "modules/document/serial_numbers.h"
 #include "postings/parted.h"
 #include "printers/printers.h"
 #include "screen/screen.h"
@@ -353,14 +354,6 @@ int nv_serial() {
   return 0;
 }
 
-// It has been here, and was sold or written off. One that was never here may be sold before it comes.
-bool is_gone(const record_buffer* serial) {
-  using is = inventoryaux::flags;
-  const std::int64_t flags = fixed_int(serial, inventoryaux::fixed::flags);
-  return !get::global.sharpening && flags & is::serial && flags & is::dormant && !(flags & is::by_amount) &&
-         fixed_int(serial, inventoryaux::fixed::quantity) <= 0;
-}
-
 // A serial number is one piece. Sold twice, the second would be taken from the stock of another; come back
 // while it stands there, it would be two, and another is missing.
 bool refuses_serial(const nv_block& m, int line) {
@@ -372,7 +365,7 @@ bool refuses_serial(const nv_block& m, int line) {
   const record_ptr r = get::read(T_AUX, serial);
   const amount taken = taken_already(m, nv::value::serial, serial),
                there = fixed_int(r.get(), inventoryaux::fixed::quantity) + taken;
-  const bool gone = sold > 0 && taken <= 0 && !m.credit_memo_terms && is_gone(r.get());
+  const bool gone = sold > 0 && taken <= 0 && !m.credit_memo_terms && has_gone(r.get());
   const bool has_never_left = (m.credit_memo_terms ? sold > 0 : sold < 0) && there > 0;
   const bool is_whole = !(sold % quantity_one) || sold == there || there > quantity_one;
   if (!gone && !has_never_left && is_whole && std::abs(sold) <= std::max(there, quantity_one)) return false;

@@ -108,7 +108,7 @@ bool check_invoice(document_block& b) {
       !ask_yes_no(message::plain, "This is a CASH purchase invoice. File anyway"))
     return refuse_filing(nullptr);
   if (!jobs_are_open(m) || !accounts_given(m) || !goods_are_worth_something(m) || !stock_agrees(m) ||
-      !freight_charges_no_job(m) || !serials_are_new(m) ||
+      !freight_charges_no_job(m) || !serials_are_single(m) ||
       !may_leave_payments(m, vb::value::checks, m.at.vendor.link()))
     return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&

@@ -2,6 +2,7 @@
 #include "serials.h"
 
 #include <cstring>
+#include <map>
 
 #include "bookkit/bookkit.h"
 #include "get/common.h"
@@ -9,6 +10,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/job_bills.h"
 #include "modules/document/labels.h"
+#include "modules/document/serial_numbers.h"
 #include "printers/printers.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -172,21 +174,29 @@ static mlDMA serial_on(const vb_block& m, int line) {
   return number.empty() ? 0 : mark_of_item(number, m.at.item.link(line), serial);
 }
 
-static bool refuse_serial(const vb_block& m, const record_buffer* serial, int line) {
-  const std::string number = text_in(serial, inventoryaux::text::number);
-  return refuse_filing(("Serial Number " + number + " already has a quantity").c_str(), m.at.item, line);
+static bool refuse_serial(const vb_block& m, int line, const char* why) {
+  const std::string number = get::before(get::behind(m.at.item.text(line), '.'), '.');
+  return refuse_filing(("Serial Number " + number + why).c_str(), m.at.item, line);
 }
 
-bool serials_are_new(const vb_block& m) {
-  std::vector<mlDMA> seen;
+// Of a number that is on no file yet, only the description tells the kind.
+static bool names_new_serial(const vb_block& m, int line) {
+  const std::string number = get::behind(m.at.item.text(line), '.');
+  return !number.empty() && m.at.description.text(line).ends_with(kinds[serial].words + number);
+}
+
+bool serials_are_single(const vb_block& m) {
+  std::map<mlDMA, amount> moved, before;
+  const receipt stored(m.doc_address ? m.working_record : nullptr);
+  for (int line = stored.lines(); line > 0; --line)
+    before[occ_value(stored.invoice, vb::value::serial, line)] += stored.quantity(line);
+  for (int line = last_line(m); line > 0; --line) moved[serial_on(m, line)] += line_quantity(m, line);
   for (int line = last_line(m); line > 0; --line) {
-    const mlDMA serial = serial_on(m, line);
-    if (!serial || line_quantity(m, line) <= 0) continue;
-    const record_ptr known = get::read(T_AUX, serial);
-    const bool is_here =
-        fixed_int(known.get(), inventoryaux::fixed::quantity) > 0 && !was_moved_by_stored(m, serial);
-    if (is_here || std::ranges::find(seen, serial) != seen.end()) return refuse_serial(m, known.get(), line);
-    seen.push_back(serial);
+    const mlDMA known = serial_on(m, line);
+    if (!known && !names_new_serial(m, line)) continue;
+    const char* why = known ? why_serial_stays(get::read(T_AUX, known).get(), moved[known], before[known])
+                            : why_serial_stays(nullptr, line_quantity(m, line), 0);
+    if (why) return refuse_serial(m, line, why);
   }
   return true;
 }
@@ -198,7 +208,8 @@ bool serials_may_return(const vb_block& m) {
   for (int line = 1; line <= occ_count_values(invoice, vb::value::serial); ++line) {
     const record_ptr known = get::read(T_AUX, occ_value(invoice, vb::value::serial, line));
     if (fixed_int(known.get(), inventoryaux::fixed::quantity) <= 0) continue;
-    if (received_quantity(received, ordered, line) > 0) return refuse_serial(m, known.get(), line);
+    if (received_quantity(received, ordered, line) > 0)
+      return refuse_serial(m, line, " already has a quantity");
   }
   return true;
 }

@@ -5,8 +5,8 @@
 // The index knows only the first 20 characters of a number.
 bool is_numbered(const record_buffer* mark, const std::string& number);
 
-// A serial number is one piece: neither a copied invoice nor a typed number brings it again.
-bool serials_are_new(const vb_block&);
+// A serial number is one piece: neither a copied invoice, nor a typed number or quantity brings it again.
+bool serials_are_single(const vb_block&);
 bool serials_may_return(const vb_block&);  // with an invoice that is un-voided
 
 int vb_serial();

@@ -133,6 +133,7 @@ TEST_F(journal_entry, refuses_what_is_wrong) {
        "What comes in is a debit"},
       {"open IC\ngo QU:1\nenter 1\ngo IN:1\nenter MOWER.M1002\ngo AC:2\nenter 5300\npress F10\n",
        "M1002 already has a quantity"},
+      {"open IC\nenter 2 | MOWER.M1002\ngo AC:2\nenter 5300\npress F10\n", "M1002 is only one piece"},
       {"open IC\nenter 1 | DELIVERY\n" + told("no goods will be moved") +
            "go CR:1\nenter 25.00\ngo AC:2\nenter 5300\npress F10\n",
        "This isn't kept in stock: name the account"},
@@ -144,6 +145,15 @@ TEST_F(journal_entry, refuses_what_is_wrong) {
   for (const auto& [steps, why] : mistakes)
     EXPECT_EQ(company.play(steps + told(why) + "pass Abandon | Y\npress F9\nexpect menu"), "") << why;
   EXPECT_EQ(accounts(), figures{});
+}
+
+TEST_F(journal_entry, takes_no_mower_that_is_sold) {
+  ASSERT_EQ(
+      company.play("open NV\nenter MILLER | | 1 | MOWER.M1003\n" + filed +
+                   "open INVJOB\nenter 1 | MOWER.M1003 | 1230+J100\npress F10\n" +
+                   told("M1003 has no quantity") + "go IN:1\npress Ctrl+A\nenter MOWER.M1002\n" + filed),
+      "");
+  EXPECT_EQ(stock(), (figures{{"MOWER", -2 * quantity_one}}));
 }
 
 TEST_F(journal_entry, whose_first_description_is_put_right_tells_that_on_the_lines_below_too) {

@@ -757,6 +757,17 @@ TEST_F(purchase, brings_no_serial_number_a_second_time) {
   EXPECT_EQ(stock(), (figures{{"MOWER", 2'0000}}));
 }
 
+TEST_F(purchase, names_each_piece_when_more_have_come_than_were_typed) {
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | IW-7 | 1 | MOWER\nexpect screen VB SERIAL\nenter S1\n"
+                         "press F10\ngo UP:1\nenter 290.00\ngo QO:1\nenter 2\npress F10\n" +
+                         told("S1 is only one piece") +
+                         "go IN:1\npress F5\nenter S1,S2\npress F10\nexpect IN:2 = MOWER.S2\n" + filed +
+                         "press F2\ngo QO:2\nenter 3\npress F10\n" + told("S2 is only one piece") +
+                         "go QO:2\nenter 1\n" + filed),
+            "");
+  EXPECT_EQ(stock(), (figures{{"MOWER", 2'0000}}));
+}
+
 TEST_F(purchase, gets_numbers_later_with_f5) {
   ASSERT_EQ(company.play(R"(
     open VB
