@@ -80,23 +80,32 @@ struct delivery {
     return g.item ? g.description.starts_with(w.description) : g.description == w.description;
   }
 
+  bool sends_piece(const line_goods& w) const {
+    return std::any_of(sent.begin() + 1, sent.end(),
+                       [&](const line_goods& s) { return s.item == w.item && s.marks[0] == w.marks[0]; });
+  }
+
   // The descriptions tell the lines for one item apart, and those without an item. One that the clerk has
   // changed on the invoice belongs to a line that no other names; without an item, to one of the same price.
+  // A piece with another serial number than was ordered comes in place of one that doesn't.
   std::vector<int> order_lines_for(int line) const {
     const line_goods& g = sent[line];
-    std::vector<int> named, others, taken;
+    std::vector<int> named, others, taken, for_other_pieces;
     for (int n = 1; n <= order.lines(); ++n) {
       const line_goods& w = wanted[n];
-      const bool fits = g.item ? w.item == g.item && (!w.marks[0] || w.marks[0] == g.marks[0])
-                               : names(g, w) || (!w.item && g.price && w.price == g.price);
+      const bool fits = g.item ? w.item == g.item : names(g, w) || (!w.item && g.price && w.price == g.price);
       if (!fits || w.is_summary) continue;
+      if (g.item && w.marks[0] && w.marks[0] != g.marks[0]) {
+        if (!sends_piece(w)) for_other_pieces.push_back(n);
+        continue;
+      }
       const bool has_own = std::any_of(sent.begin() + 1, sent.end(),
                                        [&](const line_goods& s) { return s.item == g.item && names(s, w); });
       (names(g, w) ? named : has_own ? taken : others).push_back(n);
     }
     if (!named.empty()) return named;
     if (g.item) std::ranges::copy(taken, std::back_inserter(others));
-    return others;
+    return others.empty() ? for_other_pieces : others;
   }
 
   // They get what the lines for just that item don't wait for.

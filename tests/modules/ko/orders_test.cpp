@@ -166,6 +166,17 @@ TEST_F(orders, tell_what_their_invoices_that_stand_have_left_open_and_when_the_l
 }
 
 // The goods of a voided invoice have come with another one since.
+// The mower that was ordered has been sold to somebody else.
+TEST_F(orders, are_complete_when_another_piece_was_delivered) {
+  ASSERT_EQ(company.play("open KO\nenter MILLER\ngo QO:1\nenter 1 | MOWER.M1001 | 1 | MOWER.M1002\n" + filed +
+                         "press F9\nopen NV\nenter GREEN | | 1 | MOWER.M1001\n" + filed +
+                         "go KO\nenter 2001\npress F10\n" + told("M1001 isn't available") +
+                         "go IN:1\npress Ctrl+A\nenter MOWER.M1003\n" + filed),
+            "");
+  EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
+  EXPECT_EQ(open_orders_of("MOWER"), std::vector<std::string>{});
+}
+
 TEST_F(orders, are_delivered_twice_by_an_invoice_that_comes_back_only_when_the_clerk_wants_that) {
   const auto invoiced = [](const char* quantity) {
     return "open NV\ngo KO\nenter 2001\ngo QS:1\nenter "s + quantity + "\n" + filed;
