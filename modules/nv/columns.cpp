@@ -67,7 +67,7 @@ void shipped_typed(nv_block& m, int line) {
     settle_line(m, line);
   charge_share_of_order(m, line);
   find_lost_account(m, line);
-  refuses_serial(m, line);
+  tell_lacking_marks(m, line);
 }
 
 // A part of what was ordered costs what the order says, although the list asks more for less. A quotation

@@ -17,21 +17,28 @@ namespace {
 
 // After the price -------------------------------------------------------------------------------------------
 
-bool lot_suffices(nv_block& m, const record_ptr& item, int line) {
+// False, after a message: the lot, or else the location, has less than the line sells.
+bool lot_suffices(const nv_block& m, const record_ptr& item, int line) {
   const marks of = marks_of(m, line);
   const mlDMA address = of.lot ? of.lot : of.location;
   const record_ptr place = get::read(T_AUX, address);
   const amount taken = taken_already(m, of.lot ? nv::value::lot : nv::value::location, address) -
                        on_other_lines(m, m.at.shipped, of.lot ? m.at.lot() : m.at.location(), address, line);
-  if (!place || m.credit_memo_terms || !needs_stock(item) ||
-      mark_count(place.get()) + taken >= m.at.shipped.quantity(line))
+  const amount sold = m.at.shipped.quantity(line);
+  if (!place || m.credit_memo_terms || sold <= 0 || !needs_stock(item) ||
+      mark_count(place.get()) + taken >= sold)
     return true;
   show_alert(alert::plain, "Insufficient quantity of Lot/Location");
   unhelp();
-  refuse(m.item_refused, m.at.item, line);
   return false;
 }
+}
 
+// Florists type last how many they sell, and pick further lots then.
+void tell_lacking_marks(const nv_block& m, int line) {
+  if (refuses_serial(m, line) || build.by_box) return;
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (has_flag(item, inventory::flags::mark_required)) lot_suffices(m, item, line);
 }
 
 bool settle_marks(nv_block& m, int first, int& last) {
@@ -43,7 +50,12 @@ bool settle_marks(nv_block& m, int first, int& last) {
     const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
     if (!has_flag(item, inventory::flags::mark_required)) continue;
     const int before = line;
-    if (marks_of(m, line).any() ? !lot_suffices(m, item, line) : !require_marks(m, line)) return false;
+    if (!marks_of(m, line).any()) {
+      if (!require_marks(m, line)) return false;
+    } else if (!lot_suffices(m, item, line)) {
+      refuse(m.item_refused, m.at.item, line);
+      return false;
+    }
     last += line - before;
   }
   return true;

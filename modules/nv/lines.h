@@ -14,11 +14,11 @@ bool certificates_stay_covered(const nv_block&, deed);
 // Serial numbers, lots and locations. Picking them may add lines, and `last` moves down with them. False: a
 // line was refused.
 bool settle_marks(nv_block&, int first, int& last);
+void tell_lacking_marks(const nv_block&, int line);  // once another quantity was typed
 bool pick_marks(nv_block&, int& line);     // further ones get lines below; `line` becomes the last
 bool require_marks(nv_block&, int& line);  // the same, and without any the line is refused
 // After a message: the invoice sells it more than once, or another one has sold it.
 bool refuses_serial(const nv_block&, int line);
-bool is_gone(const record_buffer* serial);
 
 // By the stored version, of an item, lot or location
 amount taken_already(const nv_block&, int value, mlDMA);

@@ -178,6 +178,7 @@ bool settle_column(nv_block& m, int line) {
     const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;
     at.ordered.put(at.shipped.text(line), line);
     follow_quantity(m, line, before);
+    tell_lacking_marks(m, line);
   }
   if (at.price_code.is_current()) {
     const bool busy = std::exchange(m.line_busy, true);

@@ -302,6 +302,14 @@ TEST_F(invoice_entry, nor_from_a_lot) {
             "");
 }
 
+// Elsewhere the clerk is told, also when he types the right quantity last.
+TEST_F(invoice_entry, a_lot_that_has_less_than_is_sold_in_the_end_is_told) {
+  EXPECT_EQ(on_invoice("enter MILLER | | 25 | CORN.L101\ngo QO:1\nenter 40\n"
+                       "message Insufficient quantity of Lot/Location\nanswer\ngo QO:1\nenter 30\npress F10\n"
+                       "expect NM empty\n"),
+            "");
+}
+
 TEST_F(invoice_entry, a_voided_invoice_comes_back_only_with_goods_that_are_there) {
   set("STOP NEGATIVE INVENTORY");
   change(item("MULCH"), {{it::stock, "50000"}});
