@@ -606,11 +606,9 @@ std::string fault_of_compared_days(const data_words& words, const std::string& t
     at += reference.size();
     const std::size_t sign = std::min(marked.find_first_not_of(' ', at), marked.size()),
                       from = std::min(marked.find_first_not_of("<>=# ", sign), marked.size()),
-                      end = std::min(marked.find_first_not_of("0123456789/", from), marked.size());
-    const bool is_added = trimmed(marked.substr(end)).starts_with('+');  // 30 + DATE OF NV is a day
-    const bool compares_day = marked.substr(sign, from - sign).find_first_of("<>=#") != marked.npos;
+                      end = marked.find_first_not_of("0123456789/", from);
     data_words quiet = words;
-    if (compares_day && !is_subtracted && !is_added)
+    if (!is_subtracted && marked.substr(sign, from - sign).find_first_of("<>=#") != marked.npos)
       fault = value_fault(marked.substr(from, end - from), translate(quiet, reference).mask);
   }
   return fault;

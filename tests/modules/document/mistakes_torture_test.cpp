@@ -108,6 +108,17 @@ constexpr three_orders seed_to_ship = {{{"A#", "70 | ALF301 | 30 | CLV12.C3"},
                                         {"B#", "50 | ALF301"},
                                         {"C#", "20 | ALF301 | 40 | CLV12.C3 | 100 | BRM40.B7"}}};
 
+// No two have cost the same.
+std::string three_single_pieces() {
+  std::string steps = "open VB\n";
+  for (const auto& [number, item, cost] :
+       {std::array{"R#", "MOWER", "290.00"}, {"S#", "MOWER", "305.50"}, {"T#", "TILLER", "611.00"}})
+    steps += std::string("enter IRONWOOD | ") + number + "\nenter 1 | " + item +
+             "\nexpect screen VB SERIAL\nenter " + number + "\npress F10\ngo UP:1\nenter " + cost +
+             "\npress F10\nexpect @ = Add:\n";
+  return steps + "press F9\n";
+}
+
 // Sales orders and templates, A# and B# of each.
 std::string what_to_blend() {
   const auto order = [](const std::string& number, const std::string& whom) {
@@ -179,6 +190,21 @@ const kind_of_document kinds[] = {
               {"AC:1", {"4010", "4060", "+J100", "4060+J100"}}},
      .line = {},
      .may_hear = "pass Using Special Price\n"},
+    {.name = "sale_of_single_pieces",  // with serial numbers, beside goods in lots
+     .family = "",
+     .screen = "NV",
+     .number = "NV",
+     .head = {{"NM", {"MILLER"}, cell::always},
+              {"QO:1", {"1"}, cell::always},
+              {"IN:1", {"MOWER.R#", "MOWER.S#", "TILLER.T#", "HOSE", "CORN.L101"}, cell::always},
+              {"UP:1", prices},
+              {"DS:1", {"As agreed", "Blue"}},
+              {"QO:2", {"1", "3", "5"}, cell::always},
+              {"IN:2", {"CORN.L101", "CORN.L102", "GLOVES"}, cell::always},
+              {"UP:2", prices}},
+     .line = {},
+     .may_hear = "pass Using Special Price\n",
+     .prepared = three_single_pieces()},
     {.name = "sale_of_an_order",
      .family = "",
      .screen = "NV",
