@@ -472,6 +472,29 @@ TEST_F(setup, what_was_not_changed_on_a_form_is_not_written_back) {
   EXPECT_EQ(current_period(), date_text_to_day("01012028"));
 }
 
+// January is typed like any other month. For a late bill December is opened once more.
+TEST_F(setup, the_open_period_moves_on_into_the_new_year_and_back) {
+  ASSERT_EQ(company.play(R"(
+      today 01052027
+      open PERIOD
+      enter 12012026 | 12312026
+      press F10
+      open PERIOD
+      enter 0101 | 0131
+      expect FIRST = 01012027
+      expect LAST = 01312027
+      press F10
+      open PERIOD
+      enter 1201 | 1231
+      press F10
+      expect menu)"),
+            "");
+  company.open();
+  std::uint16_t last;
+  EXPECT_EQ(current_period(&last), date_text_to_day("12012026"));
+  EXPECT_EQ(last, date_text_to_day("12312026"));
+}
+
 TEST_F(setup, passwords_reach_no_file_and_no_output) {
   const std::string said = company.play(R"(
       open SETTINGS
