@@ -1,6 +1,7 @@
 // Somebody buys seed for a sample company.
 #pragma once
 #include <gtest/gtest.h>
+#include <chrono>
 #include <set>
 #include "get/common.h"
 #include "slotio/items.h"
@@ -9,6 +10,14 @@
 
 struct seed_buyer : testing::Test {
   sample_company company{"seed"};
+
+  // On the first of January its lots were counted: nobody buys until that is over.
+  seed_buyer() {
+    const std::chrono::year_month_day date =
+        std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
+    if (date.month() == std::chrono::January && date.day() == std::chrono::day(1))
+      company.before_sign_on = "today 0102" + std::to_string(static_cast<int>(date.year())) + "\n";
+  }
 
   // As a script: "COST" of a lot, and "to come" of an order's line.
   static std::string cost_variance(const std::string& sum) {
