@@ -244,6 +244,7 @@ void undo(movement& m, const removal& all) {
       component.take_out_again(goods);
     else
       component.take_in_again(goods);
+    component.compact();
     component.store();
     rcwrtd(m.db, r);
     amount quantity = 0;

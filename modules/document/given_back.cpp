@@ -5,8 +5,9 @@
 #include "records.h"
 #include "tables/inventory.h"
 
-void goods_given_back::add(const get::marks& of, const std::string& taken) {
-  for (get::taken_goods& goods : get::removal_in(taken)) parts.push_back({of, std::move(goods)});
+void goods_given_back::add(mlDMA item, const get::marks& of, const std::string& taken) {
+  for (get::taken_goods& goods : get::removal_in(taken))
+    parts.push_back({of, goods.item != item, std::move(goods)});
 }
 
 // Of a kit, its components go, or come in.
@@ -14,9 +15,10 @@ std::string goods_given_back::for_line(int db, mlDMA item, const get::marks& of,
   const bool is_kit =
       !parts.empty() && occ_value(read_of(db, T_ITEM, item).get(), inventory::value::components, 1);
   get::removal fitting;
-  for (const part& p : parts)
-    if ((is_kit || (p.goods.item == item && !comes_in)) && p.of == of && p.goods.came_in() == comes_in)
-      fitting.push_back(p.goods);
+  for (const part& p : parts) {
+    const bool goes_alike = p.in_kit ? is_kit : p.goods.item == item && !comes_in;
+    if (goes_alike && p.of == of && p.goods.came_in() == comes_in) fitting.push_back(p.goods);
+  }
   return get::text_of(fitting);
 }
 

@@ -101,7 +101,7 @@ struct moving_lines {
       : b(of), stored(before), arrival(since) {
     for (int line = 1; line <= occ_count_values(stored, jn::value::item); ++line) {
       const stock_line l(stored, line);
-      former.add(l.of, l.taken);
+      former.add(l.item, l.of, l.taken);
     }
   }
 

@@ -60,10 +60,11 @@ static std::uint32_t costing_of(const nv_block& m, const record_buffer* item) {
   return m.posting_mode | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
 }
 
-// What the stored version took last: of a kit, what that took of a component.
-static get::stock_entry last_taken(const stock_lines& stored, mlDMA item, const get::marks& of) {
+// What the stored version took last: by itself, or in a kit, which may take other goods.
+static get::stock_entry last_taken(const stock_lines& stored, mlDMA item, bool in_kit, const get::marks& of) {
   for (int line = occ_count_values(stored.invoice, nv::value::item); line; --line) {
-    if (marks_of(stored, line) != of) continue;
+    const bool is_in_kit = occ_value(stored.invoice, nv::value::item, line) != item;
+    if (is_in_kit != in_kit || marks_of(stored, line) != of) continue;
     for (const get::taken_goods& goods : get::removal_in(text_in(stored.invoice, nv::text::taken, line)))
       if (goods.item == item && !goods.parts.empty() && !goods.came_in()) return goods.parts.back();
   }
@@ -72,14 +73,14 @@ static get::stock_entry last_taken(const stock_lines& stored, mlDMA item, const 
 
 // Nearly always: the stock entry from which the invoice took last still has goods, enough for what it sells
 // beside that now. So whoever came later has had no others than he would have.
-static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDMA address, amount more,
-                                const get::marks& of) {
+static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDMA address, bool in_kit,
+                                amount more, const get::marks& of) {
   const record_ptr item = read_of(f.notes.database, T_ITEM, address);
   const std::uint32_t rules = costing_of(invoice_of(f.notes), item.get());
   if (rules & stock_rule::standard_cost) return true;
   if (rules & stock_rule::average_cost && get::has_other_average(item.get(), arrival_of(stored.invoice)))
     return false;
-  const get::stock_entry last = last_taken(stored, address, of);
+  const get::stock_entry last = last_taken(stored, address, in_kit, of);
   const get::stock lying = get::stock_of(item.get());
   return last.quantity >= -more && std::ranges::any_of(lying, [&](const get::stock_entry& e) {
            return e.number == last.number && e.quantity > 0 && e.quantity >= more;
@@ -106,7 +107,7 @@ std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now) 
     std::map<mlDMA, amount> pieces;
     if (more) add_pieces(f.notes.database, of[0], more, pieces);
     for (const auto& [item, count] : pieces)
-      if (is_credited || !leaves_others_alone(f, stored, item, count, {of[1], of[2], of[3]}))
+      if (is_credited || !leaves_others_alone(f, stored, item, item != of[0], count, {of[1], of[2], of[3]}))
         changing[item] = count;
   }
   return changing;

@@ -184,7 +184,8 @@ void moving_goods::give_back() {
   give_stock_back(f, staying);
   for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
     if (line > last || !staying[line])
-      former.add(marks_of(*stored, line), text_in(stored->invoice, nv::text::taken, line));
+      former.add(occ_value(stored->invoice, nv::value::item, line), marks_of(*stored, line),
+                 text_in(stored->invoice, nv::text::taken, line));
 }
 
 movement moving_goods::moved_on(int line) const {

@@ -68,6 +68,11 @@ const mistakes known[] = {
     {oldest_first, {{"find 1 RAKE 260.00", "find 1 RAKE 26.00"}, {"sell 130 RAKE, 3 RAKE"}}, {0}},
     // A set that was short costs what it was booked for until others come.
     {average, {{"sell 61 RAKE"}, {"sell 40 STARTER", "sell 7 STARTER"}, {"find 7 STARTER 26.00"}}, {1}},
+    // Sets take the oldest goods, also where single ones are the newest. Who came later has others, too.
+    {newest_first, {{"buy 20 STARTER 26.00"}, {"take 60 GLOVES", "take 60 STARTER"}}, {1}},
+    {newest_first, {{"buy 70 GLOVES 26.00"}, {"sell 60 STARTER", "sell 60 GLOVES"}, {"take 60 GLOVES"}}, {1}},
+    // Shovels that return with a set are there for another one that was short of them.
+    {average, {{"sell 60 STARTER, 60 STARTER", "sell 60 RAKE, 60 STARTER"}, {"buy 7 SHOVEL 26.00"}}, {0}},
 };
 
 std::string steps_of(const std::string& document, const std::string& number = "") {
