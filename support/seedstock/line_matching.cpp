@@ -199,8 +199,9 @@ std::string text_of(const served& s) {
   std::string text;
   for (const serving& part : s.by)
     if (part.quantity != 0)
-      text += (text.empty() ? "" : " ") + std::to_string(part.number) + ":" + quantity_text(part.quantity) +
-              unit_in_word(part.unit) + (part.is_pure ? "*" : "");
+      text += (text.empty() ? "" : " ") + std::to_string(part.number) +
+              (part.split_from ? "<" + std::to_string(part.split_from) : "") + ":" +
+              quantity_text(part.quantity) + unit_in_word(part.unit) + (part.is_pure ? "*" : "");
   return text.empty() ? "" : quantity_text(s.quantity) + "=" + text;
 }
 
@@ -208,14 +209,14 @@ served served_in(const std::string& text) {
   served s{num_text_to_double(text.substr(0, text.find('=')).c_str())};
   std::istringstream words(text.substr(text.find('=') + 1));
   for (std::string word; words >> word;) {
-    const std::size_t colon = word.find(':');
+    const std::size_t colon = word.find(':'), split = word.find('<');
     if (colon == word.npos) continue;
     const bool is_pure = word.ends_with('*');
     if (is_pure) word.pop_back();
     const std::size_t unit = std::min(word.find_first_not_of("0123456789.-", colon + 1), word.size());
     s.by.push_back({std::atoi(word.c_str()),
                     num_text_to_double(word.substr(colon + 1, unit - colon - 1).c_str()),
-                    unit_in(word.substr(unit)), is_pure});
+                    unit_in(word.substr(unit)), is_pure, split < colon ? std::atoi(&word[split + 1]) : 0});
   }
   return s;
 }

@@ -32,6 +32,7 @@ struct serving {
   double quantity = 0;  // in the unit that it had then
   seed_unit unit = {};  // that one; empty: the line still has it
   bool is_pure = false;  // of pure live seed: the line had no lot yet
+  int split_from = 0;    // of an order: the line got its lot by this, and was a part of that line, or is it
 };
 // What goes back into the line, which may be sold by another unit by now.
 double quantity_for(int db, const matched_line&, const serving&);
@@ -48,7 +49,7 @@ std::vector<serving> match_line(int db, std::vector<matched_line>& lines, const 
                                 const match_rules&, bool* is_short);
 
 // As documents keep it with their line: "10=3:4L* 4:6U/50LB_BAG", for 10 of its own unit 4 pounds of pure
-// live seed of line 3 and 6 bags of line 4.
+// live seed of line 3 and 6 bags of line 4. "4<3:" is for a line 4 that was split from line 3.
 struct served {
   double quantity = 0;
   std::vector<serving> by;

@@ -1,5 +1,6 @@
 #include "receipts.h"
 
+#include <cmath>
 #include <map>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
@@ -82,6 +83,80 @@ bool is_same(const receipt_line& a, const receipt_line& b) {
          x.number == y.number;
 }
 
+// Lines that are split ------------------------------------------------------------------------------------
+
+// What both parts of a line have in common, but for its lot.
+constexpr int common_texts[] = {
+    text::description, text::unit_cost, text::pure_cost, text::column_0,  text::column_1,  text::column_2,
+    text::unit,        text::column_3,  text::is_pls,    text::package,   text::ship_date, text::line_date,
+    text::years,       text::column_4,  text::column_5,  text::pls_share, text::column_6,  text::price_code,
+    text::zone,        text::column_7,  text::column_8,  text::column_9,  text::column_10, text::column_11,
+    text::column_12,   text::column_13, text::line_codes};
+constexpr int common_links[] = {value::variety,       value::line_account,  value::line_centre,
+                                value::line_centre_2, value::line_centre_3, value::line_centre_4,
+                                value::line_job,      value::column_0_link, value::column_1_link,
+                                value::column_2_link};
+constexpr int own_texts[] = {text::ordered, text::open, text::line_total, text::line_number,
+                             text::lines_typed};
+
+// Gives the number of the new line, which stands behind line n.
+int split_off(record_buffer* r, int n, double quantity) {
+  int last = std::atoi(occ_text(r, text::last_number, 1));  // a deleted line may have had it
+  for (int at = occ_count(r, text::line_number); at; --at)
+    last = std::max(last, std::atoi(occ_text(r, text::line_number, at)));
+  const auto copy_text = [&](int field) {
+    if (occ_count(r, field) >= n) occ_insert_after(r, field, n, text_in(r, field, n).c_str());
+  };
+  std::ranges::for_each(common_texts, copy_text);
+  std::ranges::for_each(own_texts, copy_text);
+  for (const int field : common_links)
+    if (occ_count_values(r, field) >= n) occ_insert_value_after(r, field, n, occ_value(r, field, n));
+  if (occ_count_values(r, value::lot) >= n) occ_insert_value_after(r, value::lot, n, 0);
+  const double ordered = num_text_to_double(occ_text(r, text::ordered, n));
+  occ_put_text2(r, text::ordered, n, quantity_text(ordered - quantity).c_str());
+  occ_put_text2(r, text::ordered, n + 1, quantity_text(quantity).c_str());
+  occ_put_text2(r, text::open, n + 1, "0");
+  occ_put_text2(r, text::line_number, n + 1, std::to_string(last + 1).c_str());
+  if (const amount total = number_in(r, text::line_total, n); total && ordered != 0) {
+    const amount part = std::llround(static_cast<double>(total) * quantity / ordered);
+    put_number_in(r, text::line_total, n, total - part);
+    put_number_in(r, text::line_total, n + 1, part);
+  }
+  return last + 1;
+}
+
+// Unless somebody has changed one of them since.
+bool are_parts_of_one(const record_buffer* r, int a, int b) {
+  return !occ_value(r, value::lot, a) && !occ_value(r, value::lot, b) &&
+         std::ranges::all_of(common_texts, [&](int f) { return text_in(r, f, a) == text_in(r, f, b); }) &&
+         std::ranges::all_of(common_links, [&](int f) { return occ_value(r, f, a) == occ_value(r, f, b); });
+}
+
+void join(record_buffer* r, int line, int part) {
+  for (const int field : {text::ordered, text::open})
+    occ_put_text2(r, field, line,
+                  quantity_text(num_text_to_double(occ_text(r, field, line)) +
+                                num_text_to_double(occ_text(r, field, part)))
+                      .c_str());
+  if (const amount total = number_in(r, text::line_total, part))
+    put_number_in(r, text::line_total, line, number_in(r, text::line_total, line) + total);
+  for (const int field : common_texts) occ_delete(r, field, part);
+  for (const int field : own_texts) occ_delete(r, field, part);
+  for (const int field : common_links) occ_delete_value(r, field, part);
+  occ_delete_value(r, value::lot, part);
+}
+
+// The lot in which a line has come isn't the one that was ordered: when all of it goes back, the line is a
+// part of the other one again.
+void undo_split(record_buffer* r, const serving& part, mlDMA lot) {
+  const int n = part.split_from ? line_numbered(r, part.number) : 0;
+  const auto quantity = [&](int field) { return num_text_to_double(occ_text(r, field, n)); };
+  if (!n || occ_value(r, value::lot, n) != lot || quantity(text::open) != quantity(text::ordered)) return;
+  occ_put_value(r, value::lot, n, 0);
+  const int whole = line_numbered(r, part.split_from);
+  if (whole && whole != n && are_parts_of_one(r, whole, n)) join(r, whole, n);
+}
+
 struct receiving {
   const order_receipt& head;
   bool is_trial;
@@ -132,9 +207,11 @@ bool receiving::is_still_served(const receipt_line& l) {
 void receiving::give_back(const receipt_line& l) {
   record_buffer* const r = order(l.order).now.get();
   if (!r) return;
-  for (const serving& part : served_in(l.taken).by)
+  const served given = served_in(l.taken);
+  for (const serving& part : given.by)
     if (const int n = line_numbered(r, part.number))
       add_to_open(r, n, quantity_for(head.db, line_in(r, n), part));
+  for (const serving& part : given.by) undo_split(r, part, l.wanted.lot);
 }
 
 void receiving::tell(const receipt_line& l, const record_buffer* order, bool is_found) const {
@@ -161,35 +238,10 @@ void receiving::split(record_buffer* r, const matched_line& wanted, std::vector<
   for (serving& part : parts) {
     const int n = line_numbered(r, part.number);
     if (!n || occ_value(r, value::lot, n) || part.quantity <= 0) continue;
-    if (num_text_to_double(occ_text(r, text::open, n)) <= 0) {
-      occ_put_value(r, value::lot, n, wanted.lot);
-      continue;
-    }
-    constexpr int texts[] = {
-        text::ordered,   text::description, text::unit_cost, text::pure_cost,  text::open,
-        text::column_0,  text::column_1,    text::column_2,  text::unit,       text::column_3,
-        text::is_pls,    text::package,     text::ship_date, text::line_date,  text::years,
-        text::column_4,  text::column_5,    text::pls_share, text::column_6,   text::price_code,
-        text::zone,      text::column_7,    text::column_8,  text::column_9,   text::column_10,
-        text::column_11, text::column_12,   text::column_13, text::line_codes, text::line_number};
-    constexpr int links[] = {value::variety,       value::lot,           value::line_account,
-                             value::line_centre,   value::line_centre_2, value::line_centre_3,
-                             value::line_centre_4, value::line_job,      value::column_0_link,
-                             value::column_1_link, value::column_2_link};
-    int last = std::atoi(occ_text(r, text::last_number, 1));  // a deleted line may have had it
-    for (int at = occ_count(r, text::line_number); at; --at)
-      last = std::max(last, std::atoi(occ_text(r, text::line_number, at)));
-    for (const int field : texts)
-      if (occ_count(r, field) >= n) occ_insert_after(r, field, n, text_in(r, field, n).c_str());
-    for (const int field : links)
-      if (occ_count_values(r, field) >= n) occ_insert_value_after(r, field, n, occ_value(r, field, n));
-    const double ordered = num_text_to_double(occ_text(r, text::ordered, n));
-    occ_put_text2(r, text::ordered, n, quantity_text(ordered - part.quantity).c_str());
-    occ_put_text2(r, text::ordered, n + 1, quantity_text(part.quantity).c_str());
-    occ_put_text2(r, text::open, n + 1, "0");
-    occ_put_text2(r, text::line_number, n + 1, std::to_string(last + 1).c_str());
-    occ_put_value(r, value::lot, n + 1, wanted.lot);
-    part.number = last + 1;
+    part.split_from = part.number;
+    const bool is_rest = num_text_to_double(occ_text(r, text::open, n)) <= 0;
+    if (!is_rest) part.number = split_off(r, n, part.quantity);
+    occ_put_value(r, value::lot, is_rest ? n : n + 1, wanted.lot);
   }
 }
 

@@ -625,13 +625,31 @@ TEST_F(seed_buyer, follows_the_settings_of_the_company) {
               "go AM:1\nenter 100.00\n" +
               filed + "press F9\n" + lot_costs("CLV12.C3", "1.8085") +
               "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n" + undone("V") + "press F9\n" +
-              order_awaits("2", "1000"),
+              order_awaits("1", "4000"),
           "IRIS"),
       "");
   EXPECT_EQ(company.check(), "");
 }
 
-// 400 of 1000 pounds of pure live seed have come in a lot, and go back. They are 400 still.
+// The alfalfa came in another lot than was typed first. For 333 pounds of clover 700.00 were agreed in all.
+TEST_F(seed_buyer, splits_an_order_by_the_lots_that_have_come_after_all) {
+  ASSERT_TRUE(put_setting(company.open(), "SPLITBQLINE", "Y"));
+  const std::string order = "open BQ\ngo BQ\nenter 3001\nexpect GT = 9300.00\nexpect QO:1 = ";
+  EXPECT_EQ(company.play(
+                "open BQ\nenter BASIN | 4000 | ALF301 | 333 | CLV12\ngo XC:2\nenter 700.00\n" + filed +
+                    "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                    "go QR:1\nenter 1000\ngo IN:1\nenter ALF301.A26\ngo QR:2\nenter 0\n" +
+                    filed + "go VB\nenter 6001\ngo IN:1\nenter ALF301.A25\n" + filed + "press F9\n" + order +
+                    "3000\nexpect IN:2 = ALF301.A25\nexpect IN:3 = CLV12\nexpect XC:3 = 700.00\n"
+                    "press F9\nopen VB\ngo VB\nenter 6001\n" +
+                    undone("V") + "press F9\n" + order +
+                    "4000\nexpect IN:2 = CLV12\nexpect XC:2 = 700.00\nexpect IN:3 empty\n",
+                "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 400 of 1000 pounds of pure live seed have come in a lot, and go back. They are 1000 still.
 TEST_F(seed_buyer, awaits_as_much_pure_live_seed_as_was_ordered_before_its_lot_was_known) {
   ASSERT_TRUE(put_setting(company.open(), "SPLITBQLINE", "Y"));
   const std::string receive = "\nclick Receiving\ngo BQ:1\nenter 3001\n";
@@ -639,9 +657,8 @@ TEST_F(seed_buyer, awaits_as_much_pure_live_seed_as_was_ordered_before_its_lot_w
                 "open BQ\nenter BASIN | 1000 | SWG5\nclick Receiving\ngo PL:1\n" + filed + "press F9\n" +
                     "open VB\nenter BASIN | X-1" + receive + "go IN:1\nenter SWG5.S1\ngo QR:1\nenter 400\n" +
                     filed + "press F2\n" + undone("V") + "enter BASIN | X-2" + receive +
-                    "expect QR:1 = 600\nexpect IN:2 = SWG5.S1\nexpect QR:2 = 400\ngo QR:2\nenter 300\n"
-                    "go IN:1\nenter SWG5.S1\n" +
-                    filed + "press F9\n" + order_awaits("1", "0") + order_awaits("2", "100"),
+                    "expect QR:1 = 1000\nexpect IN:2 empty\ngo QR:1\nenter 300\ngo IN:1\nenter SWG5.S1\n" +
+                    filed + "press F9\n" + order_awaits("1", "700") + order_awaits("2", "0"),
                 "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
