@@ -54,6 +54,10 @@ struct follower {
     const auto at = changed.find({l.document, l.line});
     return at == changed.end() || at->second.is_closed ? l.worth : at->second.worth;
   }
+  // But for what later counts have taken back.
+  amount staying_worth_of(const lot_line& l) const {
+    return l.stays == l.quantity ? worth_of(l) : rounded_product(worth_of(l), l.stays, l.quantity);
+  }
   amount variance_of(const lot_line& l) const {
     const auto at = changed.find({l.document, l.line});
     return at == changed.end() ? 0 : at->second.variance();
@@ -76,8 +80,18 @@ struct follower {
 // So does what a customer brings back, seed that was put with what lay there, and what the vendor gave for
 // nothing.
 bool follows(const lot_line& l) {
+  if (l.is_first_stock) return false;
   return l.is_count || l.is_like_lot ||
          (l.quantity < 0 ? l.kind != cost_of::purchase : l.quantity && l.kind == cost_of::invoice);
+}
+
+// A lot may be counted first, and get its first purchase on the same day. Of that nothing was there yet: what
+// was found keeps its own cost.
+void tell_first_stock(std::span<lot_line> lines) {
+  for (lot_line& l : lines) {
+    if (l.kind != cost_of::entry && l.quantity > 0) return;
+    l.is_first_stock = l.is_count && l.quantity > 0 && l.known && !l.known->whole_day;
+  }
 }
 
 void add(cost_split& to, const cost_split& cents) {
@@ -226,6 +240,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   }
   settle_like_lot(lines, lot);
   tell_counts(lines);
+  tell_first_stock(lines);
   return lines;
 }
 
@@ -322,8 +337,8 @@ lot_history follower::history_of(const std::vector<lot_line>& lines) const {
     } else if (follows(l)) {
       if (l.stays < 0 && (!all.last || !documents.goes_round(l))) all.last = &l;
     } else {
-      all.came += l.quantity;
-      all.brought += worth_of(l);
+      all.came += l.stays;
+      all.brought += staying_worth_of(l);
       add(all.made_up, split_of(l));
     }
   }
@@ -402,7 +417,8 @@ void lot_walk::pass_correction(const lot_line& l) {
 
 void lot_walk::pass_own_cost(const lot_line& l) {
   const bool by_average = all.by_average && all.came > 0;
-  worth += by_average ? rounded_product(all.brought, l.quantity, all.came) : f.worth_of(l);
+  worth += by_average ? rounded_product(all.brought, l.stays, all.came) : f.staying_worth_of(l);
+  if (l.is_first_stock) counts.add({l.quantity, l.cents});
   add(there_like, f.split_of(l));
 }
 

@@ -31,11 +31,12 @@ struct lot_line {
   bool is_sold = false;  // what seed that was sold has cost beside its sales
   bool is_like_lot = false;  // came at what the lot cost then
   std::optional<known_to_count> known = {};
-  bool is_count = false;       // that found or missed seed (counted.h)
-  amount stays = 0;            // of its quantity, when counts that only offset each other are left out
-  cost_split cents = {};       // by category
-  std::uint16_t moved_on = 0;  // its seed: bills come before or after that
-  std::string place = {};      // package:location; without ":" nobody has told where
+  bool is_count = false;        // that found or missed seed (counted.h)
+  bool is_first_stock = false;  // such a one: the lot's first seed came on that day, but later
+  amount stays = 0;             // of its quantity, when counts that only offset each other are left out
+  cost_split cents = {};        // by category
+  std::uint16_t moved_on = 0;   // its seed: bills come before or after that
+  std::string place = {};       // package:location; without ":" nobody has told where
   amount cost() const { return quantity ? rounded_product(worth, units_in_cent, quantity) : 0; }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);              // of a variety: its loose stock

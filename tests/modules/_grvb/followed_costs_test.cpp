@@ -849,6 +849,30 @@ TEST_F(seed_buyer, has_returned_seed_follow_the_price_of_its_own_bill) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 1000 pounds at 1.60 lay there before 500 were bought on the same day, whose price is put right. They keep
+// their cost, and so do the 10 of them that are missing afterwards.
+TEST_F(seed_buyer, leaves_the_first_stock_at_its_cost_that_was_counted_before_a_purchase_of_that_day) {
+  const auto counted = [](const char* quantity, const char* found) {
+    return std::string("click Stock\ngo COUNTED\nenter ") + quantity + "\npress F11\nexpect @ = " + found +
+           "\npress F9\n";
+  };
+  const auto is_worth = [](const char* cents) {
+    return std::string("open LOTCOST\nenter ALF301.FIRST\nexpect ALL = ") + cents +
+           "\npress F7\nmessage has cost what it should\nanswer\npress F9\n";
+  };
+  EXPECT_EQ(company.play(without_standard_cost +
+                             "open LOT\ngo CODE\nenter FIRST\ngo VARIETY\nenter ALF301\ngo COST\nenter 1.60\n"
+                             "press F10\nexpect @ = Filed. Add:\nenter ALF301.FIRST\n" +
+                             counted("1000", "Found more:") +
+                             "open VB\nenter BASIN | K-1 | 500 | ALF301.FIRST\ngo UP:1\nenter 2.00\n" +
+                             filed + "go VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.50\n" + filed +
+                             "press F9\n" + is_worth("2850.00") + "open LOT\nenter ALF301.FIRST\n" +
+                             counted("1490", "Found less:") + is_worth("2834.00"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The count of the 12th has found what came on the 10th, and its bill is typed afterwards.
 TEST_F(seed_buyer, has_seed_only_once_that_was_counted_before_its_bill) {
   const auto bill = [](const char* number, const char* day, const char* line, const char* price) {
