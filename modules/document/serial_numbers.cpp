@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "document.h"
 #include "get/common.h"
 #include "tables/inventoryaux.h"
 
@@ -21,4 +22,14 @@ const char* why_serial_stays(const record_buffer* serial, amount moved, amount b
   if (moved > 0 && there > 0) return " already has a quantity";
   if (moved < 0 && there <= 0 && has_gone(serial)) return " has no quantity";
   return std::abs(moved) > std::max(there, quantity_one) ? " is only one piece" : nullptr;
+}
+
+bool serials_may_move_again(const serial_moves& stored) {
+  for (const auto& [address, moved] : stored) {
+    const record_ptr serial = get::read(T_AUX, address);
+    const char* why = serial ? why_serial_stays(serial.get(), moved, 0) : nullptr;
+    const std::string number = text_in(serial.get(), inventoryaux::text::number);
+    if (why) return refuse_filing(("Serial Number " + number + why).c_str());
+  }
+  return true;
 }

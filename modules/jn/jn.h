@@ -69,6 +69,7 @@ void forget_jobs(const filing&);
 // What modules/document calls (storing.cpp, showing.cpp) ----------------------------------------------------
 
 bool check_entry(document_block&);
+bool may_move_again(document_block&, deed);  // the goods of a voided entry
 std::vector<mlDMA> jobs_of(const document_block&);
 bool store_entry(filing&);
 bool unpost_entry(filing&, undo);

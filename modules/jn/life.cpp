@@ -193,6 +193,7 @@ constexpr document entry_document{
     .shown = nullptr,
     .linked = jobs_of,
     .refuses_used_number = refuses_used_number,
+    .prepare = may_move_again,
     .f10_leads_on = true,
     .unpost = unpost_entry,
     .store = store_entry,

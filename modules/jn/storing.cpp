@@ -80,20 +80,26 @@ bool line_accepted(const jn_block& b, int line) {
          refuse_filing("The setting WIP G/L names no account of work in progress", at.account, line);
 }
 
+serial_moves serials_moved_by(const record_buffer* entry) {
+  const column quantities(entry, jn::text::quantity);
+  serial_moves moved;
+  for (int line = quantities.lines(); line; --line)
+    moved[occ_value(entry, jn::value::serial, line)] += quantities.number(line);
+  return moved;
+}
+
 // One mower that is here can't come in once more, unless the entry takes it out, too.
 bool serials_are_single(const jn_block& b) {
-  const column stored(b.working_record, jn::text::quantity);
+  serial_moves before = serials_moved_by(b.working_record);
   for (int line = last_entry_line(b.at); line; --line) {
     const mlDMA serial = marks_of(b, line).serial;
     if (!serial) continue;
-    amount moved = 0, before = 0;
+    amount moved = 0;
     for (int n = last_entry_line(b.at); n; --n)
       if (marks_of(b, n).serial == serial) moved += quantity_of(b.at, n);
-    for (int n = stored.lines(); n; --n)
-      if (occ_value(b.working_record, jn::value::serial, n) == serial) before += stored.number(n);
     const record_ptr r = get::read(T_AUX, serial);
     const std::string number = "Serial Number " + text_in(r.get(), inventoryaux::text::number);
-    if (const char* why = why_serial_stays(r.get(), moved, before))
+    if (const char* why = why_serial_stays(r.get(), moved, before[serial]))
       return refuse_filing((number + why).c_str(), b.at.item, line);
   }
   return true;
@@ -445,6 +451,10 @@ bool check_entry(document_block& base) {
   return !(fixed_int(b.stored_tj, tj::fixed::flags) & tj::flags::exported) ||
          ask_yes_no(message::caution, "Transaction has been exported - change anyway") ||
          refuse_filing(nullptr);
+}
+
+bool may_move_again(document_block& b, deed what) {
+  return what != deed::unvoid || serials_may_move_again(serials_moved_by(b.working_record));
 }
 
 // Whose labor the entry moves into jobs. Invoices have billed the ticket's lines, not the entry's. Null:

@@ -2,7 +2,6 @@
 #include "serials.h"
 
 #include <cstring>
-#include <map>
 
 #include "bookkit/bookkit.h"
 #include "get/common.h"
@@ -185,11 +184,16 @@ static bool names_new_serial(const vb_block& m, int line) {
   return !number.empty() && m.at.description.text(line).ends_with(kinds[serial].words + number);
 }
 
-bool serials_are_single(const vb_block& m) {
-  std::map<mlDMA, amount> moved, before;
-  const receipt stored(m.doc_address ? m.working_record : nullptr);
+static serial_moves serials_moved_by(const record_buffer* invoice) {
+  const receipt stored(invoice);
+  serial_moves moved;
   for (int line = stored.lines(); line > 0; --line)
-    before[occ_value(stored.invoice, vb::value::serial, line)] += stored.quantity(line);
+    moved[occ_value(invoice, vb::value::serial, line)] += stored.quantity(line);
+  return moved;
+}
+
+bool serials_are_single(const vb_block& m) {
+  serial_moves moved, before = serials_moved_by(m.doc_address ? m.working_record : nullptr);
   for (int line = last_line(m); line > 0; --line) moved[serial_on(m, line)] += line_quantity(m, line);
   for (int line = last_line(m); line > 0; --line) {
     const mlDMA known = serial_on(m, line);
@@ -201,17 +205,8 @@ bool serials_are_single(const vb_block& m) {
   return true;
 }
 
-// A voided invoice doesn't bring back what has come with another one meanwhile.
 bool serials_may_return(const vb_block& m) {
-  const record_buffer* invoice = m.working_record;
-  const column received(invoice, vb::text::received), ordered(invoice, vb::text::ordered);
-  for (int line = 1; line <= occ_count_values(invoice, vb::value::serial); ++line) {
-    const record_ptr known = get::read(T_AUX, occ_value(invoice, vb::value::serial, line));
-    if (fixed_int(known.get(), inventoryaux::fixed::quantity) <= 0) continue;
-    if (received_quantity(received, ordered, line) > 0)
-      return refuse_serial(m, line, " already has a quantity");
-  }
-  return true;
+  return serials_may_move_again(serials_moved_by(m.working_record));
 }
 
 bool is_numbered(const record_buffer* mark, const std::string& number) {

@@ -7,7 +7,7 @@ bool is_numbered(const record_buffer* mark, const std::string& number);
 
 // A serial number is one piece: neither a copied invoice, nor a typed number or quantity brings it again.
 bool serials_are_single(const vb_block&);
-bool serials_may_return(const vb_block&);  // with an invoice that is un-voided
+bool serials_may_return(const vb_block&);  // those of an invoice that is un-voided
 
 int vb_serial();
 // Gives the last of the lines that the one has become.

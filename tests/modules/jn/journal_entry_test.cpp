@@ -156,6 +156,21 @@ TEST_F(journal_entry, takes_no_mower_that_is_sold) {
   EXPECT_EQ(stock(), (figures{{"MOWER", -2 * quantity_one}}));
 }
 
+TEST_F(journal_entry, that_was_voided_takes_no_mower_that_was_sold_meanwhile) {
+  for (const std::string entry : {"open IC\nenter 1 | MOWER.M1001\ngo AC:2\nenter 5300\n",
+                                  "open INVJOB\nenter 1 | MOWER.M1002 | 1230+J100\n"}) {
+    const std::string screen = entry.substr(0, entry.find('\n') + 1),
+                      mower = entry.substr(entry.find("MOWER"), 11),
+                      voided = screen + newest + undone("V") + "expect @ = Add:\n",
+                      again = screen + newest + undone("U");
+    EXPECT_EQ(company.play(entry + filed + voided + again + "expect @ = Add:\n" + voided +
+                           "open NV\nenter MILLER | | 1 | " + mower + "\n" + filed + again +
+                           told(mower.substr(6) + " has no quantity")),
+              "");
+  }
+  EXPECT_EQ(stock(), (figures{{"MOWER", -2 * quantity_one}}));
+}
+
 TEST_F(journal_entry, whose_first_description_is_put_right_tells_that_on_the_lines_below_too) {
   EXPECT_EQ(company.play("open IC\nenter 3 | GLOVES\ngo AC:2\nenter 5300\n" + filed + newest +
                          "expect DS:2 = Canvas gloves\ngo IN:1\nenter RAKE\nexpect DS:2 = Steel garden rake\n"

@@ -854,6 +854,11 @@ TEST_F(purchase, sends_back_the_pieces_whose_serial_numbers_are_typed) {
       "");
   EXPECT_EQ(stock(), (figures{{"MOWER", 1'0000}}));
   EXPECT_EQ(fixed_int(read(T_AUX, "S1").get(), inventoryaux::fixed::quantity), 0);
+  EXPECT_EQ(company.play("open VB\npress F2\n" + undone("V") + "expect @ = Add:\nopen NV\n" +
+                         "enter MILLER | | 1 | MOWER.S1\n" + filed + "open VB\npress F2\n" + undone("U") +
+                         told("S1 has no quantity") + "close\nopen NV\npress F2\n" + undone("V") +
+                         "open VB\npress F2\n" + undone("U") + "expect @ = Add:"),
+            "");
 
   // There were three of them. The stored invoice has brought S2 itself.
   EXPECT_EQ(company.play("open VB\ngo VB\nenter 6001\ngo QO:2\nenter 2\ngo IN:2\npress F5\nenter S2 TO S3\n"
