@@ -197,8 +197,7 @@ lot_stock stock_when_filed(int db, mlDMA lot, mlDMA journal, std::span<const lot
   lot_stock there(seed_goods(lot, db));
   for (const lot_move& l : own)
     if (l.lot == lot) there.move(l, -1);
-  std::set<mlDMA> since;
-  for (mlDMA at = journal ? mlget(db, journal, -1) : 0; at; at = mlget(db, at, -1)) since.insert(at);
+  const std::set<mlDMA> since = journals_since(db, journal);
   if (since.empty()) return there;
   for (const lot_line& l : lines_of_lot(db, lot))
     if (since.contains(l.journal) && !l.is_late) there.move({.quantity = l.quantity, .cents = l.cents}, -1);

@@ -526,24 +526,35 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
          });
 }
 
-// Some sale at a typed cost hasn't sold its lot out, now that something else was put right: it leaves there
-// what it did not cost. What customers have brought back may have come later.
-static bool drop_rests_of_sales(int db, mlDMA lot, const refiled_moves& filing) {
-  follower f{db, &filing};
+// What there was of a lot once the document was filed. Dates don't tell that: a purchase of the same day, or
+// one that was typed late, may have come afterwards.
+static amount stock_behind(int db, const std::vector<lot_line>& lines, const lot_line& document) {
+  std::set<mlDMA> since = journals_since(db, document.journal);
+  since.insert(0);  // what gets its journal record just now
   amount stock = 0;
-  for (const lot_line& l : f.lines_of(lot)) {
-    if (l.kind != cost_of::invoice || l.quantity < 0) stock += l.stays;
-    const bool is_left = l.is_late && l.is_sold && stock > 0 && l.document != filing.document;
-    if (is_left && is_open(l.day) && !TestLock(db, l.document, 0, nullptr, 0, nullptr) &&
-        !drop_late_cost(db, l))
-      return false;
-  }
-  return true;
+  for (const lot_line& l : lines)
+    if (!since.contains(l.journal)) stock += l.stays;
+  return stock;
+}
+
+static bool is_rest_of_sale(const lot_line& l) { return l.is_late && l.is_sold; }
+
+// Some sale at a typed cost hasn't sold its lot out, now that what was filed before it was put right: it
+// leaves there what it did not cost.
+static bool drop_rests_of_sales(int db, const std::vector<lot_line>& lines, mlDMA filed) {
+  return std::ranges::all_of(lines, [&](const lot_line& l) {
+    const bool is_left =
+        is_rest_of_sale(l) && l.document != filed && is_open(l.day) && stock_behind(db, lines, l) > 0;
+    return !is_left || TestLock(db, l.document, 0, nullptr, 0, nullptr) || drop_late_cost(db, l);
+  });
 }
 
 bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing) {
-  if (filing && !filing->before.empty() && !drop_rests_of_sales(db, lot, *filing)) return false;
   follower f{db, filing};
+  if (filing && !filing->before.empty() && std::ranges::any_of(f.lines_of(lot), is_rest_of_sale)) {
+    if (!drop_rests_of_sales(db, f.lines_of(lot), filing->document)) return false;
+    f = {db, filing};
+  }
   const std::vector<lot_line>& lines = f.lines_of(lot);
   amount stock = 0, rest = unexplained(lines);
   bool was_short = false;
@@ -559,8 +570,8 @@ bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing) {
   for (const lot_line& l : lines) {
     if (!l.is_late) continue;
     rest -= l.worth;
-    if (!f.is_filed_now(l) && is_open(l.day) && !TestLock(db, l.document, 0, nullptr, 0, nullptr) &&
-        !drop_late_cost(db, l))
+    if (!is_rest_of_sale(l) && !f.is_filed_now(l) && is_open(l.day) &&
+        !TestLock(db, l.document, 0, nullptr, 0, nullptr) && !drop_late_cost(db, l))
       return false;
   }
   return !rest || posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -rest, today()); });

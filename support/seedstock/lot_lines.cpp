@@ -199,6 +199,12 @@ amount unexplained(const std::vector<lot_line>& lines) {
   return late - known_part(-older, late);
 }
 
+std::set<mlDMA> journals_since(int db, mlDMA journal) {
+  std::set<mlDMA> since;
+  for (mlDMA at = journal ? mlget(db, journal, -1) : 0; at; at = mlget(db, at, -1)) since.insert(at);
+  return since;
+}
+
 std::map<mlDMA, int> order_of_filing(int db, const std::set<mlDMA>& journals) {
   std::map<mlDMA, int> found;
   mlDMA later = *journals.begin(), earlier = later;

@@ -3,6 +3,7 @@
 //
 //   for (const lot_line& l : lines_of_lot(db, lot)) ...      by day
 #pragma once
+#include <set>
 #include "grkit/lot_moves.h"
 #include "lot_entries.h"
 
@@ -39,7 +40,8 @@ struct lot_line {
   std::string place = {};       // package:location; without ":" nobody has told where
   amount cost() const { return quantity ? rounded_product(worth, units_in_cent, quantity) : 0; }
 };
-std::vector<lot_line> lines_of_lot(int db, mlDMA lot);              // of a variety: its loose stock
+std::vector<lot_line> lines_of_lot(int db, mlDMA lot);  // of a variety: its loose stock
+std::set<mlDMA> journals_since(int db, mlDMA journal);  // filed after that one, whatever their dates
 void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line, and its late cost
 // The record of a document that is being filed still tells its last version: its lines as they will be.
 void put_filed(std::vector<lot_line>&, mlDMA lot, const refiled_moves&);

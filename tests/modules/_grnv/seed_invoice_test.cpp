@@ -87,6 +87,31 @@ TEST_F(seed_seller, leaves_nothing_in_a_lot_that_is_sold_out_at_a_typed_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The 670.00 between what 100 pounds have cost and what was typed stay a variance, whatever is put right of
+// the seed that came and was sold afterwards.
+TEST_F(seed_seller, leaves_a_lot_sold_out_at_a_typed_cost_alone_when_later_sales_are_put_right) {
+  const auto find = [](const char* screen, int number) {
+    return "open " + std::string(screen) + "\ngo NV\nenter " + std::to_string(number) +
+           "\nexpect @ = Select:\n";
+  };
+  const auto worth = [](const std::string& cents) {
+    return "press F9\nopen LOTCOST\nenter BIGBLUE.N1\nexpect ALL = " + cents + "\npress F9\n";
+  };
+  EXPECT_EQ(play("pass has been paid | Y\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | BIGBLUE.N1\n"
+                 "click Costs\ngo UC:1\nenter 1.10\n" +
+                 filed +
+                 "press F9\nopen VB\nenter BASIN | B-1 | 100 | BIGBLUE.N1\npress F10\n"
+                 "expect NM empty\npress F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 50 | BIGBLUE.N1\n" +
+                 filed + find("NV", 1002) + "go QO:1\nenter 40\n" + filed + worth("504.00") +
+                 find("NV", 1002) + undone("V") + worth("840.00") +
+                 // Less came back at first than there was.
+                 "open ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+                 "enter -50 | BIGBLUE.N1\n" +
+                 filed + find("ARMEMO", 1003) + "go QO:1\nenter -100\n" + filed + worth("1620.00")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // A pound of it costs 8.60. That a clerk has typed 2.05 for 50 others changes nothing of that.
 TEST_F(seed_seller, costs_what_the_lot_does_when_a_line_is_put_right_beside_a_typed_cost) {
   EXPECT_EQ(
