@@ -180,7 +180,8 @@ lot_move at_lots_cost(std::span<const lot_move> filed, lot_move line) {
   return line;
 }
 
-// `standing`: what the lines of the stored version have moved.
+// A line at the cost that the lot has by now keeps what it has cost before, unless a clerk has typed that
+// cost. `standing`: what the lines of the stored version have moved.
 void put_cost(const record_buffer* stored, std::span<const lot_move> standing, record_buffer* invoice,
               const seed_goods& goods, int n, const still_out& out, lot_move& m) {
   const int before = former_line(stored, invoice, n);
@@ -190,7 +191,9 @@ void put_cost(const record_buffer* stored, std::span<const lot_move> standing, r
   const auto stands = [&](const cost_split& cents) {
     return says_the_same(invoice, n, total(cents)) || at_lines_cost(invoice, n) == total(cents);
   };
-  const bool is_typed = !stands(m.cents) && !stands(worth_of(goods, m.quantity)) &&
+  const bool is_lots_now =
+      !tells_typed(text_in(invoice, text::lines_typed, n), "UC") && stands(worth_of(goods, m.quantity));
+  const bool is_typed = !stands(m.cents) && !is_lots_now &&
                         !(when_sold && (stands(*when_sold) || is_lots_cost(invoice, n, goods, m.quantity)));
   if (is_typed)
     m.cents = split_cents(at_lines_cost(invoice, n), goods);

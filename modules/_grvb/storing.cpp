@@ -181,7 +181,7 @@ cost_split cents_of(const filing& f, const lot_move& move, amount sum, const see
         cost_class_of(classes_of(bill, letters_of(bill), n)).empty())
       like = before.cents;
   }
-  return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str());
+  return total(like) ? split_like(sum, like) : split_cents(sum, goods, cost_class.c_str(), stored_moves(f));
 }
 
 amount paid_into(mlDMA lot, std::span<const lot_move> lines) {

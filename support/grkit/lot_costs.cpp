@@ -207,7 +207,19 @@ cost_split split_like(amount cents, const cost_split& pattern) {
   return split;
 }
 
-cost_split split_cents(amount cents, const seed_goods& goods, const char* classes) {
+// What is left of the lot's worth without these lines. Sales may have taken some of that since.
+static cost_split worth_beside(const lot_costs& costs, mlDMA lot, const std::vector<lot_move>& own) {
+  cost_split others = costs.worth;
+  for (int c = 0; c < cost_category::count; ++c) {
+    for (const lot_move& m : own)
+      if (m.lot == lot) others[c] -= m.cents[c];
+    others[c] = std::max<amount>(others[c], 0);
+  }
+  return others;
+}
+
+cost_split split_cents(amount cents, const seed_goods& goods, const char* classes,
+                       const std::vector<lot_move>& own) {
   cost_split split = {};
   const std::optional<int> of_line = category_of(classes);
   const std::optional<int> only =
@@ -217,7 +229,11 @@ cost_split split_cents(amount cents, const seed_goods& goods, const char* classe
     return split;
   }
   const lot_costs costs(goods);
-  return split_like(cents, costs.worth_of_part(quantity_one * 1000000));
+  const mlDMA lot = goods.is_lot() ? head_of(goods.record())->address : 0;
+  const bool has_own =
+      lot && std::ranges::any_of(own, [&](const lot_move& m) { return m.lot == lot && total(m.cents); });
+  return split_like(cents,
+                    has_own ? worth_beside(costs, lot, own) : costs.worth_of_part(quantity_one * 1000000));
 }
 
 amount stock_of(const seed_goods& goods) {

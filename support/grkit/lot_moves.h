@@ -89,8 +89,10 @@ constexpr amount rounding_of_cost(amount quantity) {
 // Goods at the lot's cost, signed like the quantity. Those that the line has taken before keep the cost that
 // they had. The last of a lot takes all that it is worth.
 cost_split worth_of(const seed_goods&, amount quantity, const lot_move* stored = nullptr);
-// A sum of the line's own: by its classes ("PKG"), else like the lot's cost.
-cost_split split_cents(amount cents, const seed_goods&, const char* classes = "");
+// A sum of the line's own: by its classes ("PKG"), else like what lies in the lot beside the document's own
+// lines as they were filed last.
+cost_split split_cents(amount cents, const seed_goods&, const char* classes = "",
+                       const std::vector<lot_move>& own = {});
 cost_split split_like(amount cents, const cost_split& pattern);  // nothing in it: all is seed
 std::optional<int> category_of(const char* classes);             // the first that there is
 

@@ -112,6 +112,21 @@ TEST_F(seed_seller, leaves_a_lot_sold_out_at_a_typed_cost_alone_when_later_sales
   EXPECT_EQ(company.check(), "");
 }
 
+// 20 pounds more than there were, at 1.10 by mistake. They cost 156.00, like the lot's others.
+TEST_F(seed_seller, puts_a_typed_cost_of_oversold_seed_right) {
+  const std::string costs = "click Costs\ngo UC:1\n";
+  const auto cost_of_sales = [](const std::string& sum) {
+    return "press F9\nopen GL\nenter 5020\nexpect BALANCE = " + sum + "\npress F9\n";
+  };
+  EXPECT_EQ(
+      play("pass has been paid | Y\nopen NV\nenter LINDEN\ngo QO:1\nenter 100 | BIGBLUE.N1\n" + filed +
+           "press F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 20 | BIGBLUE.N1\n" + costs + "enter 1.10\n" +
+           filed + cost_of_sales("802.00") + "open NV\ngo NV\nenter 1002\nexpect @ = Select:\n" + costs +
+           "enter 7.80\n" + filed + cost_of_sales("936.00")),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // A pound of it costs 8.60. That a clerk has typed 2.05 for 50 others changes nothing of that.
 TEST_F(seed_seller, costs_what_the_lot_does_when_a_line_is_put_right_beside_a_typed_cost) {
   EXPECT_EQ(

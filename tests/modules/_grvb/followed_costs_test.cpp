@@ -337,6 +337,26 @@ TEST_F(seed_buyer, has_unvoided_seed_follow_the_lot_into_which_it_went) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 1000 pounds of a new lot were filed as handling by mistake.
+TEST_F(seed_buyer, has_seed_cost_seed_again_when_a_wrong_class_is_emptied) {
+  const std::string find = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\nclick Costs\ngo LC:1\n";
+  const auto worth = [&](int category) {
+    const int db = company.open();
+    const record_ptr lot(rcred(db, get::find_exact(T_LOT, lot::index::number, "K1")));
+    const amount cents = number_in(lot.get(), lot::text::worth, 1 + category);
+    company.close();
+    return cents;
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 1000, 2.00) + find + "enter H\n" + filed, "IRIS"),
+      "");
+  EXPECT_EQ(worth(cost_category::handling), 200000);
+  EXPECT_EQ(company.play(find + "press Delete Enter\n" + filed, "IRIS"), "");
+  EXPECT_EQ(worth(cost_category::seed), 200000);
+  EXPECT_EQ(worth(cost_category::handling), 0);
+  EXPECT_EQ(company.check(), "");
+}
+
 // Codes of a line tell which part of a lot's cost it is. Corrected after a sale, that is made up so, too.
 TEST_F(seed_buyer, moves_sold_seed_to_another_part_of_the_cost) {
   EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 100, 2.00) +
