@@ -158,18 +158,20 @@ static void forget_averages(record_buffer* item, amount since) {
 }
 
 // An invoice may be corrected long after other goods have come. What sales round off isn't kept, nor what
-// goes back. Goods that move as they would have then take the place of what was kept since.
+// goes back. Goods that move as they would have then take the place of what was kept since, but what the
+// average was before them stays: another line of their document may have told it. When none are left, there
+// is no average.
 void movement::keep_former_average(const stock& now) const {
   constexpr int most = 50;
   const bool is_sale = quantity <= 0 && !posted,
              is_sale_taken_back = taken && !taken->before.empty() && !taken->before[0].came_in();
   if (is_sale || is_sale_taken_back) return;
   constexpr int field = inventory::text::former_averages;
-  const amount time = time_of_arrival(), before = average_of(stock_of(item)),
-               then = average_at(item, time - 1);
+  const amount time = time_of_arrival(), then = average_at(item, time - 1),
+               before = then ? then : average_of(stock_of(item));
   forget_averages(item, time - 1);
   const int count = occ_count(item, field);
-  if (!before || before == average_of(now) || then == average_of(now)) return;
+  if (!before || !average_of(now) || before == average_of(now)) return;
   const std::string text = std::to_string(time) + ' ' + std::to_string(before);
   occ_put_text(item, field, count + 1, text.c_str());
   if (count >= most) occ_delete(item, field, 1);
@@ -672,6 +674,7 @@ movement::taking movement::take_out_of(amount entry, value lost) {
 void movement::take_out_again(const taken_goods& goods) {
   const value before = worth();
   value rest = goods.cents * cent;
+  posted = rest;
   for (const stock_entry& part : goods.parts) {
     quantity = part.quantity;
     cost = part.cost;

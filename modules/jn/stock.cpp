@@ -131,13 +131,17 @@ struct moving_lines {
   goods_given_back former = {};
 };
 
-void take_back(const document_block& b, const record_buffer* entry, const record_buffer* journal) {
+// What the stored version has moved, and settled for its goods.
+void take_back(const filing& f, const record_buffer* journal) {
+  const record_buffer* const entry = f.old_record.get();
+  take_back_settled(f, jn::text::settled);
   const column quantities(entry, jn::text::quantity), postings(entry, jn::text::line_posting),
       amounts(journal, tj::text::amount);
   for (int line = 1; line <= quantities.lines(); ++line) {
     stock_line l(entry, line);
     amount posted = -amounts.number(static_cast<int>(postings.number(line)));
-    if (const amount quantity = quantities.number(line); quantity && l.item) move(b, l, -quantity, &posted);
+    if (const amount quantity = quantities.number(line); quantity && l.item)
+      move(f.notes, l, -quantity, &posted);
   }
 }
 
@@ -198,7 +202,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
     }
     const cost_followers gone(stored, pieces);
     const costs_of_then as_then(stored, pieces);
-    if (has_moved(b, item)) take_back(b, b.working_record, b.stored_tj);
+    if (has_moved(b, item)) take_back(stored, b.stored_tj);
     const amount arrival =
         b.doc_address ? number_in(b.working_record, jn::text::arrived) : get::time_of_arrival();
     moving_lines all(b, b.working_record, arrival);
@@ -250,12 +254,6 @@ std::map<mlDMA, amount> changing_goods(const filing& f, const goods_by_item& now
   return pieces;
 }
 
-void take_stock_back(const filing& f) {
-  if (!stored_version_stands(f)) return;
-  take_back_settled(f, jn::text::settled);
-  take_back(f.notes, f.old_record.get(), f.journal.get());
-}
-
 struct moved_lines {
   moving_lines goods;
   column taken = {};
@@ -296,7 +294,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
       goods_of(f.record.get(), [&](int posting) { return posting ? e.lines[posting - 1].amount : 0; });
   const std::map<mlDMA, amount> changing = changing_goods(f, now);
   cost_followers followers(f, changing);
-  take_stock_back(f);
+  if (stored_version_stands(f)) take_back(f, f.journal.get());
   moved_lines moved{{f.notes, f.old_record.get(), arrival_of(f, jn::text::arrived)}};
   {
     const costs_of_then as_then(f, changing);
@@ -312,7 +310,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
 
 bool leave_stock(const filing& f, undo why) {
   cost_followers followers(f, changing_goods(f, {}));
-  take_stock_back(f);
+  if (stored_version_stands(f)) take_back(f, f.journal.get());
   for (const mlDMA item : items_taken_in(f.old_record.get())) take_told_cost_back(f, item, why);
   return followers.follow();
 }

@@ -73,6 +73,23 @@ const mistakes known[] = {
     {newest_first, {{"buy 70 GLOVES 26.00"}, {"sell 60 STARTER", "sell 60 GLOVES"}, {"take 60 GLOVES"}}, {1}},
     // Shovels that return with a set are there for another one that was short of them.
     {average, {{"sell 60 STARTER, 60 STARTER", "sell 60 RAKE, 60 STARTER"}, {"buy 7 SHOVEL 26.00"}}, {0}},
+    // What goods cost on average before a bill, others or sets came is what it was, however many lines go
+    // back.
+    {average,
+     {{"sell 40 RAKE", "sell 1 RAKE"}, {"buy 2 RAKE 26.00, 1 RAKE 26.00", "buy 1 RAKE 26.00, 1 RAKE 26.00"}},
+     {1, 0}},
+    {average,
+     {{"buy 7 STARTER 26.00", "buy 7 GLOVES 26.00"},
+      {"sell 20 STARTER"},
+      {"find 3 STARTER 26.00", "find 3 GLOVES 26.00"}},
+     {0, 2}},
+    {average, {{"sell 61 RAKE"}, {"sell 40 RAKE", "sell 7 RAKE"}, {"find 7 RAKE 26.00"}}, {1}},
+    // An entry shows what its goods cost without the cent that it has settled for the wrong ones.
+    {newest_first,
+     {{"sell 130 STARTER, 130 RAKE", "sell 130 RAKE, 130 RAKE"},
+      {"find 20 GLOVES 10.00"},
+      {"take 130 STARTER", "take 130 GLOVES"}},
+     {2, 0}},
 };
 
 std::string steps_of(const std::string& document, const std::string& number = "") {
