@@ -131,8 +131,10 @@ TEST_F(seed_masters, counting_reckons_with_what_has_moved_since) {
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22490), "-10");
   EXPECT_EQ(balance("1210"), worth - 10 * 205);
   EXPECT_EQ(of("LOT", "ALF301.A26")["STOCK"].at(0), "224400000");
-  // That was a slip. Corrected, it tells what is there, whatever turns up about the day before.
+  // That was a slip. Corrected, it tells what is there, whatever turns up about the day before. But on the
+  // first of January the company had no lots the day before.
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22500), "10");
+  if (std::string_view(tomorrow).starts_with("0102")) return;
   EXPECT_EQ(count("ALF301.A26", "", "WH1", 22480, static_cast<std::uint16_t>(today() - 1)), "-20");
   EXPECT_EQ(balance("1210"), worth);
   EXPECT_EQ(of("LOT", "ALF301.A26")["STOCK"].at(0), "224500000");
