@@ -80,7 +80,7 @@ struct deed {
 };
 
 double seconds(const sample_company& firm, const deed& d) {
-  std::string steps;
+  std::string steps = "pass have not been reposted\n";  // as payroll says in January
   for (int n = 0; n < d.times; ++n) steps += d.steps;
   const double begun = now_ms();
   if (const std::string said = firm.play(steps); !said.empty()) throw std::runtime_error(said);
