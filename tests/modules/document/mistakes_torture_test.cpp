@@ -1183,8 +1183,9 @@ struct mistakes : testing::TestWithParam<kind_of_document> {
 };
 
 TEST_P(mistakes, that_are_put_right_change_nothing) {
+  const std::chrono::milliseconds all_kinds = std::chrono::seconds(from_environment("TEST_SECONDS", 0));
   const auto end =
-      std::chrono::steady_clock::now() + std::chrono::seconds(from_environment("TEST_SECONDS", 0));
+      std::chrono::steady_clock::now() + all_kinds / testing::UnitTest::GetInstance()->test_to_run_count();
   do {
     day documents = any_day();
     std::string told = differences(documents);
