@@ -9,7 +9,9 @@
 #include "hooks.h"
 #include "keyin/keyin.h"
 #include "labels.h"
+#include "modules/document/payments.h"
 #include "modules/document/records.h"
+#include "modules/selling/credits.h"
 #include "modules/selling/orders.h"
 #include "modules/selling/selling.h"
 #include "partners.h"
@@ -251,8 +253,10 @@ record_ptr standing_invoice(const conversion& c) {
 
 mlDMA invoice_of(const conversion& c) { return get::find_exact(T_INVOICE, nv::index::number, c.invoice); }
 
+// What only its credit memos have taken off it, nobody has paid.
 bool is_paid(const record_buffer* invoice) {
-  return fixed_int(invoice, nv::fixed::paid) || occ_count_values(invoice, nv::value::receipts);
+  return occ_count_values(invoice, nv::value::receipts) ||
+         fixed_int(invoice, nv::fixed::paid) != paid_by_others(invoice);
 }
 
 void leave_out_others(driven_screen& nv, const conversion& c) {
@@ -322,36 +326,39 @@ void fill_invoice(driven_screen& nv, conversion& c) {
   if (nv.text("TR").empty()) nv.put("TR", "NET 30");
 }
 
-// "": it is there.
+// The invoice and what is built for it are one change. One that stands is made anew under its number, and the
+// bouquets while no invoice has sold them: the new one bears the whole cost of what it sells. "": done.
 std::string make_invoice(conversion& c) {
-  driven_screen nv("NV", invoice_module());
-  fill_invoice(nv, c);
-  if (!nv.file()) return "The invoice has not been filed.\n" + nv.why();
-  c.invoice = nv.number;
-  return "";
-}
-
-// Under its number. The bouquets are built anew while no invoice has sold them: the new one bears the whole
-// cost of what it sells. "": done.
-std::string renew_invoice(conversion& c) {
   driven_screen ic("IC", "jn"), nv("NV", invoice_module());
   record_ptr before;
-  const auto renew = [&] {
+  std::vector<record_ptr> memos;
+  const auto take_former_away = [&] {
     before = get::read(T_INVOICE, invoice_of(c));
+    memos = memos_on(before.get());
     nv.put("NV", c.invoice);
     if (!nv.remove()) return false;
+    nv.put("NV", c.invoice);
+    return true;
+  };
+  const auto make = [&] {
+    if (c.was_billed && !take_former_away()) return false;
     if (const std::string why = c.wants(build) ? build_all(c, ic) : ""; !why.empty()) {
       show_alert(alert::error, why.c_str());  // the invoice's screen hears it
       return false;
     }
-    nv.put("NV", c.invoice);
     fill_invoice(nv, c);
     return true;
   };
-  const auto keep = [&] { return keep_scans(before.get(), invoice_of(c)); };
-  return nv.file(renew, &ic, keep)
-             ? ""
-             : "Invoice " + c.invoice + " stays as it was: it can't be made anew.\n" + nv.why();
+  const auto keep = [&] {
+    return !c.was_billed || (keep_scans(before.get(), invoice_of(c)) && apply_memos(memos, invoice_of(c)));
+  };
+  if (nv.file(make, &ic, keep)) {
+    c.invoice = nv.number;
+    return "";
+  }
+  return (c.was_billed ? "Invoice " + c.invoice + " stays as it was: it can't be made anew.\n"
+                       : "The invoice has not been filed.\n") +
+         nv.why();
 }
 
 // "": it is void, and nothing stays built for it.
@@ -564,15 +571,6 @@ int build_inventory() {
   return 0;
 }
 
-// What the first conversion makes, or one that leaves the invoice as it is. "": done.
-static std::string prepare(conversion& c) {
-  if (c.wants(build)) {
-    driven_screen ic("IC", "jn");
-    if (const std::string why = build_all(c, ic); !why.empty()) return why;
-  }
-  return c.needs_invoice() && !c.was_billed ? make_invoice(c) : "";
-}
-
 static void convert(conversion& c) {
   const station_turn turn(company_folder(), "order " + c.number, 0);  // else it would be invoiced twice
   if (!turn) {
@@ -591,14 +589,16 @@ static void convert(conversion& c) {
     why = why_not(c);
   }
   if (why.empty()) spare_corrections(c);
-  const bool renews = why.empty() && c.was_billed && c.wants(make_anew),
-             goes = renews && has_nothing_of_ours(c);
+  const bool invoices = why.empty() && (c.was_billed ? c.wants(make_anew) : c.needs_invoice()),
+             goes = invoices && c.was_billed && has_nothing_of_ours(c);
   if (goes)
     why = void_invoice(c);
-  else if (renews)
-    why = renew_invoice(c);
-  else if (why.empty())
-    why = prepare(c);
+  else if (invoices)
+    why = make_invoice(c);
+  else if (why.empty() && c.wants(build)) {
+    driven_screen ic("IC", "jn");
+    why = build_all(c, ic);
+  }
   if (why.empty() && !goes) print_papers(c);
   unhelp();
   if (why.empty() && goes)

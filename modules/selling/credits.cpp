@@ -422,6 +422,23 @@ void take_credits_back(const filing& f, undo why) {
     add_to_paid(f.record.get(), -release_memos(f));
 }
 
+bool apply_memos(const std::vector<record_ptr>& memos, mlDMA address) {
+  if (memos.empty()) return true;
+  const int db = memos[0]->database;
+  record_ptr invoice = lock_of(db, T_INVOICE, address);
+  if (!invoice) return false;
+  for (const record_ptr& stored : memos) {
+    record_ptr memo = lock_of(db, T_INVOICE, head_of(stored.get())->address);
+    if (!memo) return false;
+    if (customer_of(memo.get()) != customer_of(invoice.get())) continue;
+    add_link(memo.get(), links, address, true);
+    add_link(invoice.get(), links, head_of(memo.get())->address);
+    add_to_paid(invoice.get(), credit_of(memo.get(), journal_of(memo.get()).get()));
+    if (!rcwrtd(db, memo)) return false;
+  }
+  return rcwrtd(db, invoice) != 0;
+}
+
 amount paid_by_others(const record_buffer* invoice) {
   if (!invoice) return 0;
   amount paid = 0;

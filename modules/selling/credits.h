@@ -108,6 +108,9 @@ struct crediting {
 void store_credits(const filing&, const crediting&,
                    amount& paid);  // it follows the memos that are gained or lost
 void take_credits_back(const filing&, undo);
+// The invoice that these have credited was deleted, and made anew in the same change: they credit the new
+// one, unless that is another customer's.
+bool apply_memos(const std::vector<record_ptr>& memos, mlDMA invoice);
 // Beside what was paid with the invoice itself: by receipts, and by its credit memos.
 amount paid_by_others(const record_buffer* invoice);
 // As may_undo_paid (document/payments.h), of a sale.

@@ -849,6 +849,32 @@ TEST(conversion, asks_what_an_invoice_depends_on) {
   EXPECT_EQ(firm.customers(), (figures{{"FARMSTND", 920'00}}));
 }
 
+TEST(conversion, builds_nothing_when_its_invoice_is_refused) {
+  nursery_books firm;
+  ASSERT_EQ(firm.company.play("open KO\nenter FARMSTND | PO-5 | 10 | CASE-SUN\npress F10\nexpect NM empty"),
+            "");
+  record_ptr terms(rcredl(firm.db, occ_value(firm.read(T_NAME, "FARMSTND").get(), name::value::customer, 1)));
+  occ_put_text(terms.get(), ar::text::credit_limit, 0, "50000");
+  ASSERT_TRUE(rcwrtd(firm.db, terms));
+  EXPECT_EQ(firm.convert("go KO\nenter 2001", "file anyway\nanswer N\nmessage has not been filed"), "");
+  EXPECT_EQ(firm.stock(), figures());
+  EXPECT_EQ(firm.convert("pass file anyway | Y\ngo KO\nenter 2001"), "");
+  EXPECT_EQ(firm.customers(), (figures{{"FARMSTND", 920'00}}));
+}
+
+TEST(conversion, of_a_changed_order_keeps_what_was_credited) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
+  ASSERT_EQ(
+      firm.company.play("open ARMEMO\ngo NM\nenter DESMOTEK\ngo IN:1\nenter ROSE-RED | 8\nclick Details\n"
+                        "go TO\nenter 1001\npress F10\nexpect NM empty"),
+      "");
+  EXPECT_EQ(firm.convert("go KO\nenter 2001\ngo QO:1\nenter 3"), "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 3 * 84'00 - 74'00}}));
+  EXPECT_EQ(firm.invoice_figure("1001", nv::fixed::paid), 74'00);
+  EXPECT_EQ(firm.company.play("open ARMEMO\ngo NV\nenter 1002\nclick Details\nexpect TO = 1001"), "");
+}
+
 // What another nursery ships stands on the order for information, mostly without a quantity.
 TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
   nursery_books firm;
