@@ -16,7 +16,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 28;
+constexpr int generator_version = 29;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -35,6 +35,8 @@ constexpr int a_text = 9, a_link = 11;               // of its types: scripttype
 bool holds_lines(const std::string& translation);    // "(MULTI"
 std::vector<std::string> references_in(const std::string& translation);  // "$TOTAL OF NV$"
 std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references becomes "(MULT1"
+// What a record's own amounts are multiplied with: 1 on the first line that counts them, 0 on the others.
+std::string counted_on_first_line(const std::string& name, const std::string& record);
 
 // The field of the launch screen that a value or the end of a range is asked on, as program text; empty:
 // none. Whoever leaves it empty wants all records.
@@ -161,12 +163,15 @@ struct generator {
                  const std::string& its_company);
   // The record's own amounts times `factor`, among data of its lines: see own_amounts.cpp.
   std::string with_own_amounts(const std::string& told, const std::string& factor) const;
+  std::string with_own_in_sum(const std::string& told, const std::string& factor) const;
   std::string with_own_in_product(const std::string& told, const std::string& factor) const;
   void read_own_amounts();
   bool tells_own_amount(const std::string& told) const;
   // Prices aren't meant: each line may add the one of its item, and each paycheck the salary. They have other
   // masks.
   bool is_money(const std::string& reference) const;
+  std::string value_in_line(int column) const;
+  void begin_own_amounts();
   void write_values(bool only_lines);
   void add_to_totals(bool only_lines, bool of_footer);
   void add_to_sum(const std::string& sum, int column, const std::string& value);
@@ -175,7 +180,6 @@ struct generator {
   std::string value_of(const masked_line::value_place&) const;
   void export_record();
   void begin_exported_lines(int column);
-  std::string exported_value(int column) const;
   void count_exported(int column);
   void count_exported_record();
   std::vector<int> totals_within(int column) const;

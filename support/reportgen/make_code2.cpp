@@ -37,6 +37,8 @@ static const masked_item* shown_column(const generator& g, int item) {
   return nullptr;
 }
 
+static std::string column_name(int n) { return "column " + number(n); }
+
 // Values ---------------------------------------------------------------------------------------------------
 
 // In another company the same address is another record.
@@ -47,12 +49,27 @@ void generator::emit_link(const std::string& variable, const std::string& addres
                          : "get_hotspot(" + begins + ")");
 }
 
+// Going through a record's lines meets its own amounts again with each of them.
+std::string generator::value_in_line(int n) const {
+  const std::string& told = d.text(translation, n);
+  const bool goes_by_lines = holds_lines(told) && !each_line();
+  const std::string counted =
+      goes_by_lines ? with_own_amounts(told, counted_on_first_line(column_name(n), "0")) : told;
+  return multiple ? rewrite_multi_refs(counted) : counted;
+}
+
+// The next record's own amounts count again.
+void generator::begin_own_amounts() {
+  for (int n = 1; n <= d.lines(translation); ++n)
+    if (value_in_line(n).find(quoted(column_name(n))) != std::string::npos)
+      emit("first_time(" + quoted(column_name(n)) + ")");
+}
+
 void generator::write_values(bool only_lines) {
   for (int n = 1; n <= d.lines(translation); ++n) {
     const std::string& told = d.text(translation, n);
     if (variables[n - 1].empty() || (only_lines && !holds_lines(told))) continue;
-    const std::string counted = only_lines ? with_own_amounts(told, "0") : told;
-    const std::string text = multiple ? rewrite_multi_refs(counted) : counted;
+    const std::string text = value_in_line(n);
     if (is_statement(text)) {
       emit(variables[n - 1] + " = \"\"");  // else the last record's stays where nothing is assigned
       emit(with_data_as(variables[n - 1], text));
@@ -92,17 +109,15 @@ void generator::add_to_totals(bool only_lines, bool of_footer) {
 }
 
 void generator::add_to_sum(const std::string& sum, int n, const std::string& value) {
-  const std::string record = counts_once_for(n);
-  const std::string once = "if first_time(" + quoted(sum + "." + number(n)) + "," + record + ") = 1 ";
+  const std::string record = counts_once_for(n), name = sum + "." + number(n);
   const std::string add = sum + " = " + sum + " + ", &told = d.text(translation, n);
-  if (record.empty() || !holds_lines(told)) return emit((record.empty() ? "" : once) + add + value);
-  std::string of_other_lines = rewrite_multi_refs(with_own_amounts(told, "0"));
-  if (is_statement(of_other_lines)) {
-    const std::string chosen = "chosen" + number(n);
-    emit({"double " + chosen, chosen + " = 0", with_data_as(chosen, of_other_lines)});
-    of_other_lines = chosen;
-  }
-  emit(once + add + value + " else " + add + of_other_lines);
+  if (record.empty()) return emit(add + value);
+  if (!holds_lines(told))
+    return emit("if first_time(" + quoted(name) + "," + record + ") = 1 " + add + value);
+  const std::string counted = rewrite_multi_refs(with_own_amounts(told, counted_on_first_line(name, record)));
+  if (!is_statement(counted)) return emit(add + counted);
+  const std::string chosen = "chosen" + number(n);
+  emit({"double " + chosen, chosen + " = 0", with_data_as(chosen, counted), add + chosen});
 }
 
 std::string generator::value_of(const masked_line::value_place& f) const {
@@ -248,16 +263,8 @@ void generator::begin_exported_lines(int n) {
     emit(line);
 }
 
-// A loop over the record's lines meets its own amounts again with each of them.
-std::string generator::exported_value(int n) const {
-  const std::string& told = d.text(translation, n);
-  const bool goes_by_lines = holds_lines(told) && !each_line();
-  const std::string counted = goes_by_lines ? with_own_amounts(told, "(MULT1 = 1)") : told;
-  return multiple ? rewrite_multi_refs(counted) : counted;
-}
-
 void generator::count_exported(int n) {
-  std::string value = exported_value(n);
+  std::string value = value_in_line(n);
   if (is_statement(value)) {
     emit({"exp3_str = \"\"", with_data_as("exp3_str", value)});
     value = "exp3_str";
@@ -350,7 +357,7 @@ void exported_record::write(std::size_t n) const {
   const int item = items[n].item;
   const std::string& told = g.d.text(translation, item);
   const std::string& shape = g.d.text(mask, item);
-  std::string value = g.exported_value(item);
+  std::string value = g.value_in_line(item);
   std::vector<std::string> take;
   if (is_statement(value)) {
     take = {"exp3_str = \"\"", with_data_as("exp3_str", value)};  // for each line anew
@@ -435,6 +442,7 @@ void generator::print_further_line() {
 void generator::make_code2() {
   emit({"", "print_data:"});
   write_freeform_section(21);
+  begin_own_amounts();
   if (!exports) write_values(false);
   write_freeform_section(22);
   if (exports) {

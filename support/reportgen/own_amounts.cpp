@@ -1,8 +1,9 @@
 // An invoice's own amounts in a column that has a value for each of its lines: TOTAL OF NV - COST OF NV.
 //
 // The column adds these values up. So what is told of the invoice alone counts beside one line only: its
-// total, also multiplied, divided or chosen with IF. What is reckoned with data of a line belongs to that
-// line: TAX OF NV * AMOUNT OF NV / TOTAL OF NV is its share of the tax.
+// total, also multiplied, divided or chosen with IF. Where the IF asks about a line, as for feed, that is the
+// first line that fits. What is reckoned with data of a line belongs to that line:
+// TAX OF NV * AMOUNT OF NV / TOTAL OF NV is its share of the tax.
 #include <cstring>
 #include "generator.h"
 #include "references.h"
@@ -55,12 +56,26 @@ bool generator::tells_own_amount(const std::string& told) const {
           std::ranges::any_of(reckoned_amounts, is_named));
 }
 
+// (CATEGORY OF INVENTORY = "FEED") * TOTAL OF NV chooses lines as IF does; all else stays as it is.
+static std::string with_choice_as_if(const std::string& told) {
+  const std::string test = parts_of(told, "*")[0];
+  const bool is_product = test.size() < told.size() && parts_of(told, "+-").size() == 1;
+  const bool chooses_lines = test.starts_with('(') && holds_lines(test) && !is_statement(told) &&
+                             compares(test.substr(1, trimmed(test).size() - 2));
+  return is_product && chooses_lines ? "IF " + test + " DATA =" + told.substr(test.size() + 1) : told;
+}
+
+std::string counted_on_first_line(const std::string& name, const std::string& record) {
+  return "first_time(" + quoted(name) + "," + record + ",MULT1)";
+}
+
 std::string generator::with_own_amounts(const std::string& told, const std::string& factor) const {
-  if (is_statement(told)) {
-    const bool chooses_lines = holds_lines(with_values(told, [](const std::string&) { return ""; }));
-    const auto settle = [&](const std::string& value) { return with_own_amounts(value, factor); };
-    return chooses_lines ? told : with_values(told, settle);
-  }
+  const std::string column = with_choice_as_if(told);
+  const auto settle = [&](const std::string& value) { return with_own_in_sum(value, factor); };
+  return is_statement(column) ? with_values(column, settle) : settle(column);
+}
+
+std::string generator::with_own_in_sum(const std::string& told, const std::string& factor) const {
   if (compares(told)) return told;
   const std::vector<std::string> terms = parts_of(told, "+-");
   const bool is_of_record =
@@ -89,7 +104,7 @@ std::string generator::with_own_in_product(const std::string& told, const std::s
     const bool is_whole = bracket + script_match_pair(&part[bracket]) == end + 1;
     product += holds_lines(part) && is_sum && is_whole
                    ? part.substr(0, bracket + 1) +
-                         with_own_amounts(part.substr(bracket + 1, end - bracket - 1), factor) +
+                         with_own_in_sum(part.substr(bracket + 1, end - bracket - 1), factor) +
                          part.substr(end)
                    : part;
   }

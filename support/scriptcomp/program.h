@@ -8,7 +8,7 @@
 #include <map>
 #include <optional>
 #include <set>
-#include <unordered_set>
+#include <unordered_map>
 #include "record/record.h"
 #include "scriptcomp.h"
 
@@ -151,7 +151,7 @@ struct zex_program {
   // Records
   std::deque<selection> selections;  // handle 1 first
   temporary_index sorted;
-  std::map<std::string, std::unordered_set<std::uint64_t>> met;  // by FIRST_TIME
+  std::map<std::string, std::unordered_map<std::uint64_t, int>> met;  // by FIRST_TIME, with the first line
   std::vector<std::pair<mlDMA, record_ptr>> linked;  // read since the last select
   record_ptr settings;
   struct table_right {

@@ -374,7 +374,7 @@ static zex_value close_select(zex_program& p, const node& n) {
 }
 
 // What counts a record only once asks this: 1 when the record is met under this name for the first time.
-// Without a record the name begins anew.
+// Without a record the name begins anew. With a line it is 1 for that line, however often it is asked.
 static zex_value first_time(zex_program& p, const node& n) {
   constexpr std::size_t most_records = 1 << 24;
   constexpr int company_at = 56;  // no address is as long
@@ -386,7 +386,11 @@ static zex_value first_time(zex_program& p, const node& n) {
   auto& met = p.met[name];
   if (met.size() >= most_records) halt(p, "there are too many records to tell apart");
   const auto company = static_cast<std::uint64_t>(p.database) << company_at;
-  return met.insert(company ^ static_cast<std::uint64_t>(whole_of(p, n.parts[1]))).second;
+  const auto record = company ^ static_cast<std::uint64_t>(whole_of(p, n.parts[1]));
+  const bool has_line = n.parts.size() > 2;
+  const int line = has_line ? static_cast<int>(whole_of(p, n.parts[2])) : 0;
+  const auto [first, is_new] = met.try_emplace(record, line);
+  return is_new || (has_line && first->second == line);
 }
 
 // The current key ------------------------------------------------------------------------------------------
@@ -462,7 +466,7 @@ const std::vector<own_function> record_functions = {
     {"REVERSE", zex_type::none, 1, 1, reverse},
     {"DMA", zex_type::doubleint, 2, 2, dma},
     {"CLOSE_SELECT", zex_type::none, 1, 1, close_select},
-    {"FIRST_TIME", zex_type::word, 1, 2, first_time},
+    {"FIRST_TIME", zex_type::word, 1, 3, first_time},
     {"TMPIDX", zex_type::none, 2, any_number, tmpidx},
     {"GET_FILE_ID", zex_type::word, 1, 1, get_file_id},
     {"RECORD_NUMBER", zex_type::text, 1, 1, record_number},

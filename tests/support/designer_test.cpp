@@ -1017,6 +1017,8 @@ TEST_F(designer, what_is_reckoned_with_a_total_counts_once_for_each_invoice) {
       {"TOTAL OF NV / 5 - AMOUNT OF NV", -108966},
       {"(DATE OF NV > \"2/1/2026\") * (TOTAL OF NV - AMOUNT OF NV * 3)", -247314},
       {"IF TOTAL OF NV > 100.00 DATA = TOTAL OF NV - AMOUNT OF NV * 3 ELSE DATA = TOTAL OF NV", -271811},
+      {"IF AMOUNT OF NV < 50.00 DATA = TOTAL OF NV", 12751},
+      {"(AMOUNT OF NV < 50.00) * TOTAL OF NV", 12751},
       {"TOTAL OF NV * AMOUNT OF NV / TOTAL OF NV", 136207}};
   for (const auto& [told, cents] : sums)
     for (const int way : {in_order, by_lines, into_file})
@@ -1496,7 +1498,8 @@ TEST_F(designer, reports_made_by_chance_add_up) {
       {"TOTAL OF NV * 3 - AMOUNT OF NV", 2},
       {"(TOTAL OF NV + AMOUNT OF NV) * 200 / 100", 4},
       {"ALL1 - ALL2 + ALL2", 1},
-      {"IF TOTAL OF NV > 0 DATA = TOTAL OF NV * 2 - AMOUNT OF NV ELSE DATA = AMOUNT OF NV", 1}};
+      {"IF TOTAL OF NV > 0 DATA = TOTAL OF NV * 2 - AMOUNT OF NV ELSE DATA = AMOUNT OF NV", 1},
+      {"IF AMOUNT OF NV # 0 DATA = TOTAL OF NV", 1}};
   for (int tried = 0; longer ? clock_ms() - began < 1000u * std::atoi(longer) : tried < 150; ++tried) {
     report_definition d;
     int at = 1;
