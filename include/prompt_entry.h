@@ -40,6 +40,7 @@ constexpr std::uint32_t scroll_bar = 2, needs_supervisor = 0x10, page_layout = 0
 constexpr std::uint32_t nearest_year = 0x2000000;  // the nearest: in January "1228" is last December's
 constexpr std::uint32_t lies_ahead = 0x1000000;    // it is to come: in December "0315" is next March's
 constexpr std::uint32_t may_lie_behind = 0x4000000;  // or was, half a year ago at most
+constexpr std::uint32_t looks_back = 0x800000;       // no further ahead than half a year: a report's day
 constexpr std::uint32_t takes_scans = 0x8000000;     // its functions see a number that is too long for it
 constexpr std::uint32_t no_box = 0x40000000;  // its text stands on the screen's ground
 }

@@ -68,14 +68,16 @@ bool complete_date(char* text, int places, const char* reference, bool* has_year
 }
 
 // As near to what stood there as to today. In December "0315" is an old bill's day, but not one to deliver
-// on; "0915" may be when a bill was due, but nobody promises that.
+// on; "0915" may be when a bill was due, but nobody promises that. And a report that shows December is asked
+// for all sales since "0101".
 static int years_to_nearest(int day, int before, std::uint32_t kind) {
   constexpr int month = 31, quarter = 92, half_a_year = 182, ten_months = 304, year = 365;
   const bool lies_ahead = kind & prompt_flag2::lies_ahead, may_be_past = kind & prompt_flag2::nearest_year,
-             may_lie_behind = kind & prompt_flag2::may_lie_behind;
+             may_lie_behind = kind & prompt_flag2::may_lie_behind,
+             looks_back = kind & prompt_flag2::looks_back;
   const int today = get_global_record()->today;
   const int first = before ? std::min(before, today) : today, last = std::max(before, today);
-  if (may_be_past && day > last + (lies_ahead ? ten_months : half_a_year)) return -1;
+  if ((may_be_past || looks_back) && day > last + (lies_ahead ? ten_months : half_a_year)) return -1;
   if (may_lie_behind && day + half_a_year >= today) return 0;
   if (lies_ahead || may_lie_behind) return day + quarter < first;
   return may_be_past && day + half_a_year < first && day + year <= last + month;

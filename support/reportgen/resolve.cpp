@@ -158,11 +158,12 @@ std::string drop_declared_names(const std::string& declaration, const report_def
   return left.empty() ? "" : declaration.substr(0, blank + 1) + left;
 }
 
+// Without those that were refused when they were typed: the others would be unknown, too.
 std::string total_names(const report_definition& d) {
   std::string names;
   const auto add = [&](const report_fields& in, int field) {
     for (const std::string& name : in.items[field])
-      if (!trimmed(name).empty()) names += (names.empty() ? "" : ",") + trimmed(name);
+      if (is_program_name(trimmed(name))) names += (names.empty() ? "" : ",") + trimmed(name);
   };
   add(d, total);
   for (const subtotal_page& page : d.pages) add(page, item_total);

@@ -50,12 +50,15 @@ struct definition {
 int pixels(const std::string& text) { return std::clamp(num_text_to_short(text.c_str()), 0, 2000); }
 
 // The designer has codes for the lower 30 bits. Where nothing can be typed the cursor doesn't go, and a list
-// opens when it's asked for. What a report proposes gives way to the first key.
-std::uint32_t flags_of(const std::string& told, bool has_field) {
+// opens when it's asked for. What a report proposes gives way to the first key. What looks like a date is
+// one, also without its code.
+std::uint64_t flags_of(const std::string& told, const std::string& picture, bool has_field) {
   constexpr std::uint32_t designers = (1u << 30) - 1;
   std::uint32_t flags = num_text_to_long(told.c_str()) & designers;
   if (flags & prompt_flag::list_button) flags &= ~prompt_flag::opens_list;
-  return flags | (has_field ? field_flag::select_on_entry : prompt_flag::display_only);
+  if (picture.starts_with("##/##/##")) flags |= prompt_flag::date;
+  const std::uint64_t further = flags & prompt_flag::date ? prompt_flag2::looks_back : 0;
+  return further << 32 | flags | (has_field ? field_flag::select_on_entry : prompt_flag::display_only);
 }
 
 struct binding {
@@ -191,7 +194,7 @@ bool put_launch_prompt(int prompt, const std::array<std::string, launch_prompt_t
   d.put(columns::choices, prompt, allowed.substr(0, longest));
   d.put(columns::default_text, prompt, default_text.substr(0, longest));
   d.put(columns::flags, prompt,
-        flags_of(flags, !picture.empty() && pixels(width) && pixels(depth)) |
+        flags_of(flags, picture, !picture.empty() && pixels(width) && pixels(depth)) |
             (record.empty() ? 0 : prompt_flag::list_button));
   if (!label_look.empty()) d.put(columns::patch_look, prompt, flags_from_text(label_look.c_str()));
   if (!look.empty()) d.put(columns::mask_look, prompt, flags_from_text(look.c_str()));

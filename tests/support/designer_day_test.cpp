@@ -926,6 +926,43 @@ press F2
   EXPECT_TRUE(report_in(company).ends_with("Variety\nALF301\n")) << report_in(company);
 }
 
+// In January 1201 is last December's, and 0101 typed over that the beginning of the same year.
+TEST(designer_day, dates_on_a_launch_screen_look_back) {
+  const sample_company company;
+  const auto dates_printed = [&](const std::string& typed) {
+    const std::string played = company.play(
+        "today 01052027\nopen RG REPORT\nenter Asked | asked\npress Shift+F10\n"
+        "expect screen PREVIEW\npress F9\nexpect screen RG_REPORT\n" +
+        typed + "press F2\n" + to_file);
+    return played.empty() ? report_in(company).substr(0, 21) : played;
+  };
+  ASSERT_EQ(company.play(R"(open RG REPORT
+enter Asked | asked
+message File does not exist
+answer Y
+click Header
+go HDATA:1
+enter 1 OF SCREEN
+go HDATA:2
+enter 2 OF SCREEN
+click Body
+go BDATA:1
+enter NUMBER OF INVENTORY
+click Launch screen
+go LABEL:1
+enter From | ##/##/####
+go LABEL:2
+enter To | ##/##/####
+go PDEF:2
+enter TODAY OF SYSTEM
+press F10
+message Saved)"),
+            "");
+  EXPECT_EQ(dates_printed("type 1201\npress Enter\ntype 1231\npress Enter\n"), "12/01/2026\n12/31/2026");
+  EXPECT_EQ(dates_printed("type 12012026\npress Enter Up\ntype 0101\npress Enter\n"),
+            "01/01/2026\n01/05/2027");
+}
+
 // A field that is put in above the customer's leaves him his, and covers it nowhere.
 TEST(designer_day, a_report_goes_on_asking_for_the_same_when_its_launch_screen_changes) {
   const sample_company company;

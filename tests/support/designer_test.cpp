@@ -220,6 +220,16 @@ TEST_F(designer, a_total_may_be_called_like_a_field) {
 
 // Customers within days, and the foot of each page, all print TOT. A customer's group ends with the day, also
 // where the next day begins with him; one that isn't printed adds nothing to the next.
+TEST_F(designer, a_total_without_a_proper_name_leaves_the_others_alone) {
+  report_definition d;
+  add_column(d, 1, "TOTAL OF NV", "#,###^##", "SALES");
+  add_column(d, 11, "TAX OF NV", "#,###^##", "TAX / SALES");
+  subtotal_page& of_all = d.pages.emplace_back();
+  of_all.put(controls, 1, "2");
+  add_item(of_all, 1, 1, "SALES", "SUM #,###^##");
+  EXPECT_NE(printed(d).find("SUM 1,362.07"), std::string::npos) << printed(d);
+}
+
 TEST_F(designer, each_subtotal_has_its_own_sum) {
   report_definition d = sales_by_customer();
   d.put(sort_data, 1, "DATE OF NV");
