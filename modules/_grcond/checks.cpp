@@ -184,6 +184,7 @@ bool check_sheet(document_block& b) {
   if (!is_found(m.at.name, "Name error")) return false;
   if (has_type(m, "0,B")) return refuse_filing(not_for_blends, m.at.types);
   if (!names_all_goods(m) || !has_weights_in_order(m) || !has_percentage(m)) return false;
+  empty_needless_rests(m);
   drop_empty_lines(m.from);
   drop_empty_lines(m.to);
   if (m.changed) renew_figures(m);  // the last field was left by F10

@@ -174,6 +174,7 @@ void follow_packets(const sheet_block&, const packet_lines& before, const packet
 // A line of packets is about to be deleted or copied.
 void follow_line_of_packets(const sheet_block&, int line, bool deletes);
 void split_component(const sheet_block&, int line);
+void empty_needless_rests(const sheet_block&);  // the packets are fewer than when a component was split
 void forget_composition(const sheet_block&, mlDMA former);
 void fill_composition(sheet_block&);
 void renew_packet(const sheet_block&);                      // what one weighs

@@ -83,6 +83,9 @@ bool goes_on(const sheet_fields& at, int line) {
          at.unit.text(line) == at.unit.text(line - 1) && at.package.text(line) == at.package.text(line - 1);
 }
 
+// It is to come from another lot, which somebody has yet to name.
+bool is_rest(const sheet_fields& at, int line) { return goes_on(at, line) && !at.lot().link(line); }
+
 // How much somebody has told to come from those lots.
 amount told_above(const sheet_fields& at, int line) {
   amount told = 0;
@@ -114,6 +117,11 @@ void follow_packets(const sheet_block& m, const packet_lines& before, const pack
       take_quantity(m, m.from, n, std::max<amount>(*held - told, 0));
     m.from.extend(n);
   }
+}
+
+void empty_needless_rests(const sheet_block& m) {
+  for (int n = m.screen->mode == composing ? m.from.lines() : 0; n; --n)
+    if (is_rest(m.from, n) && !m.from.quantity.quantity(n)) m.from.item.put_link(0, n);
 }
 
 double ratio_of_packets(int db, const packet_lines& a, const packet_lines& b, const sheet_line& component) {
@@ -156,9 +164,8 @@ void follow_line_of_packets(const sheet_block& m, int line, bool deletes) {
 static void take_split_back(const sheet_block& m, int line, amount more) {
   const sheet_fields& at = m.from;
   const int split = line + 1;
-  const bool is_of_it = goes_on(at, split) && !at.lot().link(split);
   const amount rest = at.quantity.quantity(split) - more;
-  if (!more || !quantity_of(current_pws()->before_text) || !is_of_it) return;
+  if (!more || !quantity_of(current_pws()->before_text) || !is_rest(at, split)) return;
   if (rest > 0)
     put_units(at.quantity, rest, split);
   else
