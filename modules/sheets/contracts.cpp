@@ -18,12 +18,31 @@ bool receives(const record_buffer* sheet) {
   return is_in_books(sheet) && list_shares_item(types, "6") && !list_shares_item(types, "U");
 }
 
-// Contracts count what the grower delivers, unless they are for clean seed. Older ones keep that code as
-// three.
+// Older contracts keep that code as three.
 bool is_for_clean_seed(int db, mlDMA contract) {
   const std::string codes = text_in(read_of(db, T_BQ, contract).get(), seed_purchase_order::text::status);
   const auto has = [&](const char* code) { return list_shares_item(codes.c_str(), code) != 0; };
   return has("CLN") || (has("C") && has("L") && has("N"));
+}
+
+// How much of what was weighed is left when it is clean: 0.95
+double clean_share(const record_buffer* sheet) {
+  const double percentage = static_cast<double>(fixed_int(sheet, process::fixed::percentage)) / 1000000;
+  const bool is_lost = fixed_int(sheet, process::fixed::flags) & process::flags::by_clean_out;
+  const double share = is_lost ? 1 - percentage : percentage;
+  return share > 0 ? share : 1;
+}
+
+// Contracts count what the grower delivers, unless they are for clean seed: a load as it was weighed, with
+// its own dirt. One that wasn't weighed has lost as much as all together.
+void count_as_delivered(matched_line& load, const record_buffer* sheet, int line) {
+  const amount net = number_in(sheet, text::gross_weight, line) - number_in(sheet, text::tare_weight, line);
+  if (net) {
+    load.quantity = static_cast<double>(net) / quantity_one;
+    load.unit = {"L"};
+  } else {
+    load.quantity /= clean_share(sheet);
+  }
 }
 
 std::vector<receipt_line> receipts_of(int db, const record_buffer* sheet) {
@@ -37,13 +56,13 @@ std::vector<receipt_line> receipts_of(int db, const record_buffer* sheet) {
     r.order = occ_value(sheet, value::contract, ++n);
     if (!r.order) continue;
     r.taken = taken[n];
-    const double share = is_receiver && !is_for_clean_seed(db, r.order) ? clean_share(sheet) : 1;
     r.wanted.variety = l.variety;
     r.wanted.lot = l.lot;
-    r.wanted.quantity = static_cast<double>(l.quantity) / quantity_one / share;
+    r.wanted.quantity = static_cast<double>(l.quantity) / quantity_one;
     r.wanted.unit = {l.unit};
     r.wanted.place = l.place;
     r.wanted.pure_share = lot_pls_pct({l.lot, db});
+    if (is_receiver && !is_for_clean_seed(db, r.order)) count_as_delivered(r.wanted, sheet, n);
   }
   return receipts;
 }
@@ -58,13 +77,6 @@ bool ask_about(const record_buffer* wanted, const record_buffer* offered, source
                          text_in(offered, variety::text::variety_name) + "){{c=}} matches. Adjust it");
 }
 
-}
-
-double clean_share(const record_buffer* sheet) {
-  const double percentage = static_cast<double>(fixed_int(sheet, process::fixed::percentage)) / 1000000;
-  const bool is_lost = fixed_int(sheet, process::fixed::flags) & process::flags::by_clean_out;
-  const double share = is_lost ? 1 - percentage : percentage;
-  return share > 0 ? share : 1;
 }
 
 void ask_about_contracts(int db, const record_buffer* stored, const record_buffer* draft,

@@ -262,8 +262,6 @@ bool unpost_sheet(int db, mlDMA address, const record_buffer* stored);
 // `contract` names. Before the change: asks where only another variety of the specie is open there. `draft`:
 // see draft_filing.
 void ask_about_contracts(int db, const record_buffer* stored, const record_buffer* draft, source_answers&);
-// How much of what was weighed is left when it is clean: 0.95
-double clean_share(const record_buffer* sheet);
 
 // A further journal record on the entry: what a grower is charged.
 bool add_charge(const sheet_posting&, mlDMA name, std::uint16_t day, std::vector<posting_line>);

@@ -179,6 +179,17 @@ TEST_F(seed_plant, leaves_nothing_to_come_on_a_contract_when_all_its_pounds_are_
             "");
 }
 
+// 42,000 pounds came of each: 700 bushels of dirty wheat, and 750 of clean rye.
+TEST_F(seed_plant, counts_each_load_on_its_contract_as_it_was_weighed) {
+  EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88 | 1000 | RYE7\n"
+                         "press F10\nexpect NM empty\npress F9\nopen RECEIVER\nenter 3001\ngo IT:1\n"
+                         "enter WHT88.W2 | 84000 | 42000\ngo IT:2\nenter RYE7.R9\ngo GW:2\n"
+                         "enter 84000 | 42000\ngo DK:1\nenter 10\npress F10\nexpect GC empty\npress F9\n"
+                         "open GROWERCONTRACT\ngo BQ\nenter 3001\nclick Receiving\nexpect ND:1 = 300\n"
+                         "expect ND:2 = 250\n"),
+            "");
+}
+
 // 12000 pounds with 10 % of dirt are 180 bushels when they are clean.
 TEST_F(seed_plant, counts_loads_without_their_dirt_on_a_contract_for_clean_seed) {
   EXPECT_EQ(company.play(
