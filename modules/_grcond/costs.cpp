@@ -170,8 +170,17 @@ void renew_costs(sheet_block& m) {
   keep_spread(m);
 }
 
-// Seed that lay in the lot before has its own cost.
-static bool has_own_cost(const sheet_block& m, int line) { return cost_of_goods(m, m.to, line) != 0; }
+// Seed that lay in the lot before has its own cost. What has come since the line was filed doesn't count: it
+// may have taken over what that costs.
+static bool has_own_cost(const sheet_block& m, int line) {
+  const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
+  const bool is_filed = is_in_books(m.working_record);
+  for (const sheet_line& l : sheet_lines(is_filed ? m.working_record : nullptr, sheet_side::to))
+    if (l.variety == variety && l.lot == lot && !l.moved.empty() &&
+        !stored_move(variety, lot, l.moved).like_lot)
+      return false;
+  return cost_of_goods(m, m.to, line) != 0;
+}
 
 std::vector<int> spread_lines(const sheet_block& m) {
   std::vector<int> lines;

@@ -407,6 +407,21 @@ TEST_F(seed_plant, takes_as_many_bags_of_the_right_variety) {
       company.play("open BLEND\n" + bags + variety + "expect UF:1 = 102.5000\nexpect UT:1 = 102.5000\n"), "");
 }
 
+// A new lot was made of A26 by mistake, and 50 pounds were put with it since, which cost what it did: 2.05.
+TEST_F(seed_plant, costs_what_the_right_lot_does_though_more_has_come_into_the_new_one) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass used at its former cost\nopen PROCESS\nenter I\ngo IF:1\n"
+                   "enter ALF301.A26 | 100\ngo IT:1\nenter ALF301.N1\n" +
+                   filed + "enter 8\ngo IF:1\nenter ALF301.A27 | 50\ngo IT:1\nenter ALF301.N1\n" + filed +
+                   "go PN\nenter P501\nexpect @ = Select:\ngo IF:1\nenter ALF301.A25\n"
+                   "expect AT:1 = 1.6000\n" +
+                   filed +
+                   "press F9\nopen LOTCOST\nenter ALF301.N1\npress F7\nmessage Sheet P502\nanswer Y\n"
+                   "expect ALL = 240.00\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 70 pounds of rye became 70 bushels, as clover is counted by the pound.
 TEST_F(seed_plant, counts_seed_as_before_when_a_slip_is_put_right) {
   const std::string rye = "go IF:1\nenter RYE7.R9\n",
