@@ -117,12 +117,17 @@ later_document::later_document(const filing& of, const found_document& found, co
   if (at.table == T_INVOICE)
     credited = read_of(b.database, T_INVOICE, occ_value(record, nv::value::credited, 1));
   if (!stands()) return;
+  made_line = made_of_others();
   for (int line = 1; line <= occ_count_values(record, at.item); ++line) {
     if (!follows(line)) continue;
     lines.push_back(line);
     moved.insert(occ_value(record, at.item, line));
     for (const get::taken_goods& goods : get::removal_in(columns.taken[line])) moved.insert(goods.item);
   }
+  if (!made_line || lines.empty()) return;
+  std::erase(lines, made_line);  // it moves again behind its parts, at what those cost then
+  lines.push_back(made_line);
+  moved.insert(occ_value(record, at.item, made_line));
 }
 
 static bool spreads_by_centre() {
@@ -270,10 +275,25 @@ amount later_document::worth(int line) const {
   return number_in(stored.journal.get(), tj::text::amount, stock_posting(line));
 }
 
+// An entry that only makes goods of others, such as bouquets of flowers, has no line without goods. The last
+// that it has brought cost what the others did. Gives their line; 0: it does something else.
+int later_document::made_of_others() const {
+  if (at.table != T_JN) return 0;
+  int made = 0, parts = 0;
+  for (int line = 1; line <= columns.stock_postings.lines(); ++line) {
+    const int posting = stock_posting(line);
+    if (!posting) continue;
+    if (!occ_value(stored.old_record.get(), at.item, line) || account(posting).job) return 0;
+    (quantity(line) > 0 ? made : parts) = line;
+  }
+  return parts && made && !goes_both_ways(made) ? made : 0;
+}
+
 // An entry is balanced by its last line without goods. What is taken for a job stands behind all lines.
 int later_document::other_posting(int line) const {
   const record_buffer* const r = stored.old_record.get();
   if (at.table == T_INVOICE) return static_cast<int>(number_in(r, nv::text::cost_posting, line));
+  if (made_line) return stock_posting(made_line);
   int last = 0;
   for (int n = columns.stock_postings.lines(); n; --n) {
     const int posting = stock_posting(n);
@@ -370,7 +390,8 @@ bool later_document::leaves_rest_to_average(int line) const {
 
 // What the document itself says that the goods are worth. None: the stock tells that.
 std::optional<amount> later_document::named_worth(int line) {
-  if (bill || leaves_rest_to_average(line) || has_brought_at_own_worth(line)) return worth(line);
+  if (bill || leaves_rest_to_average(line) || has_brought_at_own_worth(line) || line == made_line)
+    return worth(line);
   if (!components_that_return(line).empty()) return worth_when_sold(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
   std::map<mlDMA, amount> pieces;

@@ -85,6 +85,7 @@ class later_document {
   amount worth(int line) const;     // in cents
   int stock_posting(int line) const;
   int other_posting(int line) const;  // that balances it
+  int made_of_others() const;
   composite_account account(int posting) const;
   std::string goods_for(int line) const;
   amount cost_as_shown(mlDMA item);
@@ -109,6 +110,7 @@ class later_document {
   const stored_columns columns;
   record_ptr credited = {};  // the stored sale that a memo credits
   std::optional<receipt> bill = {};
+  int made_line = 0;            // of an entry that only turns goods into others
   std::vector<int> lines = {};  // that go back and move again
   std::set<mlDMA> moved = {};   // their goods, also the components of kits
   std::map<mlDMA, amount> costs = {}, shown_costs = {};

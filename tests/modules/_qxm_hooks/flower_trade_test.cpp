@@ -738,6 +738,22 @@ TEST(conversion, of_a_smaller_order_posts_what_its_goods_cost_with_its_invoice) 
   EXPECT_EQ(changed.accounts(), always.accounts());
 }
 
+// The second order's cases were made in part of bouquets that had cost less than those which the first one
+// had taken by mistake.
+TEST(conversion, of_a_changed_order_leaves_its_bouquets_to_a_later_one) {
+  const std::string first = "go NM\nenter DESMOTEK | | 2 | ",
+                    later = "go NM\nenter DESMOTEK | | 2.5 | CASE-SUN", is_1002 = "has become invoice 1002";
+  nursery_books changed, always;
+  ASSERT_EQ(changed.convert(first + "CASE-SUN"), "");
+  ASSERT_EQ(changed.convert(later, is_1002), "");
+  ASSERT_EQ(changed.convert("go KO\nenter 2001\ngo IN:1\nenter ROSE-RED"), "");
+  ASSERT_EQ(always.convert(first + "ROSE-RED"), "");
+  ASSERT_EQ(always.convert(later, is_1002), "");
+  EXPECT_EQ(changed.posted_by("1002"), always.posted_by("1002"));
+  EXPECT_EQ(changed.accounts(), always.accounts());
+  EXPECT_EQ(changed.company.check(), "");
+}
+
 TEST(conversion, builds_as_much_of_a_case_as_it_bills) {
   nursery_books firm;
   ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2.5 | CASE-SUN"), "");
