@@ -487,6 +487,21 @@ static void propose_filter(const std::vector<std::string>& files) {
   s.leaves_out_voided = true;
 }
 
+// Who asks for one item wants to see its lines, and not all that was sold with it: those have what the report
+// is sorted by. Without that line it shows whole documents.
+static void propose_lines(int line) {
+  const designer_state& s = state();
+  report_definition d = definition_on_screen();
+  if (s.loaded || d.begins(filter_operator, '#', line)) return;
+  resolve_definition(d, s.lookup, s.database);
+  const auto has_lines = [&](int field) { return std::ranges::any_of(d.items[field], holds_lines); };
+  const bool asks_for_lines = holds_lines(d.text(filter_translation, line)) && has_lines(translation);
+  if (!asks_for_lines || has_lines(sort_translation)) return;
+  if (d.is_empty(sort_data) && s.lookup.find(d.text(auto_select), "NUMBER"))
+    put_screen_text(sort_data, 1, "NUMBER OF " + d.text(auto_select));
+  put_screen_text(sort_data, occ_count(0, sort_data) + 1, d.text(filter_data, line));
+}
+
 // As it was typed, with what goes without saying: the file of a field, decimals, quotes around a caption.
 static std::string as_meant(const designer_state& s, int prompt, int line, std::string text) {
   const bool asks_for_change = prompt == break_data && text.ends_with(')');
@@ -565,6 +580,7 @@ static void propose_for(const data_words& words, int prompt, int line, const std
     renew_totals(line, before, side_before);
   }
   if (prompt == data) propose_filter(words.files);
+  if (prompt == filter_target) propose_lines(line);
   if (const int value = compared_value(prompt))
     put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));
 }

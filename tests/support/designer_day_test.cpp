@@ -926,6 +926,32 @@ press F2
   EXPECT_TRUE(report_in(company).ends_with("Variety\nALF301\n")) << report_in(company);
 }
 
+// An invoice of shovels and a hose has one line of hoses, and nobody asks for its shovels.
+TEST(designer_day, who_asks_for_an_item_gets_its_lines) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
+open RG REPORT
+enter Hoses | hoses
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter NUMBER OF NV
+go BDATA:2
+enter SHIPPED OF NV
+click Select
+go FDATA:3
+enter NUMBER OF INVENTORY
+go FTARGET:3
+enter HOSE
+expect SORT:1 = NUMBER OF NV
+expect SORT:2 = NUMBER OF INVENTORY
+press Shift+F10
+)" + to_file),
+            "");
+  EXPECT_EQ(words_in_report(company), "Invoice Shipped\n900 1.00\n");
+}
+
 // In January 1201 is last December's, and 0101 typed over that the beginning of the same year.
 TEST(designer_day, dates_on_a_launch_screen_look_back) {
   const sample_company company;
