@@ -502,6 +502,14 @@ static void propose_lines(int line) {
   put_screen_text(sort_data, occ_count(0, sort_data) + 1, d.text(filter_data, line));
 }
 
+// Unsorted, a customer would have a subtotal behind each of his invoices. Months come in the order of their
+// days.
+static void propose_order(const data_words& words, const std::string& group) {
+  const std::vector<std::string> named = references_in(mark_references(words, group));
+  if (state().loaded || named.empty() || compares(group) || occ_count(0, sort_data)) return;
+  put_screen_text(sort_data, 1, named[0].substr(1, named[0].size() - 2));
+}
+
 // As it was typed, with what goes without saying: the file of a field, decimals, quotes around a caption.
 static std::string as_meant(const designer_state& s, int prompt, int line, std::string text) {
   const bool asks_for_change = prompt == break_data && text.ends_with(')');
@@ -581,6 +589,7 @@ static void propose_for(const data_words& words, int prompt, int line, const std
   }
   if (prompt == data) propose_filter(words.files);
   if (prompt == filter_target) propose_lines(line);
+  if (prompt == break_data) propose_order(words, text);
   if (const int value = compared_value(prompt))
     put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));
 }

@@ -143,6 +143,7 @@ expect SCOUNT = 2
 
 # Sorting, and words that are wrong
 click Select
+expect SORT:1 = NAME OF NAME
 go SORT:1
 enter NAME OF NAMES
 message Field not found
