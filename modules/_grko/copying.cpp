@@ -610,6 +610,10 @@ int contract() {
   const bool replaces_wrong = by_mistake || former;
   const mlDMA typed_seed = has_come_with_order(m, line) ? 0 : m.at.item.link(line);
   std::vector<offered_line> chosen = orders_typed(m, *typed, line);
+  if (chosen.empty() && typed->ends_with('*')) {
+    take_star_back(m);
+    return 0;
+  }
   if (former && has_nothing_for_line(m, chosen, typed_seed, line)) chosen.clear();
   chosen = accepted(m, std::move(chosen));
   if (former && !typed->empty() && chosen.empty()) {  // it stays, with what it has brought

@@ -220,6 +220,7 @@ int quantity_field() {
   if (task->reqevent == field_event::delete_line) {
     if (!is_in_lines(m)) return receipt_deleted(line);
     drop_deposit(m, line);
+    for (const int below : end_user_deleted(m, line)) put_fees(m, below);
     line_deleted(m, line);
     document_deleted(m, line);
   } else {

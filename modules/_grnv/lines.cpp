@@ -290,6 +290,7 @@ int quantity_field() {
   }
   if (task->reqevent == field_event::delete_line) {
     if (!is_in_lines(m) || !may_change(m)) return 0;
+    for (const int below : end_user_deleted(m, line)) renew_fees(m, below);
     line_deleted(m, line);
     order_deleted(m, line);
     renew_lines_below(m, line);

@@ -524,12 +524,16 @@ int order_field() {
     add_up_invoice(m);
     return 0;
   }
+  const std::vector<offered_line> chosen = orders_typed(m, typed, line);
+  if (chosen.empty() && typed.ends_with('*')) {
+    take_star_back(m);
+    return 0;
+  }
   m.at.source.put_link(0, line);
   if (typed.empty()) {
     leave_filed_order(m, before.former, line);
     return 0;
   }
-  const std::vector<offered_line> chosen = orders_typed(m, typed, line);
   m.at.source.put("", line);
   for (const offered_line& one : chosen)
     if (!take_order(m, one, before, by_mistake, line)) break;

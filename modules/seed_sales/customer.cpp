@@ -392,6 +392,16 @@ bool take_other_name(seed_sale_block& m) {
   return true;
 }
 
+std::vector<int> end_user_deleted(seed_sale_block& m, int line) {
+  const field named = m.at.end_user;
+  if (line < 2 || !is_typed(named, line)) return {};
+  const column agreed = agreements_by_names(m);
+  const mlDMA former = named.link(line);
+  named.put_linked(named.text(line - 1), named.link(line - 1), line);
+  correct_end_user_below(m, line, former);
+  return drop_agreements(m, agreed);
+}
+
 std::string next_pallet_tag(const std::string& tag) {
   char number[40];
   text_copy_max(number, tag.substr(0, tag.size() - 1).c_str(), sizeof number - 2);

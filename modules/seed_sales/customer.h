@@ -54,6 +54,9 @@ std::vector<int> drop_agreements(const seed_sale_block&, const column& by_names_
 // Any other name, that was typed into the current field: ship-to, salesman, end user. The lines below an end
 // user that was corrected are for the right one, too. False: there is no new one.
 bool take_other_name(seed_sale_block&);
+// Before its line goes: those below that had the name from there are for whom the line above is for. That of
+// the first line stays with the others. Gives the lines whose fees follow.
+std::vector<int> end_user_deleted(seed_sale_block&, int line);
 
 composite_account account_in(const record_buffer*, int field);  // six values, one behind the other
 composite_account sales_account_of(const seed_sale_block&, const record_buffer* customer);

@@ -647,6 +647,28 @@ TEST_F(seed_desk, charges_for_a_trait_what_was_agreed_with_whoever_sows_all_line
             "");
 }
 
+// The second line is needless, and so is what it has told the third: that is for Rusk, like the first.
+TEST_F(seed_desk, forgets_who_sows_the_seed_with_the_line_that_named_him) {
+  for (const std::string document : {"KO\nenter LINDEN\ngo OQ:1", "NV\nenter LINDEN\ngo QO:1"})
+    EXPECT_EQ(company.play("pass Prebuy\npass this season\npass Calculate a discount | N\nopen " + document +
+                           "\nenter 10 | CRN4210.4210-F | 5 | CRN4210.4210-F | 7 | CRN4210.4210-F\n"
+                           "click Shipping\ngo EU:1\nenter RUSK\ngo EU:2\nenter LINDEN\ngo EU:3\n"
+                           "expect EU:3 = LINDEN\nclick Fees\nexpect ZO:3 = VALLEY\ngo IN:2\n"
+                           "press Ctrl+Delete\nexpect ZO:2 = PLAINS\nclick Shipping\nexpect EU:2 = RUSK"),
+              "");
+}
+
+TEST_F(seed_desk, asks_nothing_after_a_look_into_the_open_orders) {
+  const std::string looked = "\ntype *\npress Esc F9\nexpect menu\n", filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\n"
+                         "open KO\nenter LINDEN | | 10 | SOY24\n" +
+                         filed + "enter LINDEN | | 5 | SOY24\n" + filed +
+                         "go ON\nenter 26002\nexpect OQ:1 = 5\nclick Shipping\ngo CS:1" + looked +
+                         "open NV\nenter LINDEN\ngo QO:1\nenter 3 | SOY24.24-01\n" + filed +
+                         "go NV\nenter 1001\nexpect QO:1 = 3\nclick Shipping\ngo KO:1" + looked),
+            "");
+}
+
 TEST_F(seed_desk, keeps_nothing_of_a_contract_that_was_the_wrong_one) {
   const std::string filed = "press F10\nexpect NA empty\nenter LINDEN";
   EXPECT_EQ(
