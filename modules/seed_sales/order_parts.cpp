@@ -68,9 +68,9 @@ void ship_others(ordered_line& whole, const seed_sale_block& m, int line, bool f
       ship_on_screen(whole, m, n, less_discount(m, n, m.at.amount.number(n)));
   for (int n = occ_count_values(whole.order, seed_order::value::followers); n; --n) {
     const mlDMA address = occ_value(whole.order, seed_order::value::followers, n);
-    const record_ptr invoice =
-        address == m.doc_address ? nullptr : read_of(m.database, T_SEED_INVOICE, address);
-    if (invoice) ship_on_file(whole, invoice.get(), foreign);
+    if (address == m.doc_address) continue;
+    const record_ptr follower(rcred(m.database, address));  // orders that draw from it stand there, too
+    if (belongs_to(follower.get(), T_SEED_INVOICE)) ship_on_file(whole, follower.get(), foreign);
   }
 }
 

@@ -1271,6 +1271,16 @@ TEST_F(seed_counter, ships_what_was_typed_from_whichever_contract) {
       "");
 }
 
+// An order has drawn 10 of its 100 pounds.
+TEST_F(seed_counter, ships_from_a_contract_beside_the_orders_that_draw_from_it) {
+  const std::string filed = "press F10\nexpect @ = Add:\n";
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 100 | CLV12.C3\n" + filed +
+                 "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\ngo OQ:1\nenter 10\n" +
+                 filed + "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\n" +
+                 "expect QO:1 = 90\n" + filed),
+            "");
+}
+
 // 50 pounds were sold at 3.79 and 50 at 2.00. Ten of the first have come back for 2.00, and were taken for
 // clover before. What comes next was on the line that is still whole.
 TEST_F(seed_counter, knows_what_has_come_back_when_its_variety_is_put_right) {
