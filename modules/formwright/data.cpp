@@ -492,7 +492,7 @@ static void propose_filter(const std::vector<std::string>& files) {
 static void propose_lines(int line) {
   const designer_state& s = state();
   report_definition d = definition_on_screen();
-  if (s.loaded || d.begins(filter_operator, '#', line)) return;
+  if (d.begins(filter_operator, '#', line)) return;
   resolve_definition(d, s.lookup, s.database);
   const auto has_lines = [&](int field) { return std::ranges::any_of(d.items[field], holds_lines); };
   const bool asks_for_lines = holds_lines(d.text(filter_translation, line)) && has_lines(translation);
@@ -506,7 +506,7 @@ static void propose_lines(int line) {
 // days.
 static void propose_order(const data_words& words, const std::string& group) {
   const std::vector<std::string> named = references_in(mark_references(words, group));
-  if (state().loaded || named.empty() || compares(group) || occ_count(0, sort_data)) return;
+  if (named.empty() || compares(group) || occ_count(0, sort_data)) return;
   put_screen_text(sort_data, 1, named[0].substr(1, named[0].size() - 2));
 }
 
@@ -588,8 +588,9 @@ static void propose_for(const data_words& words, int prompt, int line, const std
     renew_totals(line, before, side_before);
   }
   if (prompt == data) propose_filter(words.files);
-  if (prompt == filter_target) propose_lines(line);
-  if (prompt == break_data) propose_order(words, text);
+  const bool is_new = !*current_pws()->before_text;  // what is changed keeps the order that its user knows
+  if (is_new && prompt == filter_target) propose_lines(line);
+  if (is_new && prompt == break_data) propose_order(words, text);
   if (const int value = compared_value(prompt))
     put_screen_text(value, line, with_decimals(value, line, screen_text(value, line)));
 }
