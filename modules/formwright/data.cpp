@@ -503,11 +503,13 @@ static void propose_lines(int line) {
 }
 
 // Unsorted, a customer would have a subtotal behind each of his invoices. Months come in the order of their
-// days.
+// days, and the groups of a further subtotal within those of the one before.
 static void propose_order(const data_words& words, const std::string& group) {
   const std::vector<std::string> named = references_in(mark_references(words, group));
-  if (named.empty() || compares(group) || occ_count(0, sort_data)) return;
-  put_screen_text(sort_data, 1, named[0].substr(1, named[0].size() - 2));
+  if (named.empty() || compares(group)) return;
+  const std::string by = with_field_behind(state().lookup, named[0].substr(1, named[0].size() - 2));
+  const report_definition d = definition_on_screen();
+  if (!std::ranges::count(d.items[sort_data], by)) put_screen_text(sort_data, d.lines(sort_data) + 1, by);
 }
 
 // As it was typed, with what goes without saying: the file of a field, decimals, quotes around a caption.
