@@ -170,8 +170,8 @@ void renew_costs(sheet_block& m) {
   keep_spread(m);
 }
 
-// Seed that lay in the lot before has its own cost. What has come since the line was filed doesn't count: it
-// may have taken over what that costs.
+// Seed that lay in the lot before has its own cost. A filed line tells whether any did, also when its sheet
+// was voided meanwhile, and counts as the last that came.
 static bool has_own_cost(const sheet_block& m, int line) {
   const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
   const bool is_filed = is_in_books(m.working_record);
@@ -307,14 +307,17 @@ int follow_lines() {
   return 0;
 }
 
+// A cost that is emptied is the usual one again.
 int spread_field() {
   sheet_block& m = current_sheet();
   const field at{current_pws()->curprompt};
-  if (m.screen && was_edited() && may_change(m)) {
-    const int line = current_pws()->curline;
-    side_of(m, at).extend(line);
-    if (m.screen->mode == receiving && at == m.to.cost) correct_repeated(m, at, line);
-    spread_costs(m);
-  }
+  if (!m.screen || !was_edited() || !may_change(m)) return 0;
+  const int line = current_pws()->curline;
+  const bool is_load = m.screen->mode == receiving && at == m.to.cost;
+  if (is_load && at.empty(line)) price_loads(m, {line});
+  if (is_load) correct_repeated(m, at, line);
+  side_of(m, at).extend(line);
+  spread_costs(m);
+  if (at == m.to.cost && at.empty(line)) propose_costs(m, {line});
   return 0;
 }

@@ -251,6 +251,7 @@ int quantity_field() {
   const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
   if (!m.screen || is_deleted || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
+  if (at.cost.is_current() && at.cost.empty(line)) offer_cost(m, at, line);
   at.extend(line);
   const bool is_from = &at == &m.from;
   const amount before = quantity_of(current_pws()->before_text);

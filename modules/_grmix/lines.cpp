@@ -315,6 +315,8 @@ int line_field() {
   if (current == at.unit && (!takes_unit(at.unit, line) || at.unit.text(line) == current_pws()->before_text))
     return 0;
   if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
+  const bool forgets_cost = current == at.cost && at.cost.empty(line);
+  if (forgets_cost && is_component) put_own_cost(m, at, line);
   if (is_share)
     follow_share(m, line);
   else if (current == at.unit)
@@ -335,7 +337,7 @@ int line_field() {
     follow_component(m, line);
   } else if (current == m.from.purity || current == m.from.germination) {
     follow_test(m, at, line);
-  } else if (is_component) {  // hard seed, a cost, a place
+  } else if (is_component || forgets_cost) {  // hard seed, a cost, a place
     renew_blend(m, current == m.from.hard ? finding::all : finding::all_but_tests);
   }
   m.last_was_a_share = is_share;

@@ -55,7 +55,14 @@ void put_goods(const sheet_fields& at, mlDMA variety, mlDMA lot, int line) {
   at.lot().put_linked(named ? SeedBuildDescription(named.get()) : "", lot, line);
 }
 
+// The filed sheet was the first to fill the lot: what has come since may have taken over what that cost.
+static bool was_first_in(const seed_goods& goods, const record_buffer* filed) {
+  return filed && goods.is_lot() &&
+         occ_value(goods.record(), lot::value::arrivals, 1) == head_of(filed)->address;
+}
+
 static double cost_without(const record_buffer* filed, const seed_goods& goods) {
+  if (was_first_in(goods, filed)) return 0;
   amount quantity = stock_of(goods), cents = total(worth_of_stock(goods)), came = 0, went = 0;
   for (const sheet_side side : {sheet_side::from, sheet_side::to})
     for (const sheet_line& l : sheet_lines(is_in_books(filed) ? filed : nullptr, side))

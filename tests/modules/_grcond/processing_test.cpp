@@ -422,6 +422,20 @@ TEST_F(seed_plant, costs_what_the_right_lot_does_though_more_has_come_into_the_n
   EXPECT_EQ(company.check(), "");
 }
 
+// Whoever deletes a cost that he has typed by mistake doesn't mean that the seed has cost nothing. That of a
+// new lot is 1.60 again, whatever has come into it since.
+TEST_F(seed_plant, finds_costs_again_that_are_deleted) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\npass used at its former cost\nopen PROCESS\nenter 1\ngo IF:1\n"
+                   "enter ALF301.A25 | 500\ngo AF:1\nenter 3.00\ngo AF:1\npress Delete Enter\n"
+                   "expect AF:1 = 1.6000\ngo IT:1\nenter ALF301.N1 | 450\ngo AT:1\nenter 4.00\n" +
+                   filed + "enter 8\ngo IF:1\nenter ALF301.A27 | 50\ngo IT:1\nenter ALF301.N1\n" + filed +
+                   "go PN\nenter P501\nexpect @ = Select:\ngo AT:1\npress Delete Enter\n"
+                   "expect AT:1 = 1.6000\n" +
+                   filed),
+      "");
+}
+
 // 70 pounds of rye became 70 bushels, as clover is counted by the pound.
 TEST_F(seed_plant, counts_seed_as_before_when_a_slip_is_put_right) {
   const std::string rye = "go IF:1\nenter RYE7.R9\n",

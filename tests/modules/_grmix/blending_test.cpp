@@ -1165,6 +1165,15 @@ TEST_F(blender, costs_the_same_by_pure_live_seed_when_the_lot_is_named_last) {
             "");
 }
 
+// 600 pounds are worth 979.00, whatever costs were typed by mistake.
+TEST_F(blender, finds_costs_again_that_are_deleted) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A25 | 500 | CLV12.C3 | 100\n"
+                         "go IT:1\nenter PLOT1.X1\ngo UF:1\nenter 3.00\ngo UF:1\npress Delete Enter\n"
+                         "expect UF:1 = 1.6000\ngo UT:1\nenter 4.00\ngo UT:1\npress Delete Enter\n"
+                         "expect UT:1 = 1.6317\n"),
+            "");
+}
+
 TEST_F(blender, keeps_the_cost_that_was_told_for_its_lot_when_a_component_is_put_right) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CLV12.C3 | 300 | BIGBLUE.N2 | 200\n"
                          "go IT:1\nenter PLOT1.X1\ngo UT:1\nenter 5.00\ngo IF:2\nenter INDIAN.G1\n"
