@@ -300,8 +300,12 @@ std::string why_not(conversion& c) {
                : "";
   c.invoice = text_in(before.get(), nv::text::number);
   c.was_billed = true;
-  if (!c.wants(make_anew) || !is_paid(before.get())) return "";
-  return "Invoice " + c.invoice + " has been paid, and stays as it is.";
+  if (!c.wants(make_anew)) return "";
+  if (is_paid(before.get())) return "Invoice " + c.invoice + " has been paid, and stays as it is.";
+  // Else the customer would get back what he isn't charged with.
+  return has_nothing_of_ours(c) && !memos_on(before.get()).empty()
+             ? "Invoice " + c.invoice + " stays, though the order is cancelled: void its credit memo first."
+             : "";
 }
 
 // A clerk has perhaps agreed on another price since. Making the invoice anew would lose that unasked.

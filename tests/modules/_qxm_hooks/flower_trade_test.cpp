@@ -889,6 +889,7 @@ TEST(conversion, of_a_changed_order_keeps_what_was_credited) {
   EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 3 * 84'00 - 74'00}}));
   EXPECT_EQ(firm.invoice_figure("1001", nv::fixed::paid), 74'00);
   EXPECT_EQ(firm.company.play("open ARMEMO\ngo NV\nenter 1002\nclick Details\nexpect TO = 1001"), "");
+  EXPECT_EQ(firm.convert("go KO\nenter 2001\ngo QO:1\nenter 0", "void its credit memo first"), "");
 }
 
 // What another nursery ships stands on the order for information, mostly without a quantity.
