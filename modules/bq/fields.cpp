@@ -14,7 +14,7 @@ void ordered_typed(const bq_block& m, int line) {
   keep_total(m, line, before, m.at.amount.number(line));
   if (m.at.item.link(line) && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(m.at.ordered, line);
-  follow_ordered(m, m.at.ordered, m.own.still_open, before, line);
+  follow_ordered(m.at.ordered, m.own.still_open, before, line);
   extend_line(m, line, total_again(m, line, ordered(m, line)));
 }
 

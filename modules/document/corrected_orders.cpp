@@ -10,10 +10,12 @@ static void show_rest(field ordered, field open, amount rest, int line) {
   labelled("XS").put(waits == rest ? "" : quantity_text(waits - rest), line);
 }
 
-// Of a new order nothing has come. What the clerk has typed there holds, as far as so much is ordered.
-void follow_ordered(const document_block& b, field ordered, field open, amount before, int line) {
+// Of a line that was never filed nothing has come. What the clerk has typed there holds, as far as so much is
+// ordered.
+void follow_ordered(field ordered, field open, amount before, int line) {
   const amount now = ordered.quantity(line), waits = open.quantity(line);
-  if (!b.doc_address && waits != before && is_typed(open, line))
+  const bool is_new = labelled("LN").empty(line);
+  if (is_new && waits != before && is_typed(open, line))
     return show_rest(ordered, open, now < 0 ? std::max(waits, now) : std::min(waits, now), line);
   const amount rest = waits - labelled("XS").quantity(line);
   show_rest(ordered, open, rest + now - before, line);

@@ -98,7 +98,7 @@ bool is_tracked(const order_kind&, const record_buffer* order);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods
 
 // On the order's screen, when the quantity that is ordered was another `before`.
-void follow_ordered(const document_block&, field ordered, field open, amount before, int line);
+void follow_ordered(field ordered, field open, amount before, int line);
 // What has come of a line, as the stored order has it.
 amount delivered_of(const order_kind&, const record_buffer* stored, field item, int line);
 // When a line has got another item: nothing of that has come. Whoever puts the first one back has its rest

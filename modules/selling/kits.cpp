@@ -286,7 +286,7 @@ void scale_components(sale_block& m, int kit, amount ordered_before) {
                  shipped = rounded_product(ordered, at.shipped.quantity(kit, quantity_one), ordered_before);
     at.ordered.put_quantity(rounded_product(ordered, ordered_quantity(m, kit), ordered_before), line);
     if (m.sale->charged == &sale_fields::ordered && at.ordered.quantity(line) != ordered)
-      follow_ordered(m, at.ordered, at.shipped, ordered, line);
+      follow_ordered(at.ordered, at.shipped, ordered, line);
     else
       at.shipped.put_quantity(shipped, line);
     if (at.ordered.quantity(line) > ordered) test_stock(m, line);

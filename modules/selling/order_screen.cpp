@@ -35,7 +35,7 @@ static void ordered_typed(sale_block& m, int line) {
   tidy_quantity(at.ordered, line);
   const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line);
   note_agreed_quantity(m, line);
-  if (now != before) follow_ordered(m, at.ordered, at.shipped, before, line);
+  if (now != before) follow_ordered(at.ordered, at.shipped, before, line);
   follow_quantity(m, line, before ? before : quantity_one);
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
   settle_line(m, line);

@@ -363,7 +363,8 @@ TEST_F(orders, take_a_price_where_an_invoice_does_and_tell_what_exceeds_them) {
 
 TEST_F(orders, keep_what_is_to_be_shipped_when_a_mistyped_quantity_is_put_right) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | PO-7 | 25 | HOSE\ngo ND:1\nenter 2\ngo QO:1\nenter 3\n"
-                         "expect ND:1 = 2\ngo QO:1\nenter 1\nexpect ND:1 = 1\n"),
+                         "expect ND:1 = 2\ngo QO:1\nenter 1\nexpect ND:1 = 1\npress F11\nexpect @ = Select:\n"
+                         "go QO:2\nenter 25 | RAKE\ngo ND:2\nenter 2\ngo QO:2\nenter 3\nexpect ND:2 = 2\n"),
             "");
 }
 
