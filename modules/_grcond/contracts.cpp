@@ -79,7 +79,7 @@ void take_line(const sheet_block& m, const record_buffer* contract, int n, int l
   if (m.to.unit.empty(line)) m.to.unit.put(is_load ? "L" : text_in(contract, text::unit, n), line);
   const packing p = SeparateHowpak(text_in(contract, text::package, n));
   if (m.to.package.empty(line)) m.to.package.put(norm_package(p.package), line);
-  const std::string place = m.to.goods(line).text(lot::text::location);
+  const std::string place = SeparateHowpak(main_place_of(lot)).location;
   if (m.to.location.empty(line)) m.to.location.put(place.empty() ? p.location : place, line);
   if (m.to.cost.empty(line))
     if (const auto price = grower_price(contract, n, m.to.in_unit(line), m.to.goods(line)))

@@ -571,6 +571,16 @@ TEST_F(seed_plant, has_seed_that_is_left_alone_in_its_lot_cost_what_went_in) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Row 6 of that is what the lot's card tells.
+TEST_F(seed_plant, puts_loads_where_the_lot_of_their_contract_lies) {
+  EXPECT_EQ(
+      company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 900 | CLV12.C3\npress F10\n"
+                   "expect NM empty\npress F9\nopen RECEIVER\nenter 3001\nexpect TLO:1 = WH1\npress F9\n"
+                   "message Abandon\nanswer Y\nopen PROCESS\nenter 6\nclick Accounts\ngo GC:1\n"
+                   "enter 3001\nclick Seed\nexpect TLO:1 = WH1\n"),
+      "");
+}
+
 // Lines that stand there already stay as they are.
 TEST_F(seed_plant, puts_the_lines_of_a_contract_where_there_is_room) {
   EXPECT_EQ(company.play(
