@@ -205,6 +205,25 @@ TEST_F(payday, goes_on_with_the_dates_of_the_check_before) {
       "");
 }
 
+// Until somebody types it, a period ends today at the latest, and not behind the day of the check.
+TEST_F(payday, the_end_of_the_period_goes_back_with_the_date) {
+  EXPECT_EQ(company.play(R"(today 01082027
+open PY
+enter MARCO
+go DT
+enter 12312026
+expect ED = 12312026
+go DT
+enter 01122027
+expect ED = 01082027
+go ED
+enter 01072027
+go DT
+enter 12312026
+expect ED = 01072027)"),
+            "");
+}
+
 // Marco was paid 8 hours too many. Tax tables give nothing back by themselves.
 TEST_F(payday, who_takes_wages_back_is_told_to_give_their_taxes_back) {
   EXPECT_EQ(checked(company.play(june + R"(pass already paid
