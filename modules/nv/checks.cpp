@@ -187,6 +187,15 @@ bool credited_is_his(nv_block& m) {
          comes_back_once(m) && may_credit(m);
 }
 
+// Whoever corrects an invoice may have its credit memos to correct, too.
+bool memos_still_fit(const nv_block& m) {
+  const std::string unsold = came_back_unsold(m);
+  const std::string question = unsold + " came back with a credit memo.\xFE" +
+                               "The invoice doesn't sell so many at that price now - file anyway";
+  return unsold.empty() || ask_yes_no(message::caution, question.c_str()) ||
+         refuse_filing(nullptr, m.at.ordered);
+}
+
 // Others may have sold some since the lines were typed.
 bool goods_are_there(nv_block& m) {
   const int lacking = keep_to_stock(m);
@@ -229,7 +238,7 @@ bool check_invoice(document_block& b) {
   if (!check_payments(m) || !fields_accepted(m)) return false;
   if (stored_flags(m) & nv::flags::voided) return refuse_filing("Can't alter voided document");
   if (!within_credit_limit(m) || !order_is_his(m) || !goods_are_worth_something(m) || !gives_back(m) ||
-      !credited_is_his(m))
+      !credited_is_his(m) || !memos_still_fit(m))
     return false;
   if (flags_from_text(m.at.flags.text().c_str()) & nv::flags::voided)
     return refuse_filing(void_by_key, m.at.flags);

@@ -503,6 +503,21 @@ TEST_F(corrections, a_part_of_an_order_costs_what_was_agreed) {
             "");
 }
 
+// Three shovels have come back, of four for 25.00. Whoever makes that two, or 20.00, has the memo to correct.
+TEST_F(corrections, an_invoice_that_sells_less_than_came_back_is_told) {
+  const auto corrected = [](const std::string& steps, const std::string& answer) {
+    return recall("1001") + steps + "press F10\n" + told("3 SHOVEL at 25.00 came back", answer);
+  };
+  EXPECT_EQ(
+      company.play("open NV\nenter BAKER | | 4 | SHOVEL\n" + filed +
+                   "press F9\nopen ARMEMO\nenter BAKER | | 3 | SHOVEL\nclick Details\ngo TO\nenter 1001\n" +
+                   filed + "press F9\nopen NV\n" + recall("1001") + "go QO:1\nenter 3\n" + filed +
+                   corrected("go QO:1\nenter 2\n", "N") + "expect at QO\nenter 3\n" + filed +
+                   corrected("go UP:1\nenter 20.00\n", "Y") + "expect NM empty\n" + recall("1001") +
+                   "go BQ\nenter P-7\n" + filed),
+      "");
+}
+
 // The first ten hoses cost 22.00, the others more.
 TEST_F(corrections, a_memo_that_names_another_invoice_brings_goods_back_at_the_cost_there) {
   EXPECT_EQ(
@@ -876,7 +891,8 @@ TEST_F(corrections, a_credit_is_asked_about_when_its_invoice_got_another_price_m
                        "open ARMEMO\nenter BAKER | | 2 | RAKE\nclick Details\ngo TO\nenter 1001\n" + invoice +
                        "go DS:1\nenter , red\n" + filed + "press F9\n" + filed +
                        "enter BAKER | | 2 | RAKE\nclick Details\ngo TO\nenter 1001\n" + invoice +
-                       "go UP:1\nenter 15\n" + filed + "press F9\npress F10\n" + told(question, "N") +
+                       "go UP:1\nenter 15\npress F10\n" + told("2 RAKE at 20.00 came back", "Y") +
+                       "expect NM empty\npress F9\npress F10\n" + told(question, "N") +
                        "click Sale\ngo IN:1\nenter RAKE\nexpect UP:1 = 15.00\npress F10\n" +
                        told(question, "Y") + "expect NM empty"),
             "");
