@@ -171,6 +171,7 @@ struct asked_lines {
   packing place = {};  // of that lot
   bool all = false;
   bool only_missing = false;  // not those that stand there already
+  bool is_counted = false;    // a single one: somebody has typed how much has come
 };
 
 // As line n was ordered, for the variety and lot that stand there. `of_lot` tells what the order doesn't.
@@ -370,6 +371,7 @@ struct told_line {
   mlDMA variety;
   std::string unit, package, ordered, received;  // quantities: "" as the order says
   amount price, total;                           // 0: as the order says
+  bool is_measured = false;                      // it is as much in whatever unit the order has
 };
 
 std::optional<told_line> told_on(const bill_block& m, mlDMA order, int line) {
@@ -391,13 +393,45 @@ std::optional<told_line> told_on(const bill_block& m, mlDMA order, int line) {
   return told;
 }
 
+// Whoever has typed 300 pounds before he names an order for 1000 has got 300.
+std::optional<told_line> counted_on(const bill_block& m, int line) {
+  const mlDMA variety = m.at.item.link(line);
+  if (!variety || !m.seed.second.quantity(line)) return std::nullopt;
+  return told_line{.variety = variety,
+                   .unit = m.seed.unit.text(line),
+                   .package = m.seed.package.text(line),
+                   .ordered = m.at.ordered.text(line),
+                   .received = m.seed.second.text(line),
+                   .price = 0,
+                   .total = 0,
+                   .is_measured = m.doc_address || is_typed(m.seed.unit, line)};
+}
+
+// Of which line of the order that is. 0: it has no such variety open.
+int line_for_counted(const record_buffer* order, const asked_lines& asked) {
+  for (const mlDMA lot : {asked.lot, mlDMA{0}})
+    for (int n = 1; n <= lines_in(order); ++n)
+      if (is_open_line(order, n) && occ_value(order, value::variety, n) == asked.variety &&
+          occ_value(order, value::lot, n) == lot)
+        return n;
+  return 0;
+}
+
 // That is meant for the right order, too: for its line of the same variety, from `first` to before `end`.
 void put_as_told(const bill_block& m, const told_line& told, int first, int end) {
   int line = first;
   while (line < end && m.at.item.link(line) != told.variety) ++line;
-  if (line == end || m.seed.unit.text(line) != told.unit || m.seed.package.text(line) != told.package) return;
-  if (!told.ordered.empty()) m.at.ordered.put(told.ordered, line);
-  if (!told.received.empty()) m.seed.second.put(told.received, line);
+  if (line == end) return;
+  const bool is_same_unit = m.seed.unit.text(line) == told.unit && m.seed.package.text(line) == told.package;
+  if (!is_same_unit && !told.is_measured) return;
+  const quiet_units quiet;
+  const auto put_quantity = [&](field f, const std::string& typed) {
+    amount quantity = quantity_of(typed.c_str());
+    if (!typed.empty() && to_uom(&quantity, {told.unit, told.package}, unit_of(m, line), goods_of(m, line)))
+      f.put_quantity(quantity, line);
+  };
+  put_quantity(m.at.ordered, told.ordered);
+  put_quantity(m.seed.second, told.received);
   if (told.price) put_money(m, m.at.price, told.price, line);
   clear_money(m, m.at.amount, line);
   if (told.price && !told.received.empty()) put_money_or_none(m, m.at.amount, told.total, line);
@@ -474,7 +508,7 @@ int take_orders(bill_block& m, const std::vector<order_line>& chosen, asked_line
     const record_ptr order = order_at_hand(m, l.order);
     if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
     note_order(m.orders_noted, m.own.order, l.order, state_of(read_of(m.database, T_BQ, l.order).get()));
-    asked.line = l.line;
+    asked.line = l.line || !asked.is_counted ? l.line : line_for_counted(order.get(), asked);
     line = take_order(m, order.get(), asked, line);
     if (!last) forget_head(m, former);
     if (l.order != last) copy_head(m, order.get(), orders_before);
@@ -495,7 +529,12 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
   std::vector<told_line> told;
   if (chosen[0].order != named)  // whoever names it again wants what it says by now
     told = told_on_lines(m, former ? former : named, first, what == in_place_of::whole_order);
-  int line = take_orders(m, chosen, asked_on(m, first, former, what), former);
+  asked_lines asked = asked_on(m, first, former, what);
+  if (const auto counted = what == in_place_of::typed_line ? counted_on(m, first) : std::nullopt) {
+    asked.is_counted = true;
+    told = {*counted};
+  }
+  int line = take_orders(m, chosen, asked, former);
   if (!line) {
     keep_order(m, named, first);
     redisplay();

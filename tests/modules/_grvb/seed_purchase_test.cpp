@@ -279,10 +279,10 @@ TEST_F(seed_buyer, finds_the_order_for_a_line_that_was_typed_before_it) {
       company.play(
           "open BQ\nenter BASIN | 10000 | ALF301\ngo UC:1\nenter 2.10\n" + filed + "press F9\n" +
               "open VB\nenter BASIN | X-1 | 6000 | ALF301.A26 | 10 | CLV12.C3\nclick Receiving\ngo BQ:1\n"
-              "enter 3001\nexpect IN:1 = ALF301.A26\nexpect LOC:1 = WH1\nexpect QR:1 = 10000\n"
-              "expect WG = 21018.50\ngo BQ:2\n"
-              "enter 3001\nmessage Nothing is open on this order\nanswer\nexpect IN:2 = CLV12.C3\ngo "
-              "QR:1\nenter 6000\npress F10\n"
+              "enter 3001\nexpect IN:1 = ALF301.A26\nexpect LOC:1 = WH1\nexpect QR:1 = 6000\n"
+              "expect WG = 12618.50\ngo BQ:2\n"
+              "enter 3001\nmessage Nothing is open on this order\nanswer\nexpect IN:2 = CLV12.C3\n"
+              "press F10\n"
               "message not found on order 3001\nanswer\nexpect NM empty\npress F9\n" +
               order_awaits("1", "4000"),
           "IRIS"),
@@ -645,6 +645,21 @@ TEST_F(seed_buyer, splits_an_order_by_the_lots_that_have_come_after_all) {
                     undone("V") + "press F9\n" + order +
                     "4000\nexpect IN:2 = CLV12\nexpect XC:2 = 700.00\nexpect IN:3 empty\n",
                 "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 300 of 1000 pounds have come. Whoever has forgotten to name the order does so on the filed bill.
+TEST_F(seed_buyer, has_received_what_was_typed_before_its_order_was_named) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301 | 500 | ALF301\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | X-1 | 300 | ALF301.A26\n" + filed +
+                             "go VB\nenter 6001\nexpect @ = Select:\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                             "expect QR:1 = 300\nexpect IN:1 = ALF301.A26\nexpect IN:2 empty\n" +
+                             filed +
+                             "enter BASIN | X-2 | 2 | ALF301.A26\ngo UM:1\nenter U\nclick Receiving\n"
+                             "go BQ:1\nenter 3001\nexpect QR:1 = 100\nexpect UM:1 = L\n" +
+                             filed + "press F9\n" + order_awaits("1", "600") + order_awaits("2", "500"),
+                         "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
 }
