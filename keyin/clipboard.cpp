@@ -52,9 +52,18 @@ static bool takes_whole(const editing& e) {
   return e.in.field_flags & field_flag::date || is_number(e.in, e.picture);
 }
 
+// "1/5" gets its year when the field is left, as if it was typed.
+static bool read_day(const editing& e, const std::string& piece, std::string* text) {
+  const bool has_year = std::ranges::count(piece, '/') != 1;
+  const char* const leap_year = "/2028";
+  if (!read_written_date(piece + (has_year ? "" : leap_year), e.picture.capacity, text)) return false;
+  if (!has_year) text->resize(4);
+  return true;
+}
+
 static bool put_whole(editing& e, const std::string& piece) {
   std::string text;
-  if (!(e.in.field_flags & field_flag::date ? read_written_date(piece, e.picture.capacity, &text)
+  if (!(e.in.field_flags & field_flag::date ? read_day(e, piece, &text)
                                             : read_written_number(e, piece, &text)))
     return false;
   std::strcpy(e.in.text, text.c_str());

@@ -215,12 +215,13 @@ int delete_to_end(editing& e) {
   return field_event::changed;
 }
 
-// What was typed goes first, and what stood there comes back; the whole line only when nothing was typed.
+// What was typed goes first, and what stood there comes back; the whole line only when nothing was typed. Of
+// a text that goes over lines none goes: who has just joined two of them wants both back.
 int take_back(editing& e) {
   PWS* const task = e.task;
   const bool typed = &e.in == &task->input && task->has(flag::changed);
-  const std::string before = typed ? text_before(task) : e.in.text;
-  if (before == e.in.text) return field_event::delete_line;
+  if (!typed) return has_lines(e) && *e.in.text ? +outcome::refused : +field_event::delete_line;
+  const std::string before = text_before(task);
   text_copy_max(e.in.text, before.c_str(), longest_text);
   e.put_caret(e.length());
   e.behind_point = e.typed_point = false;

@@ -555,7 +555,7 @@ TEST_F(keys, lines_of_a_text_part_and_meet_at_the_caret) {
   type("one");
   press("Return");
   type("two");
-  press_all({"Home", "Backspace"});
+  press_all({"Home", "Backspace", "Ctrl+Z"});  // which takes none away
   type("-");
   press_all({"Home", "Return", "Up", "Down"});  // an empty line above the text doesn't lead out of it
   type("+");
