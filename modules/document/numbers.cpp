@@ -84,13 +84,21 @@ static bool is_refused_beside_work(const document_block& b, mlDMA found) {
   return why;
 }
 
+// What a longer one has behind that no index would tell apart: it would bring another document.
+constexpr int longest_number = 20;
+
 void number_entered(document_block& b) {
   PWS* task = current_pws();
   if (!task->has(flag::changed)) return;
   const bool was_typed = std::exchange(b.number_typed, *task->edit_text != 0);
   if (!b.number_typed) return;
-  char number[30];
-  text_trim(text_copy_max(number, task->edit_text, sizeof number - 1));
+  char number[longest_number + 1];
+  if (text_length(task->edit_text) > longest_number) {
+    show_alert(alert::plain, "A number has up to 20 characters.");
+    task->edit_text[longest_number] = 0;
+    prompt_field(task->curprompt).put(task->edit_text);
+  }
+  text_trim(text_copy_max(number, task->edit_text, longest_number));
   if (is_filing(b, b.common.number, number)) await_filing(b, "The record is still filing...");
   browse_from_number(b, number);  // whether there is such a document or not
   const mlDMA shown = b.doc_address, found = find_number(b, number);

@@ -61,6 +61,16 @@ TEST_F(invoice_entry, a_list_that_is_left_without_a_choice_changes_nothing) {
             "");
 }
 
+TEST_F(invoice_entry, a_number_is_no_longer_than_what_tells_it_apart) {
+  EXPECT_EQ(on_invoice(R"(
+    go NV
+    enter ORDERED-BY-TELEPHONE-1
+    message A number has up to 20 characters
+    answer
+    expect NV = ORDERED-BY-TELEPHONE)"),
+            "");
+}
+
 TEST_F(invoice_entry, the_tax_is_that_of_the_place_shipped_to) {
   change(customer("BAKER"), {}, {{ar::value::ship_to, {named("CITY-PARK"), named("GREEN-YD")}}});
   EXPECT_EQ(on_invoice(R"(
