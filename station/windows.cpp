@@ -262,15 +262,23 @@ void window_close_asked(window* w) {
 
 // Making and closing ---------------------------------------------------------------------------------------
 
+// The beginning is seen in any case.
+int kept_within(int from, int room, int place, int length) {
+  return std::max(std::min(place, from + room - length), from);
+}
+
+// The window below may reach over the edge of the desktop: a popup has no frame by which it could be moved.
 window_request as_popup(const PWS* task) {
   const auto& [left, top, right, bottom] = task->popup_rect;
-  const box main = place_of(global.main_window);
-  const PWS* below = task->parent_pws;
-  return {.width = right - left,
-          .depth = bottom - top,
-          .x = main.x + left,
-          .y = main.y + top,
-          .owner = below && below->task_window ? below->task_window.load() : global.main_window,
+  const PWS* const opener = task->parent_pws;
+  window* const below = opener && opener->task_window ? opener->task_window.load() : global.main_window;
+  const box desktop = desktop_place(below), main = place_of(global.main_window);
+  const int width = right - left, depth = bottom - top;
+  return {.width = width,
+          .depth = depth,
+          .x = kept_within(desktop.x, desktop.width, main.x + left, width),
+          .y = kept_within(desktop.y, desktop.depth, main.y + top, depth),
+          .owner = below,
           .framed = false};
 }
 
@@ -284,11 +292,10 @@ window_request as_screen(const PWS* task) {
   // Rounded up: the screen fits itself into the window by whole percents, rounded down.
   const int width = (task->design_width * zoom + 99) / 100, depth = (task->design_height * zoom + 99) / 100;
   const int place = step * static_cast<int>(1 + views.size() % 6);
-  return {
-      .width = width,
-      .depth = depth,
-      .x = std::max(std::min(main.x + place, desktop.x + desktop.width - width), desktop.x),
-      .y = std::max(std::min(main.y + frame + place, desktop.y + desktop.depth - depth), desktop.y + frame)};
+  return {.width = width,
+          .depth = depth,
+          .x = kept_within(desktop.x, desktop.width, main.x + place, width),
+          .y = kept_within(desktop.y + frame, desktop.depth - frame, main.y + frame + place, depth)};
 }
 
 // Where the user has gone on while this screen was on its way: what he types there is not for this one. Null:

@@ -444,6 +444,19 @@ TEST_F(tasks, a_popup_answers_the_function_that_opened_it) {
   close(host);
 }
 
+TEST_F(tasks, a_popup_stays_on_the_desktop_when_its_opener_reaches_over_the_edge) {
+  PWS* host = open("HOST");
+  const box desktop = desktop_place(host->task_window);
+  move_window(host->task_window, {desktop.width - 100, desktop.depth - 100, 1024, 700});
+  put_key(host, {key::f5});
+  ASSERT_TRUE(serve_until([=] { return host->child_pws && is_idle(host->child_pws); }));
+  const box popup = place_of(host->child_pws.load()->task_window);
+  EXPECT_LE(popup.x + popup.width, desktop.width);
+  EXPECT_LE(popup.y + popup.depth, desktop.depth);
+  close(host->child_pws);
+  close(host);
+}
+
 TEST_F(tasks, a_link_hands_its_record_and_what_follows_to_the_screen) {
   PWS* host = open("HOST");
   type(host, "half<317>");
