@@ -243,17 +243,21 @@ void calculate_total(document_block& base) {
   b.at.total.put_amount(total);
 }
 
-// Lines that nobody gave another account follow the name when it is corrected. On a check these are also
-// those that were no part of what the former vendor is owed.
+// Nobody gave the line another account, or it lacks one, as after a name that there isn't. On a check that is
+// also what was no part of what the former vendor is owed.
+static bool follows_name(const payment_block& b, int line) {
+  const composite_account own = b.at.account.account(line);
+  if (b.at.invoice.link(line) || is_typed(b.at.account, line)) return false;
+  if (!own.account) return b.at.amount.number(line);
+  return b.at.name.link() && (own == usual_account(b, line) || (is_check(b) && own == default_account(b)));
+}
+
 int name_field() {
   payment_block& b = payment();
   const mlDMA former = b.at.name.link();
   std::vector<int> usual;
-  for (int line = 1; former && was_edited() && line <= b.at.amount.lines(); ++line)
-    if (const composite_account own = b.at.account.account(line);
-        own.account && !b.at.invoice.link(line) && !is_typed(b.at.account, line) &&
-        (own == usual_account(b, line) || (is_check(b) && own == default_account(b))))
-      usual.push_back(line);
+  for (int line = 1; was_edited() && line <= b.at.amount.lines(); ++line)
+    if (follows_name(b, line)) usual.push_back(line);
   if (!look_up_name(b, kind_of(b).payee, was_entered())) return 0;
   put_address(b);
   if (b.at.name.link() != former) b.leaves_old_debt = false;

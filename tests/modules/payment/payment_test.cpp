@@ -689,6 +689,13 @@ TEST_F(payment, without_invoices_is_typed_line_by_line_and_no_paycheck_has_its_n
   EXPECT_EQ(accounts()["1020"], -18'50);
 }
 
+TEST_F(payment, has_its_account_again_when_a_name_that_was_refused_is_put_right) {
+  EXPECT_EQ(company.play("pass a part of that | N\nopen CD\nenter IRONWOOD\ngo DS:1\nenter Freight | 12.50\n"
+                         "go NM\npress Ctrl+A\ntype ~~\npress Enter\nmessage add it now\nanswer N\n"
+                         "enter IRONWOOD\npress F10\nexpect NM empty"),
+            "");
+}
+
 TEST_F(payment, takes_off_what_the_customer_has_brought_back) {
   ASSERT_EQ(company.play("open NV\nenter BAKER | | -1 | SHOVEL\n" + filed +
                          "open ARMEMO\nenter BAKER | | 1 | RAKE\n" + filed),
