@@ -291,6 +291,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   if (m.shows_prepayments) FindPrepayReceipts(current_pws(), address);
   const bool is_another = m.at.customer.link() != address, was_exempt = m.is_exempt;
   const std::string typed_terms = m.doc_address ? m.at.terms.text() : "";
+  const bool has_typed_terms = m.doc_address && is_typed(m.at.terms);
   const typed_cells his({m.own.due_date});
   const lines_of_invoice lines(m);
   forget_customer(m);
@@ -305,7 +306,8 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   const bool comes_back = m.doc_address && address == occ_value(m.stored_tj, tj::value::name, 1);
   if (is_another && comes_back) {
     show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via});
-    if (const std::string terms = stored_terms(m); !terms.empty()) take_terms(m, terms);
+    const std::string terms = has_typed_terms ? typed_terms : stored_terms(m);
+    if (!terms.empty()) take_terms(m, terms);
   }
   take_tax(m, was_exempt);
   if (place_stays) ship_to_chosen(m, 0);

@@ -13,6 +13,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/tj.h"
+#include "typed.h"
 
 static bool may_edit(const document_block& b) {
   bool granted;
@@ -78,6 +79,7 @@ void show_stored(const document_block& b, std::initializer_list<int> prompts) {
   for (std::size_t n = 0; n < b.kind->fields.size(); ++n) {
     if (!b.prompts[n] || !std::ranges::count(prompts, b.prompts[n])) continue;
     const field at = prompt_field(b.prompts[n]);
+    if (is_typed(at)) continue;  // since then, or it says so already
     at.clear();
     show_field(b, b.kind->fields[n], at);
   }

@@ -151,12 +151,13 @@ void take_customers_terms(nv_block& m, const record_buffer* customer, const std:
   if (!m.doc_address) m.cash_terms_forced = cash_terms::of_customer;
 }
 
-// He is put right again: the invoice is paid as it was, whatever his own terms are.
-void take_stored_terms(nv_block& m, const record_buffer* customer) {
-  take_terms(m, stored_terms(m));
+// He is put right again: the invoice is paid as it was, whatever his own terms are, or as the clerk has
+// typed.
+void take_stored_terms(nv_block& m, const record_buffer* customer, const std::string& typed) {
+  const bool may_charge = !(fixed_int(customer, ar::fixed::status) & ar::status::no_charges);
+  take_terms(m, typed.empty() || !may_charge ? stored_terms(m) : typed);
   show_posted_account(m, m.own.cash_account, nv::text::cash_posting);
-  if (fixed_int(customer, ar::fixed::status) & ar::status::no_charges)
-    m.cash_terms_forced = cash_terms::forced;
+  if (!may_charge) m.cash_terms_forced = cash_terms::forced;
 }
 
 // The one name that all sales without a customer share. It is made when it is first needed.
@@ -343,7 +344,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (!m.at_till) list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
   if (customer && his == head::is_back)
-    take_stored_terms(m, customer.get());
+    take_stored_terms(m, customer.get(), kept_terms);
   else if (customer)
     take_customers_terms(m, customer.get(), kept_terms);
   else

@@ -247,8 +247,9 @@ TEST_F(seed_clerks, keep_what_they_typed_beside_a_wrong_customer) {
                  "enter OTTO\ngo QO:1\nenter 10 | BRM40.B7\ngo SA\nenter NORA\ngo TN\nenter 1100.10\n"
                  "click Details\ngo DP\nenter .20\n" +
                  filed + found("1001") +
-                 "go NA\nenter LINDEN\nexpect SA = NORA\nexpect TN = 1100.10\nexpect LG:1 = 4020\n"
-                 "expect HC:1 = 5020\n"),
+                 "go TE\npress Ctrl+A\nenter NET 45\ngo NA\nenter LINDEN\nexpect SA = NORA\n"
+                 "expect TN = 1100.10\nexpect LG:1 = 4020\nexpect HC:1 = 5020\ngo NA\nenter OTTO\n"
+                 "expect TE = NET 45\n"),
             "");
 }
 

@@ -389,6 +389,25 @@ TEST_F(corrections, a_memo_that_an_invoice_charges_again_never_pays_it) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(corrections, what_was_typed_on_a_filed_document_outlasts_a_wrong_name) {
+  const struct {
+    const char *screen, *right, *wrong, *field, *filed, *typed;
+  } cases[] = {{"NV", "MILLER", "BAKER", "SM", "DANA", "ELI"},
+               {"NV", "MILLER", "BAKER", "TR", "NET 30", "NET 60"},
+               {"KO", "MILLER", "BAKER", "ST", "CITY-PARK", "GREEN-YD"},
+               {"VB", "IRONWOOD", "HOLLIS", "TR", "NET 10", "NET 60"}};
+  for (const auto& c : cases) {
+    const auto name = [&](const char* text) { return std::string("go NM\nenter ") + text + '\n'; };
+    const std::string field = std::string("go ") + c.field + "\npress Ctrl+A\nenter ";
+    EXPECT_EQ(
+        company.play("pass Using Special Price\nopen " + std::string(c.screen) + '\n' + name(c.right) +
+                     field + c.filed + "\ngo QO:1\nenter 1 | RAKE\n" + filed + "press F2\n" + field +
+                     c.typed + '\n' + name(c.wrong) + name(c.right) + "expect " + c.field + " = " + c.typed),
+        "")
+        << c.screen << c.field;
+  }
+}
+
 TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_there) {
   const std::string to_miller = "enter MILLER\ngo ST\nenter MILLER-N\ngo QO:1\nenter 2 | SHOVEL\n" + filed;
   ASSERT_EQ(
