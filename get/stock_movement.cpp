@@ -124,7 +124,8 @@ amount movement::time_of_goods() const {
 
 // Goods cost what all that are there have cost, divided by their number. A sale leaves them at that: what it
 // rounds off waits until it makes a cent. When what has changed their cost goes back, it is what it was
-// before. But a few goods can't bear what many that are sold have cost beside what was booked for them.
+// before. But a few goods can't bear what many that are sold have cost beside what was booked for them, and
+// once all are gone the next ones bear nothing of theirs.
 void movement::average() {
   const value before = worth();
   value now = 0, count = 0;
@@ -133,6 +134,7 @@ void movement::average() {
       now += value{e.cost} * e.quantity;
       count += e.quantity;
     }
+  if (!count) for_average = 0;
   const value all = now + for_average, then = count * average_at(item, time_of_goods() - 1),
               least = then ? std::min(then, now) : now, most = std::max(then, now);
   const auto is_near = [all](value other, value rest) { return all - other < rest && other - all < rest; };

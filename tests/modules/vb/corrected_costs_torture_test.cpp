@@ -84,6 +84,9 @@ const mistakes known[] = {
       {"find 3 STARTER 26.00", "find 3 GLOVES 26.00"}},
      {0, 2}},
     {average, {{"sell 61 RAKE"}, {"sell 40 RAKE", "sell 7 RAKE"}, {"find 7 RAKE 26.00"}}, {1}},
+    {average,
+     {{"sell 61 RAKE"}, {"sell 40 RAKE", "sell 7 RAKE"}, {"buy 7 RAKE 26.00, 3 RAKE 10.00"}, {"sell 2 RAKE"}},
+     {1}},
     // An entry shows what its goods cost without the cent that it has settled for the wrong ones.
     {newest_first,
      {{"sell 130 STARTER, 130 RAKE", "sell 130 RAKE, 130 RAKE"},
