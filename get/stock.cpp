@@ -33,35 +33,39 @@ void put_mark_count(record_buffer* mark, amount count) {
                fitting == count ? "" : std::to_string(count).c_str());
 }
 
-// A serial number that is gone, and where the company wants it a lot, is no longer offered.
-void count_mark(int db, mlDMA mark, amount quantity, const amount* price, bool stays_awake) {
+// A serial number that is gone, and where the company wants it a lot, is no longer offered. `was_here`: else
+// nothing on hand doesn't mean that it has gone.
+void count_mark(int db, mlDMA mark, amount quantity, const amount* price, bool was_here = true) {
   using is = inventoryaux::flags;
   record_ptr r(rcredlf(db, mark, global.tables[T_AUX][db].number));
   if (!r) return;
   const std::int64_t kind = fixed_int(r.get(), inventoryaux::fixed::flags);
   const amount count = mark_count(r.get()) + (kind & is::by_amount ? as_money(quantity, price) : quantity);
   put_mark_count(r.get(), count);
-  const bool gone =
-      count <= 0 && (kind & is::serial || (kind & is::lot && setting_begins("ZERO LOT DORMANT", 'Y')));
-  if (!stays_awake)
+  const bool gone = (count < 0 || (!count && was_here)) &&
+                    (kind & is::serial || (kind & is::lot && setting_begins("ZERO LOT DORMANT", 'Y')));
+  const bool counts_sharpenings = global.sharpening && kind & is::serial;
+  if (!counts_sharpenings)
     put_fixed_int(r.get(), inventoryaux::fixed::flags, gone ? kind | is::dormant : kind & ~is::dormant);
   rcwrtd(db, r);
 }
 
-void count_marks(int db, const marks& of, amount quantity, const amount* price) {
-  count_mark(db, of.serial, quantity, price, global.sharpening);  // it counts the sharpenings then
-  count_mark(db, of.lot, quantity, price, false);
-  count_mark(db, of.location, quantity, price, false);
+// A serial number that was sold before it came has never been here once that sale is taken back.
+void count_marks(const movement& m, const marks& of, amount quantity, const amount* price) {
+  const bool takes_sale_back = quantity > 0 && m.has_taken_before();
+  count_mark(m.db, of.serial, quantity, price, !takes_sale_back);
+  count_mark(m.db, of.lot, quantity, price);
+  count_mark(m.db, of.location, quantity, price);
 }
 
 void count_found(const movement& m) {
   for (const auto& [mark, change] : m.found)
-    if (change) count_mark(m.db, mark, change, nullptr, false);
+    if (change) count_mark(m.db, mark, change, nullptr);
 }
 
 // A lot or place that is named for a kit has its components. A serial number is the kit's own.
 void count_component(const movement& part, amount quantity) {
-  count_marks(part.db, {0, part.of.lot, part.of.location}, quantity, nullptr);
+  count_marks(part, {0, part.of.lot, part.of.location}, quantity, nullptr);
   count_found(part);
 }
 }
@@ -352,7 +356,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
     const marks counting = lies_in_parts(m) ? marks{m.of.serial} : m.of;
     written = rcwrtd(db, r);
     if (written && moved) {
-      count_marks(db, counting, moved, price);
+      count_marks(m, counting, moved, price);
       count_found(m);
     }
   }
@@ -372,7 +376,7 @@ int compose(int db, amount* quantity, amount* unit_cost, record_buffer* kit, mlD
             mlDMA* lot, mlDMA* location, int occurrence) {
   movement m{db, kit, stock_rule::kit, *quantity, *unit_cost, {*serial, *lot, *location}};
   if (m.inquiry || !m.post_components(occurrence)) return 0;
-  count_marks(db, {m.of.serial}, *quantity, nullptr);
+  count_marks(m, {m.of.serial}, *quantity, nullptr);
   *unit_cost = m.cost;
   *quantity = 0;
   return 1;

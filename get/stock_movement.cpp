@@ -165,9 +165,8 @@ static void forget_averages(record_buffer* item, amount since) {
 // is no average.
 void movement::keep_former_average(const stock& now) const {
   constexpr int most = 50;
-  const bool is_sale = quantity <= 0 && !posted,
-             is_sale_taken_back = taken && !taken->before.empty() && !taken->before[0].came_in();
-  if (is_sale || is_sale_taken_back) return;
+  const bool is_sale = quantity <= 0 && !posted;
+  if (is_sale || has_taken_before()) return;
   constexpr int field = inventory::text::former_averages;
   const amount time = time_of_arrival(), then = average_at(item, time - 1),
                before = then ? then : average_of(stock_of(item));
@@ -204,6 +203,10 @@ bool movement::at_standard_cost() const {
 bool movement::differs_by_intent() const {
   const bool typed = kept_cost && !posted && !(rules & stock_rule::books_follow);
   return cost_is_given || typed || (rules & stock_rule::markup && !within);
+}
+
+bool movement::has_taken_before() const {
+  return taken && !taken->before.empty() && !taken->before[0].came_in();
 }
 
 // A receipt is worth what was paid, whatever a sale of the item costs, and has a place of its own in the

@@ -80,6 +80,7 @@ struct movement {
   void put_standard_cost(amount v) const { put_fixed_int(item, inventory::fixed::standard_cost, v); }
   bool is_kit() const { return rules & stock_rule::kit; }
   bool has_listed_components() const;
+  bool has_taken_before() const;  // the stored version of its line
   bool averages() const { return rules & stock_rule::average_cost; }
 
   void sell_at_former_average();  // what a corrected sale takes anew, if that has changed since
