@@ -276,6 +276,11 @@ void take_item_off(const jn_block& b, int line) {
   propose_balance(b, line);
 }
 
+// As on invoices. F10 files it nevertheless: the goods may have come before their bill.
+void tell_lacking_lot(const jn_block& b, int line) {
+  if (lot_lacks_goods(b, line)) show_alert(alert::plain, "Insufficient quantity of Lot/Location");
+}
+
 // With Enter: an item of a job that isn't named yet needs that first.
 void go_on_behind_item(const jn_block& b, int line) {
   if (is_for_jobs(b) && !b.at.account.behind(job_part).link(line)) return b.at.account.go(line);
@@ -330,6 +335,7 @@ bool take_figure(const jn_block& b, field typed, int line) {
       return false;
     }
     take_quantity(b, typed, current_pws()->before_text, line);
+    tell_lacking_lot(b, line);
     if (!at.item.link(line)) return true;
   } else if (typed == at.price) {
     follow_price(b, line);
@@ -510,6 +516,7 @@ int item_field() {
   }
   if (item) {
     take_item(b, item, of, line);
+    tell_lacking_lot(b, line);
     propose_balance(b, line);
     calculate_totals(b);
     if (moves_on()) go_on_behind_item(b, line);

@@ -61,6 +61,7 @@ inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it go
 bool shares_goods(const document_block&, mlDMA item, mlDMA other);  // the same, or a kit and a part of it
 amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity,
                       int line);  // cents, signed alike
+bool lot_lacks_goods(const jn_block&, int line);  // that the line takes from it, or from a location
 bool move_stock(const filing&, const column& postings, journal_entry&);  // gives back what was stored
 bool leave_stock(const filing&, undo);              // of an entry that is voided or deleted
 void show_whether_costs_were_set(const jn_block&);  // by the stored entry

@@ -178,6 +178,22 @@ bool shares_goods(const document_block& b, mlDMA item, mlDMA other) {
   return std::ranges::any_of(pieces, [&](const auto& piece) { return others.contains(piece.first); });
 }
 
+bool lot_lacks_goods(const jn_block& b, int line) {
+  const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
+  if (quantity_of(b.at, line) >= 0 || !has_flag(item, inventory::flags::mark_required)) return false;
+  const marks of = marks_of(b, line);
+  const mlDMA place = of.lot ? of.lot : of.location;
+  const record_ptr r = get::read(T_AUX, place);
+  if (!r) return false;
+  amount left = mark_count(r.get());
+  for (int n = b.at.item.lines(); n; --n)
+    if (marks_of(b, n).has(place)) left += quantity_of(b.at, n);
+  const column moved(b.working_record, jn::text::quantity);  // by the stored version
+  for (int n = moved.lines(); n; --n)
+    if (stock_line(b.working_record, n).of.has(place)) left -= moved.number(n);
+  return left < 0;
+}
+
 // Goods that come in cost what was usual when the entry was filed first, whatever it has set their cost to
 // itself. Others cost what they will when it is filed: without what the stored entry has moved, and without
 // what others have moved since, but after the lines above. That is tried, and undone; nobody is waited for.

@@ -17,28 +17,36 @@ namespace {
 
 // After the price -------------------------------------------------------------------------------------------
 
-// False, after a message: the lot, or else the location, has less than the line sells.
-bool lot_suffices(const nv_block& m, const record_ptr& item, int line) {
+// The lot, or else the location, has less than the line sells. What needs none may lie anywhere.
+bool lot_lacks_goods(const nv_block& m, int line) {
   const marks of = marks_of(m, line);
   const mlDMA address = of.lot ? of.lot : of.location;
-  const record_ptr place = get::read(T_AUX, address);
+  const amount sold = m.at.shipped.quantity(line);
+  if (!address || m.credit_memo_terms || sold <= 0) return false;
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line)), place = get::read(T_AUX, address);
+  if (!place || !needs_stock(item) || !has_flag(item, inventory::flags::mark_required)) return false;
   const amount taken = taken_already(m, of.lot ? nv::value::lot : nv::value::location, address) -
                        on_other_lines(m, m.at.shipped, of.lot ? m.at.lot() : m.at.location(), address, line);
-  const amount sold = m.at.shipped.quantity(line);
-  if (!place || m.credit_memo_terms || sold <= 0 || !needs_stock(item) ||
-      mark_count(place.get()) + taken >= sold)
-    return true;
-  show_alert(alert::plain, "Insufficient quantity of Lot/Location");
+  return mark_count(place.get()) + taken < sold;
+}
+
+void tell_lacking_lot(const std::string& which = "") {
+  show_alert(alert::plain, ("Insufficient quantity of Lot/Location" + which).c_str());
   unhelp();
-  return false;
 }
 }
 
 // Florists type last how many they sell, and pick further lots then.
 void tell_lacking_marks(const nv_block& m, int line) {
-  if (refuses_serial(m, line) || build.by_box) return;
-  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  if (has_flag(item, inventory::flags::mark_required)) lot_suffices(m, item, line);
+  if (!refuses_serial(m, line) && !build.by_box && lot_lacks_goods(m, line)) tell_lacking_lot();
+}
+
+void tell_lacking_lots(const nv_block& m) {
+  if (build.by_box || current_pws()->has(flag::driven)) return;
+  std::string lacking;
+  for (int line = 1, last = last_line(m); line <= last; ++line)
+    if (lot_lacks_goods(m, line)) lacking += '\r' + m.at.item.text(line);
+  if (!lacking.empty()) tell_lacking_lot(lacking);
 }
 
 bool settle_marks(nv_block& m, int first, int& last) {
@@ -52,7 +60,8 @@ bool settle_marks(nv_block& m, int first, int& last) {
     const int before = line;
     if (!marks_of(m, line).any()) {
       if (!require_marks(m, line)) return false;
-    } else if (!lot_suffices(m, item, line)) {
+    } else if (lot_lacks_goods(m, line)) {
+      tell_lacking_lot();
       refuse(m.item_refused, m.at.item, line);
       return false;
     }

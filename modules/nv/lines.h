@@ -15,6 +15,7 @@ bool certificates_stay_covered(const nv_block&, deed);
 // line was refused.
 bool settle_marks(nv_block&, int first, int& last);
 void tell_lacking_marks(const nv_block&, int line);  // once another quantity was typed
+void tell_lacking_lots(const nv_block&);             // that an order has brought
 bool pick_marks(nv_block&, int& line);     // further ones get lines below; `line` becomes the last
 bool require_marks(nv_block&, int& line);  // the same, and without any the line is refused
 // After a message: the invoice sells it more than once, or another one has sold it.

@@ -350,7 +350,7 @@ void take_order(nv_block& m, mlDMA address) {
   calculate_totals(m, totals::tax_from_rate);
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
   m.order_repeats = is(order, ko::flags::repeated);
-  keep_to_stock(m);
+  if (!keep_to_stock(m)) tell_lacking_lots(m);
 }
 
 // The customer's order number -------------------------------------------------------------------------------

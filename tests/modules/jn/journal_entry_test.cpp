@@ -156,6 +156,14 @@ TEST_F(journal_entry, takes_no_mower_that_is_sold) {
   EXPECT_EQ(stock(), (figures{{"MOWER", -2 * quantity_one}}));
 }
 
+TEST_F(journal_entry, that_takes_more_than_its_lot_has_tells_that) {
+  const std::string lacks = told("Insufficient quantity of Lot/Location");
+  EXPECT_EQ(
+      company.play("open IC\nenter 70 | CORN.L102\n" + lacks + "go QO:1\nenter 60\ngo AC:2\nenter 5300\n" +
+                   filed + newest + "go QO:1\nenter 59\nenter\ngo QO:1\nenter 61\n" + lacks),
+      "");
+}
+
 TEST_F(journal_entry, that_was_voided_takes_no_mower_that_was_sold_meanwhile) {
   for (const std::string entry : {"open IC\nenter 1 | MOWER.M1001\ngo AC:2\nenter 5300\n",
                                   "open INVJOB\nenter 1 | MOWER.M1002 | 1230+J100\n"}) {
@@ -169,6 +177,17 @@ TEST_F(journal_entry, that_was_voided_takes_no_mower_that_was_sold_meanwhile) {
               "");
   }
   EXPECT_EQ(stock(), (figures{{"MOWER", -2 * quantity_one}}));
+}
+
+// Its bill may be typed later.
+TEST_F(journal_entry, that_took_a_mower_which_never_was_in_stock_is_voided_and_brought_back) {
+  EXPECT_EQ(
+      company.play("open INVENTORYAUX\nenter X99 | Mower | Serial\ngo ITEM:1\nenter MOWER\npress F10 F9\n"
+                   "open IC\nenter 1 | MOWER.X99\ngo AC:2\nenter 5300\n" +
+                   filed + newest + undone("V") + "expect @ = Add:\n" + newest + undone("U") +
+                   "expect @ = Add:\n"),
+      "");
+  EXPECT_EQ(stock(), (figures{{"MOWER", -quantity_one}}));
 }
 
 TEST_F(journal_entry, whose_first_description_is_put_right_tells_that_on_the_lines_below_too) {

@@ -310,6 +310,14 @@ TEST_F(invoice_entry, a_lot_that_has_less_than_is_sold_in_the_end_is_told) {
             "");
 }
 
+TEST_F(invoice_entry, tells_that_an_order_wants_more_than_its_lot_has) {
+  EXPECT_EQ(
+      company.play("open KO\nenter MILLER\ngo QO:1\nenter 25 | CORN.L101\ngo QO:1\nenter 40\npress F10 F9\n"
+                   "open NV\nenter MILLER\ngo KO\nenter 2001\n"
+                   "message Insufficient quantity of Lot/Location\nanswer\nexpect QS:1 = 40\n"),
+      "");
+}
+
 TEST_F(invoice_entry, a_voided_invoice_comes_back_only_with_goods_that_are_there) {
   set("STOP NEGATIVE INVENTORY");
   change(item("MULCH"), {{it::stock, "50000"}});
