@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "bookkit/bookkit.h"
+#include "get/named_marks.h"
 #include "jobcost/charges.h"
 #include "modules/document/arrival.h"
 #include "modules/document/settling.h"
@@ -192,11 +193,13 @@ bool later_document::goes_both_ways(int line) const {
 }
 
 // They were a bill's own, or cost what their item was said to, or the average; or they were others than those
-// that would have gone first. Older goods than a bill's go before these, but a sale or an entry may leave
-// any. With a kit they go as their own record says, whatever the company's rule, but for an average.
-bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in_kit) const {
+// that would have gone first. Older goods than a bill's go before these, but for those of another place than
+// was named, and a sale or an entry may leave any. With a kit they go as their own record says, whatever the
+// company's rule, but for an average.
+bool later_document::would_cost_otherwise(const get::taken_goods& goods, int line) const {
   const auto own = changed.items.find(goods.item);
   if (own == changed.items.end()) return false;
+  const bool in_kit = goods.item != occ_value(stored.old_record.get(), at.item, line);
   const std::uint32_t company = costing_rule(b),
                       rules = own->second.rules() | (in_kit ? company & stock_rule::average_cost : company);
   if (rules & stock_rule::average_cost) return true;
@@ -206,7 +209,8 @@ bool later_document::would_cost_otherwise(const get::taken_goods& goods, bool in
   const bool changes_all = !belongs_to(before, T_VB) || company & stock_rule::newest_first;
   return std::ranges::any_of(goods.parts, [&](const get::stock_entry& part) {
     return part.document == corrected.address || get::is_shortage(part) || changed.include(part) ||
-           (own->second.has_other_count && (changes_all || part.number > arrival_of(before)));
+           (own->second.has_other_count &&
+            (changes_all || part.number > arrival_of(before) || !get::has_named(part.of, named_on(line))));
   });
 }
 
@@ -242,8 +246,8 @@ bool later_document::follows(int line) const {
   const get::removal goods = get::removal_in(taken);
   const bool is_kit = holds_others(goods, item), came_at_own_worth = bill || has_brought_at_own_worth(line);
   if (came_at_own_worth && !is_kit) return matters_to_others(item);
-  if (get::entry_in(taken)) return would_cost_otherwise({item, 0, {{.quantity = -1}}}, false);
-  return std::ranges::any_of(goods, [&](auto& of) { return would_cost_otherwise(of, of.item != item); }) &&
+  if (get::entry_in(taken)) return would_cost_otherwise({item, 0, {{.quantity = -1}}}, line);
+  return std::ranges::any_of(goods, [&](auto& of) { return would_cost_otherwise(of, line); }) &&
          moves_what_it_did(line, goods);
 }
 
@@ -258,6 +262,11 @@ void later_document::add_brought(changed_goods& all) const {
 }
 
 // What they have posted -------------------------------------------------------------------------------------
+
+get::marks later_document::named_on(int line) const {
+  const auto value = [&](int field) { return occ_value(stored.old_record.get(), field, line); };
+  return {value(at.serial), value(at.lot), value(at.location)};
+}
 
 amount later_document::quantity(int line) const {
   const record_buffer* const r = stored.old_record.get();
@@ -349,8 +358,8 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
                text_in(r, vb::text::came_as, line));
     return 0;
   }
-  const auto value = [&](int field) { return occ_value(r, field, line); };
-  mlDMA item = value(at.item), serial = value(at.serial), lot = value(at.lot), location = value(at.location);
+  mlDMA item = occ_value(r, at.item, line);
+  auto [serial, lot, location] = named_on(line);
   amount change = direction * quantity(line), posted = cents ? direction * *cents : 0,
          unit_cost = is_credited(line) ? unit_cost_of(worth_when_sold(line), quantity(line)) : 0;
   const std::uint32_t rule = costing_rule(b) | stock_rule::whole_kit | stock_rule::books_follow |

@@ -79,8 +79,9 @@ class later_document {
   bool has_own_cost(int line) const;
   bool goes_both_ways(int line) const;
   bool matters_to_others(mlDMA item) const;
-  bool would_cost_otherwise(const get::taken_goods&, bool in_kit) const;
+  bool would_cost_otherwise(const get::taken_goods&, int line) const;
   bool moves_what_it_did(int line, const get::removal&) const;
+  get::marks named_on(int line) const;
   amount quantity(int line) const;  // by which the stock has changed
   amount worth(int line) const;     // in cents
   int stock_posting(int line) const;

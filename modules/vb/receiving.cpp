@@ -3,6 +3,10 @@
 //
 // What is paid where nothing has come, a share of the freight for instance, is a cost of sales.
 #include "receiving.h"
+
+#include <array>
+#include <map>
+
 #include "alerts/alerts.h"
 #include "costs.h"
 #include "get/taken_goods.h"
@@ -36,32 +40,44 @@ bool are_parts_told_otherwise(const filing& f, const receipt& before, const rece
 }
 }
 
-static void add_goods(std::map<mlDMA, amount>& all, const record_buffer* version, int direction,
+using placed_goods = std::array<mlDMA, 4>;  // an item, and the marks with which it came
+
+static void add_goods(std::map<placed_goods, amount>& all, const record_buffer* version, int direction,
                       const std::vector<bool>& staying) {
   const receipt goods(version);
   for (int line = goods.lines(); line; --line) {
     if (line < std::ssize(staying) && staying[line]) continue;
-    const mlDMA item = occ_value(version, vb::value::item, line);
+    const auto value = [&](int field) { return occ_value(version, field, line); };
+    const mlDMA item = value(vb::value::item);
     std::vector<mlDMA> parts = goods_of_kit(version->database, item);
     for (const get::taken_goods& came : get::removal_in(text_in(version, vb::text::taken, line)))
       if (!std::ranges::count(parts, came.item)) parts.push_back(came.item);
     if (!std::ranges::count(parts, item)) parts.push_back(item);
     for (const mlDMA part : parts)
-      if (part) all[part] += direction * goods.quantity(line);
+      if (part)
+        all[{part, value(vb::value::serial), value(vb::value::lot), value(vb::value::location)}] +=
+            direction * goods.quantity(line);
   }
 }
 
-std::map<mlDMA, amount> changing_goods(const filing& f, const std::vector<bool>& staying) {
+// Later sales have others when it was only the lot or the place that was wrong, too.
+static std::map<mlDMA, amount> by_item(const std::map<placed_goods, amount>& changing) {
   std::map<mlDMA, amount> all;
-  if (stored_version_stands(f)) add_goods(all, f.old_record.get(), -1, staying);
-  add_goods(all, f.record.get(), 1, staying);
+  for (const auto& [goods, more] : changing) all[goods[0]] += std::abs(more);
   return all;
 }
 
+std::map<mlDMA, amount> changing_goods(const filing& f, const std::vector<bool>& staying) {
+  std::map<placed_goods, amount> all;
+  if (stored_version_stands(f)) add_goods(all, f.old_record.get(), -1, staying);
+  add_goods(all, f.record.get(), 1, staying);
+  return by_item(all);
+}
+
 std::map<mlDMA, amount> leaving_goods(const filing& f) {
-  std::map<mlDMA, amount> all;
+  std::map<placed_goods, amount> all;
   if (stored_version_stands(f)) add_goods(all, f.old_record.get(), -1, {});
-  return all;
+  return by_item(all);
 }
 
 namespace {

@@ -118,6 +118,16 @@ TEST(a_mistyped_bill, that_is_put_right_leaves_what_a_right_one_would) {
   }
 }
 
+// Who has sold rakes from the yard since had others, as none lay there.
+TEST(a_mistyped_bill, whose_place_is_put_right_leaves_what_a_right_one_would) {
+  const std::string yard =
+      "open INVENTORYAUX\nenter YARD | Behind the shop | Place\ngo ITEM:1\nenter RAKE\npress F10 F9\n";
+  for (const char* costing : {oldest_first, newest_first})
+    EXPECT_EQ(after(costing, yard + buy("5", "RAKE", "17.00") + sell("3", "RAKE.YARD") +
+                                 "open VB\ngo VB\nenter 6001\n" + line("5", "RAKE.YARD", "17.00")),
+              after(costing, yard + buy("5", "RAKE.YARD", "17.00") + sell("3", "RAKE.YARD")));
+}
+
 TEST(a_mistyped_sale, that_is_put_right_leaves_what_a_right_one_would) {
   for (int n = 0; const mistyped_sale& m : mistyped_sales) {
     SCOPED_TRACE(n++);
