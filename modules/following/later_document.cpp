@@ -12,6 +12,7 @@
 #include "modules/document/typed.h"
 #include "modules/selling/costs_since.h"
 #include "modules/selling/selling.h"
+#include "postings/parted.h"
 #include "rightskit/rightskit.h"
 #include "tables/inventory.h"
 #include "tables/jn.h"
@@ -183,13 +184,49 @@ bool later_document::has_own_cost(int line) const {
          occ_value(stored.old_record.get(), nv::value::billed, line) || credits_older_sale(line);
 }
 
-// Goods that an entry only puts elsewhere are worth what they were.
 bool later_document::goes_both_ways(int line) const {
   const record_buffer* const r = stored.old_record.get();
+  if (at.table != T_JN) return false;
   for (int n = occ_count_values(r, at.item); n; --n)
     if (occ_value(r, at.item, n) == occ_value(r, at.item, line) && (quantity(n) < 0) != (quantity(line) < 0))
       return true;
   return false;
+}
+
+static bool holds_others(const get::removal& goods, mlDMA than) {
+  return std::ranges::any_of(goods, [&](auto& of) { return of.item != than; });
+}
+
+// All that an entry has of the item, when it only puts that elsewhere: first it goes out, then as much comes
+// in, worth what it was. Else none.
+std::vector<int> later_document::lines_put_elsewhere(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  if (!goes_both_ways(line)) return {};
+  std::vector<int> all;
+  amount gone = 0;
+  for (int n = 1; n <= occ_count_values(r, at.item); ++n) {
+    const mlDMA item = occ_value(r, at.item, n);
+    if (item != occ_value(r, at.item, line)) continue;
+    gone -= quantity(n);
+    if (gone < 0 || has_typed_worth(n) || holds_others(get::removal_in(columns.taken[n]), item)) return {};
+    all.push_back(n);
+  }
+  return gone ? std::vector<int>{} : all;
+}
+
+// Of goods that come in. Those that went out have moved again before.
+amount later_document::worth_elsewhere(int line) const {
+  const std::vector<int> all = lines_put_elsewhere(line);
+  parted gone{0, 0};
+  for (const int n : all)
+    if (quantity(n) < 0) {
+      gone.sum -= worth(n);
+      gone.whole -= quantity(n);
+    }
+  amount share = 0;
+  for (const int n : all)
+    if (quantity(n) > 0 && n <= line) share = gone.next(quantity(n));
+  return share;
 }
 
 // They were a bill's own, or cost what their item was said to, or the average; or they were others than those
@@ -214,10 +251,6 @@ bool later_document::would_cost_otherwise(const get::taken_goods& goods, int lin
   });
 }
 
-static bool holds_others(const get::removal& goods, mlDMA than) {
-  return std::ranges::any_of(goods, [&](auto& of) { return of.item != than; });
-}
-
 // Somebody may have changed what a kit consists of.
 bool later_document::moves_what_it_did(int line, const get::removal& goods) const {
   std::map<mlDMA, amount> then, now;
@@ -236,19 +269,26 @@ bool later_document::matters_to_others(mlDMA item) const {
          settled_for(stored.old_record.get(), at.settled, item);
 }
 
+bool later_document::takes_what_changes(int line) const {
+  const get::removal goods = get::removal_in(columns.taken[line]);
+  return std::ranges::any_of(goods, [&](auto& of) { return would_cost_otherwise(of, line); });
+}
+
 bool later_document::follows(int line) const {
   const record_buffer* const r = stored.old_record.get();
   const std::string taken = columns.taken[line];
   const mlDMA item = occ_value(r, at.item, line);
   if (taken.empty() || !stock_posting(line)) return false;
-  if (!bill && (has_own_cost(line) || !other_posting(line) || (at.table == T_JN && goes_both_ways(line))))
-    return false;
+  if (goes_both_ways(line)) {
+    const std::vector<int> all = lines_put_elsewhere(line);
+    return std::ranges::any_of(all, [&](int n) { return quantity(n) < 0 && takes_what_changes(n); });
+  }
+  if (!bill && (has_own_cost(line) || !other_posting(line))) return false;
   const get::removal goods = get::removal_in(taken);
   const bool is_kit = holds_others(goods, item), came_at_own_worth = bill || has_brought_at_own_worth(line);
   if (came_at_own_worth && !is_kit) return matters_to_others(item);
   if (get::entry_in(taken)) return would_cost_otherwise({item, 0, {{.quantity = -1}}}, line);
-  return std::ranges::any_of(goods, [&](auto& of) { return would_cost_otherwise(of, line); }) &&
-         moves_what_it_did(line, goods);
+  return takes_what_changes(line) && moves_what_it_did(line, goods);
 }
 
 void later_document::add_brought(changed_goods& all) const {
@@ -403,6 +443,7 @@ std::optional<amount> later_document::named_worth(int line) {
     return worth(line);
   if (!components_that_return(line).empty()) return worth_when_sold(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
+  if (goes_both_ways(line)) return worth_elsewhere(line);
   std::map<mlDMA, amount> pieces;
   add_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity_one, pieces);
   const costs_of_then as_then(stored, pieces);
@@ -487,7 +528,7 @@ bool later_document::move_again() {
     if (at.table == T_JN && quantity(line) > 0) costs[item] = unit_cost;
     if (more) {
       post(stock_posting(line), more);
-      post(other_posting(line), -more);
+      if (!goes_both_ways(line)) post(other_posting(line), -more);
     }
     put_taken(line, taken);
   }

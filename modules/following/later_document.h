@@ -78,7 +78,10 @@ class later_document {
   bool has_brought_at_own_worth(int line) const;
   bool has_own_cost(int line) const;
   bool goes_both_ways(int line) const;
+  std::vector<int> lines_put_elsewhere(int line) const;
+  amount worth_elsewhere(int line) const;
   bool matters_to_others(mlDMA item) const;
+  bool takes_what_changes(int line) const;
   bool would_cost_otherwise(const get::taken_goods&, int line) const;
   bool moves_what_it_did(int line, const get::removal&) const;
   get::marks named_on(int line) const;

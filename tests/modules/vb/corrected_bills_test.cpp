@@ -28,6 +28,10 @@ const std::string sell_at_typed_cost =
     "open NV\nenter CASH | | 7 | RAKE\nclick Costs\ngo UC:1\nenter 5.00\n" + filed;
 const std::string bring_at_typed_cost =
     "open IC\ngo QU:1\nenter 20 | RAKE\ngo UP:1\nenter 10.00\ngo AC:2\nenter 5300\n" + filed;
+const std::string yard =
+    "open INVENTORYAUX\nenter YARD | Behind the shop | Place\ngo ITEM:1\nenter RAKE\npress F10 F9\n";
+const std::string carry_to_yard =
+    "open IC\ngo QO:1\nenter 20 | RAKE\ngo QU:2\nenter 20 | RAKE.YARD\n" + filed;
 const std::string take_for_job = "open INVJOB\nenter 200 | RAKE | 1230+J100\n" + filed;
 
 struct mistake {
@@ -65,6 +69,8 @@ const mistake mistakes[] = {
      sell_and_credit("RAKE") + sell("200", "RAKE") + sell("-2", "RAKE")},
     {standard, "", "23", "RAKE", "26.00", "23", "20.50",
      change_stock("QU", "3") + change_stock("QO", "200") + take_for_job},
+    // What was only carried elsewhere is worth what it has cost there, too.
+    {newest_first, yard, "50", "RAKE", "17.00", "50", "1.70", carry_to_yard + sell("60", "RAKE")},
 };
 
 struct mistyped_sale {
@@ -95,6 +101,7 @@ const mistyped_entry mistyped_entries[] = {
     {newest_first, "", "QU", "20", "26.00", "20", "2.60", sell_and_credit("RAKE") + sell("30", "RAKE")},
     {oldest_first, sell("100", "RAKE"), "QU", "20", "26.00", "50", "10.40", sell("30", "RAKE")},
     {oldest_first, "", "QU", "20", "", "40", "", buy("20", "RAKE", "26.00")},
+    {oldest_first, yard, "QO", "9", "", "90", "", buy("50", "RAKE", "17.00") + carry_to_yard},
     {average, "", "QU", "20", "24.00", "20", "2.40", sell("30", "RAKE") + sell("2", "STARTER")},
     {average, "", "QU", "20", "24.00", "20", "2.40",
      change_stock("QO", "60", "N", "STARTER") + bring_at_typed_cost + sell("30", "RAKE")},
@@ -120,8 +127,6 @@ TEST(a_mistyped_bill, that_is_put_right_leaves_what_a_right_one_would) {
 
 // Who has sold rakes from the yard since had others, as none lay there.
 TEST(a_mistyped_bill, whose_place_is_put_right_leaves_what_a_right_one_would) {
-  const std::string yard =
-      "open INVENTORYAUX\nenter YARD | Behind the shop | Place\ngo ITEM:1\nenter RAKE\npress F10 F9\n";
   for (const char* costing : {oldest_first, newest_first})
     EXPECT_EQ(after(costing, yard + buy("5", "RAKE", "17.00") + sell("3", "RAKE.YARD") +
                                  "open VB\ngo VB\nenter 6001\n" + line("5", "RAKE.YARD", "17.00")),
