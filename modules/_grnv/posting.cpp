@@ -8,16 +8,16 @@
 // takes the last of it, and goes the line's way: back into the lot when the sale is taken back.
 #include <cmath>
 #include <optional>
-#include <set>
 #include <span>
 #include "grkit/line_worth.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "modules/document/payments.h"
-#include "modules/document/typed.h"
 #include "modules/till/payment_days.h"
 #include "seedstock/allocation_use.h"
 #include "seedstock/lot_entries.h"
+#include "seedstock/when_filed.h"
+#include "slotio/typed_marks.h"
 #include "storing.h"
 #include "tables/seed_order.h"
 #include "tables/tj.h"
@@ -29,9 +29,15 @@ namespace {
 
 // The lots --------------------------------------------------------------------------------------------------
 
+bool has_typed_cost(const record_buffer* invoice, int n) {
+  return tells_typed(text_in(invoice, text::lines_typed, n), "UC");
+}
+
 lot_move stored_move_of(const record_buffer* invoice, int n) {
-  return stored_move(occ_value(invoice, value::variety, n), occ_value(invoice, value::lot, n),
-                     text_in(invoice, text::moved, n));
+  lot_move m = stored_move(occ_value(invoice, value::variety, n), occ_value(invoice, value::lot, n),
+                           text_in(invoice, text::moved, n));
+  m.at_typed_cost = has_typed_cost(invoice, n);
+  return m;
 }
 
 // The stored version, as long as what it has moved hasn't been given back.
@@ -77,6 +83,8 @@ bool is_lots_cost(const record_buffer* invoice, int n, const seed_goods& goods, 
   return std::abs(number_in(invoice, text::unit_cost, n) - std::llround(of_unit * quantity_one)) <= 1;
 }
 
+mlDMA journal_of(const filing& f) { return f.journal ? head_of(f.journal.get())->address : 0; }
+
 // Of the credited invoice and its other memos.
 std::vector<lot_move> moves_credited(const filing& f) {
   const invoice_block& m = invoice_of(f.notes);
@@ -92,10 +100,6 @@ bool is_of_same_lot(const lot_move& a, const lot_move& b) {
   return a.lot == b.lot && (a.lot || a.variety == b.variety);
 }
 
-void add(cost_split& to, const cost_split& cents, int sign = 1) {
-  for (int c = 0; c < cost_category::count; ++c) to[c] += sign * cents[c];
-}
-
 // What lines have done to the lot of one of them.
 struct moved_together {
   moved_together(std::span<const lot_move> moves, const lot_move& of) {
@@ -104,11 +108,12 @@ struct moved_together {
       quantity += m.quantity;
       add(cents, m.cents);
       sells_out |= m.quantity < 0 && m.late.is_any();
+      at_typed_cost |= m.at_typed_cost;
     }
   }
   amount quantity = 0;
   cost_split cents = {};
-  bool sells_out = false;
+  bool sells_out = false, at_typed_cost = false;
 };
 
 // Seed that comes back in parts is rounded each time. The last part brings all that is still out of the lot,
@@ -164,7 +169,7 @@ struct still_out {
 // A line that stays as it was filed keeps its cost, also when the invoice was voided meanwhile.
 bool keep_cost(const record_buffer* filed, const record_buffer* invoice, int n, lot_move& m) {
   const int before = former_line(filed, invoice, n);
-  if (!before || number_in(filed, text::unit_cost, before) != number_in(invoice, text::unit_cost, n))
+  if (!before || text_in(filed, text::unit_cost, before) != text_in(invoice, text::unit_cost, n))
     return false;
   const lot_move former = stored_move_of(filed, before);
   if (former.quantity == m.quantity) m.cents = posted_cents(former);
@@ -180,26 +185,36 @@ lot_move at_lots_cost(std::span<const lot_move> filed, lot_move line) {
   return line;
 }
 
-// A line at the cost that the lot has by now keeps what it has cost before, unless a clerk has typed that
-// cost. `standing`: what the lines of the stored version have moved.
-void put_cost(const record_buffer* stored, std::span<const lot_move> standing, record_buffer* invoice,
-              const seed_goods& goods, int n, const still_out& out, lot_move& m) {
-  const int before = former_line(stored, invoice, n);
-  const lot_move former = before ? at_lots_cost(standing, stored_move_of(stored, before)) : lot_move{};
-  m.cents = worth_of(goods, m.quantity, before ? &former : nullptr);
+// What a line costs unless a clerk types it: what it did before. Other seed, and that for which he has typed
+// another cost until now, costs what it would have when the invoice was filed first. `standing`: what the
+// lines of the stored version have moved.
+cost_split usual_cost(const filing& f, std::span<const lot_move> standing, const seed_goods& goods, int n,
+                      const lot_move& m) {
+  const record_buffer* const stored = standing_version(f);
+  const int before = former_line(stored, f.record.get(), n);
+  if (!before || has_typed_cost(stored, before))
+    return costs_when_filed(f.notes.database, goods, stored ? journal_of(f) : 0, standing)
+        .worth_of_part(m.quantity);
+  const lot_move former = at_lots_cost(standing, stored_move_of(stored, before));
+  return worth_of(goods, m.quantity, &former);
+}
+
+void put_cost(const filing& f, std::span<const lot_move> standing, const seed_goods& goods, int n,
+              const still_out& out, lot_move& m) {
+  record_buffer* const invoice = f.record.get();
+  m.cents = usual_cost(f, standing, goods, n, m);
   const std::optional<cost_split> when_sold = out.cost_of(m);
   const auto stands = [&](const cost_split& cents) {
     return says_the_same(invoice, n, total(cents)) || at_lines_cost(invoice, n) == total(cents);
   };
-  const bool is_lots_now =
-      !tells_typed(text_in(invoice, text::lines_typed, n), "UC") && stands(worth_of(goods, m.quantity));
+  const bool is_lots_now = !m.at_typed_cost && stands(worth_of(goods, m.quantity));
   const bool is_typed = !stands(m.cents) && !is_lots_now &&
                         !(when_sold && (stands(*when_sold) || is_lots_cost(invoice, n, goods, m.quantity)));
   if (is_typed)
     m.cents = split_cents(at_lines_cost(invoice, n), goods);
   else if (when_sold)
     m.cents = *when_sold;
-  const bool is_told = is_typed || !when_sold || stands(m.cents);
+  const bool is_told = is_typed || stands(m.cents);
   if ((!is_told || text_in(invoice, text::unit_cost, n).empty()) && shipped_quantity(invoice, n))
     put_number_in(invoice, text::unit_cost, n,
                   rounded_product(-total(m.cents), units_in_cent, shipped_quantity(invoice, n)));
@@ -223,9 +238,10 @@ void take_rest(const seed_goods& goods, std::span<const lot_move> stored, std::s
     if (std::abs(worth[c]) <= roundings) last.cents[c] -= worth[c];
 }
 
-// `former`: the lines as they were filed last, `standing`: those of them that haven't been given back. An
-// invoice that has sold a lot out goes on doing so while it takes as much, whatever has come there since.
-void settle_sold_out(goods_at_hand& known, std::span<const lot_move> former,
+// What a typed cost would leave in a lot that the invoice has sold out. Or in one that it has oversold, when
+// purchases have filled and settled that since: then it only gains or loses what is sold less or more by now.
+// `former`: the lines as they were filed last, `standing`: those of them that haven't been given back.
+void settle_sold_out(const filing& f, goods_at_hand& known, std::span<const lot_move> former,
                      std::span<const lot_move> standing, std::vector<lot_move>& now) {
   for (auto last = now.begin(); last != now.end(); ++last) {
     const bool is_last = last->quantity < 0 && std::none_of(last + 1, now.end(), [&](const lot_move& m) {
@@ -233,30 +249,23 @@ void settle_sold_out(goods_at_hand& known, std::span<const lot_move> former,
                          });
     if (!is_last) continue;
     const seed_goods& goods = known[last->lot ? last->lot : last->variety];
-    const moved_together filed(former, *last), stands(standing, *last), taken(now, *last);
+    const moved_together taken(now, *last), stands(standing, *last);
+    const bool was_typed = taken.at_typed_cost || moved_together(former, *last).at_typed_cost;
+    const lot_costs there =
+        costs_when_filed(f.notes.database, goods, was_typed ? journal_of(f) : 0, standing);
+    const amount left = there.stock + taken.quantity,
+                 left_now = stock_of(goods) - stands.quantity + taken.quantity;
+    if (left > 0 || left_now < 0) continue;
     cost_split rest = taken.cents;
-    if (stock_of(goods) - stands.quantity + taken.quantity == 0) {
-      add(rest, worth_of_stock(goods));
-      add(rest, stands.cents, -1);
-    } else if (filed.sells_out && filed.quantity == taken.quantity) {
-      add(rest, filed.cents, -1);
+    if (left == 0) {
+      add(rest, there.worth);
     } else {
-      continue;
+      add(rest, stands.cents, -1);
+      add(rest, worth_of(goods, taken.quantity - stands.quantity), -1);
     }
     add(last->cents, rest, -1);
     last->late = {last->quantity, total(rest)};
   }
-}
-
-// Those out of which seed is sold at what they cost, and not at what somebody has typed.
-std::set<mlDMA> lots_at_their_cost(const record_buffer* invoice, const std::vector<lot_move>& moves,
-                                   const std::vector<int>& lines) {
-  std::set<mlDMA> lots;
-  for (std::size_t n = 0; n < moves.size(); ++n)
-    if (moves[n].lot && moves[n].quantity < 0 &&
-        !tells_typed(text_in(invoice, text::lines_typed, lines[n]), "UC"))
-      lots.insert(moves[n].lot);
-  return lots;
 }
 
 moving_document document_of(const filing& f, std::uint16_t day) {
@@ -303,6 +312,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
     if (!move.variety || letters & invoice_flag::moves_nothing) continue;
     const seed_goods& goods = known[move.lot ? move.lot : move.variety];
     if (!goods || goods.has_class("NDP,OSM")) continue;
+    move.at_typed_cost = has_typed_cost(invoice, n);
     move.place = text_in(invoice, text::package, n);
     move.quantity = -shipped_quantity(invoice, n);
     if (!to_lot_uom(&move.quantity, {text_in(invoice, text::unit, n), SeparateHowpak(move.place).package},
@@ -313,7 +323,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
     out.settle_quantity(move);
     // Seed without a cost may have got one while its invoice was voided.
     const bool keeps_cost = keep_cost(f.old_record.get(), invoice, n, move) && (stored || total(move.cents));
-    if (!keeps_cost) put_cost(stored, before, invoice, goods, n, out, move);
+    if (!keeps_cost) put_cost(f, before, goods, n, out, move);
     if (!keeps_cost || !stored) take_rest(goods, before, moves, move);
     out.settle_cents(move);
     out.return_rest(move);
@@ -321,14 +331,13 @@ bool move_goods(filing& f, std::uint32_t letters) {
     lines.push_back(n);
   }
   const std::vector<lot_move> former = moves_of(f.old_record.get());
-  settle_sold_out(known, former, before, moves);
-  const mlDMA journal = f.journal ? head_of(f.journal.get())->address : 0;
-  const refiled_moves refiled{moved_by::sale, f.address, journal, former, before, moves, day};
+  settle_sold_out(f, known, former, before, moves);
+  const refiled_moves refiled{moved_by::sale, f.address, journal_of(f), former, before, moves, day};
   if (!post_lot_move(m.database, document_of(f, day), before, moves) ||
       (f.old_record && !explain_corrections(m.database, refiled)))
     return false;
   if (!f.old_record) tell_of_counts(m.database, refiled);
-  if (f.unvoiding) tell_of_former_costs(m.database, refiled, lots_at_their_cost(invoice, moves, lines));
+  if (f.unvoiding) tell_of_former_costs(m.database, refiled);
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
   moved.put_into(invoice, text::moved);

@@ -14,6 +14,7 @@
 #include "seedstock/lot_entries.h"
 #include "seedstock/receipts.h"
 #include "seedstock/recosting.h"
+#include "seedstock/when_filed.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/tj.h"
@@ -191,16 +192,12 @@ amount paid_into(mlDMA lot, std::span<const lot_move> lines) {
   return paid;
 }
 
-// What lay in the lot when the purchase was filed first, whatever dates the others bear: without its own
-// lines.
-lot_stock stock_when_filed(int db, mlDMA lot, mlDMA journal, std::span<const lot_move> own) {
-  lot_stock there(seed_goods(lot, db));
-  for (const lot_move& l : own)
-    if (l.lot == lot) there.move(l, -1);
-  const std::set<mlDMA> since = journals_since(db, journal);
-  if (since.empty()) return there;
-  for (const lot_line& l : lines_of_lot(db, lot))
-    if (since.contains(l.journal) && !l.is_late) there.move({.quantity = l.quantity, .cents = l.cents}, -1);
+lot_stock stock_when_filed(int db, mlDMA lot, const refiled_moves& r) {
+  const seed_goods goods(lot, db);
+  const lot_costs then = costs_when_filed(db, goods, r.journal, r.standing);
+  lot_stock there(goods);
+  there.quantity = then.stock;
+  there.cents = then.worth;
   return there;
 }
 
@@ -214,7 +211,7 @@ void settle_returns(int db, const refiled_moves& r, std::span<lot_move> now) {
   std::erase_if(filed, [](const lot_move& l) { return l.quantity >= 0 || l.at_own_cost; });
   std::map<mlDMA, lot_stock> present;  // but for the lines that are still to go back
   for (const lot_move& l : now | std::views::filter(&lot_move::lot)) {
-    if (!present.contains(l.lot)) present.emplace(l.lot, stock_when_filed(db, l.lot, r.journal, r.standing));
+    if (!present.contains(l.lot)) present.emplace(l.lot, stock_when_filed(db, l.lot, r));
     if (!l.like_lot && !l.at_own_cost) present.at(l.lot).move(l, 1);
   }
   for (lot_move& l : now) {

@@ -160,10 +160,6 @@ bool is_typed(field f, int line) {
   return std::ranges::any_of(marks_on(at, line), [&](const typed_mark& m) { return m.is_of(now); });
 }
 
-bool tells_typed(const std::string& marks, const char* label) {
-  return std::ranges::any_of(marks_in(marks), [&](const typed_mark& m) { return m.label == label; });
-}
-
 std::string marks_of(const char* label, const std::string& text) { return as_text({label, in_short(text)}); }
 
 bool was_typed(field f, int line) {

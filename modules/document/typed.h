@@ -12,6 +12,7 @@
 #pragma once
 #include <vector>
 #include "fields.h"
+#include "slotio/typed_marks.h"
 
 bool is_typed(field, int line = 1);   // and it stands there still
 bool was_typed(field, int line = 1);  // what the current field showed until he typed over it
@@ -21,7 +22,6 @@ void forget_typed(field, int line = 1);
 // Before other goods are named: "Garden rake, red" says what the wrong ones are, though a clerk has typed the
 // end of it. `usual`: what they are called.
 void forget_words_of(const std::string& usual, field description, int line);
-bool tells_typed(const std::string& marks, const char* label);  // those that a filed document has kept
 std::string marks_of(const char* label, const std::string& text);  // for one that is made without its screen
 std::vector<field> typed_beside(field, int line = 1);  // all in the same head, or on that line of its list
 

@@ -111,6 +111,12 @@ void lot_costs::move(amount quantity, const cost_split& cents) {
     per_unit[c] = static_cast<double>(worth[c]) / money_one / (static_cast<double>(stock) / one);
 }
 
+void lot_costs::take_back(amount quantity, const cost_split& cents) {
+  cost_split back = {};
+  add(back, cents, -1);
+  move(-quantity, back);
+}
+
 void lot_costs::put_into(record_buffer* r) const {
   if (!seed_goods(r).is_lot()) {
     put_price(r, variety::text::unit_cost, whole_cost());

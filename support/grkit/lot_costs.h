@@ -12,6 +12,7 @@ struct lot_costs {
 
   cost_split worth_of_part(amount quantity) const;  // below 0: it leaves
   void move(amount quantity, const cost_split& cents);
+  void take_back(amount quantity, const cost_split& cents);  // what has been moved
   double whole_cost() const;         // of one unit of the stock
   void put_whole_cost(double cost);  // its categories in proportion; the stock stays worth what it is
   void put_into(record_buffer*) const;

@@ -12,11 +12,11 @@
 #include "tables/lot.h"
 #include "tables/variety.h"
 
-namespace {
-void add(cost_split& to, const cost_split& cents, int sign = 1) {
+void add(cost_split& to, const cost_split& cents, int sign) {
   for (int c = 0; c < cost_category::count; ++c) to[c] += sign * cents[c];
 }
 
+namespace {
 record_ptr locked(int db, mlDMA address, table_slot table) {
   return record_ptr(
       rcredlf(db, address, get_global_record()->tables[table][db ? db : current_database()].number));
@@ -228,12 +228,8 @@ bool find_stock(int db, lot_move& m) {
 
 lot_costs costs_without(const seed_goods& goods, const target& of, const std::vector<lot_move>& moved) {
   lot_costs costs(goods);
-  for (const lot_move& m : moved) {
-    if (target_of(m) != of) continue;
-    cost_split back = {};
-    add(back, m.cents, -1);
-    costs.move(-m.quantity, back);
-  }
+  for (const lot_move& m : moved)
+    if (target_of(m) == of) costs.take_back(m.quantity, m.cents);
   return costs;
 }
 

@@ -31,6 +31,7 @@ enum : int { seed, m, n, o, p, q, treatment, royalty, tests, packaging, handling
 }
 using cost_split = std::array<amount, cost_category::count>;  // cents
 amount total(const cost_split&);
+void add(cost_split& to, const cost_split& cents, int sign = 1);
 
 // What a line has cost beside what its lot gains or loses. The document posts that as a variance.
 // Of seed that comes into an oversold lot: how much of it was sold before, and by how many cents it was
@@ -53,6 +54,7 @@ struct lot_move {
   // that out, unless an un-voided line knows it from before.
   bool like_lot = false;
   late_cost late = {};
+  bool at_typed_cost = false;  // of a sale, as its invoice tells: nobody corrects that but a clerk
 
   std::string as_text() const;
 };

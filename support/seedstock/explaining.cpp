@@ -84,28 +84,33 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
   tell_former_cost_of(db, lots, has_others_follow);
 }
 
-void tell_of_former_costs(int db, const refiled_moves& r, const std::set<mlDMA>& lots) {
+void tell_of_former_costs(int db, const refiled_moves& r) {
+  std::set<mlDMA> lots;
+  for (const lot_move& m : r.now)
+    if (m.lot && m.quantity < 0) lots.insert(m.lot);
   tell_former_cost_of(db, lots, [&](mlDMA lot) { return takes_at_former_cost(db, lot, r); });
 }
 
+static bool leaves_rest(const std::vector<lot_move>& moves, mlDMA lot) {
+  return std::ranges::any_of(
+      moves, [&](const lot_move& m) { return m.lot == lot && m.quantity < 0 && m.late.cents; });
+}
+
 // Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where
-// other seed has come, what the last of that did. So it does when seed comes back that was taken of it.
+// other seed has come, what the last of that did. So it does when seed comes back that was taken of it, and
+// when what was left of its worth has gone with a sale.
 static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
   const seed_goods goods(lot, db);
-  const bool stays = brings_seed(r.now, lot) && brings_seed(r.standing, lot);
-  if (!brings_seed(r.before, lot) || stays || stock_of(goods) > 0) return true;
+  const bool stays = brings_seed(r.now, lot) && brings_seed(r.standing, lot),
+             has_gone = brings_seed(r.before, lot) && !stays;
+  if (stock_of(goods) > 0 || (!has_gone && !leaves_rest(r.now, lot))) return true;
   const std::string before = text_in(goods.record(), lot::text::cost_before);
   if (!before.empty() && !occ_count_values(goods.record(), lot::value::arrivals))
     return put_last_cost(db, lot, static_cast<double>(text_to_int64(before.c_str())) / quantity_one);
-  std::optional<double> last;
-  amount there = 0;
-  for (const lot_line& l : lines_of_lot(db, lot)) {
-    if (l.document == r.document) continue;
-    there += l.quantity;
-    const bool is_at_vendors_price = l.kind == cost_of::purchase && there < 0;  // the lot hadn't so much
-    if (l.quantity < 0 && total(l.cents) && !is_at_vendors_price)
-      last = cost_of_part(total(l.cents), l.quantity);
-  }
+  const std::vector<lot_move> none;
+  const refiled_moves without{r.kind, r.document, r.journal, r.before, r.standing, none, r.day};
+  std::optional<double> last = last_cost_when_followed(db, lot, without);
+  if (!last) last = last_cost_when_followed(db, lot, r);  // nothing else has come
   return !last || put_last_cost(db, lot, *last);
 }
 

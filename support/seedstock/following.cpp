@@ -39,6 +39,7 @@ struct follower {
   std::map<mlDMA, std::vector<lot_line>> known = {};
   std::map<mlDMA, followed_line> kept = {};
   std::map<mlDMA, amount> worth_at_end = {};
+  std::map<mlDMA, double> last_cost = {};  // of a unit, when there was something in the lot
   std::map<mlDMA, int> settled = {};
   std::map<mlDMA, sheet_flow> flows = {};
   // What a lot cost when a sheet filled it: cents, and for how much. By sheet and lot.
@@ -92,10 +93,6 @@ void tell_first_stock(std::span<lot_line> lines) {
     if (l.kind != cost_of::entry && l.quantity > 0) return;
     l.is_first_stock = l.is_count && l.quantity > 0 && l.known && !l.known->whole_day;
   }
-}
-
-void add(cost_split& to, const cost_split& cents) {
-  for (int c = 0; c < cost_category::count; ++c) to[c] += cents[c];
 }
 
 // Of what is sold, or free, the lot tells how its cost is made up. A few cents are rounding.
@@ -247,6 +244,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
 // `worth`: that comes into the lot, as the line's.
 void follower::take(const lot_line& l, amount worth, const cost_split& like) {
   const amount before = worth_of(l);
+  if (l.has_typed_cost) return;
   if (worth == before && is_made_up_like(l, worth, like)) return;
   if (is_filed_now(l)) {  // its lines aren't on file yet
     changed.insert_or_assign({l.document, l.line}, followed_line{l, worth});
@@ -462,6 +460,7 @@ void lot_walk::pass_taken(const lot_line& l, amount there, bool by_worth) {
 void lot_walk::end() {
   if (const lot_line* const last = all.takes_rest(); last && all.came > 0) f.take(*last, -left, all.made_up);
   f.worth_at_end[lot] = worth;
+  if (price > 0 && priced > 0) f.last_cost[lot] = cost_of_part(price, priced);
   f.kept.erase(lot);
   const amount more = due_to_told - all.corrected;
   if (all.told && is_complete && std::abs(more) > rounding + 1)
@@ -526,14 +525,15 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
          });
 }
 
-// What there was of a lot once the document was filed. Dates don't tell that: a purchase of the same day, or
-// one that was typed late, may have come afterwards.
-static amount stock_behind(int db, const std::vector<lot_line>& lines, const lot_line& document) {
-  std::set<mlDMA> since = journals_since(db, document.journal);
-  since.insert(0);  // what gets its journal record just now
+// What there was of a lot when the document was filed, without it or with it. Dates don't tell that: a
+// purchase of the same day, or one that was typed late, may have come afterwards.
+static amount stock_then(int db, const std::vector<lot_line>& lines, const lot_line& document, bool with_it) {
+  std::set<mlDMA> left_out = journals_since(db, document.journal);
+  left_out.insert(0);  // what gets its journal record just now
+  if (!with_it) left_out.insert(document.journal);
   amount stock = 0;
   for (const lot_line& l : lines)
-    if (!since.contains(l.journal)) stock += l.stays;
+    if (!left_out.contains(l.journal)) stock += l.stays;
   return stock;
 }
 
@@ -544,7 +544,7 @@ static bool is_rest_of_sale(const lot_line& l) { return l.is_late && l.is_sold; 
 static bool drop_rests_of_sales(int db, const std::vector<lot_line>& lines, mlDMA filed) {
   return std::ranges::all_of(lines, [&](const lot_line& l) {
     const bool is_left =
-        is_rest_of_sale(l) && l.document != filed && is_open(l.day) && stock_behind(db, lines, l) > 0;
+        is_rest_of_sale(l) && l.document != filed && is_open(l.day) && stock_then(db, lines, l, true) > 0;
     return !is_left || TestLock(db, l.document, 0, nullptr, 0, nullptr) || drop_late_cost(db, l);
   });
 }
@@ -560,7 +560,7 @@ bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing) {
   bool was_short = false;
   for (const lot_line& l : lines) {
     stock += l.stays;
-    was_short |= stock < 0;
+    was_short |= stock < 0 || (l.is_late && !l.is_sold && stock_then(db, lines, l, false) < 0);
   }
   if (!rest || was_short || stock <= 0 || stock != stock_of(seed_goods(lot, db))) return true;
   f.settle(lot);
@@ -581,6 +581,13 @@ amount worth_when_followed(int db, mlDMA lot) {
   follower f{db};
   f.settle(lot);
   return f.worth_at_end[lot];
+}
+
+std::optional<double> last_cost_when_followed(int db, mlDMA lot, const refiled_moves& filing) {
+  follower f{db, &filing};
+  f.settle(lot);
+  const auto known = f.last_cost.find(lot);
+  return known == f.last_cost.end() ? std::nullopt : std::optional(known->second);
 }
 
 bool may_follow_now(int db, const std::vector<followed_line>& lines, const refiled_moves* filing) {

@@ -11,8 +11,8 @@
 // some had been taken, as growers' seed is, counts for all that came. When somebody tells what a lot costs,
 // what is there costs that from then on, until its documents tell more themselves. A sheet passes on what its
 // components cost, by the rule of sheet_costs.h. So each lot that was filled in between follows, and what was
-// taken out of that. Counts that only offset each other are left out (counted.h). What was posted in a period
-// that isn't open stays, and the difference is a variance.
+// taken out of that. A sale whose cost a clerk has typed stays. Counts that only offset each other are left
+// out (counted.h). What was posted in a period that isn't open stays, and the difference is a variance.
 #pragma once
 #include "lot_entries.h"
 #include "recosting.h"
@@ -41,6 +41,8 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
 // been smaller, none has to follow: the lot gets that.
 bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing = nullptr);
 amount worth_when_followed(int db, mlDMA lot);
+// What a unit of an empty lot has cost. Nothing: nobody has told that.
+std::optional<double> last_cost_when_followed(int db, mlDMA lot, const refiled_moves& filing);
 // Nobody is editing what they would change.
 bool may_follow_now(int db, const std::vector<followed_line>&, const refiled_moves* filing = nullptr);
 // False: one was changed meanwhile, or can't be written. Nothing is changed then. The document that is being

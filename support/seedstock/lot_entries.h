@@ -48,9 +48,8 @@ struct refiled_moves {
 };
 bool explain_corrections(int db, const refiled_moves&);
 void tell_of_counts(int db, const refiled_moves&);  // that know of them already. explain_corrections does so
-// For a voided sale that comes back: of which of these lots it takes seed that has cost something else by
-// now.
-void tell_of_former_costs(int db, const refiled_moves&, const std::set<mlDMA>& lots);
+// For a voided sale that comes back: of which lots it takes seed that has cost something else by now.
+void tell_of_former_costs(int db, const refiled_moves&);
 
 composite_account company_account(int db, int place);
 // Of what seed costs more or less than it should. None: it costs what is paid.

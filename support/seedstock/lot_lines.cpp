@@ -4,6 +4,7 @@
 #include "bookkit/company.h"
 #include "inside.h"
 #include "slotio/items.h"
+#include "slotio/typed_marks.h"
 #include "tables/lot.h"
 #include "tables/tj.h"
 #include "tables/variety.h"
@@ -55,7 +56,9 @@ void collector::take(const record_buffer* r, const line_place& place, int kind, 
   for (int n = 1, last = occ_count(r, place.moved); n <= last; ++n) {
     const std::string moved = text_in(r, place.moved, n);
     if (occ_value(r, place.lot, n) != lot || moved.empty()) continue;
-    const lot_move m = stored_move(0, 0, moved);
+    lot_move m = stored_move(0, 0, moved);
+    m.at_typed_cost =
+        kind == cost_of::invoice && tells_typed(text_in(r, seed_invoice::text::lines_typed, n), "UC");
     const int at = line_for ? line_for(n) : n;
     // Freight and growers' bills
     const std::string what = name + (kind == cost_of::purchase && !m.quantity ? ", value alone" : "");
@@ -160,6 +163,7 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.quantity = m.quantity;
   l.worth = posted_by(m);
   l.cents = m.cents;
+  l.has_typed_cost = m.at_typed_cost;
   const bool may_lean = l.kind == cost_of::sheet_made || (l.kind == cost_of::purchase && m.quantity < 0);
   l.is_like_lot = m.quantity && (m.at_own_cost || (m.like_lot && may_lean));
   lines.push_back(l);

@@ -127,6 +127,64 @@ TEST_F(seed_seller, puts_a_typed_cost_of_oversold_seed_right) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 pounds lie there at 7.80, and more come at 8.40. The lot, its cost and the variance end as if all had
+// been typed right at once.
+TEST_F(seed_seller, settles_typed_costs_and_wrong_lots_alike_whenever_they_are_put_right) {
+  const std::string filed_bill = "press F10\nexpect NM empty\npress F9\n", costs = "click Costs\ngo UC:1\n";
+  const auto sell = [&](const std::string& pounds, const std::string& cost = "",
+                        const std::string& lot = "BIGBLUE.N1") {
+    return "open NV\nenter LINDEN\ngo QO:1\nenter " + pounds + " | " + lot + "\n" +
+           (cost.empty() ? "" : costs + "enter " + cost + "\n") + filed + "press F9\n";
+  };
+  const auto buy = [&](const std::string& pounds) {
+    return "open VB\nenter BASIN | B-1 | " + pounds + " | BIGBLUE.N1\n" + filed_bill;
+  };
+  const auto sale = [](const char* number) {
+    return "open NV\ngo NV\nenter " + std::string(number) + "\nexpect @ = Select:\n";
+  };
+  const std::string bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
+  const struct {
+    const char* mistake;
+    std::string steps;
+    const char *worth, *cost, *variance;
+  } cases[] = {
+      {"a typed cost is emptied",
+       sell("30") + sell("20", "1.10") + sale("1002") + costs + "press Ctrl+A Delete Enter\n" + filed,
+       "= 390.00", "7.8000", "empty"},
+      {"84.00 for 8.40, and more has come since",
+       sell("100") + sell("20", "84.00") + buy("100") + sale("1002") + costs + "enter 8.40\n" + filed,
+       "= 672.00", "8.4000", "empty"},
+      {"130 pounds for 100, and more have come since",
+       sell("130", "1.10") + buy("50") + sale("1001") + "go QO:1\nenter 100\n" + filed, "= 420.00", "8.4000",
+       "= 670.00"},
+      {"another lot, and more has come since",
+       sell("20", "", "BIGBLUE.N2") + buy("100") + sale("1001") + "go IN:1\nenter BIGBLUE.N1\n" + filed,
+       "= 1464.00", "8.1333", "empty"},
+      {"the cost is typed when another sale was voided",
+       sell("50") + sell("50") + sale("1001") + undone("V") + "press F9\n" + sale("1002") + costs +
+           "enter 1.10\n" + filed,
+       "= 725.00", "14.5000", "empty"},
+      {"the purchase is voided when all is sold", buy("100") + sell("100", "1.10") + bill + undone("V"),
+       "empty", "7.8000", "= 670.00"},
+      {"the purchase is less, and then as much again",
+       buy("120") + sell("200", "1.10") + bill + "go QO:1\nenter 100\n" + filed_bill + bill +
+           "go QO:1\nenter 120\n" + filed_bill,
+       "= 1568.00", "78.4000", "empty"}};
+  for (const auto& c : cases) {
+    const sample_company own("seed");
+    EXPECT_EQ(own.play(asked +
+                           "pass has been paid | Y\npass has been changed, or used | Y\n"
+                           "pass used at its former cost\n" +
+                           c.steps + "open LOTCOST\nenter BIGBLUE.N1\nexpect ALL " + c.worth +
+                           "\nexpect NOW = " + c.cost + "\npress F9\nopen GL\nenter 5300\nexpect BALANCE " +
+                           c.variance + "\n",
+                       "IRIS"),
+              "")
+        << c.mistake;
+    EXPECT_EQ(own.check(), "") << c.mistake;
+  }
+}
+
 // A pound of it costs 8.60. That a clerk has typed 2.05 for 50 others changes nothing of that.
 TEST_F(seed_seller, costs_what_the_lot_does_when_a_line_is_put_right_beside_a_typed_cost) {
   EXPECT_EQ(
