@@ -146,11 +146,12 @@ void tell_left_out(py_block& b, const paycheck& check) {
   tell_unposted_shares(left_out);
 }
 
-std::string year_of(const py_block& b) {
+std::string year_of(std::uint16_t day) {
   char date[12] = "";
-  date_day_to_mmddyyyy(day_in(b.working_record, py::fixed::check_date), date);
+  date_day_to_mmddyyyy(day, date);
   return date + 4;  // behind month and day
 }
+std::string year_of(const py_block& b) { return year_of(day_in(b.working_record, py::fixed::check_date)); }
 bool is_of_current_year(const py_block& b) { return std::to_string(payroll_year(b.database)) == year_of(b); }
 std::string next_makes_up(const py_block& b) {
   return "The employee's next paycheck of " + year_of(b) + " makes up for that.";
@@ -175,7 +176,12 @@ void tell_limits_reached_since(const py_block& b) {
                  .c_str());
 }
 
-// No other one may follow in a year that is over.
+// Another employee's by now, or another year's.
+bool counts_elsewhere(const py_block& b, const paycheck& check) {
+  return !is_check_of(b.working_record, check.employee) || year_of(check.check_day) != year_of(b);
+}
+
+// The stored check goes from its employee's year. No other one may follow in a year that is over.
 void tell_limits_counted_on_it(const py_block& b) {
   const std::string taxes = taxes_left_to_next(b.database, b.rules, b.working_record, b.stored_tj, false);
   if (taxes.empty()) return;
@@ -203,7 +209,9 @@ bool prepare_paycheck(document_block& base, deed what) {
     if (!is_check_of(b.working_record, check.employee)) ask_whether_he_leaves(b, check);
     keep_dates(b, check);
     tell_left_out(b, check);
-    if (b.doc_address) probe_note(b.employee, year_of(b).c_str());  // his totals of that year are made anew
+    if (!b.doc_address) return true;
+    if (counts_elsewhere(b, check)) tell_limits_counted_on_it(b);
+    probe_note(b.employee, year_of(b).c_str());  // his totals of that year are made anew
     return true;
   }
   const mlDMA address = occ_value(b.working_record, py::value::time_ticket, 1);

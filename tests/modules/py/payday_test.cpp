@@ -191,6 +191,34 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::fc3), 2940);
 }
 
+// Eli's check had been filed as Dana's, whose own one left out what that had used up of her limit.
+TEST_F(payday, who_puts_a_name_right_is_told_that_the_wrong_ones_later_taxes_went_by_it) {
+  EXPECT_EQ(checked(company.play(june + R"(pass Employee already paid
+open PY
+enter DANA
+go RT:1
+enter 8,000.00
+press F10
+expect @ = Add:
+enter DANA
+press F10
+expect @ = Add:
+press F3
+expect @ = Select:
+go NM
+press End Shift+Home
+enter ELI
+message Recompute
+answer Y
+press F10
+message counted this one toward the year's limits: Federal unemployment.
+answer
+expect @ = Add:
+enter DANA
+message also settles taxes of earlier ones)")),
+            "");
+}
+
 // On Monday the checks of Friday are written. A look at one of them, or a wrong name, doesn't change that; who
 // has typed a wrong date corrects it once.
 TEST_F(payday, goes_on_with_the_dates_of_the_check_before) {
