@@ -221,8 +221,15 @@ void beside_cost::sell_at(std::string& taken, amount posted) {
   taken = get::text_of(gone);
 }
 
-void beside_cost::lose(int db) const {
-  for (const auto& [item, cents] : of_items) change_worth_of(db, item, -cents);
+// Goods on average take in whatever comes back. So they are told now, and again before that, that this isn't
+// theirs.
+void beside_cost::lose(const document_block& b) const {
+  for (const auto& [address, cents] : of_items) {
+    const record_ptr item = read_of(b.database, T_ITEM, address);
+    const bool averages =
+        (costing_rule(b) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::average_cost;
+    change_worth_of(b.database, address, -cents, averages ? -cents : 0);
+  }
 }
 
 void take_back_settled(const filing& f, int settled) {

@@ -31,7 +31,7 @@ struct beside_cost {
   // A line's goods have just gone. What is posted for them says nothing about the others, which stay worth
   // what they have cost.
   void sell_at(std::string& taken, amount posted);
-  void lose(int db) const;                     // when all lines have moved; settle_stock posts it then
+  void lose(const document_block&) const;  // when all lines have moved; settle_stock posts it then
 };
 // What the stored version has posted. Before its goods are taken back.
 void take_back_settled(const filing&, int settled);

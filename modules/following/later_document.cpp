@@ -126,6 +126,8 @@ later_document::later_document(const filing& of, const found_document& found, co
     moved.insert(occ_value(record, at.item, line));
     for (const get::taken_goods& goods : get::removal_in(columns.taken[line])) moved.insert(goods.item);
   }
+  // What comes in elsewhere is worth what it was: it moves again behind what has gone out.
+  std::ranges::stable_partition(lines, [&](int line) { return quantity(line) < 0 || !goes_both_ways(line); });
   if (!made_line || lines.empty()) return;
   std::erase(lines, made_line);  // it moves again behind its parts, at what those cost then
   lines.push_back(made_line);
@@ -197,36 +199,27 @@ static bool holds_others(const get::removal& goods, mlDMA than) {
   return std::ranges::any_of(goods, [&](auto& of) { return of.item != than; });
 }
 
-// All that an entry has of the item, when it only puts that elsewhere: first it goes out, then as much comes
-// in, worth what it was. Else none.
-std::vector<int> later_document::lines_put_elsewhere(int line) const {
+// An entry that only puts the item elsewhere: as much comes in as goes out, and nobody has typed what that is
+// worth.
+bool later_document::only_carries(mlDMA item) const {
   const record_buffer* const r = stored.old_record.get();
-  if (!goes_both_ways(line)) return {};
-  std::vector<int> all;
-  amount gone = 0;
-  for (int n = 1; n <= occ_count_values(r, at.item); ++n) {
-    const mlDMA item = occ_value(r, at.item, n);
-    if (item != occ_value(r, at.item, line)) continue;
-    gone -= quantity(n);
-    if (gone < 0 || has_typed_worth(n) || holds_others(get::removal_in(columns.taken[n]), item)) return {};
-    all.push_back(n);
+  amount more = 0;
+  for (int n = occ_count_values(r, at.item); n; --n) {
+    if (occ_value(r, at.item, n) != item) continue;
+    if (has_typed_worth(n)) return false;
+    more += quantity(n);
   }
-  return gone ? std::vector<int>{} : all;
+  return !more;
 }
 
-// Of goods that come in. Those that went out have moved again before.
-amount later_document::worth_elsewhere(int line) const {
-  const std::vector<int> all = lines_put_elsewhere(line);
-  parted gone{0, 0};
-  for (const int n : all)
-    if (quantity(n) < 0) {
-      gone.sum -= worth(n);
-      gone.whole -= quantity(n);
-    }
-  amount share = 0;
-  for (const int n : all)
-    if (quantity(n) > 0 && n <= line) share = gone.next(quantity(n));
-  return share;
+// Other goods of the same item went out with that entry, and come in here.
+bool later_document::brings_what_changes(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  if (at.table != T_JN || quantity(line) < 0) return false;
+  for (int n = occ_count_values(r, at.item); n; --n)
+    if (occ_value(r, at.item, n) == occ_value(r, at.item, line) && quantity(n) < 0 && takes_what_changes(n))
+      return true;
+  return false;
 }
 
 // They were a bill's own, or cost what their item was said to, or the average; or they were others than those
@@ -279,14 +272,12 @@ bool later_document::follows(int line) const {
   const std::string taken = columns.taken[line];
   const mlDMA item = occ_value(r, at.item, line);
   if (taken.empty() || !stock_posting(line)) return false;
-  if (goes_both_ways(line)) {
-    const std::vector<int> all = lines_put_elsewhere(line);
-    return std::ranges::any_of(all, [&](int n) { return quantity(n) < 0 && takes_what_changes(n); });
-  }
-  if (!bill && (has_own_cost(line) || !other_posting(line))) return false;
+  const bool balances = bill || other_posting(line) || (goes_both_ways(line) && only_carries(item));
+  if (!balances || has_own_cost(line)) return false;
   const get::removal goods = get::removal_in(taken);
   const bool is_kit = holds_others(goods, item), came_at_own_worth = bill || has_brought_at_own_worth(line);
   if (came_at_own_worth && !is_kit) return matters_to_others(item);
+  if (brings_what_changes(line)) return true;
   if (get::entry_in(taken)) return would_cost_otherwise({item, 0, {{.quantity = -1}}}, line);
   return takes_what_changes(line) && moves_what_it_did(line, goods);
 }
@@ -443,7 +434,35 @@ std::optional<amount> later_document::named_worth(int line) {
     return worth(line);
   if (!components_that_return(line).empty()) return worth_when_sold(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
-  if (goes_both_ways(line)) return worth_elsewhere(line);
+  return worth_brought(line);
+}
+
+// As many as the entry takes out on other lines only go elsewhere, and are worth what they were. Others cost
+// what is usual.
+amount later_document::worth_brought(int line) {
+  const record_buffer* const r = stored.old_record.get();
+  parted gone{0, 0};
+  amount brought_above = 0;
+  for (int n = 1; n <= occ_count_values(r, at.item); ++n) {
+    if (occ_value(r, at.item, n) != occ_value(r, at.item, line)) continue;
+    if (quantity(n) < 0) {
+      gone.sum -= worth(n);
+      gone.whole -= quantity(n);
+    } else if (n < line) {
+      brought_above += quantity(n);
+    }
+  }
+  const amount carried = std::clamp<amount>(gone.whole - brought_above, 0, quantity(line)),
+               found = quantity(line) - carried;
+  amount value = found ? rounded_product(usual_worth(line), found, quantity(line)) : 0;
+  if (carried) {
+    gone.next(brought_above);
+    value += gone.next(carried);
+  }
+  return value;
+}
+
+amount later_document::usual_worth(int line) {
   std::map<mlDMA, amount> pieces;
   add_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity_one, pieces);
   const costs_of_then as_then(stored, pieces);
@@ -528,11 +547,11 @@ bool later_document::move_again() {
     if (at.table == T_JN && quantity(line) > 0) costs[item] = unit_cost;
     if (more) {
       post(stock_posting(line), more);
-      if (!goes_both_ways(line)) post(other_posting(line), -more);
+      if (const int other = other_posting(line)) post(other, -more);
     }
     put_taken(line, taken);
   }
-  beside_costs.lose(b.database);
+  beside_costs.lose(b);
   return write();
 }
 

@@ -78,8 +78,8 @@ class later_document {
   bool has_brought_at_own_worth(int line) const;
   bool has_own_cost(int line) const;
   bool goes_both_ways(int line) const;
-  std::vector<int> lines_put_elsewhere(int line) const;
-  amount worth_elsewhere(int line) const;
+  bool only_carries(mlDMA item) const;
+  bool brings_what_changes(int line) const;
   bool matters_to_others(mlDMA item) const;
   bool takes_what_changes(int line) const;
   bool would_cost_otherwise(const get::taken_goods&, int line) const;
@@ -101,6 +101,8 @@ class later_document {
   std::string components_that_return(int line) const;
   bool leaves_rest_to_average(int line) const;
   std::optional<amount> named_worth(int line);
+  amount worth_brought(int line);
+  amount usual_worth(int line);
   void post(int posting, amount debit);
   void put_taken(int line, const std::string& now);
   bool write();

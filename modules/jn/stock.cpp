@@ -318,7 +318,7 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
       if (!move_line(f, line, static_cast<int>(postings.number(line)), e, moved)) return false;
   }
   moved.taken.put_into(f.record.get(), jn::text::taken);
-  moved.beside_costs.lose(f.notes.database);
+  moved.beside_costs.lose(f.notes);
   if (!settle_stock(f, e, tj::kind::entry, jn::text::taken, jn::text::settled)) return false;
   tell_costs(f, moved.costs);
   return followers.follow();

@@ -285,7 +285,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
       goods.move(line);
   }
   goods.taken.put_into(e.f.record.get(), nv::text::taken);
-  e.beside_costs.lose(e.m.database);
+  e.beside_costs.lose(e.m);
   return sum;
 }
 
