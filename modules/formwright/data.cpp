@@ -218,7 +218,8 @@ static void propose_looks(int prompt, int line, const std::string& text) {
 
 static int end_of_item(int at, const std::string& shape) {
   constexpr int gap = 2;
-  return at + (shape == "~" ? room_of_a_text : printed_length(as_markup(shape))) + gap;
+  const int room = shape.ends_with('~') ? room_of_a_text - 1 : 0;  // "Order ~"
+  return at + printed_length(as_markup(shape)) + room + gap;
 }
 
 // Behind the columns that stand there already.

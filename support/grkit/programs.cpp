@@ -1,5 +1,6 @@
 // What print and report programs call of this library: functions of plain numbers and texts, without
 // messages. `of` is the address of a lot or variety.
+#include <cmath>
 #include <utility>
 #include "packages.h"
 #include "prices.h"
@@ -56,6 +57,14 @@ double conv_uom(double quantity, const std::string& from, const std::string& to,
   const quiet_units quiet;
   return noted(to_uomf(&quantity, {"U", from}, {"U", to}, of), &quantity);
 }
+// Lines of one variety add up when all are counted as its stock is: 2 bags of 50 pounds are 100.
+amount in_variety_unit(double quantity, const std::string& unit, const std::string& package,
+                       std::uint64_t variety, std::uint64_t lot) {
+  const quiet_units quiet;
+  const seed_goods goods(lot ? lot : variety), counts_in(variety);
+  to_uomf(&quantity, {unit, package}, {counts_in.unit(), own_package(counts_in)}, goods);
+  return std::llround(quantity * quantity_one);
+}
 int GetConvertError() { return std::exchange(failed, false); }
 
 double packages_in(double quantity, const std::string& unit, const std::string& package, std::uint64_t of) {
@@ -94,6 +103,7 @@ std::uint16_t crop_year_of(std::uint16_t day) { return date_crop_year(day); }
     zex_bind("to_pounds", to_pounds),
     zex_bind("from_pounds", from_pounds),
     zex_bind("conv_uom", conv_uom),
+    zex_bind("in_variety_unit", in_variety_unit),
     zex_bind("GetConvertError", GetConvertError),
     zex_bind("uomtoa", uomtoa),
     zex_bind("uom_name", uom_name),
@@ -104,5 +114,4 @@ std::uint16_t crop_year_of(std::uint16_t day) { return date_crop_year(day); }
     zex_bind("GetOpenSalesOrderBalance", open_orders),
     zex_bind("date_crop_year", crop_year_of),
 };
-
 }

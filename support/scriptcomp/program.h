@@ -54,6 +54,7 @@ struct sort_entry {
 struct temporary_index {
   std::vector<int> segments;  // key_type
   std::vector<sort_entry> entries;
+  std::map<std::pair<int, mlDMA>, int> places;  // of records whose lines are sorted: the first one met is 1
   std::size_t bytes = 0;
   bool sorted = true;
 };

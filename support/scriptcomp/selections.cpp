@@ -90,22 +90,29 @@ static std::string first_segment_of(const temporary_index& t, const zex_value& v
   return key;
 }
 
+// Lines that are sorted alike stay with their document, and the documents in the order that they had.
+static std::int64_t place_of_record(zex_program& p, mlDMA address) {
+  auto& places = p.sorted.places;
+  return places.try_emplace({p.database, address}, static_cast<int>(places.size()) + 1).first->second;
+}
+
 static void add_entry(zex_program& p, const node& n) {
   constexpr std::size_t most_bytes = 1 << 29;
   temporary_index& t = p.sorted;
   sort_entry entry{{}, 0, 1, static_cast<std::uint16_t>(p.database)};
   const std::size_t address_at = (n.parts.size() - 2) / 2;
+  entry.address = whole_of(p, n.parts[2 * address_at]);
   for (std::size_t k = 0; k < address_at; ++k) {
     const zex_value v = value_of(p, n.parts[2 * k]);
     const int type = k < t.segments.size()          ? t.segments[k]
                      : v.kind == zex_value::is_text ? key_type::text
                                                     : key_type::float64;
+    if (type == key_type::sub_number) add_segment(entry.key, type, place_of_record(p, entry.address));
     add_segment(entry.key, type, v);
     if (type == key_type::sub_number)
       entry.subfield = static_cast<std::uint16_t>(std::max<std::int64_t>(v.as_whole(), 1));
     if (type == key_type::database) entry.database = static_cast<std::uint16_t>(v.as_whole());
   }
-  entry.address = whole_of(p, n.parts[2 * address_at]);
   if ((t.bytes += sizeof entry + entry.key.size()) > most_bytes) return halt(p, "there is too much to sort");
   t.entries.push_back(std::move(entry));
   t.sorted = false;

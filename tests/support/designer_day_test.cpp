@@ -476,6 +476,46 @@ press Shift+F10
   EXPECT_EQ(words_in_report(company), "Unit cost On hand\nvalue\n107.5000 2,150.00\n");
 }
 
+// 50 pounds on the second line of an invoice, and two bags on the first one of the next.
+TEST(designer_day, seed_that_is_sold_in_bags_and_pounds_adds_up) {
+  const sample_company company("seed");
+  ASSERT_EQ(company.play(std::string(R"(open NV
+pass this season
+pass Prebuy
+enter OTTO
+go QO:1
+enter 100 | CLV12.C3 | 50 | ALF301.A27
+press F10
+expect NA empty
+enter OTTO
+go QO:1
+enter 2 | ALF301.A27
+go UM:1
+enter U
+press F10
+expect NA empty
+press F9
+open RG REPORT
+enter Seed sold | sold
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter SHIPPED OF NV
+go BDATA:2
+enter QUANTITY OF NV | SOLD
+click Subtotals
+go SBREAK:1
+enter NUMBER OF INVENTORY
+go SDATA:1
+enter SOLD
+press Shift+F10
+)") + to_file),
+            "");
+  const std::string report = words_in_report(company);
+  EXPECT_TRUE(report.starts_with("Shipped Quantity\n50.00 50.0000\n2.00 100.0000\n150.0000\n")) << report;
+}
+
 TEST(designer_day, quotations_are_no_orders) {
   const sample_company company;
   ASSERT_EQ(company.play(
