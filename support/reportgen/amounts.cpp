@@ -50,6 +50,9 @@ static bool is_scale(const std::string& factor) {
   return number >= 100 || (number > 0 && number <= 0.01);
 }
 
+// Discounts, tests of seed, tax rates: the masks that their columns have. Amounts are wider.
+static bool is_percentage(const std::string& shape) { return shape == "##,###^##" || shape == "##^###"; }
+
 bool compares(const std::string& text) {
   int depth = 0;
   for (std::size_t n = 0; n < text.size(); ++n) {
@@ -78,6 +81,7 @@ struct reckoned {
   bool multiplies = false;
   int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
   bool has_own_scale = false;             // see is_scale
+  bool has_percentage = false;            // AMOUNT * DISCOUNT / 100: that is no scale
   std::vector<std::pair<std::size_t, std::string>> missing = {};  // factors that make the terms of sums alike
 
   char next() {
@@ -98,6 +102,7 @@ struct reckoned {
     const bool is_day = shape.starts_with("' /");
     days += is_day;
     days_left += is_day * sign;
+    has_percentage |= is_percentage(shape);
     return !is_day && shape.find('#') == std::string::npos ? -1 : decimals_of(shape);
   }
 };
@@ -178,12 +183,14 @@ int reckoned::column(int n) {
 int reckoned::product() {
   next();
   const std::size_t begin = at;
+  const bool percentage_before = std::exchange(has_percentage, false);
   bool has_scale = false;
   const auto take_factor = [&] {
     next();
     const std::size_t from = at;
     const int decimals = factor();
-    has_scale |= is_scale(trimmed(text.substr(from, at - from)));
+    const std::string told = trimmed(text.substr(from, at - from));
+    has_scale |= is_scale(told) && !(has_percentage && told == "100");
     return decimals;
   };
   int decimals = take_factor();
@@ -196,6 +203,7 @@ int reckoned::product() {
     is_known = other >= 0;
     decimals += sign * other;
   }
+  has_percentage |= percentage_before;
   if (is_known && decimals >= 0) return decimals;
   if (!is_known || has_own_scale) return -1;
   constexpr int cents = 2;  // what the stock is worth, by its quantity

@@ -516,6 +516,44 @@ press Shift+F10
   EXPECT_TRUE(report.starts_with("Shipped Quantity\n50.00 50.0000\n2.00 100.0000\n150.0000\n")) << report;
 }
 
+// Half of it came back, and was taken off the invoice.
+TEST(designer_day, open_invoices_come_to_what_the_customer_owes) {
+  const sample_company company("seed");
+  ASSERT_EQ(company.play(std::string(R"(pass this season
+pass Prebuy
+pass Document is paid | Y
+open NV
+enter RUSK
+go QO:1
+enter 100 | ALF301.A26
+press F10
+expect NA empty
+press F9
+open ARMEMO
+enter RUSK
+go QO:1
+enter -50 | ALF301.A26
+click Details
+go TO
+enter 1001
+press F10
+expect NA empty
+press F9
+open RG REPORT
+enter Open invoices | open
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter TOTAL OF NV
+go BDATA:2
+enter OWED OF NV
+press Shift+F10
+)") + to_file),
+            "");
+  EXPECT_EQ(words_in_report(company), "Total Owed\n345.00 172.50\n-172.50 0.00\n");
+}
+
 TEST(designer_day, quotations_are_no_orders) {
   const sample_company company;
   ASSERT_EQ(company.play(

@@ -972,6 +972,22 @@ TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
   }
 }
 
+// 5.5 percent of 7.01, in two decimals or as many as there are.
+TEST_F(designer, percent_of_an_amount_is_that_also_beside_other_amounts) {
+  edit(mlfirst(db, dadfil(db, nv::table)),
+       [](record_buffer* r) { put_fixed_int(r, nv::fixed::tax_rate, 5500); });
+  constexpr std::tuple<const char*, const char*, const char*> columns[] = {
+      {"TOTAL OF NV * TAX RATE OF NV / 100", "#,###^##", "0.39"},
+      {"TOTAL OF NV + TOTAL OF NV * TAX RATE OF NV / 100", "#,###^#####", "7.39555"},
+      {"TOTAL OF NV * (1 - TAX RATE OF NV / 100)", "#,###^##", "6.62"},
+      {"TOTAL OF NV * (100.000 - TAX RATE OF NV) / 100 - 1.00", "#,###^##", "5.62"}};
+  for (const auto& [told, shape, taxed] : columns) {
+    report_definition d;
+    add_column(d, 1, told, shape);
+    EXPECT_TRUE(printed(d).ends_with(" " + std::string(taxed) + "\n")) << told << "\n" << printed(d);
+  }
+}
+
 // An invoice of 125.50 has lines of 100.00 and 25.50: what it comes to counts once, not for each line.
 TEST_F(designer, a_difference_of_a_total_and_its_lines_adds_up) {
   report_definition d;
