@@ -187,15 +187,6 @@ bool credited_is_his(nv_block& m) {
          comes_back_once(m) && may_credit(m);
 }
 
-// Whoever corrects an invoice may have its credit memos to correct, too.
-bool memos_still_fit(const nv_block& m) {
-  const std::string unsold = came_back_unsold(m);
-  const std::string question = unsold + " came back with a credit memo.\xFE" +
-                               "The invoice doesn't sell so many at that price now - file anyway";
-  return unsold.empty() || ask_yes_no(message::caution, question.c_str()) ||
-         refuse_filing(nullptr, m.at.ordered);
-}
-
 // Others may have sold some since the lines were typed.
 bool goods_are_there(nv_block& m) {
   const int lacking = keep_to_stock(m);

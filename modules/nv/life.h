@@ -83,9 +83,7 @@ using costs_of_sold = std::map<sold_goods, cost_of_sold>;
 costs_of_sold costs_left(const nv_block&, const record_buffer* sale);
 
 bool may_credit(const nv_block&);
-// What memos have given back was sold with their invoice, at that price. Of one that is corrected: what isn't
-// any more, "3 SHOVEL at 25.00".
-std::string came_back_unsold(const nv_block&);
+bool memos_still_fit(const nv_block&);
 void give_back_at_home(const filing&);
 
 // The jobs and departments that an invoice was charged to: goods go back to those of the line that has sold

@@ -396,35 +396,32 @@ bool may_credit(const nv_block& m) {
   return !sale || may_credit(m, sale.get(), figures, m.at.total.number());
 }
 
-// So many of an item, by what each was charged at, in cents.
-using sold_at_price = std::map<std::pair<mlDMA, amount>, amount>;
-
-static void add_sold(sold_at_price& all, mlDMA item, amount quantity, amount charged) {
-  if (item && quantity) all[{item, rounded_product(charged, quantity_one, quantity)}] += quantity;
-}
-
-static void add_sold(sold_at_price& all, const stored_sale& s) {
+static std::vector<charged_goods> goods_on(const stored_sale& s) {
+  std::vector<charged_goods> goods;
   for (int line = s.lines(); line; --line)
-    add_sold(all, occ_value(s.record, nv::value::item, line), s.quantity(line), s.charged(line));
+    goods.push_back({get::number_of(T_ITEM, occ_value(s.record, nv::value::item, line)), s.quantity(line),
+                     s.charged(line)});
+  return goods;
 }
 
-std::string came_back_unsold(const nv_block& m) {
-  const record_buffer* filed = m.doc_address && !is_memo(m.working_record) ? m.working_record : nullptr;
-  const bool foreign = in_its_currency(filed, figures);
-  sold_at_price came_back, before, now;
-  for (const record_ptr& memo : other_memos(m, filed)) add_sold(came_back, {memo.get(), foreign});
-  if (came_back.empty()) return "";
-  add_sold(before, {filed, foreign});
-  for (int line = last_line(m); line; --line) {
-    const amount charged = m.at.line_amount.number(line);
-    add_sold(now, m.at.item.link(line), m.at.shipped.quantity(line, quantity_one),
-             foreign ? charged : in_home_currency(m, charged));
-  }
-  for (const auto& [goods, back] : came_back)
-    if (now[goods] < std::min(back, before[goods]))
-      return quantity_text(back) + ' ' + get::number_of(T_ITEM, goods.first) + " at " +
-             get::trimmed(get::pictured("###,###^##", goods.second));
-  return "";
+bool memos_still_fit(const nv_block& m) {
+  const bool foreign = in_its_currency(m.working_record, figures);
+  const auto on_screen = [&] {
+    std::vector<charged_goods> goods;
+    for (int line = last_line(m); line; --line) {
+      const amount charged = m.at.line_amount.number(line);
+      goods.push_back({get::number_of(T_ITEM, m.at.item.link(line)),
+                       m.at.shipped.quantity(line, quantity_one),
+                       foreign ? charged : in_home_currency(m, charged)});
+    }
+    return goods;
+  };
+  return memos_still_fit(
+      m,
+      [&](const record_buffer* r) {
+        return r ? goods_on({r, foreign}) : on_screen();
+      },
+      m.at.ordered);
 }
 
 void give_back_at_home(const filing& f) {

@@ -613,6 +613,46 @@ bool may_credit(const seed_sale_block& m) {
   return !sale || may_credit(m, sale.get(), seed_figures, -m.at.total.number());
 }
 
+// In the lot's unit, less its discount. A mix is charged instead of its components.
+static charged_goods charged_for(mlDMA variety, mlDMA lot, double quantity, const seed_unit& unit,
+                                 amount worth, amount discount) {
+  const double in_lots_unit = in_own_unit(seed_goods(lot ? lot : variety), quantity, unit);
+  return {get::number_of(T_ITEM, variety) + (lot ? '.' + get::number_of(T_LOT, lot) : ""),
+          std::llround(in_lots_unit * quantity_one), worth - discount_on(worth, discount)};
+}
+
+static std::vector<charged_goods> goods_on(const filed_sale& sale) {
+  const record_buffer* const r = sale.record;
+  std::vector<charged_goods> goods;
+  for (int line = occ_count_values(r, value::variety); line; --line)
+    goods.push_back(
+        charged_for(occ_value(r, value::variety, line), occ_value(r, value::lot, line),
+                    sale.sign * num_text_to_double(occ_text(r, text::shipped, line)),
+                    {text_in(r, text::unit, line), SeparateHowpak(text_in(r, text::package, line)).package},
+                    sale.charged(line), number_in(r, text::discount, line)));
+  return goods;
+}
+
+bool memos_still_fit(const seed_sale_block& m) {
+  const bool foreign = in_its_currency(m.working_record, seed_figures);
+  const auto on_screen = [&] {
+    std::vector<charged_goods> goods;
+    for (int line = last_line(m); line; --line) {
+      const amount worth = m.at.amount.number(line);
+      goods.push_back(charged_for(m.at.item.link(line), m.at.lot().link(line),
+                                  bulk_quantity(m, goods_of(m, line), line), unit_of(m, line),
+                                  foreign ? worth : in_home_currency(m, worth), m.at.discount.number(line)));
+    }
+    return goods;
+  };
+  return memos_still_fit(
+      m,
+      [&](const record_buffer* r) {
+        return r ? goods_on({r, seed_figures, foreign}) : on_screen();
+      },
+      m.at.shipped);
+}
+
 namespace {
 
 // Of an item, until all has come back.

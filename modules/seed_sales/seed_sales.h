@@ -342,6 +342,7 @@ std::optional<std::string> tax_mark_before(const seed_sale_block&, int line);
 amount taxed_otherwise(const seed_sale_block&, int line);
 void take_vat_back(const seed_sale_block&, int line);  // but for one that was typed
 std::optional<amount> tax_rate_before(const seed_sale_block&);
+bool memos_still_fit(const seed_sale_block&);
 bool may_credit(const seed_sale_block&);  // false: it's more than was charged, and the clerk has seen that
 // Of a memo in a foreign currency, to the cent. `with_vat`: as the customer is told.
 void give_back_at_home(const filing&, bool takes_discounts, amount with_vat);

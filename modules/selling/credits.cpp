@@ -188,6 +188,34 @@ bool may_credit(const document_block& b, const record_buffer* sale, const filed_
          refuse_filing(nullptr);
 }
 
+// So many of each, by what one was charged at, in cents.
+using sold_at_price = std::map<std::pair<std::string, amount>, amount>;
+
+static void add_sold(sold_at_price& all, const std::vector<charged_goods>& lines) {
+  for (const charged_goods& line : lines)
+    if (!line.name.empty() && line.quantity)
+      all[{line.name, rounded_product(line.charged, quantity_one, line.quantity)}] += line.quantity;
+}
+
+bool memos_still_fit(const document_block& b, const goods_reader& goods_on, field quantity) {
+  constexpr amount rounding = quantity_one / 1000;  // of another unit
+  const record_buffer* const filed = b.doc_address && !is_memo(b.working_record) ? b.working_record : nullptr;
+  sold_at_price came_back, before, now;
+  for (const record_ptr& memo : other_memos(b, filed)) add_sold(came_back, goods_on(memo.get()));
+  if (came_back.empty()) return true;
+  add_sold(before, goods_on(filed));
+  add_sold(now, goods_on(nullptr));
+  for (const auto& [goods, back] : came_back) {
+    if (now[goods] + rounding >= std::min(back, before[goods])) continue;
+    const std::string question = quantity_text(back) + ' ' + goods.first + " at " +
+                                 get::trimmed(get::pictured("###,###^##", goods.second)) +
+                                 " came back with a credit memo.\xFE" +
+                                 "The invoice doesn't sell so many at that price now - file anyway";
+    return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, quantity);
+  }
+  return true;
+}
+
 bool credited_is_on_file(const document_block& b, field credited) {
   if (!credited.link())
     return credited.empty() || refuse_filing("Which invoice of the customer is credited?", credited);

@@ -301,6 +301,22 @@ TEST_F(seed_seller, credits_what_comes_back) {
   EXPECT_EQ(company.check(), "");
 }
 
+// One bag of 50 pounds has come back, of 100 pounds at 3.50. Whoever makes that 40 pounds, or 3.00, has the
+// memo to correct.
+TEST_F(seed_seller, an_invoice_that_sells_less_than_came_back_is_told) {
+  const std::string recall = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
+                    told = "press F10\nmessage 50 ALF301.A26 at 3.50 came back\nanswer ";
+  EXPECT_EQ(play("pass has been paid | Y\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\ngo "
+                 "UP:1\nenter 3.50\n" +
+                 filed +
+                 "press F9\nopen ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo "
+                 "QO:1\nenter -1 | ALF301.A26\ngo UM:1\nenter U\nexpect GT = -175.00\n" +
+                 filed + "press F9\n" + recall + "go QO:1\nenter 60\n" + filed + recall +
+                 "go QO:1\nenter 40\n" + told + "N\nexpect QO:1 = 40\ngo QO:1\nenter 60\ngo UP:1\nenter " +
+                 "3.00\n" + told + "Y\nexpect NA empty\n"),
+            "");
+}
+
 TEST_F(seed_seller, credits_the_department_that_has_sold) {
   const auto sold = [](const char* department) {
     return std::string("enter RUSK\nclick Details\ngo DP\nenter ") + department +
@@ -410,12 +426,14 @@ TEST_F(seed_seller_with_forms, tells_customers_what_the_seed_is) {
 // 333 pounds by pure live seed less 3.33 %, and value added tax on the corn; then two bags come back.
 TEST_F(seed_seller_with_forms, tells_customers_what_they_owe_in_their_currency) {
   print_after_filing("");
-  EXPECT_EQ(play("pass Calculate a discount | N\nopen NV\ngo FX\nenter CAD\ngo NA\nenter OTTO\ngo QO:1\n"
-                 "enter 13 | CRN4210.4210-F | 333 | ALF301.A26\nclick Fees\ngo DS:2\nenter 3.33\ngo VX:1\nenter Y\n"
-                 "go VR:1\nenter 8.25\nclick Seed\ngo PL:2\nexpect GT = 6,327.54\npress F10\nexpect NA empty\npress F9\n"
-                 "open ARMEMO\ngo FX\nenter CAD\ngo NA\nenter OTTO\ngo QO:1\nenter -3 | CRN4210.4210-F\npress F10\n"
-                 "expect NA empty\npress F9\nopen PRT115\nenter 1001 | 1002\npress F3 F9\nexpect menu"),
-            "");
+  EXPECT_EQ(
+      play("pass Calculate a discount | N\nopen NV\ngo FX\nenter CAD\ngo NA\nenter OTTO\ngo QO:1\n"
+           "enter 13 | CRN4210.4210-F | 333 | ALF301.A26\nclick Fees\ngo DS:2\nenter 3.33\ngo VX:1\nenter Y\n"
+           "go VR:1\nenter 8.25\nclick Seed\ngo PL:2\nexpect GT = 6,327.54\npress F10\nexpect NA "
+           "empty\npress F9\n"
+           "open ARMEMO\ngo FX\nenter CAD\ngo NA\nenter OTTO\ngo QO:1\nenter -3 | CRN4210.4210-F\npress F10\n"
+           "expect NA empty\npress F9\nopen PRT115\nenter 1001 | 1002\npress F3 F9\nexpect menu"),
+      "");
   expect_printed({"308.1249 308.1249 Lb 5.0146 1,545.12", "Discounts -51.45", "Subtotal 5,671.00",
                   "Total CAD 6,327.54", "Total credit CAD 1,017.02"});
 }
