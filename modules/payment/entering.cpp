@@ -133,7 +133,7 @@ bool is_amount_typed(const payment_block& b, int line) {
          (invoice && b.at.amount.number(line) != invoice_on_screen(b, invoice, line).balance());
 }
 
-// What its terms give whoever pays all of it in time.
+// What its terms give whoever pays all of it in time. What comes back to him is less in parts, too.
 void offer_discount(const payment_block& b, const owed_invoice& invoice, int line) {
   const amount discount = invoice.discount_on(b.at.date.day());
   if (discount && !is_driven() && b.at.discount.empty(line) &&
@@ -145,6 +145,7 @@ void take_offer_back(const payment_block& b, int line) {
   const payment_fields& at = b.at;
   if (!at.invoice.link(line) || at.discount.empty(line) || at.discount.is_current()) return;
   const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
+  if (invoice.is_overpaid()) return;
   const amount offered = invoice.discount_on(at.date.day()), open = invoice.balance();
   const bool pays_all = at.net.is_current()
                             ? at.net.number(line) >= open - rounded_product(open, offered, whole)
@@ -170,7 +171,7 @@ void pay_invoice(payment_block& b, const owed_invoice& invoice, bool stays, int 
   const bool is_net_told = stays && (is_typed(at.net, line) || !is_typed(at.amount, line));
   if (!is_typed(at.discount, line)) at.discount.clear(line);
   if (!stays) at.amount.put_amount(open, line);
-  if (at.amount.number(line) == open) offer_discount(b, invoice, line);
+  if (at.amount.number(line) == open || invoice.is_overpaid()) offer_discount(b, invoice, line);
   if (is_net_told)
     follow_net(b, line);
   else

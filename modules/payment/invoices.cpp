@@ -71,23 +71,32 @@ amount owed_invoice::total() const {
   return posted(*this, kind.invoices.owed) + posted(*this, kind.invoices.paid_at_once);
 }
 
-// By all lines of a payment that stands.
-static amount paid_by(const record_buffer* payment, mlDMA invoice) {
-  if (!payment || fixed_int(payment, cr::fixed::flags) & cr::flags::voided) return 0;
-  amount paid = 0;
+// Those lines of a payment that stands.
+template <class Use>
+static void for_each_line_that_pays(mlDMA invoice, const record_buffer* payment, const Use& use) {
+  if (!payment || fixed_int(payment, cr::fixed::flags) & cr::flags::voided) return;
   for (int n = occ_count_values(payment, cr::value::paid); n; --n)
-    if (occ_value(payment, cr::value::paid, n) == invoice) paid += number_in(payment, cr::text::applied, n);
+    if (occ_value(payment, cr::value::paid, n) == invoice) use(number_in(payment, cr::text::applied, n), n);
+}
+
+static amount paid_by(const record_buffer* payment, mlDMA invoice) {
+  amount paid = 0;
+  for_each_line_that_pays(invoice, payment, [&](amount part, int) { paid += part; });
   return paid;
+}
+
+static record_ptr read_payment(const owed_invoice& i, int n) {
+  const table_slot payments = i.kind.source == tj::kind::receipt ? T_CR : T_CD;
+  return read_of(i.record->database, payments, occ_value(i.record.get(), i.kind.invoices.payments, n));
 }
 
 // What came with a voided invoice itself, or by memos, went back with it. The payments still stand.
 amount owed_invoice::paid() const {
   if (!is_voided(*this)) return fixed_int(record.get(), kind.invoices.paid);
-  const table_slot payments = kind.source == tj::kind::receipt ? T_CR : T_CD;
   amount sum = 0;
   for (int n = occ_count_values(record.get(), kind.invoices.payments); n; --n) {
     const mlDMA address = occ_value(record.get(), kind.invoices.payments, n);
-    const record_ptr stored = read_of(record->database, payments, address);
+    const record_ptr stored = read_payment(*this, n);
     const bool is_filed_now = being_filed && head_of(being_filed)->address == address;
     sum += paid_by(is_filed_now ? being_filed : stored.get(), head_of(record.get())->address);
   }
@@ -122,7 +131,29 @@ composite_account owed_invoice::account(const composite_account& otherwise) cons
   return a;
 }
 
+bool owed_invoice::is_overpaid() const {
+  const amount open = balance();
+  return open && (open < 0) != (total() < 0);
+}
+
+// Per cent, over all that has been paid for it. What was given back since is no payment.
+static amount discount_taken(const owed_invoice& i) {
+  const bool gives_back = i.balance() < 0;
+  amount paid = 0, weighed = 0;
+  for (int n = occ_count_values(i.record.get(), i.kind.invoices.payments); n; --n) {
+    const record_ptr payment = read_payment(i, n);
+    for_each_line_that_pays(head_of(i.record.get())->address, payment.get(), [&](amount part, int line) {
+      if ((part < 0) == gives_back) return;
+      paid += part;
+      weighed += part * number_in(payment.get(), cr::text::discount, line);
+    });
+  }
+  return paid ? rounded_product(weighed, 1, paid) : 0;
+}
+
+// What he has paid too much comes back less the discount that he took, whenever that is.
 amount owed_invoice::discount_on(std::uint16_t day) const {
+  if (is_overpaid()) return discount_taken(*this);
   const terms_block terms = terms_of(*this);
   const bool in_time = day && day <= fixed_int(journal.get(), tj::fixed::date) + terms.discount_days;
   constexpr int of_a_percent = 100;  // terms have two decimals more
@@ -314,8 +345,7 @@ mlDMA pick_unpaid(const payment_block& b) {
     const owed_invoice invoice = invoice_on_screen(b, address);
     const amount open = invoice.balance();
     // Of one that was lowered or voided after it was paid, the rest is his to take.
-    const bool overpaid = (open < 0) != (invoice.total() < 0);
-    if (has & tj::flags::paid && !overpaid && !is_memo(invoice)) return;
+    if (has & tj::flags::paid && !invoice.is_overpaid() && !is_memo(invoice)) return;
     if (!invoice.why_not(b.at.name.link(), open).empty()) return;
     const std::int64_t day = fixed_int(journal.get(), tj::fixed::date);
     unpaid.push_back(

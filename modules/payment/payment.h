@@ -76,6 +76,7 @@ struct owed_invoice {
   mlDMA partner() const;
   composite_account account(const composite_account& otherwise) const;  // from which it is owed, if any
   bool is_credited() const;                     // a memo that is taken off another invoice
+  bool is_overpaid() const;                     // the rest is his to take
   amount discount_on(std::uint16_t day) const;  // per cent, 2 decimals: what its terms give who pays by then
   std::string why_not(mlDMA payee, amount paid) const;  // "": he can pay so much of it
 

@@ -665,6 +665,21 @@ TEST_F(payment, of_an_invoice_that_is_voided_or_deleted_is_the_customers_credit)
   EXPECT_EQ(customers(), (figures{{"BAKER", -53'50}}));
 }
 
+// He has paid 245.00 of 250.00 in time, and all of the other 250.00.
+TEST_F(payment, that_comes_back_is_less_the_discount_that_was_taken) {
+  const std::string sells = "enter MILLER | | 10 | SHOVEL\ngo UP:1\nenter 25.00\n" + filed;
+  const std::string asks = "open CR\nenter MILLER\ngo NV:1\n";
+  EXPECT_EQ(company.play("today 03012026\npass Document is paid | Y\nopen NV\n" + sells + sells + asks +
+                         "enter 1003\nexpect GT = 245.00\ngo NV:2\nenter 1004\ngo DI:2\nenter 0\n" +
+                         "expect GT = 495.00\n" + filed + "open NV\n" + recall("1003") + undone("V") +
+                         recall("1004") + "go QO:1\nenter 8\n" + filed + asks +
+                         "enter 1004\nexpect GT = -50.00\ntoday 05012026\npress F6\n" + asks +
+                         "enter 1003\nexpect GT = -245.00\ngo AM:1\nenter -100.00\nexpect GT = -98.00\n" +
+                         filed + asks + "enter 1003\nexpect GT = -147.00\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["4900"], 0);
+}
+
 // The drawer gets what was open then, also when the invoice is filed again.
 TEST_F(payment, stays_on_its_account_when_the_rest_of_its_invoice_is_paid_in_cash) {
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\n" + filed + "open NV\n" + recall("1001") +
