@@ -17,6 +17,7 @@ bool go_on_with_open_ticket(wg_block& b, mlDMA name) {
   const mlDMA open = open_ticket(b.database, name);
   if (!open || open == b.doc_address) return false;
   if (!show_found(b, open)) return false;
+  b.went_on_with = open;
   const int line = last_line(b) + 1;
   document_edited(b);
   if (!b.stored_loaded) return true;
@@ -105,6 +106,19 @@ void hand_over_lines(wg_block& b, mlDMA name) {
   put_totals(b);
 }
 
+// Whoever picks a wrong name gets that one's open ticket, whose hours aren't the right one's.
+void leave_open_ticket(wg_block& b, mlDMA right_one) {
+  if (!b.doc_address || b.went_on_with != b.doc_address) return;
+  b.went_on_with = 0;
+  const mlDMA wrong_one = occ_value(b.working_record, timeticket::value::employee, 1);
+  const std::string whose = text_in(read_of(b.database, T_NAME, wrong_one).get(), name::text::name);
+  const std::string question = "These are the hours of " + whose + ". Were they filed under a wrong name";
+  if (ask_yes_no(message::caution, question.c_str())) return;
+  const std::string typed = b.at.employee.text();
+  clear_document(b);
+  b.at.employee.put_linked(typed, right_one);
+}
+
 void take_employee(wg_block& b, mlDMA name_address) {
   const bool own_only = get::global.option_flags & option_bit::own_employees_only;
   const record_ptr name = read_of(b.database, T_NAME, name_address);
@@ -115,6 +129,7 @@ void take_employee(wg_block& b, mlDMA name_address) {
   if (is_paid(b) && !is_same)
     return refuse_employee(b, "This time ticket is paid: it stays that of its employee.");
   if (!is_same && go_on_with_open_ticket(b, name_address)) return;
+  if (!is_same) leave_open_ticket(b, name_address);
   b.at.address.put(address_line(name.get()));
   hand_over_lines(b, name_address);
   if (moves_on()) b.at.first_day.go();

@@ -141,7 +141,7 @@ void blanked(document_block& base) {
   wg_block& b = ticket_of(base);
   b.account_refused = {};
   b.name_refused = false;
-  b.paid_as = 0;
+  b.paid_as = b.went_on_with = 0;
   b.typed_rate = 0;
   for (char* day : {b.first_text, b.last_text})
     if (!*day) text_copy_max(day, b.today_text, sizeof b.first_text - 1);

@@ -55,6 +55,7 @@ struct wg_block : document_block {
   bool name_refused;
   bool came_by_itself;  // just now: the account of "+J100", or a rate in the place of one that was emptied
   mlDMA paid_as;            // whose rates the lines have: a name
+  mlDMA went_on_with;       // the open ticket that picking its employee has brought
   amount typed_rate;        // of a regular hour, for the lines behind it; 0: the employee's own
   pay_rules rules;
   labour_accounts accounts;

@@ -543,6 +543,18 @@ expect TH = 17.00
       "");
 }
 
+// Omar's name was picked by mistake, and has brought the hours that he has so far.
+TEST_F(time_ticket, leaves_its_hours_to_its_employee_when_he_was_picked_by_mistake) {
+  const std::string omars = "enter OMAR\nexpect UN:1 = 8.00\n";
+  ASSERT_EQ(company.play(new_ticket + "enter OMAR | 06012026 | 06142026\nenter 06012026 | 6010 | | | 8\n" +
+                         kept + omars + "go NM\npress Home Delete x9\nenter GUS\n" +
+                         told("These are the hours of Omar Haddad", "N") +
+                         "expect NM = GUS\nexpect at SD\nexpect UN:1 empty\n" +
+                         "go DT:1\nenter 06022026 | 6010 | | | 5\nexpect TW = 90.00\n" + kept + omars),
+            "");
+  EXPECT_EQ(all(T_TICKET).size(), 2u);
+}
+
 TEST_F(time_ticket, offers_the_overtime_of_a_time_that_is_corrected_last) {
   EXPECT_EQ(company.play(new_ticket +
                          "enter MARCO | 06012026 | 06142026\nenter 06012026 | | 8:00 | 3:00p\n"
