@@ -81,7 +81,7 @@ struct reckoned {
   bool multiplies = false;
   int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
   bool has_own_scale = false;             // see is_scale
-  bool has_percentage = false;            // AMOUNT * DISCOUNT / 100: that is no scale
+  bool has_percentage = false;            // AMOUNT * DISCOUNT / 100, as AMOUNT * 6 / 100, has no scale
   std::vector<std::pair<std::size_t, std::string>> missing = {};  // factors that make the terms of sums alike
 
   char next() {
@@ -184,13 +184,15 @@ int reckoned::product() {
   next();
   const std::size_t begin = at;
   const bool percentage_before = std::exchange(has_percentage, false);
-  bool has_scale = false;
+  bool has_scale = false, has_number = false;
   const auto take_factor = [&] {
     next();
     const std::size_t from = at;
     const int decimals = factor();
     const std::string told = trimmed(text.substr(from, at - from));
-    has_scale |= is_scale(told) && !(has_percentage && told == "100");
+    const bool takes_percent = told == "100" && (has_percentage || has_number);
+    has_scale |= is_scale(told) && !takes_percent;
+    has_number |= text_is_number(told.c_str()) && !is_scale(told);
     return decimals;
   };
   int decimals = take_factor();

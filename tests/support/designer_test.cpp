@@ -980,6 +980,7 @@ TEST_F(designer, percent_of_an_amount_is_that_also_beside_other_amounts) {
       {"TOTAL OF NV * TAX RATE OF NV / 100", "#,###^##", "0.39"},
       {"TOTAL OF NV + TOTAL OF NV * TAX RATE OF NV / 100", "#,###^#####", "7.39555"},
       {"TOTAL OF NV * (1 - TAX RATE OF NV / 100)", "#,###^##", "6.62"},
+      {"TOTAL OF NV * 6 / 100 + UNIT PRICE OF NV * 2", "#,###^####", "0.4206"},
       {"TOTAL OF NV * (100.000 - TAX RATE OF NV) / 100 - 1.00", "#,###^##", "5.62"}};
   for (const auto& [told, shape, taxed] : columns) {
     report_definition d;
