@@ -87,15 +87,14 @@ std::optional<column> find_column(int database, const std::string& table, const 
   if (table == "SYSTEM") return settings_column(name);
   const record_ptr definition = find_table(database, table);
   if (!definition) return {};
+  if (table == "NV")
+    if (const auto told = find_invoice_column(joined_by_underscores(name))) return told;
   if (const int field = find_line(definition.get(), dd::text::fields, name)) {
     const zex_type type = type_of(num_text_to_short(occ_text(definition.get(), dd::text::types, field)));
     return column{type == zex_type::link ? column::value : column::text, field, 0, type};
   }
   if (const auto further = further_column(definition.get(), name)) return further;
-  if (table != "NV") return find_total_column(table, name);
-  std::string derived = name;
-  std::replace(derived.begin(), derived.end(), ' ', '_');
-  return find_invoice_column(derived);
+  return find_total_column(table, name);
 }
 
 // The launch screen of generated reports gets its prompts when it opens, behind those that it always has.

@@ -45,11 +45,13 @@ static zex_value cash(zex_program& p, const record_buffer* r, int) {
 static zex_value total(zex_program& p, const record_buffer* r, int) {
   return sum(charged(p, r, 1), cash(p, r, 1));
 }
-// What a credit memo has taken off its invoice is paid there.
-static zex_value owed(zex_program& p, const record_buffer* r, int) {
+// What a credit memo has taken off its invoice is paid there, and it is used up.
+static zex_value paid(zex_program& p, const record_buffer* r, int) {
   const bool is_memo = fixed_int(r, nv::fixed::flags) & (nv::flags::credit_memo | nv::flags::debit_memo);
-  if (is_memo && occ_value(r, nv::value::credited, 1)) return 0;
-  return sum(total(p, r, 1), -fixed_int(r, nv::fixed::paid));
+  return is_memo && occ_value(r, nv::value::credited, 1) ? total(p, r, 1) : fixed_int(r, nv::fixed::paid);
+}
+static zex_value owed(zex_program& p, const record_buffer* r, int) {
+  return sum(total(p, r, 1), -paid(p, r, 1).whole);
 }
 
 // On the face of it: in the currency that it was made in, with the same signs -------------------------------
@@ -122,6 +124,7 @@ std::optional<column> find_invoice_column(const std::string& name) {
                  {"CASH", zex_type::doubleint, cash},
                  {"TOTAL", zex_type::doubleint, total},
                  {"OWED", zex_type::doubleint, owed},
+                 {"PAID", zex_type::doubleint, paid},
                  {"FACE_PRICE", zex_type::doubleint, face_price, nv::text::unit_price},
                  {"FACE_AMOUNT", zex_type::doubleint, face_amount, nv::text::sales_posting},
                  {"FACE_TAX", zex_type::doubleint, face_tax},

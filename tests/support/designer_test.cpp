@@ -1083,6 +1083,26 @@ TEST_F(designer, what_is_reckoned_with_a_total_counts_once_for_each_invoice) {
   EXPECT_EQ(printed(of_paychecks), "T1        T2\n1,200.00  2,320.00\n             -5.00\n");
 }
 
+// "Who owes" adds up to the receivables: the invoice is paid by as much.
+TEST_F(designer, a_credit_memo_that_is_taken_off_an_invoice_leaves_nothing_to_pay) {
+  const mlDMA journal = add(tj::table, {}), memo = add(nv::table, {"1005"});
+  edit(journal, [](record_buffer* r) { occ_put_text(r, tj::text::amount, 1, "-2500"); });
+  const auto open = [&](mlDMA credited) {
+    edit(memo, [&](record_buffer* r) {
+      occ_put_value(r, nv::value::journal, 1, journal);
+      occ_put_value(r, nv::value::credited, 1, credited);
+      occ_put_text(r, nv::text::account_posting, 1, "1");
+      put_fixed_int(r, nv::fixed::flags, nv::flags::credit_memo);
+    });
+    report_definition d;
+    add_column(d, 1, "NUMBER OF NV", "'        '");
+    add_column(d, 12, "TOTAL OF NV - PAID OF NV", "#,###^##");
+    return parted(printed(d), '\n').at(5);
+  };
+  EXPECT_EQ(open(0), "1005         -25.00");
+  EXPECT_EQ(open(journal), "1005           0.00");
+}
+
 // SALES names the column: beside other columns its value in this row, beside data the sum of the rows above.
 TEST_F(designer, a_column_may_reckon_with_others) {
   edit(mlfirst(db, dadfil(db, nv::table)),
