@@ -84,6 +84,13 @@ const sale_kind order_sale{
     .totals = [](sale_block& m) { add_up_order(m); },
 };
 
+// The quotation tells what its item was to cost. Nothing else on the line costs that.
+static void forget_offered_cost(const ko_block& m, mlDMA offered, int line) {
+  const record_ptr quotation = get::read(T_ORDER, m.own.quotation.link());
+  if (quotation && offered && occ_locate_value(quotation.get(), ko::value::item, offered))
+    labelled("UC").put("", line);
+}
+
 int inventory_field() {
   ko_block& m = order_block();
   const int line = current_pws()->curline;
@@ -100,8 +107,10 @@ int inventory_field() {
   // What the order was filed with is agreed on, and what was offered for an item that it was to have.
   const auto costs_as_on = [&](mlDMA document) { return charge_agreed_item(m, mistyped, document, line); };
   if (found.item && (costs_as_on(m.doc_address) || costs_as_on(m.own.quotation.link()))) add_up_order(m);
-  if (at.item.link(line) != former)
+  if (at.item.link(line) != former) {
     follow_item(sales_orders, m.working_record, at.item, at.ordered, at.shipped, line);
+    forget_offered_cost(m, former, line);
+  }
   sum_up_hidden_lines(m);
   if (found.item) place_cursor(m, found.item, line, next);
   return 0;

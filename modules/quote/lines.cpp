@@ -94,10 +94,19 @@ static void forget_typed_margin(const quote_block& m, int line) {
     m.own.margin.put_link(0, line);
 }
 
+// Another quantity may come from goods that have cost otherwise.
+static void quantity_typed(quote_block& m, int line) {
+  const amount cost = unit_cost(m, line), share = share_of_cost(m, line);
+  follow_column(m);
+  if (unit_cost(m, line) != cost) keep_typed_margin(m, share, line);
+}
+
 int quantity_field() {
   quote_block& m = quotation_block();
   const int line = current_pws()->curline;
-  if (!m.own.margin.is_current()) {
+  if (m.at.ordered.is_current() && was_edited()) {
+    quantity_typed(m, line);
+  } else if (!m.own.margin.is_current()) {
     forget_typed_margin(m, line);
     follow_column(m);
   } else if (was_edited() && may_change(m)) {

@@ -17,10 +17,12 @@ amount goods_on(const vb_block& m, int line) {
   return m.at.amount.number(line) - m.own.freight_share.number(line);
 }
 
+// What is billed before any of it has come gets its price with the quantity.
 void renew_price(const vb_block& m, int line) {
   const amount quantity = line_quantity(m, line);
-  if (m.at.amount.number(line) && quantity)
-    put_money_or_none(m, m.at.price, scaled_product(goods_on(m, line), units_in_cent, quantity), line);
+  if (!m.at.amount.number(line)) return;
+  const amount price = quantity ? scaled_product(goods_on(m, line), units_in_cent, quantity) : 0;
+  put_money_or_none(m, m.at.price, price, line);
 }
 
 job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_margin}; }

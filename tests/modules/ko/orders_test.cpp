@@ -675,6 +675,13 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item) {
             "");
 }
 
+// Ten hoses are there at 22.00, and more at 24.00.
+TEST_F(orders, are_quoted_with_the_typed_margin_when_a_mistyped_quantity_is_put_right) {
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 50 | HOSE\ngo PP:1\nenter 30\nexpect UP:1 = 33.7100\n" +
+                         filed + "press F2\ngo QO:1\nenter 5\nexpect UP:1 = 31.4200\n"),
+            "");
+}
+
 // Shovels at 4.40 were filed for rakes.
 TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item_when_they_are_filed) {
   const std::string typed =
@@ -719,6 +726,16 @@ TEST_F(orders, from_quotations_have_a_quantity_of_whatever_costs_something) {
                          "enter 25\n" +
                          filed + "close\nopen NV\nenter BAKER\ngo KO\nenter Q301\nexpect AM:1 = 40.00\n"),
             "");
+}
+
+// The customer wants his hole dug, not two shovels.
+TEST_F(orders, take_nothing_from_the_stock_for_a_quoted_item_that_becomes_work) {
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 2 | SHOVEL\n" + filed +
+                         "open KO\nenter BAKER\ngo QT\nenter Q301\ngo IN:1\npress Ctrl+A Delete Enter\n"
+                         "go DS:1\nenter Digging\n" +
+                         filed + "open NV\nenter BAKER\ngo KO\nenter 2001\n" + filed),
+            "");
+  EXPECT_FALSE(accounts().contains("1230"));
 }
 
 // Two hoses on one order, each agreed at its own price; and an invoice that nobody has ordered.

@@ -1103,6 +1103,13 @@ TEST_F(purchase, keeps_the_price_that_follows_from_a_typed_amount) {
             "");
 }
 
+TEST_F(purchase, that_is_billed_before_the_goods_come_still_costs_the_typed_amount_then) {
+  EXPECT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-1 | 7 | RAKE\ngo QR:1\nenter 0\ngo AM:1\nenter 70.00\n" +
+                   filed + "press F2\ngo QR:1\nenter 7\nexpect AM:1 = 70.00\n"),
+      "");
+}
+
 // 700 for 1000.00 in all cost no round price each.
 TEST_F(purchase, costs_the_typed_amount_again_when_a_mistyped_quantity_is_put_right) {
   const std::string stored = filed + "press F2\n";
