@@ -11,7 +11,7 @@ struct invoice_build {
   bool prices_by_category;    // likewise
   bool prices_from_cost;      // of items that have no price
   bool kits_may_open;         // their components can get prices of their own later
-  bool costs_without_item;    // a line without one takes its cost out of the stock's account, too
+  bool costs_without_item;    // what a line without one costs is posted, too
 };
 
 #ifdef BUILT_AS__blnv

@@ -19,6 +19,7 @@
 #include "modules/selling/costs_since.h"
 #include "modules/till/payment_days.h"
 #include "postings/parted.h"
+#include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
@@ -119,6 +120,13 @@ void post_cost(entry& e, int line, const composite_account& cost_account, const 
   e.last_cost_lines.put_number(line, std::ssize(e.lines));
 }
 
+// The bill for what a line without an item sells has stood on the purchases. They give it to the cost of
+// sales, and the stock keeps its worth.
+composite_account account_of_bought_work(const nv_block& m) {
+  const composite_account purchases = company_account(m, defaults::accounts::purchases);
+  return purchases.account ? purchases : m.default_inventory_account;
+}
+
 // Goods that have cost nothing are posted too: whoever takes them back must know it. `goes_at_typed`: they
 // are sold at a cost that somebody has typed.
 void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::optional<amount> cents,
@@ -135,9 +143,9 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::option
   if (!cost_account.account && !was_shipped_before(e.f, line))
     cost_account = e.completed(m.default_cogs_account);
   if (!cost_account.account) return;
-  if (!stock.account) stock = e.completed(m.default_inventory_account);
-  if (const record_ptr item = read_of(m.database, T_ITEM, occ_value(e.f.record.get(), nv::value::item, line));
-      item && !is_kept_in_stock(item.get()) && stock.account == m.default_inventory_account.account)
+  const record_ptr item = read_of(m.database, T_ITEM, occ_value(e.f.record.get(), nv::value::item, line));
+  if (!stock.account) stock = e.completed(item ? m.default_inventory_account : account_of_bought_work(m));
+  if (item && !is_kept_in_stock(item.get()) && stock.account == m.default_inventory_account.account)
     return;  // a service: what it costs was no stock's when it was bought
   if (unit_cost < 0) show_alert(alert::warning, "?Negative cost encountered (NV)");
   cost_account = e.as_sold(cost_account, line);

@@ -728,14 +728,24 @@ TEST_F(orders, from_quotations_have_a_quantity_of_whatever_costs_something) {
             "");
 }
 
-// The customer wants his hole dug, not two shovels.
+// It was quoted at its own cost of 20.00, which some bill has booked as a purchase.
+TEST_F(orders, take_nothing_from_the_stock_for_work) {
+  ASSERT_EQ(
+      company.play("open QUOTE\nenter BAKER\ngo DS:1\nenter Digging\ngo UP:1\nenter 30\ngo UC:1\nenter 20\n" +
+                   filed + "open KO\nenter BAKER\ngo QT\nenter Q301\n" + filed +
+                   "open NV\nenter BAKER\ngo KO\nenter 2001\n" + filed),
+      "");
+  EXPECT_EQ(accounts(),
+            (figures{{"1100", 32'10}, {"2100", -2'10}, {"4040", -30'00}, {"5040", 20'00}, {"5100", -20'00}}));
+}
+
 TEST_F(orders, take_nothing_from_the_stock_for_a_quoted_item_that_becomes_work) {
-  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 2 | SHOVEL\n" + filed +
+  ASSERT_EQ(company.play("open QUOTE\nenter BAKER | 2 | SHOVEL\n" + filed +
                          "open KO\nenter BAKER\ngo QT\nenter Q301\ngo IN:1\npress Ctrl+A Delete Enter\n"
                          "go DS:1\nenter Digging\n" +
                          filed + "open NV\nenter BAKER\ngo KO\nenter 2001\n" + filed),
             "");
-  EXPECT_FALSE(accounts().contains("1230"));
+  EXPECT_EQ(accounts(), (figures{{"1100", 53'50}, {"2100", -3'50}, {"4040", -50'00}}));
 }
 
 // Two hoses on one order, each agreed at its own price; and an invoice that nobody has ordered.
