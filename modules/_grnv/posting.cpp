@@ -238,33 +238,22 @@ void take_rest(const seed_goods& goods, std::span<const lot_move> stored, std::s
     if (std::abs(worth[c]) <= roundings) last.cents[c] -= worth[c];
 }
 
-// What a typed cost would leave in a lot that the invoice has sold out. Or in one that it has oversold, when
-// purchases have filled and settled that since: then it only gains or loses what is sold less or more by now.
-// `former`: the lines as they were filed last, `standing`: those of them that haven't been given back.
-void settle_sold_out(const filing& f, goods_at_hand& known, std::span<const lot_move> former,
-                     std::span<const lot_move> standing, std::vector<lot_move>& now) {
+// What a typed cost would leave in a lot that the invoice has sold out, or oversold. `former`: the lines as
+// they were filed last, `standing`: those of them that haven't been given back.
+void settle_sold_lots(const filing& f, goods_at_hand& known, std::span<const lot_move> former,
+                      std::span<const lot_move> standing, std::vector<lot_move>& now) {
   for (auto last = now.begin(); last != now.end(); ++last) {
     const bool is_last = last->quantity < 0 && std::none_of(last + 1, now.end(), [&](const lot_move& m) {
                            return m.quantity < 0 && is_of_same_lot(m, *last);
                          });
     if (!is_last) continue;
     const seed_goods& goods = known[last->lot ? last->lot : last->variety];
-    const moved_together taken(now, *last), stands(standing, *last);
+    const moved_together taken(now, *last);
     const bool was_typed = taken.at_typed_cost || moved_together(former, *last).at_typed_cost;
     const lot_costs there =
         costs_when_filed(f.notes.database, goods, was_typed ? journal_of(f) : 0, standing);
-    const amount left = there.stock + taken.quantity,
-                 left_now = stock_of(goods) - stands.quantity + taken.quantity;
-    if (left > 0 || left_now < 0) continue;
-    cost_split rest = taken.cents;
-    if (left == 0) {
-      add(rest, there.worth);
-    } else {
-      add(rest, stands.cents, -1);
-      add(rest, worth_of(goods, taken.quantity - stands.quantity), -1);
-    }
-    add(last->cents, rest, -1);
-    last->late = {last->quantity, total(rest)};
+    const amount left = there.stock + taken.quantity;
+    if (left == 0 || (left < 0 && was_typed)) settle_sold_out(there, taken.quantity, taken.cents, *last);
   }
 }
 
@@ -331,7 +320,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
     lines.push_back(n);
   }
   const std::vector<lot_move> former = moves_of(f.old_record.get());
-  settle_sold_out(f, known, former, before, moves);
+  settle_sold_lots(f, known, former, before, moves);
   const refiled_moves refiled{moved_by::sale, f.address, journal_of(f), former, before, moves, day};
   if (!post_lot_move(m.database, document_of(f, day), before, moves) ||
       (f.old_record && !explain_corrections(m.database, refiled)))

@@ -13,6 +13,7 @@
 #include "tables/lot.h"
 #include "tables/seed_entry.h"
 #include "tables/tj.h"
+#include "when_filed.h"
 
 static bool brings_seed(const std::vector<lot_move>& moves, mlDMA lot) {
   return std::ranges::any_of(moves, [&](const lot_move& m) { return m.lot == lot && m.quantity > 0; });
@@ -91,19 +92,13 @@ void tell_of_former_costs(int db, const refiled_moves& r) {
   tell_former_cost_of(db, lots, [&](mlDMA lot) { return takes_at_former_cost(db, lot, r); });
 }
 
-static bool leaves_rest(const std::vector<lot_move>& moves, mlDMA lot) {
-  return std::ranges::any_of(
-      moves, [&](const lot_move& m) { return m.lot == lot && m.quantity < 0 && m.late.cents; });
-}
-
 // Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where
-// other seed has come, what the last of that did. So it does when seed comes back that was taken of it, and
-// when what was left of its worth has gone with a sale.
+// other seed has come, what the last of that did. So it does when seed comes back that was taken of it.
 static bool renew_last_cost(int db, mlDMA lot, const refiled_moves& r) {
   const seed_goods goods(lot, db);
   const bool stays = brings_seed(r.now, lot) && brings_seed(r.standing, lot),
              has_gone = brings_seed(r.before, lot) && !stays;
-  if (stock_of(goods) > 0 || (!has_gone && !leaves_rest(r.now, lot))) return true;
+  if (stock_of(goods) > 0 || !has_gone) return true;
   const std::string before = text_in(goods.record(), lot::text::cost_before);
   if (!before.empty() && !occ_count_values(goods.record(), lot::value::arrivals))
     return put_last_cost(db, lot, static_cast<double>(text_to_int64(before.c_str())) / quantity_one);
@@ -219,11 +214,15 @@ void tell_of_counts(int db, const refiled_moves& r) {
   }
 }
 
-static amount taken_from(mlDMA lot, const std::vector<lot_move>& moves) {
-  amount taken = 0;
-  for (const lot_move& m : moves)
-    if (m.lot == lot) taken -= m.quantity;
-  return taken;
+// By quantity or cost.
+static bool moves_otherwise(mlDMA lot, const refiled_moves& r) {
+  const auto moved = [&](const std::vector<lot_move>& moves) {
+    std::pair<amount, amount> all;
+    for (const lot_move& m : moves)
+      if (m.lot == lot) all = {all.first + m.quantity, all.second + total(m.cents)};
+    return all;
+  };
+  return moved(r.now) != moved(r.standing);
 }
 
 bool explain_corrections(int db, const refiled_moves& r) {
@@ -234,7 +233,7 @@ bool explain_corrections(int db, const refiled_moves& r) {
   tell_of_counts(db, r);
   return std::ranges::all_of(lots, [&](mlDMA lot) {
     return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
-           clear_empty_lot(db, lot, r.day, &r) &&
-           (taken_from(lot, r.now) >= taken_from(lot, r.standing) || drop_late_costs(db, lot, &r));
+           (r.before.empty() || !moves_otherwise(lot, r) || settle_others(db, lot, r)) &&
+           clear_empty_lot(db, lot, r.day, &r);
   });
 }

@@ -221,7 +221,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   lines = lines_of_lot(db, lot);
   if (filing) put_filed(lines, lot, *filing);
   const auto rank = [documents = lot_documents(lines)](const lot_line& l) {
-    return std::pair(l.day, documents.is_bill(l) ? 0 : l.quantity < 0 ? 2 : documents.goes_round(l) ? 3 : 1);
+    return std::pair(l.day, documents.is_bill(l) ? 0 : l.has_taken() ? 2 : documents.goes_round(l) ? 3 : 1);
   };
   std::ranges::stable_sort(lines, {}, std::ref(rank));
   tell_counts(lines);
@@ -330,7 +330,7 @@ lot_history follower::history_of(const std::vector<lot_line>& lines) const {
     all.by_average |= all.quantity < 0 || comes_after_sale || ((all.last || all.told) && is_bill);
     if (is_bill) billed_on = l.day;
     if (l.kind == cost_of::lot) {
-      all.corrected += l.worth;
+      if (!l.is_final()) all.corrected += l.worth;
       if (l.is_told) all.told = &l;
     } else if (follows(l)) {
       if (l.stays < 0 && (!all.last || !documents.goes_round(l))) all.last = &l;
@@ -406,6 +406,7 @@ void lot_walk::pass(const lot_line& l) {
 }
 
 void lot_walk::pass_correction(const lot_line& l) {
+  if (l.is_final()) keep(l.worth);
   if (l.is_late) return;
   const amount more = l.is_told && knows_told ? told_part(l, quantity, worth) : std::exchange(older, 0);
   due_to_told += more;
@@ -523,58 +524,6 @@ bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_mo
            return correct_lot_by(db, lot, kept->second.worth, is_open(told_on) ? told_on : otherwise,
                                  entry_of::kept);
          });
-}
-
-// What there was of a lot when the document was filed, without it or with it. Dates don't tell that: a
-// purchase of the same day, or one that was typed late, may have come afterwards.
-static amount stock_then(int db, const std::vector<lot_line>& lines, const lot_line& document, bool with_it) {
-  std::set<mlDMA> left_out = journals_since(db, document.journal);
-  left_out.insert(0);  // what gets its journal record just now
-  if (!with_it) left_out.insert(document.journal);
-  amount stock = 0;
-  for (const lot_line& l : lines)
-    if (!left_out.contains(l.journal)) stock += l.stays;
-  return stock;
-}
-
-static bool is_rest_of_sale(const lot_line& l) { return l.is_late && l.is_sold; }
-
-// Some sale at a typed cost hasn't sold its lot out, now that what was filed before it was put right: it
-// leaves there what it did not cost.
-static bool drop_rests_of_sales(int db, const std::vector<lot_line>& lines, mlDMA filed) {
-  return std::ranges::all_of(lines, [&](const lot_line& l) {
-    const bool is_left =
-        is_rest_of_sale(l) && l.document != filed && is_open(l.day) && stock_then(db, lines, l, true) > 0;
-    return !is_left || TestLock(db, l.document, 0, nullptr, 0, nullptr) || drop_late_cost(db, l);
-  });
-}
-
-bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing) {
-  follower f{db, filing};
-  if (filing && !filing->before.empty() && std::ranges::any_of(f.lines_of(lot), is_rest_of_sale)) {
-    if (!drop_rests_of_sales(db, f.lines_of(lot), filing->document)) return false;
-    f = {db, filing};
-  }
-  const std::vector<lot_line>& lines = f.lines_of(lot);
-  amount stock = 0, rest = unexplained(lines);
-  bool was_short = false;
-  for (const lot_line& l : lines) {
-    stock += l.stays;
-    was_short |= stock < 0 || (l.is_late && !l.is_sold && stock_then(db, lines, l, false) < 0);
-  }
-  if (!rest || was_short || stock <= 0 || stock != stock_of(seed_goods(lot, db))) return true;
-  f.settle(lot);
-  const bool has_follower = std::ranges::any_of(
-      f.changed, [&](const auto& c) { return c.second.line.lot == lot && c.second.line.quantity < 0; });
-  if (has_follower) return true;
-  for (const lot_line& l : lines) {
-    if (!l.is_late) continue;
-    rest -= l.worth;
-    if (!is_rest_of_sale(l) && !f.is_filed_now(l) && is_open(l.day) &&
-        !TestLock(db, l.document, 0, nullptr, 0, nullptr) && !drop_late_cost(db, l))
-      return false;
-  }
-  return !rest || posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -rest, today()); });
 }
 
 amount worth_when_followed(int db, mlDMA lot) {

@@ -37,9 +37,6 @@ bool takes_at_former_cost(int db, mlDMA lot, const refiled_moves& filing);
 // The lot goes on costing what it was told, now that its documents have changed: inside that change. What
 // that changes is posted as told_on in correct_lot_by.
 bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_moves* filing = nullptr);
-// Purchases have posted what seed was dearer that was sold before it came. Where the sale turns out to have
-// been smaller, none has to follow: the lot gets that.
-bool drop_late_costs(int db, mlDMA lot, const refiled_moves* filing = nullptr);
 amount worth_when_followed(int db, mlDMA lot);
 // What a unit of an empty lot has cost. Nothing: nobody has told that.
 std::optional<double> last_cost_when_followed(int db, mlDMA lot, const refiled_moves& filing);

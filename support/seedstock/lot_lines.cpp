@@ -154,7 +154,7 @@ void collector::take_correction(const record_buffer* r, const std::string& name,
 // What came on a day stands before what left, and that before the lot's own corrections.
 void collector::put_in_order() {
   std::ranges::stable_sort(lines, {}, [](const lot_line& l) {
-    return std::pair(l.day, l.kind == cost_of::lot ? 2 : l.quantity < 0 ? 1 : 0);
+    return std::pair(l.day, l.has_taken() ? 1 : l.kind == cost_of::lot ? 2 : 0);
   });
 }
 }
@@ -166,6 +166,7 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.has_typed_cost = m.at_typed_cost;
   const bool may_lean = l.kind == cost_of::sheet_made || (l.kind == cost_of::purchase && m.quantity < 0);
   l.is_like_lot = m.quantity && (m.at_own_cost || (m.like_lot && may_lean));
+  l.late = m.late;
   lines.push_back(l);
   if (!m.late.cents) return;
   l.is_sold = l.kind == cost_of::invoice;
@@ -198,7 +199,7 @@ amount known_part(amount change, amount lead) {
 amount unexplained(const std::vector<lot_line>& lines) {
   amount late = 0, older = 0;  // those don't tell whether they are of sales
   for (const lot_line& l : lines)
-    if (l.kind == cost_of::lot && !l.is_told && !l.is_kept)
+    if (l.kind == cost_of::lot && !l.is_told && !l.is_kept && !l.is_final())
       (l.is_late || l.is_sold ? late : older) += l.worth;
   return late - known_part(-older, late);
 }

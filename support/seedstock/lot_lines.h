@@ -39,6 +39,10 @@ struct lot_line {
   cost_split cents = {};        // by category
   std::uint16_t moved_on = 0;   // its seed: bills come before or after that
   std::string place = {};       // package:location; without ":" nobody has told where
+  late_cost late = {};          // of a line that has moved seed: the line behind it tells the same
+  // No correction of other documents explains that.
+  bool is_final() const { return is_late && has_typed_cost; }
+  bool has_taken() const { return quantity < 0 || is_final(); }  // seed, or what that would have left
   amount cost() const { return quantity ? rounded_product(worth, units_in_cent, quantity) : 0; }
 };
 std::vector<lot_line> lines_of_lot(int db, mlDMA lot);  // of a variety: its loose stock
@@ -47,7 +51,7 @@ void add_moved(std::vector<lot_line>&, lot_line, const lot_move&);  // the line,
 // The record of a document that is being filed still tells its last version: its lines as they will be.
 void put_filed(std::vector<lot_line>&, mlDMA lot, const refiled_moves&);
 // What the books have beside the documents, since sales have cost too little or too much: below 0, it was
-// posted as a cost. It comes back once the sales follow.
+// posted as a cost. It comes back once the sales follow, which those at a typed cost never do.
 amount unexplained(const std::vector<lot_line>&);
 // What of `change` is known already.
 amount known_part(amount change, amount lead);

@@ -595,18 +595,18 @@ bool put_line_worth(int db, const lot_line& l, amount worth, const cost_split& l
   return c.apply(std::abs(cost), c.sign * worth) && keep_last_cost(db, l, worth);
 }
 
-bool drop_late_cost(int db, const lot_line& late) {
-  const bool is_sale = late.is_sold;
-  const cost_correction asked{is_sale ? cost_of::invoice : cost_of::purchase, late.document, late.line, 0,
-                              late.lot};
+bool put_late_cost(int db, const lot_line& l, const cost_split& cents, const late_cost& late) {
+  const bool is_sale = l.kind == cost_of::invoice;
+  const cost_correction asked{l.kind, l.document, l.line, 0, l.lot};
   correction c{.db = db, .asked = asked};
   if (!c.find(false)) return true;  // an old one that can't change
   if (!c.find(true)) return false;
-  const record_ptr before = read(db, late.document);
-  lot_move m = stored_move(0, late.lot, text_in(c.told_in(), c.place->moved, c.line));
+  const record_ptr before = read(db, l.document);
+  lot_move m = stored_move(0, l.lot, text_in(c.told_in(), c.place->moved, c.line));
   const cost_split had = m.cents;
-  m.cents = posted_cents(m);
-  m.late = {};
+  m.cents = cents;
+  m.late = late;
+  c.begin_postings();
   if (is_sale)
     c.settle_rest(m);
   else

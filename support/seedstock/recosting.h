@@ -29,9 +29,8 @@ void tell_of_followers(int db, const refiled_moves&, bool tells_late = false);
 // Tells the clerk that "Costs of a Lot" has something to correct. `was`: "used at its former cost"
 void tell_other_cost(const std::string& lots, const char* was);
 
-// Nothing of what a purchase has brought was sold before, after all: its lot gets the late cost. Or a sale
-// hasn't sold its lot out: that gets what the typed cost leaves there.
-bool drop_late_cost(int db, const lot_line& late);
+// What a line has cost stays, but so much of that is its lot's, and the rest a variance.
+bool put_late_cost(int db, const lot_line&, const cost_split& cents, const late_cost&);
 
 // For lines that follow others (following.h)
 bool may_change_costs();                         // the user: of all kinds of documents

@@ -1,6 +1,128 @@
 #include "when_filed.h"
 
+#include <limits>
+#include "bookkit/bookkit.h"
+#include "inside.h"
 #include "lot_lines.h"
+#include "recosting.h"
+
+namespace {
+
+// What a line has moved, and its variance.
+struct settled {
+  cost_split cents;
+  late_cost late;
+};
+
+// What has moved a lot, in the order in which it was filed.
+struct filed_lines {
+  std::vector<lot_line> lines;
+  bool is_in_order = false;  // else nobody knows that
+  lot_costs there;           // before the first of them
+
+  filed_lines(int db, const seed_goods& lot, std::vector<lot_line> all);
+  settled settle(const lot_line&) const;  // that comes next
+  settled settle_purchase(const lot_line&) const;
+  settled settle_sale(const lot_line&) const;
+  bool sells_at_typed_cost(const lot_line& last) const;
+  amount freight_of(const lot_line&) const;
+};
+
+filed_lines::filed_lines(int db, const seed_goods& lot, std::vector<lot_line> all)
+    : lines(std::move(all)), there(lot) {
+  std::erase_if(lines, &lot_line::is_late);  // the lines that have posted that tell it, too
+  std::set<mlDMA> journals;
+  for (const lot_line& l : lines) {
+    there.stock -= l.quantity;
+    add(there.worth, l.cents, -1);
+    if (l.journal) journals.insert(l.journal);
+  }
+  there.move(0, {});  // it costs what it is worth
+  if (journals.empty()) return;
+  const std::map<mlDMA, int> order = order_of_filing(db, journals);
+  is_in_order = !order.empty();
+  constexpr int newest = std::numeric_limits<int>::max();  // it gets its journal record just now
+  if (is_in_order)
+    std::ranges::stable_sort(lines, {},
+                             [&](const lot_line& l) { return l.journal ? order.at(l.journal) : newest; });
+}
+
+bool is_sale(const lot_line& l) { return l.kind == cost_of::invoice && l.quantity < 0; }
+
+// The last line of a sale settles what all of them leave.
+bool filed_lines::sells_at_typed_cost(const lot_line& last) const {
+  if (!is_sale(last)) return false;
+  bool is_typed = last.late.cents != 0;
+  const lot_line* of_document = nullptr;
+  for (const lot_line& l : lines) {
+    if (l.document != last.document || !is_sale(l)) continue;
+    is_typed |= l.has_typed_cost;
+    of_document = &l;
+  }
+  return is_typed && of_document == &last;
+}
+
+// What the line's document brings into the lot as value alone, by the line's share of the seed.
+amount filed_lines::freight_of(const lot_line& of) const {
+  amount freight = 0, seed = 0;
+  for (const lot_line& l : lines) {
+    if (l.document != of.document) continue;
+    if (l.quantity > 0) seed += l.quantity;
+    if (!l.quantity) freight += l.worth;
+  }
+  return rounded_product(freight, of.quantity, seed);
+}
+
+settled without_variance(const lot_line& l) { return {split_like(l.worth, l.cents), {}}; }
+
+// What it makes good costs what it was sold at.
+settled filed_lines::settle_purchase(const lot_line& l) const {
+  const amount made_good = std::clamp<amount>(-there.stock, 0, l.quantity);
+  if (!made_good) return without_variance(l);
+  const amount sold_at = rounded_product(total(there.worth), made_good, there.stock),
+               late = rounded_product(l.worth + freight_of(l), made_good, l.quantity) - sold_at;
+  return {split_like(l.worth - late, l.cents), {made_good, late}};
+}
+
+settled filed_lines::settle_sale(const lot_line& l) const {
+  const bool empties_lot = there.stock + l.quantity <= 0;
+  if (!empties_lot && l.late.cents) return without_variance(l);
+  if (!empties_lot || !sells_at_typed_cost(l)) return {l.cents, l.late};
+  lot_move m{.quantity = l.quantity, .cents = without_variance(l).cents};
+  settle_sold_out(there, l.quantity, m.cents, m);
+  return {m.cents, m.late};
+}
+
+settled filed_lines::settle(const lot_line& l) const {
+  if (is_sale(l)) return settle_sale(l);
+  const bool is_paid = l.kind == cost_of::purchase && l.quantity > 0 && l.worth && !l.is_like_lot;
+  return is_paid ? settle_purchase(l) : settled{l.cents, l.late};
+}
+
+// Somebody has typed a cost, or the lot may have been oversold: of one day's documents those that take seed
+// may have been filed first.
+bool may_have_variances(const seed_goods& lot, std::vector<lot_line> lines) {
+  amount stock = stock_of(lot);
+  for (const lot_line& l : lines) stock -= l.quantity;
+  std::ranges::stable_sort(lines, {}, [](const lot_line& l) { return std::pair(l.day, l.quantity > 0); });
+  return std::ranges::any_of(lines, [&](const lot_line& l) {
+    stock += l.quantity;
+    return stock < 0 || l.has_typed_cost || l.late.cents;
+  });
+}
+
+bool was_short(const filed_lines& filed) {
+  amount stock = filed.there.stock;
+  return std::ranges::any_of(filed.lines, [&](const lot_line& l) { return (stock += l.quantity) < 0; }) ||
+         stock == 0;
+}
+
+// Sales that have followed their lot explain its variances. What they don't any more, the lot gets.
+bool drop_variance(int db, mlDMA lot, amount cents) {
+  return posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -cents, today()); });
+}
+
+}
 
 lot_costs costs_when_filed(int db, const seed_goods& lot, mlDMA journal, std::span<const lot_move> own) {
   lot_costs there(lot);
@@ -9,9 +131,57 @@ lot_costs costs_when_filed(int db, const seed_goods& lot, mlDMA journal, std::sp
     if ((m.lot ? m.lot : m.variety) == address) there.take_back(m.quantity, m.cents);
   const std::set<mlDMA> since = journals_since(db, journal);
   if (since.empty()) return there;
-  for (const lot_line& l : lines_of_lot(db, address))
+  std::vector<lot_line> lines = lines_of_lot(db, address);
+  for (const lot_line& l : lines)
     if (since.contains(l.journal) && !l.is_late) there.take_back(l.quantity, l.cents);
-  if (there.stock <= 0)
-    there.per_unit = lot_costs(lot).per_unit;  // it was oversold: as the seed costs by now
+  if (there.stock > 0) return there;
+  filed_lines filed(db, lot, std::move(lines));
+  for (const lot_line& l : filed.lines)
+    if (l.journal != journal && !since.contains(l.journal)) filed.there.move(l.quantity, l.cents);
+  there.per_unit = filed.there.per_unit;
   return there;
+}
+
+void settle_sold_out(const lot_costs& there, amount taken, const cost_split& cents, lot_move& last) {
+  cost_split rest = there.worth;
+  add(rest, cents);
+  add(rest, there.worth_of_part(there.stock + taken), -1);
+  add(last.cents, rest, -1);
+  last.late = {last.quantity, total(rest)};
+}
+
+bool settle_others(int db, mlDMA address, const refiled_moves& r) {
+  if (!variance_account(db).account) return true;
+  std::vector<lot_line> all = lines_of_lot(db, address);
+  put_filed(all, address, r);
+  const seed_goods lot(address, db);
+  if (!may_have_variances(lot, all)) return true;
+  const bool have_followed = std::ranges::any_of(all, [](const lot_line& l) {
+    return l.kind == cost_of::lot && !l.is_late && !l.is_told && !l.is_kept;
+  });
+  const amount beside = unexplained(all);
+  filed_lines filed(db, lot, std::move(all));
+  if (!filed.is_in_order) return true;
+  if (have_followed) {
+    const bool is_explained = !beside || r.kind == moved_by::purchase || was_short(filed);
+    return is_explained || drop_variance(db, address, beside);
+  }
+
+  std::vector<std::pair<const lot_line*, settled>> changed;
+  bool has_variances = false;
+  for (const lot_line& l : filed.lines) {
+    settled now = filed.settle(l);
+    const bool is_same = std::abs(now.late.cents - l.late.cents) <= rounding_of_cost(l.quantity) + 1;
+    if (is_same || l.document == r.document || !is_open(l.day) ||
+        TestLock(db, l.document, 0, nullptr, 0, nullptr))
+      now = {l.cents, l.late};
+    else
+      changed.emplace_back(&l, now);
+    has_variances |= now.late.cents || l.late.cents;
+    filed.there.move(l.quantity, now.cents);
+  }
+  for (const auto& [line, now] : changed)
+    if (!put_late_cost(db, *line, now.cents, now.late)) return false;
+  const bool has_last_cost = has_variances && filed.there.stock <= 0;
+  return !has_last_cost || put_last_cost(db, address, filed.there.whole_cost());
 }

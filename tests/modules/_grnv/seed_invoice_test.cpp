@@ -142,6 +142,9 @@ TEST_F(seed_seller, settles_typed_costs_and_wrong_lots_alike_whenever_they_are_p
   const auto sale = [](const char* number) {
     return "open NV\ngo NV\nenter " + std::string(number) + "\nexpect @ = Select:\n";
   };
+  const auto voided_and_back = [&](const char* number) {
+    return sale(number) + undone("V") + "press F9\n" + sale(number) + undone("U") + "press F9\n";
+  };
   const std::string bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n";
   const struct {
     const char* mistake;
@@ -169,7 +172,16 @@ TEST_F(seed_seller, settles_typed_costs_and_wrong_lots_alike_whenever_they_are_p
       {"the purchase is less, and then as much again",
        buy("120") + sell("200", "1.10") + bill + "go QO:1\nenter 100\n" + filed_bill + bill +
            "go QO:1\nenter 120\n" + filed_bill,
-       "= 1568.00", "78.4000", "empty"}};
+       "= 1568.00", "78.4000", "empty"},
+      {"the first of two sales is voided and comes back when more has come",
+       sell("50", "1.10") + sell("50", "1.10") + buy("100") + voided_and_back("1001"), "= 840.00", "8.4000",
+       "= 670.00"},
+      {"oversold seed is voided and comes back when more has come",
+       sell("100") + sell("20") + buy("100") + voided_and_back("1002"), "= 672.00", "8.4000", "= 12.00"},
+      {"sales at typed costs have nothing to follow",
+       sell("50", "1.10") + sell("50", "1.10") + buy("100") +
+           "open LOTCOST\nenter BIGBLUE.N1\npress F7\nmessage has cost what it should\npress F9\n",
+       "= 840.00", "8.4000", "= 670.00"}};
   for (const auto& c : cases) {
     const sample_company own("seed");
     EXPECT_EQ(own.play(asked +
