@@ -210,11 +210,13 @@ void put_told_account(const purchase_block& m, int line, const composite_account
 void put_default_account(const purchase_block& m, int line) {
   composite_account a = m.at.account.account(line);
   if (a.account) return;
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  const composite_account usual = item ? stock_account(m, item.get(), marks_of(m, line)) : m.line_account;
   if (a == composite_account{}) {
-    a = m.line_account;
+    a = usual;
     if (!a.job) a.job = opening_job();
   } else {
-    a.account = m.line_account.account;  // a job or a center was typed alone
+    a.account = usual.account;  // a job or a center was typed alone
   }
   m.at.account.put_account(a, line);
 }

@@ -349,6 +349,7 @@ int purchase_account_field(purchase_block& m) {
     return 0;
   }
   f.put_parts(a, line);
+  if (f == m.at.account && a != composite_account{} && !is_blank(m, line)) put_default_account(m, line);
   if (in_header && a.account) header_default(m) = a;
   if (f == m.at.account && a.account && !is_of_stock(m, a.account)) m.line_account = a;
   return 0;

@@ -50,20 +50,24 @@ void job_bill_typed(const job_bill& at, amount cost, int line) {
   at.amount.put_amount(bill_for(cost, how, typed), line);
 }
 
-bool follows_cost(field told, int line) { return !told.empty(line) && told.text(line)[0] != itself; }
+bool follows_cost(const std::string& told) { return !told.empty() && told[0] != itself; }
+
+amount bill_as_told(const std::string& told, amount cost) {
+  return bill_for(cost, told[0], text_to_int64(told.c_str() + 1));
+}
 
 void renew_job_bill(const job_bill& at, amount cost, int line) {
-  if (follows_cost(at.told, line)) put_job_bill(at, at.told.text(line), cost, line);
+  if (follows_cost(at.told.text(line))) put_job_bill(at, at.told.text(line), cost, line);
 }
 
 void put_job_bill(const job_bill& at, const std::string& told, amount cost, int line) {
   at.told.put(told, line);
-  at.amount.put_amount(bill_for(cost, told[0], text_to_int64(told.c_str() + 1)), line);
+  at.amount.put_amount(bill_as_told(told, cost), line);
 }
 
 void ask_for_price_of_copy(const job_bill& at, int copy) {
   const amount agreed = at.amount.number(copy);
-  if (!agreed || follows_cost(at.told, copy) || current_pws()->script_mode) return;
+  if (!agreed || follows_cost(at.told.text(copy)) || current_pws()->script_mode) return;
   const std::string question = "The customer of the job pays " + in_figures(agreed) + " for this line.\xFE" +
                                "And as much again for its copy";
   if (ask_yes_no(message::plain, question.c_str())) return;

@@ -16,7 +16,8 @@ struct job_bill {
 };
 
 void job_bill_typed(const job_bill&, amount cost, int line);
-bool follows_cost(field told, int line);
+bool follows_cost(const std::string& told);  // and is no amount itself
+amount bill_as_told(const std::string& told, amount cost);
 void renew_job_bill(const job_bill&, amount cost, int line);  // the line may cost something else now
 void put_job_bill(const job_bill&, const std::string& told, amount cost, int line);  // as it was told before
 

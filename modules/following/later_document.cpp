@@ -7,6 +7,7 @@
 #include "get/named_marks.h"
 #include "jobcost/charges.h"
 #include "modules/document/arrival.h"
+#include "modules/document/job_bills.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
 #include "modules/document/typed.h"
@@ -357,6 +358,14 @@ void later_document::post(int posting, amount debit) {
   put_number_in(journal, tj::text::amount, posting, number_in(journal, tj::text::amount, posting) + debit);
 }
 
+// Unless an amount was typed for it.
+void later_document::renew_job_bill(int line) {
+  record_buffer* const r = stored.record.get();
+  const std::string told = at.table == T_JN ? text_in(r, jn::text::job_margin, line) : "";
+  if (follows_cost(told))
+    put_number_in(r, jn::text::job_amount, line, bill_as_told(told, std::abs(worth(line))));
+}
+
 // A kit's components may lie in other accounts than it is posted to.
 void later_document::put_taken(int line, const std::string& now) {
   const mlDMA item = occ_value(stored.record.get(), at.item, line);
@@ -548,6 +557,7 @@ bool later_document::move_again() {
     if (more) {
       post(stock_posting(line), more);
       if (const int other = other_posting(line)) post(other, -more);
+      renew_job_bill(line);
     }
     put_taken(line, taken);
   }

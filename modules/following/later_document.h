@@ -104,6 +104,7 @@ class later_document {
   amount worth_brought(int line);
   amount usual_worth(int line);
   void post(int posting, amount debit);
+  void renew_job_bill(int line);  // for what it costs now
   void put_taken(int line, const std::string& now);
   bool write();
 

@@ -462,9 +462,12 @@ int account_field() {
     return 0;
   }
   if (refuses_line(b, line)) return 0;
+  const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
+  if (item && !a.account && a != composite_account{})  // a job or a center was typed alone
+    a.account = stock_account(b, item.get(), line).account;
   if (a.account && !a.centres[0]) a.centres[0] = b.at.centre.link();
-  const bool bills_usual = is_for_jobs(b) && b.at.item.link(line) && b.at.margin.empty(line) &&
-                           b.at.to_bill.number(line) == usual_bill(b, line);
+  const bool bills_usual =
+      is_for_jobs(b) && item && b.at.margin.empty(line) && b.at.to_bill.number(line) == usual_bill(b, line);
   f.put_account(a, line);
   if (bills_usual) b.at.to_bill.put_amount(usual_bill(b, line), line);  // his price may be another
   if (line == b.kind->lines.most) show_alert(alert::refusal, "This is the last line allowed");

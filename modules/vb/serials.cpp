@@ -241,7 +241,7 @@ int enter_marks(vb_block& m, int line) {
     if (placed++) {
       copy_line(m, line++);
       clear_money(m, m.own.freight_share, line);
-      if (!follows_cost(m.own.job_margin, line))
+      if (!follows_cost(m.own.job_margin.text(line)))
         for (const field f : {m.own.job_amount, m.own.job_margin}) f.clear(line);
     }
     put_mark(m, sheet, of, number, line);

@@ -5,6 +5,7 @@
 #include "jobcost/charges.h"
 #include "scriptcomp/bindings.h"
 #include "scriptcomp/scriptcomp.h"
+#include "tables/jn.h"
 #include "tables/tj.h"
 #include "tests/fixtures/clerks/jobs.h"
 
@@ -207,6 +208,20 @@ TEST_F(jobs, keep_a_line_that_names_just_its_job) {
     EXPECT_EQ(shown(sale + "\ngo IN:1\nenter FEED", "go IN:1\nenter MULCH", "4030"), "");
   }
   EXPECT_EQ(shown("VB\nenter BARNYARD", "go IN:1\nenter GLOVES", "1230"), "");
+  for (const std::string head : {"VB\nenter BARNYARD", "BQ\nenter BARNYARD", "INVJOB"})
+    EXPECT_EQ(shown(head + "\ngo IN:1\nenter FEED", "", "1210"), "") << head;
+}
+
+// Twelve hoses cost 267.99, and 288.00 when twelve others had gone before. The first entry had named gloves.
+TEST_F(jobs, are_billed_the_margin_on_what_goods_have_cost_after_all) {
+  const std::string filed = "press F10\nexpect @ = Add:\n", number = june + "open INVJOB\ngo NO\nenter ";
+  const auto to_bill = [&] { return number_in(read(T_JN, "E2").get(), jn::text::job_amount); };
+  ASSERT_EQ(company.play(number + "E1\ngo QO:1\nenter 12 | GLOVES | +J100\n" + filed + number +
+                         "E2\ngo QO:1\nenter 12 | HOSE | +J100\nclick Billing\ngo JAM:1\nenter 20\n" + filed),
+            "");
+  EXPECT_EQ(to_bill(), 334'99);
+  ASSERT_EQ(company.play(number + "E1\nexpect @ = Select:\ngo IN:1\nenter HOSE\n" + filed), "");
+  EXPECT_EQ(to_bill(), 360'00);
 }
 
 // What goods cost is charged to the job that pays for them, also when they were mistyped.
