@@ -99,15 +99,15 @@ settled filed_lines::settle(const lot_line& l) const {
   return is_paid ? settle_purchase(l) : settled{l.cents, l.late};
 }
 
-// Somebody has typed a cost, or the lot may have been oversold: of one day's documents those that take seed
-// may have been filed first.
+// Somebody has typed a cost, the lot was corrected, or it may have been oversold: of one day's documents
+// those that take seed may have been filed first.
 bool may_have_variances(const seed_goods& lot, std::vector<lot_line> lines) {
   amount stock = stock_of(lot);
   for (const lot_line& l : lines) stock -= l.quantity;
   std::ranges::stable_sort(lines, {}, [](const lot_line& l) { return std::pair(l.day, l.quantity > 0); });
   return std::ranges::any_of(lines, [&](const lot_line& l) {
     stock += l.quantity;
-    return stock < 0 || l.has_typed_cost || l.late.cents;
+    return stock < 0 || l.has_typed_cost || l.late.cents || l.kind == cost_of::lot;
   });
 }
 
