@@ -164,7 +164,7 @@ TEST_F(purchase_order, stays_with_a_job_that_is_named_alone) {
   record_ptr job(rcalc(db, get_global_record()->tables[T_JOB][db].number));
   occ_put_text(job.get(), job::text::number, 1, "BARN");
   rcwrtd(db, job);
-  const std::string shown = "press F2\nexpect AC:1 = +BARN\n";
+  const std::string shown = "press F2\nexpect AC:1 = 5040+BARN\n";
   EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\ngo DS:1\nenter Planks | 10.00\ngo AC:1\nenter +BARN\n" +
                          filed + shown + "go QO:1\nenter 6\n" + filed + shown),
             "");
