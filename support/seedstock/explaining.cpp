@@ -225,6 +225,19 @@ static bool moves_otherwise(mlDMA lot, const refiled_moves& r) {
   return moved(r.now) != moved(r.standing);
 }
 
+// A grower's bill may be filed before his load: the lot was empty, and the bill became a variance. It belongs to
+// the first seed that comes, unless some was taken before.
+static bool take_earlier_bills(int db, mlDMA lot, const refiled_moves& r) {
+  const bool fills_lot =
+      brings_seed(r.now, lot) && occ_value(read(db, lot).get(), ::lot::value::arrivals, 1) == r.document;
+  if (!fills_lot) return true;
+  std::vector<lot_line> lines = lines_of_lot(db, lot);
+  put_filed(lines, lot, r);
+  const bool was_used = std::ranges::any_of(lines, &lot_line::has_taken);
+  const amount billed = was_used ? 0 : unexplained(lines);
+  return !billed || posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -billed, r.day); });
+}
+
 bool explain_corrections(int db, const refiled_moves& r) {
   std::set<mlDMA> lots;
   for (const std::vector<lot_move>* moves : {&r.before, &r.now})
@@ -233,7 +246,8 @@ bool explain_corrections(int db, const refiled_moves& r) {
   tell_of_counts(db, r);
   return std::ranges::all_of(lots, [&](mlDMA lot) {
     return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
-           (r.before.empty() || !moves_otherwise(lot, r) || settle_others(db, lot, r)) &&
+           (r.before.empty() ? take_earlier_bills(db, lot, r)
+                             : !moves_otherwise(lot, r) || settle_others(db, lot, r)) &&
            clear_empty_lot(db, lot, r.day, &r);
   });
 }
