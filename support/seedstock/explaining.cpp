@@ -225,17 +225,17 @@ static bool moves_otherwise(mlDMA lot, const refiled_moves& r) {
   return moved(r.now) != moved(r.standing);
 }
 
-// A grower's bill may be filed before his load: the lot was empty, and the bill became a variance. It belongs to
-// the first seed that comes, unless some was taken before.
-static bool take_earlier_bills(int db, mlDMA lot, const refiled_moves& r) {
-  const bool fills_lot =
-      brings_seed(r.now, lot) && occ_value(read(db, lot).get(), ::lot::value::arrivals, 1) == r.document;
+// A grower's bill may be filed before his load: the lot was empty, and the bill became a variance. It belongs
+// to the first seed that comes, unless some was taken before.
+static bool take_earlier_bills(int db, mlDMA address, const refiled_moves& r) {
+  const bool fills_lot = brings_seed(r.now, address) &&
+                         occ_value(read(db, address).get(), lot::value::arrivals, 1) == r.document;
   if (!fills_lot) return true;
-  std::vector<lot_line> lines = lines_of_lot(db, lot);
-  put_filed(lines, lot, r);
+  std::vector<lot_line> lines = lines_of_lot(db, address);
+  put_filed(lines, address, r);
   const bool was_used = std::ranges::any_of(lines, &lot_line::has_taken);
   const amount billed = was_used ? 0 : unexplained(lines);
-  return !billed || posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -billed, r.day); });
+  return !billed || posting_lot_entries(db, [&] { return correct_lot_by(db, address, -billed, r.day); });
 }
 
 bool explain_corrections(int db, const refiled_moves& r) {

@@ -683,8 +683,9 @@ TEST_F(seed_buyer, adds_all_of_a_growers_bill_to_his_lot) {
 
 // The office files his bill before the plant tells of the load. A voided load leaves it to the next one.
 TEST_F(seed_buyer, gives_a_load_what_its_grower_has_billed_before) {
-  const std::string loaded = "open RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 10000 | 4000\npress F10\n"
-                             "expect GW:1 empty\n",
+  const std::string loaded =
+                        "open RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 10000 | 4000\npress F10\n"
+                        "expect GW:1 empty\n",
                     is_worth_it = "open LOTCOST\nenter WHT88.W3\nexpect ALL = 500.00\npress F9\n";
   EXPECT_EQ(company.play("pass add it now | Y\nopen VB\nenter HOLM | H-1\ngo QO:1\nenter 1 | WHT88.W3\n"
                          "click Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter 500.00\n" +
