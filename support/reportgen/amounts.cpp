@@ -1,5 +1,6 @@
 // Amounts are whole numbers for a program, and typed with their point: beside an invoice's total 50.00 means
 // 5000.
+#include <cmath>
 #include <cstring>
 #include <utility>
 #include "generator.h"
@@ -166,6 +167,19 @@ static int decimals_of_quotient(const data_words& words, const report_definition
   return decimals || r.next() || r.days || r.has_own_scale || !r.missing.empty() ? 0 : decimals_of(shape);
 }
 
+// STOCK OF LOT / 100 is a hundredth of the stock, in as many decimals as its mask has: data or a total, and
+// nothing else but numbers.
+static bool is_part_of_data(const data_words& words, const report_definition& d, const std::string& told,
+                            const std::string& shape) {
+  std::string numbers = mark_references(words, told);
+  if (const std::size_t at = numbers.find('$'); at != std::string::npos)
+    numbers.erase(at, std::max(script_match_pair(&numbers[at]), 1));
+  else
+    for (const std::string& name : names_of_totals(d)) numbers = with_variable(numbers, name, "");
+  return shape.find('^') != std::string::npos &&
+         numbers.find_first_not_of("0123456789.*/ ") == std::string::npos;
+}
+
 // As the program counts it: see fit_products. Whoever has thought of the decimals himself has those of his
 // mask: TOTAL OF NV / 100 as "#,###" is whole dollars, in sums of the column, too.
 int reckoned::column(int n) {
@@ -173,7 +187,8 @@ int reckoned::column(int n) {
   reckoned r{words, d, mark_references(words, assigned.empty() ? told : assigned), 0, depth + 1};
   const int decimals = r.sum();
   if (const int further = decimals_of_quotient(words, d, told, d.text(mask, n), depth + 1)) return further;
-  if (r.has_own_scale) return decimals_of(d.text(mask, n));
+  if (r.has_own_scale && !is_part_of_data(words, d, told, d.text(mask, n)))
+    return decimals_of(d.text(mask, n));
   if (r.next()) return -1;
   const bool is_fitted = assigned.empty() && r.multiplies && d.text(mask, n).find('^') != std::string::npos;
   days += r.days;
@@ -268,8 +283,9 @@ void fit_products(const data_words& words, report_definition& d) {
     }
     reckoned r{words, d, mark_references(words, d.text(data, n))};
     const int further = r.sum() - decimals_of(shape);
+    const bool has_own_decimals = r.has_own_scale && !is_part_of_data(words, d, d.text(data, n), shape);
     if (text.empty() || shape.find('^') == std::string::npos || r.next() || r.days || !r.multiplies ||
-        r.has_own_scale || further <= 0)
+        has_own_decimals || further <= 0)
       continue;
     d.put(translation, n, "rounded((" + text + ") / 1" + std::string(further, '0') + ".0)");
     d.put(variable, n, "6");
@@ -345,6 +361,7 @@ std::string data_as_printed(const data_words& words, const report_definition& d,
                             const std::string& shape, const std::string& value) {
   reckoned r{words, d, mark_references(words, text)};
   const int decimals = r.sum();
+  r.has_own_scale &= !is_part_of_data(words, d, text, shape);
   return with_decimals(r, r.next() ? -1 : decimals, shape, value);
 }
 
@@ -714,9 +731,33 @@ static void show_points_within(const data_words& words, report_fields& in) {
     for (std::string& text : in.items[field]) text = change_in_words(words, text, amount_with_point);
 }
 
+// Up to version 30, UNIT PRICE OF NV / 100 as "#,###^##" was the price itself: its user had taken away the
+// two decimals that the mask hasn't.
+static std::string without_scale(const data_words& words, const report_definition& d, const std::string& text,
+                                 const std::string& shape) {
+  const std::size_t sign = text.find_last_of("*/");
+  if (sign == std::string::npos || !is_part_of_data(words, d, text, shape)) return text;
+  const std::string factor = trimmed(text.substr(sign + 1)), scaled = trimmed(text.substr(0, sign));
+  reckoned r{words, d, mark_references(words, scaled)};
+  const int more = decimals_of(shape) - r.sum();
+  const double number = text[sign] == '*' ? std::atof(factor.c_str()) : 1 / std::atof(factor.c_str());
+  return is_scale(factor) && std::abs(number / std::pow(10, more) - 1) < 1e-9 ? scaled : text;
+}
+
+static void drop_scales(const data_words& words, report_definition& d) {
+  const report_definition told = d;
+  const auto drop = [&](report_fields& in, int data_field, int mask_field) {
+    for (int n = 1; n <= in.lines(data_field); ++n)
+      in.put(data_field, n, without_scale(words, told, in.text(data_field, n), in.text(mask_field, n)));
+  };
+  drop(d, data, mask);
+  for (subtotal_page& page : d.pages) drop(page, item_data, item_mask);
+}
+
 void show_amounts_with_point(report_definition& d, const data_lookup& lookup, int database) {
   const std::string file = data_lookup::plain(d.text(auto_select));
   data_words words{lookup, database, file};
+  if (program_version(joined(d.items[listing], '\n')) < 31) drop_scales(words, d);
   know_totals(words, d);
   show_point(words, d, d, filter_data, filter_target);
   show_points_within(words, d);

@@ -16,7 +16,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 30;
+constexpr int generator_version = 31;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -37,6 +37,10 @@ std::vector<std::string> references_in(const std::string& translation);  // "$TO
 std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references becomes "(MULT1"
 // What a record's own amounts are multiplied with: 1 on the first line that counts them, 0 on the others.
 std::string counted_on_first_line(const std::string& name, const std::string& record);
+
+// A record without lines is taken as one whose only line is empty: the test for their end asks from the
+// second one on.
+std::string from_second_line(const std::string& ended);
 
 // The field of the launch screen that a value or the end of a range is asked on, as program text; empty:
 // none. Whoever leaves it empty wants all records.
@@ -164,12 +168,14 @@ struct generator {
   // The record's own amounts times `factor`, among data of its lines: see own_amounts.cpp.
   std::string with_own_amounts(const std::string& told, const std::string& factor) const;
   std::string with_own_in_sum(const std::string& told, const std::string& factor) const;
+  std::string with_own_in_choice(const std::string& told, const std::string& factor) const;
   std::string with_own_in_product(const std::string& told, const std::string& factor) const;
   void read_own_amounts();
   bool tells_own_amount(const std::string& told) const;
   // Prices aren't meant: each line may add the one of its item, and each paycheck the salary. They have other
   // masks.
   bool is_money(const std::string& reference) const;
+  bool is_worth_or_stock(const std::string& reference) const;
   std::string value_in_line(int column) const;
   void begin_own_amounts();
   void write_values(bool only_lines);

@@ -172,8 +172,8 @@ std::vector<std::string> generator::total_names() const {
   return names;
 }
 
-// An amount of another record, where the column tells of that alone: the balance of the customer beside each
-// of his invoices, or a tenth of it.
+// An amount or stock of another record, where the column tells of that alone: the balance of the customer
+// beside each of his invoices, or a tenth of it.
 std::string generator::linked_amount(int column) const {
   const std::vector<std::string> named = references_in(d.text(translation, column));
   const auto record_of = [](const std::string& data) { return data.substr(0, data.rfind("->") + 1); };
@@ -181,7 +181,8 @@ std::string generator::linked_amount(int column) const {
     const std::string record = record_of(data);
     return !record.empty() && record == record_of(named[0]) && !holds_lines(data.substr(record.size()));
   });
-  const auto found = std::ranges::find_if(named, [&](const std::string& data) { return is_money(data); });
+  const auto found =
+      std::ranges::find_if(named, [&](const std::string& data) { return is_worth_or_stock(data); });
   if (!is_linked || found == named.end()) return "";
   return multiple ? rewrite_multi_refs(*found) : *found;
 }
@@ -221,6 +222,35 @@ void generator::begin_run() {
 
 // The main loop --------------------------------------------------------------------------------------------
 
+// Program text that is 0, or empty, behind the last line of what a text names first.
+static std::string end_of_data(const data_words& words, const std::string& text,
+                               const std::string& translated) {
+  std::string test = get_eof_test(words, text);
+  if (test.empty()) test = get_eof_test(words, translated);  // of SALES - COSTS, which names columns
+  if (test.empty()) {
+    for (std::size_t from = 0; !holds_lines(test) && (from = translated.find('$', from)) != translated.npos;
+         from += test.size())
+      test = translated.substr(from, std::max(script_match_pair(&translated[from]), 1));
+  }
+  test = rewrite_multi_refs(test);
+  return holds_lines(test) ? test : "";
+}
+
+// COST OF NV + AMOUNT OF NV goes on while there is one of them: services have no cost.
+static std::vector<std::string> ends_of_data(const data_words& words, const std::string& text,
+                                             const std::string& translated) {
+  std::vector<std::string> tests;
+  for (const std::string& named : references_in(mark_references(words, text))) {
+    data_words quiet = words;
+    const std::string its_translation = translate(quiet, named).text;
+    if (!holds_lines(its_translation)) continue;
+    if (std::string test = end_of_data(words, named, its_translation); !test.empty())
+      tests.push_back(std::move(test));
+  }
+  if (tests.empty()) tests.push_back(end_of_data(words, text, translated));
+  return tests;
+}
+
 // "if" all of these lists have come to their end; "" when none of the texts has lines. The caller adds what
 // happens then.
 std::string generator::end_of_lines(
@@ -229,21 +259,15 @@ std::string generator::end_of_lines(
   std::string condition;
   for (const auto& [text, translated] : data_and_translation) {
     if (!holds_lines(translated)) continue;
-    std::string test = get_eof_test(words, text);
-    if (test.empty()) test = get_eof_test(words, translated);  // of SALES - COSTS, which names columns
-    if (test.empty()) {
-      for (std::size_t from = 0; !holds_lines(test) && (from = translated.find('$', from)) != translated.npos;
-           from += test.size())
-        test = translated.substr(from, std::max(script_match_pair(&translated[from]), 1));
+    for (const std::string& test : ends_of_data(words, text, translated)) {
+      if (test.empty()) continue;
+      const int type = type_of(database, test);
+      const std::string ended = type == a_text   ? "chr(" + test + ") = chr(0)"
+                                : type == a_link ? "eor(" + test + ") # 0"
+                                                 : test + " = 0";
+      if (condition.find(ended) != std::string::npos) continue;
+      condition += condition.empty() ? "if " + ended : " and &\n" + ended;
     }
-    test = rewrite_multi_refs(test);
-    if (!holds_lines(test)) continue;
-    const int type = type_of(database, test);
-    const std::string ended = type == a_text   ? "chr(" + test + ") = chr(0)"
-                              : type == a_link ? "eor(" + test + ") # 0"
-                                               : test + " = 0";
-    if (condition.find(ended) != std::string::npos) continue;
-    condition += condition.empty() ? "if " + ended : " and &\n" + ended;
   }
   return condition;
 }
@@ -287,8 +311,7 @@ void generator::open_companies(const std::string& restart) {
 // By the index GL OF TJ.
 bool generator::goes_by_account() const { return index_file == "TJ" && index == "GL"; }
 
-// A record without lines is taken as one whose only line is empty, here and wherever lines are tested.
-static std::string from_second_line(const std::string& ended) {
+std::string from_second_line(const std::string& ended) {
   return ended.empty() ? "" : "if MULT1 > 1 and &\n" + ended.substr(3);
 }
 

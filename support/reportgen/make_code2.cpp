@@ -61,7 +61,7 @@ std::string generator::value_in_line(int n) const {
 // The next record's own amounts count again.
 void generator::begin_own_amounts() {
   for (int n = 1; n <= d.lines(translation); ++n)
-    if (value_in_line(n).find(quoted(column_name(n))) != std::string::npos)
+    if (value_in_line(n).find("first_time(") != std::string::npos)
       emit("first_time(" + quoted(column_name(n)) + ")");
 }
 
@@ -112,7 +112,7 @@ void generator::add_to_sum(const std::string& sum, int n, const std::string& val
   const std::string record = counts_once_for(n), name = sum + "." + number(n);
   const std::string add = sum + " = " + sum + " + ", &told = d.text(translation, n);
   if (record.empty()) return emit(add + value);
-  if (!holds_lines(told))
+  if (!holds_lines(told) || !linked_amount(n).empty())
     return emit("if first_time(" + quoted(name) + "," + record + ") = 1 " + add + value);
   const std::string counted = rewrite_multi_refs(with_own_amounts(told, counted_on_first_line(name, record)));
   if (!is_statement(counted)) return emit(add + counted);
@@ -255,11 +255,13 @@ static std::string export_mask(const std::string& told, char export_type) {
   return shape;
 }
 
-// The loop over a column's lines; "next" ends it.
+// The loop over a column's lines; "next" ends it. The invoice's own amounts count without any, too.
 void generator::begin_exported_lines(int n) {
   emit("for MULT1 = 1 to 32200");
-  for (const std::string& line :
-       parted(end_of_lines({{d.text(data, n), d.text(translation, n)}}) + " break", '\n'))
+  const std::string& told = d.text(translation, n);
+  const std::string ended = end_of_lines({{d.text(data, n), told}});
+  const bool has_own = with_own_amounts(told, "0") != told;
+  for (const std::string& line : parted((has_own ? from_second_line(ended) : ended) + " break", '\n'))
     emit(line);
 }
 

@@ -33,10 +33,16 @@ std::vector<std::string> references_in(const std::string& translation) {
   return all;
 }
 
-constexpr const char* of_money = "#,###,###^##";
+// The masks of such data, see library/reports/columns.txt.
+constexpr const char *of_money = "#,###,###^##", *on_hand = "#,###,###^####";
 
 bool generator::is_money(const std::string& reference) const {
   return shape_of_data({lookup, database, file}, d, reference) == of_money;
+}
+
+// An item's stock is the same beside each of its sales.
+bool generator::is_worth_or_stock(const std::string& reference) const {
+  return is_money(reference) || shape_of_data({lookup, database, file}, d, reference) == on_hand;
 }
 
 // A paycheck's gross pay is taken from a list, and names no amount.
@@ -56,23 +62,19 @@ bool generator::tells_own_amount(const std::string& told) const {
           std::ranges::any_of(reckoned_amounts, is_named));
 }
 
-// (CATEGORY OF INVENTORY = "FEED") * TOTAL OF NV chooses lines as IF does; all else stays as it is.
-static std::string with_choice_as_if(const std::string& told) {
-  const std::string test = parts_of(told, "*")[0];
-  const bool is_product = test.size() < told.size() && parts_of(told, "+-").size() == 1;
-  const bool chooses_lines = test.starts_with('(') && holds_lines(test) && !is_statement(told) &&
-                             compares(test.substr(1, trimmed(test).size() - 2));
-  return is_product && chooses_lines ? "IF " + test + " DATA =" + told.substr(test.size() + 1) : told;
-}
-
 std::string counted_on_first_line(const std::string& name, const std::string& record) {
   return "first_time(" + quoted(name) + "," + record + ",MULT1)";
 }
 
 std::string generator::with_own_amounts(const std::string& told, const std::string& factor) const {
-  const std::string column = with_choice_as_if(told);
   const auto settle = [&](const std::string& value) { return with_own_in_sum(value, factor); };
-  return is_statement(column) ? with_values(column, settle) : settle(column);
+  return is_statement(told) ? with_values(told, settle) : settle(told);
+}
+
+// A factor for one part of the data. Another part may count the same invoice beside another line.
+static std::string for_part(std::string factor, std::size_t part) {
+  const std::size_t behind_name = factor.find("\",");
+  return behind_name == factor.npos ? factor : factor.insert(behind_name, "/" + std::to_string(part));
 }
 
 std::string generator::with_own_in_sum(const std::string& told, const std::string& factor) const {
@@ -81,19 +83,49 @@ std::string generator::with_own_in_sum(const std::string& told, const std::strin
   const bool is_of_record =
       std::ranges::any_of(terms, [&](const std::string& term) { return tells_own_amount(term); });
   std::string sum;
-  for (const std::string& term : terms) {
-    const std::size_t behind_sign = sum.empty() ? 0 : 1;
+  for (std::size_t n = 0; n < terms.size(); ++n) {
+    const std::string& term = terms[n];
+    const std::size_t behind_sign = n ? 1 : 0;
     const std::string value = term.substr(behind_sign);
     const bool is_number = text_is_number(trimmed(value).c_str());
     const bool counts_once = tells_own_amount(value) || (is_of_record && is_number);
     sum += term.substr(0, behind_sign);
-    sum += counts_once ? " " + factor + " * (" + trimmed(value) + ") " : with_own_in_product(value, factor);
+    sum += counts_once ? " " + factor + " * (" + trimmed(value) + ") "
+                       : with_own_in_product(value, for_part(factor, n + 1));
   }
   return sum;
 }
 
+// (CATEGORY OF INVENTORY = "FEED")
+static bool chooses_lines(const std::string& part) {
+  const std::string text = trimmed(part);
+  const std::size_t bracket = std::min(text.find_first_not_of("- "), text.size());
+  return holds_lines(text) && text[bracket] == '(' &&
+         bracket + script_match_pair(&text[bracket]) == text.size() &&
+         compares(text.substr(bracket + 1, text.size() - bracket - 2));
+}
+
+// (CATEGORY OF INVENTORY = "FEED") * TOTAL OF NV chooses lines as IF does: the first that fits has the total.
+// Empty: nothing is chosen.
+std::string generator::with_own_in_choice(const std::string& told, const std::string& factor) const {
+  std::string tests, tests_hold, chosen;
+  for (const std::string& part : parts_of(told, "*/")) {
+    const std::string value = part.starts_with('*') ? part.substr(1) : part;
+    if (chooses_lines(value)) {
+      tests += trimmed(value) + " * ";
+      tests_hold += trimmed(value) + " and ";
+    } else {
+      chosen += chosen.empty() ? value : part;
+    }
+  }
+  if (tests.empty() || trimmed(chosen).empty() || chosen.starts_with('/')) return "";
+  const std::string counted = with_own_in_sum(chosen, "(" + tests_hold + factor + ")");
+  return counted == chosen ? "" : " " + tests + "(" + trimmed(counted) + ") ";
+}
+
 // (TOTAL OF NV - COST OF NV) * 5 / 100: the sum in brackets is all that is told of lines there.
 std::string generator::with_own_in_product(const std::string& told, const std::string& factor) const {
+  if (const std::string choice = with_own_in_choice(told, factor); !choice.empty()) return choice;
   const std::vector<std::string> factors = parts_of(told, "*/");
   if (std::ranges::count_if(factors, holds_lines) != 1) return told;
   std::string product;

@@ -381,13 +381,16 @@ static zex_value close_select(zex_program& p, const node& n) {
 }
 
 // What counts a record only once asks this: 1 when the record is met under this name for the first time.
-// Without a record the name begins anew. With a line it is 1 for that line, however often it is asked.
+// Without a record the name begins anew, and with it those of its parts, "NAME/1". With a line it is 1 for
+// that line, however often it is asked.
 static zex_value first_time(zex_program& p, const node& n) {
   constexpr std::size_t most_records = 1 << 24;
   constexpr int company_at = 56;  // no address is as long
   const std::string name = text_of(p, n.parts[0]);
   if (n.parts.size() == 1) {
     p.met.erase(name);
+    const auto is_part = [&](const auto& met) { return met.first.starts_with(name + "/"); };
+    std::erase_if(p.met, is_part);
     return 0;
   }
   auto& met = p.met[name];

@@ -1211,6 +1211,53 @@ press Shift+F10
   EXPECT_TRUE(report.ends_with(" 149.80\n709.80\n")) << report;
 }
 
+TEST(designer_day, the_stock_beside_each_sale_of_an_item_is_added_up_once) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(R"(open NV
+enter BAKER | | 1 | HOSE
+press F10
+expect NM empty
+enter MILLER | | 3 | HOSE
+press F10
+expect NM empty
+press F9
+open RG REPORT
+enter Turnover | turnover
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter SHIPPED OF NV | SOLD
+go BDATA:2
+enter ON HAND OF INVENTORY | LEFT
+go BDATA:3
+enter ON HAND VALUE OF INVENTORY | WORTH
+click Subtotals
+go SKIND
+enter 2
+go SDATA:1
+enter SOLD
+go SDATA:2
+enter LEFT
+go SDATA:3
+enter WORTH
+click Select
+go SORT:1
+enter NUMBER OF INVENTORY
+go FDATA:3
+enter NUMBER OF INVENTORY
+go FOPER:3
+enter =
+go FTARGET:3
+enter HOSE
+press Shift+F10
+)") + to_file),
+            "");
+  EXPECT_EQ(words_in_report(company),
+            "Shipped On hand On hand\nvalue\n1.00 46.0000 1,092.00\n3.00 46.0000 1,092.00\n"
+            "4.00 46.0000 1,092.00\n");
+}
+
 TEST(designer_day, nobody_replaces_what_another_has_filed_meanwhile) {
   const sample_company company;
   EXPECT_EQ(company.play(R"(open RG REPORT

@@ -950,25 +950,29 @@ TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
   EXPECT_TRUE(printed(narrow).ends_with("Anna Ash     7.01\nAnna Ash 1234567.89\n")) << printed(narrow);
 }
 
+// A part of the data is that, however many decimals are shown; only older reports took decimals away with it.
 TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
   edit(mlfirst(db, dadfil(db, nv::table)),
        [](record_buffer* r) { occ_put_text(r, nv::text::unit_price, 1, "35000"); });
-  constexpr std::tuple<const char*, const char*, const char*> columns[] = {
-      {"TOTAL OF NV / 100", "#,###", "1,361"},
-      {"TOTAL OF NV * 100", "#,###^####", "1,362.0700"},
-      {"UNIT PRICE OF NV * 0.01", "#,###^##", "3.50"},
-      {"UNIT PRICE OF NV * 2 * 0.0001", "#,###", "7"},
-      {"TOTAL OF NV / 2", "#,###.##", "681.04"}};
-  for (const auto& [told, shape, sum] : columns) {
+  constexpr std::tuple<const char*, const char*, const char*, const char*> columns[] = {
+      {"TOTAL OF NV / 100", "#,###", "1,361", "1,361"},
+      {"TOTAL OF NV * 100", "#,###^####", "136207.0000", "1,362.0700"},
+      {"UNIT PRICE OF NV * 0.01", "#,###^##", "0.04", "3.50"},
+      {"UNIT PRICE OF NV / 100", "#,###^####", "0.0350", "0.0350"},
+      {"UNIT PRICE OF NV * 2 * 0.0001", "#,###", "7", "7"},
+      {"TOTAL OF NV / 2", "#,###.##", "681.04", "681.04"}};
+  for (const auto& [told, shape, sum, older_sum] : columns) {
     report_definition d;
     add_column(d, 1, told, shape, "SUM");
     subtotal_page& of_all = d.pages.emplace_back();
     of_all.put(controls, 1, "2");
     add_item(of_all, 1, 1, "SUM", shape);
-    const std::string all = printed(d);
-    EXPECT_TRUE(all.ends_with(" " + std::string(sum) + "\n") || all.ends_with("\n" + std::string(sum) + "\n"))
-        << told << "\n"
-        << all;
+    for (const std::string wanted : {sum, older_sum}) {
+      const std::string all = printed(d);
+      EXPECT_TRUE(all.ends_with(" " + wanted + "\n") || all.ends_with("\n" + wanted + "\n")) << told << "\n"
+                                                                                             << all;
+      show_amounts_with_point(d, lookup, db);
+    }
   }
 }
 
@@ -1046,6 +1050,10 @@ TEST_F(designer, what_is_reckoned_with_a_total_counts_once_for_each_invoice) {
       {"IF TOTAL OF NV > 100.00 DATA = TOTAL OF NV - AMOUNT OF NV * 3 ELSE DATA = TOTAL OF NV", -271811},
       {"IF AMOUNT OF NV < 50.00 DATA = TOTAL OF NV", 12751},
       {"(AMOUNT OF NV < 50.00) * TOTAL OF NV", 12751},
+      {"TOTAL OF NV + (AMOUNT OF NV < 50.00) * TOTAL OF NV", 148958},
+      {"AMOUNT OF NV - (AMOUNT OF NV < 50.00) * (TOTAL OF NV - AMOUNT OF NV)", 126207},
+      {"COST OF NV + AMOUNT OF NV", 136207},  // none of these lines has a cost
+      {"COST OF NV + TOTAL OF NV", 136207},
       {"TOTAL OF NV * AMOUNT OF NV / TOTAL OF NV", 136207}};
   for (const auto& [told, cents] : sums)
     for (const int way : {in_order, by_lines, into_file})
