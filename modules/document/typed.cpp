@@ -228,12 +228,13 @@ void note_copying(field item, int line) {
   const field at = marks_beside(item);
   if (at.empty(line)) return;
   typed_mark copied(copied_sign + label_of(item), "");
+  std::vector<typed_mark> marks = marks_in(at.text(line));
+  if (!marks.empty() && marks.back().label == copied.label) return;  // that one holds for this copy, too
   amount last = 0;
   for (int n = at.lines(); n; --n)
     for (const typed_mark& m : marks_in(at.text(n)))
       if (m.label == copied.label) last = std::max(last, text_to_int64(m.text.c_str()));
   copied.text = std::to_string(last + 1);
-  std::vector<typed_mark> marks = marks_in(at.text(line));
   marks.push_back(copied);
   put_marks(at, marks, line);
 }
