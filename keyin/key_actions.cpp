@@ -220,8 +220,10 @@ int delete_to_end(editing& e) {
 int take_back(editing& e) {
   PWS* const task = e.task;
   const bool typed = &e.in == &task->input && task->has(flag::changed);
-  if (!typed) return has_lines(e) && *e.in.text ? +outcome::refused : +field_event::delete_line;
-  const std::string before = text_before(task);
+  if (!typed && !e.block.before_refused.any)
+    return has_lines(e) && *e.in.text ? +outcome::refused : +field_event::delete_line;
+  const std::string before = typed ? text_before(task) : e.block.before_refused.text;
+  if (!typed) e.block.before_refused.any = false;
   text_copy_max(e.in.text, before.c_str(), longest_text);
   e.put_caret(e.length());
   e.behind_point = e.typed_point = false;
@@ -230,7 +232,7 @@ int take_back(editing& e) {
   select_text(e, 0, e.length());
   // What was refused stands in the record, and nothing is known there any more of what is back now.
   const bool was_refused = text_in(0, task->curprompt, line_of(task, e.in)) != before;
-  if (!was_refused) task->lower(flag::changed);
+  task->set(flag::changed, was_refused);
   return field_event::caret_moved;
 }
 

@@ -57,6 +57,10 @@ struct keyin_block {
   bool lost_digit;                   // no room was left for one that was typed
   std::uint8_t behind_comma;         // one more than the digits typed since a comma; 0: there was none
   void forget_refused() { lost_digit = false, behind_comma = 0; }  // another text stands there
+  struct {  // what stood here before a text that was refused and taken away
+    bool any;
+    char text[200];
+  } before_refused;
   bool pressed;                      // the mouse led out of the field
   bool clicked_here;                 // since the field was entered
   bool clicked_away;                 // beside it, and nothing has been typed since

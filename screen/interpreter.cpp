@@ -310,6 +310,17 @@ bool is_refused(PWS* task, place entered, const std::string& typed) {
   return true;
 }
 
+// A function may take away what it refuses, as an account that isn't on file. What stood there before can
+// come back, also when the next one is refused, too.
+void keep_what_was_before(PWS* task, place entered, const std::string& typed) {
+  auto& kept = task->keyin_block->before_refused;
+  const bool is_taken_away = task->has(flag::jump) && task->has(flag::changed) &&
+                             cursor_of(task) == entered && typed != task->edit_text &&
+                             typed.starts_with(task->edit_text);
+  if (is_taken_away && !kept.any) text_copy_max(kept.text, task->before_text, sizeof kept.text - 1);
+  kept.any = is_taken_away;
+}
+
 // Events that say nothing about the text: the field's functions for a change are still to come.
 bool interrupts_typing(int event) {
   using namespace field_event;
@@ -417,6 +428,7 @@ bool cycle::answer_event() {
   const place entered = cursor_of(task);
   const std::string typed = task->edit_text;
   const keyin_block::kept_edit edit = task->keyin_block->edit;
+  const int event = task->reqevent;
   const bool answered = task->stop_word;  // before a button that was refused
   // In a menu a click is Enter too, and the cursor stays on what was chosen.
   const bool chooses = task->label_colours && task->reqevent == field_event::release;
@@ -439,6 +451,7 @@ bool cycle::answer_event() {
   task->lower(flag::back_from_child);
   const bool emptied = task->reqevent == field_event::delete_line && !is_list(*task->entry(entered.prompt));
   const bool refused = is_refused(task, entered, typed);
+  if (!refused && !interrupts_typing(event)) keep_what_was_before(task, entered, typed);
   const bool stays = quits && stored() == unchecked;
   unsettled = refused || emptied || stays || (!answered && interrupts_typing(task->reqevent));
   if (refused && turns_page(task)) task->reqevent = field_event::none;

@@ -77,6 +77,14 @@ TEST_F(journal_entry, takes_an_amount_below_0_to_the_other_side) {
   EXPECT_EQ(accounts(), (figures{{"1020", 25'00}, {"6100", -25'00}}));
 }
 
+TEST_F(journal_entry, has_its_account_back_when_a_mistyped_one_is_taken_back) {
+  const std::string unknown = "9999\npress Enter\n" + told("add it now", "N") + "expect at AC:1\n";
+  ASSERT_EQ(company.play(bill + "go AC:1\ntype " + unknown + "type " + unknown +
+                         "type 7\npress Ctrl+Z x2 Enter\nexpect AC:1 = 6100\nexpect DR:1 = 82.15\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"6100", 82'15}, {"2010", -82'15}}));
+}
+
 // A screen that was left open has the new day; only a date that was typed is kept for the next entries.
 TEST_F(journal_entry, is_of_the_day_on_which_it_is_entered) {
   const std::string paid = "enter 6100 | 1.00 | Paid | 1020\n" + filed;
