@@ -145,7 +145,9 @@ static amount usual_cost(const wg_block& b, const worker& who, int line) {
   return (pays_hours ? l.pay() : 0) + burden;
 }
 
+// A cost that was typed for hours holds when something else is put right.
 void cost_pay(const wg_block& b, const worker& who, int line) {
+  if (is_typed(b.at.cost, line) && !b.at.hours.empty(line)) return;
   b.at.cost.put_amount(usual_cost(b, who, line), line);
 }
 

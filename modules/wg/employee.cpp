@@ -66,7 +66,6 @@ void hand_over_pay(const wg_block& b, const worker& now, int line) {
 // account, a category, a cost or a charge that was typed stays.
 void hand_over_line(wg_block& b, const worker& before, const worker& now, int line) {
   const ticket_fields& at = b.at;
-  const typed_cells his({at.cost}, line);
   const bool has_typed_rate = is_typed(at.rate, line);
   drop_charge(b, before, line);
   hand_over_work(b, now, line);
@@ -81,7 +80,6 @@ void hand_over_line(wg_block& b, const worker& before, const worker& now, int li
   if (!before.counts(kind) && now.counts(kind_of(at, line)) && at.split_off.empty(line))
     at.split_off.put("?", line);
   cost_line(b, now, line);
-  his.put(line);
 }
 
 void hand_over_lines(wg_block& b, mlDMA name) {

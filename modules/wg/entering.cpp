@@ -122,7 +122,7 @@ static void change_category(const wg_block& b, const worker& who, mlDMA item, co
                             int line) {
   const ticket_fields& at = b.at;
   const mlDMA before = at.category.link(line);
-  const typed_cells his({at.cost, at.description, at.work_code, at.cost_account, at.sales_account}, line);
+  const typed_cells his({at.description, at.work_code, at.cost_account, at.sales_account}, line);
   const bool is_own_rate =
       at.rate.number(line) == rate_for(b.rules, kind_of(at, line), own_rate(b, who, line));
   const bool follows = !at.rate.empty(line) && !is_typed(at.rate, line) && is_own_rate;
@@ -217,7 +217,10 @@ int total_field() {
   wg_block& b = ticket_screen();
   if (!b.screen) return 0;
   const int copied = std::exchange(b.copied_line, 0);
-  if (copied) pay_copy_beside_salary(b, copied + 1);
+  if (copied) {
+    pay_copy_beside_salary(b, copied + 1);
+    forget_typed(b.at.cost, copied + 1);  // that was for the hours of the first one
+  }
   put_totals(b);
   if (!copied || !has_other_charge(b, worker(b), copied)) return 0;
   redisplay();

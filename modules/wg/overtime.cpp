@@ -51,7 +51,8 @@ std::uint32_t kind_before(const ticket_fields& at, int line) {
   return is_overtime_as_whole(at, line) ? flags_from_text(at.split_off.text(line).c_str() + 1) : 0;
 }
 
-// Hours that go to another line take with them their part of what the job is charged.
+// Hours that go to another line take with them their part of what the job is charged. A cost that was typed
+// for all of them is that of neither line.
 void shift_hours(const ticket_fields& at, int from, int to, amount hours) {
   const amount all = at.hours.number(from), charge = at.charge.number(from);
   const amount part = hours == all ? charge : scaled_product(charge, hours, all);
@@ -59,6 +60,7 @@ void shift_hours(const ticket_fields& at, int from, int to, amount hours) {
   at.hours.put_number(at.hours.number(to) + hours, to);
   at.charge.put_amount(charge - part, from);
   at.charge.put_amount(at.charge.number(to) + part, to);
+  for (const int line : {from, to}) forget_typed(at.cost, line);
 }
 
 // So many of its hours get a line of their own below.
@@ -195,6 +197,7 @@ bool take_overtime_back(const wg_block& b, int line) {
     charge.put_amount(charge.number(line) + charge.number(lines[n - 1]), line);
     DeleteCoupledLine(cursor_scope(b.at.date).task, lines[n - 1]);
   }
+  if (!lines.empty()) forget_typed(b.at.cost, line);
   return !lines.empty();
 }
 

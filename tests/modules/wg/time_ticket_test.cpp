@@ -1145,6 +1145,19 @@ TEST_F(time_ticket, pays_what_the_work_costs_to_whoever_has_no_rate) {
   EXPECT_EQ(accounts(), (figures{{"1255", 301'00}, {"6010", -208'00}, {"6040", -93'00}}));
 }
 
+// An hour of Wade's costs 32.50. What was typed for three of them isn't that of another day's, nor of
+// overtime.
+TEST_F(time_ticket, keeps_a_job_cost_that_was_typed_when_its_hours_are_corrected) {
+  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | +SHED | | | 3\n" +
+                         "click Jobs\ngo JCS:1\nenter 95.00\n" + kept + newest +
+                         "go UN:1\nenter 4\nclick Jobs\nexpect JCS:1 = 95.00\nclick Hours\n" +
+                         "go UN:1\npress Ctrl+G\ngo DT:2\nenter 06022026\ngo UN:2\nenter 2\nclick Jobs\n" +
+                         "expect JCS:1 = 95.00\nexpect JCS:2 = 65.00\nclick Hours\ngo UN:1\nenter 10\n" +
+                         told("Overtime this date", "Y") +
+                         "click Jobs\nexpect JCS:1 = 260.00\nexpect JCS:2 = 91.00\n"),
+            "");
+}
+
 TEST_F(time_ticket, bills_overtime_as_usual_beside_what_was_typed_for_regular_hours) {
   const std::string again = "click Hours\ngo UN:1\npress Home Delete x9\nenter ";
   EXPECT_EQ(
