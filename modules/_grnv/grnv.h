@@ -50,7 +50,7 @@ struct invoice_block : seed_sale_block, till_state {
   bool allows_cash_sales, warns_of_stock, keeps_prices, receives_itself, ships_nothing_from_orders,
       shows_prepayments;
   composite_account tax_account, line_tax_account, cash_account, card_account, cost_account, stock_account,
-      prepaid_account;
+      purchases_account, prepaid_account;
 
   char tax_name[10];
   char cost_mask[20];  // the customer's, for inventory accounts; his others follow account_mask

@@ -288,6 +288,7 @@ void started(document_block& b) {
   m.prepaid_account = company_account(m, defaults::accounts::receipts);
   m.cost_account = company_account(m, defaults::accounts::cost_of_sales);
   m.stock_account = company_account(m, defaults::accounts::inventory);
+  m.purchases_account = company_account(m, defaults::accounts::purchases);
   pos_setup(current_pws());
   if (m.screen->mode == shown_as::till) list_pay_types(m.own.paid_by);
 }

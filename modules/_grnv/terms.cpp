@@ -61,8 +61,11 @@ composite_account cost_account_of(const invoice_block& m, const seed_goods& good
   return masked_account(own.account ? own : m.cost_account, m.account_mask);
 }
 
+// The bill for a service, or for what a line without a variety sells, has stood on the purchases. They give
+// it to the cost of sales, and the stock keeps its worth.
 composite_account stock_account_of(const invoice_block& m, const seed_goods& goods) {
-  const composite_account own = account_of(goods, lot::accounts::inventory, variety::accounts::inventory);
+  composite_account own = account_of(goods, lot::accounts::inventory, variety::accounts::inventory);
+  if (!own.account && (!goods || goods.has_class("NDP"))) own = m.purchases_account;
   return masked_account(own.account ? own : m.stock_account, m.cost_mask);
 }
 

@@ -398,6 +398,16 @@ TEST_F(seed_seller, charges_what_a_machine_costs) {
       "");
 }
 
+// What the pallets and the treating have cost, some bill has booked as a purchase.
+TEST_F(seed_seller, takes_nothing_from_the_stock_for_what_is_no_seed) {
+  EXPECT_EQ(play("open NV\nenter RUSK\ngo DE:1\nenter Old pallets\ngo UP:1\nenter 50\ngo QO:2\n"
+                 "enter 200 | TREAT\nclick Costs\ngo UC:1\nenter 30\ngo UC:2\nenter 0.05\n" +
+                 filed +
+                 "press F9\nopen GL\nenter 1210\nexpect BALANCE = 281,647.50\npress F9\nopen GL\n"
+                 "enter 5100\nexpect BALANCE = -40.00"),
+            "");
+}
+
 struct seed_seller_with_forms : seed_seller {
   const std::filesystem::path printed = company.folder / "printed";
 
