@@ -181,8 +181,8 @@ void note_replaced(seed_sale_block& m, int line) {
 // else.
 bool costs_as_lot(const seed_sale_block& m, int line) {
   const bool is_order = !m.at.credited;
-  if (m.doc_address || m.at.price.empty(line) || !(m.prices_follow || is_order)) return false;
-  if (std::ranges::count(lines_at_list(m), line)) return true;
+  if (m.at.price.empty(line) || !(m.prices_follow || is_order)) return false;
+  if (!m.doc_address && std::ranges::count(lines_at_list(m), line)) return true;
   return !is_order && was_charged(m, line, m.at.shipped, m.at.shipped.text(line)).price;
 }
 

@@ -329,6 +329,16 @@ TEST_F(seed_seller, an_invoice_that_sells_less_than_came_back_is_told) {
             "");
 }
 
+TEST_F(seed_seller, credits_what_the_right_lot_was_sold_for) {
+  EXPECT_EQ(play("pass has been paid\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\ngo UP:1\n"
+                 "enter 3.50\ngo QO:2\nenter 100 | ALF301.A27\ngo UP:2\nenter 2.90\n" +
+                 filed +
+                 "press F9\nopen ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\n"
+                 "go QO:1\nenter -50 | ALF301.A26\nexpect GT = -175.00\n" +
+                 filed + "go NV\nenter 1002\ngo IN:1\nenter ALF301.A27\nexpect GT = -145.00\n"),
+            "");
+}
+
 TEST_F(seed_seller, credits_the_department_that_has_sold) {
   const auto sold = [](const char* department) {
     return std::string("enter RUSK\nclick Details\ngo DP\nenter ") + department +
