@@ -108,6 +108,7 @@ void ordered_typed(order_block& m, int line) {
   const std::string before = at.shipped.text(line);
   tidy(at.ordered, line);
   take_parts_along(m, line, at.ordered, before, [&m](int part) { ordered_typed(m, part); });
+  at.shipped.put(before, line);  // the parts have changed that of their mix
   if (m.emptied_acres && sold_lines(m).mix_above(line)) m.emptied_acres = 0;  // the new one is for an acre
   if (at.ordered.empty(line))
     at.shipped.put("", line);

@@ -262,7 +262,7 @@ TEST_F(seed_desk, takes_discounts_off_what_is_open_in_another_unit) {
       "");
 }
 
-// 50 of 200 pounds were delivered when the customer sows 40 acres instead of 20.
+// 50 of 200 pounds were delivered when the customer sows 40 acres instead of 20, and then takes just 300.
 TEST_F(seed_desk, leaves_delivered_what_was_sown_on_fewer_acres) {
   EXPECT_EQ(
       company.play("pass ORGANIC\nopen KO\nenter PINE\ngo FL\nenter 3\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
@@ -270,7 +270,8 @@ TEST_F(seed_desk, leaves_delivered_what_was_sown_on_fewer_acres) {
                    "press F10\nexpect NA empty\npress F9\nopen NV\nenter PINE\nclick Shipping\ngo KO:1\n"
                    "enter 26001\ngo QS:2\nenter 50\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\n"
                    "enter 26001\nclick Details\ngo AC\nenter 40\nmessage Multiply\nanswer Y\nclick Shipping\n"
-                   "expect QO:1 = 350\nexpect QO:2 = 350\n"),
+                   "expect QO:1 = 350\nexpect QO:2 = 350\nclick Order\ngo OQ:1\nenter 300\n"
+                   "click Shipping\nexpect QO:1 = 250\nexpect QO:2 = 250\n"),
       "");
 }
 
