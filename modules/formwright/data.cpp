@@ -168,14 +168,7 @@ static std::string proposed_mask(const translated& t, const std::string& text) {
 
 // (TODAY OF SYSTEM - DATE OF NV > 30) * TOTAL OF NV is headed like the total: what is compared only chooses.
 static std::string proposed_title(const data_words& words, const std::string& text, const translated& whole) {
-  std::string shown = text;
-  for (std::size_t at = 0; (at = shown.find('(', at)) != std::string::npos;) {
-    const int length = script_match_pair(shown.c_str() + at);
-    if (length > 2 && compares(shown.substr(at + 1, length - 2)))
-      shown.erase(at, length);
-    else
-      ++at;
-  }
+  const std::string shown = without_comparisons(text);
   if (multiplies_data(in_capitals(shown))) return "Value";
   data_words quiet = words;
   const std::string title = shown == text ? "" : translate(quiet, shown).title;

@@ -68,6 +68,17 @@ bool compares(const std::string& text) {
   return false;
 }
 
+std::string without_comparisons(std::string text) {
+  for (std::size_t at = 0; (at = text.find('(', at)) != std::string::npos;) {
+    const int length = script_match_pair(text.c_str() + at);
+    if (length > 2 && compares(text.substr(at + 1, length - 2)))
+      text.erase(at, length);
+    else
+      ++at;
+  }
+  return text;
+}
+
 namespace {
 
 // A product has the decimals of both factors, a quotient what the dividend has more than the divisor: stock

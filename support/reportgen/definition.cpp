@@ -30,9 +30,9 @@ bool report_fields::begins(int field, char letter, int line) const {
   return !item.empty() && in_capitals(item.substr(0, 1))[0] == letter;
 }
 
-void report_fields::put(int field, int line, const std::string& item) {
+void report_fields::put(int field, int line, std::string item) {
   if (line > lines(field)) items[field].resize(line);
-  items[field][line - 1] = item;
+  items[field][line - 1] = std::move(item);
 }
 
 std::string joined(const std::vector<std::string>& items, char separator) {

@@ -56,7 +56,7 @@ struct report_fields {
   int lines_between(int first, int last) const;             // of the longest of these fields
   bool is_empty(int field) const;                           // no line holds anything
   bool begins(int field, char letter, int line = 1) const;  // in either case
-  void put(int field, int line, const std::string&);
+  void put(int field, int line, std::string);
   void add(int field, const std::string& item) { items[field].push_back(item); }
 };
 

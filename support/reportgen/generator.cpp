@@ -569,11 +569,44 @@ static void take_values_of_row(report_definition& d, const data_words& words) {
   for (int n = 1; n <= d.lines(translation); ++n) d.put(translation, n, value_in_row(told, words, n));
 }
 
+int count_of_total(const report_definition& d, const std::string& name) {
+  if (!is_program_name(name)) return 0;
+  const auto is_it = [&](const std::string& told) { return in_capitals(trimmed(told)) == in_capitals(name); };
+  std::ptrdiff_t count = std::ranges::count_if(d.items[total], is_it);
+  for (const subtotal_page& page : d.pages) count += std::ranges::count_if(page.items[item_total], is_it);
+  return static_cast<int>(count);
+}
+
+// "SALES - COSTS": totals of one column each, and nothing else.
+static bool is_sum_of_totals(const report_definition& d, std::string text) {
+  if (text.find_first_of("+-") == npos) return false;
+  for (const std::string& name : d.items[total])
+    if (count_of_total(d, trimmed(name)) == 1) text = with_variable(text, trimmed(name), "");
+  return text.find_first_not_of("+-() ") == npos;
+}
+
+// What a column SALES - COSTS comes to is the difference of their totals. The rows may add up to something
+// else: the customer's balance stands beside each of his invoices, but counts once.
+static void reckon_with_totals(report_definition& d) {
+  constexpr int deepest = 4;  // a column of columns
+  for (int depth = 0; depth < deepest; ++depth)
+    for (int n = 1; n <= d.lines(total); ++n) {
+      const std::string name = trimmed(d.text(total, n)), &formula = d.text(translation, n);
+      if (count_of_total(d, name) != 1 || names_variable(formula, name) || !is_sum_of_totals(d, formula))
+        continue;
+      for (subtotal_page& page : d.pages)
+        for (const int field : {break_translation, target_translation, item_translation})
+          for (std::string& text : page.items[field]) text = with_variable(text, name, "(" + formula + ")");
+    }
+}
+
 constexpr const char* version_mark = "! Made by the report designer, version ";
 
 std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
                                       int database) {
   report_definition d = told;
+  reckon_with_totals(d);
+  part_linked_amounts({lookup, database, data_lookup::plain(d.text(auto_select))}, d);
   fit_masks(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
   fit_products({lookup, database, data_lookup::plain(d.text(auto_select))}, d);
   keep_fractions(d);

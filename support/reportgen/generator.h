@@ -11,12 +11,13 @@
 #include <functional>
 #include "layout.h"
 #include "lookup.h"
+#include "references.h"
 
 std::vector<std::string> make_program(const report_definition&, const data_lookup&, int database);
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 31;
+constexpr int generator_version = 32;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -35,6 +36,14 @@ constexpr int a_text = 9, a_link = 11;               // of its types: scripttype
 bool holds_lines(const std::string& translation);    // "(MULTI"
 std::vector<std::string> references_in(const std::string& translation);  // "$TOTAL OF NV$"
 std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references becomes "(MULT1"
+// The terms of a sum or the factors of a product, each with the sign in front of it. Brackets, quotes and
+// references stay whole.
+std::vector<std::string> parts_of(const std::string& text, const char* signs);
+int count_of_total(const report_definition&, const std::string& name);  // what is added to it, in all pages
+// Amounts of other records, such as the customer's balance beside each of his invoices: linked_amounts.cpp.
+std::string linked_amount(const data_words&, const report_definition&, const std::string& data,
+                          const std::string& translation);
+void part_linked_amounts(const data_words&, report_definition&);
 // What a record's own amounts are multiplied with: 1 on the first line that counts them, 0 on the others.
 std::string counted_on_first_line(const std::string& name, const std::string& record);
 
@@ -175,7 +184,6 @@ struct generator {
   // Prices aren't meant: each line may add the one of its item, and each paycheck the salary. They have other
   // masks.
   bool is_money(const std::string& reference) const;
-  bool is_worth_or_stock(const std::string& reference) const;
   std::string value_in_line(int column) const;
   void begin_own_amounts();
   void write_values(bool only_lines);

@@ -172,19 +172,10 @@ std::vector<std::string> generator::total_names() const {
   return names;
 }
 
-// An amount or stock of another record, where the column tells of that alone: the balance of the customer
-// beside each of his invoices, or a tenth of it.
 std::string generator::linked_amount(int column) const {
-  const std::vector<std::string> named = references_in(d.text(translation, column));
-  const auto record_of = [](const std::string& data) { return data.substr(0, data.rfind("->") + 1); };
-  const bool is_linked = std::ranges::all_of(named, [&](const std::string& data) {
-    const std::string record = record_of(data);
-    return !record.empty() && record == record_of(named[0]) && !holds_lines(data.substr(record.size()));
-  });
-  const auto found =
-      std::ranges::find_if(named, [&](const std::string& data) { return is_worth_or_stock(data); });
-  if (!is_linked || found == named.end()) return "";
-  return multiple ? rewrite_multi_refs(*found) : *found;
+  const std::string record =
+      ::linked_amount({lookup, database, file}, d, d.text(data, column), d.text(translation, column));
+  return multiple ? rewrite_multi_refs(record) : record;
 }
 
 // What comes again with other lines of the report counts only once: in a group's sum for the group, in the

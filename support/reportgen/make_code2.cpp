@@ -112,8 +112,9 @@ void generator::add_to_sum(const std::string& sum, int n, const std::string& val
   const std::string record = counts_once_for(n), name = sum + "." + number(n);
   const std::string add = sum + " = " + sum + " + ", &told = d.text(translation, n);
   if (record.empty()) return emit(add + value);
-  if (!holds_lines(told) || !linked_amount(n).empty())
-    return emit("if first_time(" + quoted(name) + "," + record + ") = 1 " + add + value);
+  if (!holds_lines(told) || !linked_amount(n).empty())  // the first one that is chosen
+    return emit("if " + value + " # 0 and first_time(" + quoted(name) + "," + record + ") = 1 " + add +
+                value);
   const std::string counted = rewrite_multi_refs(with_own_amounts(told, counted_on_first_line(name, record)));
   if (!is_statement(counted)) return emit(add + counted);
   const std::string chosen = "chosen" + number(n);

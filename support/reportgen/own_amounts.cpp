@@ -10,9 +10,7 @@
 #include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"
 
-// The terms of a sum or the factors of a product, each with the sign in front of it. Brackets, quotes and
-// references stay whole.
-static std::vector<std::string> parts_of(const std::string& text, const char* signs) {
+std::vector<std::string> parts_of(const std::string& text, const char* signs) {
   std::vector<std::string> parts(1);
   char before = '+';  // the minus of "2 * -5" joins nothing
   for (std::size_t at = 0; at < text.size();) {
@@ -33,16 +31,10 @@ std::vector<std::string> references_in(const std::string& translation) {
   return all;
 }
 
-// The masks of such data, see library/reports/columns.txt.
-constexpr const char *of_money = "#,###,###^##", *on_hand = "#,###,###^####";
+constexpr const char* of_money = "#,###,###^##";
 
 bool generator::is_money(const std::string& reference) const {
   return shape_of_data({lookup, database, file}, d, reference) == of_money;
-}
-
-// An item's stock is the same beside each of its sales.
-bool generator::is_worth_or_stock(const std::string& reference) const {
-  return is_money(reference) || shape_of_data({lookup, database, file}, d, reference) == on_hand;
 }
 
 // A paycheck's gross pay is taken from a list, and names no amount.

@@ -74,6 +74,7 @@ std::string fault_of_compared_days(const data_words&, const std::string& text); 
 
 // "DATE OF NV > 30", but for what stands in further brackets. "->" leads from file to file.
 bool compares(const std::string& text);
+std::string without_comparisons(std::string text);  // those in brackets: they only choose
 // What is multiplied or divided has its own decimals, and the time between two days is a number; empty: it is
 // neither, or there's no telling.
 std::string shape_of_product(const data_words&, const report_definition&, const std::string& text,

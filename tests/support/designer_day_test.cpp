@@ -1186,7 +1186,7 @@ press F9)"),
   }
 }
 
-// Baker has two invoices, Miller one.
+// Baker has two invoices, Miller one. All of them are open.
 TEST(designer_day, a_balance_beside_each_invoice_of_its_customer_is_added_up_once) {
   const sample_company company;
   ASSERT_EQ(company.play(std::string(some_invoices) + R"(
@@ -1199,16 +1199,62 @@ go BDATA:1
 enter NUMBER OF NV
 go BDATA:2
 enter BALANCE OF AR | SUM
+go BDATA:3
+enter OWED OF NV | OPEN
+go BDATA:4
+enter SUM - OPEN | REST
+go BDATA:5
+enter BALANCE OF AR - OWED OF NV | LEFT
 click Subtotals
 go SKIND
 enter 2
 go SDATA:1
 enter SUM
+go SDATA:2
+enter REST
+go SDATA:3
+enter LEFT
 press Shift+F10
 )" + to_file),
             "");
-  const std::string report = report_in(company);
-  EXPECT_TRUE(report.ends_with(" 149.80\n709.80\n")) << report;
+  const std::string report = words_in_report(company);
+  EXPECT_TRUE(report.ends_with(" 149.80 96.30 53.50 53.50\n709.80 0.00 0.00\n")) << report;
+}
+
+TEST(designer_day, what_a_job_has_cost_is_added_up_once_beside_its_hours) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(R"(open JOB
+enter J1 | Shed
+press F10
+expect @ = Add:
+press F9
+open TIMETICKET
+enter WADE | 06012026 | 06142026
+enter 06012026 | 6010+J1 | | | 3
+enter 06022026 | 6010+J1 | | | 1
+press F10
+expect @ = Add:
+press F9
+open RG REPORT
+enter Jobs | jobs
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter COST OF JOB | COST
+go BDATA:2
+enter HOURS OF TIMETICKET | HOURS
+click Subtotals
+go SKIND
+enter 2
+go SDATA:1
+enter COST
+go SDATA:2
+enter HOURS
+press Shift+F10
+)") + to_file),
+            "");
+  EXPECT_EQ(words_in_report(company), "Cost Hours\n130.00 3.00\n130.00 1.00\n130.00 4.00\n");
 }
 
 TEST(designer_day, the_stock_beside_each_sale_of_an_item_is_added_up_once) {
