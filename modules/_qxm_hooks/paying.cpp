@@ -75,7 +75,8 @@ void fill_check(driven_screen& cd, const payment_plan& p, const check& c) {
     if (l.account) cd.put("AC", company_account(l.account), line);
     if (l.owed_on) cd.put("AC", account_text({l.owed_on}), line);
     cd.put("AM", std::to_string(l.cents), line);
-    if (l.discount) cd.put("DI", std::to_string(l.discount), line);
+    // The marketer's shares count what was received in full: no terms of an invoice take more off.
+    if (l.discount || !l.invoice.empty()) cd.put("DI", l.discount ? std::to_string(l.discount) : "", line);
   }
 }
 

@@ -626,6 +626,18 @@ answer
             "");
 }
 
+// Its terms give 2 % to whoever pays in ten days. The customer's money is shared out whole.
+TEST(receipts, take_no_discount_off_a_nursery) {
+  marketer_books firm;
+  EXPECT_EQ(firm.company.play("station QX-1\nopen AP\nenter 01\nclick Account\ngo TERMS\npress Ctrl+A\n"
+                              "enter 2%10,NET 30\npress F10\nclose\n" +
+                              std::string(sells_and_is_paid) +
+                              "expect NM empty\npress F12\nmessage 4 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid(),
+            (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
+}
+
 // The clerk may take receipts, and file no checks.
 TEST_F(marketer_screens, a_check_that_cant_be_filed_is_told) {
   ASSERT_EQ(company.play(std::string(sells_and_is_paid) + "expect NM empty"), "");
