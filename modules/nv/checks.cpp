@@ -219,7 +219,9 @@ static void share_out_untold(nv_block& m) {
   m.line_busy = true;
   const bool shared = share_out_categories(m, true);
   m.line_busy = false;
-  if (shared) calculate_totals(m, totals::tax_from_rate);
+  if (!shared) return;
+  calculate_totals(m, totals::tax_from_rate);
+  number_boxes(m);
 }
 
 bool check_invoice(document_block& b) {

@@ -278,6 +278,7 @@ TEST_F(florist, shares_a_category_out_that_is_filed_before_its_price_was_seen) {
                          "open POS\ngo QS:1\nenter 4 | CARNS\nexpect GT = 24.00\nexpect at IN:3\n"),
             "");
   EXPECT_EQ(stock(), (figures{{"CARN-RED", -20'0000}, {"CARN-WHT", -15'0000}, {"CARNS", 315'0000}}));
+  EXPECT_EQ(occ_count(read(T_INVOICE, "1001").get(), nv::text::fp), 2);  // a landed price for each
   EXPECT_EQ(accounts().at("1100"), 210'00);
 }
 
