@@ -352,6 +352,18 @@ amount received_with(const record_buffer* receipt, mlDMA invoice = 0) {
   return sum;
 }
 
+mlDMA memo_in(const std::string& line) {
+  const bool is_credit = line.starts_with(credit_begins);
+  return is_credit ? get::find_exact(T_INVOICE, nv::index::number, line.substr(credit_begins.size())) : 0;
+}
+
+// What a line of a check is for, or what the flowers were sold for that a memo takes back.
+std::string order_behind(const std::string& line) {
+  const record_ptr memo = get::read(T_INVOICE, memo_in(line)),
+                   sale = get::read(T_INVOICE, occ_value(memo.get(), nv::value::credited, 1));
+  return sale ? get::number_of(T_ORDER, occ_value(sale.get(), nv::value::order, 1)) : order_in(line);
+}
+
 // Receipts belong together when they pay the same orders, or when their checks do: those of one that was
 // voided or deleted are borne by that which takes its place, or whose checks take back what these have paid.
 struct shared_receipts {
@@ -384,7 +396,7 @@ shared_receipts together_with(payment_plan& p, written_checks& written) {
   for (const auto* checks : {&p.nurseries, &p.others})
     for (const check& c : *checks)
       for (const check_line& l : c.lines)
-        if (l.cents) add_order(order_in(known_by(l.description)));
+        if (l.cents) add_order(order_behind(known_by(l.description)));
   while (!open.empty()) {
     const std::string number = open.back();
     open.pop_back();
@@ -404,16 +416,29 @@ shared_receipts together_with(payment_plan& p, written_checks& written) {
   return all;
 }
 
-// A memo that was voided or deleted since takes nothing off its grower: he gets back what his checks lacked.
+// A memo that was voided or deleted since, or names another grower now, takes nothing off this one: he gets
+// back what his checks lacked.
 void give_credits_back(payment_plan& p, written_checks& written) {
+  const auto takes_off = [](const std::string& line, const std::string& payee) {
+    const record_ptr memo = standing_invoice(memo_in(line));
+    const column growers(memo.get(), nv::text::column_0);
+    return std::ranges::any_of(growers.texts, [&](const std::string& grower) {
+      return get::number_of(T_NAME, find_name(grower)) == payee;
+    });
+  };
+  std::set<written_checks::key> credits;
   for (const std::string& number : together_with(p, written).numbers)
     if (const auto* share = written.of_receipt(number); share)
       for (const auto& [line, cents] : share->lines)
-        if (line.second.starts_with(credit_begins) &&
-            !standing_invoice(
-                get::find_exact(T_INVOICE, nv::index::number, line.second.substr(credit_begins.size()))))
-          p.for_payee(p.nurseries, line.first)
-              .lines.push_back({.account = defaults::accounts::purchases, .description = line.second});
+        if (line.second.starts_with(credit_begins)) credits.insert(line);
+  for (const mlDMA memo : p.taken_memos) {  // another receipt may have borne them
+    const std::string line = credit_begins + get::number_of(T_INVOICE, memo);
+    for (const std::string& payee : written.payees_of(line)) credits.insert({payee, line});
+  }
+  for (const auto& [payee, line] : credits)
+    if (!takes_off(line, payee))
+      p.for_payee(p.nurseries, payee)
+          .lines.push_back({.account = defaults::accounts::purchases, .description = line});
 }
 
 // He has drawn his share, and since then a nursery or trucker is owed more. His check gives way to another;

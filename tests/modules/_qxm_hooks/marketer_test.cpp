@@ -1494,6 +1494,40 @@ TEST(receipts, give_a_grower_back_what_a_voided_credit_memo_has_cost_it) {
             (figures{{"01", 194'94}, {"FASTLANE", 6'00}, {"BROKER", 3'00}, {"DESMOTEK", 132'06}}));
 }
 
+// Of the two growers a memo for carnations names the wrong one, until both have been paid.
+TEST(receipts, give_a_grower_back_what_a_memo_for_another_has_cost_it) {
+  const std::string
+      second_grower = "expect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n",
+      filed = "press F10\nexpect NM empty\n",
+      memo = "open ARMEMO\ngo NM\nenter GROVE | | CARN-WHT | 10 | 2.00\nclick Nurseries\ngo #0:1\n",
+      credits = "click Details\ngo TO\nenter 1001\n" + filed + "close\n",
+      puts_right = "open ARMEMO\ngo NV\nenter 1002\nclick Nurseries\ngo #0:1\npress Ctrl+A\nenter 02\n" +
+                   filed + "close\nopen CR\ngo NO\nenter 5001\npress F12\nmessage written\nanswer\nclose\n";
+  const auto sells = [&](const std::string& order) {
+    return "open NV\ngo NM\nenter GROVE\ngo KO\nenter " + order + "\n" + filed + "close\n";
+  };
+  const auto is_paid = [&](const std::string& invoice) {
+    return "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter " + invoice + "\n" + filed +
+           "press F12\nmessage written\nanswer\nclose\n";
+  };
+  figures paid[2];
+  for (const bool is_mistyped : {false, true}) {
+    marketer_books firm;
+    for (const char* order : {"PO-1", "PO-2"})
+      ASSERT_EQ(
+          firm.buy(std::string("enter GROVE | ") + order + " | 4 | CASE-SUN | 30 | CARN-WHT", second_grower),
+          "");
+    EXPECT_EQ(firm.company.play(
+                  "station QX-1\npass more than it is owed now\npass too much for other orders | Y\n"
+                  "pass and write another | Y\n" +
+                  sells("QX100") + memo + (is_mistyped ? "enter 01\n" : "enter 02\n") + credits +
+                  is_paid("1001") + (is_mistyped ? puts_right : "") + sells("QX101") + is_paid("1003")),
+              "");
+    paid[is_mistyped] = firm.paid();
+  }
+  EXPECT_EQ(paid[true], paid[false]);
+}
+
 // 100.00 went to the nursery before: it gets the other 105.20, less 5 %. All checks come to what was
 // received.
 TEST(receipts, pay_the_rest_to_a_nursery_that_a_clerk_has_paid_in_part) {
