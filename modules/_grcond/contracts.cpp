@@ -117,21 +117,6 @@ void take_contract(const sheet_block& m, const record_buffer* contract, int line
 
 }
 
-static amount price_in_contract(const record_buffer* contract, int line) {
-  if (const std::string code = text_in(contract, text::price_code, line); !code.empty())
-    if (const amount listed = quantity_of(get::setting(("GROWERPRICE " + code).c_str(), -1).c_str()))
-      return listed;
-  return number_in(contract, text::unit_cost, line);
-}
-
-std::optional<double> grower_price(const record_buffer* contract, int line, const seed_unit& unit,
-                                   const seed_goods& goods) {
-  const seed_unit per{text_in(contract, text::unit, line),
-                      SeparateHowpak(text_in(contract, text::package, line)).package};
-  double price = static_cast<double>(price_in_contract(contract, line)) / quantity_one;
-  return to_uomf(nullptr, per, unit, goods, &price) ? std::optional(price) : std::nullopt;
-}
-
 double exact_contract_cost(int db, mlDMA contract, const sheet_line& l) {
   const record_ptr r = read_of(db, T_BQ, contract);
   const int n = occ_locate_value(r.get(), value::variety, l.variety);

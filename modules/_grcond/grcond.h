@@ -249,9 +249,6 @@ mlDMA pick_receiver(const sheet_block&, mlDMA contract, bool tells_none);
 bool continue_receiver(sheet_block&, mlDMA receiver);    // with the next load. False: it isn't on the screen
 void put_contract_of_lot(const sheet_block&, int line);  // under which the growers have delivered it
 void put_zone_charge(const sheet_block&, const record_buffer* contract);
-// Of the contract's line, per `unit`. Nothing: it can't be told in that.
-std::optional<double> grower_price(const record_buffer* contract, int line, const seed_unit& unit,
-                                   const seed_goods&);
 // The load costs that, rounded. 0: something else.
 double exact_contract_cost(int db, mlDMA contract, const sheet_line&);
 // Gives whether any load was worth another sum.

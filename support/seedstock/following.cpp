@@ -268,10 +268,12 @@ sheet_flow& follower::flow_of(mlDMA sheet) {
   return at->second;
 }
 
-// What the lot cost before any came, else what the seed did of which it was made. 0: it stays as it is.
+// What its grower's contract says, or the lot cost before any came, else what the seed did of which it was
+// made. 0: it stays as it is.
 double follower::cost_alone(const sheet_flow& flow, const sheet_part& p) const {
   const auto at = left_alone.find({p.line.document, p.line.line});
   if (at == left_alone.end() || p.is_told || p.is_spread || p.has_no_value) return 0;
+  if (p.under_contract > 0) return p.under_contract;
   if (at->second)
     return static_cast<double>(at->second) * static_cast<double>(p.line.quantity) / double{units_in_cent};
   const std::optional<sheet_part> source = flow.source_of(p);

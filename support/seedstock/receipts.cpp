@@ -4,6 +4,7 @@
 #include <map>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
+#include "get/common.h"
 #include "grkit/packages.h"
 #include "masters/links.h"
 #include "order_links.h"
@@ -32,6 +33,22 @@ bool has_come_whole(const record_buffer* order) {
     ++lines;
   }
   return lines > 0;
+}
+
+static amount price_in_contract(const record_buffer* contract, int line) {
+  if (const std::string code = text_in(contract, text::price_code, line); !code.empty())
+    if (const double listed = num_text_to_double(get::setting(("GROWERPRICE " + code).c_str(), -1).c_str());
+        listed != 0)
+      return std::llround(listed * quantity_one);
+  return number_in(contract, text::unit_cost, line);
+}
+
+std::optional<double> grower_price(const record_buffer* contract, int line, const seed_unit& unit,
+                                   const seed_goods& goods) {
+  const seed_unit per{text_in(contract, text::unit, line),
+                      SeparateHowpak(text_in(contract, text::package, line)).package};
+  double price = static_cast<double>(price_in_contract(contract, line)) / quantity_one;
+  return to_uomf(nullptr, per, unit, goods, &price) ? std::optional(price) : std::nullopt;
 }
 
 namespace {

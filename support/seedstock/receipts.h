@@ -28,6 +28,9 @@ struct order_receipt {
 };
 bool has_come_whole(const record_buffer* order);  // all that it has of varieties
 bool awaits_more(const record_buffer* order, int line);  // not when more has come than was ordered
+// What a line of a grower's contract pays per `unit`. Nothing: it can't be told in that.
+std::optional<double> grower_price(const record_buffer* contract, int line, const seed_unit& unit,
+                                   const seed_goods&);
 // False: an order is locked or can't be written, and the filing must fail.
 bool receive_on_orders(const order_receipt&, const std::vector<receipt_line>& stored, std::vector<receipt_line>& now);
 // An order as it would be if these lines had taken nothing of it. Null: there is none.

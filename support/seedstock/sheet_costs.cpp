@@ -5,10 +5,12 @@
 #include "bookkit/bookkit.h"
 #include "grkit/packages.h"
 #include "inside.h"
+#include "receipts.h"
 #include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "tables/process.h"
 #include "tables/seed_entry.h"
+#include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
 
 namespace {
@@ -38,6 +40,18 @@ double pounds_of(int db, const sheet_part& p, const std::string& unit, const std
       !goods.has_class("NSD") &&
       to_uomf(&pounds, {unit.empty() ? "L" : unit, SeparateHowpak(package).package}, {"L"}, goods);
   return is_seed ? pounds : 0;
+}
+
+// What a load comes to by its grower's contract. 0: that doesn't tell.
+double contract_worth(int db, mlDMA address, const sheet_part& p, const seed_unit& unit) {
+  const record_ptr contract = read(db, address);
+  const int n =
+      contract ? occ_locate_value(contract.get(), seed_purchase_order::value::variety, p.variety) : 0;
+  if (!n) return 0;
+  const quiet_units quiet;
+  const seed_goods goods(p.line.lot ? p.line.lot : p.variety, db);
+  return grower_price(contract.get(), n, unit, goods).value_or(0) * static_cast<double>(p.quantity) /
+         quantity_one * money_one;
 }
 
 struct sheet_reader {
@@ -93,6 +107,10 @@ sheet_part sheet_reader::part(bool is_from, int n) const {
   p.quantity = std::abs(number_in(r, at.quantity, n));
   p.shown = p.unposted_in ? rounded_product(p.quantity, number_in(r, at.cost, n), units_in_cent) : p.cents;
   p.pounds = pounds_of(db, p, text_in(r, at.unit, n), text_in(r, at.package, n));
+  if (!is_from && p.line.is_like_lot && has_code("G", process::text::types))
+    p.under_contract =
+        contract_worth(db, occ_value(r, process::value::contract, n), p,
+                       {text_in(r, at.unit, n), SeparateHowpak(text_in(r, at.package, n)).package});
   p.is_told = !is_from && !text_in(r, process::text::to_own_cost, n).empty();
   p.is_spread =
       !is_from && !p.is_told && (has_code("0,B,K,CMP", process::text::types) || has_code("K", at.classes, n));
@@ -153,8 +171,9 @@ void working::cost_by_itself(const sheet_part& p) {
     cents = p.cost_alone;
   else if (!p.is_told && !p.is_spread && p.shown)
     told.push_back(costs.size());
-  const amount due =
-      is_close(cents, p.shown, rounding_of_cost(p.quantity)) ? p.shown : by_its_cost(cents, p.quantity);
+  const amount due = is_close(cents, p.shown, rounding_of_cost(p.quantity)) ? p.shown
+                     : cents == p.under_contract                            ? std::llround(cents)
+                                                                            : by_its_cost(cents, p.quantity);
   costs.push_back({due, due});
 }
 

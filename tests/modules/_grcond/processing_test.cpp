@@ -532,6 +532,26 @@ TEST_F(seed_plant, corrects_the_contract_of_a_load_whose_lot_was_billed) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 bushels at 9.00 went to seed at 8.50, which was meant for another lot.
+TEST_F(seed_plant, has_a_load_that_is_left_alone_in_its_lot_cost_what_its_contract_says) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const auto contract = [](const char* grower, const char* price) {
+    return std::string("enter ") + grower + "\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter " + price +
+           "\npress F10\nexpect NM empty\n";
+  };
+  EXPECT_EQ(company.play("pass add it now | Y\npass at its former cost\nopen GROWERCONTRACT\n" +
+                         contract("HOLM", "8.50") + contract("MERCER", "9.00") +
+                         "press F9\nopen RECEIVER\nenter 3001 | WHT88.W3 | 10000 | 4000\npress F10\n"
+                         "expect GC empty\nenter 3002 | WHT88.W3 | 10000 | 4000\n"
+                         "expect AT:1 = 0.1417\npress F10\nexpect GC empty\ngo PN\nenter R701\n"
+                         "expect @ = Select:\ngo IT:1\nenter WHT88.W4\npress F10\nexpect GC empty\n"
+                         "press F9\nopen LOTCOST\nenter WHT88.W3\npress F7\nmessage Sheet R702\nanswer Y\n"
+                         "expect ALL = 900.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 pounds lie with 3000 for nothing: at 8.00, not 2.00. A load of 9000 from the week before, when nobody
 // knew yet what the lot costs, costs 0.2581 as that does.
 TEST_F(seed_plant, has_an_earlier_load_follow_the_corrected_price_of_its_lot) {
