@@ -284,7 +284,7 @@ bool move_goods(filing& f, std::uint32_t letters, const column& amounts, column&
     std::vector<lot_move*> paid_for;
     for (std::size_t n = 0; n < moves.size(); ++n)
       if (is_charged_to_stock(f, lines[n])) paid_for.push_back(&moves[n]);
-    settle_oversold(m.database, former, stored_version_stands(f), paid_for);
+    settle_oversold(m.database, f.journal ? head_of(f.journal.get())->address : 0, former, before, paid_for);
   }
   const refiled_moves refiled{moved_by::purchase,
                               f.address,

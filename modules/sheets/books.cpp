@@ -7,6 +7,7 @@
 #include "seedstock/lot_entries.h"
 #include "seedstock/order_links.h"
 #include "seedstock/recosting.h"
+#include "seedstock/when_filed.h"
 #include "sheets.h"
 #include "sheets_inside.h"
 #include "tables/gl.h"
@@ -471,7 +472,8 @@ void settle_late_costs(working& w, const std::vector<lot_move>& former) {
   std::vector<lot_move*> given;
   for (worked_line& l : w.lines[number_of(sheet_side::to)])
     if (l.has_moved && !l.is_unposted && total(l.move.cents)) given.push_back(&l.move);
-  settle_oversold(w.p.db, former, is_in_books(w.p.stored), given);
+  settle_oversold(w.p.db, w.p.journal ? head_of(w.p.journal)->address : 0, former, stored_moves(w.p.stored),
+                  given);
 }
 
 double cost_of_pound(const worked_line& w) {

@@ -74,10 +74,6 @@ struct moving_document {
 bool post_lot_move(int db, const moving_document&, const std::vector<lot_move>& stored,
                    std::vector<lot_move>& now);
 
-// For lines that bring seed at a cost of their own, before they are posted: what goes into oversold lots gets
-// its late cost, so that the rest of the lot costs what was paid. `former` are the document's lines as they
-// were filed last, also when it was voided since: then it doesn't stand.
-void settle_oversold(int db, const std::vector<lot_move>& former, bool stands, std::vector<lot_move*> now);
 // When a line turns out to have cost so much more: what of that isn't the lot's.
 amount late_part(const lot_move&, amount more);
 

@@ -42,6 +42,7 @@ struct follower {
   std::map<mlDMA, double> last_cost = {};  // of a unit, when there was something in the lot
   std::map<mlDMA, int> settled = {};
   std::map<mlDMA, sheet_flow> flows = {};
+  std::vector<std::pair<const lot_line*, late_cost>> rests = {};  // of sales at typed costs
   // What a lot cost when a sheet filled it: cents, and for how much. By sheet and lot.
   std::map<std::pair<mlDMA, mlDMA>, std::pair<amount, amount>> lot_prices = {};
   // Lines that came at what the lot cost, and lie there first now: by document and line, what a unit cost
@@ -171,6 +172,9 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
     std::ranges::stable_sort(filed, {}, filed_at);
     bool is_short = false;
     for (const lot_line& l : filed) is_short |= (quantity += l.stays) < 0;
+    const auto takes = std::mem_fn(&lot_line::has_taken);
+    const auto first = std::find_if(from, end, takes);
+    std::ranges::stable_sort(first, std::find_if_not(first, end, takes), {}, filed_at);
     if (!is_short) std::ranges::copy(filed, from);
     from = end == day.end() ? end : end + 1;
   }
@@ -347,6 +351,10 @@ lot_history follower::history_of(const std::vector<lot_line>& lines) const {
 
 // Goes through the lines of one lot in their order, and gives those that follow what the lot costs then.
 struct lot_walk {
+  struct typed_sale {
+    const lot_line* last = nullptr;
+    amount price = 0, priced = 0;  // of the lot, before the sale
+  };
   follower& f;
   mlDMA lot;
   lot_history all;
@@ -362,6 +370,7 @@ struct lot_walk {
   amount rounding = 0;  // that the lines so far have left to the others
   counted_so_far counts = {};
   std::set<mlDMA> filled_by = {};  // sheets
+  std::map<mlDMA, typed_sale> typed = {};
 
   lot_walk(follower&, mlDMA lot, const std::vector<lot_line>&);
   void pass(const lot_line&);
@@ -369,6 +378,7 @@ struct lot_walk {
   void pass_own_cost(const lot_line&);
   void pass_made(const lot_line&);
   void pass_taken(const lot_line&, amount there, bool by_worth);
+  void settle_typed(const typed_sale&);
   void keep(amount cents) {
     worth += cents;
     left += cents;
@@ -387,6 +397,13 @@ lot_walk::lot_walk(follower& by, mlDMA address, const std::vector<lot_line>& lin
       priced(all.came),
       left(all.brought) {
   if (!is_complete) all.made_up = {};  // nobody knows
+  std::set<mlDMA> are_typed;
+  for (const lot_line& l : lines)
+    if (l.kind == cost_of::invoice && l.quantity < 0 && (l.has_typed_cost || l.late.cents))
+      are_typed.insert(l.document);
+  for (const lot_line& l : lines)
+    if (l.kind == cost_of::invoice && l.quantity < 0 && are_typed.contains(l.document))
+      typed[l.document].last = &l;
 }
 
 void lot_walk::pass(const lot_line& l) {
@@ -400,15 +417,29 @@ void lot_walk::pass(const lot_line& l) {
     priced = there;
     price = worth;
   }
-  if (&l == all.takes_rest()) return;
+  const auto sale = typed.find(l.document);
+  if (sale != typed.end() && !sale->second.priced) sale->second = {sale->second.last, price, priced};
+  if (&l == all.takes_rest() && !l.has_typed_cost) return;
   if (l.kind == cost_of::sheet_made)
     pass_made(l);
   else
     pass_taken(l, there, by_worth);
+  if (sale != typed.end() && sale->second.last == &l) settle_typed(sale->second);
+}
+
+// A sale at a typed cost has sold the lot out, or oversold it: what is there costs what it did before. The
+// rest of that is a variance.
+void lot_walk::settle_typed(const typed_sale& sale) {
+  const lot_line& l = *sale.last;
+  const bool sells_out = quantity <= 0 || l.late.is_any();
+  const amount rest = !is_open(l.day) ? l.late.cents
+                      : sells_out     ? worth - rounded_product(sale.price, quantity, sale.priced)
+                                      : 0;
+  f.rests.emplace_back(&l, sells_out ? late_cost{l.quantity, rest} : late_cost{});
+  keep(-rest);
 }
 
 void lot_walk::pass_correction(const lot_line& l) {
-  if (l.is_final()) keep(l.worth);
   if (l.is_late) return;
   const amount more = l.is_told && knows_told ? told_part(l, quantity, worth) : std::exchange(older, 0);
   due_to_told += more;
@@ -548,6 +579,17 @@ bool may_follow_now(int db, const std::vector<followed_line>& lines, const refil
   });
 }
 
+static bool settle_typed_costs(int db, mlDMA lot, const refiled_moves* filing) {
+  follower f{.db = db, .filing = filing, .others_stay = true};
+  f.settle(lot);
+  return std::ranges::all_of(f.rests, [&](const auto& sale) {
+    const auto& [l, rest] = sale;
+    const bool is_same = std::abs(rest.cents - l->late.cents) <= rounding_of_cost(l->quantity) + 1;
+    return is_same || f.is_filed_now(*l) ||
+           put_late_cost(db, *l, split_like(l->worth - rest.cents, l->cents), rest);
+  });
+}
+
 // Another station may have corrected the same lots meanwhile: what they were told is worked out anew.
 bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& lines,
                        const refiled_moves* filing) {
@@ -562,6 +604,7 @@ bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& li
         return false;
     }
     for (const auto& [lot, cents] : due) {
+      if (!settle_typed_costs(db, lot, filing)) return false;
       std::vector<lot_line> now = lines_of_lot(db, lot);
       if (filing) put_filed(now, lot, *filing);
       const auto last = std::ranges::find(now.rbegin(), now.rend(), cost_of::lot, &lot_line::kind);

@@ -576,9 +576,9 @@ double cost_of_part(amount worth, amount quantity) {
   return static_cast<double>(worth) / money_one / (static_cast<double>(quantity) / quantity_one);
 }
 
-// What is put into a lot that was used up costs what the last of it did.
+// What is put into a lot that was used up, or is oversold, costs what the last of it did.
 static bool keep_last_cost(int db, const lot_line& l, amount worth) {
-  if (l.quantity >= 0 || !l.lot || stock_of(seed_goods(l.lot, db))) return true;
+  if (l.quantity >= 0 || !l.lot || stock_of(seed_goods(l.lot, db)) > 0) return true;
   return put_last_cost(db, l.lot, cost_of_part(worth, l.quantity));
 }
 

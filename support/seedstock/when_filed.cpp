@@ -1,6 +1,7 @@
 #include "when_filed.h"
 
 #include <limits>
+#include <map>
 #include "bookkit/bookkit.h"
 #include "inside.h"
 #include "lot_lines.h"
@@ -117,6 +118,13 @@ bool was_short(const filed_lines& filed) {
          stock == 0;
 }
 
+// The lot was corrected since: its sales cost what all of its seed did.
+bool have_followed(const std::vector<lot_line>& lines) {
+  return std::ranges::any_of(lines, [](const lot_line& l) {
+    return l.kind == cost_of::lot && !l.is_late && !l.is_told && !l.is_kept;
+  });
+}
+
 // Sales that have followed their lot explain its variances. What they don't any more, the lot gets.
 bool drop_variance(int db, mlDMA lot, amount cents) {
   return posting_lot_entries(db, [&] { return correct_lot_by(db, lot, -cents, today()); });
@@ -130,7 +138,7 @@ lot_costs costs_when_filed(int db, const seed_goods& lot, mlDMA journal, std::sp
   for (const lot_move& m : own)
     if ((m.lot ? m.lot : m.variety) == address) there.take_back(m.quantity, m.cents);
   const std::set<mlDMA> since = journals_since(db, journal);
-  if (since.empty()) return there;
+  if (since.empty() && (own.empty() || there.stock > 0)) return there;
   std::vector<lot_line> lines = lines_of_lot(db, address);
   for (const lot_line& l : lines)
     if (since.contains(l.journal) && !l.is_late) there.take_back(l.quantity, l.cents);
@@ -140,6 +148,110 @@ lot_costs costs_when_filed(int db, const seed_goods& lot, mlDMA journal, std::sp
     if (l.journal != journal && !since.contains(l.journal)) filed.there.move(l.quantity, l.cents);
   there.per_unit = filed.there.per_unit;
   return there;
+}
+
+namespace {
+
+mlDMA goods_of(const lot_move& m) { return m.lot ? m.lot : m.variety; }
+
+// What a document brings into a lot as value alone, beside seed: it was paid for all of that, also for what
+// was sold before.
+struct freight {
+  amount cents = 0, quantity = 0;
+
+  freight(std::span<const lot_move> lines, mlDMA lot) {
+    for (const lot_move& m : lines) {
+      if (goods_of(m) != lot) continue;
+      if (m.quantity > 0) quantity += m.quantity;
+      if (!m.quantity) cents += posted_by(m);
+    }
+  }
+  // The line, with its part of that.
+  amount paid_for(const lot_move& m) const {
+    return posted_by(m) + (quantity ? rounded_product(cents, m.quantity, quantity) : 0);
+  }
+};
+
+// A line that brings seed, and the standing one that it continues: with the same quantity, if there is one.
+struct bringing_line {
+  lot_move& now;
+  lot_move before = {};
+  amount paid;  // with freight
+  bool is_same = false;
+
+  bringing_line(lot_move& m, amount with_freight, std::vector<lot_move>& standing)
+      : now(m), paid(with_freight) {
+    const auto continues = [&](const lot_move& s) {
+      return s.quantity > 0 && !s.at_own_cost && goods_of(s) == goods_of(m);
+    };
+    auto found = std::ranges::find_if(
+        standing, [&](const lot_move& s) { return continues(s) && s.quantity == m.quantity; });
+    if (found == standing.end()) found = std::ranges::find_if(standing, continues);
+    if (found == standing.end()) return;
+    before = *found;
+    standing.erase(found);
+  }
+};
+
+// What lies in a lot for a line that brings seed.
+struct stock_for_line {
+  lot_costs then;     // when the document was filed, but for the document
+  lot_costs now;      // with its standing seed
+  bool will_follow;   // those who have oversold the lot since
+  bool has_followed;  // and took what came later into account, too
+
+  stock_for_line(int db, mlDMA lot, mlDMA journal, const std::vector<lot_move>& standing)
+      : then(costs_when_filed(db, {lot, db}, journal, standing)), now({lot, db}) {
+    const std::vector<lot_line> lines =
+        then.stock < 0 || now.stock < 0 ? lines_of_lot(db, lot) : std::vector<lot_line>();
+    will_follow = !standing.empty() && std::ranges::none_of(lines, &lot_line::has_typed_cost);
+    has_followed = have_followed(lines);
+    const bool had_seed = std::ranges::any_of(
+        standing, [&](const lot_move& m) { return m.quantity > 0 && goods_of(m) == lot; });
+    if (!had_seed) now = costs_when_filed(db, {lot, db}, 0, standing);
+  }
+  void pass(const bringing_line& l) {
+    then.move(l.now.quantity, l.now.cents);
+    now.move(l.now.quantity - l.before.quantity, l.now.cents);
+  }
+  // A lot that is oversold has lost its last cost for what isn't there.
+  late_cost late_for(const bringing_line& l) const {
+    const amount quantity = l.now.quantity, short_then = std::clamp<amount>(-then.stock, 0, quantity),
+                 more = std::min(quantity - l.before.quantity, -now.stock),
+                 since = will_follow ? std::max<amount>(more - short_then + l.before.late.quantity, 0) : 0;
+    amount sold_at = since ? rounded_product(total(now.worth), since, now.stock) : 0;
+    if (short_then)
+      sold_at += has_followed ? -total(then.worth_of_part(-short_then))
+                              : rounded_product(total(then.worth), short_then, then.stock);
+    const amount late = rounded_product(l.paid, short_then + since, quantity) - sold_at;
+    return {short_then + since, std::abs(late) > 1 ? late : 0};  // a cent is only rounding
+  }
+};
+
+}
+
+// Seed that comes into an oversold lot makes good what was missing, for the same money. What it has cost more
+// or less itself is late.
+void settle_oversold(int db, mlDMA journal, const std::vector<lot_move>& former,
+                     const std::vector<lot_move>& standing, const std::vector<lot_move*>& now) {
+  std::vector<lot_move> all, left = standing;
+  for (const lot_move* m : now) all.push_back(*m);
+  std::vector<bringing_line> lines;
+  for (lot_move* m : now) {
+    if (m->quantity <= 0 || m->at_own_cost) continue;
+    const mlDMA lot = goods_of(*m);
+    bringing_line& l = lines.emplace_back(*m, freight(all, lot).paid_for(*m), left);
+    l.is_same = l.before.quantity == m->quantity && freight(former, lot).paid_for(l.before) == l.paid;
+  }
+  const bool has_changed = !std::ranges::all_of(lines, &bringing_line::is_same);
+  std::map<mlDMA, stock_for_line> stocks;
+  for (const bringing_line& l : lines) {
+    const mlDMA lot = goods_of(l.now);
+    if (has_changed && !stocks.contains(lot)) stocks.emplace(lot, stock_for_line(db, lot, journal, standing));
+    l.now.late = l.is_same ? l.before.late : stocks.at(lot).late_for(l);
+    l.now.cents = split_like(total(l.now.cents) - l.now.late.cents, l.now.cents);
+    if (has_changed) stocks.at(lot).pass(l);
+  }
 }
 
 void settle_sold_out(const lot_costs& there, amount taken, const cost_split& cents, lot_move& last) {
@@ -156,13 +268,11 @@ bool settle_others(int db, mlDMA address, const refiled_moves& r) {
   put_filed(all, address, r);
   const seed_goods lot(address, db);
   if (!may_have_variances(lot, all)) return true;
-  const bool have_followed = std::ranges::any_of(all, [](const lot_line& l) {
-    return l.kind == cost_of::lot && !l.is_late && !l.is_told && !l.is_kept;
-  });
+  const bool is_followed = have_followed(all);
   const amount beside = unexplained(all);
   filed_lines filed(db, lot, std::move(all));
   if (!filed.is_in_order) return true;
-  if (have_followed) {
+  if (is_followed) {
     const bool is_explained = !beside || r.kind == moved_by::purchase || was_short(filed);
     return is_explained || drop_variance(db, address, beside);
   }

@@ -13,6 +13,11 @@
 // `own`: the document's lines that have moved something, which are left out. Without a journal record: what
 // lies there now, but for those.
 lot_costs costs_when_filed(int db, const seed_goods& lot, mlDMA journal, std::span<const lot_move> own);
+// For lines that bring seed at a cost of their own, before they are posted: what goes into oversold lots gets
+// its late cost, so that the rest of the lot costs what was paid. `former` are the document's lines as they
+// were filed last, `standing` those of them that haven't been given back.
+void settle_oversold(int db, mlDMA journal, const std::vector<lot_move>& former,
+                     const std::vector<lot_move>& standing, const std::vector<lot_move*>& now);
 // For a sale that takes the last of a lot, or more: what its cost would leave there goes with its last line.
 // `taken`, `cents`: what all of its lines take.
 void settle_sold_out(const lot_costs& there, amount taken, const cost_split& cents, lot_move& last);

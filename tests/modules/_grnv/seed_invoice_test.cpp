@@ -173,6 +173,14 @@ TEST_F(seed_seller, settles_typed_costs_and_wrong_lots_alike_whenever_they_are_p
        buy("120") + sell("200", "1.10") + bill + "go QO:1\nenter 100\n" + filed_bill + bill +
            "go QO:1\nenter 120\n" + filed_bill,
        "= 1568.00", "78.4000", "empty"},
+      {"the purchase was more, and its seed was oversold since",
+       buy("10") + sell("120", "1.10") + bill + "go QO:1\nenter 50\n" + filed_bill, "= 1068.00", "35.6000",
+       "empty"},
+      {"sales have followed beside one at a typed cost that has oversold the lot",
+       "today TODAY+1\n" + sell("70") + sell("80", "1.10") + buy("100") +
+           "open LOTCOST\nenter BIGBLUE.N1\npress F7\nmessage Invoice 1001\nanswer Y\n"
+           "expect ALL = 405.00\npress F9\n",
+       "= 405.00", "8.1000", "= 560.00"},
       {"the first of two sales is voided and comes back when more has come",
        sell("50", "1.10") + sell("50", "1.10") + buy("100") + voided_and_back("1001"), "= 840.00", "8.4000",
        "= 670.00"},
