@@ -145,6 +145,7 @@ int acres_field() {
   recommendation_block& b = recommendation();
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
   if (b.at.coverage.is_current()) b.coverage_by_ground = 0;
+  if (!b.at.coverage.number()) b.at.coverage.put_number(whole_coverage);
   test_lines_on_area(b);
   return 0;
 }

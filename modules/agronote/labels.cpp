@@ -6,6 +6,7 @@
 #include "get/common.h"
 #include "modules/document/finding.h"
 #include "screen/screen.h"
+#include "tables/agronote.h"
 #include "tables/chem.h"
 #include "tables/label.h"
 #include "tables/pest.h"
@@ -75,12 +76,18 @@ struct objection {
   bool empties_dose = false;
 };
 
+// What was filed with a label may be put right when that has expired since: it says what was sprayed.
+bool was_filed_with(const recommendation_block& b, const record_buffer* label) {
+  return occ_locate_value(b.working_record, agronote::value::label, head_of(label)->address);
+}
+
 objection objection_to(const recommendation_block& b, const record_buffer* label, int line) {
   using flags = label::flags;
   const std::int64_t rules = fixed_int(label, label::fixed::flags);
   const std::string method = b.at.method.text().substr(0, 1), name = called(b, line);
   const bool by_air = method == "A" || method == "H";
-  if (rules & flags::expired) return {"This label has expired\nIt can't be used."};
+  if (rules & flags::expired && !was_filed_with(b, label))
+    return {"This label has expired\nIt can't be used."};
   if ((rules & flags::not_by_ground && method == "G") || (rules & flags::not_by_air && by_air) ||
       (rules & flags::not_by_chemigation && method == "C"))
     return {"Application method is not allowed\nfor label " + name, true};
@@ -295,6 +302,9 @@ bool test_lines_on_area(recommendation_block& b) {
 
 // Fields ----------------------------------------------------------------------------------------------------
 
+// What stands on a line that is being deleted needs no test.
+static bool is_passed_over() { return is_abandoned() || current_pws()->reqevent == field_event::delete_line; }
+
 // A dose is reckoned by its label, and waits for one that can be used. What that lacked may be right by now.
 static bool has_label(recommendation_block& b, field dose, int line) {
   if (!b.at.label.link(line) && !b.at.label.empty(line)) test_lines_again(b);
@@ -315,7 +325,7 @@ int label_field() {
   recommendation_block& b = recommendation();
   const int line = current_pws()->curline;
   const bool listed = star_typed();
-  if (is_abandoned() || (!was_edited() && !listed) || !may_change(b) || refuses_line(b, line)) return 0;
+  if (is_passed_over() || (!was_edited() && !listed) || !may_change(b) || refuses_line(b, line)) return 0;
   const mlDMA found = pick_label(look_up::empty_ok, b.at.plant.link());
   if (listed && !found) {
     take_star_back(b);
@@ -344,7 +354,7 @@ static int dose_field(bool is_total) {
   const field typed = is_total ? b.at.total : b.at.rate;
   const int line = current_pws()->curline;
   const bool by_containers = current_pws()->reqevent == field_event::next && !typed.empty(line);
-  if (is_abandoned() || (!was_edited() && !by_containers)) return 0;
+  if (is_passed_over() || (!was_edited() && !by_containers)) return 0;
   if (!may_change(b) || !is_dose(typed, line) || !has_label(b, typed, line)) return 0;
   if (!take_dose(b, line, {is_total, by_containers, typed.number(line)}, false))
     typed.put(current_pws()->before_text, line);
@@ -358,7 +368,7 @@ int pest_field() {
   recommendation_block& b = recommendation();
   const int line = current_pws()->curline;
   const bool listed = star_typed();
-  if (is_abandoned() || (!was_edited() && !listed) || !may_change(b)) return 0;
+  if (is_passed_over() || (!was_edited() && !listed) || !may_change(b)) return 0;
   const mlDMA found = pick_pest(look_up::empty_ok);
   if (listed && !found) {
     take_star_back(b);
@@ -372,6 +382,6 @@ int pest_field() {
 
 int cost_field() {
   recommendation_block& b = recommendation();
-  if (!is_abandoned() && was_edited() && may_change(b)) add_up_cost(b);
+  if (!is_passed_over() && was_edited() && may_change(b)) add_up_cost(b);
   return 0;
 }

@@ -10,7 +10,7 @@ namespace {
 
 // The other recommendations for the crop, the newest first, until `look` gives false.
 template <class Look>
-void for_each_earlier(const recommendation_block& b, Look look) {
+void for_each_other(const recommendation_block& b, Look look) {
   const record_ptr crop = agro_record(b, b.at.crop.link());
   for (int n = 1; n <= occ_count_values(crop.get(), crop::value::recommendations); ++n) {
     const mlDMA address = occ_value(crop.get(), crop::value::recommendations, n);
@@ -62,12 +62,12 @@ bool keeps_interval(const recommendation_block& b, const line_rules& rules, mlDM
             day = day_of_application(b);
   if (!interval || !day) return true;
   std::string question;
-  for_each_earlier(b, [&](const record_buffer* other) {
+  for_each_other(b, [&](const record_buffer* other) {
     const int completed = day_in(other, agronote::fixed::completed),
               applied = day_in(other, agronote::fixed::applied);
     if (std::max(completed, applied) < day - interval) return false;
-    if (!occ_locate_value(other, agronote::value::label, label)) return true;
     const int used = completed ? completed : applied;
+    if (used > day + interval || !occ_locate_value(other, agronote::value::label, label)) return true;
     const std::string on = short_date(used), days = std::to_string(interval),
                       free_again = short_date(used + interval + 1);
     question = completed ? "This label was applied to this crop on " + on +
@@ -89,7 +89,7 @@ bool keeps_season(const recommendation_block& b, const line_rules& rules, int li
            .most_uses = fixed_int(rules.label.get(), label::fixed::season_uses)};
   if (!s.most_material && !s.most_uses) return true;
   const mlDMA group = rules.group();
-  for_each_earlier(b, [&](const record_buffer* other) {
+  for_each_other(b, [&](const record_buffer* other) {
     if (!(fixed_int(other, agronote::fixed::flags) & agronote::flags::not_counted))
       add_stored_lines(b, other, group, s);
     return true;

@@ -324,6 +324,26 @@ message At beginning of file)"),
             "");
 }
 
+// Three pints of A-CORN would be too much beside the B-CORN.
+TEST_F(recommendation, asks_nothing_about_a_line_that_goes) {
+  EXPECT_EQ(company.play("pass Label Information\nopen AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\n"
+                         "enter A-CORN | 1.5 | B-CORN | 4\ngo LA:1\npress Ctrl+G Ctrl+Delete\n"
+                         "expect LA:2 = B-CORN\nexpect CC = 10.42\npress F10\nexpect CR empty\n"),
+            "");
+}
+
+// Fourteen days must lie between two uses of A-CORN, and twenty do.
+TEST_F(recommendation, is_corrected_when_the_label_was_used_again_much_later) {
+  char later[12];
+  date_day_to_mmddyyyy(today() + 20, later);
+  const std::string used = "go CR\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\nenter A-CORN | 1\n";
+  EXPECT_EQ(company.play("pass Label Information\nopen AGRONOTE\n" + used +
+                         "press F10\nexpect CR empty\ngo AD\nenter " + later + "\n" + used +
+                         "press F10\nexpect CR empty\npress F2 F2\nexpect IN = R101\ngo NA\nenter 38\n"
+                         "press F10\nexpect CR empty\n"),
+            "");
+}
+
 // The cursor stays with the rate, until he goes to change the day.
 TEST_F(recommendation, warns_when_harvest_is_too_near) {
   char soon[12], later[12];
@@ -474,6 +494,7 @@ TEST_F(recommendation, is_completed_though_its_label_has_expired) {
   company.close();
   EXPECT_EQ(
       company.play("open AGRONOTE\npress F2\nclick Notes\ngo CD\nenter 01152026\npress F10\nexpect CR empty\n"
-                   "press F2\nexpect LA:1 = A-CORN\npress F10\nexpect CR empty"),
+                   "press F2\nexpect LA:1 = A-CORN\ngo NA\nenter 38\npress F10\nexpect CR empty\n"
+                   "press F2\nexpect TQ:1 = 4.750\n"),
       "");
 }
