@@ -454,6 +454,17 @@ void tell_computed_paid(amount computed) {
   show_alert(alert::plain, ("Computed Paid Amount is $" + sum + ".").c_str());
 }
 
+// A discount was for paying that invoice. What is left on account is the money that has come.
+static void take_discount_back(record_buffer* payment, int line, journal_entry& e) {
+  const auto owed = static_cast<std::size_t>(number_in(payment, cr::text::line_posting, line)),
+             discount = static_cast<std::size_t>(number_in(payment, cr::text::discount_posting, line));
+  if (!owed || !discount || std::max(owed, discount) > e.lines.size()) return;
+  amount& paid = e.lines[owed - 1].amount;
+  paid += std::exchange(e.lines[discount - 1].amount, 0);
+  put_number_in(payment, cr::text::applied, line, belongs_to(payment, T_CD) ? paid : -paid);
+  occ_put_text(payment, cr::text::discount, line, "");
+}
+
 amount release_payments(const filing& f) {
   const int db = f.notes.database;
   amount released = 0;
@@ -461,17 +472,18 @@ amount release_payments(const filing& f) {
     record_ptr payment = lock_of(db, payments_table(f), address);
     if (!payment) continue;
     payment_entry e(payment.get());
+    const bool is_closed = outside_period(e.head.day);  // its entry stays as it is
     std::vector<share> shares = shares_without(payment.get(), f.address);
     departments none;  // owe the line any longer
     while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {
       if (!is_void(payment.get())) released += number_in(payment.get(), cr::text::applied, line);
       occ_put_value(payment.get(), cr::value::paid, line, 0);
+      if (!is_closed) take_discount_back(payment.get(), line, e.now);
       const auto n = static_cast<std::size_t>(number_in(payment.get(), cr::text::line_posting, line));
       if (n && n <= e.now.lines.size())
         std::ranges::copy(shares_of_line(payment.get(), line, e.now.lines[n - 1], none),
                           std::back_inserter(shares));
     }
-    const bool is_closed = outside_period(e.head.day);  // its departments keep there what they have paid
     if (!is_closed) renew_entry(f, payment.get(), e, shares);
     rcwrtd(db, payment);
   }

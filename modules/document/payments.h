@@ -12,8 +12,8 @@ bool may_undo_paid(const document_block&, bool is_paid_up, fixed_place paid, int
 // The clerk has typed that another amount is paid than payments say. That may have been paid elsewhere.
 void tell_computed_paid(amount computed);
 // For an invoice that is deleted, or goes to another name: its payments no longer name it, not even those
-// that are voided. Their lines stand for themselves then, as money that the former name has on account.
-// Gives how much they had paid.
+// that are voided. Their lines stand for themselves then, as money that the former name has on account,
+// without any discount. Gives how much they had paid.
 amount release_payments(const filing&);
 // For one that is owed on another account, or in another centre, from now on: what has paid or credited it is
 // booked there too. `now` is the invoice's entry, complete but not posted yet; `posting`: the text that names its line for

@@ -680,6 +680,19 @@ TEST_F(payment, that_comes_back_is_less_the_discount_that_was_taken) {
   EXPECT_EQ(accounts()["4900"], 0);
 }
 
+// He has paid 245.00 of 250.00. No invoice is left that the discount was for.
+TEST_F(payment, of_an_invoice_that_is_deleted_is_worth_the_money_that_came) {
+  ASSERT_EQ(
+      company.play("today 03012026\npass Document is paid | Y\nopen NV\nenter MILLER | | 10 | SHOVEL\n"
+                   "go UP:1\nenter 25.00\n" +
+                   filed + "open CR\nenter MILLER\ngo NV:1\nenter 1003\nexpect GT = 245.00\n" + filed +
+                   "open NV\n" + recall("1003") + undone("D") +
+                   "open CR\npress F2\nexpect AM:1 = 245.00\nexpect DI:1 empty\ngo ME\nenter X\n" + filed),
+      "");
+  EXPECT_EQ(customers(), (figures{{"MILLER", -245'00}}));
+  EXPECT_EQ(accounts(), (figures{{"1010", 245'00}, {"1100", -245'00}}));
+}
+
 // The drawer gets what was open then, also when the invoice is filed again.
 TEST_F(payment, stays_on_its_account_when_the_rest_of_its_invoice_is_paid_in_cash) {
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\n" + filed + "open NV\n" + recall("1001") +
