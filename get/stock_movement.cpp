@@ -134,7 +134,7 @@ void movement::average() {
       now += value{e.cost} * e.quantity;
       count += e.quantity;
     }
-  if (!count) for_average = 0;
+  if (!count && !goes_at_typed_cost()) for_average = 0;
   const value all = now + for_average, then = count * average_at(item, time_of_goods() - 1),
               least = then ? std::min(then, now) : now, most = std::max(then, now);
   const auto is_near = [all](value other, value rest) { return all - other < rest && other - all < rest; };
@@ -165,7 +165,7 @@ static void forget_averages(record_buffer* item, amount since) {
 // is no average.
 void movement::keep_former_average(const stock& now) const {
   constexpr int most = 50;
-  const bool is_sale = quantity <= 0 && !posted;
+  const bool is_sale = quantity <= 0 && !posted && !goes_at_typed_cost();
   if (is_sale || has_taken_before()) return;
   constexpr int field = inventory::text::former_averages;
   const amount time = time_of_arrival(), then = average_at(item, time - 1),
@@ -200,9 +200,13 @@ bool movement::at_standard_cost() const {
   return rules & (stock_rule::standard_cost | stock_rule::standard_removals) && !averaged;
 }
 
+// The goods that are left bear the rest, where they go on average. It is kept with the sale when none are.
+bool movement::goes_at_typed_cost() const {
+  return kept_cost && !posted && !(rules & stock_rule::books_follow);
+}
+
 bool movement::differs_by_intent() const {
-  const bool typed = kept_cost && !posted && !(rules & stock_rule::books_follow);
-  return cost_is_given || typed || (rules & stock_rule::markup && !within);
+  return cost_is_given || goes_at_typed_cost() || (rules & stock_rule::markup && !within);
 }
 
 bool movement::has_taken_before() const {
@@ -423,6 +427,8 @@ amount movement::cost_of_returned(const marks& place) const {
 }
 
 void movement::add(amount added_cost) {
+  // What was short has had goods that were there already: these don't bear what it costs beside them.
+  if (averages() && !inquiry && has_shortages()) net_shortages();
   const value before = worth();
   if (rules & stock_rule::purchase && !(rules & stock_rule::standard_cost) && !inquiry && cost)
     put_standard_cost(cost);

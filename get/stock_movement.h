@@ -118,6 +118,7 @@ struct movement {
   void average();
   void keep_former_average(const stock& now) const;
   bool at_standard_cost() const;
+  bool goes_at_typed_cost() const;
   bool differs_by_intent() const;
   bool is_receipt() const;
   bool goes_at_own_cost() const;

@@ -64,6 +64,11 @@ amount settled_for(const record_buffer* document, int settled, mlDMA item) {
   return total_for(item, settled_in(document, settled)).cents;
 }
 
+amount rest_settled_for(const record_buffer* document, int settled, mlDMA item, amount quantity) {
+  const amount rest = settled_for(document, settled, item);
+  return std::abs(rest) <= 1 + quantity / units_in_cent ? rest : 0;
+}
+
 // With the components of kits, and what the stored version has settled: that was just taken back.
 static std::set<mlDMA> moved_items(const filing& f, int taken, int settled) {
   const int goods = f.notes.kind->lines.goods[0];
@@ -79,9 +84,21 @@ static std::set<mlDMA> moved_items(const filing& f, int taken, int settled) {
   return items;
 }
 
+static std::uint32_t costing_of(const document_block& b, const record_buffer* item) {
+  return costing_rule(b) | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
+}
+
+// A kit goes at what its components have cost.
+bool sells_at_own_cost(const document_block& b, mlDMA address) {
+  constexpr std::uint32_t others =
+      stock_rule::standard_cost | stock_rule::standard_removals | stock_rule::markup;
+  const record_ptr item = read_of(b.database, T_ITEM, address);
+  return item && !(costing_of(b, item.get()) & others) &&
+         !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::cost_is_percentage);
+}
+
 bool is_sold_at_standard(const document_block& b, const record_buffer* item) {
-  const std::uint32_t rules =
-      costing_rule(b) | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
+  const std::uint32_t rules = costing_of(b, item);
   return rules & (stock_rule::standard_cost | stock_rule::standard_removals) &&
          !(rules & stock_rule::average_cost);
 }
@@ -226,8 +243,7 @@ void beside_cost::sell_at(std::string& taken, amount posted) {
 void beside_cost::lose(const document_block& b) const {
   for (const auto& [address, cents] : of_items) {
     const record_ptr item = read_of(b.database, T_ITEM, address);
-    const bool averages =
-        (costing_rule(b) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::average_cost;
+    const bool averages = costing_of(b, item.get()) & stock_rule::average_cost;
     change_worth_of(b.database, address, -cents, averages ? -cents : 0);
   }
 }

@@ -24,7 +24,10 @@ bool settle_stock(const filing&, journal_entry&, std::uint16_t source, int taken
 void settle_stored(const document_block&, record_buffer* document, int settled, std::uint16_t date,
                    const std::set<mlDMA>& items, journal_entry& entry);
 bool is_sold_at_standard(const document_block&, const record_buffer* item);
+bool sells_at_own_cost(const document_block&, mlDMA item);  // what its goods have cost, not a standard
 amount settled_for(const record_buffer* document, int settled, mlDMA item);  // what it has posted
+// Of that, what unit costs couldn't tell of the last goods there were. More is other sales' cost.
+amount rest_settled_for(const record_buffer* document, int settled, mlDMA item, amount quantity);
 // What the books lose more than goods have cost that go at a typed value. It comes back with the goods.
 struct beside_cost {
   std::map<mlDMA, amount> of_items;

@@ -19,7 +19,7 @@ cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& 
     document.take_back();
     later.push_back(found);
   }
-  if (!later.empty()) as_then.emplace(arrival);
+  as_then.emplace(arrival);
 }
 
 // Goods that came in a kit with changed ones may have moved in other documents.

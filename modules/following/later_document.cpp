@@ -158,11 +158,18 @@ bool later_document::is_credited(int line) const {
          occ_value(stored.old_record.get(), nv::value::credited, 1);
 }
 
-// What was sold before the corrected document has cost what it did, also when it comes back. An average takes
-// it in again.
+// What was sold before the corrected document has cost what it did, also when it comes back. But what was
+// short then may have cost otherwise since, an average takes all in again, and at standard cost it comes at
+// that.
 bool later_document::credits_older_sale(int line) const {
   if (!is_credited(line) || costing_rule(b) & stock_rule::average_cost) return false;
-  return arrival_of(credited_sale()) < arrival_of(corrected.old_record.get());
+  const mlDMA item = occ_value(stored.old_record.get(), at.item, line);
+  if (!sells_at_own_cost(b, item) || arrival_of(credited_sale()) >= arrival_of(corrected.old_record.get()))
+    return false;
+  const int sold = occ_locate_value(credited_sale(), at.item, item);
+  const get::removal goods = get::removal_in(text_in(credited_sale(), at.taken, sold));
+  return std::ranges::none_of(goods,
+                              [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
 }
 
 bool later_document::has_typed_worth(int line) const {
@@ -173,18 +180,16 @@ bool later_document::has_typed_worth(int line) const {
                              [&](const char* label) { return tells_typed(typed, label); });
 }
 
-// Somebody has typed what an entry's goods are worth, or they came for nothing, as a kit that nobody had sold
-// yet.
+// Somebody has typed what the goods are worth, or they came for nothing, as a kit that nobody had sold yet,
+// or a memo credits older ones.
 bool later_document::has_brought_at_own_worth(int line) const {
-  return at.table == T_JN && quantity(line) > 0 && (has_typed_worth(line) || !worth(line));
+  if (quantity(line) < 0 || bill) return false;
+  return has_typed_worth(line) || (at.table == T_JN ? !worth(line) : credits_older_sale(line));
 }
 
-// Somebody has typed what comes back with a sale, or a job was charged with the goods, or a memo credits
-// older ones.
-bool later_document::has_own_cost(int line) const {
-  if (at.table != T_INVOICE) return false;
-  return (quantity(line) > 0 && has_typed_worth(line)) ||
-         occ_value(stored.old_record.get(), nv::value::billed, line) || credits_older_sale(line);
+// Of a sale: a job was charged with the goods.
+bool later_document::is_billed(int line) const {
+  return at.table == T_INVOICE && occ_value(stored.old_record.get(), nv::value::billed, line);
 }
 
 bool later_document::goes_both_ways(int line) const {
@@ -274,10 +279,11 @@ bool later_document::follows(int line) const {
   const mlDMA item = occ_value(r, at.item, line);
   if (taken.empty() || !stock_posting(line)) return false;
   const bool balances = bill || other_posting(line) || (goes_both_ways(line) && only_carries(item));
-  if (!balances || has_own_cost(line)) return false;
+  if (!balances || is_billed(line)) return false;
   const get::removal goods = get::removal_in(taken);
   const bool is_kit = holds_others(goods, item), came_at_own_worth = bill || has_brought_at_own_worth(line);
   if (came_at_own_worth && !is_kit) return matters_to_others(item);
+  if (came_at_own_worth && at.table == T_INVOICE) return false;
   if (brings_what_changes(line)) return true;
   if (get::entry_in(taken)) return would_cost_otherwise({item, 0, {{.quantity = -1}}}, line);
   return takes_what_changes(line) && moves_what_it_did(line, goods);
@@ -400,12 +406,17 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
   }
   mlDMA item = occ_value(r, at.item, line);
   auto [serial, lot, location] = named_on(line);
-  amount change = direction * quantity(line), posted = cents ? direction * *cents : 0,
-         unit_cost = is_credited(line) ? unit_cost_of(worth_when_sold(line), quantity(line)) : 0;
-  const std::uint32_t rule = costing_rule(b) | stock_rule::whole_kit | stock_rule::books_follow |
+  amount change = direction * quantity(line), posted = cents ? direction * *cents : 0, unit_cost = 0;
+  const bool at_typed_cost = !cents && sells_at_typed_cost(line);
+  const std::uint32_t rule = costing_rule(b) | stock_rule::whole_kit |
+                             (at_typed_cost ? 0 : stock_rule::books_follow) |
                              (cents ? stock_rule::posted_value : 0);
   const bool is_kit = holds_others(get::removal_in(columns.taken[line]), item);
-  if (at.table == T_INVOICE && change < 0 && !is_kit) unit_cost = cost_as_shown(item);
+  if (at_typed_cost)
+    unit_cost = unit_cost_of(worth(line), quantity(line));
+  else if (at.table == T_INVOICE && change < 0 && !is_kit)
+    unit_cost = cost_as_shown(item);
+  const flag_scope as_typed(current_pws(), flag::keep_caller_cost, at_typed_cost);
   invmod(rule, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost,
          cents ? &posted : nullptr, nullptr, 0, &taken);
   return unit_cost;
@@ -425,23 +436,23 @@ amount later_document::worth_when_sold(int line) const {
   const amount count =
       shipped_quantity(column(sale, nv::text::shipped), column(sale, nv::text::ordered), sold);
   if (!sold || !posting || !count) return worth(line);
-  return rounded_product(-number_in(journal.get(), tj::text::amount, posting), quantity(line), count);
+  const amount cost = dearer_since(b.database, text_in(sale, nv::text::taken, sold)) -
+                      number_in(journal.get(), tj::text::amount, posting) +
+                      rest_settled_for(sale, at.settled, occ_value(sale, at.item, sold), count);
+  return rounded_product(cost, quantity(line), count);
 }
 
-// At average cost the stock loses what was typed for a sale, and the goods that are left bear the rest.
-bool later_document::leaves_rest_to_average(int line) const {
-  const record_buffer* const r = stored.old_record.get();
-  return at.table == T_INVOICE && quantity(line) < 0 && has_typed_worth(line) &&
-         (costing_rule(b) | fixed_int(read_of(b.database, T_ITEM, occ_value(r, at.item, line)).get(),
-                                      inventory::fixed::flags)) &
-             stock_rule::average_cost;
+// What was typed for a sale stays, and at average cost the goods that are left bear the rest.
+bool later_document::sells_at_typed_cost(int line) const {
+  return at.table == T_INVOICE && quantity(line) < 0 && has_typed_worth(line);
 }
 
 // What the document itself says that the goods are worth. None: the stock tells that.
 std::optional<amount> later_document::named_worth(int line) {
-  if (bill || leaves_rest_to_average(line) || has_brought_at_own_worth(line) || line == made_line)
-    return worth(line);
-  if (!components_that_return(line).empty()) return worth_when_sold(line);
+  if (bill || has_brought_at_own_worth(line) || line == made_line) return worth(line);
+  const bool costs_as_sold =
+      is_credited(line) && sells_at_own_cost(b, occ_value(stored.old_record.get(), at.item, line));
+  if (costs_as_sold || !components_that_return(line).empty()) return worth_when_sold(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
   return worth_brought(line);
 }

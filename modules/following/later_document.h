@@ -76,7 +76,7 @@ class later_document {
   bool follows(int line) const;
   bool has_typed_worth(int line) const;
   bool has_brought_at_own_worth(int line) const;
-  bool has_own_cost(int line) const;
+  bool is_billed(int line) const;
   bool goes_both_ways(int line) const;
   bool only_carries(mlDMA item) const;
   bool brings_what_changes(int line) const;
@@ -99,7 +99,7 @@ class later_document {
   const record_buffer* credited_sale() const;
   amount worth_when_sold(int line) const;
   std::string components_that_return(int line) const;
-  bool leaves_rest_to_average(int line) const;
+  bool sells_at_typed_cost(int line) const;
   std::optional<amount> named_worth(int line);
   amount worth_brought(int line);
   amount usual_worth(int line);

@@ -60,19 +60,21 @@ static std::uint32_t costing_of(const nv_block& m, const record_buffer* item) {
   return m.posting_mode | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
 }
 
-// What the stored version took last: by itself, or in a kit, which may take other goods.
-static get::stock_entry last_taken(const stock_lines& stored, mlDMA item, bool in_kit, const get::marks& of) {
-  for (int line = occ_count_values(stored.invoice, nv::value::item); line; --line) {
+// What the stored version took: by itself, or in a kit, which may take other goods.
+static get::stock parts_taken(const stock_lines& stored, mlDMA item, bool in_kit, const get::marks& of) {
+  get::stock parts;
+  for (int line = 1; line <= occ_count_values(stored.invoice, nv::value::item); ++line) {
     const bool is_in_kit = occ_value(stored.invoice, nv::value::item, line) != item;
     if (is_in_kit != in_kit || marks_of(stored, line) != of) continue;
     for (const get::taken_goods& goods : get::removal_in(text_in(stored.invoice, nv::text::taken, line)))
-      if (goods.item == item && !goods.parts.empty() && !goods.came_in()) return goods.parts.back();
+      if (goods.item == item && !goods.came_in()) std::ranges::copy(goods.parts, std::back_inserter(parts));
   }
-  return {};
+  return parts;
 }
 
 // Nearly always: the stock entry from which the invoice took last still has goods, enough for what it sells
-// beside that now. So whoever came later has had no others than he would have.
+// beside that now. So whoever came later has had no others than he would have. One that was void finds all
+// that it had taken where that lay.
 static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDMA address, bool in_kit,
                                 amount more, const get::marks& of) {
   const record_ptr item = read_of(f.notes.database, T_ITEM, address);
@@ -80,11 +82,17 @@ static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDM
   if (rules & stock_rule::standard_cost) return true;
   if (rules & stock_rule::average_cost && get::has_other_average(item.get(), arrival_of(stored.invoice)))
     return false;
-  const get::stock_entry last = last_taken(stored, address, in_kit, of);
-  const get::stock lying = get::stock_of(item.get());
-  return last.quantity >= -more && std::ranges::any_of(lying, [&](const get::stock_entry& e) {
-           return e.number == last.number && e.quantity > 0 && e.quantity >= more;
-         });
+  const get::stock parts = parts_taken(stored, address, in_kit, of), lying = get::stock_of(item.get());
+  const auto has = [&](amount number, amount quantity) {
+    return std::ranges::any_of(lying, [&](const get::stock_entry& e) {
+      return e.number == number && e.quantity > 0 && e.quantity >= quantity;
+    });
+  };
+  if (parts.empty() || parts.back().quantity < -more || !has(parts.back().number, more)) return false;
+  if (stored_version_stands(f)) return true;
+  std::map<amount, amount> wanted;  // by entry
+  for (const get::stock_entry& part : parts) wanted[part.number] += part.quantity;
+  return std::ranges::all_of(wanted, [&](auto& part) { return has(part.first, part.second); });
 }
 
 std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now) {
@@ -134,17 +142,11 @@ static bool has_cost_of_its_own(const nv_block& m, const record_buffer* item) {
          !(fixed_int(item, inventory::fixed::kind) & inventory::kind::cost_is_percentage);
 }
 
-// A kit goes at what its components have cost.
-bool sells_at_own_cost(const nv_block& m, mlDMA address) {
-  const record_ptr item = read_of(m.database, T_ITEM, address);
-  return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::markup)) &&
-         !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::cost_is_percentage);
-}
-
 amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amount arrival) {
   const record_ptr item = read_of(m.database, T_ITEM, address);
   if (!arrival || !has_cost_of_its_own(m, item.get())) return 0;
-  const bool by_item = quantity < 0 || costing_of(m, item.get()) & at_standard;
+  const bool is_standard = costing_of(m, item.get()) & at_standard, by_item = quantity < 0 || is_standard;
+  if (is_standard && on_hand(item.get()) <= 0) return 0;  // it costs what was booked for those that are short
   return by_item ? cost_at(m.database, address, arrival) : 0;
 }
 

@@ -72,7 +72,6 @@ struct cost_of_sold {
   bool is_told = true;    // no part has a typed cost, or came too long ago: the last one may bring the rest
 
   void sell(amount more, amount cost);
-  void add_rest(amount cents);  // that unit costs couldn't tell of the last goods there were
   void give_back(amount back, amount cost, bool typed);
   amount cost_of(amount back) const;
   // Gives the cents, which a unit cost can't tell of many pieces. One that was typed makes its own.
@@ -142,8 +141,7 @@ composite_account sales_account_of_item(const nv_block&, const record_buffer* in
 bool post_invoice(filing&, const invoice_amounts&);
 
 // goods.cpp
-bool sells_stock(const filing&, int line);            // an item that is held in stock
-bool sells_at_own_cost(const nv_block&, mlDMA item);  // what its goods have cost, not a standard
+bool sells_stock(const filing&, int line);     // an item that is held in stock
 bool stored_version_stands(const filing&);     // what it has taken and delivered hasn't been given back
 bool returned_goods_are_there(const filing&);  // false, after a message: one has been sold to another since
 void give_stock_back(const filing&, const std::vector<bool>& staying = {});  // but for these lines

@@ -72,13 +72,17 @@ struct entry : journal_entry {
   }
 
   // What goods that a memo brings have cost on the invoice that it credits.
-  std::optional<amount> cost_credited(const stock_lines& lines, int line, amount quantity, amount unit_cost) {
+  cost_of_sold* sold_goods_of(const stock_lines& lines, int line, amount quantity) {
     const get::marks of = marks_of(lines, line);
+    const auto own = costs_sold.find({occ_value(lines.invoice, nv::value::item, line), of.serial, of.lot});
+    return own == costs_sold.end() || own->second.quantity <= 0 || quantity >= 0 ? nullptr : &own->second;
+  }
+  std::optional<amount> cost_credited(const stock_lines& lines, int line, amount quantity, amount unit_cost) {
+    cost_of_sold* const own = sold_goods_of(lines, line, quantity);
+    if (!own) return std::nullopt;
     const mlDMA item = occ_value(lines.invoice, nv::value::item, line);
-    const auto own = costs_sold.find({item, of.serial, of.lot});
-    if (own == costs_sold.end() || own->second.quantity <= 0 || quantity >= 0) return std::nullopt;
     const bool typed = lines.has_typed_cost(line);
-    const amount cents = own->second.give_back_at(unit_cost, -quantity, typed);
+    const amount cents = own->give_back_at(unit_cost, -quantity, typed);
     return sells_at_own_cost(m, item) && !typed ? std::optional(-cents) : std::nullopt;
   }
 
@@ -171,6 +175,8 @@ struct moving_goods {
   void keep(int line);  // as the stored version has them
 
   movement moved_on(int line) const;
+  bool goes_anew(int line, amount quantity) const;
+  std::optional<amount> cost_returned_again(int line, amount quantity);
   std::string place_for(int line, amount quantity) const;
   void post(int line, amount quantity, amount unit_cost, std::optional<amount> cents, std::string& from);
 
@@ -191,7 +197,7 @@ void moving_goods::give_back() {
   e.followers.emplace(f, changing_goods(f, &now));
   give_stock_back(f, staying);
   for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
-    if (line > last || !staying[line])
+    if ((line > last || !staying[line]) && !goes_anew(line, stored->of(line).taken))
       former.add(occ_value(stored->invoice, nv::value::item, line), marks_of(*stored, line),
                  text_in(stored->invoice, nv::text::taken, line));
 }
@@ -200,6 +206,19 @@ movement moving_goods::moved_on(int line) const {
   movement moved = now.of(line);
   if (has_memo_terms(m) && now.shipped[line].empty()) moved.taken = -moved.taken;
   return moved;
+}
+
+// While an invoice was void, a bill may have been put right, or others have had its goods. So these are those
+// that it would have by now, had it never been void.
+bool moving_goods::goes_anew(int line, amount quantity) const {
+  return f.unvoiding &&
+         (quantity > 0 || !sells_at_own_cost(m, occ_value(now.invoice, nv::value::item, line)));
+}
+
+std::optional<amount> moving_goods::cost_returned_again(int line, amount quantity) {
+  if (!f.unvoiding || now.has_typed_cost(line) || goes_anew(line, quantity)) return {};
+  const cost_of_sold* const sold = e.sold_goods_of(now, line, quantity);
+  return sold ? std::optional(unit_cost_of(sold->cost_of(-quantity), -quantity)) : std::nullopt;
 }
 
 // Goods that the stored version had are taken again; a memo's come in as they were sold.
@@ -237,12 +256,13 @@ void moving_goods::move(int line) {
   const movement moved = moved_on(line);
   const amount quantity = moved.taken;
   std::string from = place_for(line, quantity);
-  const bool had_them = stored && (!from.empty() || sells_same(*stored, now, line));
+  const bool is_anew = goes_anew(line, quantity);
+  const bool had_them = stored && !is_anew && (!from.empty() || sells_same(*stored, now, line));
   if (stored && item && quantity > 0) from = get::text_of_corrected(from, arrival);
 
   const bool typed_cost = now.has_typed_cost(line), may_differ = stored && !typed_cost;
   const bool turned = may_differ && has_turned(m, *stored, now, quantity, line),
-             is_new = may_differ && is_new_on(m, *stored, now, quantity, line);
+             is_new = may_differ && (is_anew || is_new_on(m, *stored, now, quantity, line));
   const amount cost_then = turned || is_new ? cost_of_corrected(m, item, quantity, arrival) : 0;
   amount cost = turned || cost_then ? cost_then : costs.number(line);
   if (may_differ && stored_version_stands(f) && !credits_another(f) &&
@@ -251,6 +271,7 @@ void moving_goods::move(int line) {
     cost = kept_cost(f, *stored, line, usual_then ? usual_then : cost);
   }
   if (!typed_cost && !item && !build.costs_without_item) cost = 0;
+  cost = cost_returned_again(line, quantity).value_or(cost);
 
   // Of many pieces a unit cost can't tell the cents.
   std::optional<amount> cents = e.cost_credited(now, line, quantity, cost);

@@ -290,11 +290,6 @@ void cost_of_sold::sell(amount more, amount cost) {
   cents_left += cost;
 }
 
-// More is other sales' cost.
-void cost_of_sold::add_rest(amount rest) {
-  if (std::abs(rest) <= 1 + quantity / units_in_cent) sell(0, rest);
-}
-
 void cost_of_sold::give_back(amount back, amount cost, bool typed) {
   is_told &= !typed;
   quantity_left -= back;
@@ -331,8 +326,17 @@ void for_each_cost(const stored_sale& s, const use& each) {
 }
 }
 
+// A memo that is corrected brings what the goods had cost when it was filed first: what has come since, as
+// its own goods have, makes up for nothing then.
+static amount time_of_memo(const nv_block& m) {
+  const bool is_corrected = m.doc_address && is_credit_memo(m.working_record);
+  const amount arrival = is_corrected ? number_in(m.working_record, nv::text::arrived) : 0;
+  return arrival ? arrival : until_now;
+}
+
 costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
   costs_of_sold found;
+  const amount until = time_of_memo(m);
   const stored_sale sale(record, false);
   for_each_cost(sale, [&](const sold_goods& g, int line, amount cost) {
     cost_of_sold& own = found[g];
@@ -340,7 +344,7 @@ costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
     for (const get::taken_goods& taken : get::removal_in(text_in(record, nv::text::taken, line))) {
       const record_ptr item = read_of(m.database, T_ITEM, taken.item);
       for (const get::stock_entry& part : taken.parts) {
-        const auto since = cost_since(item.get(), part);
+        const auto since = cost_since(item.get(), part, until);
         if (!since && taken.item != g[0]) continue;  // a kit's component that came so long ago
         if (!since) own.sold_early += part.quantity, own.is_told = false;
         own.sell(0, rounded_product(part.quantity, since.value_or(0) - part.cost, units_in_cent));
@@ -348,7 +352,8 @@ costs_of_sold costs_left(const nv_block& m, const record_buffer* record) {
     }
   });
   for (mlDMA former = 0; auto& [g, own] : found)
-    if (std::exchange(former, g[0]) != g[0]) own.add_rest(settled_for(record, nv::text::settled, g[0]));
+    if (std::exchange(former, g[0]) != g[0])
+      own.sell(0, rest_settled_for(record, nv::text::settled, g[0], own.quantity));
   for (const record_ptr& r : other_memos(m, record)) {
     const stored_sale memo(r.get(), false);
     const column kits(r.get(), nv::text::kit_code), prices(r.get(), nv::text::unit_price);

@@ -13,7 +13,7 @@ static bool may_be_replaced(const record_buffer* item, const get::stock_entry& s
                                            std::to_string(sold.number).c_str()));
 }
 
-std::optional<amount> cost_since(const record_buffer* item, const get::stock_entry& sold) {
+std::optional<amount> cost_since(const record_buffer* item, const get::stock_entry& sold, amount until) {
   const bool was_short = get::is_shortage(sold);
   if (!was_short && !may_be_replaced(item, sold)) return sold.cost;
   const auto is_given_for = [&](amount number, amount cost) {
@@ -25,19 +25,31 @@ std::optional<amount> cost_since(const record_buffer* item, const get::stock_ent
     count += quantity;
     worth += get::value{cost} * quantity;
   };
+  const auto add_came = [&](const get::stock& parts, amount booked) {
+    for (const get::stock_entry& part : parts) add(part.quantity, part.number < until ? part.cost : booked);
+  };
   for (const get::taken_goods& came : get::removal_in(text_in(item, inventory::text::stock_made_up)))
-    if (is_given_for(static_cast<amount>(came.item), came.cents))
-      for (const get::stock_entry& part : came.parts) add(part.quantity, part.cost);
+    if (is_given_for(static_cast<amount>(came.item), came.cents)) add_came(came.parts, came.cents);
   get::stock lying = get::stock_of(item);
   get::net_shortages(lying, [&](const get::stock_entry& missing, const get::stock& used) {
-    if (is_given_for(missing.number, missing.cost))
-      for (const get::stock_entry& part : used) add(part.quantity, part.cost);
+    if (is_given_for(missing.number, missing.cost)) add_came(used, missing.cost);
   });
   for (const get::stock_entry& missing : lying)
     if (missing.quantity < 0 && is_given_for(missing.number, missing.cost))
       add(-missing.quantity, missing.cost);
   if (!was_short && count < sold.quantity) add(sold.quantity - count, sold.cost);
   return count ? std::optional(rounded_quotient(worth, count)) : std::nullopt;
+}
+
+amount dearer_since(int db, const std::string& taken) {
+  amount cents = 0;
+  for (const get::taken_goods& sold : get::removal_in(taken)) {
+    const record_ptr item = read_of(db, T_ITEM, sold.item);
+    for (const get::stock_entry& part : sold.parts)
+      if (const auto since = cost_since(item.get(), part))
+        cents += rounded_product(part.quantity, *since - part.cost, units_in_cent);
+  }
+  return cents;
 }
 
 std::string components_of_sold(const record_buffer* sale, int line, amount entry) {

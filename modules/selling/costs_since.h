@@ -1,13 +1,18 @@
 // What goods have cost that were sold before they came, or before their bill was corrected.
 #pragma once
+#include <limits>
 #include <optional>
 #include <string>
 
 #include "get/taken_goods.h"
 
 // Of a unit. What is still to come costs what was booked for it; nothing: they came so long ago that the item
-// doesn't tell.
-std::optional<amount> cost_since(const record_buffer* item, const get::stock_entry& sold);
+// doesn't tell. `until`: what has come from then on isn't there yet.
+constexpr amount until_now = std::numeric_limits<amount>::max();
+std::optional<amount> cost_since(const record_buffer* item, const get::stock_entry& sold,
+                                 amount until = until_now);
+// What the goods of a line have cost by now beside what was booked for them, in cents.
+amount dearer_since(int db, const std::string& taken);
 // For invmod: how a kit that was sold comes in again, each component at what it has cost, in the stock
 // entry with this number. "": it is no kit.
 std::string components_of_sold(const record_buffer* sale, int line, amount entry);

@@ -142,6 +142,13 @@ TEST(a_mistyped_bill, whose_place_is_put_right_leaves_what_a_right_one_would) {
               after(costing, yard + buy("5", "RAKE.YARD", "17.00") + sell("3", "RAKE.YARD")));
 }
 
+// They went from the yard to the shop, though the books had none in the yard, and only 100 in all.
+TEST(a_bill, is_all_in_the_stock_after_others_were_carried_from_an_empty_place) {
+  const std::string carry = "open IC\ngo QO:1\nenter 130 | RAKE.YARD\ngo QU:2\nenter 130 | RAKE\n" + filed;
+  EXPECT_EQ(after(average, yard + carry + buy("10", "RAKE", "11.37")).accounts,
+            (figures{{"1230", 113'70}, {"2010", -113'70}}));
+}
+
 TEST(a_mistyped_sale, that_is_put_right_leaves_what_a_right_one_would) {
   for (int n = 0; const mistyped_sale& m : mistyped_sales) {
     SCOPED_TRACE(n++);

@@ -12,8 +12,9 @@
 
 namespace {
 
-// "sell 4 RAKE", "buy 4 RAKE 20.00", "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or without a cost.
-// Sales and bills may have more lines: "sell 4 RAKE, 2 GLOVES".
+// "sell 4 RAKE", or "sell 4 RAKE 5.00" at a typed cost, "return 4 RAKE" of the last sale, "buy 4 RAKE 20.00",
+// "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or without a cost. Sales and bills may have more lines:
+// "sell 4 RAKE, 2 GLOVES".
 struct document {
   std::string typed, meant = "";  // "": as it was typed, and it is voided and un-voided instead
 };
@@ -21,6 +22,7 @@ struct mistakes {
   const char* costing;
   std::vector<document> documents;
   std::vector<std::size_t> put_right;  // in this order
+  std::optional<std::size_t> void_meanwhile = {};
 };
 
 const mistakes known[] = {
@@ -93,34 +95,72 @@ const mistakes known[] = {
       {"find 20 GLOVES 10.00"},
       {"take 130 STARTER", "take 130 GLOVES"}},
      {2, 0}},
+    // What comes back costs what it did when it was sold, or what has come for it since, but not what it
+    // makes
+    // up for itself.
+    {newest_first,
+     {{"sell 10 RAKE", "sell 7 RAKE"}, {"sell 130 RAKE"}, {"buy 1 RAKE 11.37"}, {"return 130 RAKE"}},
+     {0}},
+    {oldest_first, {{"sell 130 RAKE"}, {"buy 7 RAKE 26.00", "buy 130 RAKE 26.00"}, {"return 79 RAKE"}}, {1}},
+    {newest_first, {{"sell 130 RAKE"}, {"buy 7 RAKE 26.00"}, {"return 66 RAKE", "return 41 RAKE"}}, {2}},
+    {oldest_first, {{"sell 130 RAKE"}, {"return 6 RAKE", "return 130 RAKE"}, {"buy 60 RAKE 9.00"}}, {1}},
+    // It isn't there for those who have taken goods before it came.
+    {oldest_first, {{"sell 1 RAKE"}, {"take 130 RAKE"}, {"find 130 RAKE 9.00"}, {"return 1 RAKE"}}, {1}},
+    // At standard cost it comes at that.
+    {standard, {{"sell 7 RAKE", "sell 10 RAKE"}, {"buy 2 RAKE 26.00"}, {"return 7 RAKE"}}, {0}},
+    // At average cost the goods that are left bear what a typed cost leaves, until it is put right.
+    {average, {{"sell 130 RAKE 14.00", "sell 2 RAKE 14.00"}}, {0}},
+    {average, {{"sell 7 RAKE 5.00", "sell 3 RAKE 5.00"}, {"sell 10 RAKE"}}, {0}},
+    {average, {{"buy 60 RAKE 11.37"}, {"sell 130 RAKE 14.00"}}, {0}},
+    // Who came later has had the goods of a void sale, and has others when it is back.
+    {newest_first, {{"buy 2 RAKE 26.00"}, {"sell 10 RAKE"}, {"take 7 RAKE"}}, {1}},
+    // A sale that was void when its goods were put right costs what those do.
+    {oldest_first, {{"buy 10 RAKE 26.00", "buy 20 RAKE 9.00"}, {"sell 130 RAKE"}}, {0}, 1},
+    {average, {{"buy 2 RAKE 260.00", "buy 2 RAKE 26.00"}, {"sell 20 RAKE"}}, {0}, 1},
+    {newest_first, {{"buy 1 RAKE 260.00", "buy 1 RAKE 26.00"}, {"sell 60 RAKE"}, {"return 20 RAKE"}}, {0}, 2},
 };
 
-std::string steps_of(const std::string& document, const std::string& number = "") {
-  const std::string deed = document.substr(0, document.find(' '));
-  const bool sells = deed == "sell", buys = deed == "buy";
-  const std::string screen = sells ? "NV" : buys ? "VB" : "IC", label = sells || buys ? screen : "NO";
-  std::string steps = "open " + screen + '\n';
-  if (!number.empty())
-    steps += "go " + label + "\nenter " + number + "\nexpect @ = Select:\n";
-  else if (sells || buys)
-    steps += sells ? "enter BAKER\n" : "enter IRONWOOD\n";
+// How a screen is told: "sell" and "return" are for BAKER, and so on.
+struct deed {
+  std::string verb, screen, number;  // where its number stands
+  std::string begins, cost;          // a new one; where a cost or price is typed
+};
+const deed deeds[] = {{"sell", "NV", "NV", "enter BAKER\n", "click Costs\ngo UC"},
+                      {"return", "ARMEMO", "NV", "enter BAKER\n", ""},
+                      {"buy", "VB", "VB", "enter IRONWOOD\n", "go UP"},
+                      {"take", "IC", "NO", "", "go UP"},
+                      {"find", "IC", "NO", "", "go UP"}};
+const deed& deed_of(const std::string& document) {
+  return *std::ranges::find(deeds, document.substr(0, document.find(' ')), &deed::verb);
+}
+
+std::string find_stored(const std::string& document, const std::string& number) {
+  const deed& d = deed_of(document);
+  return "open " + d.screen + "\ngo " + d.number + "\nenter " + number + "\nexpect @ = Select:\n";
+}
+
+// `credited`: the number of the sale whose goods come back.
+std::string steps_of(const std::string& document, const std::string& number = "",
+                     const std::string& credited = "") {
+  const deed& d = deed_of(document);
+  std::string steps = number.empty() ? "open " + d.screen + '\n' + d.begins : find_stored(document, number);
   static const std::regex parts(R"( ?(-?\d+) (\w+) ?(.*))");
-  std::istringstream lines(document.substr(deed.size()));
+  std::istringstream lines(document.substr(d.verb.size()));
   std::string line;
   for (int n = 1; std::getline(lines, line, ','); ++n) {
     std::smatch part;
     if (!std::regex_match(line, part, parts)) throw std::runtime_error(document);
-    const std::string at = ":" + std::to_string(n) + "\nenter ", price = part[3];
-    steps += (deed == "find" ? "go QU" : "go QO") + at + part[1].str() + " | " + part[2].str() + '\n';
-    if (!price.empty()) steps += "go UP" + at + price + '\n';
+    const std::string at = ":" + std::to_string(n) + "\nenter ", cost = part[3];
+    steps += (d.verb == "find" ? "go QU" : "go QO") + at + part[1].str() + " | " + part[2].str() + '\n';
+    if (!cost.empty()) steps += d.cost + at + cost + '\n';
   }
-  if (!sells && !buys) steps += "go AC:2\nenter 5300\n";
+  if (d.screen == "IC") steps += "go AC:2\nenter 5300\n";
+  if (!credited.empty()) steps += "click Details\ngo TO\nenter " + credited + '\n';
   return steps + filed + "press F9\n";
 }
 
-std::string void_and_unvoid(const std::string& document, const std::string& number) {
-  const std::string shown = steps_of(document, number).substr(0, steps_of(document, number).find("go Q"));
-  return shown + undone("V") + "press F9\n" + shown + undone("U") + "press F9\n";
+std::string undo(const char* letter, const std::string& document, const std::string& number) {
+  return find_stored(document, number) + undone(letter) + "press F9\n";
 }
 
 struct outcomes {
@@ -129,20 +169,29 @@ struct outcomes {
 };
 
 outcomes played(const mistakes& m) {
-  std::string typed, meant;
-  std::map<char, int> next = {{'s', 1001}, {'b', 6001}, {'j', 8501}};
+  const std::string may_hear =
+      "pass Document is paid | Y\npass Credit is more | Y\npass came back with a credit memo | Y\n";
+  std::string typed = may_hear, meant = may_hear, last_sale;
+  std::map<std::string, int> next = {{"NV", 1001}, {"VB", 6001}, {"NO", 8501}};
   std::vector<std::string> numbers;
   for (const document& d : m.documents) {
-    typed += steps_of(d.typed);
-    meant += steps_of(d.meant.empty() ? d.typed : d.meant);
-    const char series = d.typed[0] == 's' || d.typed[0] == 'b' ? d.typed[0] : 'j';
-    numbers.push_back(std::to_string(next[series]++));
+    const std::string verb = deed_of(d.typed).verb, credited = verb == "return" ? last_sale : "";
+    typed += steps_of(d.typed, "", credited);
+    meant += steps_of(d.meant.empty() ? d.typed : d.meant, "", credited);
+    numbers.push_back(std::to_string(next[deed_of(d.typed).number]++));
+    if (verb == "sell") last_sale = numbers.back();
   }
+  const auto meanwhile = [&](const char* letter) {
+    const std::size_t n = m.void_meanwhile.value_or(0);
+    return m.void_meanwhile ? undo(letter, m.documents[n].typed, numbers[n]) : "";
+  };
+  typed += meanwhile("V");
   for (const std::size_t n : m.put_right) {
     const document& d = m.documents[n];
-    typed += d.meant.empty() ? void_and_unvoid(d.typed, numbers[n]) : steps_of(d.meant, numbers[n]);
+    typed += d.meant.empty() ? undo("V", d.typed, numbers[n]) + undo("U", d.typed, numbers[n])
+                             : steps_of(d.meant, numbers[n]);
   }
-  return {after(m.costing, typed), after(m.costing, meant)};
+  return {after(m.costing, typed + meanwhile("U")), after(m.costing, meant)};
 }
 
 void PrintTo(const mistakes& m, std::ostream* out) {
@@ -154,7 +203,9 @@ void PrintTo(const mistakes& m, std::ostream* out) {
   }
   *out << "}, {";
   for (const std::size_t n : m.put_right) *out << n << ", ";
-  *out << "}}";
+  *out << "}";
+  if (m.void_meanwhile) *out << ", " << *m.void_meanwhile;
+  *out << "}";
 }
 
 struct choices {
@@ -170,6 +221,7 @@ document of_one_line(choices& c, bool is_mistyped) {
   std::string price;
   if (deed == "buy ") price = c.one_of({" 9.00", " 11.37", " 26.00"});
   if (deed == "find ") price = c.one_of({"", " 10.00", " 26.00"});
+  if (deed == "sell " && c.one_in(6)) price = c.one_of({" 5.00", " 14.00"});
   const std::string meant = deed + quantity + item + price;
   if (!is_mistyped) return {meant};
   const std::string typed = !price.empty() && c.one_in(3)
@@ -194,13 +246,31 @@ document document_by_chance(choices& c, bool is_mistyped) {
   return d;
 }
 
+// Some of what the last sale has sold. Nothing: there is none of one line, or another item was typed for it.
+std::optional<document> memo_by_chance(choices& c, const std::vector<document>& documents) {
+  static const std::regex one_line(R"(sell (\d+) (\w+)[ .\d]*)");
+  const auto sale = std::find_if(documents.rbegin(), documents.rend(),
+                                 [](const document& d) { return d.typed.starts_with("sell"); });
+  std::smatch typed, meant;
+  if (sale == documents.rend() || !std::regex_match(sale->typed, typed, one_line)) return {};
+  if (!std::regex_match(sale->meant.empty() ? sale->typed : sale->meant, meant, one_line)) return {};
+  if (typed[2] != meant[2]) return {};
+  const int most = std::min(std::stoi(typed[1]), std::stoi(meant[1]));
+  const auto some = [&] { return "return " + std::to_string(1 + c.dice() % most) + " " + typed[2].str(); };
+  return document{some(), some()};
+}
+
 mistakes mistakes_by_chance(choices& c) {
   static const char* const rules[] = {oldest_first, newest_first, average, standard};
   mistakes m{rules[c.dice() % std::size(rules)], {}, {}};
   for (std::size_t count = 2 + c.dice() % 4, n = 0; n < count; ++n) {
     const bool is_mistyped = n == 0 || c.one_in(2);
-    m.documents.push_back(document_by_chance(c, is_mistyped));
-    if (is_mistyped) m.put_right.push_back(n);
+    const auto memo = c.one_in(3) ? memo_by_chance(c, m.documents) : std::nullopt;
+    m.documents.push_back(memo ? *memo : document_by_chance(c, is_mistyped));
+    if (is_mistyped || memo)
+      m.put_right.push_back(n);
+    else if (c.one_in(4) && deed_of(m.documents[n].typed).screen != "IC")
+      m.void_meanwhile = n;
   }
   std::ranges::shuffle(m.put_right, c.dice);
   return m;
@@ -212,6 +282,8 @@ mistakes shortest(mistakes m) {
     mistakes less = m;
     less.documents.erase(less.documents.begin() + static_cast<std::ptrdiff_t>(n));
     std::erase(less.put_right, n);
+    if (less.void_meanwhile == n) less.void_meanwhile.reset();
+    if (less.void_meanwhile > n) --*less.void_meanwhile;
     for (std::size_t& other : less.put_right) other -= other > n;
     if (!less.put_right.empty() && !played(less).agree())
       m = less;
