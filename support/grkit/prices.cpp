@@ -231,12 +231,15 @@ std::vector<priced_line> lines_in(const record_buffer* order, int quantities, go
 }
 
 // Components add nothing to their mix.
-std::vector<amount> worths_in(const record_buffer* order, int quantities, goods_at_hand& known) {
-  const std::vector<priced_line> lines = lines_in(order, quantities, known);
+std::vector<amount> worths_on(const std::vector<priced_line>& lines) {
   std::vector<amount> worths = worth_of_lines(lines);
   for (std::size_t n = 0; n < lines.size(); ++n)
     if (lines[n].role == priced_line::component) worths[n] = 0;
   return worths;
+}
+
+std::vector<amount> worths_in(const record_buffer* order, int quantities, goods_at_hand& known) {
+  return worths_on(lines_in(order, quantities, known));
 }
 
 amount open_value_of(const record_buffer* order, goods_at_hand& known) {
@@ -328,6 +331,14 @@ amount open_on_order(const record_buffer* order, int line) {
 std::vector<amount> worths_of_order(const record_buffer* order) {
   goods_at_hand known;
   return worths_in(order, seed_order::text::ordered, known);
+}
+
+std::vector<amount> worths_in_its_currency(const record_buffer* order) {
+  goods_at_hand known;
+  std::vector<priced_line> lines = lines_in(order, seed_order::text::ordered, known);
+  for (int n = static_cast<int>(lines.size()); n; --n)
+    lines[n - 1].price = number_in(order, seed_order::text::foreign_price, n);
+  return worths_on(lines);
 }
 
 amount worth_of_order(const record_buffer* order, int line) {

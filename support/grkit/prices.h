@@ -49,6 +49,7 @@ amount open_on_order(const record_buffer* order, int line);
 
 // What each line of a stored order is worth, in cents and before tax. Components add nothing to their mix.
 std::vector<amount> worths_of_order(const record_buffer* order);
+std::vector<amount> worths_in_its_currency(const record_buffer* order);  // as the customer was told
 amount worth_of_order(const record_buffer* order, int line);  // likewise, of one
 
 // Of what is open, the lines that have a lot, with the discounts below them. A mix has those of its

@@ -38,12 +38,8 @@ static std::vector<amount> extended(const record_buffer* order, int quantities, 
 }
 
 static std::vector<amount> told_in_currency(const record_buffer* order) {
-  if (!seed_mode())
-    return extended(order, ko::text::ordered, ko::text::foreign_price, ko::text::foreign_amount);
-  std::vector<amount> worths;
-  for (int line = 1, count = occ_count(order, seed_order::text::foreign_amount); line <= count; ++line)
-    worths.push_back(number_in(order, seed_order::text::foreign_amount, line));
-  return worths;
+  return seed_mode() ? worths_in_its_currency(order)
+                     : extended(order, ko::text::ordered, ko::text::foreign_price, ko::text::foreign_amount);
 }
 
 // A customer owes what he was told in his currency, which the prices at home don't make to the cent. Each

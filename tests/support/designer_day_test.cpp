@@ -476,6 +476,55 @@ press Shift+F10
   EXPECT_EQ(words_in_report(company), "Unit cost On hand\nvalue\n107.5000 2,150.00\n");
 }
 
+// 40 pounds at 2.85, told in another currency. 30 of them are delivered when the order is filed once more.
+TEST(designer_day, an_order_of_seed_comes_to_what_was_ordered) {
+  const sample_company company("seed");
+  ASSERT_EQ(company.play(std::string(R"(open KO
+go FX
+enter CAD
+go NA
+enter LINDEN
+go FL
+enter 3
+go OQ:1
+enter 40 | CLV12
+press F10
+expect NA empty
+press F9
+open NV
+enter LINDEN
+click Shipping
+go KO:1
+enter 26001
+click Sale
+go IN:1
+enter CLV12.C3
+go QS:1
+enter 30
+press F10
+expect NA empty
+press F9
+open KO
+go ON
+enter 26001
+go DE:1
+enter Certified
+press F10
+expect NA empty
+press F9
+open RG REPORT
+enter Orders | orders
+message File does not exist
+answer Y
+click Body
+go BDATA:1
+enter SUBTOTAL OF KO
+press Shift+F10
+)") + to_file),
+            "");
+  EXPECT_TRUE(words_in_report(company).ends_with("114.00\n")) << words_in_report(company);
+}
+
 // 50 pounds on the second line of an invoice, and two bags on the first one of the next.
 TEST(designer_day, seed_that_is_sold_in_bags_and_pounds_adds_up) {
   const sample_company company("seed");
