@@ -341,16 +341,36 @@ bool names_variable(const std::string& text, const std::string& name) {
   return with_variable(text, name, name + "_") != text;
 }
 
-std::string with_variable(const std::string& text, const std::string& name, const std::string& other) {
+// Where `is_meant` says so of the places where the name begins and ends.
+template <class Test>
+static std::string with_variable_where(const std::string& text, const std::string& name,
+                                       const std::string& other, const Test& is_meant) {
   std::string all = text;
   for (std::size_t at = 0; (at = find_outside(in_capitals(all), in_capitals(name), at)) != npos;) {
     const std::size_t behind = at + name.size();
     const bool alone =
         (!at || !is_word_char(all[at - 1])) && (behind == all.size() || !is_word_char(all[behind]));
-    if (alone) all.replace(at, name.size(), other);
-    at += alone ? other.size() : 1;
+    const bool takes_other = alone && is_meant(all, at, behind);
+    if (takes_other) all.replace(at, name.size(), other);
+    at += takes_other ? other.size() : 1;
   }
   return all;
+}
+
+std::string with_variable(const std::string& text, const std::string& name, const std::string& other) {
+  return with_variable_where(text, name, other,
+                             [](const std::string&, std::size_t, std::size_t) { return true; });
+}
+
+static std::string with_factor(const std::string& text, const std::string& name, const std::string& other) {
+  const auto is_sign = [](const std::string& all, std::size_t at) {
+    return at != npos && (all[at] == '*' || all[at] == '/');
+  };
+  return with_variable_where(text, name, other,
+                             [&](const std::string& all, std::size_t from, std::size_t behind) {
+                               return (from && is_sign(all, all.find_last_not_of(' ', from - 1))) ||
+                                      is_sign(all, all.find_first_not_of(' ', behind));
+                             });
 }
 
 // The file that is gone through and the index that orders it.
@@ -546,20 +566,21 @@ static std::string as_factor(const std::string& statement) {
   return otherwise.empty() ? "" : chosen + " + (1 - " + asked + ") * (" + otherwise + ")";
 }
 
-// Among the columns SALES - COSTS is the difference of their row, and MARGIN * 100 / SALES goes by that.
-// Beside data of the record, a total is what the rows above have come to: SALES + TOTAL OF NV is a running
-// sum.
+// Among the columns SALES - COSTS is the difference of their row, and MARGIN * 100 / SALES goes by that. So
+// does HOURS * RATE OF PY. But added to data of the record, a total is what the rows above have come to:
+// SALES + TOTAL OF NV is a running sum.
 static std::string value_in_row(const report_definition& d, const data_words& words, int n,
                                 std::vector<int> asking = {}) {
   std::string text = d.text(translation, n);
-  if (!names_only_totals(d, words, d.text(data, n))) return text;
+  const bool has_data = !names_only_totals(d, words, d.text(data, n));
   asking.push_back(n);
   for (int of = 1; of <= d.lines(total); ++of) {
     const std::string name = trimmed(d.text(total, of));
     if (!is_program_name(name) || std::ranges::count(asking, of) || !names_variable(text, name)) continue;
     std::string value = value_in_row(d, words, of, asking);
     if (is_statement(value)) value = as_factor(value);
-    if (!value.empty()) text = with_variable(text, name, "(" + value + ")");
+    value = "(" + value + ")";
+    if (value != "()") text = has_data ? with_factor(text, name, value) : with_variable(text, name, value);
   }
   return text;
 }

@@ -2,6 +2,7 @@
 #include "references.h"
 #include <cstring>
 #include <utility>
+#include "generator.h"
 #include "scriptcomp/scriptcomp.h"
 #include "textops/textops.h"
 
@@ -478,6 +479,16 @@ std::string with_field_behind(const data_lookup& lookup, const std::string& text
     if (!starts_at(text, 0, function) || behind_pair(text, bracket) != text.size()) continue;
     const std::string inner = text.substr(bracket + 1, text.size() - bracket - 2);
     return text.substr(0, bracket + 1) + with_field_behind(lookup, inner) + ")";
+  }
+  if (const std::vector<std::string> parts = parts_of(mark_references({lookup}, text), "+");
+      parts.size() > 1 && text.find('"') != npos) {  // "Total of " + CUSTOMER OF NV
+    std::string all;
+    for (const std::string& part : parts) {
+      const std::string named = trimmed(part.starts_with('+') ? part.substr(1) : part);
+      all += (all.empty() ? "" : " + ") + (named.starts_with('$') ? with_field_behind(lookup, named) : named);
+    }
+    if (text.find('$') == npos) std::erase(all, '$');
+    return all;
   }
   std::vector<step> steps;
   std::string bare = text;

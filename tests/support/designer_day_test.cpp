@@ -390,6 +390,11 @@ enter LINES
 go SDATA:3
 enter sum of all vendors
 expect SDATA:3 = "sum of all vendors"
+go SDATA:4
+enter "Last: " + VENDOR OF VB
+expect SDATA:4 = "Last: " + VENDOR OF VB->NAME OF NAME
+go SDATA:4
+press Ctrl+Delete
 click Select
 expect FDATA:1 = VOIDED OF VB
 go SORT:1

@@ -1138,6 +1138,11 @@ TEST_F(designer, a_column_may_reckon_with_others) {
             "                                                            0.00      0.00\n"
             "                                                            0.01      0.01\n"
             "   67   908.05\n");
+  report_definition product;
+  add_column(product, 1, "AMOUNT OF NV", "#,###^##", "LINES");
+  add_column(product, 11, "LINES * SHIPPED OF NV", "#,###^##");
+  EXPECT_TRUE(printed(product).ends_with("\n    7.00     14.00\n    0.00      0.00\n    0.01      0.02\n"))
+      << printed(product);
   report_definition decided;
   add_column(decided, 1, "IF TOTAL OF NV > 100.00 DATA = TOTAL OF NV ELSE DATA = TOTAL OF NV * 2", "#,###^##",
              "LARGE");
