@@ -76,9 +76,22 @@ struct objection {
   bool empties_dose = false;
 };
 
-// What was filed with a label may be put right when that has expired since: it says what was sprayed.
-bool was_filed_with(const recommendation_block& b, const record_buffer* label) {
+// What was filed with a label may be put right when that has changed or expired since: it says what was
+// sprayed. 0: this label isn't on file there.
+int filed_line_with(const recommendation_block& b, const record_buffer* label) {
   return occ_locate_value(b.working_record, agronote::value::label, head_of(label)->address);
+}
+
+bool is_used_as_filed(const recommendation_block& b) {
+  const record_buffer* filed = b.working_record;
+  return b.at.crop.link() == occ_value(filed, agronote::value::crop, 1) &&
+         b.at.method.text() == text_in(filed, agronote::text::method) &&
+         b.at.dilution.text() == text_in(filed, agronote::text::dilution);
+}
+
+amount most_allowed(const recommendation_block& b, const line_rules& rules) {
+  const int filed = filed_line_with(b, rules.label.get());
+  return std::max(rules.most_rate(), filed ? number_in(b.working_record, agronote::text::rate, filed) : 0);
 }
 
 objection objection_to(const recommendation_block& b, const record_buffer* label, int line) {
@@ -86,8 +99,9 @@ objection objection_to(const recommendation_block& b, const record_buffer* label
   const std::int64_t rules = fixed_int(label, label::fixed::flags);
   const std::string method = b.at.method.text().substr(0, 1), name = called(b, line);
   const bool by_air = method == "A" || method == "H";
-  if (rules & flags::expired && !was_filed_with(b, label))
-    return {"This label has expired\nIt can't be used."};
+  const bool is_filed = filed_line_with(b, label);
+  if (is_filed && is_used_as_filed(b)) return {};
+  if (rules & flags::expired && !is_filed) return {"This label has expired\nIt can't be used."};
   if ((rules & flags::not_by_ground && method == "G") || (rules & flags::not_by_air && by_air) ||
       (rules & flags::not_by_chemigation && method == "C"))
     return {"Application method is not allowed\nfor label " + name, true};
@@ -197,22 +211,22 @@ struct dose {
 
 // By whole containers, where the user wants that. They may hold more than the label lets him use: then he is
 // only told of them.
-void round_to_containers(const line_rules& rules, const treated_area& area, dose& d) {
+void round_to_containers(const line_rules& rules, const treated_area& area, amount most, dose& d) {
   const containers whole = containers_for(d.total, rules.sizes());
   const amount rate = rate_of_total(area, whole.total, rules.divisor());
   d.containers = containers_text(rules, whole);
-  if (rate > rules.most_rate()) return;
+  if (rate > most) return;
   d.rate = rate;
   d.total = whole.total;
 }
 
-dose reckoned(const line_rules& rules, const treated_area& area, const typed_dose& typed) {
-  const amount most = rules.most_rate(), divisor = rules.divisor();
-  const amount rate = typed.is_total ? rate_of_total(area, typed.quantity, divisor) : typed.quantity;
+dose reckoned(const line_rules& rules, const treated_area& area, amount most, const typed_dose& typed) {
+  const amount divisor = rules.divisor(),
+               rate = typed.is_total ? rate_of_total(area, typed.quantity, divisor) : typed.quantity;
   dose d{std::min(rate, most)};
   const bool total_stands = typed.is_total && typed.quantity <= total_needed(area, most, divisor);
   d.total = total_stands ? typed.quantity : total_needed(area, d.rate, divisor);  // the cut rate gives less
-  if (typed.by_containers) round_to_containers(rules, area, d);
+  if (typed.by_containers) round_to_containers(rules, area, most, d);
   return d;
 }
 
@@ -223,7 +237,8 @@ bool take_dose(recommendation_block& b, int line, const typed_dose& typed, bool 
   if (!rules) return true;
   const treated_area area = area_of(b);
   const bool waits_for_acres = typed.is_total && !area.acres;
-  const dose d = waits_for_acres ? dose{0, typed.quantity} : reckoned(rules, area, typed);
+  const dose d =
+      waits_for_acres ? dose{0, typed.quantity} : reckoned(rules, area, most_allowed(b, rules), typed);
   b.over_season = !waits_for_acres && !keeps_season(b, rules, line, d.rate);
   if (!b.over_season || again) {
     b.at.dose.put(typed.as_text(), line);

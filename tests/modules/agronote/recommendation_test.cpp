@@ -485,16 +485,17 @@ TEST_F(recommendation, data_is_imported_but_for_bad_lines) {
   EXPECT_EQ(fixed_int(find(chem::table, "SAMPLE-A").get(), chem::fixed::conversion), 450);
 }
 
-TEST_F(recommendation, is_completed_though_its_label_has_expired) {
+TEST_F(recommendation, is_completed_though_its_label_has_changed_and_expired) {
   ASSERT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\nenter A-CORN | 1\n"
                          "message Label Information\npress F10\nexpect CR empty"),
             "");
-  std::ofstream(company.folder / "agro/label.csv") << "id,flags\nA-CORN,expired\n";
+  std::ofstream(company.folder / "agro/label.csv")
+      << "id,flags,rates,max_rate,dilution\nA-CORN,expired,,0.5,25\n";
   EXPECT_EQ(import_agrodata(company.open(), company.folder / "agro/"), 1);
   company.close();
   EXPECT_EQ(
       company.play("open AGRONOTE\npress F2\nclick Notes\ngo CD\nenter 01152026\npress F10\nexpect CR empty\n"
                    "press F2\nexpect LA:1 = A-CORN\ngo NA\nenter 38\npress F10\nexpect CR empty\n"
-                   "press F2\nexpect TQ:1 = 4.750\n"),
+                   "press F2\nexpect RA:1 = 1.000\nexpect TQ:1 = 4.750\n"),
       "");
 }
