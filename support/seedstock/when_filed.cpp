@@ -25,6 +25,7 @@ struct filed_lines {
   settled settle(const lot_line&) const;  // that comes next
   settled settle_purchase(const lot_line&) const;
   settled settle_sale(const lot_line&) const;
+  amount late_no_more(const lot_line&) const;
   bool sells_at_typed_cost(const lot_line& last) const;
   amount freight_of(const lot_line&) const;
 };
@@ -98,6 +99,14 @@ settled filed_lines::settle(const lot_line& l) const {
   if (is_sale(l)) return settle_sale(l);
   const bool is_paid = l.kind == cost_of::purchase && l.quantity > 0 && l.worth && !l.is_like_lot;
   return is_paid ? settle_purchase(l) : settled{l.cents, l.late};
+}
+
+// A sheet keeps the variance that it has posted for seed that was sold before. When that sale has gone, the
+// lot gets it back as a correction.
+amount filed_lines::late_no_more(const lot_line& l) const {
+  if (l.kind != cost_of::sheet_made || !l.late.cents) return 0;
+  const amount back = l.late.cents - settle_purchase(l).late.cents;
+  return std::abs(back) > rounding_of_cost(l.quantity) + 1 ? back : 0;
 }
 
 // Somebody has typed a cost, the lot was corrected, or it may have been oversold: of one day's documents
@@ -279,7 +288,12 @@ bool settle_others(int db, mlDMA address, const refiled_moves& r) {
 
   std::vector<std::pair<const lot_line*, settled>> changed;
   bool has_variances = false;
+  amount of_sheets = 0;
   for (const lot_line& l : filed.lines) {
+    if (const amount back = l.document == r.document ? 0 : filed.late_no_more(l)) {
+      of_sheets += back;
+      filed.there.move(0, split_like(back, l.cents));
+    }
     settled now = filed.settle(l);
     const bool is_same = std::abs(now.late.cents - l.late.cents) <= rounding_of_cost(l.quantity) + 1;
     if (is_same || l.document == r.document || !is_open(l.day) ||
@@ -292,6 +306,7 @@ bool settle_others(int db, mlDMA address, const refiled_moves& r) {
   }
   for (const auto& [line, now] : changed)
     if (!put_late_cost(db, *line, now.cents, now.late)) return false;
+  if (of_sheets && !drop_variance(db, address, -of_sheets)) return false;
   const bool has_last_cost = has_variances && filed.there.stock <= 0;
   return !has_last_cost || put_last_cost(db, address, filed.there.whole_cost());
 }

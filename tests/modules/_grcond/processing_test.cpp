@@ -158,6 +158,25 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
   EXPECT_EQ(company.check(), "");
 }
 
+// 12 pounds were sold at 1.80 before 60 came for 179.00: they have cost 14.20 more, as long as they are sold.
+TEST_F(seed_plant, leaves_all_that_was_cleaned_in_its_lot_when_an_earlier_sale_is_voided) {
+  const std::string sale = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
+                    costs = "press F9\nopen LOTCOST\nenter ALF301.A20\n";
+  EXPECT_EQ(
+      company.play("pass Quantity\npass Prebuy\npass former cost\ntoday TODAY+1\n"
+                   "open NV\nenter RUSK\ngo QO:1\nenter 12 | ALF301.A20\npress F10\nexpect NA empty\n"
+                   "press F9\nopen PROCESS\ngo PR\nenter 1,K\ngo IF:1\nenter CLV12.C3 | 100\ngo IT:1\n"
+                   "enter ALF301.A20 | 60\n" +
+                       filed + costs + "expect ALL = 143.20\npress F9\n" + sale + undone("V") + costs +
+                       "expect ALL = 179.00\npress F7\nmessage has cost what it should\nanswer\npress F9\n" +
+                       sale + undone("U") + costs +
+                       "press F7\nmessage Invoice 1001\nanswer Y\nexpect ALL = 143.20\npress F9\n"
+                       "open GL\nenter 5300\nexpect BALANCE empty\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 3400 pounds at 8.50 a bushel are 481.67; at 0.1417 a pound they would be 481.78.
 TEST_F(seed_plant, shows_what_a_filed_load_is_worth_by_its_contract_before_the_bill_comes) {
   EXPECT_EQ(company.play("open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n"
