@@ -579,7 +579,7 @@ bool may_follow_now(int db, const std::vector<followed_line>& lines, const refil
   });
 }
 
-static bool settle_typed_costs(int db, mlDMA lot, const refiled_moves* filing) {
+bool settle_typed_costs(int db, mlDMA lot, const refiled_moves* filing) {
   follower f{.db = db, .filing = filing, .others_stay = true};
   f.settle(lot);
   return std::ranges::all_of(f.rests, [&](const auto& sale) {

@@ -46,3 +46,6 @@ bool may_follow_now(int db, const std::vector<followed_line>&, const refiled_mov
 // filed stays as it is.
 bool correct_followers(int db, mlDMA lot, const std::vector<followed_line>&,
                        const refiled_moves* filing = nullptr);
+// What sales at a typed cost would leave in a lot that they have sold out: becomes what it is by now, once
+// others have followed that lot.
+bool settle_typed_costs(int db, mlDMA lot, const refiled_moves* filing = nullptr);

@@ -204,6 +204,12 @@ amount unexplained(const std::vector<lot_line>& lines) {
   return late - known_part(-older, late);
 }
 
+bool have_followed(const std::vector<lot_line>& lines) {
+  return std::ranges::any_of(lines, [](const lot_line& l) {
+    return l.kind == cost_of::lot && !l.is_late && !l.is_told && !l.is_kept;
+  });
+}
+
 std::set<mlDMA> journals_since(int db, mlDMA journal) {
   std::set<mlDMA> since;
   for (mlDMA at = journal ? mlget(db, journal, -1) : 0; at; at = mlget(db, at, -1)) since.insert(at);

@@ -53,5 +53,7 @@ void put_filed(std::vector<lot_line>&, mlDMA lot, const refiled_moves&);
 // What the books have beside the documents, since sales have cost too little or too much: below 0, it was
 // posted as a cost. It comes back once the sales follow, which those at a typed cost never do.
 amount unexplained(const std::vector<lot_line>&);
+// The lot was corrected since: its sales cost what all of its seed did.
+bool have_followed(const std::vector<lot_line>&);
 // What of `change` is known already.
 amount known_part(amount change, amount lead);

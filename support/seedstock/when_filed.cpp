@@ -3,6 +3,7 @@
 #include <limits>
 #include <map>
 #include "bookkit/bookkit.h"
+#include "following.h"
 #include "inside.h"
 #include "lot_lines.h"
 #include "recosting.h"
@@ -125,13 +126,6 @@ bool was_short(const filed_lines& filed) {
   amount stock = filed.there.stock;
   return std::ranges::any_of(filed.lines, [&](const lot_line& l) { return (stock += l.quantity) < 0; }) ||
          stock == 0;
-}
-
-// The lot was corrected since: its sales cost what all of its seed did.
-bool have_followed(const std::vector<lot_line>& lines) {
-  return std::ranges::any_of(lines, [](const lot_line& l) {
-    return l.kind == cost_of::lot && !l.is_late && !l.is_told && !l.is_kept;
-  });
 }
 
 // Sales that have followed their lot explain its variances. What they don't any more, the lot gets.
@@ -283,7 +277,7 @@ bool settle_others(int db, mlDMA address, const refiled_moves& r) {
   if (!filed.is_in_order) return true;
   if (is_followed) {
     const bool is_explained = !beside || r.kind == moved_by::purchase || was_short(filed);
-    return is_explained || drop_variance(db, address, beside);
+    return (is_explained || drop_variance(db, address, beside)) && settle_typed_costs(db, address, &r);
   }
 
   std::vector<std::pair<const lot_line*, settled>> changed;
