@@ -16,8 +16,9 @@ std::string goods_given_back::for_line(int db, mlDMA item, const get::marks& of,
       !parts.empty() && occ_value(read_of(db, T_ITEM, item).get(), inventory::value::components, 1);
   get::removal fitting;
   for (const part& p : parts) {
-    const bool goes_alike = p.in_kit ? is_kit : p.goods.item == item && !comes_in;
-    if (goes_alike && p.of == of && p.goods.came_in() == comes_in) fitting.push_back(p.goods);
+    const bool is_own = p.goods.item == item && !comes_in && !(apart && p.in_kit),
+               is_component = is_kit && (p.in_kit || !apart);
+    if ((is_own || is_component) && p.of == of && p.goods.came_in() == comes_in) fitting.push_back(p.goods);
   }
   return get::text_of(fitting);
 }

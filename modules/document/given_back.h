@@ -1,7 +1,7 @@
 // What the lines of a stored document have taken from the stock, and give back when it is filed anew. The new
 // lines get that first, in their order: so each has what it would have, had all been typed right at once.
-// Kits get what kits have had, and single items what those had: where a company uses its newest goods first,
-// the components of kits are still the oldest.
+// Where a company uses its newest goods first, the components of kits are still the oldest: there kits get
+// what kits have had, and single items what those had.
 #pragma once
 #include "get/taken_goods.h"
 
@@ -11,7 +11,8 @@ struct goods_given_back {
     bool in_kit;
     get::taken_goods goods;
   };
-  std::vector<part> parts;
+  bool apart;  // kits and single items: unless the oldest goods go first
+  std::vector<part> parts = {};
 
   void add(mlDMA item, const get::marks&, const std::string& taken);                 // by a stored line
   std::string for_line(int db, mlDMA item, const get::marks&, bool comes_in) const;  // "": nothing

@@ -189,7 +189,7 @@ struct moving_goods {
   const amount arrival = arrival_of(f, nv::text::arrived);
   std::optional<stock_lines> stored = {};
   const std::vector<bool> staying = staying_lines(f, now, costs, last);
-  goods_given_back former = {};
+  goods_given_back former{.apart = costing_rule(m) != stock_rule::oldest_first};
   column taken = {};
 };
 

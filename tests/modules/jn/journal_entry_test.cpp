@@ -336,6 +336,15 @@ TEST_F(journal_entry, shares_out_what_it_has_had_when_a_filed_item_is_put_right)
   EXPECT_EQ(worth("HOSE"), first - 460'00);
 }
 
+// Ten have cost 22.00 each. A yard kit has one of them.
+TEST_F(journal_entry, leaves_to_hoses_what_a_filed_kit_above_has_too_many) {
+  ASSERT_EQ(company.play("open INVJOB\nenter 5 | YARDKIT | 1230+J100 | 12 | HOSE | 1230+J100\n" + filed +
+                         newest + "expect CR:2 = 277.99\ngo QO:1\nenter 3\nexpect CR:2 = 273.99\n" + filed +
+                         newest + "go QO:1\npress Ctrl+Delete\nexpect CR:1 = 267.99\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1230", -267'99}, {"1250", 267'99}}));
+}
+
 TEST_F(journal_entry, takes_for_a_copied_line_what_the_first_one_leaves) {
   EXPECT_EQ(company.play("open INVJOB\nenter 10 | HOSE | 1230+J100 | 5 | HOSE | 1230+J100\n"
                          "expect CR:1 = 220.00\nexpect CR:2 = 120.00\n"
