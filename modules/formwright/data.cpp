@@ -550,12 +550,25 @@ static bool is_formula(const data_words& words, const std::string& text) {
          std::ranges::none_of(names, [](char c) { return std::isalpha(c & 0xFF); });
 }
 
+// "Sum " + SALES would count as a figure, and "1001" + "/" + DATE OF NV as another one.
+static bool joins_words_and_figure(const data_words& words, const std::string& text, const translated& t) {
+  const std::vector<std::string> parts = parts_of(mark_references(words, text), "+");
+  const auto is_words = [](const std::string& part) {
+    return trimmed(part.starts_with('+') ? part.substr(1) : part).starts_with('"');
+  };
+  return parts.size() > 1 && std::ranges::any_of(parts, is_words) && !is_statement(t.text) &&
+         type_of(state().database, t.text) != a_text;
+}
+
 static void find_faults(data_words& words, int prompt, int line, const std::string& text,
                         const translated& t) {
   const designer_state& s = state();
   if (words.messages.empty() && is_formula(words, text) && !script_compile(s.database, t.text.c_str(), 3))
     words.messages.push_back("This can't be reckoned: " + text +
                              (text.ends_with('%') ? ". Write 10 / 100 for 10%." : ""));
+  if (words.messages.empty() && joins_words_and_figure(words, text, t))
+    words.messages.push_back(
+        "Words and figures or dates don't join.\xFEPut the words into {Printed as}: Sum #,###^##.");
   if (std::string fault = fault_of_compared_days(words, text); !fault.empty())
     words.messages.push_back(std::move(fault));
   if (const int with = compared_data(prompt)) {

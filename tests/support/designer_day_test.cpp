@@ -391,6 +391,11 @@ go SDATA:3
 enter sum of all vendors
 expect SDATA:3 = "sum of all vendors"
 go SDATA:4
+enter "Sum: " + OWED
+message Words and figures or dates don't join
+answer
+go SDATA:4
+press End Shift+Home
 enter "Last: " + VENDOR OF VB
 expect SDATA:4 = "Last: " + VENDOR OF VB->NAME OF NAME
 go SDATA:4
