@@ -259,7 +259,8 @@ std::string path_before(const data_words& words, const std::vector<step>& steps)
   for (std::size_t n = 0; n + 1 < steps.size(); ++n) {
     const data_entry* relation = words.lookup.find(steps[n].file, steps[n].field);
     std::string piece = relation ? relation->translation : "";
-    std::erase(piece, '$');
+    if (piece.starts_with('$'))
+      piece = piece.substr(1, piece.size() - 2);  // it may name data in its brackets
     path += (piece.empty() ? steps[n].text() : piece) + "->";
   }
   return path;
@@ -403,7 +404,8 @@ static std::string path_from_selection(const data_words& words, const std::strin
   for (const data_entry* relation : words.lookup.relations_of(words.select_file))
     for (const std::string& path : relation->paths) {
       const std::string found = path_to(path, file);
-      const bool optional = trimmed(path).starts_with('|');
+      const bool optional = trimmed(path).starts_with('|'), is_of_line = found.find("($") != npos;
+      if (is_of_line && words.by_postings) continue;
       if (!found.empty() &&
           (!optional || (words.select_file_given && in_capitals(whole_text).find(found) != npos)))
         return found;
@@ -514,6 +516,10 @@ std::string get_eof_test(const data_words& words, const std::string& text) {
     if (!test.empty() || is_for_compiler(r) || !read_steps(r, steps)) return r;
     for (const step& s : steps) {
       until.push_back(s);
+      if (s.subscript.find('$') != npos) {  // a line's posting
+        test = get_eof_test(words, s.subscript.substr(1, s.subscript.size() - 2));
+        break;
+      }
       const data_entry* e = words.lookup.find(s.file, s.field);
       if (s.subscript.find("MULTI") == npos || !e || e->end_test.empty()) continue;
       test = e->end_test;

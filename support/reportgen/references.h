@@ -19,6 +19,7 @@ struct data_words {
   int database = 0;
   std::string select_file;               // what the report goes through; empty: not known yet
   bool select_file_given = false;        // by the user
+  bool by_postings = false;              // AMOUNT OF TJ is named: accounts are those of all postings
   std::vector<std::string> totals = {};  // in capitals: their names come before those of fields
   std::map<std::string, std::string> total_shapes = {};  // see know_totals
 

@@ -203,6 +203,14 @@ void set_segment_types(report_definition& d, int database) {
 
 // Which file the report goes through -----------------------------------------------------------------------
 
+static bool names_postings(const report_definition& d) {
+  return std::ranges::any_of(std::array{data, sort_data, filter_data}, [&](int field) {
+    return std::ranges::any_of(d.items[field], [](const std::string& text) {
+      return in_capitals(text).find("AMOUNT OF TJ") != std::string::npos;
+    });
+  });
+}
+
 // All files that the texts name, whichever way they can be reached.
 std::vector<std::string> candidates(const report_definition& d, const data_lookup& lookup, int database) {
   report_definition trial = d;
@@ -235,7 +243,7 @@ std::vector<std::string> resolve_definition(report_definition& d, const data_loo
   std::pair<int, int> fewest{INT32_MAX, 0};
   for (const std::string& file : files) {
     report_definition trial = d;
-    pass p{trial, {lookup, database, file, !given.empty()}, ""};
+    pass p{trial, {lookup, database, file, !given.empty(), names_postings(d)}, ""};
     p.translate_all();
     const std::pair missing{p.words.unresolved, p.words.first_lines};
     if (missing < fewest) {
@@ -249,7 +257,7 @@ std::vector<std::string> resolve_definition(report_definition& d, const data_loo
   const bool has_no_codes = best == "AR" || best == "AP";
   if (has_no_codes && given.empty() && !has_order && d.is_empty(sort_data))
     d.items[sort_data] = {"CODE OF NAME"};
-  pass p{d, {lookup, database, best, !given.empty()}, ""};
+  pass p{d, {lookup, database, best, !given.empty(), names_postings(d)}, ""};
   p.translate_all();
   if (p.words.unresolved)
     p.words.messages.push_back("Can't resolve:\xFE{" + p.failed + "}\xFEwhen selecting from file: {" + best +

@@ -327,6 +327,40 @@ press F2
   EXPECT_EQ(report_in(company), "Total\n16.05\n");
 }
 
+// Each line beside its own account. Beside the amounts of all postings stand theirs.
+TEST(designer_day, lines_are_reported_by_their_accounts) {
+  const sample_company company;
+  ASSERT_EQ(company.play(R"(open VB
+enter IRONWOOD | IW-1 | 1 | RAKE
+go UP:1
+enter 11.00
+go QO:2
+enter 2 | FEED
+go UP:2
+enter 10.00
+go DS:3
+enter Electricity | 40.00
+go AC:3
+enter 6100
+press F10
+expect @ = Add:
+press F9
+)"),
+            "");
+  const auto report = [&](const std::string& name, const std::string& amount) {
+    EXPECT_EQ(company.play("open RG REPORT\nenter " + name + " | " + name +
+                           "\nmessage File does not exist\nanswer Y\nclick Body\ngo BDATA:1\n"
+                           "enter NUMBER OF VB\ngo BDATA:2\nenter NUMBER OF GL\ngo BDATA:3\nenter " +
+                           amount + "\npress Shift+F10\n" + to_file),
+              "");
+    return words_in_report(company);
+  };
+  EXPECT_EQ(report("lines", "AMOUNT OF VB"),
+            "Number Number Amount\n6001 1230 11.00\n1210 20.00\n6100 40.00\n");
+  EXPECT_EQ(report("postings", "AMOUNT OF TJ"),
+            "Number Number Amount\n6001 1230 11.00\n1210 20.00\n6100 40.00\n2010 -71.00\n");
+}
+
 // A clerk who takes the wrong field first, and names the vendor himself.
 TEST(designer_day, purchases_are_reported_by_vendor) {
   const sample_company company;
