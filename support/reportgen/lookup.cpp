@@ -94,7 +94,7 @@ std::string data_lookup::path_between(const std::string& from, const std::string
   if (plain(from) == plain(to)) return from;
   for (const data_entry* relation : relations_of(from))
     for (const std::string& path : relation->paths)
-      if (std::string found = path_to(path, to); !found.empty()) {
+      if (std::string found = path_to(path, to); !found.empty() && found.find("($") == found.npos) {
         // "SHIP TO OF NV" is SHIP_TO OF NV: a name without "$" is a single word.
         std::string bare;
         for (std::size_t at = 0; at < found.size();) {

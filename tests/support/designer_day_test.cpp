@@ -327,6 +327,42 @@ press F2
   EXPECT_EQ(report_in(company), "Total\n16.05\n");
 }
 
+TEST(designer_day, the_stock_is_reported_by_its_accounts) {
+  sample_company company;
+  ASSERT_EQ(company.play(std::string(R"(open RG REPORT
+enter Stock | worth
+message File does not exist
+answer Y
+go DETAIL
+enter S
+click Body
+go BDATA:1
+enter NUMBER OF INVENTORY
+go BDATA:2
+enter ON HAND VALUE OF INVENTORY | WORTH
+click Subtotals
+go SBREAK:1
+enter NUMBER OF GL
+go SDATA:1
+enter NUMBER OF GL
+go SDATA:2
+enter WORTH
+press Shift+F10
+)") + to_file),
+            "");
+  const std::string report = words_in_report(company);
+  const int db = company.open();
+  for (const char* number : {"1200", "1210", "1230"}) {
+    const record_ptr account(rcred(db, index_cursor(db, gl::table, gl::index::number).is(number).first()));
+    const std::string balance = std::to_string(fixed_int(account.get(), gl::fixed::balance));
+    std::string digits =
+        report.substr(std::min(report.find("\n" + std::string(number) + " ") + 6, report.size()));
+    digits.resize(digits.find('\n'));
+    std::erase_if(digits, [](char c) { return !std::isdigit(c & 0xFF); });
+    EXPECT_EQ(digits, balance) << report;
+  }
+}
+
 // Each line beside its own account. Beside the amounts of all postings stand theirs.
 TEST(designer_day, lines_are_reported_by_their_accounts) {
   const sample_company company;

@@ -503,7 +503,7 @@ TEST_F(designer, words_become_references) {
   EXPECT_EQ(lookup.path_between("NV", "TJ"), "JOURNAL OF NV");
   EXPECT_EQ(lookup.path_between("KO", "NAME"), "CUSTOMER OF KO");
   EXPECT_EQ(lookup.path_between("BQ", "NAME"), "VENDOR OF BQ");
-  EXPECT_EQ(lookup.path_between("AR", "GL"), "SALES_ACCOUNT OF AR");
+  EXPECT_EQ(lookup.path_between("AR", "GL"), "SALES_ACCOUNT(1) OF AR");
   EXPECT_EQ(lookup.path_between("GL", "NV"), "");
 }
 
