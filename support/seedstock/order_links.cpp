@@ -273,17 +273,18 @@ void drawing::draw(record_buffer* now, int n, served all, double shipped_before)
 
 // A contract (code 3) stays open while it has a quantity left; an order from which another one was made, or
 // an invoice, doesn't, unless code 7 says so, or somebody has ordered more since. What somebody has closed
-// with a rest, an invoice opens only when asked to.
+// with a rest, an invoice opens only when asked to. A quotation stays answered while some order follows it.
 void drawing::settle_status(mlDMA address, bool is_drawn_from, bool was_drawn_from) {
   record_buffer* const source = sources[address].get();
   std::string status = text_in(source, text::status);
   const bool has_left = has_rest(source), keeps_closed = shipped && is_drawn_from && !shipped->reopens &&
                                                          closed_by_hand.contains(address);
   const bool is_open_again = was_drawn_from && !list_shares_item(status.c_str(), "1");
+  const bool is_answered = list_shares_item(status.c_str(), "5") && occ_value(source, value::followers, 1),
+             is_let_go = !is_drawn_from && !is_answered;
   const bool stays_open =
-      !keeps_closed &&
-      (list_shares_item(status.c_str(), shipped ? "7,A" : "7") ||
-       (has_left && (list_shares_item(status.c_str(), "3") || !is_drawn_from || is_open_again)));
+      !keeps_closed && (list_shares_item(status.c_str(), shipped ? "7,A" : "7") ||
+                        (has_left && (list_shares_item(status.c_str(), "3") || is_let_go || is_open_again)));
   status.resize(status.size() + 3);
   if (stays_open) {
     list_remove_items(status.data(), "1");

@@ -408,6 +408,20 @@ TEST_F(seed_desk, bills_all_that_an_order_comes_to) {
       "");
 }
 
+// The second order was a mistake.
+TEST_F(seed_desk, leaves_a_quotation_answered_that_was_taken_twice) {
+  const std::string taken =
+      "enter LINDEN\nclick Shipping\ngo CS:1\nenter Q401\nclick Order\ngo OQ:1\nenter 10\npress F10\n"
+      "expect NA empty\n";
+  EXPECT_EQ(company.play("pass still has quantities\nopen QUOTE\nenter LINDEN\ngo OQ:1\nenter 40 | CLV12\n"
+                         "press F10\nexpect NA empty\npress F9\nopen KO\n" +
+                         taken + taken +
+                         "go ON\nenter 26002\npress F8\nmessage or delete\nanswer D\nexpect @ = Add:\n"
+                         "go ON\nenter Q401\nexpect FL = 1,5\ngo ON\nenter 26001\npress F8\n"
+                         "message or delete\nanswer D\nexpect @ = Add:\ngo ON\nenter Q401\nexpect FL = 5\n"),
+            "");
+}
+
 // An empty line ends the mix of 100 pounds for 4.00 each.
 TEST_F(seed_desk, bills_no_seed_as_a_part_of_the_mix_above_it) {
   const std::string takes = "26001\nexpect GT = 434.80\nexpect IN:5 = ALF301.A26\n";
