@@ -45,10 +45,12 @@ std::string linked_amount(const data_words& words, const report_definition& d, c
 void part_linked_amounts(const data_words& words, report_definition& d) {
   for (int n = d.lines(total); n; --n) {
     const std::string name = trimmed(d.text(total, n)), whole = d.text(translation, n);
-    if (count_of_total(d, name) != 1 || is_statement(whole) || compares(whole) ||
-        !linked_amount(words, d, d.text(data, n), whole).empty())
-      continue;
     const std::vector<std::string> terms = parts_of(whole, "+-");
+    const bool is_alike =
+        without_comparisons(whole) == whole && !linked_amount(words, d, d.text(data, n), whole).empty();
+    if (count_of_total(d, name) != 1 || is_statement(whole) || compares(whole) || terms.size() < 2 ||
+        is_alike)
+      continue;
     std::vector<std::string> told = parts_of(mark_references(words, d.text(data, n)), "+-");
     if (told.size() != terms.size()) told = terms;
     std::string all, rest, rest_told;
