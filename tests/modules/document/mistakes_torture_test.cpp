@@ -792,7 +792,7 @@ const kind_of_document kinds[] = {
               {"AP", {"BAKER", "SPRAYER", "FLYER"}, cell::at_times, 0, "People"},
               {"FS", {"OAKS", "ADVISER"}, cell::at_times, 0, "People"},
               {"PC", {"BAKER", "ADVISER"}, cell::at_times, 0, "People"},
-              {"AN", {"MIND THE HEDGE"}, cell::at_times, 0, "Notes"},  // who types it anew leaves out the NIGHT
+              {"AN", {"MIND THE HEDGE"}, cell::at_times, 0, "Notes"},  // typed anew, it lacks the NIGHT
               {"BL", {"Y", "N"}}},
      .line = {{"LA", {"A-CORN", "B-CORN", "D-ANY"}, cell::always},
               {"PE", {"WEEVIL", "APHID"}},
