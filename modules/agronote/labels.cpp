@@ -157,19 +157,19 @@ struct verdict {
   std::string why = "";
 };
 
-// A line that is refused loses its label's record.
+// A line that is refused loses its label's record. It is filled all the same: what the label lacks may be put
+// right in another field.
 verdict take_label(recommendation_block& b, int line, mlDMA address, bool again) {
   const line_rules rules(b, address);
   b.at.label.put_link(0, line);
   if (!rules) return {false};
-  if (!again) b.at.chemical.put(text_in(rules.chemical.get(), chem::text::name), line);
+  fill_line(b, rules, line, again);
   if (const objection found = objection_to(b, rules.label.get(), line); !found.why.empty()) {
     if (found.empties_dose && !again) empty_dose(b, line);
     return {false, found.why};
   }
   if (!keeps_interval(b, rules, address) || !lies_in_exemption(b, rules.label.get())) return {false};
   b.at.label.put_link(address, line);
-  fill_line(b, rules, line, again);
   return {true};
 }
 
@@ -370,8 +370,9 @@ static int dose_field(bool is_total) {
   const int line = current_pws()->curline;
   const bool by_containers = current_pws()->reqevent == field_event::next && !typed.empty(line);
   if (is_passed_over() || (!was_edited() && !by_containers)) return 0;
-  if (!may_change(b) || !is_dose(typed, line) || !has_label(b, typed, line)) return 0;
-  if (!take_dose(b, line, {is_total, by_containers, typed.number(line)}, false))
+  if (!may_change(b) || !is_dose(typed, line)) return 0;
+  const typed_dose his{is_total, by_containers, typed.number(line)};  // testing the lines may cut it
+  if (has_label(b, typed, line) && !take_dose(b, line, his, false))
     typed.put(current_pws()->before_text, line);
   return 0;
 }

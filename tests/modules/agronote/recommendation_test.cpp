@@ -324,6 +324,15 @@ message At beginning of file)"),
             "");
 }
 
+// 13 acres take 3.25 gallons of A-CORN at 2 pints; 12 are too many.
+TEST_F(recommendation, has_cost_and_pest_of_a_label_that_lacked_water_at_first) {
+  EXPECT_EQ(company.play("pass Label Information\npass requires dilution\nopen AGRONOTE\nenter M-CORN\n"
+                         "go NA\nenter 13\ngo LA:1\nenter D-ANY\ngo LA:1\nenter A-CORN\ngo DI\nenter 10\n"
+                         "go TQ:1\nenter 12\nexpect RA:1 = 2.000\nexpect TQ:1 = 3.250\n"
+                         "expect PE:1 = Aphids\nexpect UC:1 = 42.50\nexpect CC = 10.63\n"),
+            "");
+}
+
 // Three pints of A-CORN would be too much beside the B-CORN.
 TEST_F(recommendation, asks_nothing_about_a_line_that_goes) {
   EXPECT_EQ(company.play("pass Label Information\nopen AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\n"
