@@ -477,7 +477,8 @@ struct marketers_share {
 void pay_marketer(payment_plan& p, written_checks& written) {
   const std::string payee = own_code();
   const shared_receipts together = together_with(p, written);
-  marketers_share had, with_this;  // of all receipts, and of this one
+  marketers_share had;
+  std::map<std::string, marketers_share> with;  // each receipt
   amount commission = 0;
   for (const check& c : p.nurseries)
     for (const check_line& l : c.lines)
@@ -488,16 +489,20 @@ void pay_marketer(payment_plan& p, written_checks& written) {
         if (line.second.starts_with(commission_begins)) commission -= cents;
         if (line.first != payee) continue;
         had.add(line.second, cents);
-        if (number == p.receipt) with_this.add(line.second, cents);
+        with[number].add(line.second, cents);
       }
   const amount rest = together.left - p.total() + had.total() - commission,
                due = commission + (rest > tolerated ? rest : 0), too_much = had.total() - due;
-  const gives back = too_much > tolerated && too_much <= with_this.total()
-                         ? gives_way(p, written.of_receipt(p.receipt)->numbers.at(payee), too_much)
+  // Of an order that is paid in parts, he has mostly drawn his share with another one.
+  auto drawn = with.find(p.receipt);
+  if (drawn == with.end() || too_much > drawn->second.total())
+    drawn = std::ranges::find_if(with, [&](const auto& his) { return too_much <= his.second.total(); });
+  const gives back = too_much > tolerated && drawn != with.end()
+                         ? gives_way(p, written.of_receipt(drawn->first)->numbers.at(payee), too_much)
                          : gives::nothing;
   if (back == gives::check) {
-    had.commission -= with_this.commission;
-    had.extra -= with_this.extra;
+    had.commission -= drawn->second.commission;
+    had.extra -= drawn->second.extra;
   }
   const amount lacking = back == gives::nothing ? std::max(-rest, too_much) : -rest;
   if (lacking > tolerated)

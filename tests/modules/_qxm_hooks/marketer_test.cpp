@@ -815,6 +815,28 @@ TEST(receipts, leave_the_marketer_less_when_others_turn_out_to_be_owed_more) {
   }
 }
 
+// The order was paid in two parts: he has drawn his share with the second one, and the clerk goes back to the
+// first.
+TEST(receipts, leave_the_marketer_less_of_whichever_has_paid_him) {
+  const std::string filed = "press F10\nexpect NM empty\n",
+                    sells = "open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\n",
+                    receipt = "open CR\ngo NM\nenter GROVE\ngo NV:1\nenter ",
+                    shares = filed + "press F12\nmessage written\nanswer\nclose\n";
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN"), "");
+  EXPECT_EQ(
+      firm.company.play("station QX-1\npass contains backordered items\npass match purchase order\n"
+                        "pass The total of cash\npass Create disbursement | Y\n" +
+                        sells + "go QS:1\nenter 2\n" + filed + "close\n" + receipt + "1001\n" + shares +
+                        sells + filed + "close\n" + receipt + "1002\n" + shares +
+                        "open VB\ngo VB\nenter 6001\ngo UP:1\npress Ctrl+A\nenter 56.30\n" + filed +
+                        "close\nopen CR\ngo NO\nenter 5001\npress F12\n"
+                        "message Void his check 7003 and write another\nanswer Y\n"
+                        "message 2 checks written\nanswer\npress F12\nmessage 0 checks written\nanswer\n"),
+      "");
+  EXPECT_EQ(firm.paid(), (figures{{"01", 213'94}, {"DESMOTEK", 336'00 - 213'94}}));
+}
+
 // The company's defaults have lost the account of his commission: he keeps the check that he has.
 TEST(receipts, leave_the_marketer_his_check_until_another_one_is_filed) {
   marketer_books firm;
