@@ -321,12 +321,18 @@ bool test_lines_on_area(recommendation_block& b) {
 static bool is_passed_over() { return is_abandoned() || current_pws()->reqevent == field_event::delete_line; }
 
 // A dose is reckoned by its label, and waits for one that can be used. What that lacked may be right by now.
-static bool has_label(recommendation_block& b, field dose, int line) {
+static bool has_label(recommendation_block& b, int line) {
   if (!b.at.label.link(line) && !b.at.label.empty(line)) test_lines_again(b);
-  if (b.at.label.link(line)) return true;
-  dose.put(current_pws()->before_text, line);
+  return b.at.label.link(line);
+}
+
+// The other one of rate and total follows when the lines are tested once more.
+static void keep_waiting_dose(const recommendation_block& b, int line, const typed_dose& his) {
+  b.at.dose.put(his.as_text(), line);
+  (his.is_total ? b.at.total : b.at.rate).put_number(his.quantity, line);
+  (his.is_total ? b.at.rate : b.at.total).clear(line);
+  add_up_cost(b);
   b.at.label.go(line);
-  return false;
 }
 
 static void empty_line(const recommendation_block& b, int line) {
@@ -372,7 +378,9 @@ static int dose_field(bool is_total) {
   if (is_passed_over() || (!was_edited() && !by_containers)) return 0;
   if (!may_change(b) || !is_dose(typed, line)) return 0;
   const typed_dose his{is_total, by_containers, typed.number(line)};  // testing the lines may cut it
-  if (has_label(b, typed, line) && !take_dose(b, line, his, false))
+  if (!has_label(b, line))
+    keep_waiting_dose(b, line, his);
+  else if (!take_dose(b, line, his, false))
     typed.put(current_pws()->before_text, line);
   return 0;
 }

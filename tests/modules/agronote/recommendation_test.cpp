@@ -248,7 +248,10 @@ message requires dilution
 go RA:1
 enter 1
 message requires dilution
-expect RA:1 = 1.999
+expect RA:1 = 1.000
+go TQ:1
+enter 9.999
+message requires dilution
 go DI
 enter 10
 press F10
