@@ -293,9 +293,12 @@ void later_document::add_brought(changed_goods& all) const {
   for (const int line : lines) {
     if (quantity(line) < 0) continue;
     all.arrivals.insert(arrival);
-    for (const get::taken_goods& part : get::removal_in(columns.taken[line]))
-      if (record_ptr item = read_of(b.database, T_ITEM, part.item); item && !all.items.contains(part.item))
-        all.items[part.item] = {std::move(item), false};
+    const auto add = [&](mlDMA address) {
+      if (record_ptr item = read_of(b.database, T_ITEM, address); item && !all.items.contains(address))
+        all.items[address] = {std::move(item), false};
+    };
+    if (line == made_line) add(occ_value(stored.old_record.get(), at.item, line));  // bouquets, say
+    for (const get::taken_goods& part : get::removal_in(columns.taken[line])) add(part.item);
   }
 }
 

@@ -1,6 +1,7 @@
 // A floral marketer sells by the box: a day of his, how a category is shared out over its flowers, and work
 // by chance whose books must agree with the invoices that stand.
 #include "bookkit/bookkit.h"
+#include "tables/defaults.h"
 #include "tables/inventoryaux.h"
 #include "tests/fixtures/any_order.h"
 
@@ -51,6 +52,22 @@ TEST_F(florist, builds_bouquets_of_what_is_in_stock) {
                               {"SLEEVE", -24'0000},
                               {"FOOD", -24'0000}}));
   EXPECT_EQ(accounts(), (figures{{"1200", -52'32}, {"1210", 54'96}, {"1220", -2'64}}));
+}
+
+// Of goods of 4.10 and these, made at 2.29, the newest go first. Only 20 roses had been thrown away, not 40.
+TEST_F(florist, keeps_what_sold_bouquets_have_cost_when_their_flowers_are_put_right) {
+  record_ptr settings(rconel(db, defaults::record));
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, "2");
+  ASSERT_TRUE(rcwrtd(db, settings));
+  ASSERT_EQ(
+      company.play("open IC\ngo QO:1\nenter 40 | ROSE-YEL\ngo AC:2\nenter 5300\npress F10\n"
+                   "expect @ = Add:\nclose\nopen BUILDINV\nenter SUNRISE | 100\npress F10\n"
+                   "expect COUNT empty\npress F9\nopen NV\nenter POSY\ngo IN:1\nenter SUNRISE | 60 |\n" +
+                   filed +
+                   "close\nopen IC\ngo NO\nenter 8501\ngo QO:1\nenter 20\npress F10\n"
+                   "expect @ = Add:"),
+      "");
+  EXPECT_EQ(accounts().at("5020"), 137'40);
 }
 
 TEST_F(florist, takes_no_cost_out_of_the_stock_for_what_is_no_item) {
