@@ -14,6 +14,7 @@
 #include "sheet_costs.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
+#include "when_filed.h"
 
 namespace {
 
@@ -597,8 +598,10 @@ bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& li
   const auto is_filed = [&](const followed_line& l) { return filing && l.line.document == filing->document; };
   return posting_lot_entries(db, [&] {
     std::map<mlDMA, amount> due = {{asked, 0}};  // what can't follow stays a variance
+    std::set<mlDMA> filled;                      // lots of which nothing follows
     for (const followed_line& l : lines) {
       if (l.line.lot && (l.line.quantity < 0 || l.variance())) due[l.line.lot] += l.variance();
+      if (l.line.lot && !l.is_closed && l.line.quantity > 0) filled.insert(l.line.lot);
       if (!l.is_closed && !is_told(l) && !is_filed(l) &&
           !put_line_worth(db, l.line, l.worth, l.like, l.shown))
         return false;
@@ -611,6 +614,10 @@ bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& li
       if (!correct_lot_by(db, lot, cents - unexplained(now), last == now.rend() ? today() : last->day))
         return false;
     }
+    const std::vector<lot_move> none;
+    for (const mlDMA lot : filled)
+      if (!due.contains(lot) && !settle_others(db, lot, {moved_by::sheet, 0, 0, none, none, none, today()}))
+        return false;
     return std::ranges::all_of(lines, [&](const followed_line& l) {
       return !is_told(l) || keep_told_cost(db, l.line.lot, today(), filing);
     });

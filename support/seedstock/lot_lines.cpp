@@ -175,6 +175,7 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.quantity = 0;
   l.worth = -m.late.cents;
   l.is_late = true;
+  l.is_like_lot = false;
   lines.push_back(l);
 }
 

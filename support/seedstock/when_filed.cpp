@@ -7,6 +7,8 @@
 #include "inside.h"
 #include "lot_lines.h"
 #include "recosting.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
 
 namespace {
 
@@ -48,6 +50,11 @@ filed_lines::filed_lines(int db, const seed_goods& lot, std::vector<lot_line> al
   if (is_in_order)
     std::ranges::stable_sort(lines, {},
                              [&](const lot_line& l) { return l.journal ? order.at(l.journal) : newest; });
+  // What was sold before any came has cost what the lot did until then.
+  const auto first = std::ranges::find_if(lines, [](const lot_line& l) { return l.quantity > 0; });
+  if (is_in_order && there.stock <= 0 && first != lines.end() &&
+      first->document == occ_value(lot.record(), lot::value::arrivals, 1))
+    there.put_whole_cost(static_cast<double>(number_in(lot.record(), lot::text::cost_before)) / quantity_one);
 }
 
 bool is_sale(const lot_line& l) { return l.kind == cost_of::invoice && l.quantity < 0; }

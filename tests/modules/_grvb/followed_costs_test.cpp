@@ -112,6 +112,43 @@ TEST_F(buyer_of_used_up_seed, has_its_lot_keep_only_what_a_sheet_that_is_being_e
   EXPECT_EQ(company.check(), "");
 }
 
+// Lot K2 has 40 pounds fewer than it needs, and 50 or 70 come; or a sheet has filled it, and all is sold. A
+// pound costs 2.00, and after a correction 2.50.
+TEST_F(seed_buyer, has_seed_that_was_sold_before_it_came_cost_what_it_should_whatever_is_put_right) {
+  const auto sold = [](const char* pounds, const char* cost) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds + " | ALF301.K2\n" +
+           (*cost ? std::string("click Costs\ngo UC:1\nenter ") + cost + "\n" : "") +
+           "press F10\nexpect NA empty\npress F9\n";
+  };
+  const std::string
+      made =
+          "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 50\ngo IT:1\nenter ALF301.K2 | 50\n"
+          "press F10\nexpect DE empty\npress F9\n",
+      bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
+      repriced = bill + "go UP:1\nenter 2.50\n" + filed +
+                 "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Sheet P501\nanswer Y\n"
+                 "expect ALL = 125.00\npress F9\n";
+  const struct {
+    std::string steps;
+    const char* worth;
+  } cases[] = {{sold("40", "2.10") + "open VB\nenter BASIN | K-1 | 50 | ALF301.K2\ngo UP:1\nenter 2.00\n" +
+                    filed + "press F9\n" + bill + "go QO:1\nenter 70\n" + filed + "press F9\n",
+                "= 60.00"},
+               {bought("K-1", 100, 2.00) + sold("40", "") + made + repriced, "= 25.00"},
+               {bought("K-1", 100, 2.00) + made + sold("50", "2.10") + repriced, "empty"}};
+  for (const auto& c : cases) {
+    sample_company own{"seed"};
+    own.before_sign_on = company.before_sign_on;
+    EXPECT_EQ(
+        own.play("pass Quantity on Hand\npass at its former cost\npass below cost\n" + without_standard_cost +
+                     "open LOT\nenter K2 | ALF301\npress F10\n" + "expect @ = Filed. Add:\npress F9\n" +
+                     c.steps + "open LOTCOST\nenter ALF301.K2\nexpect ALL " + c.worth + "\n",
+                 "IRIS"),
+        "");
+    EXPECT_EQ(own.check(), "");
+  }
+}
+
 // 0.0102 for a thousand seeds would be 2.1420 a pound.
 TEST_F(seed_buyer, sells_all_of_a_lot_at_what_it_has_cost) {
   EXPECT_EQ(
