@@ -175,6 +175,7 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
     for (const lot_line& l : filed) is_short |= (quantity += l.stays) < 0;
     const auto takes = std::mem_fn(&lot_line::has_taken);
     const auto first = std::find_if(from, end, takes);
+    std::ranges::stable_sort(from, first, {}, filed_at);
     std::ranges::stable_sort(first, std::find_if_not(first, end, takes), {}, filed_at);
     if (!is_short) std::ranges::copy(filed, from);
     from = end == day.end() ? end : end + 1;

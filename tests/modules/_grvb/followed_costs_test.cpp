@@ -734,6 +734,23 @@ TEST_F(seed_buyer, gives_a_load_what_its_grower_has_billed_before) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 200 pounds at 1.80 were sold first. Then come 700 at that, and 600 for 2050.00 on the same day.
+TEST_F(seed_buyer, has_seed_that_came_first_cost_what_it_did_also_when_its_lot_was_oversold) {
+  const auto made = [](const char* how) {
+    return std::string("open PROCESS\ngo PR\nenter ") + how + "\n" + "press F10\nexpect DE empty\npress F9\n";
+  };
+  EXPECT_EQ(company.play("pass Quantity on Hand\npass below cost\n" + without_standard_cost +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 200 | ALF301.A20\ngo UM:1\nenter L\n"
+                             "press F10\nexpect NA empty\npress F9\n" +
+                             made("1\ngo IF:1\nenter ALF301.A25 | 800\ngo IT:1\nenter ALF301.A20 | 700") +
+                             made("1,K\ngo IF:1\nenter ALF301.A26 | 1000\ngo IT:1\nenter ALF301.A20 | 600") +
+                             "open LOTCOST\nenter ALF301.A20\nexpect ALL = 2950.00\npress F7\n"
+                             "message Invoice\nanswer Y\nexpect ALL = 2800.77\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 7650 pounds lie there at 1.79. A freight bill is no dearer clover.
 TEST_F(seed_buyer, adds_all_of_a_freight_bill_to_the_lot) {
   EXPECT_EQ(
