@@ -121,13 +121,6 @@ std::vector<int> proposed_below(const jn_block& b, mlDMA item, int line) {
   return lines;
 }
 
-void value_again(const jn_block& b, const std::vector<int>& lines) {
-  for (const int line : lines) {
-    put_debit(b, value_on(b, line), line);
-    put_unit_price(b, line);
-  }
-}
-
 // What is proposed for the goods that come in, by their lines. As many as the entry takes out on other lines
 // only go to another place or lot: they are worth what they were.
 std::map<int, amount> proposed_values(const jn_block& b, mlDMA item) {
@@ -171,6 +164,17 @@ void propose_values(const jn_block& b, mlDMA item, const std::map<int, amount>& 
     if (was_filed_so || typed_cost(b, line)) continue;
     put_debit(b, value, line);
     put_unit_price(b, line);
+  }
+}
+
+// With those that bring the same goods to another place or lot.
+void value_again(const jn_block& b, const std::vector<int>& lines) {
+  for (const int line : lines) {
+    const mlDMA item = b.at.item.link(line);
+    const std::map<int, amount> costs = proposed_unit_costs(b, item);
+    put_debit(b, value_on(b, line), line);
+    put_unit_price(b, line);
+    propose_values(b, item, costs);
   }
 }
 

@@ -379,6 +379,15 @@ TEST_F(journal_entry, moves_goods_to_another_place_at_what_they_have_cost) {
   EXPECT_EQ(accounts(), (figures{{"1230", 24'00}, {"5300", -24'00}}));
 }
 
+// Ten have cost 22.00 each. Five are in the kits, until these turn out to have been shovels.
+TEST_F(journal_entry, moves_goods_at_costs_that_follow_a_kit_above) {
+  EXPECT_EQ(
+      company.play("open IC\nenter 5 | YARDKIT | 8 | HOSE\ngo QU:3\nenter 8 | HOSE\n"
+                   "expect CR:2 = 182.00\nexpect DR:3 = 182.00\ngo AC:4\nenter 5300\n" +
+                   filed + newest + "go IN:1\nenter SHOVEL\nexpect CR:2 = 176.00\nexpect DR:3 = 176.00\n"),
+      "");
+}
+
 TEST_F(journal_entry, values_goods_as_usual_once_they_come_from_no_other_place) {
   EXPECT_EQ(company.play("open IC\nenter 5 | HOSE\ngo QU:2\nenter 5 | HOSE\nexpect DR:2 = 110.00\ngo IN:1\n"
                          "enter RAKE\nexpect DR:2 = 120.00\ngo IN:1\nenter HOSE\nexpect DR:2 = 110.00\n"
