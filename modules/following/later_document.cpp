@@ -12,6 +12,7 @@
 #include "modules/document/told_costs.h"
 #include "modules/document/typed.h"
 #include "modules/selling/costs_since.h"
+#include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "postings/parted.h"
 #include "rightskit/rightskit.h"
@@ -399,6 +400,20 @@ amount later_document::cost_as_shown(mlDMA item) {
   return known->second;
 }
 
+// A memo's goods that come back without their sale, or at standard cost, cost what they would if they were
+// sold then. 0: what the item is said to cost.
+amount later_document::cost_of_issue(int line) const {
+  if (!is_credit_memo(stored.old_record.get())) return 0;
+  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
+  const flag_scope oldest(current_pws(), flag::first_entry_cost);
+  mlDMA item = occ_value(stored.old_record.get(), at.item, line);
+  auto [serial, lot, location] = named_on(line);
+  amount change = -quantity(line), price = columns.prices.number(line), unit_cost = 0;
+  invmod(costing_rule(b), &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost, nullptr,
+         &price, 0);
+  return unit_cost;
+}
+
 // `cents`: what the goods are worth; null: the stock tells that. Gives the unit cost.
 amount later_document::move(int line, int direction, const amount* cents, std::string& taken) {
   const record_buffer* const r = stored.old_record.get();
@@ -417,8 +432,8 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
   const bool is_kit = holds_others(get::removal_in(columns.taken[line]), item);
   if (at_typed_cost)
     unit_cost = unit_cost_of(worth(line), quantity(line));
-  else if (at.table == T_INVOICE && change < 0 && !is_kit)
-    unit_cost = cost_as_shown(item);
+  else if (at.table == T_INVOICE && !cents && !is_kit)
+    unit_cost = change < 0 ? cost_as_shown(item) : cost_of_issue(line);
   const flag_scope as_typed(current_pws(), flag::keep_caller_cost, at_typed_cost);
   invmod(rule, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost,
          cents ? &posted : nullptr, nullptr, 0, &taken);

@@ -93,6 +93,7 @@ class later_document {
   composite_account account(int posting) const;
   std::string goods_for(int line) const;
   amount cost_as_shown(mlDMA item);
+  amount cost_of_issue(int line) const;
   amount move(int line, int direction, const amount* cents, std::string& taken);
   bool is_credited(int line) const;
   bool credits_older_sale(int line) const;

@@ -12,9 +12,9 @@
 
 namespace {
 
-// "sell 4 RAKE", or "sell 4 RAKE 5.00" at a typed cost, "return 4 RAKE" of the last sale, "buy 4 RAKE 20.00",
-// "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or without a cost. Sales and bills may have more lines:
-// "sell 4 RAKE, 2 GLOVES".
+// "sell 4 RAKE", or "sell 4 RAKE 5.00" at a typed cost, "return 4 RAKE" of the last sale, if any, "buy 4
+// RAKE 20.00", "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or without a cost. Sales and bills may
+// have more lines: "sell 4 RAKE, 2 GLOVES".
 struct document {
   std::string typed, meant = "";  // "": as it was typed, and it is voided and un-voided instead
 };
@@ -108,6 +108,9 @@ const mistakes known[] = {
     {oldest_first, {{"sell 1 RAKE"}, {"take 130 RAKE"}, {"find 130 RAKE 9.00"}, {"return 1 RAKE"}}, {1}},
     // At standard cost it comes at that.
     {standard, {{"sell 7 RAKE", "sell 10 RAKE"}, {"buy 2 RAKE 26.00"}, {"return 7 RAKE"}}, {0}},
+    // Without its sale it costs what the next goods would.
+    {oldest_first, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
+    {average, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
     // At average cost the goods that are left bear what a typed cost leaves, until it is put right.
     {average, {{"sell 130 RAKE 14.00", "sell 2 RAKE 14.00"}}, {0}},
     {average, {{"sell 7 RAKE 5.00", "sell 3 RAKE 5.00"}, {"sell 10 RAKE"}}, {0}},
