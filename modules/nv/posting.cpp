@@ -209,9 +209,9 @@ movement moving_goods::moved_on(int line) const {
 }
 
 // While an invoice was void, a bill may have been put right, or others have had its goods. So these are those
-// that it would have by now, had it never been void.
+// that it would have by now, had it never been void. What was typed for them stays, and they do too.
 bool moving_goods::goes_anew(int line, amount quantity) const {
-  return f.unvoiding &&
+  return f.unvoiding && !now.has_typed_cost(line) &&
          (quantity > 0 || !sells_at_own_cost(m, occ_value(now.invoice, nv::value::item, line)));
 }
 

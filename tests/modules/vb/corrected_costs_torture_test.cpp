@@ -115,6 +115,7 @@ const mistakes known[] = {
     {average, {{"sell 130 RAKE 14.00", "sell 2 RAKE 14.00"}}, {0}},
     {average, {{"sell 7 RAKE 5.00", "sell 3 RAKE 5.00"}, {"sell 10 RAKE"}}, {0}},
     {average, {{"buy 60 RAKE 11.37"}, {"sell 130 RAKE 14.00"}}, {0}},
+    {oldest_first, {{"take 130 RAKE"}, {"sell 10 RAKE 14.00"}, {"buy 1 RAKE 26.00"}}, {1}},
     // Who came later has had the goods of a void sale, and has others when it is back.
     {newest_first, {{"buy 2 RAKE 26.00"}, {"sell 10 RAKE"}, {"take 7 RAKE"}}, {1}},
     // A sale that was void when its goods were put right costs what those do.
