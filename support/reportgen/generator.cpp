@@ -341,36 +341,16 @@ bool names_variable(const std::string& text, const std::string& name) {
   return with_variable(text, name, name + "_") != text;
 }
 
-// Where `is_meant` says so of the places where the name begins and ends.
-template <class Test>
-static std::string with_variable_where(const std::string& text, const std::string& name,
-                                       const std::string& other, const Test& is_meant) {
+std::string with_variable(const std::string& text, const std::string& name, const std::string& other) {
   std::string all = text;
   for (std::size_t at = 0; (at = find_outside(in_capitals(all), in_capitals(name), at)) != npos;) {
     const std::size_t behind = at + name.size();
     const bool alone =
         (!at || !is_word_char(all[at - 1])) && (behind == all.size() || !is_word_char(all[behind]));
-    const bool takes_other = alone && is_meant(all, at, behind);
-    if (takes_other) all.replace(at, name.size(), other);
-    at += takes_other ? other.size() : 1;
+    if (alone) all.replace(at, name.size(), other);
+    at += alone ? other.size() : 1;
   }
   return all;
-}
-
-std::string with_variable(const std::string& text, const std::string& name, const std::string& other) {
-  return with_variable_where(text, name, other,
-                             [](const std::string&, std::size_t, std::size_t) { return true; });
-}
-
-static std::string with_factor(const std::string& text, const std::string& name, const std::string& other) {
-  const auto is_sign = [](const std::string& all, std::size_t at) {
-    return at != npos && (all[at] == '*' || all[at] == '/');
-  };
-  return with_variable_where(text, name, other,
-                             [&](const std::string& all, std::size_t from, std::size_t behind) {
-                               return (from && is_sign(all, all.find_last_not_of(' ', from - 1))) ||
-                                      is_sign(all, all.find_first_not_of(' ', behind));
-                             });
 }
 
 // The file that is gone through and the index that orders it.
@@ -566,23 +546,68 @@ static std::string as_factor(const std::string& statement) {
   return otherwise.empty() ? "" : chosen + " + (1 - " + asked + ") * (" + otherwise + ")";
 }
 
-// Among the columns SALES - COSTS is the difference of their row, and MARGIN * 100 / SALES goes by that. So
-// does HOURS * RATE OF PY. But added to data of the record, a total is what the rows above have come to:
-// SALES + TOTAL OF NV is a running sum.
+using column_values = std::vector<std::pair<std::string, std::string>>;  // by the names of their totals
+
+static std::string with_all_columns(std::string text, const column_values& values) {
+  for (const auto& [name, value] : values) text = with_variable(text, name, value);
+  return text;
+}
+
+// Columns stand for their values in the row: MARGIN * 100 / SALES, (SALES - COSTS) * RATE OF PY. But added to
+// data of the record, or compared with it, a total is what the rows above have come to: SALES + TOTAL OF NV
+// is a running sum.
+static std::string with_columns_of_row(std::string text, const column_values& values) {
+  if (text.find('$') == npos) return with_all_columns(text, values);
+  std::string all;
+  if (const std::vector<std::string> terms = parts_of(text, "+-<>=#"); terms.size() > 1) {
+    for (const std::string& term : terms) {
+      const bool is_running = term.find('$') == npos && parts_of(term, "*/").size() == 1;
+      all += is_running ? term : with_columns_of_row(term, values);
+    }
+    return all;
+  }
+  if (const std::vector<std::string> factors = parts_of(text, "*/"); factors.size() > 1) {
+    for (const std::string& factor : factors) all += with_columns_of_row(factor, values);
+    return all;
+  }
+  const std::size_t bracket = find_outside(text, "(") + 1;
+  const int length = bracket ? script_match_pair(&text[bracket - 1]) : 0;
+  if (length < 2) return text;
+  const std::string inner = text.substr(bracket, length - 2);
+  return text.replace(bracket, inner.size(), with_columns_of_row(inner, values));
+}
+
+// IF MARGIN > 10 AND DATE OF NV > 30 DATA = SALES
+static std::string with_columns_in_statement(const std::string& statement, const column_values& values) {
+  const auto settle = [&](const std::string& text) { return with_columns_of_row(text, values); };
+  const std::string text = with_values(statement, settle);
+  const std::size_t data = find_assigned_data(text, 0);
+  if (!in_capitals(text).starts_with("IF ") || data == npos || find_outside(text, ":") != npos) return text;
+  std::string asked;
+  for (std::size_t from = 0; from < data;) {
+    const std::size_t end =
+        std::min({find_outside(text, " AND ", from + 1), find_outside(text, " OR ", from + 1), data});
+    asked += settle(text.substr(from, end - from));
+    from = end;
+  }
+  return asked + text.substr(data);
+}
+
 static std::string value_in_row(const report_definition& d, const data_words& words, int n,
                                 std::vector<int> asking = {}) {
-  std::string text = d.text(translation, n);
-  const bool has_data = !names_only_totals(d, words, d.text(data, n));
+  const std::string& text = d.text(translation, n);
+  column_values values;
   asking.push_back(n);
   for (int of = 1; of <= d.lines(total); ++of) {
     const std::string name = trimmed(d.text(total, of));
     if (!is_program_name(name) || std::ranges::count(asking, of) || !names_variable(text, name)) continue;
     std::string value = value_in_row(d, words, of, asking);
     if (is_statement(value)) value = as_factor(value);
-    value = "(" + value + ")";
-    if (value != "()") text = has_data ? with_factor(text, name, value) : with_variable(text, name, value);
+    if (!value.empty()) values.emplace_back(name, "(" + value + ")");
   }
-  return text;
+  if (values.empty() || is_program_name(trimmed(text))) return text;
+  if (names_only_totals(d, words, d.text(data, n))) return with_all_columns(text, values);
+  return is_statement(text) ? with_columns_in_statement(text, values) : with_columns_of_row(text, values);
 }
 
 static void take_values_of_row(report_definition& d, const data_words& words) {

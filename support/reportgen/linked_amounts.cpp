@@ -35,24 +35,72 @@ std::string linked_amount(const data_words& words, const report_definition& d, c
     const std::string record = record_of(name);
     return !record.empty() && record == record_of(named[0]) && !holds_lines(name.substr(record.size()));
   });
+  const auto is_named_column = [&](const std::string& name) { return names_variable(values, name); };
+  // QTY * BALANCE OF AR is something else in each row.
+  const bool has_column = std::ranges::any_of(names_of_totals(d), is_named_column);
   // What a job has cost is reckoned, and names no amount in the program.
   const std::string told = values_in(mark_references(words, data));
   const bool tells_amount = names_worth_or_stock(words, d, told) || names_worth_or_stock(words, d, values);
-  return is_linked && !named.empty() && tells_amount ? named[0] : "";
+  return is_linked && !named.empty() && tells_amount && !has_column ? named[0] : "";
+}
+
+namespace {
+struct term {
+  char sign;
+  std::string told, text;  // as the user has it, and translated
+};
+}
+
+// What stands in the brackets of "* (BALANCE OF AR + TOTAL OF NV)"; empty: it is no such factor.
+static std::string sum_in(const std::string& factor) {
+  const std::string text = trimmed(factor.starts_with('*') ? factor.substr(1) : factor);
+  if (!text.starts_with('(') || script_match_pair(text.c_str()) != std::ssize(text)) return "";
+  const std::string sum = text.substr(1, text.size() - 2);
+  return parts_of(sum, "+-").size() > 1 && !compares(sum) ? sum : "";
+}
+
+// Those of the text as the user has it, for each of its translation.
+static std::vector<std::string> parts_told(const std::string& told, const std::vector<std::string>& parts,
+                                           const char* signs) {
+  std::vector<std::string> all = parts_of(told, signs);
+  return all.size() == parts.size() ? all : parts;
+}
+
+// 3 * (BALANCE OF AR - OWED OF NV) is 3 * BALANCE OF AR less 3 * OWED OF NV.
+static std::vector<term> terms_of(const std::string& whole_told, const std::string& whole) {
+  const std::vector<std::string> parts = parts_of(whole, "+-"), told = parts_told(whole_told, parts, "+-");
+  std::vector<term> all;
+  for (std::size_t k = 0; k < parts.size(); ++k) {
+    const std::size_t behind_sign = k ? 1 : 0;
+    const term one{k ? parts[k][0] : '+', told[k].substr(behind_sign), parts[k].substr(behind_sign)};
+    std::vector<std::string> factors = parts_of(one.text, "*/"),
+                             factors_told = parts_told(one.told, factors, "*/");
+    std::size_t n = 0;
+    while (n < factors.size() && (sum_in(factors[n]).empty() || sum_in(factors_told[n]).empty())) ++n;
+    if (n == factors.size()) {
+      all.push_back(one);
+      continue;
+    }
+    const std::string times = n ? "* " : "";
+    for (const term& inner : terms_of(sum_in(factors_told[n]), sum_in(factors[n]))) {
+      factors_told[n] = times + inner.told;
+      factors[n] = times + inner.text;
+      all.push_back({inner.sign == one.sign ? '+' : '-', joined(factors_told, ' '), joined(factors, ' ')});
+    }
+  }
+  return all;
 }
 
 // BALANCE OF AR - OWED OF NV: each of the two has a total of its own, in a column that isn't printed.
 void part_linked_amounts(const data_words& words, report_definition& d) {
   for (int n = d.lines(total); n; --n) {
     const std::string name = trimmed(d.text(total, n)), whole = d.text(translation, n);
-    const std::vector<std::string> terms = parts_of(whole, "+-");
+    const std::vector<term> terms = terms_of(mark_references(words, d.text(data, n)), whole);
     const bool is_alike =
         without_comparisons(whole) == whole && !linked_amount(words, d, d.text(data, n), whole).empty();
     if (count_of_total(d, name) != 1 || is_statement(whole) || compares(whole) || terms.size() < 2 ||
         is_alike)
       continue;
-    std::vector<std::string> told = parts_of(mark_references(words, d.text(data, n)), "+-");
-    if (told.size() != terms.size()) told = terms;
     std::string all, rest, rest_told;
     const auto add_total = [&](const std::string& data_text, const std::string& text) {
       const int column = d.lines_between(report_field::column, heading_justify) + 1;
@@ -64,15 +112,12 @@ void part_linked_amounts(const data_words& words, report_definition& d) {
       d.add(declarations, "double " + own);
       return own;
     };
-    for (std::size_t k = 0; k < terms.size(); ++k) {
-      const std::size_t behind_sign = k ? 1 : 0;
-      const std::string sign = k ? terms[k].substr(0, 1) : "+", term = terms[k].substr(behind_sign),
-                        term_told = told[k].substr(behind_sign);
-      if (!linked_amount(words, d, term_told, term).empty()) {
-        all += sign + add_total(term_told, term);
+    for (const auto& [sign, told, text] : terms) {
+      if (!linked_amount(words, d, told, text).empty()) {
+        all += sign + add_total(told, text);
       } else {
-        rest += (rest.empty() ? "0 " : "") + sign + term;
-        rest_told += (rest_told.empty() ? "0 " : "") + sign + term_told;
+        rest += (rest.empty() ? "0 " : "") + (sign + text);
+        rest_told += (rest_told.empty() ? "0 " : "") + (sign + told);
       }
     }
     if (all.empty()) continue;

@@ -1334,6 +1334,8 @@ go BDATA:4
 enter SUM - OPEN | REST
 go BDATA:5
 enter BALANCE OF AR - OWED OF NV | LEFT
+go BDATA:6
+enter 2 * (BALANCE OF AR + OWED OF NV) | TWICE
 click Subtotals
 go SKIND
 enter 2
@@ -1343,11 +1345,13 @@ go SDATA:2
 enter REST
 go SDATA:3
 enter LEFT
+go SDATA:4
+enter TWICE
 press Shift+F10
 )" + to_file),
             "");
   const std::string report = words_in_report(company);
-  EXPECT_TRUE(report.ends_with(" 149.80 96.30 53.50 53.50\n709.80 0.00 0.00\n")) << report;
+  EXPECT_TRUE(report.ends_with(" 149.80 96.30 53.50 53.50 492.20\n709.80 0.00 0.00 2,839.20\n")) << report;
 }
 
 TEST(designer_day, what_a_job_has_cost_is_added_up_once_beside_its_hours) {

@@ -1111,7 +1111,7 @@ TEST_F(designer, a_credit_memo_that_is_taken_off_an_invoice_leaves_nothing_to_pa
   EXPECT_EQ(open(journal), "1005           0.00");
 }
 
-// SALES names the column: beside other columns its value in this row, beside data the sum of the rows above.
+// SALES names the column: its value in this row, but added to data the sum of the rows above.
 TEST_F(designer, a_column_may_reckon_with_others) {
   edit(mlfirst(db, dadfil(db, nv::table)),
        [](record_buffer* r) { occ_put_text(r, nv::text::shipped, 1, "2"); });
@@ -1141,7 +1141,12 @@ TEST_F(designer, a_column_may_reckon_with_others) {
   report_definition product;
   add_column(product, 1, "AMOUNT OF NV", "#,###^##", "LINES");
   add_column(product, 11, "LINES * SHIPPED OF NV", "#,###^##");
-  EXPECT_TRUE(printed(product).ends_with("\n    7.00     14.00\n    0.00      0.00\n    0.01      0.02\n"))
+  add_column(product, 21, "(LINES - LINES / 2) * SHIPPED OF NV", "#,###^##");
+  add_column(product, 31, "IF LINES > 5.00 AND SHIPPED OF NV > 0 DATA = LINES", "#,###^##");
+  EXPECT_TRUE(
+      printed(product).ends_with("\n    7.00     14.00      7.00      7.00\n"
+                                 "    0.00      0.00      0.00\n"
+                                 "    0.01      0.02      0.01\n"))
       << printed(product);
   report_definition decided;
   add_column(decided, 1, "IF TOTAL OF NV > 100.00 DATA = TOTAL OF NV ELSE DATA = TOTAL OF NV * 2", "#,###^##",
