@@ -201,9 +201,10 @@ int reckoned::column(int n) {
   if (r.has_own_scale && !is_part_of_data(words, d, told, d.text(mask, n)))
     return decimals_of(d.text(mask, n));
   if (r.next()) return -1;
-  const bool is_fitted = assigned.empty() && r.multiplies && d.text(mask, n).find('^') != std::string::npos;
+  const bool is_fitted = decimals >= 0 && !r.days && assigned.empty() && r.multiplies &&
+                         d.text(mask, n).find('^') != std::string::npos;
   days += r.days;
-  return is_fitted ? std::min(decimals, decimals_of(d.text(mask, n))) : decimals;
+  return is_fitted ? decimals_of(d.text(mask, n)) : decimals;
 }
 
 int reckoned::product() {
@@ -293,11 +294,15 @@ void fit_products(const data_words& words, report_definition& d) {
       continue;
     }
     reckoned r{words, d, mark_references(words, d.text(data, n))};
-    const int further = r.sum() - decimals_of(shape);
+    const int decimals = r.sum(), further = decimals - decimals_of(shape);
     const bool has_own_decimals = r.has_own_scale && !is_part_of_data(words, d, d.text(data, n), shape);
     if (text.empty() || shape.find('^') == std::string::npos || r.next() || r.days || !r.multiplies ||
-        has_own_decimals || further <= 0)
+        has_own_decimals || decimals < 0 || !further)
       continue;
+    if (further < 0) {  // 1,234.56 / 1000 is 1.235, and not 1.230
+      d.put(translation, n, "(" + text + ") * 1" + std::string(-further, '0'));
+      continue;
+    }
     d.put(translation, n, "rounded((" + text + ") / 1" + std::string(further, '0') + ".0)");
     d.put(variable, n, "6");
   }
@@ -381,9 +386,11 @@ static std::string in_decimals(const std::string& value, int from, int to) {
   char text[100];
   text_copy_max(text, value.c_str(), 60);
   if (!text_is_number(text)) return value;
-  num_text_scale_up(text, 0, sizeof text - 1);  // half of 7.01 is 350.5 cents
-  num_text_scale_down(text, from, sizeof text - 1);
-  num_text_scale_up(text, to, sizeof text - 1);
+  num_text_scale_up(text, std::max(to - from, 0), sizeof text - 1);  // half of 7.01 is 350.5 cents
+  if (to < from) {
+    num_text_scale_down(text, from, sizeof text - 1);
+    num_text_scale_up(text, to, sizeof text - 1);
+  }
   return to > 0 ? num_text_scale_down(text, to, sizeof text - 1) : text;
 }
 

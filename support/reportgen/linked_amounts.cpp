@@ -114,7 +114,7 @@ void part_linked_amounts(const data_words& words, report_definition& d) {
     };
     for (const auto& [sign, told, text] : terms) {
       if (!linked_amount(words, d, told, text).empty()) {
-        all += sign + add_total(told, text);
+        all += sign + add_total("0 + " + told, text);  // a term, whose decimals are those of the sum
       } else {
         rest += (rest.empty() ? "0 " : "") + (sign + text);
         rest_told += (rest_told.empty() ? "0 " : "") + (sign + told);
