@@ -79,6 +79,26 @@ std::string without_comparisons(std::string text) {
   return text;
 }
 
+bool is_part_of_data(const data_words& words, const report_definition& d, const std::string& told,
+                     const std::string& shape) {
+  constexpr const char* of_numbers = "0123456789.*/ ";
+  std::string text = mark_references(words, told), numbers = text;
+  for (const std::string& name : names_of_totals(d)) {
+    numbers = with_variable(numbers, name, "");
+    text = with_variable(text, name, "$" + name + "$");
+  }
+  if (shape.find('^') == std::string::npos) return false;
+  if (numbers.find_first_not_of(of_numbers) == std::string::npos) return true;  // SHARE * 100 / SALES
+  int data_factors = 0;
+  for (std::string factor : parts_of(text, "*/")) {
+    const std::vector<std::string> named = references_in(factor);
+    for (const std::string& data : named) factor.erase(factor.find(data), data.size());
+    data_factors += !named.empty();
+    if (factor.find_first_not_of(named.empty() ? of_numbers : "*+-() ") != std::string::npos) return false;
+  }
+  return data_factors == 1 && parts_of(text, "+-").size() == 1;
+}
+
 namespace {
 
 // A product has the decimals of both factors, a quotient what the dividend has more than the divisor: stock
@@ -176,19 +196,6 @@ static int decimals_of_quotient(const data_words& words, const report_definition
   reckoned r{words, d, text, 0, depth};
   const int decimals = r.sum();
   return decimals || r.next() || r.days || r.has_own_scale || !r.missing.empty() ? 0 : decimals_of(shape);
-}
-
-// STOCK OF LOT / 100 is a hundredth of the stock, in as many decimals as its mask has: data or a total, and
-// nothing else but numbers.
-static bool is_part_of_data(const data_words& words, const report_definition& d, const std::string& told,
-                            const std::string& shape) {
-  std::string numbers = mark_references(words, told);
-  if (const std::size_t at = numbers.find('$'); at != std::string::npos)
-    numbers.erase(at, std::max(script_match_pair(&numbers[at]), 1));
-  else
-    for (const std::string& name : names_of_totals(d)) numbers = with_variable(numbers, name, "");
-  return shape.find('^') != std::string::npos &&
-         numbers.find_first_not_of("0123456789.*/ ") == std::string::npos;
 }
 
 // As the program counts it: see fit_products. Whoever has thought of the decimals himself has those of his

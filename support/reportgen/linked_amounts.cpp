@@ -112,15 +112,17 @@ void part_linked_amounts(const data_words& words, report_definition& d) {
       d.add(declarations, "double " + own);
       return own;
     };
-    for (const auto& [sign, told, text] : terms) {
-      if (!linked_amount(words, d, told, text).empty()) {
-        all += sign + add_total("0 + " + told, text);  // a term, whose decimals are those of the sum
+    const auto is_linked = [&](const term& t) { return !linked_amount(words, d, t.told, t.text).empty(); };
+    if (std::ranges::none_of(terms, is_linked)) continue;
+    // Of BALANCE OF AR / 100 + TOTAL OF NV / 100 each term has the decimals that the sum has.
+    const bool is_product = is_part_of_data(words, d, d.text(data, n), d.text(mask, n));
+    for (const term& t : terms)
+      if (is_product || is_linked(t)) {
+        all += t.sign + add_total((is_product ? "" : "0 + ") + t.told, t.text);
       } else {
-        rest += (rest.empty() ? "0 " : "") + (sign + text);
-        rest_told += (rest_told.empty() ? "0 " : "") + (sign + told);
+        rest += (rest.empty() ? "0 " : "") + (t.sign + t.text);
+        rest_told += (rest_told.empty() ? "0 " : "") + (t.sign + t.told);
       }
-    }
-    if (all.empty()) continue;
     if (!rest.empty()) all += "+" + add_total(rest_told, rest);
     for (subtotal_page& page : d.pages)
       for (const int field : {break_translation, target_translation, item_translation})

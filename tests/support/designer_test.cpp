@@ -957,6 +957,7 @@ TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
   constexpr std::tuple<const char*, const char*, const char*, const char*> columns[] = {
       {"TOTAL OF NV / 100", "#,###", "1,361", "1,361"},
       {"TOTAL OF NV / 1000", "#,###^###", "1.363", "1.363"},
+      {"(TOTAL OF NV - TAX OF NV) / 1000", "#,###^#", "1.3", "1.3"},
       {"TOTAL OF NV * 100", "#,###^####", "136207.0000", "1,362.0700"},
       {"UNIT PRICE OF NV * 0.01", "#,###^##", "0.04", "3.50"},
       {"UNIT PRICE OF NV / 100", "#,###^####", "0.0350", "0.0350"},
