@@ -145,9 +145,10 @@ static amount usual_cost(const wg_block& b, const worker& who, int line) {
   return (pays_hours ? l.pay() : 0) + burden;
 }
 
-// A cost that was typed for hours holds when something else is put right.
+// A cost that was typed holds when something else is put right, unless that was to empty its hours.
 void cost_pay(const wg_block& b, const worker& who, int line) {
-  if (is_typed(b.at.cost, line) && !b.at.hours.empty(line)) return;
+  const bool is_emptied = b.at.hours.is_current() && b.at.hours.empty(line);
+  if (is_typed(b.at.cost, line) && !is_emptied) return;
   b.at.cost.put_amount(usual_cost(b, who, line), line);
 }
 

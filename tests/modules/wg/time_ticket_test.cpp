@@ -1158,6 +1158,15 @@ TEST_F(time_ticket, keeps_a_job_cost_that_was_typed_when_its_hours_are_corrected
             "");
 }
 
+// A bonus has no hours. The wrong employee had got it, and 10.00 too little.
+TEST_F(time_ticket, keeps_a_job_cost_that_was_typed_for_a_bonus) {
+  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | +SHED\ngo CD:1\n" +
+                         "enter 7\ngo RT:1\nenter 100.00\nclick Jobs\ngo JCS:1\nenter 120.00\n" + kept +
+                         newest + "go NM\nenter GUS\nclick Jobs\nexpect JCS:1 = 120.00\nclick Hours\n" +
+                         "go RT:1\npress Ctrl+A\nenter 110.00\nclick Jobs\nexpect JCS:1 = 120.00\n"),
+            "");
+}
+
 TEST_F(time_ticket, bills_overtime_as_usual_beside_what_was_typed_for_regular_hours) {
   const std::string again = "click Hours\ngo UN:1\npress Home Delete x9\nenter ";
   EXPECT_EQ(
