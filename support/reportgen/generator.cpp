@@ -553,6 +553,15 @@ static std::string with_all_columns(std::string text, const column_values& value
   return text;
 }
 
+// "/ 100" of "SALES / 100"
+static std::string numbers_in(const std::string& term) {
+  std::string numbers;
+  for (const std::string& factor :
+       parts_of(term.substr(std::min(term.find_first_not_of("+- "), term.size())), "*/"))
+    if (factor.find_first_not_of("0123456789.*/ ") == npos) numbers += trimmed(factor);
+  return numbers;
+}
+
 // Columns stand for their values in the row: MARGIN * 100 / SALES, (SALES - COSTS) * RATE OF PY. But added to
 // data of the record, or compared with it, a total is what the rows above have come to: SALES + TOTAL OF NV
 // is a running sum.
@@ -561,7 +570,11 @@ static std::string with_columns_of_row(std::string text, const column_values& va
   std::string all;
   if (const std::vector<std::string> terms = parts_of(text, "+-<>=#"); terms.size() > 1) {
     for (const std::string& term : terms) {
-      const bool is_running = term.find('$') == npos && parts_of(term, "*/").size() == 1;
+      const auto is_added_alike = [&](const std::string& other) {  // SALES / 100 + TOTAL OF NV / 100
+        return other.find('$') != npos && numbers_in(other) == numbers_in(term);
+      };
+      const bool is_running = term.find('$') == npos && (parts_of(term, "*/").size() == 1 ||
+                                                         std::ranges::any_of(terms, is_added_alike));
       all += is_running ? term : with_columns_of_row(term, values);
     }
     return all;

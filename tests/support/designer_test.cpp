@@ -1145,10 +1145,11 @@ TEST_F(designer, a_column_may_reckon_with_others) {
   add_column(product, 11, "LINES * SHIPPED OF NV", "#,###^##");
   add_column(product, 21, "(LINES - LINES / 2) * SHIPPED OF NV", "#,###^##");
   add_column(product, 31, "IF LINES > 5.00 AND SHIPPED OF NV > 0 DATA = LINES", "#,###^##");
+  add_column(product, 41, "LINES * 2 + AMOUNT OF NV * 2", "#,###^##");
   EXPECT_TRUE(
-      printed(product).ends_with("\n    7.00     14.00      7.00      7.00\n"
-                                 "    0.00      0.00      0.00\n"
-                                 "    0.01      0.02      0.01\n"))
+      printed(product).ends_with("\n    7.00     14.00      7.00      7.00  2,724.12\n"
+                                 "    0.00      0.00      0.00            2,724.12\n"
+                                 "    0.01      0.02      0.01            2,724.14\n"))
       << printed(product);
   report_definition decided;
   add_column(decided, 1, "IF TOTAL OF NV > 100.00 DATA = TOTAL OF NV ELSE DATA = TOTAL OF NV * 2", "#,###^##",
