@@ -183,6 +183,24 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
   return true;
 }
 
+// What was filed on the day of the last bills, but after them: the lot cost that already.
+std::set<mlDMA> filed_after_bills(int db, const std::vector<lot_line>& lines, const lot_documents& documents,
+                                  std::uint16_t billed_on) {
+  std::set<mlDMA> journals, bills;
+  for (const lot_line& l : lines) {
+    if (l.day != billed_on) continue;
+    if (documents.is_bill(l)) bills.insert(l.journal);
+    if (l.journal) journals.insert(l.journal);
+  }
+  if (bills.contains(0) || bills.size() == journals.size()) return {};  // one is being filed just now
+  const std::map<mlDMA, int> order = order_of_filing(db, journals);
+  if (order.empty()) return {};
+  std::erase_if(journals, [&](mlDMA journal) {
+    return std::ranges::any_of(bills, [&](mlDMA bill) { return order.at(journal) <= order.at(bill); });
+  });
+  return journals;
+}
+
 // Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed after
 // some had been taken, each part has its share of the whole; and what a sheet shares out costs that. What
 // comes without its cost has none until it is billed. What leaves always costs what the lot does.
@@ -209,7 +227,9 @@ void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
     if (documents.is_bill(l)) billed_on = l.day;
     is_whole |= quantity < 0 || (was_used && documents.is_bill(l));
   }
-  for (lot_line& l : lines) l.is_like_lot &= l.quantity < 0 || (!is_whole && l.day > billed_on);
+  const std::set<mlDMA> after_bills = filed_after_bills(db, lines, documents, billed_on);
+  for (lot_line& l : lines)
+    l.is_like_lot &= l.quantity < 0 || (!is_whole && (l.day > billed_on || after_bills.contains(l.journal)));
 }
 
 bool follower::comes_like_lot(const sheet_part& p) {

@@ -571,6 +571,27 @@ TEST_F(seed_plant, has_a_load_that_is_left_alone_in_its_lot_cost_what_its_contra
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 bushels at 8.50 and a bill for extras lie there when as much comes for what the lot costs.
+TEST_F(seed_plant, has_a_load_follow_a_bill_of_the_same_day_that_is_put_right) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const std::string load =
+                        "open RECEIVER\nenter 3001\ngo IT:1\nenter WHT88.W3\ngo GW:1\nenter 10000 | "
+                        "4000\npress F10\nexpect GC empty\npress F9\n",
+                    billed = "press F10\nexpect NM empty\npress F9\n";
+  EXPECT_EQ(company.play("pass add it now | Y\npass at its former cost\nopen GROWERCONTRACT\nenter HOLM\n"
+                         "go QO:1\nenter 1000 | WHT88\ngo UC:1\nenter 8.50\n" +
+                         billed + load +
+                         "open VB\nenter HOLM | H-1\ngo QO:1\nenter 1 | WHT88.W3\nclick Costs\ngo LC:1\n"
+                         "enter 7\nclick Invoice\ngo AM:1\nenter 530.00\n" +
+                         billed + load +
+                         "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo AM:1\nenter 350.00\n" + billed +
+                         "open LOTCOST\nenter WHT88.W3\nexpect ALL = 2580.00\npress F7\nmessage Sheet R702\n"
+                         "answer Y\nexpect ALL = 2400.00\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 pounds lie with 3000 for nothing: at 8.00, not 2.00. A load of 9000 from the week before, when nobody
 // knew yet what the lot costs, costs 0.2581 as that does.
 TEST_F(seed_plant, has_an_earlier_load_follow_the_corrected_price_of_its_lot) {
