@@ -222,7 +222,9 @@ struct stock_for_line {
   }
   void pass(const bringing_line& l) {
     then.move(l.now.quantity, l.now.cents);
-    now.move(l.now.quantity - l.before.quantity, l.now.cents);
+    cost_split more = l.now.cents;
+    add(more, l.before.cents, -1);
+    now.move(l.now.quantity - l.before.quantity, more);
   }
   // A lot that is oversold has lost its last cost for what isn't there.
   late_cost late_for(const bringing_line& l) const {
@@ -253,12 +255,17 @@ void settle_oversold(int db, mlDMA journal, const std::vector<lot_move>& former,
     bringing_line& l = lines.emplace_back(*m, freight(all, lot).paid_for(*m), left);
     l.is_same = l.before.quantity == m->quantity && freight(former, lot).paid_for(l.before) == l.paid;
   }
-  const bool has_changed = !std::ranges::all_of(lines, &bringing_line::is_same);
+  std::set<mlDMA> changed;  // what its lines do in one lot hangs together
+  for (const bringing_line& l : lines)
+    if (!l.is_same) changed.insert(goods_of(l.now));
+  for (const lot_move& gone : left)
+    if (gone.quantity > 0 && !gone.at_own_cost && posted_by(gone)) changed.insert(goods_of(gone));
   std::map<mlDMA, stock_for_line> stocks;
   for (const bringing_line& l : lines) {
     const mlDMA lot = goods_of(l.now);
+    const bool has_changed = changed.contains(lot);
     if (has_changed && !stocks.contains(lot)) stocks.emplace(lot, stock_for_line(db, lot, journal, standing));
-    l.now.late = l.is_same ? l.before.late : stocks.at(lot).late_for(l);
+    l.now.late = has_changed ? stocks.at(lot).late_for(l) : l.before.late;
     l.now.cents = split_like(total(l.now.cents) - l.now.late.cents, l.now.cents);
     if (has_changed) stocks.at(lot).pass(l);
   }

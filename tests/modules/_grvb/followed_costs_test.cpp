@@ -134,6 +134,11 @@ TEST_F(seed_buyer, has_seed_that_was_sold_before_it_came_cost_what_it_should_wha
   } cases[] = {{sold("40", "2.10") + "open VB\nenter BASIN | K-1 | 50 | ALF301.K2\ngo UP:1\nenter 2.00\n" +
                     filed + "press F9\n" + bill + "go QO:1\nenter 70\n" + filed + "press F9\n",
                 "= 60.00"},
+               {sold("100", "") +
+                    "open VB\nenter BASIN | K-1 | 10 | ALF301.K2\ngo UP:1\nenter 2.00\ngo QO:2\n"
+                    "enter 10 | ALF301.K2\ngo UP:2\nenter 3.00\n" +
+                    filed + "press F9\n" + bill + "go QO:1\nenter 150\n" + filed + "press F9\n",
+                "= 130.00"},
                {bought("K-1", 100, 2.00) + sold("40", "") + made + repriced, "= 25.00"},
                {bought("K-1", 100, 2.00) + made + sold("50", "2.10") + repriced, "empty"}};
   for (const auto& c : cases) {
