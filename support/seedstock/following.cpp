@@ -44,6 +44,7 @@ struct follower {
   std::map<mlDMA, int> settled = {};
   std::map<mlDMA, sheet_flow> flows = {};
   std::vector<std::pair<const lot_line*, late_cost>> rests = {};  // of sales at typed costs
+  std::map<mlDMA, std::set<mlDMA>> sold_out_by = {};              // sales, by lot
   // What a lot cost when a sheet filled it: cents, and for how much. By sheet and lot.
   std::map<std::pair<mlDMA, mlDMA>, std::pair<amount, amount>> lot_prices = {};
   // Lines that came at what the lot cost, and lie there first now: by document and line, what a unit cost
@@ -426,6 +427,8 @@ lot_walk::lot_walk(follower& by, mlDMA address, const std::vector<lot_line>& lin
   for (const lot_line& l : lines)
     if (l.kind == cost_of::invoice && l.quantity < 0 && are_typed.contains(l.document))
       typed[l.document].last = &l;
+  if (!typed.empty() && !f.sold_out_by.contains(lot))
+    f.sold_out_by.emplace(lot, sales_that_sold_out(f.db, {lot, f.db}, lines));
 }
 
 void lot_walk::pass(const lot_line& l) {
@@ -453,7 +456,7 @@ void lot_walk::pass(const lot_line& l) {
 // rest of that is a variance.
 void lot_walk::settle_typed(const typed_sale& sale) {
   const lot_line& l = *sale.last;
-  const bool sells_out = quantity <= 0 || l.late.is_any();
+  const bool sells_out = quantity <= 0 || f.sold_out_by[lot].contains(l.document);
   const amount rest = !is_open(l.day) ? l.late.cents
                       : sells_out     ? worth - rounded_product(sale.price, quantity, sale.priced)
                                       : 0;

@@ -279,6 +279,22 @@ void settle_sold_out(const lot_costs& there, amount taken, const cost_split& cen
   last.late = {last.quantity, total(rest)};
 }
 
+std::set<mlDMA> sales_that_sold_out(int db, const seed_goods& lot, std::vector<lot_line> lines) {
+  const filed_lines filed(db, lot, std::move(lines));
+  std::set<mlDMA> sales;
+  amount stock = filed.there.stock;
+  for (const lot_line& l : filed.lines) {
+    stock += l.quantity;
+    if (!is_sale(l)) continue;
+    const bool sells_out = filed.is_in_order ? stock <= 0 : l.late.is_any();
+    if (sells_out)
+      sales.insert(l.document);
+    else
+      sales.erase(l.document);
+  }
+  return sales;
+}
+
 bool settle_others(int db, mlDMA address, const refiled_moves& r) {
   if (!variance_account(db).account) return true;
   std::vector<lot_line> all = lines_of_lot(db, address);

@@ -6,9 +6,12 @@
 // has taken the last of the lot, or of the purchase that has made good what was missing. So the variances of
 // all documents, and the last cost, follow from what they have cost, in the order in which they were filed.
 #pragma once
+#include <set>
 #include <span>
 #include "grkit/lot_costs.h"
 #include "lot_entries.h"
+
+struct lot_line;
 
 // `own`: the document's lines that have moved something, which are left out. Without a journal record: what
 // lies there now, but for those.
@@ -21,6 +24,9 @@ void settle_oversold(int db, mlDMA journal, const std::vector<lot_move>& former,
 // For a sale that takes the last of a lot, or more: what its cost would leave there goes with its last line.
 // `taken`, `cents`: what all of its lines take.
 void settle_sold_out(const lot_costs& there, amount taken, const cost_split& cents, lot_move& last);
+// The sales that had left nothing in the lot when they were filed, though seed may have come on that day
+// since.
+std::set<mlDMA> sales_that_sold_out(int db, const seed_goods& lot, std::vector<lot_line>);
 // Inside the change that corrects a document: what others have posted of that lot as variances, and its last
 // cost, become what they would be had it been filed so at once.
 bool settle_others(int db, mlDMA lot, const refiled_moves&);

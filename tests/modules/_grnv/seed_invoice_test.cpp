@@ -181,6 +181,12 @@ TEST_F(seed_seller, settles_typed_costs_and_wrong_lots_alike_whenever_they_are_p
            "open LOTCOST\nenter BIGBLUE.N1\npress F7\nmessage Invoice 1001\nanswer Y\n"
            "expect ALL = 405.00\npress F9\n",
        "= 405.00", "8.1000", "= 560.00"},
+      {"sales have followed, and then one is less: that at a typed cost sells nothing out any more",
+       "today TODAY+1\n" + sell("70") + sell("80", "1.10") + buy("100") +
+           "open LOTCOST\nenter BIGBLUE.N1\npress F7\nmessage Invoice 1001\nanswer Y\npress F9\n" +
+           sale("1001") + "go QO:1\nenter 10\n" + filed +
+           "press F9\nopen LOTCOST\nenter BIGBLUE.N1\npress F7\nmessage\nanswer Y\npress F9\n",
+       "= 1454.00", "13.2182", "empty"},
       {"the first of two sales is voided and comes back when more has come",
        sell("50", "1.10") + sell("50", "1.10") + buy("100") + voided_and_back("1001"), "= 840.00", "8.4000",
        "= 670.00"},
