@@ -25,6 +25,12 @@ press F10
 press F9
 expect menu)";
 
+// The clerk has named it, and stands in the first column of its body.
+std::string new_report(const std::string& name_and_file) {
+  return "open RG REPORT\nenter " + name_and_file +
+         "\nmessage File does not exist\nanswer Y\nclick Body\ngo BDATA:1\n";
+}
+
 constexpr const char* to_file = R"(expect screen PREVIEW
 press F4
 press F10
@@ -277,12 +283,7 @@ open NV
 enter CASH | | 1 | RAKE
 press F10
 press F9
-open RG REPORT
-enter Sales | dates
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+)" + new_report("Sales | dates") + R"(
 enter TOTAL OF NV | SUM
 click Launch screen
 click Sample
@@ -384,10 +385,9 @@ press F9
 )"),
             "");
   const auto report = [&](const std::string& name, const std::string& amount) {
-    EXPECT_EQ(company.play("open RG REPORT\nenter " + name + " | " + name +
-                           "\nmessage File does not exist\nanswer Y\nclick Body\ngo BDATA:1\n"
-                           "enter NUMBER OF VB\ngo BDATA:2\nenter NUMBER OF GL\ngo BDATA:3\nenter " +
-                           amount + "\npress Shift+F10\n" + to_file),
+    EXPECT_EQ(company.play(new_report(name + " | " + name) +
+                           "enter NUMBER OF VB\ngo BDATA:2\nenter NUMBER OF GL\ngo BDATA:3\nenter " + amount +
+                           "\npress Shift+F10\n" + to_file),
               "");
     return words_in_report(company);
   };
@@ -426,12 +426,7 @@ expect @ = Add:
 press F2
 )") + undone("V") + "press F9\nexpect menu"),
             "");
-  ASSERT_EQ(company.play(std::string(R"(open RG REPORT
-enter Purchases | purch
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  ASSERT_EQ(company.play(new_report("Purchases | purch") + R"(
 enter TOTAL OF VB
 go BDATA:1
 press End Shift+Home
@@ -475,7 +470,7 @@ expect FDATA:1 = VOIDED OF VB
 go SORT:1
 enter VENDOR OF VB
 press Shift+F10
-)") + to_file),
+)" + to_file),
             "");
   const std::string report = words_in_report(company);
   EXPECT_EQ(report,
@@ -501,12 +496,8 @@ enter 9.00
 press F10
 expect CODE empty
 press F9
-open RG REPORT
-enter Margins | margins
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+)" + new_report("Margins | margins") +
+                                     R"(
 enter AMOUNT OF NV | SALES
 go BDATA:2
 enter COST OF NV | COSTS
@@ -536,12 +527,7 @@ enter BASIN | B-1 | 1000 | ALF301.A20
 press F10
 expect NM empty
 press F9
-open RG REPORT
-enter Lots | lots
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+)" + new_report("Lots | lots") + R"(
 enter UNIT COST OF LOT
 go BDATA:2
 enter ON HAND VALUE OF LOT
@@ -592,12 +578,7 @@ enter Certified
 press F10
 expect NA empty
 press F9
-open RG REPORT
-enter Orders | orders
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+)" + new_report("Orders | orders") + R"(
 enter SUBTOTAL OF KO
 press Shift+F10
 )") + to_file),
@@ -624,12 +605,7 @@ enter U
 press F10
 expect NA empty
 press F9
-open RG REPORT
-enter Seed sold | sold
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+)" + new_report("Seed sold | sold") + R"(
 enter SHIPPED OF NV
 go BDATA:2
 enter QUANTITY OF NV | SOLD
@@ -668,12 +644,8 @@ enter 1001
 press F10
 expect NA empty
 press F9
-open RG REPORT
-enter Open invoices | open
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+)" + new_report("Open invoices | open") +
+                                     R"(
 enter TOTAL OF NV
 go BDATA:2
 enter OWED OF NV
@@ -685,25 +657,19 @@ press Shift+F10
 
 TEST(designer_day, quotations_are_no_orders) {
   const sample_company company;
-  ASSERT_EQ(company.play(
-                "open QUOTE\nenter BAKER\ngo QO:1\nenter 1\ngo IN:1\nenter SHOVEL\npress F10\nexpect NM "
-                "empty\nclose\n"
-                "open KO\nenter BAKER | | 1 | RAKE\npress F10\nexpect NM empty\nclose\n"
-                "open RG REPORT\nenter Orders | orders\nmessage File does not exist\nanswer Y\nclick Body\n"
-                "go BDATA:1\nenter SUBTOTAL OF KO\npress Shift+F10\n" +
-                std::string(to_file)),
-            "");
+  ASSERT_EQ(
+      company.play("open QUOTE\nenter BAKER\ngo QO:1\nenter 1\ngo IN:1\nenter SHOVEL\npress F10\nexpect NM "
+                   "empty\nclose\n"
+                   "open KO\nenter BAKER | | 1 | RAKE\npress F10\nexpect NM empty\nclose\n" +
+                   new_report("Orders | orders") + "enter SUBTOTAL OF KO\npress Shift+F10\n" + to_file),
+      "");
   EXPECT_EQ(report_in(company), "Subtotal\n20.00\n");
 }
 
 TEST(designer_day, pay_is_reported_as_an_amount_however_many_decimals_rates_have) {
   const sample_company company;
-  const std::string columns =
-      "click Body\ngo BDATA:1\nenter CODE OF EMP\ngo BDATA:2\n"
-      "enter HOURLY RATE OF EMP\npress Shift+F10\n";
-  ASSERT_EQ(company.play("open RG REPORT\nenter Pay | pay\nmessage File does not exist\nanswer Y\n" +
-                         columns + to_file),
-            "");
+  const std::string columns = "enter CODE OF EMP\ngo BDATA:2\nenter HOURLY RATE OF EMP\npress Shift+F10\n";
+  ASSERT_EQ(company.play(new_report("Pay | pay") + columns + to_file), "");
   const std::string report = report_in(company);
   EXPECT_NE(report.find(" 20.0000\n"), std::string::npos) << report;
 }
@@ -784,11 +750,11 @@ TEST(designer_day, hours_of_a_paycheck_are_also_those_of_its_time_ticket) {
   ASSERT_EQ(company.play("today 06152026\nopen TIMETICKET\nenter WADE | 06012026 | 06142026\n"
                          "enter 06012026 | 6010 | | | 8\npress F10\nexpect @ = Add:\nclose\n"
                          "open PY\nenter WADE\ngo UN:3\nenter 2 | 26.00\ngo UN:4\nenter 8 | 26.00 | 5\n"
-                         "press F10\nexpect @ = Add:\nclose\n"
-                         "open RG REPORT\nenter Hours | hours\nmessage File does not exist\nanswer Y\n"
-                         "click Body\ngo BDATA:1\nenter NUMBER OF PY\ngo BDATA:2\nenter HOURS OF PY\n"
+                         "press F10\nexpect @ = Add:\nclose\n" +
+                         new_report("Hours | hours") +
+                         "enter NUMBER OF PY\ngo BDATA:2\nenter HOURS OF PY\n"
                          "press Shift+F10\n" +
-                         std::string(to_file)),
+                         to_file),
             "");
   const std::string report = report_in(company);
   EXPECT_TRUE(report.ends_with(" 10.00\n")) << report;
@@ -797,12 +763,7 @@ TEST(designer_day, hours_of_a_paycheck_are_also_those_of_its_time_ticket) {
 // Part of a date is no date, a record is known by its name, and "(MULTI*2)" asks for no list.
 TEST(designer_day, data_is_taken_as_a_clerk_means_it) {
   const sample_company company;
-  EXPECT_EQ(company.play(R"(open RG REPORT
-enter Pay | pay
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  EXPECT_EQ(company.play(new_report("Pay | pay") + R"(
 enter stodt(DATE OF PY)[1;2]
 expect BMASK:1 = ~
 go BDATA:2
@@ -889,13 +850,7 @@ message Saved)"),
 // Each record shows its total alone, so that the names are those of subtotals.
 TEST(designer_day, only_the_groups_whose_name_has_a_word_get_a_subtotal) {
   const sample_company company;
-  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
-open RG REPORT
-enter Bakers | bakers
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  ASSERT_EQ(company.play(std::string(some_invoices) + "\n" + new_report("Bakers | bakers") + R"(
 enter TOTAL OF NV | SUM
 click Subtotals
 go SBREAK:1
@@ -922,13 +877,7 @@ press Shift+F10
 }
 
 // A new report on the lines of the ledger.
-const std::string ledger = std::string(some_invoices) + R"(
-open RG REPORT
-enter Ledger | ledger
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+const std::string ledger = std::string(some_invoices) + "\n" + new_report("Ledger | ledger") + R"(
 enter DOCUMENT OF TJ
 go BDATA:2
 enter AMOUNT OF TJ
@@ -999,13 +948,7 @@ press Shift+F10
 // The invoices of a customer, or one by its number: what isn't typed lets no others in.
 TEST(designer_day, of_two_launch_fields_an_empty_one_is_passed_over_when_either_may_choose) {
   const sample_company company;
-  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
-open RG REPORT
-enter Either | either
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  ASSERT_EQ(company.play(std::string(some_invoices) + "\n" + new_report("Either | either") + R"(
 enter CODE OF NAME
 click Launch screen
 go LABEL:1
@@ -1049,13 +992,7 @@ press F2
 // As in an invoice, half a name will do. The end of a range may be any text, and "M" isn't MILLER.
 TEST(designer_day, a_report_looks_up_the_customer_that_it_asks_for) {
   const sample_company company;
-  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
-open RG REPORT
-enter Customers | asks
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  ASSERT_EQ(company.play(std::string(some_invoices) + "\n" + new_report("Customers | asks") + R"(
 enter CODE OF NAME
 click Launch screen
 go LABEL:1
@@ -1107,13 +1044,7 @@ press F2
 
 TEST(designer_day, a_report_of_a_seed_company_looks_up_the_variety_that_it_asks_for) {
   const sample_company company("seed");
-  ASSERT_EQ(company.play(std::string(R"(
-open RG REPORT
-enter Goods | asks
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  ASSERT_EQ(company.play(new_report("Goods | asks") + R"(
 enter NUMBER OF INVENTORY
 click Launch screen
 go LABEL:1
@@ -1129,7 +1060,7 @@ press F9
 type alf*
 press Enter Enter
 press F2
-)") + to_file),
+)" + to_file),
             "");
   EXPECT_TRUE(report_in(company).ends_with("Variety\nALF301\n")) << report_in(company);
 }
@@ -1137,13 +1068,7 @@ press F2
 // An invoice of shovels and a hose has one line of hoses, and nobody asks for its shovels.
 TEST(designer_day, who_asks_for_an_item_gets_its_lines) {
   const sample_company company;
-  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
-open RG REPORT
-enter Hoses | hoses
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  ASSERT_EQ(company.play(std::string(some_invoices) + "\n" + new_report("Hoses | hoses") + R"(
 enter NUMBER OF NV
 go BDATA:2
 enter SHIPPED OF NV
@@ -1200,13 +1125,7 @@ message Saved)"),
 // A field that is put in above the customer's leaves him his, and covers it nowhere.
 TEST(designer_day, a_report_goes_on_asking_for_the_same_when_its_launch_screen_changes) {
   const sample_company company;
-  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
-open RG REPORT
-enter Asked | asked
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  ASSERT_EQ(company.play(std::string(some_invoices) + "\n" + new_report("Asked | asked") + R"(
 enter CODE OF NAME
 click Launch screen
 go LABEL:1
@@ -1306,9 +1225,8 @@ press F9)"),
        {std::pair{"SUBTOTAL OF KO\ngo BDATA:2\nenter AMOUNT OF KO",
                   "119.25 111.00\n8.25\n2,999.99 2,999.99\n75.00 75.00\n"},
         {"TOTAL OF CR\ngo BDATA:2\nenter APPLIED OF CR", "548.80 560.00\n"}}) {
-    ASSERT_EQ(company.play("open RG REPORT\nenter Totals | totals" + std::to_string(*last_line) +
-                           "\nmessage File does not exist\nanswer Y\nclick Body\ngo BDATA:1\nenter " +
-                           columns + "\npress Shift+F10\n" + to_file),
+    ASSERT_EQ(company.play(new_report("Totals | totals" + std::to_string(*last_line)) + "enter " + columns +
+                           "\npress Shift+F10\n" + to_file),
               "");
     const std::string report = words_in_report(company);
     EXPECT_TRUE(report.ends_with(last_line)) << report;
@@ -1318,13 +1236,7 @@ press F9)"),
 // Baker has two invoices, Miller one. All of them are open.
 TEST(designer_day, a_balance_beside_each_invoice_of_its_customer_is_added_up_once) {
   const sample_company company;
-  ASSERT_EQ(company.play(std::string(some_invoices) + R"(
-open RG REPORT
-enter Owed | owed
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  ASSERT_EQ(company.play(std::string(some_invoices) + "\n" + new_report("Owed | owed") + R"(
 enter NUMBER OF NV
 go BDATA:2
 enter BALANCE OF AR | SUM
@@ -1368,12 +1280,7 @@ enter 06022026 | 6010+J1 | | | 1
 press F10
 expect @ = Add:
 press F9
-open RG REPORT
-enter Jobs | jobs
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+)" + new_report("Jobs | jobs") + R"(
 enter COST OF JOB | COST
 go BDATA:2
 enter HOURS OF TIMETICKET | HOURS
@@ -1400,12 +1307,8 @@ enter MILLER | | 3 | HOSE
 press F10
 expect NM empty
 press F9
-open RG REPORT
-enter Turnover | turnover
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+)" + new_report("Turnover | turnover") +
+                                     R"(
 enter SHIPPED OF NV | SOLD
 go BDATA:2
 enter ON HAND OF INVENTORY | LEFT
@@ -1439,12 +1342,7 @@ press Shift+F10
 
 TEST(designer_day, nobody_replaces_what_another_has_filed_meanwhile) {
   const sample_company company;
-  EXPECT_EQ(company.play(R"(open RG REPORT
-enter Sales | SALES1
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  EXPECT_EQ(company.play(new_report("Sales | SALES1") + R"(
 enter NUMBER OF NV
 press F10
 message Saved
@@ -1467,12 +1365,7 @@ expect menu)"),
 // The balance sheet is printed by a program of that name.
 TEST(designer_day, a_report_replaces_no_form_of_the_system_unasked) {
   const sample_company company;
-  EXPECT_EQ(company.play(R"(open RG REPORT
-enter Statement of customers | statement
-message File does not exist
-answer Y
-click Body
-go BDATA:1
+  EXPECT_EQ(company.play(new_report("Statement of customers | statement") + R"(
 enter CODE OF NAME
 press Shift+F10
 message STATEMENT is a form of the system
