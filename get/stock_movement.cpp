@@ -471,8 +471,9 @@ void movement::take_from(stock_entry& e, amount most, amount told_cost, taking& 
   t.told += value{moved} * told_cost;
   t.moved += value{moved} * e.cost;
   t.empties_an_entry |= moved && !e.quantity;
-  // An average may differ from what goods go at: they come back at that.
-  t.parts.push_back({averages() ? told_cost : e.cost, -moved, e.of, e.document, e.number});
+  // An average may differ from what goods go at: they come back at that, unless somebody has typed it.
+  const bool tells_told_cost = averages() && !goes_at_typed_cost();
+  t.parts.push_back({tells_told_cost ? told_cost : e.cost, -moved, e.of, e.document, e.number});
   find_at(of, e, moved);
 }
 
@@ -483,7 +484,9 @@ amount movement::told_cost_of(const stock_entry& e) {
 }
 
 // Whatever has come in since. There was nothing more to take: what is sold beyond that was short too.
-void movement::be_short_again(const stock_entry& part, taking& t) {
+void movement::be_short_again(const stock_entry& former, taking& t) {
+  stock_entry part = former;
+  if (averages() && goes_at_typed_cost()) part.cost = kept_cost;  // another one may have been typed
   const amount number = -part.number, missing = t.remaining;
   auto own = std::ranges::find(entries, number, &stock_entry::number);
   t.was_short |= own != entries.end() && own->quantity <= 0;

@@ -95,7 +95,15 @@ static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDM
   return std::ranges::all_of(wanted, [&](auto& part) { return has(part.first, part.second); });
 }
 
-std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now) {
+// At a typed cost, or no longer, or at another one.
+static bool has_retyped_cost(const filing& f, const stock_lines& stored, const stock_lines& now,
+                             const column& costs, int line) {
+  const bool is_typed = now.has_typed_cost(line);
+  const amount shown = costs.number(line);
+  return is_typed != stored.has_typed_cost(line) || (is_typed && kept_cost(f, stored, line, shown) != shown);
+}
+
+std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, const column* costs) {
   if (!arrival_of(f.old_record.get())) return {};  // new, or too old to tell what came later
   using goods = std::array<mlDMA, 4>;              // an item, with its marks
   std::map<goods, amount> sold;
@@ -117,6 +125,12 @@ std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now) 
     for (const auto& [item, count] : pieces)
       if (is_credited || !leaves_others_alone(f, stored, item, item != of[0], count, {of[1], of[2], of[3]}))
         changing[item] = count;
+  }
+  for (int line = now && costs ? occ_count_values(now->invoice, nv::value::item) : 0; line; --line) {
+    if (!has_retyped_cost(f, stored, *now, *costs, line)) continue;
+    std::map<mlDMA, amount> pieces;
+    add_pieces(f.notes.database, occ_value(now->invoice, nv::value::item, line), quantity_one, pieces);
+    for (const auto& [item, count] : pieces) changing.try_emplace(item, 0);
   }
   return changing;
 }
@@ -188,7 +202,7 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
     std::erase_if(taken[line], [](const get::taken_goods& goods) { return goods.came_in(); });
     staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
                     before.prices[line] == now.prices[line] && sells_same(before, now, line) &&
-                    before.has_typed_cost(line) == now.has_typed_cost(line);
+                    !has_retyped_cost(f, before, now, costs, line);
     if (!staying[line]) move(line);
   }
   for (std::size_t count = 0; count != moving.size();) {

@@ -65,8 +65,8 @@ bool is_new_on(const nv_block&, const stock_lines& stored, const stock_lines& no
 std::vector<bool> staying_lines(const filing&, const stock_lines& now, const column& costs, int last);
 
 // The goods of which the invoice sells more than its stored version, or less, so that others may have had
-// what they wouldn't have. `now`: null when it's voided or deleted.
-std::map<mlDMA, amount> changing_goods(const filing&, const stock_lines* now);
+// what they wouldn't have, or that it sells at another typed cost. `now`: null when it's voided or deleted.
+std::map<mlDMA, amount> changing_goods(const filing&, const stock_lines* now, const column* costs = nullptr);
 
 // Where goods that a line brings stand in the stock. An older invoice doesn't tell when it was filed, but
 // where those stood that it has brought. `stored`: null for a new one.

@@ -177,6 +177,7 @@ struct moving_goods {
   movement moved_on(int line) const;
   bool goes_anew(int line, amount quantity) const;
   std::optional<amount> cost_returned_again(int line, amount quantity);
+  amount cost_of_other_goods(int line, amount quantity) const;
   std::string place_for(int line, amount quantity) const;
   void post(int line, amount quantity, amount unit_cost, std::optional<amount> cents, std::string& from);
 
@@ -194,7 +195,7 @@ struct moving_goods {
 };
 
 void moving_goods::give_back() {
-  e.followers.emplace(f, changing_goods(f, &now));
+  e.followers.emplace(f, changing_goods(f, &now, &costs));
   give_stock_back(f, staying);
   for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
     if ((line > last || !staying[line]) && !goes_anew(line, stored->of(line).taken))
@@ -219,6 +220,19 @@ std::optional<amount> moving_goods::cost_returned_again(int line, amount quantit
   if (!f.unvoiding || now.has_typed_cost(line) || goes_anew(line, quantity)) return {};
   const cost_of_sold* const sold = e.sold_goods_of(now, line, quantity);
   return sold ? std::optional(unit_cost_of(sold->cost_of(-quantity), -quantity)) : std::nullopt;
+}
+
+// A memo that credits no invoice brings other goods than it did, or more of them, or less. They cost what
+// they would if they were sold then. 0: it doesn't.
+amount moving_goods::cost_of_other_goods(int line, amount quantity) const {
+  const bool credits_nothing = quantity < 0 && has_memo_terms(m) && !e.credited;
+  if (!credits_nothing || (sells_same(*stored, now, line) && stored->of(line) == now.of(line))) return 0;
+  const mlDMA item = occ_value(now.invoice, nv::value::item, line);
+  if (!sells_at_own_cost(m, item)) return cost_of_corrected(m, item, quantity, arrival);
+  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
+  const flag_scope oldest(current_pws(), flag::first_entry_cost);
+  std::string nowhere;
+  return now.move(m.posting_mode, line, {.taken = -quantity, .ordered = 0}, 0, nowhere);
 }
 
 // Goods that the stored version had are taken again; a memo's come in as they were sold.
@@ -263,7 +277,9 @@ void moving_goods::move(int line) {
   const bool typed_cost = now.has_typed_cost(line), may_differ = stored && !typed_cost;
   const bool turned = may_differ && has_turned(m, *stored, now, quantity, line),
              is_new = may_differ && (is_anew || is_new_on(m, *stored, now, quantity, line));
-  const amount cost_then = turned || is_new ? cost_of_corrected(m, item, quantity, arrival) : 0;
+  const amount cost_then = turned || is_new ? cost_of_corrected(m, item, quantity, arrival)
+                           : may_differ     ? cost_of_other_goods(line, quantity)
+                                            : 0;
   amount cost = turned || cost_then ? cost_then : costs.number(line);
   if (may_differ && stored_version_stands(f) && !credits_another(f) &&
       goes_at_same_cost(m, *stored, now, quantity, line)) {

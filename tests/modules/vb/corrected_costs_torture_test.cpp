@@ -111,10 +111,17 @@ const mistakes known[] = {
     // Without its sale it costs what the next goods would.
     {oldest_first, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
     {average, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
+    {newest_first, {{"return 10 RAKE", "return 1 RAKE"}, {"buy 2 RAKE 26.00"}}, {0}},
+    {newest_first, {{"return 10 GLOVES", "return 10 RAKE"}, {"buy 2 RAKE 26.00"}}, {0}},
     // At average cost the goods that are left bear what a typed cost leaves, until it is put right.
     {average, {{"sell 130 RAKE 14.00", "sell 2 RAKE 14.00"}}, {0}},
     {average, {{"sell 7 RAKE 5.00", "sell 3 RAKE 5.00"}, {"sell 10 RAKE"}}, {0}},
     {average, {{"buy 60 RAKE 11.37"}, {"sell 130 RAKE 14.00"}}, {0}},
+    {average, {{"sell 3 GLOVES 1.41", "sell 3 GLOVES 14.00"}, {"sell 50 GLOVES"}}, {0}},
+    {average, {{"sell 130 RAKE 5.00", "sell 130 RAKE 6.00"}}, {0}},
+    {newest_first, {{"sell 1 RAKE 1.41", "sell 1 RAKE 5.00"}, {"return 1 RAKE"}}, {0}},
+    // Goods that were all sold at less than half of their cost come back at that.
+    {average, {{"sell 100 RAKE 5.00", "sell 13 GLOVES 5.00"}}, {0}},
     {oldest_first, {{"take 130 RAKE"}, {"sell 10 RAKE 14.00"}, {"buy 1 RAKE 26.00"}}, {1}},
     // Who came later has had the goods of a void sale, and has others when it is back.
     {newest_first, {{"buy 2 RAKE 26.00"}, {"sell 10 RAKE"}, {"take 7 RAKE"}}, {1}},
