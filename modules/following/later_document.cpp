@@ -409,8 +409,9 @@ amount later_document::cost_of_issue(int line) const {
   mlDMA item = occ_value(stored.old_record.get(), at.item, line);
   auto [serial, lot, location] = named_on(line);
   amount change = -quantity(line), price = columns.prices.number(line), unit_cost = 0;
+  std::string then = get::text_of_corrected("", arrival);  // not of what has come since
   invmod(costing_rule(b), &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost, nullptr,
-         &price, 0);
+         &price, 0, &then);
   return unit_cost;
 }
 

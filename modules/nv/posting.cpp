@@ -231,8 +231,8 @@ amount moving_goods::cost_of_other_goods(int line, amount quantity) const {
   if (!sells_at_own_cost(m, item)) return cost_of_corrected(m, item, quantity, arrival);
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   const flag_scope oldest(current_pws(), flag::first_entry_cost);
-  std::string nowhere;
-  return now.move(m.posting_mode, line, {.taken = -quantity, .ordered = 0}, 0, nowhere);
+  std::string then = get::text_of_corrected("", arrival);  // not of what has come since
+  return now.move(m.posting_mode, line, {.taken = -quantity, .ordered = 0}, 0, then);
 }
 
 // Goods that the stored version had are taken again; a memo's come in as they were sold.

@@ -112,6 +112,7 @@ const mistakes known[] = {
     {oldest_first, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
     {average, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
     {newest_first, {{"return 10 RAKE", "return 1 RAKE"}, {"buy 2 RAKE 26.00"}}, {0}},
+    {newest_first, {{"buy 7 RAKE 260.00", "buy 7 RAKE 9.00"}, {"return 1 RAKE"}, {"buy 7 RAKE 26.00"}}, {0}},
     {newest_first, {{"return 10 GLOVES", "return 10 RAKE"}, {"buy 2 RAKE 26.00"}}, {0}},
     // At average cost the goods that are left bear what a typed cost leaves, until it is put right.
     {average, {{"sell 130 RAKE 14.00", "sell 2 RAKE 14.00"}}, {0}},
