@@ -71,9 +71,12 @@ void show_payment_accounts(const nv_block& m) {
 // A memo for a sale that was paid at once is a credit of its own: the drawer keeps what it got.
 amount paid_before(const nv_block& m) {
   if (occ_value(m.stored_tj, tj::value::name, 1) != m.at.customer.link()) return 0;  // another has paid
-  const amount charged = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting);
-  return std::clamp<amount>(in_document_currency(m, std::min(m.prior_payment, charged)), 0,
-                            std::max<amount>(m.at.total.number(), 0));
+  const amount charged = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting),
+               paid = std::min(m.prior_payment, charged), total = std::max<amount>(m.at.total.number(), 0);
+  // Converted line by line, a total may miss a cent of what was paid for all of it.
+  const bool is_foreign = !field{static_cast<std::uint16_t>(m.common.currency)}.empty(),
+             pays_all = paid && paid == charged && std::abs(in_home_currency(m, total) - paid) <= 1;
+  return is_foreign && pays_all ? total : std::clamp<amount>(in_document_currency(m, paid), 0, total);
 }
 
 void settle_tender(nv_block& m) {

@@ -523,6 +523,21 @@ TEST_F(invoice, in_a_foreign_currency_charges_what_its_lines_are_worth_at_home) 
   EXPECT_EQ(accounts(), (figures{{"1100", 27'87}, {"4010", -27'87}, {"5010", 18'00}, {"1200", -18'00}}));
 }
 
+// In Canadian dollars 117.70 is 156.93, and its lines are 156.94.
+TEST_F(invoice, takes_no_cent_into_the_till_when_a_paid_one_is_shown_in_another_currency) {
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 1 | STARTER | 1 | BEDKIT\nexpect GT = 117.70\n" + filed +
+                         "press F9\nopen CR\nenter BAKER | 1001 | 117.70\n" + filed +
+                         "press F9\npass refile anyway | Y\npass Document is paid | Y\npass paid by | Y\n"
+                         "pass These are the terms of an invoice | Y\n"
+                         "open NV\ngo NV\nenter 1001\ngo TR\nenter CASH\n" +
+                         filed +
+                         "go FX\nenter CAD\ngo NV\nenter 1001\nmessage Abandon\nanswer Y\nexpect GT = "
+                         "156.94\nexpect CA = 0.00\n" +
+                         "go BQ\nenter X\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["1010"], 117'70);
+}
+
 TEST_F(invoice, stays_foreign_when_it_is_filed_again_as_the_books_have_it) {
   const std::string recall = "go NV\nenter 1001\nexpect NM = MAPLE\n";
   const std::string refile = "go BQ\nenter X\n";
