@@ -80,25 +80,28 @@ struct deed {
 };
 
 double seconds(const sample_company& firm, const deed& d) {
-  std::string steps = "pass have not been reposted\n";  // as payroll says in January
+  std::string steps = "today ELY\n";  // in January payroll waits until its totals are reposted
   for (int n = 0; n < d.times; ++n) steps += d.steps;
   const double begun = now_ms();
   if (const std::string said = firm.play(steps); !said.empty()) throw std::runtime_error(said);
   return now_ms() - begun;
 }
 
+// Starting takes some 100 ms, give or take 10: what is played in a few has to be played often.
 std::vector<deed> deeds() {
+  constexpr int often = 25;
   std::vector<deed> all{{"signing on", ""}};
   for (const char* screen : {"NV", "KO", "QUOTE", "CR", "BQ", "VB", "CD", "PY", "TIMETICKET", "JOB", "JN",
                              "IC", "AR", "AP", "INVENTORY", "GL", "MEMORIZED", "PRT115", "STATEMENT"})
-    all.push_back({screen, std::string("open ") + screen + "\nclose\n", 5});
-  all.push_back({"the last invoices, one by one", "open NV\n" + std::string("press F2 x10\nclose\n"), 5});
-  all.push_back({"an invoice by its number", "open NV\ngo NV\nenter 1005\nexpect @ = Select:\nclose\n", 5});
+    all.push_back({screen, std::string("open ") + screen + "\nclose\n", often});
+  all.push_back({"the last invoices, one by one", "open NV\n" + std::string("press F2 x10\nclose\n"), often});
   all.push_back(
-      {"a customer's invoices", "open NV\ntype BAKER\npress F4 F3 F3\nexpect @ = Select:\nclose\n", 5});
-  all.push_back({"the list of invoices", "open NV\npress Shift+F3\npress Esc\nclose\n", 5});
+      {"an invoice by its number", "open NV\ngo NV\nenter 1005\nexpect @ = Select:\nclose\n", often});
   all.push_back(
-      {"an invoice filed", "open NV\nenter BAKER | | 1 | MULCH\npress F10\nexpect NM empty\nclose\n", 5});
+      {"a customer's invoices", "open NV\ntype BAKER\npress F4 F3 F3\nexpect @ = Select:\nclose\n", often});
+  all.push_back({"the list of invoices", "open NV\npress Shift+F3\npress Esc\nclose\n", often});
+  all.push_back(
+      {"an invoice filed", "open NV\nenter BAKER | | 1 | MULCH\npress F10\nexpect NM empty\nclose\n", often});
   return all;
 }
 
