@@ -160,13 +160,14 @@ static void forget_averages(record_buffer* item, amount since) {
 }
 
 // An invoice may be corrected long after other goods have come. What sales round off isn't kept, nor what
-// goes back. Goods that move as they would have then take the place of what was kept since, but what the
-// average was before them stays: another line of their document may have told it. When none are left, there
-// is no average.
+// goes back, but what a typed cost leaves to the others is, also when that sale is put right. Goods that move
+// as they would have then take the place of what was kept since, but what the average was before them stays:
+// another line of their document may have told it. When none are left, there is no average.
 void movement::keep_former_average(const stock& now) const {
   constexpr int most = 50;
-  const bool is_sale = quantity <= 0 && !posted && !goes_at_typed_cost();
-  if (is_sale || has_taken_before()) return;
+  const bool is_sale = quantity <= 0 && !posted && !goes_at_typed_cost(),
+             is_sold_again = goes_at_typed_cost() && taken && taken->sold_at;
+  if (is_sale || (has_taken_before() && !is_sold_again)) return;
   constexpr int field = inventory::text::former_averages;
   const amount time = time_of_arrival(), then = average_at(item, time - 1),
                before = then ? then : average_of(stock_of(item));

@@ -28,8 +28,8 @@ amount cost_of_entry_in(const std::string&);       // 0: an older one doesn't te
 std::string place_of(const std::string& removal);  // the text of the first entry that it took from
 
 // A sale that is corrected, and takes goods anew, has them as they were when it was filed first: what it took
-// before, and that time.
-std::string text_of_corrected(const std::string& removal, amount arrival);
+// before, and that time. Each line finds what those above have left.
+std::string text_of_corrected(const std::string& removal, amount arrival, int line = 1);
 amount sold_at(const std::string&);  // 0: now
 
 // Entries are numbered by when their goods came, in microseconds; the oldest ones count from 1. A document

@@ -2,8 +2,14 @@
 
 #include <utility>
 
+#include "lines.h"
 #include "records.h"
 #include "tables/inventory.h"
+
+goods_given_back goods_of_stored(const document_block& b) {
+  constexpr std::uint32_t others = stock_rule::newest_first | stock_rule::average_cost;
+  return {.apart = (costing_rule(b) & others) != 0};
+}
 
 void goods_given_back::add(mlDMA item, const get::marks& of, const std::string& taken) {
   for (get::taken_goods& goods : get::removal_in(taken))

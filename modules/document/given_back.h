@@ -3,6 +3,7 @@
 // Where a company uses its newest goods first, the components of kits are still the oldest: there kits get
 // what kits have had, and single items what those had.
 #pragma once
+#include "document.h"
 #include "get/taken_goods.h"
 
 struct goods_given_back {
@@ -11,10 +12,11 @@ struct goods_given_back {
     bool in_kit;
     get::taken_goods goods;
   };
-  bool apart;  // kits and single items: unless the oldest goods go first
+  bool apart;  // kits and single items
   std::vector<part> parts = {};
 
   void add(mlDMA item, const get::marks&, const std::string& taken);                 // by a stored line
   std::string for_line(int db, mlDMA item, const get::marks&, bool comes_in) const;  // "": nothing
   void take(const std::string& taken);                                               // by a new one
 };
+goods_given_back goods_of_stored(const document_block&);  // none yet

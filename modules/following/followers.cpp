@@ -35,6 +35,10 @@ std::vector<found_document> cost_followers::find_later(amount arrival) {
   return all;
 }
 
+void cost_followers::at_line(int line) {
+  if (as_then) as_then.emplace(arrival_of(f.old_record.get()) + line - 1);
+}
+
 // Each document finds the items at what they were said to cost when it was filed. An entry may have said so
 // itself, and then tells what its own goods cost now.
 bool cost_followers::follow() {

@@ -23,7 +23,8 @@
 class cost_followers {
  public:
   cost_followers(const filing&, const std::map<mlDMA, amount>& changing);
-  bool follow();  // false: one couldn't be written
+  void at_line(int);  // of the corrected document: it moves its goods now
+  bool follow();      // false: one couldn't be written
 
  private:
   std::vector<found_document> find_later(amount arrival);

@@ -409,7 +409,7 @@ amount later_document::cost_of_issue(int line) const {
   mlDMA item = occ_value(stored.old_record.get(), at.item, line);
   auto [serial, lot, location] = named_on(line);
   amount change = -quantity(line), price = columns.prices.number(line), unit_cost = 0;
-  std::string then = get::text_of_corrected("", arrival);  // not of what has come since
+  std::string then = get::text_of_corrected("", arrival, line);  // not of what has come since
   invmod(costing_rule(b), &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost, nullptr,
          &price, 0, &then);
   return unit_cost;
@@ -531,7 +531,7 @@ std::string later_document::goods_for(int line) const {
   if (!components.empty()) return components;
   std::erase_if(goods, [&](const get::taken_goods& of) { return changed.items.contains(of.item); });
   if (quantity(line) > 0) return goods.empty() ? place_in_stock(arrival, line) : get::text_of(goods);
-  return get::text_of_corrected(get::text_of(goods), arrival);
+  return get::text_of_corrected(get::text_of(goods), arrival, line);
 }
 
 void say_cost(int db, mlDMA address, amount cost) {
@@ -570,7 +570,10 @@ bool later_document::move_again() {
   stored.journal = lock_of(b.database, T_TJ, occ_value(stored.old_record.get(), journal_links, 1));
   stored.record = lock_of(b.database, at.table, stored.address);
   if (!stored.journal || !stored.record) return false;
+  for (const int line : lines)
+    if (at.table == T_INVOICE) cost_as_shown(occ_value(stored.record.get(), at.item, line));
   for (const int line : lines) {
+    const get::moved_then behind_those_above(arrival + line - 1);
     const mlDMA item = occ_value(stored.record.get(), at.item, line);
     const amount before = worth(line),
                  told = fixed_int(read_of(b.database, T_ITEM, item).get(), inventory::fixed::standard_cost);

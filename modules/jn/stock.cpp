@@ -128,7 +128,7 @@ struct moving_lines {
   const document_block& b;
   const record_buffer* stored;  // null: the entry is new
   amount arrival;
-  goods_given_back former{.apart = costing_rule(b) != stock_rule::oldest_first};
+  goods_given_back former = goods_of_stored(b);
 };
 
 // What the stored version has moved, and settled for its goods.

@@ -103,6 +103,20 @@ static bool has_retyped_cost(const filing& f, const stock_lines& stored, const s
   return is_typed != stored.has_typed_cost(line) || (is_typed && kept_cost(f, stored, line, shown) != shown);
 }
 
+static bool is_averaged(const nv_block& m, mlDMA address) {
+  const record_ptr item = read_of(m.database, T_ITEM, address);
+  return item && costing_of(m, item.get()) & stock_rule::average_cost;
+}
+
+// Goods on average that are left bear something else then.
+static bool sells_otherwise_at_typed_cost(const filing& f, const stock_lines& stored, const stock_lines& now,
+                                          int line) {
+  if (!now.has_typed_cost(line)) return false;
+  const bool is_same = stored.of(line) == now.of(line) && stored.prices[line] == now.prices[line] &&
+                       sells_same(stored, now, line);
+  return !is_same && is_averaged(invoice_of(f.notes), occ_value(now.invoice, nv::value::item, line));
+}
+
 std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, const column* costs) {
   if (!arrival_of(f.old_record.get())) return {};  // new, or too old to tell what came later
   using goods = std::array<mlDMA, 4>;              // an item, with its marks
@@ -127,7 +141,9 @@ std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, 
         changing[item] = count;
   }
   for (int line = now && costs ? occ_count_values(now->invoice, nv::value::item) : 0; line; --line) {
-    if (!has_retyped_cost(f, stored, *now, *costs, line)) continue;
+    if (!has_retyped_cost(f, stored, *now, *costs, line) &&
+        !sells_otherwise_at_typed_cost(f, stored, *now, line))
+      continue;
     std::map<mlDMA, amount> pieces;
     add_pieces(f.notes.database, occ_value(now->invoice, nv::value::item, line), quantity_one, pieces);
     for (const auto& [item, count] : pieces) changing.try_emplace(item, 0);
@@ -135,14 +151,33 @@ std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, 
   return changing;
 }
 
+std::set<mlDMA> bearing_goods(const filing& f, const stock_lines& now,
+                              const std::map<mlDMA, amount>& changing) {
+  std::set<mlDMA> bearing;
+  if (!f.old_record) return bearing;
+  const stock_lines stored(f.old_record.get());
+  for (const stock_lines* version : {&stored, &now})
+    for (int line = occ_count_values(version->invoice, nv::value::item); line; --line) {
+      if (!version->has_typed_cost(line)) continue;
+      std::map<mlDMA, amount> pieces;
+      add_pieces(f.notes.database, occ_value(version->invoice, nv::value::item, line), quantity_one, pieces);
+      for (const auto& [item, count] : pieces)
+        if (changing.contains(item) && is_averaged(invoice_of(f.notes), item)) bearing.insert(item);
+    }
+  return bearing;
+}
+
 // Costs -----------------------------------------------------------------------------------------------------
 
 constexpr std::uint32_t at_standard = stock_rule::standard_cost | stock_rule::standard_removals;
 
-// Where each sale costs what its own goods have cost.
-static bool goes_by_entries(const nv_block& m, mlDMA address) {
+// Where each sale costs what its own goods have cost. So do the components of kits at standard cost.
+static bool goes_by_entries(const nv_block& m, mlDMA address, bool in_kit) {
   const record_ptr item = read_of(m.database, T_ITEM, address);
-  return item && !(costing_of(m, item.get()) & (at_standard | stock_rule::average_cost));
+  if (!item) return false;
+  const auto own = static_cast<std::uint32_t>(fixed_int(item.get(), inventory::fixed::flags)),
+             companys = in_kit ? m.posting_mode & stock_rule::average_cost : m.posting_mode;
+  return !((own | companys) & (at_standard | stock_rule::average_cost));
 }
 
 bool is_kit(const nv_block& m, mlDMA address) {
@@ -186,16 +221,24 @@ bool goes_at_average_then(const nv_block& m, const stock_lines& stored, const st
          costing_of(m, item.get()) & stock_rule::average_cost;
 }
 
-std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last) {
+std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last,
+                                const std::set<mlDMA>& bearing) {
   std::vector<bool> staying(last + 1);
   if (!stored_version_stands(f) || credits_another(f)) return staying;
   const stock_lines before(f.old_record.get());
   std::vector<get::removal> taken(last + 1);
-  std::set<mlDMA> moving;
+  std::set<mlDMA> moving = bearing;
   const auto move = [&](int line) {
     staying[line] = false;
-    for (const get::taken_goods& goods : taken[line])
-      if (goes_by_entries(invoice_of(f.notes), goods.item)) moving.insert(goods.item);
+    for (const get::taken_goods& goods : taken[line]) moving.insert(goods.item);
+  };
+  const auto costs_otherwise = [&](int line) {
+    const mlDMA own = occ_value(before.invoice, nv::value::item, line);
+    return std::ranges::any_of(taken[line], [&](const get::taken_goods& goods) {
+      return moving.contains(goods.item) &&
+             (bearing.contains(goods.item) ||
+              goes_by_entries(invoice_of(f.notes), goods.item, goods.item != own));
+    });
   };
   for (int line = 1; line <= last; ++line) {
     taken[line] = get::removal_in(text_in(before.invoice, nv::text::taken, line));
@@ -208,9 +251,7 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   for (std::size_t count = 0; count != moving.size();) {
     count = moving.size();
     for (int line = 1; line <= last; ++line)
-      if (staying[line] &&
-          std::ranges::any_of(taken[line], [&](auto& goods) { return moving.contains(goods.item); }))
-        move(line);
+      if (staying[line] && costs_otherwise(line)) move(line);
   }
   return staying;
 }

@@ -171,6 +171,7 @@ struct moving_goods {
     if (f.old_record) stored.emplace(f.old_record.get());
   }
   void give_back();
+  bool bears_typed_cost(int line) const;
   void move(int line);
   void keep(int line);  // as the stored version has them
 
@@ -189,18 +190,25 @@ struct moving_goods {
   const int last;
   const amount arrival = arrival_of(f, nv::text::arrived);
   std::optional<stock_lines> stored = {};
-  const std::vector<bool> staying = staying_lines(f, now, costs, last);
-  goods_given_back former{.apart = costing_rule(m) != stock_rule::oldest_first};
+  const std::map<mlDMA, amount> changing = changing_goods(f, &now, &costs);
+  const std::set<mlDMA> bearing = bearing_goods(f, now, changing);
+  const std::vector<bool> staying = staying_lines(f, now, costs, last, bearing);
+  goods_given_back former = goods_of_stored(m);
   column taken = {};
 };
 
 void moving_goods::give_back() {
-  e.followers.emplace(f, changing_goods(f, &now, &costs));
+  e.followers.emplace(f, changing);
   give_stock_back(f, staying);
   for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
     if ((line > last || !staying[line]) && !goes_anew(line, stored->of(line).taken))
       former.add(occ_value(stored->invoice, nv::value::item, line), marks_of(*stored, line),
                  text_in(stored->invoice, nv::text::taken, line));
+}
+
+bool moving_goods::bears_typed_cost(int line) const {
+  const get::removal goods = get::removal_in(text_in(stored->invoice, nv::text::taken, line));
+  return std::ranges::any_of(goods, [this](auto& of) { return bearing.contains(of.item); });
 }
 
 movement moving_goods::moved_on(int line) const {
@@ -231,7 +239,7 @@ amount moving_goods::cost_of_other_goods(int line, amount quantity) const {
   if (!sells_at_own_cost(m, item)) return cost_of_corrected(m, item, quantity, arrival);
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   const flag_scope oldest(current_pws(), flag::first_entry_cost);
-  std::string then = get::text_of_corrected("", arrival);  // not of what has come since
+  std::string then = get::text_of_corrected("", arrival, line);  // not of what has come since
   return now.move(m.posting_mode, line, {.taken = -quantity, .ordered = 0}, 0, then);
 }
 
@@ -266,13 +274,14 @@ void moving_goods::keep(int line) {
 }
 
 void moving_goods::move(int line) {
+  e.followers->at_line(line);
   const mlDMA item = occ_value(now.invoice, nv::value::item, line);
   const movement moved = moved_on(line);
   const amount quantity = moved.taken;
   std::string from = place_for(line, quantity);
   const bool is_anew = goes_anew(line, quantity);
   const bool had_them = stored && !is_anew && (!from.empty() || sells_same(*stored, now, line));
-  if (stored && item && quantity > 0) from = get::text_of_corrected(from, arrival);
+  if (stored && item && quantity > 0) from = get::text_of_corrected(from, arrival, line);
 
   const bool typed_cost = now.has_typed_cost(line), may_differ = stored && !typed_cost;
   const bool turned = may_differ && has_turned(m, *stored, now, quantity, line),
@@ -296,7 +305,8 @@ void moving_goods::move(int line) {
   const std::uint32_t rule =
       m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow) | (cents ? stock_rule::posted_value : 0);
   const bool has_cost_then =
-      cost_then || (had_them && !turned && !(stored && goes_at_average_then(m, *stored, now, line)));
+      cost_then || (had_them && !turned &&
+                    !(stored && (goes_at_average_then(m, *stored, now, line) || bears_typed_cost(line))));
   const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
                              typed_cost || (f.refiling() && has_cost_then));
   const amount unit_cost = now.move(rule, line, moved, cost, from, &worth);

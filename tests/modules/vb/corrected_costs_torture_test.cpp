@@ -108,6 +108,13 @@ const mistakes known[] = {
     {oldest_first, {{"sell 1 RAKE"}, {"take 130 RAKE"}, {"find 130 RAKE 9.00"}, {"return 1 RAKE"}}, {1}},
     // At standard cost it comes at that.
     {standard, {{"sell 7 RAKE", "sell 10 RAKE"}, {"buy 2 RAKE 26.00"}, {"return 7 RAKE"}}, {0}},
+    // What is sold beyond the stock costs what was there before any line took it, in a set, too.
+    {standard,
+     {{"find 7 SHOVEL 10.00", "find 7 RAKE 10.00"},
+      {"sell 130 SHOVEL 14.00, 130 RAKE", "sell 130 STARTER 14.00, 130 RAKE"}},
+     {1, 0}},
+    // Sets have the goods that single ones leave.
+    {standard, {{"buy 20 RAKE 26.00"}, {"sell 90 RAKE, 60 STARTER", "sell 20 RAKE, 60 STARTER"}}, {1}},
     // Without its sale it costs what the next goods would.
     {oldest_first, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
     {average, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
@@ -121,6 +128,13 @@ const mistakes known[] = {
     {average, {{"sell 3 GLOVES 1.41", "sell 3 GLOVES 14.00"}, {"sell 50 GLOVES"}}, {0}},
     {average, {{"sell 130 RAKE 5.00", "sell 130 RAKE 6.00"}}, {0}},
     {newest_first, {{"sell 1 RAKE 1.41", "sell 1 RAKE 5.00"}, {"return 1 RAKE"}}, {0}},
+    // Lines below sell them at what they bear then.
+    {average, {{"sell 13 GLOVES 5.00, 20 GLOVES", "sell 13 RAKE 5.00, 20 GLOVES"}}, {0}},
+    {average,
+     {{"sell 40 GLOVES, 7 GLOVES, 20 GLOVES 14.00, 130 GLOVES",
+       "sell 7 GLOVES, 7 GLOVES, 20 GLOVES 14.00, 130 GLOVES"}},
+     {0}},
+    {average, {{"sell 13 GLOVES 5.00, 20 GLOVES"}}, {0}},
     // Goods that were all sold at less than half of their cost come back at that.
     {average, {{"sell 100 RAKE 5.00", "sell 13 GLOVES 5.00"}}, {0}},
     {oldest_first, {{"take 130 RAKE"}, {"sell 10 RAKE 14.00"}, {"buy 1 RAKE 26.00"}}, {1}},
