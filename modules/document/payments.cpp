@@ -472,7 +472,7 @@ amount release_payments(const filing& f) {
     record_ptr payment = lock_of(db, payments_table(f), address);
     if (!payment) continue;
     payment_entry e(payment.get());
-    const bool is_closed = outside_period(e.head.day);  // its entry stays as it is
+    const bool is_closed = keeps_to_period(f.notes) && outside_period(e.head.day);  // its entry stays
     std::vector<share> shares = shares_without(payment.get(), f.address);
     departments none;  // owe the line any longer
     while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {

@@ -680,13 +680,16 @@ TEST_F(payment, that_comes_back_is_less_the_discount_that_was_taken) {
   EXPECT_EQ(accounts()["4900"], 0);
 }
 
-// He has paid 245.00 of 250.00. No invoice is left that the discount was for.
+// He has paid 245.00 of 250.00. No invoice is left that the discount was for. Who may still change the month
+// in which both stand is asked about the invoice alone.
 TEST_F(payment, of_an_invoice_that_is_deleted_is_worth_the_money_that_came) {
+  ASSERT_EQ(company.play("today 03012026\nopen NV\nenter MILLER | | 10 | SHOVEL\ngo UP:1\nenter 25.00\n" +
+                         filed + "open CR\nenter MILLER\ngo NV:1\nenter 1003\nexpect GT = 245.00\n" + filed),
+            "");
+  set_period(db, today(), 0);
   ASSERT_EQ(
-      company.play("today 03012026\npass Document is paid | Y\nopen NV\nenter MILLER | | 10 | SHOVEL\n"
-                   "go UP:1\nenter 25.00\n" +
-                   filed + "open CR\nenter MILLER\ngo NV:1\nenter 1003\nexpect GT = 245.00\n" + filed +
-                   "open NV\n" + recall("1003") + undone("D") +
+      company.play("today 03012026\npass Document is paid | Y\npass outside current period | Y\nopen NV\n" +
+                   recall("1003") + undone("D") +
                    "open CR\npress F2\nexpect AM:1 = 245.00\nexpect DI:1 empty\ngo ME\nenter X\n" + filed),
       "");
   EXPECT_EQ(customers(), (figures{{"MILLER", -245'00}}));
