@@ -394,23 +394,23 @@ amount release_memos(const filing& f) {
   return credits;
 }
 
-// Un-voided, it gets back those that are still free. Gives what they credit now.
+// Un-voided, it gets back those that are still free. One that is void by now only names it again, and credits
+// it when it is un-voided itself. Gives what they credit now.
 amount keep_memos(const filing& f, mlDMA customer) {
   const mlDMA not_its_own = charged_again(f.old_record.get());
   amount regained = 0;
   for (int n = 1; const mlDMA address = occ_value(f.old_record.get(), links, n); ++n) {
     record_ptr memo = lock_of(f.notes.database, T_INVOICE, address);
     const std::int64_t flags = fixed_int(memo.get(), nv::fixed::flags);
-    if (!(flags & memo_flags) || flags & nv::flags::voided || occ_value(memo.get(), nv::value::receipts, 1))
-      continue;
+    if (!(flags & memo_flags) || occ_value(memo.get(), nv::value::receipts, 1)) continue;
     const mlDMA its_invoice = occ_value(memo.get(), links, 1);
-    const bool is_own = its_invoice == f.address,
+    const bool is_void = flags & nv::flags::voided, is_own = its_invoice == f.address && !is_void,
                is_free = f.unvoiding && !its_invoice && address != not_its_own;
     if ((!is_own && !is_free) || customer_of(memo.get()) != customer) continue;
-    add_link(f.record.get(), links, address);
+    if (!is_void) add_link(f.record.get(), links, address);
     if (is_own) continue;
     add_link(memo.get(), links, f.address);
-    regained += credit_of(memo.get(), journal_of(memo.get()).get());
+    if (!is_void) regained += credit_of(memo.get(), journal_of(memo.get()).get());
     rcwrtd(f.notes.database, memo);
   }
   return regained;

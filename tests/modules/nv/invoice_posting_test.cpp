@@ -434,6 +434,19 @@ TEST_F(invoice, unvoided_gets_back_only_the_memos_that_still_stand) {
   EXPECT_EQ(occ_value(read(T_INVOICE, "1002").get(), nv::value::credited, 1), address_of(T_INVOICE, "1001"));
 }
 
+TEST_F(invoice, unvoided_is_credited_again_by_a_memo_that_is_unvoided_after_it) {
+  const auto on_memo = [](const std::string& steps) {
+    return "open ARMEMO\n" + recall("1002") + steps + "press F9\n";
+  };
+  const std::string sale = "open NV\n" + recall("1001");
+  EXPECT_EQ(company.play("pass Document is paid | Y\n" + shovels + filed +
+                         "open ARMEMO\nenter BAKER | | 1 | GLOVES\nclick Details\ngo TO\nenter 1001\n" +
+                         filed + "press F9\n" + sale + undone("V") + "press F9\n" + on_memo(undone("V")) +
+                         sale + undone("U") + recall("1001") + "expect PD empty\npress F9\n" +
+                         on_memo(undone("U")) + sale + "expect PD = 5.35\nexpect TO = 1002"),
+            "");
+}
+
 // One that is laid away isn't in the books yet, and cash that goes back to the customer leaves what he owes.
 TEST_F(invoice, is_paid_by_a_memo_with_what_that_takes_off_the_customers_account) {
   const auto changed = [](const std::string& field, const std::string& text) {
