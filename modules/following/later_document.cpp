@@ -390,14 +390,25 @@ void later_document::put_taken(int line, const std::string& now) {
 
 // Back and again --------------------------------------------------------------------------------------------
 
-// What a sale was short of cost what its screen had shown: as much as the first goods in stock, before any of
-// its lines took them. 0: there were none.
-amount later_document::cost_as_shown(mlDMA item) {
-  const auto [known, is_first_line] = shown_costs.try_emplace(item, 0);
-  if (is_first_line)
-    if (const get::stock lying = get::stock_of(read_of(b.database, T_ITEM, item).get()); !lying.empty())
-      known->second = lying.front().cost;
-  return known->second;
+// What a sale was short of cost what its screen had shown: as much as the line would have cost alone, before
+// any of them took goods.
+void later_document::note_shown_costs() {
+  std::map<mlDMA, amount> left;
+  const auto goes = [&](int line) { return at.table == T_INVOICE && quantity(line) < 0; };
+  for (const int line : lines)
+    for (const get::taken_goods& goods : get::removal_in(goes(line) ? columns.taken[line] : "")) {
+      const auto [own, is_first] = left.try_emplace(goods.item, 0);
+      if (is_first) own->second = on_hand(read_of(b.database, T_ITEM, goods.item).get());
+      for (const get::stock_entry& part : goods.parts) own->second -= part.quantity;
+    }
+  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
+  const flag_scope oldest(current_pws(), flag::first_entry_cost);
+  for (const int line : lines) {
+    const auto own = left.find(occ_value(stored.old_record.get(), at.item, line));
+    std::string nowhere;
+    if (goes(line) && own != left.end() && own->second < 0)
+      shown_costs[line] = move(line, 1, nullptr, nowhere);
+  }
 }
 
 // A memo's goods that come back without their sale, or at standard cost, cost what they would if they were
@@ -434,7 +445,7 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
   if (at_typed_cost)
     unit_cost = unit_cost_of(worth(line), quantity(line));
   else if (at.table == T_INVOICE && !cents && !is_kit)
-    unit_cost = change < 0 ? cost_as_shown(item) : cost_of_issue(line);
+    unit_cost = change < 0 ? shown_costs[line] : cost_of_issue(line);
   const flag_scope as_typed(current_pws(), flag::keep_caller_cost, at_typed_cost);
   invmod(rule, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost,
          cents ? &posted : nullptr, nullptr, 0, &taken);
@@ -570,8 +581,7 @@ bool later_document::move_again() {
   stored.journal = lock_of(b.database, T_TJ, occ_value(stored.old_record.get(), journal_links, 1));
   stored.record = lock_of(b.database, at.table, stored.address);
   if (!stored.journal || !stored.record) return false;
-  for (const int line : lines)
-    if (at.table == T_INVOICE) cost_as_shown(occ_value(stored.record.get(), at.item, line));
+  note_shown_costs();
   for (const int line : lines) {
     const get::moved_then behind_those_above(arrival + line - 1);
     const mlDMA item = occ_value(stored.record.get(), at.item, line);

@@ -92,7 +92,7 @@ class later_document {
   int made_of_others() const;
   composite_account account(int posting) const;
   std::string goods_for(int line) const;
-  amount cost_as_shown(mlDMA item);
+  void note_shown_costs();
   amount cost_of_issue(int line) const;
   amount move(int line, int direction, const amount* cents, std::string& taken);
   bool is_credited(int line) const;
@@ -121,7 +121,8 @@ class later_document {
   int made_line = 0;            // of an entry that only turns goods into others
   std::vector<int> lines = {};  // that go back and move again
   std::set<mlDMA> moved = {};   // their goods, also the components of kits
-  std::map<mlDMA, amount> costs = {}, shown_costs = {};
+  std::map<mlDMA, amount> costs = {};
+  std::map<int, amount> shown_costs = {};  // by line, of a sale that is short
   beside_cost beside_costs = {};
   journal_entry entry = {};     // what its journal record gets in addition
 };
