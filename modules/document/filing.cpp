@@ -359,7 +359,7 @@ static bool write_new_version(filing& f) {
   if (!b.kind->store(f) || !rcwrt(b.database, f.record.get())) return false;
   if (f.entry && !rcwrt(b.database, f.entry.get())) return false;
   if (f.refiling() && !f.unvoiding) log_versions(f, old_journal.get());
-  return true;
+  return !f.unvoiding || !b.kind->unvoided || b.kind->unvoided(f);
 }
 
 bool post_document(filing& f) {

@@ -5,10 +5,13 @@
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 
-cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& changing) : f(of) {
+cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& changing)
+    : cost_followers(of, changing, arrival_of(of.old_record.get())) {}
+
+cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& changing, amount arrival)
+    : f(of) {
   if (!f.refiling()) return;
   const int db = f.notes.database;
-  const amount arrival = arrival_of(f.old_record.get());
   for (const auto& [address, more] : changing)
     if (record_ptr item = read_of(db, T_ITEM, address)) changed.items[address] = {std::move(item), more != 0};
   if (changed.items.empty()) return;
@@ -67,4 +70,15 @@ bool cost_followers::follow() {
     change_told_costs(f.notes, address, &known, [](told_costs&) {});  // prices may go by it
   }
   return written;
+}
+
+bool cost_anew(filing& f) {
+  const int db = f.notes.database;
+  const amount arrival = arrival_of(f.old_record.get());
+  if (!arrival) return true;
+  const int item = f.notes.kind->lines.goods[0];
+  std::map<mlDMA, amount> goods;
+  for (int line = occ_count_values(f.record.get(), item); line; --line)
+    add_pieces(db, occ_value(f.record.get(), item, line), quantity_one, goods);
+  return cost_followers(f, goods, arrival - 1).follow();
 }

@@ -23,6 +23,7 @@
 class cost_followers {
  public:
   cost_followers(const filing&, const std::map<mlDMA, amount>& changing);
+  cost_followers(const filing&, const std::map<mlDMA, amount>& changing, amount arrival);
   void at_line(int);  // of the corrected document: it moves its goods now
   bool follow();      // false: one couldn't be written
 
@@ -34,3 +35,7 @@ class cost_followers {
   std::vector<found_document> later = {};  // that do, the last one first
   std::optional<get::moved_then> as_then = {};
 };
+
+// A document that was void while others were put right is on file again: what nobody has typed for its goods
+// costs what it would have by now, had it never been void.
+bool cost_anew(filing&);

@@ -1,5 +1,6 @@
 // What happens in the fields: accounts, amounts that balance, and what items are worth.
 #include <map>
+#include <set>
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -415,6 +416,16 @@ static void balance_copy(const jn_block& b) {
   if (last && !is_for_jobs(b)) put_debit(b, debit_of(b.at, last) - open, last);
 }
 
+// What comes in at another cost than usual does so because that was typed for the original.
+static void keep_typed_costs(const jn_block& b) {
+  std::set<mlDMA> items;
+  for (int line = b.at.item.lines(); line; --line)
+    if (quantity_of(b.at, line) > 0) items.insert(b.at.item.link(line));
+  for (const mlDMA item : items)
+    for (const auto& [line, cost] : proposed_unit_costs(b, item))
+      if (b.at.price.number(line) != cost) mark_typed(b.at.price, line);
+}
+
 void value_copied_goods(jn_block& b) {
   if (is_firm(types_values) || !b.at.balances.empty()) return;
   bool some_go_out = false;
@@ -426,6 +437,7 @@ void value_copied_goods(jn_block& b) {
     value_again(b, {line});
     propose_values(b, item, costs);
   }
+  keep_typed_costs(b);
   if (!some_go_out) return;
   balance_copy(b);
   calculate_totals(b);

@@ -4,6 +4,7 @@
 #include "jn.h"
 #include "modules/document/bound.h"
 #include "modules/document/labels.h"
+#include "modules/following/followers.h"
 #include "rightskit/rightskit.h"
 #include "tables/gl.h"
 #include "tables/process.h"
@@ -197,6 +198,7 @@ constexpr document entry_document{
     .f10_leads_on = true,
     .unpost = unpost_entry,
     .store = store_entry,
+    .unvoided = cost_anew,
 };
 
 // Exports ---------------------------------------------------------------------------------------------------

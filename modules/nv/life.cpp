@@ -4,6 +4,7 @@
 
 #include "key_codes.h"
 #include "modules/document/typed.h"
+#include "modules/following/followers.h"
 #include "modules/selling/orders.h"
 #include "pick_list.h"
 #include "printers/printers.h"
@@ -271,6 +272,7 @@ constexpr document invoice_document{
     .unpost = unpost_invoice,
     .voided = post_refund,
     .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },
+    .unvoided = cost_anew,
 };
 
 void keep_memo_terms(nv_block& m) {

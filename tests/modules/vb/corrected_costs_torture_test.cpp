@@ -68,6 +68,7 @@ const mistakes known[] = {
     {standard, {{"sell 90 GLOVES", "sell 20 GLOVES"}, {"buy 1 GLOVES 11.37"}}, {0}},
     // Each line that was short costs what the invoice's screen had shown.
     {oldest_first, {{"find 1 RAKE 260.00", "find 1 RAKE 26.00"}, {"sell 130 RAKE, 3 RAKE"}}, {0}},
+    {oldest_first, {{"buy 20 SHOVEL 9.00", "buy 20 RAKE 9.00"}, {"sell 130 RAKE, 130 RAKE"}}, {0}},
     // A set that was short costs what it was booked for until others come.
     {average, {{"sell 61 RAKE"}, {"sell 40 STARTER", "sell 7 STARTER"}, {"find 7 STARTER 26.00"}}, {1}},
     // Sets take the oldest goods, also where single ones are the newest. Who came later has others, too.
@@ -144,6 +145,14 @@ const mistakes known[] = {
     {oldest_first, {{"buy 10 RAKE 26.00", "buy 20 RAKE 9.00"}, {"sell 130 RAKE"}}, {0}, 1},
     {average, {{"buy 2 RAKE 260.00", "buy 2 RAKE 26.00"}, {"sell 20 RAKE"}}, {0}, 1},
     {newest_first, {{"buy 1 RAKE 260.00", "buy 1 RAKE 26.00"}, {"sell 60 RAKE"}, {"return 20 RAKE"}}, {0}, 2},
+    {average,
+     {{"sell 60 SHOVEL 14.00, 60 RAKE 14.00", "sell 60 RAKE 14.00, 60 RAKE 14.00"}, {"sell 20 RAKE"}},
+     {0},
+     1},
+    // So does a change of stock, and what comes back without a sale.
+    {newest_first, {{"buy 2 RAKE 26.00", "buy 7 RAKE 26.00"}, {"take 10 RAKE"}}, {0}, 1},
+    {average, {{"buy 1 RAKE 20.00", "buy 1 RAKE 9.00"}, {"find 20 RAKE"}}, {0}, 1},
+    {newest_first, {{"buy 20 RAKE 9.00", "buy 2 RAKE 9.00"}, {"return 130 RAKE"}}, {0}, 1},
 };
 
 // How a screen is told: "sell" and "return" are for BAKER, and so on.
@@ -295,7 +304,7 @@ mistakes mistakes_by_chance(choices& c) {
     m.documents.push_back(memo ? *memo : document_by_chance(c, is_mistyped));
     if (is_mistyped || memo)
       m.put_right.push_back(n);
-    else if (c.one_in(4) && deed_of(m.documents[n].typed).screen != "IC")
+    else if (c.one_in(4))
       m.void_meanwhile = n;
   }
   std::ranges::shuffle(m.put_right, c.dice);
