@@ -467,12 +467,14 @@ static void take_discount_back(record_buffer* payment, int line, journal_entry& 
 
 amount release_payments(const filing& f) {
   const int db = f.notes.database;
+  // Who changes an invoice of another period was asked, and may change its payments there.
+  const bool may_change_past = outside_period(day_in(f.journal.get(), tj::fixed::date));
   amount released = 0;
   for (const mlDMA address : payments_of(f)) {
     record_ptr payment = lock_of(db, payments_table(f), address);
     if (!payment) continue;
     payment_entry e(payment.get());
-    const bool is_closed = keeps_to_period(f.notes) && outside_period(e.head.day);  // its entry stays
+    const bool is_closed = !may_change_past && outside_period(e.head.day);  // its entry stays as it is
     std::vector<share> shares = shares_without(payment.get(), f.address);
     departments none;  // owe the line any longer
     while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {
