@@ -2,6 +2,7 @@
 #include "exports.h"
 #include "modules/document/bound.h"
 #include "modules/buying/labels.h"
+#include "modules/following/followers.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
 #include "serials.h"
@@ -207,6 +208,7 @@ constexpr document purchase_invoice{
     .f10_leads_on = true,
     .unpost = unpost_invoice,
     .store = store_invoice,
+    .unvoided = cost_anew,
 };
 
 vb_block& bill() { return own_block<vb_block>(M_VB); }
