@@ -941,6 +941,13 @@ TEST_F(time_ticket, pays_as_usual_again_when_what_was_typed_for_it_is_emptied) {
                    "expect RT:4 = 25.00\n" + emptied("RT:1") + "expect RT:4 = 26.00\n" + emptied("RT:3") +
                    "expect TW = 702.00\ngo NM\npress Home Delete x9\nenter LUCY\n" + "expect TW = 540.00\n"),
       "");
+  const std::string with_rates = new_ticket +
+                                 "enter OMAR | 06012026 | 06142026\nenter 06012026 | | | | 8\n"
+                                 "go RT:1\npress Home Delete x9\nenter 21.00\ngo DT:2\n"
+                                 "enter 06022026 | | | | 8\ngo RT:2\npress Home Delete x9\n"
+                                 "enter 11.00\ngo DT:3\nenter 06032026 | | | | 8\n";
+  EXPECT_EQ(company.play(with_rates + "expect RT:3 = 11.00\n" + emptied("RT:2") + "expect TW = 504.00\n"),
+            "");
 }
 
 // The clerk makes June's second day from the first. Then she takes a third one off again.
