@@ -12,6 +12,15 @@ bool amounts_follow(py_block& b) {
   return b.follows;
 }
 
+// A new W-4 holds for the checks behind it; one that was entered wrongly is to be put right on the stored
+// one, too. Only the user knows.
+static bool withholds_anew(const py_block& b) {
+  return is_withheld_otherwise(read_of(b.database, T_EMPLOYEE, b.employee).get(), b.working_record) &&
+         !ask_yes_no(message::about_record,
+                     "The employee's withholding has been changed since this paycheck was filed.\r"
+                     "Reckon its taxes by the former one");
+}
+
 amount earned_this_year(const py_block& b) {
   return fixed_int(read_of(b.database, T_EMPLOYEE, b.employee).get(), emp::fixed::gross);
 }
@@ -33,8 +42,10 @@ void compute_check(pay_block& on_screen, typed stays) {
   if (!amounts_follow(b)) return total_check(b);  // a deduction may have been typed over
   paycheck check = check_on_screen(b);
   const bool corrects = b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee;
+  if (corrects && begins) b.withheld_anew = withholds_anew(b);
   const record_ptr employee =
-      corrects ? employee_for_correction(b.database, check, b.rules, b.working_record, b.stored_tj)
+      corrects ? employee_for_correction(b.database, check, b.rules, b.working_record, b.stored_tj,
+                                         b.withheld_anew)
                : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
   if (corrects && begins) take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);

@@ -368,10 +368,18 @@ std::string taxes_due_otherwise(int db, const pay_rules& rules, const record_buf
 }
 
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rules,
-                                   const record_buffer* stored, const record_buffer* journal) {
+                                   const record_buffer* stored, const record_buffer* journal,
+                                   bool by_new_statement) {
   const mlDMA itself = head_of(stored)->address;
   paycheck filed = read_paycheck(db, stored, journal);
-  record_ptr employee = employee_for_check(db, filed.employee, filed.check_day, stored);
+  const auto employee_then = [&] {
+    record_ptr copy = employee_for_check(db, filed.employee, filed.check_day, stored);
+    if (!copy) return copy;
+    put_withholding(copy.get(), stored);
+    put_formulas(copy.get(), stored);
+    return copy;
+  };
+  record_ptr employee = employee_then();
   if (!employee) return nullptr;
   for (int n = 1; n <= occ_count(employee.get(), emp::text::deduction_formula); ++n)
     filed.own_terms.push_back(n);
@@ -388,7 +396,7 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
   // used up a yearly limit since, though, the check is to follow.
   bool by_earlier_ones = false;
   if (shows_what_it_paid && !same_limited_taxes(filed, anew)) {
-    const record_ptr earlier = employee_for_check(db, filed.employee, filed.check_day, stored);
+    const record_ptr earlier = employee_then();
     put_totals_before(earlier.get(), filed.employee, filed.check_day, itself);
     const paycheck by_these = computed_by(earlier.get());
     if (same_limited_taxes(filed, by_these)) {
@@ -401,6 +409,8 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
   for (int n = 1; shows_what_it_paid && n <= occ_count(employee.get(), emp::text::deduction_formula); ++n)
     if (before[n] != now[n]) check.kept.push_back(n);
   employee = employee_for_check(db, check.employee, check.check_day, stored);
+  put_formulas(employee.get(), stored);
+  if (!by_new_statement) put_withholding(employee.get(), stored);
   if (by_earlier_ones) put_totals_before(employee.get(), check.employee, check.check_day, itself);
   return employee;
 }

@@ -181,6 +181,11 @@ record_ptr employee_for_check(int db, mlDMA employee, std::uint16_t check_day,
                               const record_buffer* except = nullptr);
 // He may have got a raise since the stored check was filed: the copy has again what he earned then.
 void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored);
+// By a new W-4 more or less is withheld from then on. Gives whether he has handed one in since the stored
+// check was filed; the copy has again what he had stated then.
+bool is_withheld_otherwise(const record_buffer* employee, const record_buffer* stored);
+void put_withholding(record_buffer* employee_copy, const record_buffer* stored);
+void put_formulas(record_buffer* employee_copy, const record_buffer* stored);  // of deductions, likewise
 // For whoever makes several checks before filing any: the next one's limits count this one.
 void count_in(record_buffer* employee_copy, const paycheck&);
 
@@ -222,8 +227,9 @@ void total_paycheck(paycheck&);  // the sums and the net pay alone
 //
 // A deduction line that his record makes otherwise by now stays as it was taken: the loan has ended since, or
 // somebody typed the amount. So does a tax whose formula counts the year's wages: it goes by those before it.
+// Taxes are withheld by what he had stated then, unless `by_new_statement`.
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules&, const record_buffer* stored,
-                                   const record_buffer* journal);
+                                   const record_buffer* journal, bool by_new_statement);
 
 // The time ticket bore his salary when the stored check was filed, and has been corrected or deleted since:
 // where no line of it does so now, the check gets the salary that it has paid.

@@ -224,6 +224,62 @@ void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored) {
     put_fixed_int(employee_copy, usual_pay[n - 1], number_in(stored, py::text::usual_pay, n));
 }
 
+// What an employee states for his taxes, in the order of py::text::withholding. Before that stands which ones
+// he doesn't owe.
+constexpr struct {
+  int text, item;
+} statements[] = {
+    {emp::text::allowances, 1},         {emp::text::allowances, 2},       {emp::text::allowances, 3},
+    {emp::text::tax_credits, 1},        {emp::text::tax_credits, 2},      {emp::text::other_income, 1},
+    {emp::text::other_income, 2},       {emp::text::tax_deductions, 1},   {emp::text::tax_deductions, 2},
+    {emp::text::federal_adjustment, 1}, {emp::text::state_adjustment, 1}, {emp::text::local_adjustment, 1}};
+
+static std::vector<std::string> withholding_of(const record_buffer* employee) {
+  std::vector<std::string> all{std::to_string(tax_status(employee))};
+  for (const auto& [text, item] : statements) all.push_back(text_in(employee, text, item));
+  return all;
+}
+
+bool is_withheld_otherwise(const record_buffer* employee, const record_buffer* stored) {
+  if (!occ_count(stored, py::text::withholding)) return false;  // an older check doesn't tell
+  int n = 0;
+  return std::ranges::any_of(withholding_of(employee), [&](const std::string& now) {
+    return text_in(stored, py::text::withholding, ++n) != now;
+  });
+}
+
+void put_withholding(record_buffer* employee_copy, const record_buffer* stored) {
+  if (!is_withheld_otherwise(employee_copy, stored)) return;
+  int n = 1;
+  const amount status = number_in(stored, py::text::withholding, n);
+  put_fixed_int(employee_copy, emp::fixed::tax_status, status & 0xFFFF);
+  put_fixed_int(employee_copy, emp::fixed::more_tax_status, status >> 16);
+  for (const auto& [text, item] : statements)
+    occ_put_text2(employee_copy, text, item, text_in(stored, py::text::withholding, ++n).c_str());
+}
+
+void put_formulas(record_buffer* employee_copy, const record_buffer* stored) {
+  for (int n = occ_count(stored, py::text::formulas); n; --n) {
+    const std::string formula = text_in(stored, py::text::formulas, n);
+    if (formula.empty()) continue;
+    occ_put_text2(employee_copy, emp::text::deduction_type, n, formula.substr(0, 1).c_str());
+    occ_put_text2(employee_copy, emp::text::deduction_formula, n, formula.c_str() + 1);
+  }
+}
+
+static std::vector<std::string> formulas_of(const record_buffer* employee) {
+  std::vector<std::string> all;
+  for (int n = 1; n <= occ_count(employee, emp::text::deduction_type); ++n)
+    all.push_back(text_in(employee, emp::text::deduction_type, n).substr(0, 1) +
+                  text_in(employee, emp::text::deduction_formula, n));
+  return all;
+}
+
+static void put_texts(record_buffer* record, int field, const std::vector<std::string>& texts) {
+  int n = 0;
+  for (const std::string& text : texts) occ_put_text2(record, field, ++n, text.c_str());
+}
+
 bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, record_buffer* record,
                     record_buffer* previous) {
   record_ptr old_journal(previous);
@@ -239,6 +295,9 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   put_number_in(record, py::text::paid_by, 1, check.paid_by ? check.paid_by : way_of_payment(employee.get()));
   for (int n = 0; !is_known && n < std::ssize(usual_pay); ++n)
     put_number_in(record, py::text::usual_pay, n + 1, fixed_int(employee.get(), usual_pay[n]));
+  if (!is_known) put_texts(record, py::text::formulas, formulas_of(employee.get()));
+  if (!occ_count(record, py::text::withholding))
+    put_texts(record, py::text::withholding, withholding_of(employee.get()));
   put_wages(record, check.wages, rules);
   put_deductions(record, check.before_tax, before_tax_fields);
   put_deductions(record, check.after_tax, after_tax_fields);
@@ -262,7 +321,10 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   if (!journal) return false;
   occ_put_value(record, py::value::journal, 1, journal);
   added_amounts added = added_by(check);
-  add_counted_deductions(added, check, employee.get());
+  const record_ptr as_withheld(rctmp());
+  rccpy(employee.get(), as_withheld.get());
+  put_withholding(as_withheld.get(), record);
+  add_counted_deductions(added, check, as_withheld.get());
   if (check.ends_employment) add_leaving(added, employee.get(), check.check_day);
   put_added(record, added);
   return pay_ticket(db, check, itself) && add_to_employee(db, check.employee, added, check.check_day, itself);

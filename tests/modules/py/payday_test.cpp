@@ -869,7 +869,42 @@ expect @ = Add:)")),
   EXPECT_EQ(total("ELI", emp::fixed::fc3), 4200);
 }
 
-// Marco's loan ends: what was taken from the check before stays taken. Dana's 5 % follow her wages.
+// Of 79 hours 46.00 are withheld from Marco while he files as married, 119.97 as single. Later it turns out
+// that he was single all the time.
+TEST_F(payday, a_check_from_before_a_new_w4_is_corrected_by_the_former_one_or_both_are) {
+  const std::string corrected = R"(open PY
+go NO
+enter 9001
+expect @ = Select:
+go UN:1
+press Home Delete x9
+enter 79
+message Recompute
+answer Y
+message withholding has been changed
+answer )";
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter MARCO
+press F10
+expect @ = Add:
+close
+open EMP
+enter MARCO
+click Pay
+go FEDERAL
+press Home Shift+End
+enter S
+press F10
+expect CODE empty
+close
+)" + corrected + "Y\nexpect FI = 46.00\npress F10\nexpect @ = Add:\nclose\n" +
+                                 corrected + "N\nexpect FI = 119.97\npress F10\nexpect @ = Add:\n")),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::federal_tax), 11997);
+}
+
+// Marco's loan ends: what was taken from the check before stays taken. Dana's 5 % follow her wages, also when
+// later checks take 6 %.
 TEST_F(payday, corrected_hours_leave_deductions_alone_that_the_record_has_changed_since) {
   EXPECT_EQ(checked(company.play(june + R"(open PY
 enter DANA
@@ -884,6 +919,13 @@ click Deductions
 go DEDFORM:1
 press Home Delete x9
 enter 0
+press F10
+expect CODE empty
+enter DANA
+click Deductions
+go DEDFORM:1
+press Home Delete x9
+enter 6%
 press F10
 press F9
 press F2
