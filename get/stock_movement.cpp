@@ -166,7 +166,8 @@ static void forget_averages(record_buffer* item, amount since) {
 void movement::keep_former_average(const stock& now) const {
   constexpr int most = 50;
   const bool is_sale = quantity <= 0 && !posted && !goes_at_typed_cost(),
-             is_sold_again = goes_at_typed_cost() && taken && taken->sold_at;
+             is_sold_again = goes_at_typed_cost() && !within && taken && taken->sold_at &&
+                             current_pws()->has(flag::keep_caller_cost);
   if (is_sale || (has_taken_before() && !is_sold_again)) return;
   constexpr int field = inventory::text::former_averages;
   const amount time = time_of_arrival(), then = average_at(item, time - 1),
@@ -484,10 +485,14 @@ amount movement::told_cost_of(const stock_entry& e) {
   return cost = !at_standard_cost() ? e.cost : kept_cost ? kept_cost : standard_cost();
 }
 
-// Whatever has come in since. There was nothing more to take: what is sold beyond that was short too.
+// Whatever has come in since. There was nothing more to take: what is sold beyond that was short too. At
+// average cost it goes at that of the others: a typed cost above may have changed it.
 void movement::be_short_again(const stock_entry& former, taking& t) {
   stock_entry part = former;
-  if (averages() && goes_at_typed_cost()) part.cost = kept_cost;  // another one may have been typed
+  if (averages() && goes_at_typed_cost())
+    part.cost = kept_cost;  // another one may have been typed
+  else if (averages() && !t.parts.empty())
+    part.cost = t.parts.back().cost;
   const amount number = -part.number, missing = t.remaining;
   auto own = std::ranges::find(entries, number, &stock_entry::number);
   t.was_short |= own != entries.end() && own->quantity <= 0;

@@ -56,8 +56,10 @@ std::string place_of_return(amount arrival, const stock_lines* stored, const sto
 
 // Who came later --------------------------------------------------------------------------------------------
 
-static std::uint32_t costing_of(const nv_block& m, const record_buffer* item) {
-  return m.posting_mode | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
+// With a kit goods go as their own record says, whatever the company's rule, but for an average.
+static std::uint32_t costing_of(const nv_block& m, const record_buffer* item, bool in_kit = false) {
+  const auto own = static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
+  return own | (in_kit ? m.posting_mode & stock_rule::average_cost : m.posting_mode);
 }
 
 // What the stored version took: by itself, or in a kit, which may take other goods.
@@ -78,7 +80,7 @@ static get::stock parts_taken(const stock_lines& stored, mlDMA item, bool in_kit
 static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDMA address, bool in_kit,
                                 amount more, const get::marks& of) {
   const record_ptr item = read_of(f.notes.database, T_ITEM, address);
-  const std::uint32_t rules = costing_of(invoice_of(f.notes), item.get());
+  const std::uint32_t rules = costing_of(invoice_of(f.notes), item.get(), in_kit);
   if (rules & stock_rule::standard_cost) return true;
   if (rules & stock_rule::average_cost && get::has_other_average(item.get(), arrival_of(stored.invoice)))
     return false;
@@ -171,15 +173,6 @@ std::set<mlDMA> bearing_goods(const filing& f, const stock_lines& now,
 
 constexpr std::uint32_t at_standard = stock_rule::standard_cost | stock_rule::standard_removals;
 
-// Where each sale costs what its own goods have cost. So do the components of kits at standard cost.
-static bool goes_by_entries(const nv_block& m, mlDMA address, bool in_kit) {
-  const record_ptr item = read_of(m.database, T_ITEM, address);
-  if (!item) return false;
-  const auto own = static_cast<std::uint32_t>(fixed_int(item.get(), inventory::fixed::flags)),
-             companys = in_kit ? m.posting_mode & stock_rule::average_cost : m.posting_mode;
-  return !((own | companys) & (at_standard | stock_rule::average_cost));
-}
-
 bool is_kit(const nv_block& m, mlDMA address) {
   const record_ptr item = read_of(m.database, T_ITEM, address);
   return item && costing_of(m, item.get()) & stock_rule::kit;
@@ -231,14 +224,9 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   const auto move = [&](int line) {
     staying[line] = false;
     for (const get::taken_goods& goods : taken[line]) moving.insert(goods.item);
-  };
-  const auto costs_otherwise = [&](int line) {
-    const mlDMA own = occ_value(before.invoice, nv::value::item, line);
-    return std::ranges::any_of(taken[line], [&](const get::taken_goods& goods) {
-      return moving.contains(goods.item) &&
-             (bearing.contains(goods.item) ||
-              goes_by_entries(invoice_of(f.notes), goods.item, goods.item != own));
-    });
+    std::map<mlDMA, amount> pieces;
+    add_pieces(f.notes.database, occ_value(now.invoice, nv::value::item, line), quantity_one, pieces);
+    for (const auto& [item, count] : pieces) moving.insert(item);
   };
   for (int line = 1; line <= last; ++line) {
     taken[line] = get::removal_in(text_in(before.invoice, nv::text::taken, line));
@@ -251,7 +239,9 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   for (std::size_t count = 0; count != moving.size();) {
     count = moving.size();
     for (int line = 1; line <= last; ++line)
-      if (staying[line] && costs_otherwise(line)) move(line);
+      if (staying[line] &&
+          std::ranges::any_of(taken[line], [&](auto& goods) { return moving.contains(goods.item); }))
+        move(line);
   }
   return staying;
 }

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <map>
+#include <set>
 
 #include "alerts/alerts.h"
 #include "costs.h"
@@ -40,6 +41,17 @@ bool are_parts_told_otherwise(const filing& f, const receipt& before, const rece
 }
 }
 
+// Of a kit, its components, too.
+static std::vector<mlDMA> items_on(const record_buffer* version, int line) {
+  const mlDMA item = occ_value(version, vb::value::item, line);
+  std::vector<mlDMA> all = goods_of_kit(version->database, item);
+  for (const get::taken_goods& came : get::removal_in(text_in(version, vb::text::taken, line)))
+    if (!std::ranges::count(all, came.item)) all.push_back(came.item);
+  if (!std::ranges::count(all, item)) all.push_back(item);
+  std::erase(all, 0);
+  return all;
+}
+
 using placed_goods = std::array<mlDMA, 4>;  // an item, and the marks with which it came
 
 static void add_goods(std::map<placed_goods, amount>& all, const record_buffer* version, int direction,
@@ -48,15 +60,9 @@ static void add_goods(std::map<placed_goods, amount>& all, const record_buffer* 
   for (int line = goods.lines(); line; --line) {
     if (line < std::ssize(staying) && staying[line]) continue;
     const auto value = [&](int field) { return occ_value(version, field, line); };
-    const mlDMA item = value(vb::value::item);
-    std::vector<mlDMA> parts = goods_of_kit(version->database, item);
-    for (const get::taken_goods& came : get::removal_in(text_in(version, vb::text::taken, line)))
-      if (!std::ranges::count(parts, came.item)) parts.push_back(came.item);
-    if (!std::ranges::count(parts, item)) parts.push_back(item);
-    for (const mlDMA part : parts)
-      if (part)
-        all[{part, value(vb::value::serial), value(vb::value::lot), value(vb::value::location)}] +=
-            direction * goods.quantity(line);
+    for (const mlDMA part : items_on(version, line))
+      all[{part, value(vb::value::serial), value(vb::value::lot), value(vb::value::location)}] +=
+          direction * goods.quantity(line);
   }
 }
 
@@ -83,7 +89,8 @@ std::map<mlDMA, amount> leaving_goods(const filing& f) {
 namespace {
 
 // Lines that a refiling leaves as they were keep their goods: handed back and received anew, those might have
-// been sold meanwhile from stock of another cost.
+// been sold meanwhile from stock of another cost. But where another line of the same goods is put right, all
+// make up anew for what was sold before they came, the first line first.
 std::vector<bool> staying_lines(const filing& f, const receipt& now, const column& amounts) {
   std::vector<bool> staying(now.lines() + 1);
   if (!stored_version_stands(f)) return staying;
@@ -97,6 +104,25 @@ std::vector<bool> staying_lines(const filing& f, const receipt& now, const colum
         before.quantity(line) == now.quantity(line) && before.missing(line) == now.missing(line) &&
         posted.number(line) == amounts.number(line) && same(vb::value::item) && same(vb::value::serial) &&
         same(vb::value::lot) && same(vb::value::location) && !are_parts_told_otherwise(f, before, now, line);
+  }
+  std::vector<std::vector<mlDMA>> items(staying.size());
+  std::set<mlDMA> moving;
+  const auto move = [&](int line) {
+    staying[line] = false;
+    moving.insert(items[line].begin(), items[line].end());
+  };
+  for (int line = 1; line < std::ssize(staying); ++line) {
+    items[line] = items_on(now.invoice, line);
+    if (staying[line]) continue;
+    std::ranges::copy(items_on(before.invoice, line), std::back_inserter(items[line]));
+    move(line);
+  }
+  for (std::size_t count = 0; count != moving.size();) {
+    count = moving.size();
+    for (int line = 1; line < std::ssize(staying); ++line)
+      if (staying[line] &&
+          std::ranges::any_of(items[line], [&](mlDMA item) { return moving.contains(item); }))
+        move(line);
   }
   return staying;
 }
@@ -226,6 +252,7 @@ bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   column taken, off_sales, came_as;
   item_costs known;
   for (int line = 1; line < std::ssize(staying); ++line) {
+    followers.at_line(line);
     const composite_account account = e.completed(m.at.account.in(f.screen.get()).account(line));
     const received_line l = staying[line] ? received_line(f.old_record.get(), line)
                                           : receive_line(f, now, line, amounts.number(line), account, known,

@@ -114,8 +114,14 @@ const mistakes known[] = {
      {{"find 7 SHOVEL 10.00", "find 7 RAKE 10.00"},
       {"sell 130 SHOVEL 14.00, 130 RAKE", "sell 130 STARTER 14.00, 130 RAKE"}},
      {1, 0}},
-    // Sets have the goods that single ones leave.
+    // Sets have the goods that single ones leave, and the other way round.
     {standard, {{"buy 20 RAKE 26.00"}, {"sell 90 RAKE, 60 STARTER", "sell 20 RAKE, 60 STARTER"}}, {1}},
+    {standard, {{"buy 2 RAKE 11.37"}, {"sell 2 SHOVEL, 130 RAKE", "sell 20 STARTER, 130 RAKE"}}, {1}},
+    {set_by_hand, {{"sell 3 STARTER", "sell 130 STARTER"}, {"buy 2 STARTER 14.10"}}, {0}},
+    // The first line of a bill makes up for what was sold before.
+    {average,
+     {{"sell 107 SHOVEL"}, {"buy 3 SHOVEL 26.00, 20 SHOVEL 11.37", "buy 12 SHOVEL 26.00, 20 SHOVEL 11.37"}},
+     {1}},
     // Without its sale it costs what the next goods would.
     {oldest_first, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
     {average, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
@@ -136,6 +142,8 @@ const mistakes known[] = {
        "sell 7 GLOVES, 7 GLOVES, 20 GLOVES 14.00, 130 GLOVES"}},
      {0}},
     {average, {{"sell 13 GLOVES 5.00, 20 GLOVES"}}, {0}},
+    // What a typed cost of sets leaves is no goods' to bear, whatever others are put right.
+    {average, {{"sell 7 STARTER 5.00, 35 GLOVES, 1 RAKE", "sell 7 STARTER 5.00, 35 GLOVES, 7 GLOVES"}}, {0}},
     // Goods that were all sold at less than half of their cost come back at that.
     {average, {{"sell 100 RAKE 5.00", "sell 13 GLOVES 5.00"}}, {0}},
     {oldest_first, {{"take 130 RAKE"}, {"sell 10 RAKE 14.00"}, {"buy 1 RAKE 26.00"}}, {1}},
