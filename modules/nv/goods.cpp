@@ -74,6 +74,14 @@ static get::stock parts_taken(const stock_lines& stored, mlDMA item, bool in_kit
   return parts;
 }
 
+// What a credit memo has brought since without naming an invoice: it cost as much as the next goods did then.
+static amount returned_since(const get::stock& lying, amount arrival) {
+  amount count = 0;
+  for (const get::stock_entry& e : lying)
+    if (!e.document && e.number > arrival && e.quantity > 0) count += e.quantity;
+  return count;
+}
+
 // Nearly always: the stock entry from which the invoice took last still has goods, enough for what it sells
 // beside that now. So whoever came later has had no others than he would have. One that was void finds all
 // that it had taken where that lay.
@@ -90,7 +98,11 @@ static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDM
       return e.number == number && e.quantity > 0 && e.quantity >= quantity;
     });
   };
-  if (parts.empty() || parts.back().quantity < -more || !has(parts.back().number, more)) return false;
+  const amount for_memos =
+      rules & stock_rule::average_cost ? 0 : returned_since(lying, arrival_of(stored.invoice));
+  if (parts.empty() || parts.back().quantity < -more ||
+      !has(parts.back().number, std::max<amount>(more, 0) + for_memos))
+    return false;
   if (stored_version_stands(f)) return true;
   std::map<amount, amount> wanted;  // by entry
   for (const get::stock_entry& part : parts) wanted[part.number] += part.quantity;
