@@ -14,6 +14,7 @@
 namespace {
 
 constexpr amount hour = 100, rate_of_money = 100;  // rates have two decimals more than money
+constexpr amount lost_by_sharing = 1;  // a cent may have gone to the overtime that was split off
 
 // Amounts of records, which have so many decimals already; others are typed: "2", "2.5".
 amount typed_money(const char* text) {
@@ -163,13 +164,26 @@ void cost_line(const wg_block& b, const worker& who, int line) {
     b.at.charge.put_amount(scaled_product(price, b.at.hours.number(line), hour), line);
 }
 
+typed_charge charge_at_former_price(const wg_block& b, const worker& who, int line, amount hours) {
+  const bool was_filed = !b.at.typed_together.empty(line);
+  const amount charge = b.at.charge.number(line),
+               now = scaled_product(charge_of(b, who, line, kind_of(b.at, line)), hours, hour);
+  const bool has_price = charge && now && hours > 0 && !is_charge_typed(b, line);
+  return was_filed && has_price && std::abs(charge - now) > lost_by_sharing ? typed_charge{charge, hours}
+                                                                            : typed_charge{};
+}
+
+void keep_price(const wg_block& b, int line, const typed_charge& former) {
+  if (former.charge)
+    b.at.charge.put_amount(scaled_product(former.charge, b.at.hours.number(line), former.hours), line);
+}
+
 bool has_agreed_charge(const wg_block& b, const worker& who, int line) {
   return b.at.charge.number(line) && !is_split_off(b.at, line) &&
          (is_charge_typed(b, line) || !charge_of(b, who, line, kind_of(b.at, line)));
 }
 
 bool has_other_charge(const wg_block& b, const worker& who, int line) {
-  constexpr amount lost_by_sharing = 1;  // a cent may have gone to the overtime that was split off
   const amount price = charge_of(b, who, line, kind_of(b.at, line));
   return std::abs(b.at.charge.number(line) - scaled_product(price, b.at.hours.number(line), hour)) >
          lost_by_sharing;

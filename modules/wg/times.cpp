@@ -163,7 +163,8 @@ int time_field() {
   if (is_abandoned() || !may_change(b)) return 0;
   const bool in_hours = typed == b.at.hours, edited = was_edited();
   const amount before = in_hours ? text_to_int64(current_pws()->before_text) : b.at.hours.number(line);
-  const typed_charge typed_alone = charge_without_overtime(b, worker(b), line, before);
+  const typed_charge typed_alone = charge_without_overtime(b, worker(b), line, before),
+                     at_former_price = charge_at_former_price(b, worker(b), line, before);
   const times taken = in_hours ? times::taken : edited ? take_time(b, typed, line) : times::refused;
   if (taken == times::refused) return 0;
   if (b.at.hours.empty(line) && !edited) return 0;
@@ -191,6 +192,7 @@ int time_field() {
     current_pws()->curline = line;
   }
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
+  if (edited) keep_price(b, line, at_former_price);
   const bool is_asked = in_hours || taken == times::corrected;
   const std::string mark = b.at.split_off.text(line);
   if (mark.empty() || mark == "?") b.at.split_off.put(is_asked ? "" : "?", line);

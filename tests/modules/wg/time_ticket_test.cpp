@@ -920,6 +920,20 @@ TEST_F(time_ticket, pays_overtime_by_a_rate_that_is_typed_over_a_salaried_day) {
             "");
 }
 
+// An hour in the shop was 75.00 when the ticket was filed. Ten hours on that day are two of overtime.
+TEST_F(time_ticket, that_is_corrected_charges_its_hours_at_the_price_of_then) {
+  EXPECT_EQ(company.play("pass Overtime this | Y\n" + new_ticket +
+                         "enter WADE | 06012026 | 06142026\nenter 06012026 | +FENCE | | | 8\n" + kept +
+                         "open INVENTORY\nenter REPAIR\nclick Prices\ngo PRICE:1\npress Home Shift+End\n"
+                         "enter 80.00\npress F10\nclose\n" +
+                         newest +
+                         "go UN:1\nenter 7\nexpect JAM:1 = 525.00\ngo UN:1\npress Home Delete x9\nenter 10\n"
+                         "expect JAM:1 = 600.00\nexpect JAM:2 = 150.00\ngo DT:3\n"
+                         "enter 06022026 | | | | 1\nexpect JAM:3 = 80.00\n" +
+                         kept),
+            "");
+}
+
 // A rate or wage code that was a mistake is emptied, not replaced: what would have been there comes back.
 TEST_F(time_ticket, pays_as_usual_again_when_what_was_typed_for_it_is_emptied) {
   const auto emptied = [](const std::string& field) {
