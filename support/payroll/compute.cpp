@@ -358,10 +358,19 @@ static std::string taxes_at_other_limits(const paycheck& filed, const paycheck& 
   return tax_names([&](int n) { return filed.taxes[n].beyond != now.taxes[n].beyond; });
 }
 
+// With what he had stated for his taxes then, and the formulas of his deductions.
+static record_ptr employee_then(int db, const paycheck& filed, const record_buffer* stored) {
+  record_ptr copy = employee_for_check(db, filed.employee, filed.check_day, stored);
+  if (!copy) return copy;
+  put_withholding(copy.get(), stored);
+  put_formulas(copy.get(), stored);
+  return copy;
+}
+
 std::string taxes_due_otherwise(int db, const pay_rules& rules, const record_buffer* stored,
                                 const record_buffer* journal) {
   const paycheck filed = read_paycheck(db, stored, journal);
-  const record_ptr employee = employee_for_check(db, filed.employee, filed.check_day, stored);
+  const record_ptr employee = employee_then(db, filed, stored);
   paycheck now = filed;
   return employee && compute_paycheck(now, rules, employee.get()).empty() ? taxes_at_other_limits(filed, now)
                                                                           : "";
@@ -372,14 +381,7 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
                                    bool by_new_statement) {
   const mlDMA itself = head_of(stored)->address;
   paycheck filed = read_paycheck(db, stored, journal);
-  const auto employee_then = [&] {
-    record_ptr copy = employee_for_check(db, filed.employee, filed.check_day, stored);
-    if (!copy) return copy;
-    put_withholding(copy.get(), stored);
-    put_formulas(copy.get(), stored);
-    return copy;
-  };
-  record_ptr employee = employee_then();
+  record_ptr employee = employee_then(db, filed, stored);
   if (!employee) return nullptr;
   for (int n = 1; n <= occ_count(employee.get(), emp::text::deduction_formula); ++n)
     filed.own_terms.push_back(n);
@@ -396,7 +398,7 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
   // used up a yearly limit since, though, the check is to follow.
   bool by_earlier_ones = false;
   if (shows_what_it_paid && !same_limited_taxes(filed, anew)) {
-    const record_ptr earlier = employee_then();
+    const record_ptr earlier = employee_then(db, filed, stored);
     put_totals_before(earlier.get(), filed.employee, filed.check_day, itself);
     const paycheck by_these = computed_by(earlier.get());
     if (same_limited_taxes(filed, by_these)) {

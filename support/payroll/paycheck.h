@@ -185,7 +185,8 @@ void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored);
 // check was filed; the copy has again what he had stated then.
 bool is_withheld_otherwise(const record_buffer* employee, const record_buffer* stored);
 void put_withholding(record_buffer* employee_copy, const record_buffer* stored);
-void put_formulas(record_buffer* employee_copy, const record_buffer* stored);  // of deductions, likewise
+void put_formulas(record_buffer* employee_copy,
+                  const record_buffer* stored);  // and names, of deductions, likewise
 // For whoever makes several checks before filing any: the next one's limits count this one.
 void count_in(record_buffer* employee_copy, const paycheck&);
 

@@ -258,20 +258,27 @@ void put_withholding(record_buffer* employee_copy, const record_buffer* stored) 
     occ_put_text2(employee_copy, text, item, text_in(stored, py::text::withholding, ++n).c_str());
 }
 
+constexpr char names_it = '!';  // what follows it in a formula
+
 void put_formulas(record_buffer* employee_copy, const record_buffer* stored) {
   for (int n = occ_count(stored, py::text::formulas); n; --n) {
     const std::string formula = text_in(stored, py::text::formulas, n);
     if (formula.empty()) continue;
     occ_put_text2(employee_copy, emp::text::deduction_type, n, formula.substr(0, 1).c_str());
     occ_put_text2(employee_copy, emp::text::deduction_formula, n, formula.c_str() + 1);
+    if (const std::size_t sign = formula.find(names_it); sign != formula.npos)
+      occ_put_text2(employee_copy, emp::text::deduction_name, n, formula.c_str() + sign + 1);
   }
 }
 
 static std::vector<std::string> formulas_of(const record_buffer* employee) {
   std::vector<std::string> all;
-  for (int n = 1; n <= occ_count(employee, emp::text::deduction_type); ++n)
-    all.push_back(text_in(employee, emp::text::deduction_type, n).substr(0, 1) +
-                  text_in(employee, emp::text::deduction_formula, n));
+  for (int n = 1; n <= occ_count(employee, emp::text::deduction_type); ++n) {
+    const std::string formula = text_in(employee, emp::text::deduction_formula, n);
+    all.push_back(text_in(employee, emp::text::deduction_type, n).substr(0, 1) + formula);
+    if (formula.find(names_it) == formula.npos)
+      all.back() += names_it + text_in(employee, emp::text::deduction_name, n);
+  }
   return all;
 }
 

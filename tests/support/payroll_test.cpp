@@ -323,11 +323,13 @@ TEST_F(payroll, a_check_knows_what_its_year_and_leave_were) {
   std::vector<mlDMA> checks;
   for (const char* day : {"06052026", "06192026", "06192026", "07032026"})
     checks.push_back(file_check(computed(day)));
+  edit(ann, [&](record_buffer* r) { occ_put_text2(r, emp::text::deduction_name, 1, "Days off"); });
   const amount gross[] = {160000, 320000, 480000, 640000};
   for (std::size_t n = 0; n < checks.size(); ++n) {
     const record_ptr check(rcred(db, checks[n])), employee = employee_with(db, check.get());
     EXPECT_EQ(fixed_int(employee.get(), emp::fixed::gross), gross[n]);
     EXPECT_EQ(number_in(employee.get(), emp::text::vacation_balance), 4400 + 400 * n);
+    EXPECT_EQ(text_in(employee.get(), emp::text::deduction_name, 1), "");
   }
 }
 
