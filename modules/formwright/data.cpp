@@ -574,7 +574,7 @@ static void find_faults(data_words& words, int prompt, int line, const std::stri
   if (const int with = compared_data(prompt)) {
     put_screen_text(with, line, as_compared(screen_text(with, line), text));
     const report_definition d = definition_on_screen();
-    if (std::string fault = value_fault(text, shape_of_data(words, d, screen_text(with, line)));
+    if (std::string fault = value_fault(text, shape_of_typed(words, d, screen_text(with, line)));
         !fault.empty())
       words.messages.push_back(std::move(fault));
   }

@@ -45,7 +45,7 @@ std::string value_fault(const std::string& text, const std::string& shape) {
   return "";
 }
 
-// "/ 100", "* 0.01": who writes that has thought of the decimals himself.
+// "/ 100", "* 0.01": that may take away the decimals which a program's amounts have.
 static bool is_scale(const std::string& factor) {
   const double number = text_is_number(factor.c_str()) ? std::atof(factor.c_str()) : 0;
   return number >= 100 || (number > 0 && number <= 0.01);
@@ -112,7 +112,8 @@ struct reckoned {
   int depth = 0;
   bool multiplies = false;
   int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
-  bool has_own_scale = false;             // see is_scale
+  bool has_own_scale = false;             // AMOUNT * 10000 / TOTAL: its user has thought of the decimals
+  bool is_in_units = false;               // TOTAL OF NV / 100, in whole dollars: he took them away
   bool has_percentage = false;            // AMOUNT * DISCOUNT / 100, as AMOUNT * 6 / 100, has no scale
   std::vector<std::pair<std::size_t, std::string>> missing = {};  // factors that make the terms of sums alike
 
@@ -130,6 +131,9 @@ struct reckoned {
   int factor();
   int in_brackets();
   int column(int n);
+  bool keeps_scale(const std::string& shape) const {
+    return has_own_scale || (is_in_units && shape.find('^') == std::string::npos);
+  }
   int of_shape(const std::string& shape) {
     const bool is_day = shape.starts_with("' /");
     days += is_day;
@@ -181,21 +185,13 @@ int reckoned::factor() {
 
 // AMOUNT * 100 / TOTAL is 79.68, and has no decimals of its own: those of its mask are to come. But whoever
 // multiplies by 10000 has thought of them.
-static int decimals_of_quotient(const data_words& words, const report_definition& d, const std::string& told,
-                                const std::string& shape, int depth) {
+static int decimals_lacking(const data_words& words, const report_definition& d, const std::string& told,
+                            const std::string& shape, int depth) {
   if (find_outside(told, "/") == std::string::npos || !assigned_text(told).empty()) return 0;
-  std::string text = mark_references(words, told);
-  for (std::size_t at = 0; (at = find_outside(text, "100", at)) != std::string::npos; ++at) {
-    const auto is_digit = [&](std::size_t n) {
-      return n < text.size() && std::strchr("0123456789.", text[n]);
-    };
-    if (is_digit(at - 1) || is_digit(at + 3)) continue;
-    text.replace(at, 3, "1");  // percent
-    break;
-  }
-  reckoned r{words, d, text, 0, depth};
+  reckoned r{words, d, mark_references(words, told), 0, depth};
   const int decimals = r.sum();
-  return decimals || r.next() || r.days || r.has_own_scale || !r.missing.empty() ? 0 : decimals_of(shape);
+  const bool is_known = decimals >= 0 && !r.next() && !r.days && !r.keeps_scale(shape);
+  return is_known ? std::max(decimals_of(shape) - decimals, 0) : 0;
 }
 
 // As the program counts it: see fit_products. Whoever has thought of the decimals himself has those of his
@@ -204,41 +200,48 @@ int reckoned::column(int n) {
   const std::string &told = d.text(data, n), assigned = assigned_text(told);
   reckoned r{words, d, mark_references(words, assigned.empty() ? told : assigned), 0, depth + 1};
   const int decimals = r.sum();
-  if (const int further = decimals_of_quotient(words, d, told, d.text(mask, n), depth + 1)) return further;
-  if (r.has_own_scale && !is_part_of_data(words, d, told, d.text(mask, n)))
-    return decimals_of(d.text(mask, n));
+  const std::string& shape = d.text(mask, n);
+  if (decimals_lacking(words, d, told, shape, depth + 1) || r.keeps_scale(shape)) return decimals_of(shape);
   if (r.next()) return -1;
-  const bool is_fitted = decimals >= 0 && !r.days && assigned.empty() && r.multiplies &&
-                         d.text(mask, n).find('^') != std::string::npos;
+  const bool is_fitted = decimals >= 0 && !r.days && assigned.empty() && (r.multiplies || !decimals) &&
+                         shape.find('^') != std::string::npos;
   days += r.days;
-  return is_fitted ? decimals_of(d.text(mask, n)) : decimals;
+  return is_fitted ? decimals_of(shape) : decimals;
 }
 
 int reckoned::product() {
   next();
   const std::size_t begin = at;
   const bool percentage_before = std::exchange(has_percentage, false);
-  bool has_scale = false, has_number = false;
-  const auto take_factor = [&] {
+  constexpr int times = 1, over = -1;
+  bool has_number = false, divides_by_data = false;
+  int taken_away = 0;  // decimals, by numbers such as 100
+  is_in_units = false;
+  const auto take_factor = [&](int side) {
     next();
     const std::size_t from = at;
     const int decimals = factor();
     const std::string told = trimmed(text.substr(from, at - from));
+    const bool is_number = text_is_number(told.c_str()) != 0;
     const bool takes_percent = told == "100" && (has_percentage || has_number);
-    has_scale |= is_scale(told) && !takes_percent;
-    has_number |= text_is_number(told.c_str()) && !is_scale(told);
+    if (is_scale(told) && !takes_percent)
+      taken_away -= side * static_cast<int>(std::lround(std::log10(std::atof(told.c_str()))));
+    has_number |= is_number && !is_scale(told);
+    divides_by_data |= !is_number && side == over;
     return decimals;
   };
-  int decimals = take_factor();
+  int decimals = take_factor(times);
   bool is_known = decimals >= 0;
   while (is_known && (next() == '*' || next() == '/')) {
-    const int sign = take(1) == "*" ? 1 : -1;
-    const int other = take_factor();
+    const int side = take(1) == "*" ? times : over;
+    const int other = take_factor(side);
     multiplies = true;
-    has_own_scale |= has_scale;
     is_known = other >= 0;
-    decimals += sign * other;
+    decimals += side * other;
   }
+  constexpr int of_percent = 2;
+  has_own_scale |= divides_by_data && -taken_away > of_percent;
+  is_in_units = taken_away ? taken_away > 0 && taken_away == decimals : is_in_units && !divides_by_data;
   has_percentage |= percentage_before;
   if (is_known && decimals >= 0) return decimals;
   if (!is_known || has_own_scale) return -1;
@@ -251,7 +254,7 @@ int reckoned::sum() {
   struct term {
     std::size_t end;
     int decimals;
-    bool is_number;
+    bool is_number, is_in_units;
   };
   std::vector<term> terms;
   const auto take_term = [&] {
@@ -259,7 +262,7 @@ int reckoned::sum() {
     const std::size_t from = at;
     const int decimals = product();
     const std::string told = trimmed(text.substr(from, at - from));
-    terms.push_back({from + told.size(), decimals, text_is_number(told.c_str()) != 0});
+    terms.push_back({from + told.size(), decimals, text_is_number(told.c_str()) != 0, is_in_units});
     return decimals;
   };
   int decimals = take_term();
@@ -268,9 +271,11 @@ int reckoned::sum() {
     const int other = take_term();
     decimals = other < 0 ? -1 : std::max(decimals, other);
   }
+  is_in_units = std::ranges::any_of(terms, &term::is_in_units) &&
+                std::ranges::all_of(terms, [](const term& t) { return t.is_in_units || t.is_number; });
   const bool is_mixed = std::ranges::any_of(
       terms, [&](const term& t) { return t.decimals != decimals && (!t.is_number || multiplies); });
-  if (decimals > 0 && is_mixed && !has_own_scale)
+  if (decimals > 0 && is_mixed && !has_own_scale && !is_in_units)
     for (const term& t : terms)
       if (t.decimals < decimals)
         missing.emplace_back(t.end, " * 1" + std::string(decimals - t.decimals, '0'));
@@ -295,16 +300,15 @@ std::string shape_of_product(const data_words& words, const report_definition& d
 void fit_products(const data_words& words, report_definition& d) {
   for (int n = 1; n <= d.lines(translation); ++n) {
     const std::string &text = d.text(translation, n), &shape = d.text(mask, n);
-    const int missing = decimals_of_quotient(words, d, d.text(data, n), shape, 0);
+    const int missing = decimals_lacking(words, d, d.text(data, n), shape, 0);
     if (missing && !text.empty()) {
       d.put(translation, n, "(" + text + ") * 1" + std::string(missing, '0'));
       continue;
     }
     reckoned r{words, d, mark_references(words, d.text(data, n))};
     const int decimals = r.sum(), further = decimals - decimals_of(shape);
-    const bool has_own_decimals = r.has_own_scale && !is_part_of_data(words, d, d.text(data, n), shape);
-    if (text.empty() || shape.find('^') == std::string::npos || r.next() || r.days || !r.multiplies ||
-        has_own_decimals || decimals < 0 || !further)
+    if (text.empty() || shape.find('^') == std::string::npos || r.next() || r.days ||
+        (decimals && !r.multiplies) || r.has_own_scale || decimals < 0 || !further)
       continue;
     if (further < 0) {  // 1,234.56 / 1000 is 1.235, and not 1.230
       d.put(translation, n, "(" + text + ") * 1" + std::string(-further, '0'));
@@ -316,7 +320,7 @@ void fit_products(const data_words& words, report_definition& d) {
   for (subtotal_page& page : d.pages)
     for (int n = 1; n <= page.lines(item_data); ++n) {
       const std::string& text = page.text(item_translation, n);
-      const int missing = decimals_of_quotient(words, d, page.text(item_data, n), page.text(item_mask, n), 0);
+      const int missing = decimals_lacking(words, d, page.text(item_data, n), page.text(item_mask, n), 0);
       if (missing && !text.empty())
         page.put(item_translation, n, "(" + text + ") * 1" + std::string(missing, '0'));
     }
@@ -335,7 +339,7 @@ static int decimals_told(const data_words& words, const report_definition& d, co
   if (text_is_number(text.c_str())) return -1;
   reckoned r{words, d, mark_references(words, text)};
   const int decimals = r.sum();
-  return r.next() || r.days || r.has_own_scale ? -1 : decimals;
+  return r.next() || r.days || r.has_own_scale || r.is_in_units ? -1 : decimals;
 }
 
 std::string as_exact_as(const data_words& words, const report_definition& d, const std::string& text,
@@ -348,7 +352,8 @@ std::string as_exact_as(const data_words& words, const report_definition& d, con
 static std::string with_decimals(const reckoned& r, int decimals, const std::string& shape,
                                  const std::string& value) {
   const std::vector<mask_field> fields = fields_of(shape);
-  if (decimals <= 0 || r.days || r.has_own_scale || fields.size() != 1) return value;
+  const bool is_shifted = decimals > 0 || (!decimals && shape.find('^') != std::string::npos);  // 10 is 10.00
+  if (!is_shifted || r.days || r.keeps_scale(shape) || fields.size() != 1) return value;
   const std::string field = shape.substr(fields[0].at, fields[0].length);
   const std::size_t point = field.find_first_of("^.");
   const bool is_text = field.find('#') == std::string::npos;  // "~"
@@ -384,7 +389,7 @@ std::string data_as_printed(const data_words& words, const report_definition& d,
                             const std::string& shape, const std::string& value) {
   reckoned r{words, d, mark_references(words, text)};
   const int decimals = r.sum();
-  r.has_own_scale &= !is_part_of_data(words, d, text, shape);
+  if (decimals_lacking(words, d, text, shape, 0)) return value;  // see fit_products
   return with_decimals(r, r.next() ? -1 : decimals, shape, value);
 }
 
@@ -422,9 +427,10 @@ std::string shape_of_data(const data_words& words, const report_definition& d, c
 
 std::string shape_of_typed(const data_words& words, const report_definition& d, const std::string& compared) {
   reckoned r{words, d, mark_references(words, compared)};
-  const bool is_ratio = r.sum() == 0 && find_outside(compared, "/") != std::string::npos,
-             means_what_it_says = (is_ratio || r.has_own_scale) && !r.next();
-  return means_what_it_says ? "#,###" : shape_of_data(words, d, compared);
+  const bool is_ratio = r.sum() == 0 && find_outside(compared, "/") != std::string::npos;
+  const bool is_time = r.days > 1 && !r.days_left;  // TODAY OF SYSTEM - DATE OF NV is a number of days
+  const bool means_what_it_says = is_ratio || is_time || r.has_own_scale || r.is_in_units;
+  return means_what_it_says && !r.next() ? "#,###" : shape_of_data(words, d, compared);
 }
 
 std::string amount_for_program(const std::string& text, const std::string& shape) {

@@ -343,6 +343,30 @@ TEST_F(designer, a_share_has_the_decimals_of_its_mask) {
   EXPECT_TRUE(printed(of_all).ends_with("\n   33.33    340.52\n")) << printed(of_all);
 }
 
+// The program has cents, hundredths of cents and plain numbers: 1,234.00 is 123400, 61.70 is 617000 and 12
+// is 12.
+TEST_F(designer, a_formula_comes_to_the_same_in_any_decimals) {
+  edit(put_invoice(db, "1005", anna, date_text_to_day("05152026"), {123400}), [](record_buffer* r) {
+    occ_put_text(r, nv::text::unit_price, 1, "617000");
+    occ_put_text(r, nv::text::shipped, 1, "12");
+    occ_put_text(r, nv::text::ordered, 1, "20");
+  });
+  constexpr std::pair<const char*, const char*> formulas[] = {
+      {"TOTAL OF NV + TOTAL OF NV / 1000", "  1,235    1,235.234  1235.23"},
+      {"TOTAL OF NV / 1000", "      1        1.234     1.23"},
+      {"(AMOUNT OF NV - UNIT PRICE OF NV) * 100 / AMOUNT OF NV", "     95       95.000    95.00"},
+      {"100 * AMOUNT OF NV / UNIT PRICE OF NV", "  2,000    2,000.000  2000.00"},
+      {"ORDERED OF NV - SHIPPED OF NV / 2", "     14       14.000    14.00"}};
+  for (const auto& [told, wanted] : formulas) {
+    report_definition d;
+    add_column(d, 1, told, "###,###");
+    add_column(d, 10, told, "###,###^###");
+    add_column(d, 23, told, "####.##");
+    const std::string all = printed(d);
+    EXPECT_TRUE(all.ends_with(std::string("\n") + wanted + "\n")) << told << "\n" << all;
+  }
+}
+
 TEST_F(designer, a_typed_amount_counts_wherever_it_stands) {
   report_definition d;
   add_column(d, 1, "max(TOTAL OF NV, 10.00)", "#,###^##");
