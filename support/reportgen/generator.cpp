@@ -628,6 +628,37 @@ static void take_values_of_row(report_definition& d, const data_words& words) {
   for (int n = 1; n <= d.lines(translation); ++n) d.put(translation, n, value_in_row(told, words, n));
 }
 
+// A column that isn't divided, and prints with the decimals that its data has.
+static bool stands_for_its_data(const report_definition& d, const data_words& words, int n) {
+  report_definition fitted = d;
+  fit_products(words, fitted);
+  return find_outside(d.text(data, n), "/") == npos && fitted.text(translation, n) == d.text(translation, n);
+}
+
+// 2 * CREDIT + SALES, where CREDIT is BALANCE OF AR - TOTAL OF NV, becomes what it stands for: the balance of
+// a customer counts once in the column's total only where the column itself names it.
+static void write_out_linked_columns(report_definition& d, const data_words& words) {
+  const auto is_linked = [&](const std::string& name) {
+    return !linked_amount(words, d, name, name).empty();
+  };
+  for (int n = 1; n <= d.lines(total); ++n) {
+    const std::string text = d.text(translation, n),
+                      whole = is_statement(text) ? text : value_in_row(d, words, n);
+    if (whole == text || std::ranges::none_of(references_in(whole), is_linked)) continue;
+    report_definition told = d;  // with the words of its user in place of what they were translated to
+    bool is_plain = true;
+    for (int of = 1; of <= d.lines(data); ++of) {
+      const std::string name = trimmed(d.text(total, of));
+      const bool is_named = of != n && is_program_name(name) && names_variable(text, name);
+      is_plain = is_plain && (!is_named || stands_for_its_data(d, words, of));
+      told.put(translation, of, mark_references(words, d.text(data, of)));
+    }
+    if (!is_plain) continue;
+    d.put(data, n, value_in_row(told, words, n));
+    d.put(translation, n, whole);
+  }
+}
+
 int count_of_total(const report_definition& d, const std::string& name) {
   if (!is_program_name(name)) return 0;
   const auto is_it = [&](const std::string& told) { return in_capitals(trimmed(told)) == in_capitals(name); };
@@ -665,6 +696,7 @@ std::vector<std::string> make_program(const report_definition& told, const data_
                                       int database) {
   report_definition d = told;
   reckon_with_totals(d);
+  write_out_linked_columns(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
   part_linked_amounts({lookup, database, data_lookup::plain(d.text(auto_select))}, d);
   fit_masks(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
   fit_products({lookup, database, data_lookup::plain(d.text(auto_select))}, d);

@@ -178,6 +178,13 @@ enter >
 go FTARGET:4
 enter 50
 expect FTARGET:4 = 50.00
+go FDATA:5
+enter TODAY OF SYSTEM - DATE OF NV
+go FOPER:5
+enter <
+go FTARGET:5
+enter 30
+expect FTARGET:5 = 30
 
 go VTYPE:1
 enter word
@@ -1248,6 +1255,8 @@ go BDATA:5
 enter BALANCE OF AR - OWED OF NV | LEFT
 go BDATA:6
 enter 2 * (BALANCE OF AR + OWED OF NV) | TWICE
+go BDATA:7
+enter 2 * LEFT + OPEN | MIXED
 click Subtotals
 go SKIND
 enter 2
@@ -1259,11 +1268,15 @@ go SDATA:3
 enter LEFT
 go SDATA:4
 enter TWICE
+go SDATA:4
+press Down
+enter MIXED
 press Shift+F10
 )" + to_file),
             "");
   const std::string report = words_in_report(company);
-  EXPECT_TRUE(report.ends_with(" 149.80 96.30 53.50 53.50 492.20\n709.80 0.00 0.00 2,839.20\n")) << report;
+  EXPECT_TRUE(report.ends_with(" 149.80 96.30 53.50 53.50 492.20 203.30\n709.80 0.00 0.00 2,839.20 709.80\n"))
+      << report;
 }
 
 TEST(designer_day, what_a_job_has_cost_is_added_up_once_beside_its_hours) {
