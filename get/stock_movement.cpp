@@ -754,7 +754,8 @@ value movement::sell() {
   if (t.remaining) {
     if (kept_cost && rules & stock_rule::books_follow && t.parts.empty())
       cost = kept_cost;  // as it was booked
-    if (!cost) cost = standard_cost();
+    const bool is_told_by_others = goes_at_typed_cost() && at_standard_cost();
+    if (!cost || is_told_by_others) cost = standard_cost();
     add_shortage(t);
     t.told += value{t.remaining} * cost;
     t.moved += value{t.remaining} * cost;

@@ -173,8 +173,18 @@ bool later_document::credits_older_sale(int line) const {
                               [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
 }
 
+// Nothing tells what a standard that is set by hand was then, but what was posted.
+bool later_document::goes_at_set_cost(int line) const {
+  const record_ptr item = read_of(b.database, T_ITEM, occ_value(stored.old_record.get(), at.item, line));
+  if (!item || quantity(line) > 0) return false;
+  const std::uint32_t rules =
+      costing_rule(b) | static_cast<std::uint32_t>(fixed_int(item.get(), inventory::fixed::flags));
+  return rules & stock_rule::standard_cost && !(rules & stock_rule::kit);
+}
+
 bool later_document::has_typed_worth(int line) const {
   const record_buffer* const r = stored.old_record.get();
+  if (goes_at_set_cost(line)) return true;
   if (at.table == T_INVOICE) return has_typed_cost(columns.kit_codes, columns.prices, line);
   const std::string typed = text_in(r, jn::text::lines_typed, line);
   return std::ranges::any_of(std::to_array({"UP", "DR", "CR"}),
@@ -240,7 +250,6 @@ bool later_document::would_cost_otherwise(const get::taken_goods& goods, int lin
   const std::uint32_t company = costing_rule(b),
                       rules = own->second.rules() | (in_kit ? company & stock_rule::average_cost : company);
   if (rules & stock_rule::average_cost) return true;
-  if (rules & stock_rule::standard_cost) return false;  // set by hand
   if (rules & stock_rule::standard_removals || goods.came_in()) return true;
   const record_buffer* const before = corrected.old_record.get();
   const bool changes_all = !belongs_to(before, T_VB) || company & stock_rule::newest_first;

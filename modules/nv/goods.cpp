@@ -89,7 +89,6 @@ static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDM
                                 amount more, const get::marks& of) {
   const record_ptr item = read_of(f.notes.database, T_ITEM, address);
   const std::uint32_t rules = costing_of(invoice_of(f.notes), item.get(), in_kit);
-  if (rules & stock_rule::standard_cost) return true;
   if (rules & stock_rule::average_cost && get::has_other_average(item.get(), arrival_of(stored.invoice)))
     return false;
   const get::stock parts = parts_taken(stored, address, in_kit, of), lying = get::stock_of(item.get());
@@ -216,8 +215,9 @@ bool goes_at_same_cost(const nv_block& m, const stock_lines& stored, const stock
   const bool comes_back = quantity < 0;
   if (!before || comes_back != (before < 0) || !sells_same(stored, now, line)) return false;
   const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, nv::value::item, line));
+  const bool keeps_average = comes_back || stored.of(line) == now.of(line);
   return has_cost_of_its_own(m, item.get()) && !stored.has_typed_cost(line) &&
-         costing_of(m, item.get()) & (at_standard | (comes_back ? stock_rule::average_cost : 0));
+         costing_of(m, item.get()) & (at_standard | (keeps_average ? stock_rule::average_cost : 0));
 }
 
 bool goes_at_average_then(const nv_block& m, const stock_lines& stored, const stock_lines& now, int line) {

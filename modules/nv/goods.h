@@ -86,8 +86,8 @@ amount cost_of_corrected(const nv_block&, mlDMA item, amount quantity, amount ar
 // Goods that come back cost what they did on the invoice that is credited: a memo that credits another one
 // than it did brings other costs.
 bool credits_another(const filing&);
-// The same goods are sold at standard cost as before, or come back at that or the average: another quantity
-// may have shown what that is today.
+// The same goods are sold at standard cost as before, or come back at that or the average, or as many are
+// sold at that: the line may show what it is today.
 bool goes_at_same_cost(const nv_block&, const stock_lines& stored, const stock_lines& now, amount quantity,
                        int line);
 // More of them, or less, are sold at average cost: the screen shows that of today, and the stock knows the

@@ -118,6 +118,12 @@ const mistakes known[] = {
     {standard, {{"buy 20 RAKE 26.00"}, {"sell 90 RAKE, 60 STARTER", "sell 20 RAKE, 60 STARTER"}}, {1}},
     {standard, {{"buy 2 RAKE 11.37"}, {"sell 2 SHOVEL, 130 RAKE", "sell 20 STARTER, 130 RAKE"}}, {1}},
     {set_by_hand, {{"sell 3 STARTER", "sell 130 STARTER"}, {"buy 2 STARTER 14.10"}}, {0}},
+    // What is short at a standard is worth that, also where the line's cost was typed.
+    {standard, {{"sell 35 RAKE, 130 RAKE 14.00", "sell 130 RAKE, 130 RAKE 14.00"}}, {0}},
+    {set_by_hand,
+     {{"buy 35 RAKE 11.37, 12 STARTER 9.00", "buy 35 RAKE 11.37, 35 SHOVEL 9.00"},
+      {"sell 1 GLOVES, 130 STARTER, 130 RAKE"}},
+     {0}},
     // The first line of a bill makes up for what was sold before.
     {average,
      {{"sell 107 SHOVEL"}, {"buy 3 SHOVEL 26.00, 20 SHOVEL 11.37", "buy 12 SHOVEL 26.00, 20 SHOVEL 11.37"}},
@@ -142,6 +148,8 @@ const mistakes known[] = {
        "sell 7 GLOVES, 7 GLOVES, 20 GLOVES 14.00, 130 GLOVES"}},
      {0}},
     {average, {{"sell 13 GLOVES 5.00, 20 GLOVES"}}, {0}},
+    // But those of an earlier sale keep their cost.
+    {average, {{"sell 2 RAKE, 12 RAKE", "sell 20 GLOVES, 12 RAKE"}, {"sell 12 RAKE 14.00"}}, {0}},
     // What a typed cost of sets leaves is no goods' to bear, whatever others are put right.
     {average, {{"sell 7 STARTER 5.00, 35 GLOVES, 1 RAKE", "sell 7 STARTER 5.00, 35 GLOVES, 7 GLOVES"}}, {0}},
     // Goods that were all sold at less than half of their cost come back at that.
