@@ -112,6 +112,7 @@ struct reckoned {
   int depth = 0;
   bool multiplies = false;
   int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
+  bool has_time = false;  // TODAY OF SYSTEM - DATE OF NV is a number, and names no day any more
   bool has_own_scale = false;             // AMOUNT * 10000 / TOTAL: its user has thought of the decimals
   bool is_in_units = false;               // TOTAL OF NV / 100, in whole dollars: he took them away
   bool has_percentage = false;            // AMOUNT * DISCOUNT / 100, as AMOUNT * 6 / 100, has no scale
@@ -206,6 +207,7 @@ int reckoned::column(int n) {
   const bool is_fitted = decimals >= 0 && !r.days && assigned.empty() && (r.multiplies || !decimals) &&
                          shape.find('^') != std::string::npos;
   days += r.days;
+  days_left += sign * r.days_left;
   return is_fitted ? decimals_of(shape) : decimals;
 }
 
@@ -257,6 +259,8 @@ int reckoned::sum() {
     bool is_number, is_in_units;
   };
   std::vector<term> terms;
+  const int days_before = std::exchange(days, 0), left_before = std::exchange(days_left, 0),
+            sign_before = std::exchange(sign, 1);
   const auto take_term = [&] {
     next();
     const std::size_t from = at;
@@ -271,6 +275,11 @@ int reckoned::sum() {
     const int other = take_term();
     decimals = other < 0 ? -1 : std::max(decimals, other);
   }
+  const bool is_time = days > 1 && !days_left;
+  has_time |= is_time;
+  days = days_before + (is_time ? 0 : days);
+  days_left = left_before + sign_before * days_left;
+  sign = sign_before;
   is_in_units = std::ranges::any_of(terms, &term::is_in_units) &&
                 std::ranges::all_of(terms, [](const term& t) { return t.is_in_units || t.is_number; });
   const bool is_mixed = std::ranges::any_of(
@@ -290,7 +299,7 @@ std::string shape_of_product(const data_words& words, const report_definition& d
   reckoned r{words, d, mark_references(words, text)};
   const int decimals = r.sum();
   if (decimals < 0 || r.next()) return "";
-  if (r.days > 1 && !r.days_left) return "#,###";
+  if (r.has_time && !r.multiplies) return "#,###";
   if (r.days || !r.multiplies) return "";
   if (decimals) return shape_with(decimals);
   return has_fractions ? "#,###,###.##" : "#,###,###";
@@ -427,8 +436,8 @@ std::string shape_of_data(const data_words& words, const report_definition& d, c
 
 std::string shape_of_typed(const data_words& words, const report_definition& d, const std::string& compared) {
   reckoned r{words, d, mark_references(words, compared)};
-  const bool is_ratio = r.sum() == 0 && find_outside(compared, "/") != std::string::npos;
-  const bool is_time = r.days > 1 && !r.days_left;  // TODAY OF SYSTEM - DATE OF NV is a number of days
+  const bool is_plain = r.sum() == 0, is_ratio = is_plain && find_outside(compared, "/") != std::string::npos,
+             is_time = is_plain && r.has_time;
   const bool means_what_it_says = is_ratio || is_time || r.has_own_scale || r.is_in_units;
   return means_what_it_says && !r.next() ? "#,###" : shape_of_data(words, d, compared);
 }
@@ -545,6 +554,18 @@ static std::size_t behind_sum(const std::string& text, std::size_t at) {
   return std::string::npos;
 }
 
+// 100.00 - (TOTAL OF NV + TAX OF NV): where the bracket begins whose first amount stands there; npos: none
+// does here, or it compares, or is multiplied.
+static std::size_t begin_of_sum(const std::string& text, std::size_t at) {
+  const std::size_t open = at ? text.find_last_not_of(' ', at - 1) : std::string::npos;
+  if (open == std::string::npos || text[open] != '(' || (open && std::isalnum(text[open - 1] & 0xFF)))
+    return std::string::npos;
+  const std::size_t length = std::max(script_match_pair(&text[open]), 2);
+  const bool is_multiplied =
+      is_part_of_product(text, open) || is_factor_sign(text, text.find_first_not_of(' ', open + length));
+  return is_multiplied || compares(text.substr(open + 1, length - 2)) ? std::string::npos : open;
+}
+
 // What stands between the brackets and commas of "max(...)".
 static std::vector<amount_place> alternatives(const std::string& text, std::size_t bracket) {
   const std::size_t last = bracket + std::max(script_match_pair(text.c_str() + bracket), 2) - 1;
@@ -606,9 +627,14 @@ static std::string change_compared(const data_words& words, const std::string& m
     };
     bool has_scale = false;
     at = behind_factors(text, at, &has_scale);
-    if (const amount_place a = amount_before(text, from);
-        a.end && !has_scale && !is_factor_sign(text, text.find_first_not_of(' ', at)))
-      at += change_at(a) - a.end;
+    const bool is_term = !has_scale && !is_factor_sign(text, text.find_first_not_of(' ', at));
+    for (std::size_t first = from; is_term && first != std::string::npos; first = begin_of_sum(text, first)) {
+      const amount_place a = amount_before(text, first);
+      if (!a.end) continue;
+      const std::size_t longer = change_at(a) - a.end;
+      at += longer;
+      first += longer;
+    }
     while (!has_scale) {
       for (amount_place a; (a = amount_behind(text, at)).end; at = a.end) {
         if (is_factor_sign(text, text.find_first_not_of(' ', a.end))) break;

@@ -346,7 +346,9 @@ TEST_F(designer, a_share_has_the_decimals_of_its_mask) {
 // The program has cents, hundredths of cents and plain numbers: 1,234.00 is 123400, 61.70 is 617000 and 12
 // is 12.
 TEST_F(designer, a_formula_comes_to_the_same_in_any_decimals) {
-  edit(put_invoice(db, "1005", anna, date_text_to_day("05152026"), {123400}), [](record_buffer* r) {
+  const std::uint16_t day = date_text_to_day("05152026");
+  edit(put_invoice(db, "1005", anna, day, {123400}), [&](record_buffer* r) {
+    put_fixed_int(r, nv::fixed::ship_date, day + 10);
     occ_put_text(r, nv::text::unit_price, 1, "617000");
     occ_put_text(r, nv::text::shipped, 1, "12");
     occ_put_text(r, nv::text::ordered, 1, "20");
@@ -356,6 +358,7 @@ TEST_F(designer, a_formula_comes_to_the_same_in_any_decimals) {
       {"TOTAL OF NV / 1000", "      1        1.234     1.23"},
       {"(AMOUNT OF NV - UNIT PRICE OF NV) * 100 / AMOUNT OF NV", "     95       95.000    95.00"},
       {"100 * AMOUNT OF NV / UNIT PRICE OF NV", "  2,000    2,000.000  2000.00"},
+      {"(SHIP DATE OF NV - DATE OF NV) * TOTAL OF NV / 1000", "     12       12.340    12.34"},  // interest
       {"ORDERED OF NV - SHIPPED OF NV / 2", "     14       14.000    14.00"}};
   for (const auto& [told, wanted] : formulas) {
     report_definition d;
@@ -373,13 +376,14 @@ TEST_F(designer, a_typed_amount_counts_wherever_it_stands) {
   add_column(d, 11, "max(20.50, 0, TOTAL OF NV)", "#,###^##");
   add_column(d, 21, "10.00 + TOTAL OF NV", "#,###^##");
   add_column(d, 31, "2 * (TOTAL OF NV + TAX OF NV) - 1.00", "#,###^##");
-  add_column(d, 41, "IF 7.00 < TOTAL OF NV DATA = \"more\"", "~");
+  add_column(d, 41, "2.00 - (TOTAL OF NV - TAX OF NV)", "#,###^##");
+  add_column(d, 51, "IF 7.00 < TOTAL OF NV DATA = \"more\"", "~");
   EXPECT_EQ(printed(d),
-            "T1        T2        T3        T4        T5\n"
-            "  125.50    125.50    135.50    250.00  more\n"
-            "1,234.56  1,234.56  1,244.56  2,468.12  more\n"
-            "   10.00     20.50      5.00    -11.00\n"
-            "   10.00     20.50     17.01     13.02  more\n");
+            "T1        T2        T3        T4        T5        T6\n"
+            "  125.50    125.50    135.50    250.00   -123.50  more\n"
+            "1,234.56  1,234.56  1,244.56  2,468.12 -1,232.56  more\n"
+            "   10.00     20.50      5.00    -11.00      7.00\n"
+            "   10.00     20.50     17.01     13.02     -5.01  more\n");
 }
 
 TEST_F(designer, phone_numbers_are_printed_as_people_write_them) {
@@ -818,6 +822,7 @@ TEST_F(designer, amounts_mean_what_is_typed) {
       {"TOTAL OF NV + TAX OF NV", ""},
       {"TODAY OF SYSTEM - DATE OF NV", "#,###"},
       {"DATE OF NV + 30", ""},
+      {"(TODAY OF SYSTEM - DATE OF NV) * TOTAL OF NV * 8 / 36500", "#,###,###^##"},
       {"(TODAY OF SYSTEM - DATE OF NV > 30) * (DATE OF NV > \"1/1/2026\") * (TOTAL OF NV - TAX OF NV)",
        "#,###,###^##"},
       {"IF TOT > 5 DATA = 1", ""}};
