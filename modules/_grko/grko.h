@@ -119,6 +119,10 @@ int pls_field();
 void ordered_typed(order_block&, int line);
 void follow_order_lines(document_block&);  // that were copied or inserted
 amount delivered(const order_block&, int line);  // of the line as it was filed last, measured as it is now
+// Where more was delivered than is ordered by now: how much more, by the version on file. The record has that
+// as an open quantity below 0, and it counts first when more is ordered or something comes back. On the
+// screen and in reports nothing is open.
+amount delivered_beyond(const order_block&, const record_buffer* stored, int line);
 void put_open(const order_block&, int line);     // what is ordered, less what was shipped
 bool is_all_open(const order_block&, int line);  // but for what was delivered
 // The line has got another one.

@@ -38,8 +38,7 @@ double measured(amount quantity, const seed_unit& from, const seed_unit& to, con
 }
 
 // Whoever types another seed over the line means as many of that: bags of corn don't become bags of soybeans.
-amount delivered(const order_block& m, int line) {
-  const record_buffer* const order = m.working_record;
+static amount delivered(const order_block& m, const record_buffer* order, int line) {
   const int number = std::atoi(m.own.line_number.text(line).c_str()),
             at = order && number ? numbered_line_of(order, number) : 0;
   if (!at || text_in(order, text::open, at).empty()) return 0;
@@ -66,6 +65,8 @@ amount delivered(const order_block& m, int line) {
   return rounded(quantity);
 }
 
+amount delivered(const order_block& m, int line) { return delivered(m, m.working_record, line); }
+
 namespace {
 
 // The lines below it that are for as many units.
@@ -78,10 +79,10 @@ amount ordered_with_extra(const order_block& m, int line) {
   return m.at.ordered.quantity(line) + m.at.extra.quantity(line);
 }
 
-// Of a credit nothing more can be open than was ordered to come back.
+// Where more was delivered than is ordered by now, nothing is open.
 amount left_open(amount ordered, amount delivered) {
   const amount open = ordered - delivered;
-  return ordered < 0 ? std::min<amount>(open, 0) : open;
+  return ordered < 0 ? std::min<amount>(open, 0) : std::max<amount>(open, 0);
 }
 
 constexpr amount rounding_of_measure = quantity_one / 100;  // quantities may have been told in another unit
@@ -133,6 +134,8 @@ void extra_typed(order_block& m, int line) {
 void open_typed(order_block& m, int line) {
   tidy(m.at.shipped, line);
   if (m.at.ordered.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
+  take_parts_along(m, line, m.at.shipped, current_pws()->before_text,
+                   [&m](int part) { follow_quantity(m, part); });
   follow_quantity(m, line);
 }
 
@@ -171,6 +174,13 @@ constexpr struct {
     {&seed_sale_fields::acres, acres_typed},
     {&seed_sale_fields::vat_rate, [](order_block& m, int line) { vat_rate_typed(m, line); }},
     {&seed_sale_fields::tax_rate, tax_rate_typed}};
+}
+
+amount delivered_beyond(const order_block& m, const record_buffer* stored, int line) {
+  const field open = m.at.shipped;
+  if (m.at.ordered.empty(line) || open.empty(line) || open.quantity(line)) return 0;
+  const amount ordered = ordered_with_extra(m, line), beyond = delivered(m, stored, line) - ordered;
+  return ordered >= 0 && beyond > rounding_of_measure ? beyond : 0;
 }
 
 void put_open(const order_block& m, int line) {

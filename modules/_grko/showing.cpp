@@ -2,6 +2,7 @@
 #include <bit>
 #include <cmath>
 #include "grkit/packages.h"
+#include "grkit/prices.h"
 #include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/typed_head.h"
 #include "storing.h"
@@ -70,6 +71,8 @@ std::string show_order(document_block& b) {
   for (std::string& count : counts.texts) count = seedcount_show(count);
   counts.put_into(0, m.at.seed_count);
   show_lines_as_sold(m, order, of_orders);
+  for (int line = last_line(m); line; --line)
+    if (m.at.shipped.quantity(line) < 0 && !open_on_order(order, line)) m.at.shipped.put("0", line);
   const column traits(0, m.at.trait), treatments(0, m.at.treatment), coatings(0, m.at.coating);
   for (int line = last_line(m); line; --line)
     if (!(traits[line] + treatments[line] + coatings[line]).empty()) put_fees(m, line);

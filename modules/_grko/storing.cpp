@@ -145,6 +145,13 @@ static void keep_ship_date(const filing& f) {
     occ_put_value(f.record.get(), value::dated_by, 1, dated_by);
 }
 
+static void store_excess(const filing& f, int lines) {
+  for (int line = f.old_record ? lines : 0; line; --line)
+    if (const amount beyond = delivered_beyond(order_of(f.notes), f.old_record.get(), line))
+      occ_put_text2(f.record.get(), text::open, line,
+                    quantity_text(-static_cast<double>(beyond) / quantity_one).c_str());
+}
+
 void complete_order(filing& f) {
   const order_block& m = order_of(f.notes);
   record_buffer *order = f.record.get(), *screen = f.screen.get();
@@ -155,6 +162,7 @@ void complete_order(filing& f) {
   store_seed_counts(order);
   store_accounts(m, screen, order, lines);
   keep_ship_date(f);
+  store_excess(f, lines);
   store_bulk(f.old_record.get(), order, of_orders);
   if (is_firm("KESTOVARN")) occ_put_text2(order, text::label_number, 1, shipping_label(f.number).c_str());
   const float rate = static_cast<float>(m.tax_rate) / rate_one;

@@ -662,6 +662,22 @@ press Shift+F10
   EXPECT_EQ(words_in_report(company), "Total Owed\n345.00 172.50\n-172.50 0.00\n");
 }
 
+// 50 pounds of 200 were shipped, and that is what was ordered. Thirty of another seed come back.
+TEST(designer_day, nothing_is_open_where_more_has_gone_than_is_ordered_by_now) {
+  const sample_company company("seed");
+  const std::string filed = "press F10\nexpect NA empty\n";
+  ASSERT_EQ(
+      company.play("pass this season\npass Prebuy\nopen KO\nenter RUSK\ngo OQ:1\nenter 200 | ALF301.A26\n" +
+                   filed + "enter RUSK\ngo OQ:1\nenter 70 | ALF301.A26 | -30 | CLV12.C3\n" + filed +
+                   "press F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n"
+                   "go QS:1\nenter 50\n" +
+                   filed + "press F9\nopen KO\ngo ON\nenter 26001\ngo OQ:1\nenter 50\n" + filed +
+                   "press F9\n" + new_report("Open orders | open") +
+                   "enter OPEN OF KO\ngo BDATA:2\nenter OPEN QUANTITY OF KO\npress Shift+F10\n" + to_file),
+      "");
+  EXPECT_EQ(words_in_report(company), "Open Open\nquantity\n0.00 0.0000\n70.00 70.0000\n-30.00 -30.0000\n");
+}
+
 TEST(designer_day, quotations_are_no_orders) {
   const sample_company company;
   ASSERT_EQ(

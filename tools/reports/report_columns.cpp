@@ -175,7 +175,7 @@ int type_of_kind(const std::string& kind) {
   static const std::map<std::string, int> types = {{"text", type_string},         {"date", type_date},
                                                    {"money", type_double_int},    {"price", type_double_int},
                                                    {"quantity", type_double_int}, {"number", type_double_int},
-                                                   {"->", type_relation}};
+                                                   {"decimal", type_double},      {"->", type_relation}};
   const auto found = types.find(kind);
   return found == types.end() ? 0 : found->second;
 }

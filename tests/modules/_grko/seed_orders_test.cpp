@@ -166,7 +166,7 @@ TEST_F(seed_desk, leaves_open_what_was_typed_when_the_order_is_corrected) {
             "");
 }
 
-// Ten bags were ordered, and all are on an invoice. Of a copied line none are.
+// Ten bags were ordered, and all are on an invoice. Three were meant, and then 11. Of a copied line none are.
 TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_changed) {
   EXPECT_EQ(
       company.play(
@@ -174,8 +174,9 @@ TEST_F(seed_desk, leaves_open_what_was_not_delivered_however_often_the_order_is_
           "press F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\n"
           "enter 26001\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\n"
           "expect NV:1 = 1001\nexpect GT = 0.00\ngo OQ:1\nenter 12\nexpect AM:1 = 530.00\ngo OQ:1\nenter 3\n"
-          "expect AM:1 empty\ngo OQ:1\nenter 11\nexpect GT = 265.00\n"
-          "go OQ:1\npress Ctrl+G\nexpect QO:1 = 1\nexpect QO:2 = 11\nexpect FL = 1\n"
+          "expect AM:1 empty\npress F10\nexpect NA empty\ngo ON\nenter 26001\nexpect QO:1 = 0\n"
+          "go OQ:1\nenter 11\nexpect GT = 265.00\n"
+          "go OQ:1\npress Ctrl+G\nexpect QO:1 = 1\nexpect QO:2 = 11\nexpect FL = 1,2\n"
           "press F10\nexpect NA empty\ngo ON\nenter 26001\nexpect FL = 2\npress F9\n"
           "open NV\ngo NV\nenter 1001\ngo QO:1\nenter 9\npress F10\nexpect NA empty\npress F9\n"
           "open KO\ngo ON\nenter 26001\nexpect FL = 2\nexpect QO:1 = 2"),
@@ -272,6 +273,16 @@ TEST_F(seed_desk, leaves_delivered_what_was_sown_on_fewer_acres) {
                    "enter 26001\nclick Details\ngo AC\nenter 40\nmessage Multiply\nanswer Y\nclick Shipping\n"
                    "expect QO:1 = 350\nexpect QO:2 = 350\nclick Order\ngo OQ:1\nenter 300\n"
                    "click Shipping\nexpect QO:1 = 250\nexpect QO:2 = 250\n"),
+      "");
+}
+
+// Half of what is still to come isn't wanted, and then some more alfalfa.
+TEST_F(seed_desk, leaves_open_of_a_mix_what_is_open_of_its_components) {
+  EXPECT_EQ(
+      company.play("pass ORGANIC\nopen KO\nenter PINE\ngo FL\nenter 3\ngo IN:1\nenter PASTMIX\ngo OQ:2\n"
+                   "enter 90 | ALF301.A26 | 100 | CLV12.C3\nclick Shipping\ngo QO:1\nenter 95\n"
+                   "expect QO:2 = 45\nexpect QO:3 = 50\ngo QO:2\nenter 55\nexpect QO:1 = 105\n"
+                   "click Order\nexpect OQ:1 = 190\nexpect GT = 350.95\n"),
       "");
 }
 
