@@ -231,7 +231,7 @@ struct lines_of_invoice {
     }
   }
   void follow() const {
-    lines.follow();
+    lines.follow(m.doc_address && m.own.cash.number());  // what was paid at once has cost that
     for (const int line : at_usual_cost)
       m.own.cost_account.put_account(cost_account_of(m, goods_of(m, line)), line);
     for (const int line : in_usual_stock)
@@ -298,11 +298,9 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   put_customer(m, address);
   const bool place_stays = is_another && m.at.ship_to.link();
   show_customer(m, name.get(), is_another);
-  if (is_another) {
-    forget_tax(m);
-    lines.follow();
-  }
+  if (is_another) forget_tax(m);
   if (customer) fill_head(m, customer.get(), is_another);
+  if (is_another) lines.follow();
   const bool comes_back = m.doc_address && address == occ_value(m.stored_tj, tj::value::name, 1);
   if (is_another && comes_back) {
     show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via});

@@ -55,9 +55,8 @@ void renew_price(const job_block& b, mlDMA owner_before, amount quantity_before,
                      line);
 }
 
-// A filed job keeps its prices.
 void owner_changed(const job_block& b, mlDMA before) {
-  if (b.doc_address || b.at.owner.link() == before) return;
+  if (b.at.owner.link() == before) return;
   for (int line = b.at.item.lines(); line; --line)
     renew_price(b, before, b.at.quantity.quantity(line, quantity_one), line);
   add_up_estimate(b);

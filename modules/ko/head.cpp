@@ -49,11 +49,12 @@ void tax_again(ko_block& m, char taxable_before) {
 
 void refuse_customer(ko_block& m) {
   const bool had_another = empty_order_head(m);
+  const std::vector<int> listed = filed_at_list(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   m.at.customer.put_link(0);
   m.at.address.put("");
   forget_conditions(m);
-  renew_prices(m);
+  renew_prices(m, listed);
   renew_accounts(m, typed);
   if (had_another) m.at.receivable_account.put_account(m.receivable_account);
   tax_again(m, m.default_taxable);
@@ -71,11 +72,12 @@ void enter_customer(ko_block& m, mlDMA address) {
   m.name_refused = {};
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::string terms = typed_terms(m);
+  const std::vector<int> listed = his == head::stays ? std::vector<int>() : filed_at_list(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   put_customer(m, address);
   forget_conditions(m);
   take_order_conditions(m, customer.get());
-  renew_prices(m);
+  renew_prices(m, listed);
   if (his != head::stays) renew_accounts(m, typed);
   m.at.address.put(address_line(customers_name.get()));
   if (his == head::is_new) fill_head(m, customer.get());

@@ -311,6 +311,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   const bool is_from_file = !is_another && m.at.address.empty();
   const std::string terms = is_from_file || m.at_till ? "" : typed_terms(m),
                     kept_terms = m.is_memo_by_name ? "" : terms;
+  std::vector<int> listed = is_another ? filed_at_list(m) : std::vector<int>();
   if (m.credit_memo_terms && is_another) {  // he has had another invoice
     put_credited(m, 0);
     m.own.credited.clear();
@@ -335,8 +336,6 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_his_conditions(m, customer.get());
-  const bool has_new_prices = is_another && (m.at_till ? renew_till_prices(m) : renew_prices(m));
-  if (is_another) renew_accounts(m, typed);
   if (his == head::is_new) fill_head(m, customer.get());
   if (his == head::is_back) {
     show_stored(m, {m.at.one_time_name, m.at.ship_to, m.at.salesman, m.at.ship_via});
@@ -349,6 +348,9 @@ bool enter_customer(nv_block& m, mlDMA address) {
     take_customers_terms(m, customer.get(), kept_terms);
   else
     sell_for_cash(m, kept_terms);
+  if (m.own.cash.number()) listed.clear();  // what was paid at once has cost that
+  const bool has_new_prices = is_another && (m.at_till ? renew_till_prices(m) : renew_prices(m, listed));
+  if (is_another) renew_accounts(m, typed);
   look_up_tax(m);
   tell_order_again(m);
   if (takes_discount) fill_till_discount(m, customer.get());

@@ -422,7 +422,7 @@ bool memos_still_fit(const nv_block& m) {
     return goods;
   };
   return memos_still_fit(
-      m,
+      m, m.at.customer.link(),
       [&](const record_buffer* r) {
         return r ? goods_on({r, foreign}) : on_screen();
       },

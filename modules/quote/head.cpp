@@ -38,6 +38,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
   const char taxable_before = m.default_taxable;
   const head his = head_for(m, occ_value(m.working_record, ko::value::customer, 1), address);
   const std::string terms = typed_terms(m);
+  const std::vector<int> listed = his == head::stays ? std::vector<int>() : filed_at_list(m);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   if (his != head::stays && !is_typed(m.own.phone))
     m.own.phone.put(text_in(customers_name.get(), name::text::phones));
@@ -48,13 +49,13 @@ static void enter_customer(quote_block& m, mlDMA address) {
     m.name_refused = {m.at.customer, 1};
     m.at.customer.put_link(0);
     m.at.address.put("");
-    renew_prices(m);
+    renew_prices(m, listed);
     renew_accounts(m, typed);
     return add_up_quotation(m);
   }
   put_customer(m, address);
   take_customer(m, customers_name.get(), customer.get());
-  renew_prices(m);
+  renew_prices(m, listed);
   if (his != head::stays) renew_accounts(m, typed);
   follow_exemption(m, taxable_before);
   if (his == head::is_back) show_head_again(m);

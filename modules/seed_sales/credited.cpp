@@ -646,7 +646,7 @@ bool memos_still_fit(const seed_sale_block& m) {
     return goods;
   };
   return memos_still_fit(
-      m,
+      m, m.at.customer.link(),
       [&](const record_buffer* r) {
         return r ? goods_on({r, seed_figures, foreign}) : on_screen();
       },

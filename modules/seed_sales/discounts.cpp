@@ -235,8 +235,7 @@ void take_customers_discount(const seed_sale_block& m, int line) {
 lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_prices,
                                      const composite_account& head)
     : m(sale), rate_before(sale.name_rate) {
-  const bool is_filed = m.doc_address;
-  if (!keeps_prices && !is_filed) at_list = lines_at_list(m);
+  if (!keeps_prices) at_list = lines_at_list(m);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   const composite_account customers = sales_account_of(m, customer.get());  // not what was typed last
   mixes = mixes_at_parts(m);
@@ -251,7 +250,7 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
   }
 }
 
-void lines_of_customer::follow() const {
+void lines_of_customer::follow(bool is_paid) const {
   for (const int line : posted) {
     const line_source from = source_of(m, line);
     composite_account a;
@@ -260,7 +259,7 @@ void lines_of_customer::follow() const {
     if (a.account) m.at.account.put_account(a, line);
   }
   std::string unpriced;
-  for (const int line : follow_list(m, at_list))
+  for (const int line : follow_list(m, is_paid ? std::vector<int>() : at_list))
     unpriced += (unpriced.empty() ? "" : ", ") + std::to_string(line);
   if (!unpriced.empty() && !current_pws()->has(flag::driven))
     show_alert(alert::plain, ("No price is listed for this customer. Please check line " + unpriced).c_str());

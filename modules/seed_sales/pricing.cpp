@@ -187,9 +187,12 @@ amount listed_price(const seed_sale_block& m, int line) {
   return own == group.members.end() ? 0 : group.at(*own, group.total(own->unit));
 }
 
-// The order's, where the list has a higher one. 0: the list's counts.
+// The order's, where the list has a higher one. 0: the list's counts. What was filed with the order of a
+// wrong customer has that from now on.
 static amount agreed_below(const seed_sale_block& m, int line, amount listed) {
-  const amount ordered = m.at.source.link(line) ? price_in_order(m, line) : 0;
+  const record_ptr order = source_of(m, line).order;
+  const bool is_anothers = m.doc_address && order && !is_customers_own(m, order.get());
+  const amount ordered = m.at.source.link(line) && !is_anothers ? price_in_order(m, line) : 0;
   return ordered < in_document_currency(m, listed) ? ordered : 0;
 }
 
@@ -298,7 +301,8 @@ std::vector<int> lines_at_list(const seed_sale_block& m) {
     group_prices group(m, members_of(m, known, line));
     for (const member& one : group.members) {
       seen[one.line] = true;
-      if (!m.at.price.empty(one.line) && !m.at.source.link(one.line) && group.stands_at_list(one))
+      if (!m.at.price.empty(one.line) && (m.doc_address || !m.at.source.link(one.line)) &&
+          group.stands_at_list(one))
         at_list.push_back(one.line);
     }
   }

@@ -349,12 +349,12 @@ void give_back_at_home(const filing&, bool takes_discounts, amount with_vat);
 
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
 // something else was typed. The lines of an order keep what that says, and its account if it is his. What was
-// filed keeps its prices: the list may be another one by now. `head`: the centres with which its lines were
-// posted.
+// filed keeps its price where the list has another one by now, even for the former customer. `head`: the
+// centres with which its lines were posted.
 struct lines_of_customer {
   explicit lines_of_customer(const seed_sale_block&, bool keeps_prices = false,
                              const composite_account& head = {});
-  void follow() const;  // the other one is there
+  void follow(bool is_paid = false) const;  // the other one is there
 
  private:
   const seed_sale_block& m;

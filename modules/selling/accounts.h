@@ -1,9 +1,10 @@
 // The lines of a sale that turns out to be another customer's: he may have prices, a sales account or a mask
 // of his own. They become what they would be had he been typed at once, but for what the clerk has typed.
 //
+//   const auto listed = filed_at_list(m);
 //   const auto typed = typed_accounts(m, former_customer);
 //   take_conditions(m, customer);
-//   renew_prices(m);
+//   renew_prices(m, listed);
 //   renew_accounts(m, typed);
 #pragma once
 #include "selling.h"
@@ -48,6 +49,9 @@ class accounts_of_line {
 // Another price code, which may have an account of its own. One that was typed stays.
 void price_by_code(sale_block&, int line, const std::string& former_code);
 
-// What the clerk has typed, and what is stored, was agreed on. True: another price has changed. Add up then.
-// Promotions and the customer's own prices hold for some days only: so it is for a new document's date, too.
-bool renew_prices(sale_block&);
+// What the clerk has typed was agreed on, and so were the prices of lines that are stored or copied. But
+// stored ones that are `listed`, since they cost what the list has for the former customer, cost what it has
+// for this one. True: a price has changed. Add up then. Promotions and the customer's own prices hold for
+// some days only: so it is for a new document's date, too.
+std::vector<int> filed_at_list(const sale_block&);
+bool renew_prices(sale_block&, const std::vector<int>& listed = {});

@@ -197,11 +197,12 @@ static void add_sold(sold_at_price& all, const std::vector<charged_goods>& lines
       all[{line.name, rounded_product(line.charged, quantity_one, line.quantity)}] += line.quantity;
 }
 
-bool memos_still_fit(const document_block& b, const goods_reader& goods_on, field quantity) {
+bool memos_still_fit(const document_block& b, mlDMA customer, const goods_reader& goods_on, field quantity) {
   constexpr amount rounding = quantity_one / 1000;  // of another unit
   const record_buffer* const filed = b.doc_address && !is_memo(b.working_record) ? b.working_record : nullptr;
   sold_at_price came_back, before, now;
-  for (const record_ptr& memo : other_memos(b, filed)) add_sold(came_back, goods_on(memo.get()));
+  for (const record_ptr& memo : other_memos(b, filed))
+    if (customer_of(memo.get()) == customer) add_sold(came_back, goods_on(memo.get()));
   if (came_back.empty()) return true;
   add_sold(before, goods_on(filed));
   add_sold(now, goods_on(nullptr));

@@ -75,13 +75,14 @@ amount tax_given_back(const document_block&, const record_buffer* sale, const fi
 bool may_credit(const document_block&, const record_buffer* sale, const filed_figures&, amount total);
 
 // For `check`: whoever corrects an invoice may have its credit memos to correct, too. What they have given
-// back was sold with it, at that price; the clerk is asked where it isn't any more.
+// back was sold with it, at that price; the clerk is asked where it isn't any more. Those of another customer
+// than the invoice has now don't stay with it.
 struct charged_goods {
   std::string name;
   amount quantity, charged;
 };
 using goods_reader = std::function<std::vector<charged_goods>(const record_buffer*)>;  // null: on the screen
-bool memos_still_fit(const document_block&, const goods_reader&, field quantity);
+bool memos_still_fit(const document_block&, mlDMA customer, const goods_reader&, field quantity);
 
 // For `check`: a memo in its invoice's currency goes by the rate of that, whatever the day's is by now. So
 // what comes back takes off the customer's account what it was charged with. The goods have cost the same

@@ -355,11 +355,31 @@ static bool has_own_price(const sale_block& m, int line) {
   return how_agreed(m.at.price, line) == agreed::by_clerk || is_typed(m.at.price, line);
 }
 
-static bool renew_price(sale_block& m, int line) {
+// The list may have changed since a document was filed: then its price stays.
+static bool costs_as_listed(const sale_block& m, int line) {
+  const record_ptr item = priced_item(m, line);
+  if (!item || has_typed_price(m, line) || has_own_price(m, line)) return false;
+  const amount quantity = ordered_quantity(m, line);
+  const kit_role role = role_of(m, line);
+  if (role == kit_role::rolled_up)
+    return m.at.component_price.number(line) == price_on_line(m, item, line, quantity).price;
+  const bool has_none = role == kit_role::included || role == kit_role::unpriced;
+  return has_none || m.at.price.number(line) == list_price(m, line, quantity);
+}
+
+std::vector<int> filed_at_list(const sale_block& m) {
+  std::vector<int> lines;
+  for (int line = m.doc_address ? last_line(m) : 0; line > 0; --line)
+    if (costs_as_listed(m, line)) lines.push_back(line);
+  return lines;
+}
+
+static bool renew_price(sale_block& m, int line, bool is_listed) {
   const record_ptr item = priced_item(m, line);
   if (!item) return false;
-  const bool own_code = how_agreed(m.at.price_code, line) == agreed::by_clerk;
-  if (m.doc_address || how_agreed(m.at.price, line) == agreed::by_document) {
+  const bool own_code = how_agreed(m.at.price_code, line) == agreed::by_clerk,
+             is_settled = m.doc_address || how_agreed(m.at.price, line) == agreed::by_document;
+  if (is_settled && !is_listed && !has_own_price(m, line)) {
     if (!own_code) mark_agreed(m.at.price_code, line, agreed::with_former_customer);
     return false;
   }
@@ -383,10 +403,11 @@ static bool renew_price(sale_block& m, int line) {
   return true;
 }
 
-bool renew_prices(sale_block& m) {
+bool renew_prices(sale_block& m, const std::vector<int>& listed) {
   bool changed = false;
   const bool busy = std::exchange(m.line_busy, true);
-  for (int line = last_line(m); line > 0; --line) changed |= renew_price(m, line);
+  for (int line = last_line(m); line > 0; --line)
+    changed |= renew_price(m, line, std::ranges::count(listed, line));
   if (changed) sum_up_hidden_lines(m);
   m.line_busy = busy;
   return changed;

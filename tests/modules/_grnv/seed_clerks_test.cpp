@@ -43,7 +43,7 @@ TEST_F(seed_clerks, charge_nobody_without_a_record) {
                  "expect CA = 399.85\n" +
                  filed + "enter OTTO\ngo QO:1\nenter 100 | ALF301.A26\nexpect WG = 367.14\n" + filed +
                  found("1002") + "go NA\npress Delete Tab\ngo OO\nenter Jane Roe\nexpect TE = CASH\n" +
-                 filed + found("1002") + "expect NA empty\nexpect WG empty\nexpect CA = 367.14\n"),
+                 filed + found("1002") + "expect NA empty\nexpect WG empty\nexpect CA = 399.85\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
@@ -55,7 +55,8 @@ TEST_F(seed_clerks, put_cash_into_the_drawer_after_card_terms_gave_way) {
             "");
 }
 
-// It was ordered for a ranch in Kansas, which gets 5 % off: 134.00. Otto in Nebraska pays 147.40 of tax.
+// It was ordered for a ranch in Kansas, which gets 5 % off: 134.00. Otto in Nebraska pays 241.00 a bag, and
+// tax.
 TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order) {
   EXPECT_EQ(play("pass belongs to | Y\npass Sales order doesn't\npass Delivery Ticket\npass Purchase Order\n"
                  "open AR\nenter SANDHILL\nclick Account\ngo DISCOUNT\nenter 5.00\npress F10\n"
@@ -63,7 +64,7 @@ TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order)
                  "enter 10 | CRN4210.4210-F\n" +
                  filed + "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n" +
                  "expect ST = SANDHILL-K\nexpect WG = 2,546.00\n" + filed + found("1001") +
-                 "go NA\nenter OTTO\nexpect ST empty\nexpect TE = NET 15\nexpect WG = 2,827.40\n"
+                 "go NA\nenter OTTO\nexpect ST empty\nexpect TE = NET 15\nexpect WG = 2,542.55\n"
                  "go NA\nenter SANDHILL\nexpect ST = SANDHILL-K\nexpect TE = NET 30\nexpect WG = 2,546.00\n"),
             "");
 }
@@ -202,7 +203,7 @@ TEST_F(seed_clerks, correct_the_order_that_a_filed_document_names) {
 
 // Corn costs Otto 241.00 a bag and Pine 268.00, and his sales go to an account of their own. Oats are listed
 // for Otto's class alone, and the account of an order's line was typed.
-TEST_F(seed_clerks, correct_the_customer_until_the_sale_is_filed) {
+TEST_F(seed_clerks, correct_the_customer_before_and_after_the_sale_is_filed) {
   EXPECT_EQ(
       play("pass ORGANIC\npass Prebuy\nopen INVENTORY\nenter OATS9 | Oats 9 | OATS | GRAIN | 50LB BAG | B\n"
            "click Prices\ngo PRICE\nenter 12 | | 50LB | D\npress F10\nexpect @ = Filed. Add:\npress F9\n"
@@ -210,7 +211,7 @@ TEST_F(seed_clerks, correct_the_customer_until_the_sale_is_filed) {
            "expect UP:2 = 12.0000\ngo NA\nenter PINE\n"
            "message No price is listed for this customer. Please check line 2\nanswer\n"
            "expect UP:1 = 268.0000\nexpect UP:2 = 12.0000\ngo QO:2\npress Ctrl+Delete\n" +
-           filed + found("1001") + "go NA\nenter OTTO\nexpect UP:1 = 268.0000\nexpect LG:1 = 4030\n" +
+           filed + found("1001") + "go NA\nenter OTTO\nexpect UP:1 = 241.0000\nexpect LG:1 = 4030\n" +
            "expect SA = WALT\nexpect TE = NET 15\n" + filed +
            "press F9\nopen KO\nenter LINDEN\ngo OQ:1\nenter 10 | CRN4210.4210-F\ngo LG:1\n" +
            "enter 4020\ngo NA\nenter OTTO\nexpect LG:1 = 4020\n"),

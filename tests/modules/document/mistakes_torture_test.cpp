@@ -21,8 +21,8 @@ struct cell {
   std::string label;
   std::vector<std::string> texts;  // what may be typed there; # at its end is the document's number
   enum { always, at_times } typed = at_times;
-  // A filed document keeps some of what a mistake has brought (a customer's prices). So only the first ones
-  // count there, which bring the same. 0: all.
+  // A filed document keeps some of what a mistake has brought (what was paid at the till). So only the first
+  // ones count there, which bring the same. 0: all.
   std::size_t alike_once_filed = 0;
   const char* page = "";  // to turn to; "": the first
 };
@@ -159,7 +159,7 @@ const kind_of_document kinds[] = {
      .family = "",
      .screen = "NV",
      .number = "NV",
-     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always, 2},
+     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always},
               {"DT", dates, cell::always},
               {"ST", places},
               {"BQ", {"P#", "Q#"}},
@@ -183,7 +183,7 @@ const kind_of_document kinds[] = {
      .family = "",
      .screen = "NV",
      .number = "NV",
-     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER"}, cell::always, 2},
+     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER"}, cell::always},
               {"QO:1", {"1", "2", "4"}, cell::always},
               {"IN:1", {"BEDKIT", "HOSE", "STARTER"}, cell::always},
               {"UP:1", prices},
@@ -219,7 +219,7 @@ const kind_of_document kinds[] = {
      .family = "",
      .screen = "ARMEMO",
      .number = "NV",
-     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always, 2},
+     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always},
               {"DT", dates, cell::always},
               {"SM", {"DANA", "ELI"}}},
      .line = {{"QO", {"1", "3", "5"}, cell::always},
@@ -245,7 +245,7 @@ const kind_of_document kinds[] = {
      .family = "marketer",
      .screen = "ARMEMO",
      .number = "NV",
-     .head = {{"NM", {"POSY", "PANTRY", "GROVE"}, cell::always, 2}},
+     .head = {{"NM", {"POSY", "PANTRY", "GROVE"}, cell::always}},
      .line = {{"IN", flowers, cell::always},
               {"QO", {"3", "12", "25"}, cell::always},
               {"UP", prices},
@@ -327,7 +327,7 @@ const kind_of_document kinds[] = {
      .family = "",
      .screen = "KO",
      .number = "KO",
-     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always, 2},
+     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always},
               {"DT", dates, cell::always},
               {"ST", places},
               {"SM", {"DANA", "ELI"}},
@@ -346,7 +346,7 @@ const kind_of_document kinds[] = {
      .family = "",
      .screen = "QUOTE",
      .number = "QN",
-     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always, 2},
+     .head = {{"NM", {"BAKER", "LAKESIDE", "OAKS", "MILLER", "GREEN", "VALLEY"}, cell::always},
               {"DT", dates, cell::always}},
      .line = {{"QO", quantities, cell::always},
               {"IN", goods, cell::always},
@@ -429,7 +429,7 @@ const kind_of_document kinds[] = {
      .screen = "JOB",
      .number = "NU",
      .head = {{"TI", {"Fence", "Shed"}, cell::always},
-              {"OW", {"BAKER", "LAKESIDE", "MILLER", "GREEN", "VALLEY"}, cell::always, 2}},
+              {"OW", {"BAKER", "LAKESIDE", "MILLER", "GREEN", "VALLEY"}, cell::always}},
      .line = {{"QO", quantities, cell::always, 0, "Estimate"},
               {"IN", goods, cell::always, 0, "Estimate"},
               {"DS", {"As agreed", "Blue"}, cell::at_times, 0, "Estimate"},
@@ -502,7 +502,7 @@ const kind_of_document kinds[] = {
      .family = "seed",
      .screen = "NV",
      .number = "NV",
-     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always, 1},
+     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always},
               {"DT", dates, cell::always},
               {"SA", {"NORA", "WALT"}},
               {"ST", {"HOLM", "OTTO"}},
@@ -528,7 +528,7 @@ const kind_of_document kinds[] = {
      .family = "seed",
      .screen = "KO",
      .number = "ON",
-     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always, 1},
+     .head = {{"NA", {"RUSK", "PINE", "LINDEN", "OTTO"}, cell::always},
               {"OD", dates, cell::always},
               {"SA", {"NORA", "WALT"}},
               {"ST", {"HOLM", "OTTO"}},
@@ -623,7 +623,7 @@ const kind_of_document kinds[] = {
      .family = "seed",
      .screen = "NV",
      .number = "NV",
-     .head = {{"NA", {"RUSK", "LINDEN", "OTTO"}, cell::always, 1},
+     .head = {{"NA", {"RUSK", "LINDEN", "OTTO"}, cell::always},
               {"IN:1", {"PASTMIX"}, cell::always},
               {"QO:2", {"50", "100", "7"}, cell::always},
               {"IN:2", {"ALF301.A27", "CLV12.C3"}, cell::always},
@@ -710,7 +710,7 @@ const kind_of_document kinds[] = {
      .family = "marketer",
      .screen = "NV",
      .number = "NV",
-     .head = {{"NM", {"POSY", "PANTRY", "GROVE"}, cell::always, 2}, {"SM", {"MARA", "JOEL"}}},
+     .head = {{"NM", {"POSY", "PANTRY", "GROVE"}, cell::always}, {"SM", {"MARA", "JOEL"}}},
      .line = {{"IN", flowers, cell::always},
               {"QO", {"3", "12", "25"}, cell::always},
               {"DS", {"As agreed", "Blue"}},
@@ -727,7 +727,7 @@ const kind_of_document kinds[] = {
      .family = "marketer",
      .screen = "KO",
      .number = "KO",
-     .head = {{"NM", {"POSY", "PANTRY", "GROVE"}, cell::always, 2}, {"SM", {"MARA", "JOEL"}}},
+     .head = {{"NM", {"POSY", "PANTRY", "GROVE"}, cell::always}, {"SM", {"MARA", "JOEL"}}},
      .line = {{"QO", {"3", "12", "25"}, cell::always},
               {"IN", flowers, cell::always},
               {"DS", {"As agreed", "Blue"}},

@@ -243,14 +243,30 @@ TEST_F(corrections, the_right_customer_pays_his_own_prices) {
             "");
 }
 
-// Mulch is 6.00 for the first customer and 5.50 for the second. What was filed stays.
+// Mulch is 6.00 for the first customer and 5.50 for the second.
 TEST_F(corrections, the_right_customer_pays_his_own_price_for_another_item) {
   for (const auto& [screen, number] : {std::pair{"NV", "NV\nenter 1001"}, {"KO", "KO\nenter 2001"}})
     EXPECT_EQ(
         company.play("open " + std::string(screen) + "\nenter BAKER | | 4 | SHOVEL | 2 | HOSE\n" + filed +
-                     "go " + number + "\nexpect @ = Select:\ngo NM\nenter MILLER\nexpect UP:1 = 25.00\n" +
-                     "go IN:1\nenter MULCH\nexpect UP:1 = 5.50\nexpect PC:1 = B\nexpect UP:2 = 40.00\n"),
+                     "go " + number + "\nexpect @ = Select:\ngo NM\nenter MILLER\nexpect UP:1 = 23.00\n" +
+                     "go IN:1\nenter MULCH\nexpect UP:1 = 5.50\nexpect PC:1 = B\nexpect UP:2 = 37.00\n"),
         "");
+}
+
+// A hose has another price by now. The second sale was paid in cash; of the third, that was a mistake, too.
+TEST_F(corrections, another_customer_pays_what_the_list_no_longer_tells_and_what_was_paid_at_once) {
+  const std::string sold = "enter BAKER | | 4 | SHOVEL | 2 | HOSE\n";
+  ASSERT_EQ(
+      on_invoice(sold + filed + sold + "go TR\nenter CASH\n" + filed + "enter CASH | | 4 | SHOVEL\n" + filed),
+      "");
+  record_ptr hose = lock_of(db, T_ITEM, address_of(T_ITEM, "HOSE"));
+  occ_put_text(hose.get(), inventory::text::price, 1, "410000");
+  rcwrtd(db, hose);
+  EXPECT_EQ(
+      on_invoice(recall("1001") + "go NM\nenter MILLER\nexpect UP:1 = 23.00\nexpect UP:2 = 40.00\n" + filed +
+                 recall("1002") + "go NM\nenter MILLER\nexpect UP:1 = 25.00\n" + filed + recall("1003") +
+                 "go NM\nenter MILLER\n" + told("Zero", "Y") + "expect UP:1 = 23.00\n"),
+      "");
 }
 
 TEST_F(corrections, a_stored_quotation_costs_what_its_quantity_does) {
@@ -415,7 +431,7 @@ TEST_F(corrections, a_stored_document_goes_to_its_new_customer_and_is_taxed_ther
 enter LAKESIDE
 expect ST empty
 expect TC = 2110
-expect TA = 3.16                # 6.875 % of 46.00
+expect TA = 3.44                # 6.875 % of 50.00, which he pays
 go NM
 enter MILLER
 expect ST = MILLER-N            # as it was
@@ -425,12 +441,12 @@ go NM
 enter BAKER
 expect ST empty
 expect SM = DANA
-expect TA = 3.22
+expect TA = 3.50
 )" + filed + "press F9\nopen KO\n" +
                    to_miller + "go KO\nenter 2001\ngo NM\nenter LAKESIDE\nexpect ST empty\n" +
-                   "expect SX = 3.16\ngo NM\nenter MILLER\nexpect ST = MILLER-N\nexpect TR = 2%10,NET 30"),
+                   "expect SX = 3.44\ngo NM\nenter MILLER\nexpect ST = MILLER-N\nexpect TR = 2%10,NET 30"),
       "");
-  EXPECT_EQ(accounts()["2100"], -3'22);
+  EXPECT_EQ(accounts()["2100"], -3'50);
 }
 
 TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
@@ -924,7 +940,7 @@ TEST_F(corrections, a_credit_stays_with_its_customer_when_the_invoice_leaves_and
                        "press F9\ngo NV\nenter 1001\ngo NM\nenter MILLER\npress F10\n" +
                        told("paid by a credit memo of BAKER", "Y") + "expect NM empty"),
             "");
-  EXPECT_EQ(customers(), (figures{{"BAKER", -21'40}, {"MILLER", 20'00}}));
+  EXPECT_EQ(customers(), (figures{{"BAKER", -21'40}, {"MILLER", 18'50}}));
 }
 
 TEST_F(corrections, what_the_till_has_given_away_stays_free) {
