@@ -1,4 +1,5 @@
 // Orders and quotations on the screen: their lines and sums, and the way into the record and back.
+#include "accounts.h"
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "modules/document/finding.h"
@@ -212,35 +213,45 @@ static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA
   return missing > 0 ? occ_locate_value(order, items, item) : 0;
 }
 
-// What the customer was told of the line beside its price: that it isn't taxed, and words of its own.
-static void put_agreed_words(const sale_block& m, const record_buffer* order, int from, int line) {
-  if (occ_value(order, ko::value::customer, 1) != m.at.customer.link()) return;
-  if (text_in(order, ko::text::taxable, from) == "N" && !is_typed(m.at.taxable, line))
+// The order, and which of its lines a mistyped item was put right to. 0: none, or one of a kit.
+struct agreed_line_of {
+  agreed_line_of(const sale_block& m, mlDMA address, mlDMA former, int line) {
+    const mlDMA item = m.at.item.link(line);
+    if (!former || former == item || role_of(m, line) != kit_role::none) return;
+    order = get::read(T_ORDER, address);
+    from = order ? line_with_item(m, order.get(), item, line) : 0;
+    const std::string code = from ? text_in(order.get(), ko::text::kit_code, from) : "";
+    if (role_in(flags_from_text(code.c_str())) != kit_role::none) from = 0;
+  }
+  record_ptr order;
+  int from = 0;
+};
+
+void take_agreed_terms(sale_block& m, mlDMA address, mlDMA former, int line) {
+  const agreed_line_of agreed(m, address, former, line);
+  const record_buffer* order = agreed.order.get();
+  if (!agreed.from || occ_value(order, ko::value::customer, 1) != m.at.customer.link()) return;
+  if (text_in(order, ko::text::taxable, agreed.from) == "N" && !is_typed(m.at.taxable, line))
     m.at.taxable.put("N", line);
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  const std::string words = text_in(order, ko::text::description, from);
+  const std::string words = text_in(order, ko::text::description, agreed.from);
   const bool are_own = !words.empty() && words != text_in(item.get(), inventory::text::description);
   if (are_own && !is_typed(m.at.description, line)) m.at.description.put(words, line);
+  const composite_account account = order_account(sales_orders, order, agreed.from);
+  if (account.account && !is_typed(m.at.sales_account, line))
+    put_typed_account(m, {m.at.sales_account, line, account, false});
 }
 
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {
-  const mlDMA item = m.at.item.link(line);
-  if (!former || former == item) return false;
-  const record_ptr order = get::read(T_ORDER, address);
-  const int from = order ? line_with_item(m, order.get(), item, line) : 0;
-  const auto is_of_kit = [&] {
-    return role_in(flags_from_text(text_in(order.get(), ko::text::kit_code, from).c_str())) != kit_role::none;
-  };
-  if (!from || role_of(m, line) != kit_role::none || is_of_kit()) return false;
-  if (!put_agreed_price(m, order.get(), from, line)) return false;
-  put_agreed_words(m, order.get(), from, line);
+  const agreed_line_of agreed(m, address, former, line);
+  if (!agreed.from || !put_agreed_price(m, agreed.order.get(), agreed.from, line)) return false;
   mark_agreed(m.at.price, line, agreed::by_document);
   settle_line(m, line);
   const bool on_order = m.sale->charged == &sale_fields::ordered;
   if (on_order && !current_pws()->has(flag::foreign_currency)) {
-    order_lines told = lines_of(order.get());
-    take_part(told, from, m.at.ordered.text(line), 0);
-    charge_as_agreed(m, told, from, line);
+    order_lines told = lines_of(agreed.order.get());
+    take_part(told, agreed.from, m.at.ordered.text(line), 0);
+    charge_as_agreed(m, told, agreed.from, line);
   }
   return true;
 }

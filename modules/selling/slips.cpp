@@ -272,7 +272,9 @@ void charge_agreed_code(sale_block& m, int line) {
 bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
   if (!former) return false;
   put_accounts_and_words(m, line);
-  return charge_as_noted(m, former, line) || charge_agreed_price(m, order, former, line);
+  const bool is_charged = charge_as_noted(m, former, line) || charge_agreed_price(m, order, former, line);
+  if (is_charged) take_agreed_terms(m, order, former, line);
+  return is_charged;
 }
 
 // Another customer has another price. A line that has gone wrong still knows the item that stood there first.

@@ -695,15 +695,18 @@ TEST_F(orders, and_other_sales_keep_what_was_typed_for_a_wrong_item_when_they_ar
             "");
 }
 
-// The invoice is also filed with the wrong item.
-TEST_F(orders, and_their_invoices_tax_and_describe_a_mistyped_line_as_agreed) {
+// The invoices are also filed with the wrong item, one of them at a price of its own.
+TEST_F(orders, and_their_invoices_tax_describe_and_book_a_mistyped_line_as_agreed) {
   const std::string mistyped = "go IN:1\nenter SHOVEL\nexpect TX:1 = Y\n",
-                    put_right = "go IN:1\nenter RAKE\nexpect TX:1 = N\nexpect DS:1 = As agreed\n";
+                    put_right = "go IN:1\nenter RAKE\nexpect TX:1 = N\nexpect DS:1 = As agreed\n",
+                    invoice = "open NV\nenter BAKER\ngo KO\nenter 2001\n",
+                    once_filed = filed + "press F2\n" + put_right + "expect AC:1 = 4060\nexpect GT = ";
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 3 | RAKE\ngo UP:1\nenter 4.40\ngo TX:1\nenter N\n"
                          "go DS:1\npress Home Shift+End\nenter As agreed\n" +
-                         filed + "open KO\nenter BAKER\ngo QT\nenter Q301\n" + mistyped + put_right + filed +
-                         "pass backordered\nopen NV\nenter BAKER\ngo KO\nenter 2001\n" + mistyped + filed +
-                         "press F2\n" + put_right + "expect GT = 13.20\n" + filed),
+                         filed + "open KO\nenter BAKER\ngo QT\nenter Q301\n" + mistyped + put_right +
+                         "go AC:1\nenter 4060\n" + filed + "pass backordered\n" + invoice +
+                         "go QS:1\nenter 1\n" + mistyped + "go UP:1\nenter 5.00\n" + once_filed + "5.00\n" +
+                         filed + invoice + mistyped + once_filed + "8.80\n" + filed),
             "");
 }
 
