@@ -181,20 +181,20 @@ int take_own_column(document_block& b, int mode, int prompt, std::int16_t& statu
   return keys_take(&b.seek, mode, prompt, text, &status, b.kind->first_own_column, 0, r);
 }
 
-// Other records are read only for prompts that have keys, and only as long as it may still fit.
+// Other records are read only for prompts that have keys, and only as long as it may still fit. What has
+// nothing to compare, as an order without lines, doesn't fit.
 bool fits_keys(document_block& b, record_buffer* r) {
   if (!b.seek.key_count) return true;
   keys_compare(&b.seek, seek_mode::begin);
-  std::int16_t status = seek_status::untested;
   while (const int prompt = keys_group(&b.seek)) {
-    status = seek_status::untested;
+    std::int16_t status = seek_status::untested;
     if (const document_field* f = searchable(b, prompt))
       status = static_cast<std::int16_t>(compare_field(b, *f, prompt, r));
     else if (!take_own_column(b, seek_take::compare, prompt, status, r))
       return false;
-    if (seek_status::rejects(status)) return false;
+    if (status == seek_status::untested || seek_status::rejects(status)) return false;
   }
-  return status != seek_status::untested;
+  return true;
 }
 
 // Walking ---------------------------------------------------------------------------------------------------

@@ -10,6 +10,7 @@
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "tables/gl.h"
 
 namespace {
 
@@ -158,7 +159,7 @@ constexpr document_field fields[] = {
     {.label = "IN", .search = by::document, .second = T_ITEM, .links = value::item},
     {.label = "GL", .search = by::account, .source = value::wip_account, .second = 1},
     {.label = "LG", .search = by::account, .source = value::labour_account, .second = 1},
-    {.label = "GP", .search = by::account, .source = value::accounts, .behind = 3},
+    {.label = "GP", .search = by::function, .behind = 3},
     {.label = "MJ", .search = by::document, .source = value::master, .second = T_JOB, .behind = 1, .not_copied = true},
     {.label = "SJ", .search = by::function, .behind = 2, .not_copied = true},
     {.label = "FL", .search = by::flags},
@@ -234,27 +235,40 @@ void copied(document_block& base) {
   b.at.flags.put(flags_to_text(flags & ~job::flags::closed, letters));
 }
 
-// By their numbers, and by the classes under whose names the screen lists them.
-int compare_sub_jobs(document_block& b, const record_buffer* job) {
-  constexpr int one_of_several = 2;
-  int status = seek_status::untested;
-  const auto compare = [&](const record_buffer* named) {
-    if (!named || status <= 0) return;
-    b.seek.candidate_text = occ_text(named, text::number, 1);
-    b.seek.text_kind = one_of_several;
-    status = keys_compare(&b.seek, seek_mode::text);
-  };
+// Their numbers, and those of the classes under whose names the screen lists them.
+std::vector<std::string> names_of_sub_jobs(int db, const record_buffer* job) {
+  std::vector<std::string> names;
   for (int n = 1; n <= occ_count_values(job, value::sub_jobs); ++n) {
-    const record_ptr sub = read_of(b.database, T_JOB, occ_value(job, value::sub_jobs, n));
-    compare(sub.get());
-    compare(read_of(b.database, T_JOB, occ_value(sub.get(), value::job_class, 1)).get());
+    const record_ptr sub = read_of(db, T_JOB, occ_value(job, value::sub_jobs, n)),
+                     its_class = read_of(db, T_JOB, occ_value(sub.get(), value::job_class, 1));
+    for (const record_buffer* named : {sub.get(), its_class.get()})
+      if (named) names.push_back(text_in(named, text::number));
   }
-  return status;
+  return names;
+}
+
+std::vector<std::string> names_of_centres(int db, const record_buffer* job) {
+  std::vector<std::string> names;
+  for (int n = 1; n <= occ_count_values(job, value::accounts); ++n)
+    if (const record_ptr centre = read_of(db, T_GL, occ_value(job, value::accounts, n)))
+      for (const int name : {gl::text::number, gl::text::name}) names.push_back(text_in(centre.get(), name));
+  return names;
 }
 
 int compare(document_block& b, int prompt, record_buffer* job) {
-  if (prompt == job_of(b).at.percent_done) return compare_amounts(b.seek, {fixed_int(job, fixed::pc)});
-  return compare_sub_jobs(b, job);
+  constexpr int one_of_several = 2;
+  const job_fields& at = job_of(b).at;
+  if (prompt == at.percent_done) return compare_amounts(b.seek, {fixed_int(job, fixed::pc)});
+  const std::vector<std::string> names =
+      prompt == at.centres ? names_of_centres(b.database, job) : names_of_sub_jobs(b.database, job);
+  int status = seek_status::untested;
+  for (const std::string& name : names) {
+    if (status <= 0) break;
+    b.seek.candidate_text = name.c_str();
+    b.seek.text_kind = one_of_several;
+    status = keys_compare(&b.seek, seek_mode::text);
+  }
+  return status;
 }
 
 const char* used_number(const document_block&) { return "?Job number has been used"; }

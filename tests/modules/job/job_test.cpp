@@ -901,6 +901,17 @@ TEST_F(jobs, are_for_customers_and_a_copy_begins_with_nothing_charged) {
   EXPECT_EQ(company.check(), "");
 }
 
+// J2 has neither a sub-job nor a department.
+TEST_F(jobs, are_found_by_their_sub_jobs_and_departments_beside_other_keys) {
+  const std::string by_owner = "\npress F4\ngo OW\ntype BAKER\npress F4 F3\nexpect NU = J1\npress F3\n" +
+                               told("At end of file") + open_job;
+  EXPECT_EQ(
+      company.play(open_job + "enter J1A\n" + kept + "enter J1\ngo OW\nenter BAKER\ngo GP\nenter .10\n" +
+                   "go SJ:1\nenter J1A\n" + kept + "enter J2\ngo OW\nenter BAKER\n" + kept +
+                   "go GP\ntype .10" + by_owner + "go SJ:1\ntype J1A" + by_owner),
+      "");
+}
+
 TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
   ASSERT_EQ(company.play(open_job + "enter K1 | Pattern\ngo FL\nenter 5\n" + kept +
                          "enter K | Patterns\ngo FL\n"
