@@ -267,8 +267,13 @@ double working::cost_in_lot(const worked_line& w) const {
   amount there = stock_of(w.goods);
   for (const sheet_line& l : stored[1])
     if (l.lot == w.line.lot) there -= stored_move(0, 0, l.moved).quantity;
-  return there > 0 ? static_cast<double>(total(worth_before(w))) / static_cast<double>(there)
-                   : unit_cost_of(w.goods) * money_one / quantity_one;
+  if (there > 0) return static_cast<double>(total(worth_before(w))) / static_cast<double>(there);
+  const record_buffer* const lot = w.goods.record();
+  const bool came_first = p.stored && occ_value(lot, lot::value::arrivals, 1) == p.address;
+  const double last = came_first
+                          ? static_cast<double>(number_in(lot, lot::text::cost_before)) / double{quantity_one}
+                          : unit_cost_of(w.goods);
+  return last * money_one / quantity_one;
 }
 
 // The line's cost is that, but for its rounding.
@@ -492,12 +497,11 @@ bool leans_on_lot(const working& w, const worked_line& made) {
       return stored_move(0, 0, l.moved).like_lot;
   const double due = w.cost_in_lot(made);
   if (due > 0) return comes_to(made, due);
+  if (!sheet_amount(made.line)) return occ_count(made.goods.record(), lot::text::worth) > 0;  // it was filled
   constexpr double last_digit = 0.00011;
-  const bool was_filled = occ_count(made.goods.record(), lot::text::worth) > 0;
-  return was_filled &&
-         (!sheet_amount(made.line) || std::ranges::any_of(w.lines[0], [&](const worked_line& from) {
-           return std::abs(cost_of_pound(from) - cost_of_pound(made)) <= last_digit;
-         }));
+  return std::ranges::any_of(w.lines[0], [&](const worked_line& from) {
+    return std::abs(cost_of_pound(from) - cost_of_pound(made)) <= last_digit;
+  });
 }
 
 // Somebody has told what the seed costs. Or a price was mended, or other seed has come into the lot, while

@@ -154,7 +154,9 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
   const auto are_mixed = [&](const auto& test) {
     return std::ranges::any_of(day, test) && !std::ranges::all_of(day, test);
   };
-  if (!are_mixed(follows) && !are_mixed(&lot_line::is_told)) return true;
+  const auto comes_like_lot = [](const lot_line& l) { return l.is_like_lot && l.quantity > 0; };
+  if (!are_mixed(follows) && !are_mixed(&lot_line::is_told) && std::ranges::count_if(day, comes_like_lot) < 2)
+    return true;
   std::set<mlDMA> journals;
   for (const lot_line& l : day)
     if (l.journal) journals.insert(l.journal);
@@ -202,6 +204,17 @@ std::set<mlDMA> filed_after_bills(int db, const std::vector<lot_line>& lines, co
   return journals;
 }
 
+// The lot wasn't empty between its first line and those of that document.
+bool lies_there_with(const std::vector<lot_line>& lines, mlDMA document) {
+  amount quantity = 0;
+  for (const lot_line& l : lines) {
+    if (l.document == document && l.quantity > 0) return true;
+    quantity += l.quantity;
+    if (l.quantity && quantity <= 0) return false;
+  }
+  return false;
+}
+
 // Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed after
 // some had been taken, each part has its share of the whole; and what a sheet shares out costs that. What
 // comes without its cost has none until it is billed. What leaves always costs what the lot does.
@@ -214,7 +227,7 @@ void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
   bool is_whole = false, has_come = false, was_used = false;
   std::uint16_t billed_on = 0;
   for (lot_line& l : lines) {
-    if (!has_come && l.is_like_lot && l.kind == cost_of::sheet_made && l.document == first)
+    if (!has_come && l.is_like_lot && l.kind == cost_of::sheet_made && lies_there_with(lines, first))
       left_alone[{l.document, l.line}] = number_in(r.get(), lot::text::cost_before);
     const bool fills_lot = !has_come || (l.kind == cost_of::purchase && quantity <= 0);
     if (l.quantity > 0 && (fills_lot || is_filed_now(l))) l.is_like_lot = false;

@@ -274,11 +274,12 @@ TEST_F(seed_buyer, has_a_corrected_sheet_follow_its_own_seed) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Other seed has come into the lot while the sheet was voided: on an earlier day, at the same cost.
+// Other seed has come into the lot while the sheet was voided, at the same cost. It lies there behind that of
+// the sheet, and costs what the lot does.
 TEST_F(seed_buyer, has_an_unvoided_sheet_follow_its_own_seed) {
-  const auto cleaned = [](const char* from, const char* day) {
-    return std::string("open PROCESS\ngo DA\nenter ") + day + "\ngo PR\nenter 1\ngo IF:1\nenter ALF301." +
-           from + " | 100\ngo IT:1\nenter ALF301.K2 | 80\npress F10\nexpect DE empty\n";
+  const auto cleaned = [](const char* from) {
+    return std::string("open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.") + from +
+           " | 100\ngo IT:1\nenter ALF301.K2 | 80\npress F10\nexpect DE empty\n";
   };
   const std::string undo = "go PN\nenter P501\nexpect @ = Select:\npress F8\nmessage oid or delete\nanswer ";
   EXPECT_EQ(company.play(without_standard_cost +
@@ -286,13 +287,29 @@ TEST_F(seed_buyer, has_an_unvoided_sheet_follow_its_own_seed) {
                              "what it should\n" +
                              bought("K-1", 100, 2.00) +
                              "open VB\nenter BASIN | K-3 | 100 | ALF301.K3\ngo UP:1\nenter 2.00\n" + filed +
-                             cleaned("K1", "12142026") + undo + "V\nexpect DE empty\n" +
-                             cleaned("K3", "12102026") + undo +
+                             cleaned("K1") + undo + "V\nexpect DE empty\n" + cleaned("K3") + undo +
                              "U\nexpect DE empty\npress F9\nopen VB\ngo VB\nenter 6001\nexpect @ = Select:\n"
                              "go UP:1\nenter 2.20\npass Sheet P50 | Y\n" +
                              filed +
                              "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7 F7\ngo LOT\nenter ALF301.K2\n"
-                             "press F7 F7\nexpect ALL = 336.00\n",
+                             "press F7 F7\nexpect ALL = 352.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// The first of two sheets had another lot. The seed of the second came behind its seed, and costs what the lot
+// did then.
+TEST_F(seed_buyer, has_a_sheet_that_comes_into_its_right_lot_tell_what_that_costs) {
+  const auto cleaned = [](const char* from, const char* into) {
+    return std::string("open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.") + from +
+           " | 800\ngo IT:1\nenter ALF301." + into + " | 700\npress F10\nexpect DE empty\n";
+  };
+  EXPECT_EQ(company.play(without_standard_cost + "pass Quantity on Hand\npass at its former cost\n" +
+                             cleaned("A26", "K2") + cleaned("A25", "K1") +
+                             "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\nenter ALF301.K1\npress F10\n"
+                             "expect DE empty\npress F9\npass Correct them | Y\nopen LOTCOST\n"
+                             "enter ALF301.K1\npress F7\nexpect ALL = 2870.00\n",
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
