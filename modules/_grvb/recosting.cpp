@@ -137,7 +137,7 @@ int correct_what_followed() {
   const std::string changed = names_of(lines, false), kept = names_of(lines, true);
   const std::string told = kept.empty() ? "" : "Outside current period, these keep their cost:" + kept;
   if (changed.empty()) {
-    if (!lines.empty() || have_followed(lines_of_lot(db, lot))) correct_followers(db, lot, lines);
+    correct_followers(db, lot, lines);
     show_lot();
     show_alert(alert::plain,
                told.empty() ? "All that was taken of this lot has cost what it should." : told.c_str());

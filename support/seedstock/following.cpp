@@ -40,6 +40,7 @@ struct follower {
   std::map<mlDMA, std::vector<lot_line>> known = {};
   std::map<mlDMA, followed_line> kept = {};
   std::map<mlDMA, amount> worth_at_end = {};
+  std::map<mlDMA, amount> missing = {};    // of what a lot should be worth, where its documents tell that
   std::map<mlDMA, double> last_cost = {};  // of a unit, when there was something in the lot
   std::map<mlDMA, int> settled = {};
   std::map<mlDMA, sheet_flow> flows = {};
@@ -204,13 +205,15 @@ std::set<mlDMA> filed_after_bills(int db, const std::vector<lot_line>& lines, co
   return journals;
 }
 
-// The lot wasn't empty between its first line and those of that document.
+// The lot wasn't empty between the first seed that came and that of this document.
 bool lies_there_with(const std::vector<lot_line>& lines, mlDMA document) {
   amount quantity = 0;
+  bool has_come = false;
   for (const lot_line& l : lines) {
-    if (l.document == document && l.quantity > 0) return true;
     quantity += l.quantity;
-    if (l.quantity && quantity <= 0) return false;
+    has_come |= l.quantity > 0;
+    if (l.document == document && l.quantity > 0) return true;
+    if (has_come && quantity <= 0) return false;
   }
   return false;
 }
@@ -389,7 +392,10 @@ lot_history follower::history_of(const std::vector<lot_line>& lines) const {
 struct lot_walk {
   struct typed_sale {
     const lot_line* last = nullptr;
-    amount price = 0, priced = 0;  // of the lot, before the sale
+    amount price = 0, priced = 0;    // of the lot, before the sale
+    amount quantity = 0, worth = 0;  // of all of its lines
+    bool is_typed = false;           // it still is
+    amount rest = 0;                 // that it would leave in the lot
   };
   follower& f;
   mlDMA lot;
@@ -397,6 +403,7 @@ struct lot_walk {
   bool is_complete;      // the documents explain all that is there
   bool knows_told;       // by how much the cost differed that somebody has told
   amount older;          // corrections of which nobody knows what was told: they stay
+  amount posted = 0;     // what all lines come to
   amount price, priced;  // what the lot cost when there was something in it: cents, and for how much
 
   amount quantity = 0, worth = 0;  // that is there
@@ -407,14 +414,17 @@ struct lot_walk {
   counted_so_far counts = {};
   std::set<mlDMA> filled_by = {};  // sheets
   std::map<mlDMA, typed_sale> typed = {};
+  std::vector<const lot_line*> returned = {};  // what customers have brought back of those
 
   lot_walk(follower&, mlDMA lot, const std::vector<lot_line>&);
+  void note_typed_sales(const std::vector<lot_line>&);
   void pass(const lot_line&);
   void pass_correction(const lot_line&);
   void pass_own_cost(const lot_line&);
   void pass_made(const lot_line&);
   void pass_taken(const lot_line&, amount there, bool by_worth);
-  void settle_typed(const typed_sale&);
+  void settle_typed(typed_sale&);
+  void settle_returned(const lot_line&);
   void keep(amount cents) {
     worth += cents;
     left += cents;
@@ -433,15 +443,28 @@ lot_walk::lot_walk(follower& by, mlDMA address, const std::vector<lot_line>& lin
       priced(all.came),
       left(all.brought) {
   if (!is_complete) all.made_up = {};  // nobody knows
+  for (const lot_line& l : lines) posted += l.worth;
+  note_typed_sales(lines);
+  if (!typed.empty() && !f.sold_out_by.contains(lot))
+    f.sold_out_by.emplace(lot, sales_that_sold_out(f.db, {lot, f.db}, lines));
+}
+
+void lot_walk::note_typed_sales(const std::vector<lot_line>& lines) {
   std::set<mlDMA> are_typed;
   for (const lot_line& l : lines)
     if (l.kind == cost_of::invoice && l.quantity < 0 && (l.has_typed_cost || l.late.cents))
       are_typed.insert(l.document);
+  for (const lot_line& l : lines) {
+    if (l.kind != cost_of::invoice || l.quantity >= 0 || !are_typed.contains(l.document)) continue;
+    typed_sale& sale = typed[l.document];
+    sale.last = &l;
+    sale.quantity += l.quantity;
+    sale.worth += l.worth;
+    sale.rest += l.late.cents;
+    sale.is_typed |= l.has_typed_cost;
+  }
   for (const lot_line& l : lines)
-    if (l.kind == cost_of::invoice && l.quantity < 0 && are_typed.contains(l.document))
-      typed[l.document].last = &l;
-  if (!typed.empty() && !f.sold_out_by.contains(lot))
-    f.sold_out_by.emplace(lot, sales_that_sold_out(f.db, {lot, f.db}, lines));
+    if (!l.has_typed_cost && typed.contains(l.returned_from)) returned.push_back(&l);
 }
 
 void lot_walk::pass(const lot_line& l) {
@@ -455,8 +478,11 @@ void lot_walk::pass(const lot_line& l) {
     priced = there;
     price = worth;
   }
-  const auto sale = typed.find(l.document);
-  if (sale != typed.end() && !sale->second.priced) sale->second = {sale->second.last, price, priced};
+  const auto sale = typed.find(l.document);  // at its first line
+  if (sale != typed.end() && !sale->second.priced) {
+    sale->second.price = price;
+    sale->second.priced = priced;
+  }
   if (&l == all.takes_rest() && !l.has_typed_cost) return;
   if (l.kind == cost_of::sheet_made)
     pass_made(l);
@@ -467,13 +493,22 @@ void lot_walk::pass(const lot_line& l) {
 
 // A sale at a typed cost has sold the lot out, or oversold it: what is there costs what it did before. The
 // rest of that is a variance.
-void lot_walk::settle_typed(const typed_sale& sale) {
+void lot_walk::settle_typed(typed_sale& sale) {
   const lot_line& l = *sale.last;
   const bool sells_out = quantity <= 0 || f.sold_out_by[lot].contains(l.document);
   const amount rest = !is_open(l.day) ? l.late.cents
                       : sells_out     ? worth - rounded_product(sale.price, quantity, sale.priced)
                                       : 0;
   f.rests.emplace_back(&l, sells_out ? late_cost{l.quantity, rest} : late_cost{});
+  sale.rest = rest;
+  keep(-rest);
+}
+
+// What a customer brings back takes its part of that along.
+void lot_walk::settle_returned(const lot_line& l) {
+  const typed_sale& sale = typed.at(l.returned_from);
+  const amount rest = is_open(l.day) ? rounded_product(sale.rest, l.quantity, sale.quantity) : l.late.cents;
+  f.rests.emplace_back(&l, rest ? late_cost{l.quantity, rest} : late_cost{});
   keep(-rest);
 }
 
@@ -508,7 +543,10 @@ void lot_walk::pass_made(const lot_line& l) {
 void lot_walk::pass_taken(const lot_line& l, amount there, bool by_worth) {
   const counted_seed back = l.is_count ? counts.take_back(l.quantity) : counted_seed{};
   const amount beyond = l.quantity - back.quantity;
-  amount due = total(back.cents) + rounded_product(price, beyond, priced);
+  const auto sale = typed.find(l.returned_from);
+  const bool was_typed = sale != typed.end() && sale->second.is_typed;  // it comes back at that cost
+  amount due = was_typed ? rounded_product(sale->second.worth, l.quantity, sale->second.quantity)
+                         : total(back.cents) + rounded_product(price, beyond, priced);
   const bool is_exact = !beyond || (by_worth && quantity == 0);
   const amount missed = std::abs(due - f.worth_of(l)),
                share = by_worth ? rounded_product(rounding, std::abs(l.quantity), there) : 0;
@@ -530,6 +568,7 @@ void lot_walk::pass_taken(const lot_line& l, amount there, bool by_worth) {
 }
 
 void lot_walk::end() {
+  for (const lot_line* l : returned) settle_returned(*l);
   if (const lot_line* const last = all.takes_rest(); last && all.came > 0) f.take(*last, -left, all.made_up);
   f.worth_at_end[lot] = worth;
   if (price > 0 && priced > 0) f.last_cost[lot] = cost_of_part(price, priced);
@@ -537,6 +576,10 @@ void lot_walk::end() {
   const amount more = due_to_told - all.corrected;
   if (all.told && is_complete && std::abs(more) > rounding + 1)
     f.kept.emplace(lot, followed_line{*all.told, more});
+  if (!is_complete || all.came <= 0) return;
+  const amount told = f.kept.contains(lot) ? f.kept.at(lot).worth : 0,
+               beside = (quantity ? worth : 0) - posted - told;
+  f.missing[lot] = std::abs(beside) > rounding + 1 ? beside : 0;
 }
 
 void follower::settle(mlDMA lot) {
@@ -628,33 +671,45 @@ bool settle_typed_costs(int db, mlDMA lot, const refiled_moves* filing) {
   });
 }
 
+// An empty lot has the last cost that its documents tell.
+static bool settle_last_cost(int db, mlDMA lot, const follower& f) {
+  constexpr double last_digit = 1.0 / quantity_one;
+  const seed_goods goods(lot, db);
+  const auto cost = f.last_cost.find(lot);
+  const bool is_same = stock_of(goods) > 0 || cost == f.last_cost.end() ||
+                       std::abs(cost->second - unit_cost_of(goods)) <= last_digit;
+  return is_same || put_last_cost(db, lot, cost->second);
+}
+
+// Once its lines have followed, the lot is worth what its documents come to. Where some are missing, or one
+// is being filed just now, it gets back what sales explain of its variances. `kept_out`: what can't follow.
+static bool settle_worth(int db, mlDMA lot, amount kept_out, const refiled_moves* filing) {
+  std::vector<lot_line> lines = lines_of_lot(db, lot);
+  if (filing) put_filed(lines, lot, *filing);
+  follower f{db};
+  if (!filing) f.settle(lot);
+  const auto missing = f.missing.find(lot);
+  const amount more = missing == f.missing.end() ? kept_out - unexplained(lines) : missing->second;
+  const auto last = std::ranges::find(lines.rbegin(), lines.rend(), cost_of::lot, &lot_line::kind);
+  return correct_lot_by(db, lot, more, last == lines.rend() ? today() : last->day) &&
+         settle_last_cost(db, lot, f);
+}
+
 // Another station may have corrected the same lots meanwhile: what they were told is worked out anew.
 bool correct_followers(int db, mlDMA asked, const std::vector<followed_line>& lines,
                        const refiled_moves* filing) {
   const auto is_told = [](const followed_line& l) { return l.line.kind == cost_of::lot; };
   const auto is_filed = [&](const followed_line& l) { return filing && l.line.document == filing->document; };
   return posting_lot_entries(db, [&] {
-    std::map<mlDMA, amount> due = {{asked, 0}};  // what can't follow stays a variance
-    std::set<mlDMA> filled;                      // lots of which nothing follows
+    std::map<mlDMA, amount> kept_out = {{asked, 0}};
     for (const followed_line& l : lines) {
-      if (l.line.lot && (l.line.quantity < 0 || l.variance())) due[l.line.lot] += l.variance();
-      if (l.line.lot && !l.is_closed && l.line.quantity > 0) filled.insert(l.line.lot);
+      if (l.line.lot) kept_out[l.line.lot] += l.variance();
       if (!l.is_closed && !is_told(l) && !is_filed(l) &&
           !put_line_worth(db, l.line, l.worth, l.like, l.shown))
         return false;
     }
-    for (const auto& [lot, cents] : due) {
-      if (!settle_typed_costs(db, lot, filing)) return false;
-      std::vector<lot_line> now = lines_of_lot(db, lot);
-      if (filing) put_filed(now, lot, *filing);
-      const auto last = std::ranges::find(now.rbegin(), now.rend(), cost_of::lot, &lot_line::kind);
-      if (!correct_lot_by(db, lot, cents - unexplained(now), last == now.rend() ? today() : last->day))
-        return false;
-    }
-    const std::vector<lot_move> none;
-    for (const mlDMA lot : filled)
-      if (!due.contains(lot) && !settle_others(db, lot, {moved_by::sheet, 0, 0, none, none, none, today()}))
-        return false;
+    for (const auto& [lot, cents] : kept_out)
+      if (!settle_typed_costs(db, lot, filing) || !settle_worth(db, lot, cents, filing)) return false;
     return std::ranges::all_of(lines, [&](const followed_line& l) {
       return !is_told(l) || keep_told_cost(db, l.line.lot, today(), filing);
     });

@@ -102,9 +102,14 @@ void collector::take_purchase(const record_buffer* r) {
 }
 
 void collector::take_invoice(const record_buffer* r) {
-  if (fixed_int(r, seed_invoice::fixed::flags) & seed_invoice::flags::voided) return;
+  const std::int64_t flags = fixed_int(r, seed_invoice::fixed::flags);
+  if (flags & seed_invoice::flags::voided) return;
+  const std::size_t first = lines.size();
   take(r, of_invoice, cost_of::invoice, "Invoice " + text_in(r, seed_invoice::text::number),
        journal_of(db, r));
+  if (!(flags & seed_invoice::flags::credit_memo)) return;
+  for (std::size_t n = first; n < lines.size(); ++n)
+    lines[n].returned_from = occ_value(r, seed_invoice::value::credited, 1);
 }
 
 void collector::take_entry(const record_buffer* r, const company_index& sheets) {
@@ -180,6 +185,8 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
 }
 
 void put_filed(std::vector<lot_line>& lines, mlDMA lot, const refiled_moves& r) {
+  const auto filed = std::ranges::find(lines, r.document, &lot_line::document);
+  const mlDMA returned_from = filed == lines.end() ? 0 : filed->returned_from;
   std::erase_if(lines, [&](const lot_line& l) { return l.document == r.document; });
   const int kind = r.kind == moved_by::purchase ? cost_of::purchase
                    : r.kind == moved_by::sheet  ? cost_of::sheet
@@ -189,6 +196,7 @@ void put_filed(std::vector<lot_line>& lines, mlDMA lot, const refiled_moves& r) 
     if (++n; m.lot != lot) continue;
     lot_line l{kind, r.document, n, r.day, "", 0, 0, lot, false, r.journal};
     l.moved_on = r.moved_on ? r.moved_on : r.day;
+    l.returned_from = returned_from;
     add_moved(lines, std::move(l), m);
   }
 }

@@ -32,6 +32,7 @@ struct lot_line {
   bool is_sold = false;  // what seed that was sold has cost beside its sales
   bool is_like_lot = false;  // came at what the lot cost then
   bool has_typed_cost = false;  // of a sale: that stays, whatever the lot has cost
+  mlDMA returned_from = 0;      // of a credit memo: the sale
   std::optional<known_to_count> known = {};
   bool is_count = false;        // that found or missed seed (counted.h)
   bool is_first_stock = false;  // such a one: the lot's first seed came on that day, but later

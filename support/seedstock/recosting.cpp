@@ -306,12 +306,15 @@ cost_split correction::change_postings(amount worth) {
     occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
     return difference(moved.cents, before);
   }
-  if (asked.kind == cost_of::invoice && moved.quantity < 0 && moved.late.is_any()) {
-    moved.late.cents = -worth - total(moved.cents);
+  if (asked.kind == cost_of::invoice && moved.late.is_any()) {
+    if (moved.quantity < 0)  // its lot is empty, whatever the seed has cost
+      moved.late.cents = -worth - total(before);
+    else
+      moved.cents = split_like(-worth - moved.late.cents, total(like) ? like : before);
     put_number_in(journal.get(), tj::text::amount, counter_posting, worth);
     settle_rest(moved);
     occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
-    return {};  // its lot is empty, whatever the seed has cost
+    return difference(moved.cents, before);
   }
   const amount of_variance = is_purchase && !moved.at_own_cost ? drop_variance() : 0;
   const amount change = sign * worth - posted(stock_posting);

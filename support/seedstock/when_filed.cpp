@@ -28,6 +28,7 @@ struct filed_lines {
   settled settle(const lot_line&) const;  // that comes next
   settled settle_purchase(const lot_line&) const;
   settled settle_sale(const lot_line&) const;
+  settled settle_returned(const lot_line&, const late_cost& of_sale) const;
   amount late_no_more(const lot_line&) const;
   bool sells_at_typed_cost(const lot_line& last) const;
   amount freight_of(const lot_line&) const;
@@ -101,6 +102,12 @@ settled filed_lines::settle_sale(const lot_line& l) const {
   lot_move m{.quantity = l.quantity, .cents = without_variance(l).cents};
   settle_sold_out(there, l.quantity, m.cents, m);
   return {m.cents, m.late};
+}
+
+// What comes back takes its part of the sale's variance along.
+settled filed_lines::settle_returned(const lot_line& l, const late_cost& of_sale) const {
+  const amount late = rounded_product(of_sale.cents, l.quantity, of_sale.quantity);
+  return {split_like(l.worth - late, l.cents), late ? late_cost{l.quantity, late} : late_cost{}};
 }
 
 settled filed_lines::settle(const lot_line& l) const {
@@ -311,6 +318,7 @@ bool settle_others(int db, mlDMA address, const refiled_moves& r) {
   }
 
   std::vector<std::pair<const lot_line*, settled>> changed;
+  std::map<mlDMA, late_cost> late_of_sales;
   bool has_variances = false;
   amount of_sheets = 0;
   for (const lot_line& l : filed.lines) {
@@ -319,12 +327,19 @@ bool settle_others(int db, mlDMA address, const refiled_moves& r) {
       filed.there.move(0, split_like(back, l.cents));
     }
     settled now = filed.settle(l);
+    if (const auto sale = late_of_sales.find(l.returned_from);
+        sale != late_of_sales.end() && !l.has_typed_cost)
+      now = filed.settle_returned(l, sale->second);
     const bool is_same = std::abs(now.late.cents - l.late.cents) <= rounding_of_cost(l.quantity) + 1;
     if (is_same || l.document == r.document || !is_open(l.day) ||
         TestLock(db, l.document, 0, nullptr, 0, nullptr))
       now = {l.cents, l.late};
     else
       changed.emplace_back(&l, now);
+    if (is_sale(l)) {
+      late_cost& late = late_of_sales[l.document];
+      late = {late.quantity + l.quantity, late.cents + now.late.cents};
+    }
     has_variances |= now.late.cents || l.late.cents;
     filed.there.move(l.quantity, now.cents);
   }

@@ -298,8 +298,8 @@ TEST_F(seed_buyer, has_an_unvoided_sheet_follow_its_own_seed) {
   EXPECT_EQ(company.check(), "");
 }
 
-// The first of two sheets had another lot. The seed of the second came behind its seed, and costs what the lot
-// did then.
+// The first of two sheets had another lot. The seed of the second came behind its seed, and costs what the
+// lot did then.
 TEST_F(seed_buyer, has_a_sheet_that_comes_into_its_right_lot_tell_what_that_costs) {
   const auto cleaned = [](const char* from, const char* into) {
     return std::string("open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.") + from +
@@ -1643,6 +1643,57 @@ TEST_F(seed_buyer, knows_a_cost_that_was_told_before_its_bill) {
                 "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
+}
+
+// Sales at a typed cost, and what comes back of them, leave a lot what its documents come to, whatever was
+// put right on the way.
+TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
+  const auto sell = [](const std::string& pounds, const char* cost) {
+    return "open NV\nenter RUSK\ngo QO:1\nenter " + pounds + "\nclick Costs\ngo UC:1\nenter " + cost +
+           "\npress F10\nexpect NA empty\npress F9\n";
+  };
+  const std::string sale = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n";
+  const auto comes_back = [](const char* lot) {
+    return std::string(
+               "open ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+               "enter -10 | ALF301.") +
+           lot + "\npress F10\nexpect NA empty\npress F9\n";
+  };
+  const struct {
+    const char* mistake;
+    std::string steps;
+    const char *lot, *worth, *variance;
+  } cases[] = {
+      {"none", sell("200 | ALF301.K1", "3.10") + comes_back("K1"), "K1", "1411.00", ""},
+      {"another cost of the sale",
+       sell("200 | ALF301.K1", "3.10") + comes_back("K1") + sale +
+           "click Costs\ngo UC:1\nenter 1.80\npress F10\nexpect NA empty\npress F9\n",
+       "K1", "1658.00", ""},
+      {"the purchase came into another lot",
+       sell("150 | ALF301.K2", "3.10") + comes_back("K2") +
+           "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter ALF301.K2\ngo UP:1\nenter 2.00\n" +
+           filed + "press F9\n",
+       "K2", "1566.00", ""},
+      {"the sale was void when a sheet filled the lot",
+       sell("110 | ALF301.K2", "2.50") + sale + undone("V") +
+           "press F9\nopen PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 140\ngo IT:1\n"
+           "enter ALF301.K2 | 140\npress F10\nexpect DE empty\npress F9\n" +
+           sale + undone("U") + "press F9\n",
+       "K2", "60.00", "-55.00"},
+  };
+  for (const auto& [mistake, steps, lot, worth, variance] : cases) {
+    SCOPED_TRACE(mistake);
+    sample_company company("seed");
+    EXPECT_EQ(company.play(without_standard_cost +
+                               "pass Quantity on Hand\npass former cost\npass is below cost\n"
+                               "pass Correct them | Y\npass has cost what it should\n" +
+                               "open LOT\nenter K2 | ALF301\npress F10\nexpect @ = Filed. Add:\npress F9\n" +
+                               bought("K-1", 1000, 2.00) + steps + "open LOTCOST\nenter ALF301." + lot +
+                               "\npress F7\nexpect ALL = " + worth + "\npress F9\n" + cost_variance(variance),
+                           "IRIS"),
+              "");
+    EXPECT_EQ(company.check(), "");
+  }
 }
 
 // Another station has put a line above it while the list of costs stood there.
