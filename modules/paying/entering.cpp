@@ -158,10 +158,15 @@ void compute_with_line(pay_block& b, int line, amount before) {
   std::vector<distribution_line>& shares = check.distribution;
   const auto rest = std::ranges::find(shares, false, &distribution_line::by_hand);  // has got it all
   const bool is_paid = more && check.wages_paid == check.sums.gross && rest != shares.end();
-  if (!is_paid || line > accounts) return;
-  distribution_line& own = shares[line - 1];
-  if (!own.by_hand || own.value != before) return;
-  own.value += more;
+  if (!is_paid) return;
+  const auto bears_it = [&](const distribution_line& l) { return l.by_hand && l.value == before; };
+  // Those of unpaid lines are left out where each wage line has an account of its own.
+  const bool is_beside = line <= accounts && bears_it(shares[line - 1]);
+  const auto own = is_beside ? shares.begin() + line - 1
+                   : before  ? std::ranges::find_if(shares, bears_it)
+                             : shares.end();
+  if (own == shares.end()) return;
+  own->value += more;
   rest->value -= more;
   if (std::ssize(shares) > accounts && !rest->value) shares.erase(rest);
   put_check(b, check);
@@ -470,10 +475,12 @@ static void compute_without_line(pay_block& b) {
   if (!b.gone_pay || before - b.at.gross.number() != b.gone_pay) return;
   paycheck check = check_on_screen(b);
   std::vector<distribution_line>& shares = check.distribution;
-  const auto own = std::ranges::find_if(
-      shares, [&](const distribution_line& l) { return l.by_hand && l.value == b.gone_pay; });
+  const bool is_shared_out = std::ranges::any_of(shares, &distribution_line::by_hand);
   const auto rest = std::ranges::find(shares, false, &distribution_line::by_hand);  // had to give it
-  if (own == shares.end() || rest == shares.end()) return;
+  if (!is_shared_out || rest == shares.end()) return;
+  const auto own = std::ranges::find_if(
+      shares, [&](const distribution_line& l) { return &l != &*rest && l.value == b.gone_pay; });
+  if (own == shares.end()) return;
   rest->value += b.gone_pay;
   shares.erase(own);
   put_check(b, check);

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "payroll/paycheck.h"
+#include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/gl.h"
 #include "tables/timeticket.h"
@@ -754,6 +755,20 @@ expect GP:1 = 1,720.00
 press F10
 expect @ = Add:)")),
             "");
+}
+
+// Petra's 80 hours go to 6100, and her bonus to 6030 at last. Under her name stood what was Lucy's.
+TEST_F(payday, each_wage_line_keeps_its_account_when_it_or_the_name_is_put_right) {
+  put_setting(company.open(), "PY DISB DETAIL", "Y");
+  const std::string retyped = "press Home Delete x9\n";
+  const std::string bonus = "open PY\nenter PETRA\ngo RT:3\nenter 100.00 | 7\ngo GA:1\n" + retyped +
+                            "enter 6100\nexpect GP:2 = 100.00\nexpect GA:2 = 6010\n";
+  EXPECT_EQ(
+      checked(company.play(june + bonus + "go GA:2\n" + retyped + "enter 6030\ngo RT:3\n" + retyped +
+                           "enter 250.00\nexpect GP:1 = 1,420.00\nexpect GP:2 = 250.00\npress F6\nclose\n" +
+                           bonus + "go NM\n" + retyped +
+                           "enter LUCY\nexpect GA:1 = 6100\nexpect GP:2 = 100.00\nexpect GA:2 = 6010\n")),
+      "");
 }
 
 // A cafeteria plan is free of Social Security, a 401(k) isn't: 6.2 % of 1,720.00.
