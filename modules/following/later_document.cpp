@@ -489,9 +489,8 @@ bool later_document::sells_at_typed_cost(int line) const {
 // What the document itself says that the goods are worth. None: the stock tells that.
 std::optional<amount> later_document::named_worth(int line) {
   if (bill || has_brought_at_own_worth(line) || line == made_line) return worth(line);
-  const bool costs_as_sold =
-      is_credited(line) && sells_at_own_cost(b, occ_value(stored.old_record.get(), at.item, line));
-  if (costs_as_sold || !components_that_return(line).empty()) return worth_when_sold(line);
+  if (is_credited(line) && sells_at_own_cost(b, occ_value(stored.old_record.get(), at.item, line)))
+    return worth_when_sold(line);
   if (at.table != T_JN || quantity(line) < 0) return {};
   return worth_brought(line);
 }

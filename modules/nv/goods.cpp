@@ -199,7 +199,8 @@ amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amou
   const record_ptr item = read_of(m.database, T_ITEM, address);
   if (!arrival || !has_cost_of_its_own(m, item.get())) return 0;
   const bool is_standard = costing_of(m, item.get()) & at_standard, by_item = quantity < 0 || is_standard;
-  if (is_standard && on_hand(item.get()) <= 0) return 0;  // it costs what was booked for those that are short
+  if (is_standard && on_hand(item.get()) <= 0)  // it costs what was booked for those that are short
+    if (const get::stock lying = get::stock_of(item.get()); !lying.empty()) return lying.front().cost;
   return by_item ? cost_at(m.database, address, arrival) : 0;
 }
 

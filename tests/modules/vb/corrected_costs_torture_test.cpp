@@ -109,6 +109,9 @@ const mistakes known[] = {
     {oldest_first, {{"sell 1 RAKE"}, {"take 130 RAKE"}, {"find 130 RAKE 9.00"}, {"return 1 RAKE"}}, {1}},
     // At standard cost it comes at that.
     {standard, {{"sell 7 RAKE", "sell 10 RAKE"}, {"buy 2 RAKE 26.00"}, {"return 7 RAKE"}}, {0}},
+    {standard, {{"sell 13 STARTER 260.00", "sell 13 STARTER 5.00"}, {"return 8 STARTER"}}, {0}},
+    // What was short then cost what it was booked for, not what a later bill has told.
+    {standard, {{"take 130 RAKE"}, {"sell 13 GLOVES", "sell 13 RAKE"}, {"buy 130 RAKE 26.00"}}, {1}},
     // What is sold beyond the stock costs what was there before any line took it, in a set, too.
     {standard,
      {{"find 7 SHOVEL 10.00", "find 7 RAKE 10.00"},
