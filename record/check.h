@@ -19,10 +19,10 @@ constexpr char books_are_held[] = "Another station is holding the books.";
 // that isn't sound. No record is ever dropped. Gives the faults that remain, after telling all that it does.
 int mend_database(int db, const tell_fault&);
 
-// A database whose newest changes are damaged can't be opened. These work on its file: the first tells how
-// many of them are, 0 when that isn't what is wrong. The second first keeps a copy of the file, then saves
-// every change whose checksum holds, names what isn't saved, and opens the database, which may need
-// mend_database. 0: it can't be mended.
+// A database whose newest changes or header are damaged can't be opened. These work on its file: the first
+// tells how many faults there are, 0 when that isn't what is wrong. The second first keeps a copy of the
+// file, then saves every change whose checksum holds, names what isn't saved, builds the header anew, and
+// opens the database, which may need mend_database. 0: it can't be mended.
 int check_journal(const char* path, const tell_fault&);
 int mend_journal(const char* path, const tell_fault&);
 

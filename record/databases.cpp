@@ -108,7 +108,8 @@ int free_slot(const char* path) {
 bool makes_sense(const file_header& h, std::uint64_t size) {
   const std::uint64_t end = std::max(h.allocated, size);
   auto inside = [&](DMA at) { return !at || (at >= first_position && at < end && !(at & 1)); };
-  bool sound = h.allocated <= last_position + most_record && h.high_water <= end &&
+  const bool has_version = *h.version || size <= page_size;  // a page that was lost reads as zeros
+  bool sound = has_version && h.allocated <= last_position + most_record && h.high_water <= end &&
                inside(h.high_water & ~1ull) && inside(h.journal);
   for (DMA at : h.free_chain) sound = sound && inside(at);
   for (int n = 1; n <= most_tables; ++n) sound = sound && inside(h.table_chain[n]);
@@ -117,6 +118,9 @@ bool makes_sense(const file_header& h, std::uint64_t size) {
     sound = sound && inside(directory.index.root) && directory.index.key_length <= most_key_bytes;
   return sound;
 }
+
+constexpr char damaged_header[] =
+    "The header of database %s is damaged.\rNobody can use it before it is mended:\rkelmar --mend %s";
 
 thread_local bool out_of_room = false;
 }
@@ -179,7 +183,7 @@ int kelopen(const char* given) {
   }
   if (!makes_sense(header, static_cast<std::uint64_t>(size))) {
     disk_close(f);
-    report(alert::failure, "The header of database %s is damaged", path);
+    report(alert::failure, damaged_header, path, path);
     return 0;
   }
 
@@ -208,8 +212,9 @@ int kelopen(const char* given) {
            static_cast<unsigned long long>(header.allocated), static_cast<long long>(size));
   if (!sound || lost_changes) {
     kelclose(slot);
-    if (!lost_changes && !cut)
-      report(alert::failure, "The header of database %s %s", path, readable ? "is damaged" : "can't be read");
+    if (!lost_changes && !cut && readable) report(alert::failure, damaged_header, path, path);
+    if (!lost_changes && !cut && !readable)
+      report(alert::failure, "The header of database %s can't be read", path);
     return 0;
   }
   if (cut)
@@ -335,11 +340,10 @@ void report_no_room(const char* path) {
   report(alert::failure, "Error expanding database %s\r%s", path, std::strerror(why));
 }
 
-// A database without anything in it. Its two directories are described; ixbuild makes them.
-bool make_database(const char* path) {
-  constexpr std::uint64_t first_size = 1 << 20;
+// Its two directories are described; ixbuild makes them.
+file_header header_of_new_database() {
   file_header header{};
-  header.allocated = first_size;
+  header.allocated = 1 << 20;
   header.high_water = first_position;
   std::memcpy(header.version, current_version, sizeof current_version);
   header.id = static_cast<std::uint16_t>(clock_ms() | 1);
@@ -351,13 +355,19 @@ bool make_database(const char* path) {
                   {static_cast<std::uint16_t>(-6), segment_type::word, 2, 0}};
   header.dd[0].index = {1, 1, 0, 0, 36, 0, {name, words[0], words[1], words[2]}};
   header.dd[1].index = {1, 2, 0, 0, 6, 0, {words[0], words[1], words[2]}};
+  return header;
+}
 
+// A database without anything in it.
+bool make_database(const char* path) {
+  const file_header header = header_of_new_database();
   const disk_file f = disk_open(path, file_mode::create | file_mode::must_be_new);
   if (f == no_file) {
     report_open(path, errno);
     return false;
   }
-  const bool made = disk_reserve(f, first_size) && disk_write(f, 0, &header, sizeof header) == sizeof header;
+  const bool made =
+      disk_reserve(f, header.allocated) && disk_write(f, 0, &header, sizeof header) == sizeof header;
   if (!made) report_no_room(path);
   disk_close(f);
   if (!made) disk_remove(path);

@@ -29,6 +29,7 @@ bool has_lost_changes(int db);  // its newest ones are damaged
 bool is_read_only(int db);
 void tell_dropped();            // which changes broke off, once there is somebody to hear it
 std::uint64_t sum_of_header(const file_header&);
+file_header header_of_new_database();
 void store_grew(int db);      // its file, within a change
 void note_high_water(view&);  // as a change finds it: it never goes down
 

@@ -21,8 +21,6 @@ std::uint64_t sum_of(const std::uint8_t* from, std::size_t bytes) {
 }
 
 namespace {
-constexpr std::uint32_t half_bytes = 32 << 20;
-
 DMA half_at(const store& s, std::uint32_t half) { return s.journal + DMA{s.half_size} * half; }
 
 journal_entry empty_entry(const store& s, std::uint64_t number) {

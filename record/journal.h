@@ -6,6 +6,7 @@
 #include "store.h"
 
 constexpr std::uint32_t journal_slot = 64;  // entries begin at multiples of it
+constexpr std::uint32_t half_bytes = 32 << 20;  // of a new journal
 
 struct journal_entry {
   std::uint64_t number;
@@ -107,3 +108,9 @@ struct journal_half {
   bool has_head(std::uint32_t at, std::uint64_t n) const;   // of entry n, sound
   bool has_entry(std::uint32_t at, std::uint64_t n) const;  // all of it, but for bytes that lie elsewhere
 };
+
+// A damaged header (header_mend.cpp). Where the journal lies is found by its marks, if the header has it
+// wrong. All else is worked out from what lies in the file, once every change has reached its place there.
+bool is_sound(const file_header&);
+bool find_journal(disk_file, file_header&);
+bool build_header(disk_file, file_header&);

@@ -15,7 +15,7 @@ constexpr std::uint32_t most_tried = 16 << 10;  // bytes of an entry: some secon
 
 struct salvage {
   disk_file file = no_file;
-  file_header header{};
+  file_header header{}, stored{};  // the second as it stood in the file
   journal_start start{};
   journal_half half[2];
   struct place {
@@ -31,11 +31,9 @@ struct salvage {
   records_of_changes records;              // of these
 
   bool read() {
-    const std::int64_t size = disk_size(file);
-    if (disk_read(file, 0, &header, sizeof header) != sizeof header || !header.journal ||
-        header.journal % page_size || !header.journal_size || header.journal_size % page_size ||
-        header.journal + 2 * std::uint64_t{header.journal_size} > static_cast<std::uint64_t>(size))
-      return false;
+    if (disk_read(file, 0, &stored, sizeof stored) != sizeof stored) return false;
+    header = stored;
+    if (!find_journal(file, header)) return false;
     const auto from_file = [&](DMA at, void* to, std::size_t n) {
       return disk_read(file, at, to, n) == static_cast<std::int64_t>(n);
     };
@@ -59,15 +57,20 @@ struct salvage {
     return true;
   }
 
-  // Whatever is older than what stands in its places was left behind by an earlier round.
+  // Whatever is older than what stands in its places was left behind by an earlier round. The bytes of its
+  // entries are looked through, too, and some read like the head of one: addresses and figures, whose check
+  // of 0 comes out right.
   void find_entries() {
+    const std::uint64_t most = settled + std::uint64_t{2} * header.journal_size / journal_slot;
     for (int h : {0, 1})
       for (std::uint32_t at = 0; half[h].holds(at, sizeof(journal_entry));) {
         const journal_entry e = half[h].head(at);
         const std::uint64_t n = e.number;
-        const bool whole = n > settled && half[h].has_entry(at, n);
+        const bool is_new = n > settled && n <= most,
+                   has_place = e.place % page_size == 0 && (!e.place || e.sum);
+        const bool whole = is_new && has_place && half[h].has_entry(at, n);
         if (whole) sound.try_emplace(n, h, at);
-        if (n > settled && e.tells_of_kept()) kept = std::max(kept, n - 1 - e.loose);
+        if (is_new && e.tells_of_kept()) kept = std::max(kept, n - 1 - e.loose);
         at += whole && e.bytes != go_to_other_half ? room_of(e) : journal_slot;
       }
   }
@@ -129,15 +132,15 @@ struct salvage {
     return read && sum_of(bytes.data(), e.bytes) == e.sum ? bytes : std::vector<std::uint8_t>{};
   }
 
-  // `highest` gets how far the bytes reach.
-  bool apply(const std::uint8_t* from, std::uint32_t bytes, DMA& highest) {
+  using writer = std::function<bool(DMA at, const std::uint8_t* from, std::uint16_t bytes)>;
+
+  static bool apply(const std::uint8_t* from, std::uint32_t bytes, const writer& write) {
     for (std::uint32_t done = 0; done + sizeof(journal_piece) <= bytes;) {
       journal_piece piece;
       std::memcpy(&piece, from + done, sizeof piece);
       done += sizeof piece;
       const DMA at = DMA{piece.page} * page_size + (piece.at & ~7);
-      if (disk_write(file, at, from + done, piece.count) != piece.count) return false;
-      highest = std::max(highest, at + piece.count);
+      if (!write(at, from + done, piece.count)) return false;
       done += padded(piece.count);
     }
     return true;
@@ -156,8 +159,7 @@ struct salvage {
     }
   }
 
-  bool write_pages() {
-    DMA highest = 0;
+  bool apply_all(const writer& write) {
     for (const auto& [n, p] : sound) {
       const journal_entry e = half[p.half].head(p.at);
       if (e.bytes == go_to_other_half) continue;
@@ -166,10 +168,37 @@ struct salvage {
         if (!sound.contains(n + 1)) lost.push_back(n);  // else it stands in its places
         continue;
       }
-      if (!apply(e.place ? elsewhere.data() : &half[p.half].bytes[p.at + sizeof e], e.bytes, highest))
+      if (!apply(e.place ? elsewhere.data() : &half[p.half].bytes[p.at + sizeof e], e.bytes, write))
         return false;
     }
-    return disk_read(file, 0, &header, sizeof header) == sizeof header && write_header(highest);
+    return true;
+  }
+
+  // Changes that are still to reach their places may put it right. Its sum says nothing when one of them is
+  // lost.
+  bool lacks_header() {
+    if (is_sound(stored)) return false;
+    file_header now = stored;
+    apply_all([&](DMA at, const std::uint8_t* from, std::uint16_t bytes) {
+      if (at < sizeof now) std::memcpy(reinterpret_cast<std::uint8_t*>(&now) + at, from, bytes);
+      return true;
+    });
+    return !lost.empty() || !is_sound(now);
+  }
+
+  bool write_pages() {
+    DMA highest = 0;
+    const DMA journal = header.journal;
+    const std::uint32_t journal_size = header.journal_size;
+    const bool builds_header = lacks_header();
+    const bool written = apply_all([&](DMA at, const std::uint8_t* from, std::uint16_t bytes) {
+      highest = std::max(highest, at + bytes);
+      return disk_write(file, at, from, bytes) == bytes;
+    });
+    if (!written || disk_read(file, 0, &header, sizeof header) != sizeof header) return false;
+    header.journal = journal;
+    header.journal_size = journal_size;
+    return (!builds_header || build_header(file, header)) && write_header(highest);
   }
 
   // What a lost change had entered there may be missing. No record may be written over.
@@ -242,9 +271,12 @@ int check_journal(const char* path, const tell_fault& tell) {
   found.file = disk_open(path, file_mode::database | file_mode::read_only);
   const bool read = found.file != no_file && found.read();
   disk_close(found.file);
+  if (!read) return 0;
   const auto faults = static_cast<int>(found.lost.size() + found.corrected.size());
-  if (read && faults) tell_what_is_left(found, tell);
-  return read ? faults : 0;
+  const bool has_header = is_sound(found.stored);
+  if (faults) tell_what_is_left(found, tell);
+  if (!has_header) tell("The first page, which tells where everything lies, can be mended");
+  return faults + !has_header;
 }
 
 int mend_journal(const char* path, const tell_fault& tell) {
@@ -264,7 +296,7 @@ int mend_journal(const char* path, const tell_fault& tell) {
   if (!copy_file(found.file, copy))
     return give_up("There is no room for a copy of the file. It stays as it was.");
   tell(("The damaged file is kept as " + copy).c_str());
-  tell_what_is_left(found, tell);
+  if (!found.lost.empty() || !found.corrected.empty()) tell_what_is_left(found, tell);
   const bool done =
       found.write_pages() && disk_flush(found.file) && found.write_journal() && disk_flush(found.file);
   if (!done) return give_up("The file can't be written. Use the copy.");

@@ -10,6 +10,7 @@
 #include "corekit/corekit.h"
 #include "pws.h"
 #include "record/check.h"
+#include "record/journal.h"
 #include "record/store.h"
 #include "record/upkeep.h"
 #include "tests/fixtures/company.h"
@@ -134,6 +135,45 @@ TEST_F(damaged, chains_indexes_and_free_space_are_built_anew_without_losing_a_re
     EXPECT_EQ(lost, 0);
     if (HasFailure()) std::puts(told.c_str());
     kelclose(db);
+  }
+}
+
+// Without its first page nothing in the file is found any more, though all of it is there.
+TEST_F(damaged, header_is_built_anew_from_what_lies_in_the_file) {
+  const struct {
+    const char* what;
+    DMA from;
+    std::size_t count;
+    char byte;
+  } damages[] = {{"all of it", 0, sizeof(file_header), 0},
+                 {"rubbish", 0, sizeof(file_header), 'x'},
+                 {"the journal's place", offsetof(file_header, journal), 3, 'x'},
+                 {"a sector without chains", chain_head(first_table) - 100, 512, 0},
+                 {"one byte of a record's place", single_record_slot(1) + 2, 1, 'x'}};
+  // Of older changes some bytes read like the head of a later one.
+  const journal_entry like_one{.number = 1ull << 34, .place = 67'455'286, .bytes = 67'455'286};
+  for (const auto& d : damages) {
+    SCOPED_TRACE(d.what);
+    put_file(path, bytes);
+    const disk_file f = disk_open(path.c_str(), 0);
+    const std::string bad(d.count, d.byte);
+    disk_write(f, d.from, bad.data(), bad.size());
+    disk_write(f, journal + half / 2, &like_one, sizeof like_one);
+    disk_close(f);
+    EXPECT_EQ(kelopen(path.c_str()), 0);
+    EXPECT_EQ(check_journal(path.c_str(), [](const char*) {}), 1);
+    const int db = mend_journal(path.c_str(), [](const char*) {});
+    ASSERT_GT(db, 0);
+    EXPECT_EQ(mend_database(db, [](const char*) {}), 0);
+    int lost = 0;
+    for (int n = 0; n < count; ++n)
+      lost += addresses[n] && !(holds(db, addresses[n], n) && find(db, n) == addresses[n]);
+    EXPECT_EQ(lost, 0);
+    add(db, count);
+    EXPECT_TRUE(holds(db, find(db, count), count));
+    EXPECT_EQ(check_database(db, [](const char* fault) { ADD_FAILURE() << fault; }), 0);
+    kelclose(db);
+    disk_remove((path + ".damaged").c_str());
   }
 }
 
