@@ -79,8 +79,9 @@ std::string without_comparisons(std::string text) {
   return text;
 }
 
-bool is_part_of_data(const data_words& words, const report_definition& d, const std::string& told,
-                     const std::string& shape) {
+// STOCK OF LOT / 100: data, a total or a sum of them, and nothing else but numbers.
+static bool is_part_of_data(const data_words& words, const report_definition& d, const std::string& told,
+                            const std::string& shape) {
   constexpr const char* of_numbers = "0123456789.*/ ";
   std::string text = mark_references(words, told), numbers = text;
   for (const std::string& name : names_of_totals(d)) {
@@ -195,6 +196,26 @@ static int decimals_lacking(const data_words& words, const report_definition& d,
   return is_known ? std::max(decimals_of(shape) - decimals, 0) : 0;
 }
 
+// What "IF ... DATA = TOTAL OF NV ELSE DATA = 5" chooses from.
+static std::vector<std::string> values_of(const std::string& statement) {
+  std::vector<std::string> all;
+  with_values(statement, [&](const std::string& value) { return all.emplace_back(value); });
+  return all;
+}
+
+// All of them get the decimals of the mask, or as many as the most exact one has. -1: there is no telling.
+static int decimals_of_choice(const data_words& words, const report_definition& d, const std::string& told,
+                              const std::string& shape, int depth) {
+  int most = -1;
+  for (const std::string& value : values_of(mark_references(words, told))) {
+    reckoned r{words, d, value, 0, depth};
+    const int decimals = r.sum();
+    if (decimals < 0 || r.next() || r.days || r.keeps_scale(shape)) return -1;
+    most = std::max(most, decimals);
+  }
+  return most >= 0 && shape.find('^') != std::string::npos ? decimals_of(shape) : most;
+}
+
 // As the program counts it: see fit_products. Whoever has thought of the decimals himself has those of his
 // mask: TOTAL OF NV / 100 as "#,###" is whole dollars, in sums of the column, too.
 int reckoned::column(int n) {
@@ -202,6 +223,9 @@ int reckoned::column(int n) {
   reckoned r{words, d, mark_references(words, assigned.empty() ? told : assigned), 0, depth + 1};
   const int decimals = r.sum();
   const std::string& shape = d.text(mask, n);
+  if (const int chosen = assigned.empty() ? -1 : decimals_of_choice(words, d, told, shape, depth + 1);
+      chosen >= 0)
+    return chosen;
   if (decimals_lacking(words, d, told, shape, depth + 1) || r.keeps_scale(shape)) return decimals_of(shape);
   if (r.next()) return -1;
   const bool is_fitted = decimals >= 0 && !r.days && assigned.empty() && (r.multiplies || !decimals) &&
@@ -305,9 +329,30 @@ std::string shape_of_product(const data_words& words, const report_definition& d
   return has_fractions ? "#,###,###.##" : "#,###,###";
 }
 
+// The translation of a choice, each value with the same decimals.
+static std::string with_choice_alike(const data_words& words, const report_definition& d, int n) {
+  const std::string &told = d.text(data, n), &shape = d.text(mask, n);
+  const int wanted = decimals_of_choice(words, d, told, shape, 0);
+  if (wanted < 0) return d.text(translation, n);
+  const std::vector<std::string> values = values_of(mark_references(words, told));
+  auto value = values.begin();
+  return with_values(d.text(translation, n), [&](const std::string& text) {
+    const std::string& as_told = *value++;
+    const int further = wanted - reckoned{words, d, as_told}.sum();
+    if (!further && parts_of(as_told, "+-*/").size() == 1) return text;
+    const std::string scale = "1" + std::string(std::abs(further), '0');
+    const std::string exact = with_fractions("(" + text + (further < 0 ? ") / " : ") * ") + scale);
+    return shape.find(".#") == std::string::npos ? "rounded(" + exact + ")" : exact;
+  });
+}
+
 // Stock times cost has eight decimals. Printed with two, 660.00 would be 660,000,000.00.
 void fit_products(const data_words& words, report_definition& d) {
   for (int n = 1; n <= d.lines(translation); ++n) {
+    if (!assigned_text(d.text(data, n)).empty()) {
+      d.put(translation, n, with_choice_alike(words, d, n));
+      continue;
+    }
     const std::string &text = d.text(translation, n), &shape = d.text(mask, n);
     const int missing = decimals_lacking(words, d, d.text(data, n), shape, 0);
     if (missing && !text.empty()) {
@@ -336,6 +381,8 @@ void fit_products(const data_words& words, report_definition& d) {
 }
 
 std::string with_terms_alike(const data_words& words, const report_definition& d, const std::string& text) {
+  if (is_statement(text))
+    return with_values(text, [&](const std::string& value) { return with_terms_alike(words, d, value); });
   reckoned r{words, d, mark_references(words, text)};
   if (r.sum() < 0 || r.next() || r.days || r.missing.empty()) return text;
   std::ranges::sort(r.missing, std::greater());

@@ -420,7 +420,7 @@ static void tell_records_apart(report_definition& d, bool several_companies) {
 }
 
 // A quotient of whole numbers would lose its rest.
-static std::string with_fractions(std::string text) {
+std::string with_fractions(std::string text) {
   for (std::size_t at = 0; (at = find_outside(text, "/", at)) != npos;) {
     text.insert(at, "* 1.0 ");
     at += std::strlen("* 1.0 /");
@@ -437,7 +437,7 @@ static bool divides_by_data(const std::string& text) {
   return sign != npos && text.find_first_of("0123456789", sign) != text.find_first_not_of(' ', sign + 1);
 }
 
-static void keep_fractions(report_definition& d) {
+void keep_fractions(report_definition& d) {
   const auto is_reckoned = [](const std::string& words) {
     return find_outside(words, "/") != npos || find_outside(words, "*") != npos;
   };
@@ -685,7 +685,7 @@ static void reckon_with_totals(report_definition& d) {
       if (count_of_total(d, name) != 1 || names_variable(formula, name) || !is_sum_of_totals(d, formula))
         continue;
       for (subtotal_page& page : d.pages)
-        for (const int field : {break_translation, target_translation, item_translation})
+        for (const int field : {break_translation, target_translation, item_translation, item_data})
           for (std::string& text : page.items[field]) text = with_variable(text, name, "(" + formula + ")");
     }
 }

@@ -17,7 +17,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 42;
+constexpr int generator_version = 43;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -69,6 +69,9 @@ std::string with_values(std::string statement,            // all that it gets, a
 // Whole words outside of quotes and references.
 bool names_variable(const std::string& text, const std::string& name);
 std::string with_variable(const std::string& text, const std::string& name, const std::string& other);
+
+std::string with_fractions(std::string expression);  // divides without losing the rest
+void keep_fractions(report_definition&);             // in all that needs it
 
 // What a launch prompt shows at first. Empty where an expression must give it when the report starts.
 std::string launch_default(const std::string& translation);

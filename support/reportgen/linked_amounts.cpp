@@ -103,22 +103,23 @@ void part_linked_amounts(const data_words& words, report_definition& d) {
       continue;
     std::string all, rest, rest_told;
     const auto add_total = [&](const std::string& data_text, const std::string& text) {
+      report_definition one = d;  // the term as it counts within the whole column
+      one.put(translation, n, text);
+      fit_products(words, one);
+      keep_fractions(one);
       const int column = d.lines_between(report_field::column, heading_justify) + 1;
       const std::string own = name + "__" + std::to_string(column);
       d.put(data, column, data_text);
-      d.put(translation, column, text);
       d.put(total, column, own);
-      for (const int field : {variable, mask}) d.put(field, column, d.text(field, n));
+      for (const int field : {translation, variable}) d.put(field, column, one.text(field, n));
       d.add(declarations, "double " + own);
       return own;
     };
     const auto is_linked = [&](const term& t) { return !linked_amount(words, d, t.told, t.text).empty(); };
     if (std::ranges::none_of(terms, is_linked)) continue;
-    // Of BALANCE OF AR / 100 + TOTAL OF NV / 100 each term has the decimals that the sum has.
-    const bool is_product = is_part_of_data(words, d, d.text(data, n), d.text(mask, n));
     for (const term& t : terms)
-      if (is_product || is_linked(t)) {
-        all += t.sign + add_total((is_product ? "" : "0 + ") + t.told, t.text);
+      if (is_linked(t)) {
+        all += t.sign + add_total(t.told, t.text);
       } else {
         rest += (rest.empty() ? "0 " : "") + (t.sign + t.text);
         rest_told += (rest_told.empty() ? "0 " : "") + (t.sign + t.told);

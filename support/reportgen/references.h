@@ -76,10 +76,6 @@ std::string fault_of_compared_days(const data_words&, const std::string& text); 
 // "DATE OF NV > 30", but for what stands in further brackets. "->" leads from file to file.
 bool compares(const std::string& text);
 std::string without_comparisons(std::string text);  // those in brackets: they only choose
-// STOCK OF LOT / 100 is a hundredth of the stock, in as many decimals as its mask has: data, a total or a sum
-// of them, and nothing else but numbers.
-bool is_part_of_data(const data_words&, const report_definition&, const std::string& text,
-                     const std::string& shape);
 // What is multiplied or divided has its own decimals, and the time between two days is a number; empty: it is
 // neither, or there's no telling.
 std::string shape_of_product(const data_words&, const report_definition&, const std::string& text,

@@ -360,14 +360,16 @@ TEST_F(designer, a_formula_comes_to_the_same_in_any_decimals) {
       {"100 * AMOUNT OF NV / UNIT PRICE OF NV", "  2,000    2,000.000  2000.00"},
       {"(SHIP DATE OF NV - DATE OF NV) * TOTAL OF NV / 1000", "     12       12.340    12.34"},  // interest
       {"ORDERED OF NV - SHIPPED OF NV / 2", "     14       14.000    14.00"}};
-  for (const auto& [told, wanted] : formulas) {
-    report_definition d;
-    add_column(d, 1, told, "###,###");
-    add_column(d, 10, told, "###,###^###");
-    add_column(d, 23, told, "####.##");
-    const std::string all = printed(d);
-    EXPECT_TRUE(all.ends_with(std::string("\n") + wanted + "\n")) << told << "\n" << all;
-  }
+  for (const auto& [told, wanted] : formulas)
+    for (const char* const before : {"", "IF TOTAL OF NV > 0 DATA = "}) {
+      const std::string formula = std::string(before) + told;
+      report_definition d;
+      add_column(d, 1, formula.c_str(), "###,###");
+      add_column(d, 10, formula.c_str(), "###,###^###");
+      add_column(d, 23, formula.c_str(), "####.##");
+      const std::string all = printed(d);
+      EXPECT_TRUE(all.ends_with(std::string("\n") + wanted + "\n")) << formula << "\n" << all;
+    }
 }
 
 TEST_F(designer, a_typed_amount_counts_wherever_it_stands) {
