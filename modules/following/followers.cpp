@@ -39,7 +39,8 @@ std::vector<found_document> cost_followers::find_later(amount arrival) {
 }
 
 void cost_followers::at_line(int line) {
-  if (as_then) as_then.emplace(arrival_of(f.old_record.get()) + line - 1);
+  const amount arrival = arrival_of(f.record.get());
+  if (arrival && (as_then || !f.refiling())) as_then.emplace(arrival + line - 1);
 }
 
 // Each document finds the items at what they were said to cost when it was filed. An entry may have said so

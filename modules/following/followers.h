@@ -24,7 +24,7 @@ class cost_followers {
  public:
   cost_followers(const filing&, const std::map<mlDMA, amount>& changing);
   cost_followers(const filing&, const std::map<mlDMA, amount>& changing, amount arrival);
-  void at_line(int);  // of the corrected document: it moves its goods now
+  void at_line(int);  // of the document, also of a new one: it moves its goods now
   bool follow();      // false: one couldn't be written
 
  private:

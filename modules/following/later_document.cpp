@@ -1,6 +1,7 @@
 #include "later_document.h"
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 
 #include "bookkit/bookkit.h"
@@ -467,17 +468,26 @@ const record_buffer* later_document::credited_sale() const {
   return is_corrected ? corrected.record.get() : credited.get();
 }
 
+// All lines of the sale that had these goods share their cost.
 amount later_document::worth_when_sold(int line) const {
-  const record_buffer* const sale = credited_sale();
+  const record_buffer *const sale = credited_sale(), *const memo = stored.old_record.get();
   const record_ptr journal = read_of(b.database, T_TJ, occ_value(sale, journal_links, 1));
-  const int sold = occ_locate_value(sale, at.item, occ_value(stored.old_record.get(), at.item, line));
-  const auto posting = static_cast<int>(number_in(sale, at.stock_posting, sold));
-  const amount count =
-      shipped_quantity(column(sale, nv::text::shipped), column(sale, nv::text::ordered), sold);
-  if (!sold || !posting || !count) return worth(line);
-  const amount cost = dearer_since(b.database, text_in(sale, nv::text::taken, sold)) -
-                      number_in(journal.get(), tj::text::amount, posting) +
-                      rest_settled_for(sale, at.settled, occ_value(sale, at.item, sold), count);
+  const column shipped(sale, nv::text::shipped), ordered(sale, nv::text::ordered);
+  const auto sells_them = [&](int sold) {
+    return std::ranges::all_of(std::array{at.item, at.serial, at.lot}, [&](int value) {
+      return occ_value(sale, value, sold) == occ_value(memo, value, line);
+    });
+  };
+  amount cost = 0, count = 0;
+  for (int sold = occ_count_values(sale, at.item); sold; --sold) {
+    const auto posting = static_cast<int>(number_in(sale, at.stock_posting, sold));
+    if (!posting || occ_value(sale, nv::value::billed, sold) || !sells_them(sold)) continue;
+    cost += dearer_since(b.database, text_in(sale, at.taken, sold)) -
+            number_in(journal.get(), tj::text::amount, posting);
+    count += shipped_quantity(shipped, ordered, sold);
+  }
+  if (!count) return worth(line);
+  cost += rest_settled_for(sale, at.settled, occ_value(memo, at.item, line), count);
   return rounded_product(cost, quantity(line), count);
 }
 

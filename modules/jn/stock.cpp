@@ -107,7 +107,7 @@ struct moving_lines {
 
   std::string place_for(const stock_line& l, amount quantity, int line) const {
     if (quantity < 0)
-      return get::text_of_corrected(former.for_line(b.database, l.item, l.of, false), arrival);
+      return get::text_of_corrected(former.for_line(b.database, l.item, l.of, false), arrival, line);
     const stock_line before(stored, line);
     const bool came_alike =
         before.item == l.item && before.of == l.of && number_in(stored, jn::text::quantity, line) > 0;
@@ -314,8 +314,10 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   moved_lines moved{{f.notes, f.old_record.get(), arrival_of(f, jn::text::arrived)}};
   {
     const costs_of_then as_then(f, changing);
-    for (int line = 1; line <= occ_count(f.record.get(), jn::text::quantity); ++line)
+    for (int line = 1; line <= occ_count(f.record.get(), jn::text::quantity); ++line) {
+      followers.at_line(line);
       if (!move_line(f, line, static_cast<int>(postings.number(line)), e, moved)) return false;
+    }
   }
   moved.taken.put_into(f.record.get(), jn::text::taken);
   moved.beside_costs.lose(f.notes);

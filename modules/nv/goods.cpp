@@ -223,8 +223,8 @@ bool goes_at_same_cost(const nv_block& m, const stock_lines& stored, const stock
 
 bool goes_at_average_then(const nv_block& m, const stock_lines& stored, const stock_lines& now, int line) {
   const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, nv::value::item, line));
-  return now.of(line).taken > 0 && !(now.of(line) == stored.of(line)) && item &&
-         costing_of(m, item.get()) & stock_rule::average_cost;
+  const bool is_same = now.of(line) == stored.of(line) && sells_same(stored, now, line);
+  return now.of(line).taken > 0 && !is_same && item && costing_of(m, item.get()) & stock_rule::average_cost;
 }
 
 std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last,

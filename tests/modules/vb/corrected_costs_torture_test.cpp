@@ -105,6 +105,10 @@ const mistakes known[] = {
     {oldest_first, {{"sell 130 RAKE"}, {"buy 7 RAKE 26.00", "buy 130 RAKE 26.00"}, {"return 79 RAKE"}}, {1}},
     {newest_first, {{"sell 130 RAKE"}, {"buy 7 RAKE 26.00"}, {"return 66 RAKE", "return 41 RAKE"}}, {2}},
     {oldest_first, {{"sell 130 RAKE"}, {"return 6 RAKE", "return 130 RAKE"}, {"buy 60 RAKE 9.00"}}, {1}},
+    // All lines of its sale share that.
+    {oldest_first,
+     {{"sell 12 RAKE 5.00, 12 RAKE, 12 RAKE", "sell 12 RAKE 5.00, 12 RAKE, 15 RAKE"}, {"return 1 RAKE"}},
+     {0}},
     // It isn't there for those who have taken goods before it came.
     {oldest_first, {{"sell 1 RAKE"}, {"take 130 RAKE"}, {"find 130 RAKE 9.00"}, {"return 1 RAKE"}}, {1}},
     // At standard cost it comes at that.
@@ -151,8 +155,10 @@ const mistakes known[] = {
        "sell 7 GLOVES, 7 GLOVES, 20 GLOVES 14.00, 130 GLOVES"}},
      {0}},
     {average, {{"sell 13 GLOVES 5.00, 20 GLOVES"}}, {0}},
+    {average, {{"buy 4 RAKE 14.10", "buy 3 RAKE 14.10"}, {"sell 4 SHOVEL 8.50, 3 STARTER"}}, {0}},
     // But those of an earlier sale keep their cost.
     {average, {{"sell 2 RAKE, 12 RAKE", "sell 20 GLOVES, 12 RAKE"}, {"sell 12 RAKE 14.00"}}, {0}},
+    {average, {{"sell 10 GLOVES, 10 RAKE", "sell 10 RAKE, 10 RAKE"}, {"buy 30 RAKE 9.00"}}, {0}},
     // What a typed cost of sets leaves is no goods' to bear, whatever others are put right.
     {average, {{"sell 7 STARTER 5.00, 35 GLOVES, 1 RAKE", "sell 7 STARTER 5.00, 35 GLOVES, 7 GLOVES"}}, {0}},
     // Goods that were all sold at less than half of their cost come back at that.
