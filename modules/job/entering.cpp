@@ -120,6 +120,8 @@ void other_job_typed(job_block& b, field at, const std::string& typed) {
 // The customer
 // -----------------------------------------------------------------------------------------------
 
+constexpr char no_customer[] = "Name is not a customer";
+
 bool passes_hold(const record_buffer* customer) {
   if (!(fixed_int(customer, ar::fixed::status) & ar::status::on_hold)) return true;
   bool authorized;
@@ -139,7 +141,7 @@ bool passes_hold(const record_buffer* customer) {
 bool takes_owner(const job_block& b, const record_buffer* who) {
   const record_ptr customer = read_of(b.database, T_CUSTOMER, occ_value(who, name::value::customer, 1));
   if (!customer) {
-    show_alert(alert::refusal, "Name is not a customer");
+    show_alert(alert::refusal, no_customer);
     return false;
   }
   if (fixed_int(customer.get(), ar::fixed::status) & ar::status::no_charges)
@@ -232,7 +234,8 @@ int name_field() {
   const field at{current_pws()->curprompt};
   const bool is_owner = at == b.at.owner;
   const mlDMA before = at.link();
-  if (refuses_edit(b) || !look_up_name(b, name_kind::any)) return 0;
+  if (refuses_edit(b) || !look_up_name(b, is_owner ? name_kind::customer : name_kind::any)) return 0;
+  if (is_owner && get::status_has(lookup_bit::other_kind)) show_alert(alert::refusal, no_customer);
   b.name_refused = {};
   const record_ptr who = read_of(b.database, T_NAME, at.link());
   const bool refused = (!who && !at.empty()) || (who && is_owner && !takes_owner(b, who.get()));

@@ -893,9 +893,10 @@ TEST_F(jobs, that_are_copied_are_estimated_at_the_prices_of_the_next_customer) {
 
 TEST_F(jobs, are_for_customers_and_a_copy_begins_with_nothing_charged) {
   ASSERT_EQ(company.play(open_job + "enter J1 | Barn | IRONWOOD\n" + told("Name is not a customer") +
-                         "expect at OW\nenter PIKE\n" + told("may not charge on account") +
-                         "go OW\nenter DUNN\n" + told("hold on all activity", "Y") + kept + day() + open_job +
-                         job("J200") + "press Alt+F10\n" + told("Copy this record", "Y") +
+                         "expect at OW\nenter VAL\npress Enter\nexpect OW = VALLEY\ngo OW\nenter PIKE\n" +
+                         told("may not charge on account") + "go OW\nenter DUNN\n" +
+                         told("hold on all activity", "Y") + kept + day() + open_job + job("J200") +
+                         "press Alt+F10\n" + told("Copy this record", "Y") +
                          "expect VBC:1 empty\nexpect WGC:1 empty\ngo TI\nenter Another barn\n" + kept),
             "");
   EXPECT_EQ(company.check(), "");
