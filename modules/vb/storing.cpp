@@ -212,7 +212,7 @@ bool store_invoice(filing& f) {
   occ_put_value(invoice, vb::value::journal, 1, journal);
   list_on_jobs(f, f.screen.get(), m.at.account.behind(composite_account::parts - 1),
                job::value::purchase_invoices, true);
-  return journal && renew_billed_costs(f.notes.database, invoice);
+  return journal && renew_billed_costs(f.notes.database, invoice, f.old_record.get());
 }
 
 // The goods of one that is filed again are seen to with the new version, which may have the same.

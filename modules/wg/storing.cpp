@@ -260,7 +260,7 @@ bool store_ticket(filing& f) {
   const std::string number = f.refiling() ? take_back_labour(b.database, f.old_record.get()) : "";
   return post_labour(b.database, ticket, b.accounts, number) &&
          name_jobs(b.database, f.address, jobs_of(f.old_record.get()), jobs_of(ticket)) &&
-         renew_billed_costs(b.database, ticket);
+         renew_billed_costs(b.database, ticket, f.old_record.get());
 }
 
 // A paycheck that has paid it stands, and pays what it did; but it can't name what is gone.

@@ -223,8 +223,13 @@ struct billing_invoice {
     }
     changed = true;
   }
-  void put_cost(int line, amount cost, const composite_account& in_progress, mlDMA cost_account) {
-    post(line, nv::text::cost_posting, cost, with_centres_of_sale(line, cost_account));
+  // The account of the cost stays where somebody has chosen it on the invoice. `former`: that of the charge.
+  void put_cost(int line, amount cost, const composite_account& in_progress, mlDMA cost_account,
+                std::optional<mlDMA> former) {
+    const int posting = posting_of(invoice, nv::text::cost_posting, line);
+    const composite_account posted = account_in(journal.get(), posting);
+    const bool stays = posting && !(former && posted == with_centres_of_sale(line, *former));
+    post(line, nv::text::cost_posting, cost, stays ? posted : with_centres_of_sale(line, cost_account));
     post(line, nv::text::stock_posting, -cost, in_progress);
   }
   bool write() {
@@ -245,15 +250,14 @@ struct billing_invoice {
   bool changed = false;
 
  private:
-  // The account of the cost that is posted already may have been chosen on the invoice: it stays.
   void post(int line, int postings, amount debit, const composite_account& account) {
     int posting = posting_of(invoice, postings, line);
-    const bool is_new = !posting, is_cost = postings == nv::text::cost_posting;
+    const bool is_new = !posting;
     if (is_new) {
       posting = occ_count(journal.get(), tj::text::amount) + 1;
       put_number_in(invoice, postings, line, posting);
     }
-    const bool moves = is_new || (!is_cost && account_in(journal.get(), posting) != account);
+    const bool moves = is_new || account_in(journal.get(), posting) != account;
     if (!moves && number_in(journal.get(), tj::text::amount, posting) == debit) return;
     occ_put_text2(journal.get(), tj::text::amount, posting, std::to_string(debit).c_str());
     for (int n = 0; moves && n < account.parts; ++n)
@@ -476,7 +480,7 @@ std::vector<mlDMA> invoices_billing(const record_buffer* document) {
 
 // As often as an invoice has billed lines of the document, the document names it: so their order tells which
 // line of the invoice bills which.
-bool renew_billed_costs(int db, const record_buffer* document) {
+bool renew_billed_costs(int db, const record_buffer* document, const record_buffer* before) {
   const billing_fields fields = fields_of(document);
   const mlDMA address = head_of(document)->address;
   for (const mlDMA at : invoices_billing(document)) {
@@ -489,15 +493,17 @@ bool renew_billed_costs(int db, const record_buffer* document) {
       if (charge.document == address) billed.emplace_back(charge.line, n);
     }
     std::ranges::sort(billed);
-    const std::vector<int> now = lines_billed_by(document, fields.invoice, at);
+    const std::vector<int> now = lines_billed_by(document, fields.invoice, at),
+                           had = before ? lines_billed_by(before, fields.invoice, at) : std::vector<int>();
     billing_invoice i(db, invoice.get());
     if (!i.journal) return false;
     for (std::size_t k = 0; k < std::min(now.size(), billed.size()); ++k) {
       const job_charge charge{.line = now[k], .booked = booked_in(db, document, now[k]).value_or(0)};
       const composite_account account = account_in_progress(db, fields.kind, document, charge);
       if (account.account)
-        i.put_cost(billed[k].second, charge.booked, account,
-                   occ_value(document, fields.cost_account, now[k]));
+        i.put_cost(
+            billed[k].second, charge.booked, account, occ_value(document, fields.cost_account, now[k]),
+            k < had.size() ? std::optional(occ_value(before, fields.cost_account, had[k])) : std::nullopt);
       else
         i.take_cost_off(billed[k].second);
     }
