@@ -761,7 +761,7 @@ TEST_F(payment, stands_for_itself_when_its_invoice_is_deleted_or_becomes_another
                          "expect @ = Add:\n" + recall("1002") + "go NM\nenter BAKER\npress F10\n" +
                          told("paid by GREEN", "Y") + "expect NM empty"),
             "");
-  EXPECT_EQ(customers(), (figures{{"BAKER", -29'96}, {"GREEN", -23'32}}));  // at his place's tax
+  EXPECT_EQ(customers(), (figures{{"BAKER", -26'75}, {"GREEN", -23'32}}));  // his price and tax
   EXPECT_EQ(invoice_figure("1002", nv::fixed::paid), 0);
   for (const mlDMA receipt : all(T_CR))
     EXPECT_EQ(occ_value(read_of(db, T_CR, receipt).get(), cr::value::paid, 1), 0);
