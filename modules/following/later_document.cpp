@@ -137,19 +137,12 @@ later_document::later_document(const filing& of, const found_document& found, co
   moved.insert(occ_value(record, at.item, made_line));
 }
 
-static bool spreads_by_centre() {
-  const flag_scope only_asked(current_pws(), flag::quiet);
-  return user_has_module(area::first_centre_postings);
-}
-
-// The books of a department have got their share of what it has sold. What an entry takes back on a later day
-// is that of its own amounts.
+// What an entry takes back on a later day is that of its own amounts.
 bool later_document::stands() const {
   const std::uint16_t day = day_in(stored.journal.get(), tj::fixed::date);
   if (!stored.journal || fixed_int(stored.journal.get(), tj::fixed::flags) & tj::flags::voided) return false;
   if (day_of_correction(day) != day) return false;
-  if (at.table == T_JN) return !number_in(stored.old_record.get(), jn::text::reversing_date);
-  return bill || !spreads_by_centre();
+  return at.table != T_JN || !number_in(stored.old_record.get(), jn::text::reversing_date);
 }
 
 // Which lines follow ----------------------------------------------------------------------------------------
@@ -376,6 +369,43 @@ composite_account later_document::account(int posting) const {
 void later_document::post(int posting, amount debit) {
   record_buffer* const journal = stored.journal.get();
   put_number_in(journal, tj::text::amount, posting, number_in(journal, tj::text::amount, posting) + debit);
+}
+
+// Where an invoice was shared out among departments, the one that has sold the line bears what it costs. 0:
+// there is none, or its account is on the line.
+mlDMA later_document::department_of(int line) const {
+  const flag_scope only_asked(current_pws(), flag::quiet);
+  const record_buffer* const r = stored.old_record.get();
+  const auto sold = static_cast<int>(number_in(r, nv::text::sales_posting, line));
+  if (at.table != T_INVOICE || !sold || !user_has_module(area::first_centre_postings)) return 0;
+  const mlDMA centre = account(sold).centres[0];
+  const auto has_share = [&](int n) {
+    return occ_value(stored.journal.get(), tj::value::centre_1, n) == centre;
+  };
+  auto n = static_cast<int>(
+      std::max(number_in(r, nv::text::account_posting), number_in(r, nv::text::cash_posting)));
+  const int last = occ_count(stored.journal.get(), tj::text::amount);
+  while (++n <= last && !has_share(n)) continue;
+  return n <= last ? centre : 0;
+}
+
+// `more` was posted for the line, and what stands in `entry` from `first` on.
+void later_document::give_to_department(int line, amount more, std::size_t first) {
+  const bool is_as_before = !more && first == entry.lines.size();
+  const mlDMA centre = is_as_before ? 0 : department_of(line);
+  if (!centre) return;
+  std::vector<posting_line> changed_lines(entry.lines.begin() + static_cast<std::ptrdiff_t>(first),
+                                          entry.lines.end());
+  for (const auto& [posting, debit] :
+       {std::pair(stock_posting(line), more), std::pair(other_posting(line), -more)}) {
+    if (!posting) continue;
+    const composite_account a = account(posting);
+    changed_lines.push_back({debit, a.account, {a.centres[0]}});
+  }
+  centre_shares shares{entry};
+  for (const posting_line& posted : changed_lines)
+    if (!posted.part[0]) shares.give(posted.account, centre, posted.amount);
+  shares.take_from_none();
 }
 
 // Unless an amount was typed for it.
@@ -620,7 +650,9 @@ bool later_document::move_again() {
       if (const int other = other_posting(line)) post(other, -more);
       renew_job_bill(line);
     }
+    const std::size_t first = entry.lines.size();
     put_taken(line, taken);
+    give_to_department(line, more, first);
   }
   beside_costs.lose(b);
   return write();

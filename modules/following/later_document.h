@@ -106,6 +106,8 @@ class later_document {
   amount worth_brought(int line);
   amount usual_worth(int line);
   void post(int posting, amount debit);
+  mlDMA department_of(int line) const;
+  void give_to_department(int line, amount more, std::size_t first);
   void renew_job_bill(int line);  // for what it costs now
   void put_taken(int line, const std::string& now);
   bool write();

@@ -128,6 +128,17 @@ TEST_F(invoice, keeps_its_costs_and_its_memos_in_the_profit_center_where_it_is) 
   EXPECT_EQ(centre_of("1002", nv::text::sales_posting), ".20");
 }
 
+// What the invoice has posted to an account.
+static figures by_centre(const invoices& firm, const char* invoice, const std::string& account) {
+  figures parts;
+  const record_ptr journal = journal_of(firm.read(T_INVOICE, invoice).get());
+  for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
+    if (firm.name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == account)
+      add(parts, firm.name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n)),
+          number_in(journal.get(), tj::text::amount, n));
+  return parts;
+}
+
 TEST_F(invoice, is_spread_over_departments_without_changing_a_balance) {
   put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
   ASSERT_EQ(company.play(shovels + "enter 1 | RAKE | 1 | CLOVER\ngo AC:1\nenter 4040.10\ngo AC:2\n" +
@@ -162,19 +173,22 @@ TEST_F(invoice, is_spread_over_departments_without_changing_a_balance) {
                             {"1230", -30'00}}));
 }
 
+// 100 rakes had cost 12.00, and 25 are from a bill that was mistyped.
+TEST_F(invoice, of_a_department_costs_what_its_goods_do_after_their_bill_was_put_right) {
+  put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD\ngo QO:1\nenter 25 | RAKE\ngo UP:1\nenter 260.00\n" +
+                         filed + "open NV\nenter CASH | | 125 | RAKE\ngo AC:1\nenter 4040.10\n" + filed +
+                         "open VB\npress F2\ngo UP:1\nenter 26.00\n" + filed),
+            "");
+  EXPECT_EQ(by_centre(*this, "1001", "5040"), (figures{{".10", 1'850'00}}));
+  EXPECT_EQ(by_centre(*this, "1001", "1230"), (figures{{".10", -1'850'00}}));
+}
+
 TEST_F(invoice, that_one_department_owes_for_a_while_leaves_its_memo_shared) {
   put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
   const std::string lines =
       "enter BAKER | | 2 | SHOVEL | 1 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:2\nenter 4040.20\n";
-  const auto receivable = [this](const char* number) {
-    figures parts;
-    const record_ptr journal = journal_of(read(T_INVOICE, number).get());
-    for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
-      if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "1100")
-        add(parts, name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n)),
-            number_in(journal.get(), tj::text::amount, n));
-    return parts;
-  };
+  const auto receivable = [this](const char* number) { return by_centre(*this, number, "1100"); };
   ASSERT_EQ(company.play("open NV\n" + lines + filed + "open ARMEMO\n" + lines +
                          "click Details\ngo TO\nenter 1001\n" + filed),
             "");
@@ -363,14 +377,7 @@ TEST_F(invoice, of_a_kit_takes_each_component_off_its_own_inventory_account) {
 
   put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
   ASSERT_EQ(company.play("open NV\nenter CASH | | 2 | STARTER\ngo AC:1\nenter 4040.10\n" + filed), "");
-  const record_ptr journal =
-      read_of(db, T_TJ, occ_value(read(T_INVOICE, "1002").get(), nv::value::journal, 1));
-  figures gloves_of;
-  for (int n = occ_count(journal.get(), tj::text::amount); n; --n)
-    if (name_of(T_GL, occ_value(journal.get(), tj::value::account, n)) == "1220")
-      add(gloves_of, name_of(T_GL, occ_value(journal.get(), tj::value::centre_1, n)),
-          number_in(journal.get(), tj::text::amount, n));
-  EXPECT_EQ(gloves_of, (figures{{".10", -12'00}}));
+  EXPECT_EQ(by_centre(*this, "1002", "1220"), (figures{{".10", -12'00}}));
 }
 
 // The bill has booked them as a cost.
