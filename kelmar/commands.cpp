@@ -78,16 +78,18 @@ struct findings {
   int all = 0, by_hand = 0;  // faults; those that only a person can mend
 };
 
-// The books are read only when the file is sound.
+// The books are read only when the file is sound. What can't be mended in it are records that are lost: the
+// books tell what goes with them, but don't follow them.
 static findings examine(int db, bool mending) {
   findings found{(mending ? mend_database : check_database)(db, say)};
-  if (found.all) return found;
+  if (found.all && !mending) return found;
+  const bool are_lost = found.all != 0;
   select_database(db);
   take_family(db, "");
   const of_family family = seed_mode() ? of_family::seed : of_family::standard;
   for (const auto& c : book_checks) {
     if (c.family != of_family::any && c.family != family) continue;
-    const int faults = (mending && c.mend ? c.mend : c.check)(db, say);
+    const int faults = (mending && c.mend && !are_lost ? c.mend : c.check)(db, say);
     found.all += faults;
     if (!c.mend) found.by_hand += faults;
   }

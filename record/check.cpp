@@ -2,6 +2,7 @@
 
 #include <bit>
 #include <cstdarg>
+#include <map>
 
 #include "corekit/corekit.h"
 
@@ -9,6 +10,7 @@
 #include "index_tree.h"
 #include "slotio/slotio.h"
 #include "stored_record.h"
+#include "textops/textops.h"
 
 namespace {
 using number = unsigned long long;
@@ -91,6 +93,25 @@ struct surveyor {
     return all;
   }
 
+  // A record that can't be read is still known by what the indexes have of it.
+  void name_damaged(const survey::table& table, const std::vector<mem_block*>& indexes,
+                    const std::vector<mlDMA>& records) {
+    std::map<mlDMA, std::string> names;
+    for (const mem_block* index : indexes) {
+      const index_data& i = index_of(index);
+      if (records.empty() || (i.segments[0].type & segment_type::kind) != segment_type::text) continue;
+      survey_tree(v, index, [&](const std::uint8_t* element) {
+        if (!std::ranges::count(records, address_in(i, element))) return;
+        const auto* key = reinterpret_cast<const char*>(element);
+        names.try_emplace(address_in(i, element), key, strnlen(key, i.segments[0].length));
+      });
+    }
+    for (const mlDMA at : records)
+      fault("%s: the record %llu is damaged%s", table.name.c_str(), number{at},
+            names.contains(at) ? (": " + trimmed(names[at])).c_str() : "");
+    found.unreadable |= !records.empty();
+  }
+
   // Each index must hold the keys of all records, and no others.
   void records(survey::table& table, const std::vector<mem_block*>& indexes) {
     struct state {
@@ -111,10 +132,10 @@ struct surveyor {
       v.let_go();
     }
     std::vector<std::uint8_t> keys;
+    std::vector<mlDMA> unreadable;
     for (mlDMA at : table.records) {
       if (!read(at)) {
-        fault("%s: the record %llu is damaged", table.name.c_str(), number{at});
-        found.unreadable = true;
+        unreadable.push_back(at);
         continue;
       }
       for (state& s : states) {
@@ -125,6 +146,7 @@ struct surveyor {
       }
       v.let_go();
     }
+    name_damaged(table, indexes, unreadable);
     for (const state& s : states) {
       if (!s.sound) continue;
       if (s.missing) index_fault(table, s.index, "keys are missing", static_cast<number>(s.missing));

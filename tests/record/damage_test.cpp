@@ -210,6 +210,17 @@ TEST_F(damaged, record_gets_its_element_back_and_amounts_are_not_taken_for_recor
   kelclose(db);
 }
 
+TEST_F(damaged, record_that_is_lost_is_named) {
+  put_file(path, bytes);
+  const int db = kelopen(path.c_str());
+  const std::int32_t no_length = 0;
+  ASSERT_TRUE(kelout(db, mlpdma(db, addresses[1501]), sizeof no_length, &no_length));
+  std::string told;
+  EXPECT_EQ(mend_database(db, [&](const char* text) { told += text + std::string("\n"); }), 1);
+  EXPECT_NE(told.find(" is damaged: " + name_of(1501)), std::string::npos) << told;
+  kelclose(db);
+}
+
 TEST_F(damaged, file_is_mended_while_others_go_on_filing) {
   put_file(path, bytes);
   const int db = kelopen(path.c_str());

@@ -9,6 +9,7 @@
 #include "bookkit/bookkit.h"
 #include "pws.h"
 #include "rebuild/rebuild.h"
+#include "record/upkeep.h"
 #include "seriesdefs/seriesdefs.h"
 #include "tables/jn.h"
 #include "tables/tj.h"
@@ -176,6 +177,21 @@ TEST_F(ledger, check_names_what_is_out_of_step_and_mend_sets_it_by_the_journal) 
             std::string::npos);
   post({{500, receivable}, {-500, add_account(".88", gl::flags::centre)}}, anna);
   EXPECT_NE(kelmar("--check").find(": 5.00 are posted to no account"), std::string::npos);
+}
+
+// The balance is all that is left of it.
+TEST_F(ledger, tells_what_a_lost_record_has_posted_and_leaves_it_there) {
+  const mlDMA lost = post({{500, receivable}, {-500, sales}}, anna);
+  const DMA data = mlpdma(db, lost);
+  std::int32_t length = 0;
+  const std::int32_t none = 0;
+  ASSERT_TRUE(kelin(db, data, sizeof length, &length) && kelout(db, data, sizeof none, &none));
+  const std::string said = kelmar("--mend");
+  for (const std::string& told : {"the record " + std::to_string(lost) + " is damaged",
+                                  std::string("customer ANNA is 5.00, the journal gives 0.00")})
+    EXPECT_NE(said.find(told), std::string::npos) << said;
+  kelout(db, data, sizeof length, &length);
+  EXPECT_EQ(balances(), (figures{500, -500, 500, 0}));
 }
 
 // Stations
