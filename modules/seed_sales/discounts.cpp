@@ -232,14 +232,14 @@ void take_customers_discount(const seed_sale_block& m, int line) {
     m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
 }
 
-lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_prices,
+lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool all_keep_prices,
                                      const composite_account& head)
-    : m(sale), rate_before(sale.name_rate) {
+    : m(sale), keeps_prices(all_keep_prices), rate_before(sale.name_rate) {
   if (!keeps_prices) at_list = lines_at_list(m);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   const composite_account customers = sales_account_of(m, customer.get());  // not what was typed last
   mixes = mixes_at_parts(m);
-  std::erase_if(mixes, [&](int line) { return m.at.source.link(line); });
+  if (!m.doc_address) std::erase_if(mixes, [&](int line) { return m.at.source.link(line); });
   for (int line = 1, lines = sold_lines(m).count; line <= lines; ++line) {
     if (!m.at.shipped.empty(line) && !is_typed(m.at.discount, line) &&
         m.at.discount.number(line) == customers_discount(m, rate_before, line))
@@ -248,6 +248,19 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool keeps_pri
         is_posted_to(m.at.account.account(line), usual_account(m, line, customers), head))
       posted.push_back(line);
   }
+}
+
+// Its order was put right before: that tells what this customer pays.
+static bool costs_as_ordered(const seed_sale_block& m, int line) {
+  const line_source from = m.doc_address ? source_of(m, line) : line_source{};
+  if (!from.line || !is_customers_own(m, from.order.get()) || is_typed(m.at.price, line)) return false;
+  const amount ordered = price_in_order(m, line), before = exact_price(m, line);
+  if (!ordered) return false;
+  if (ordered == before) return true;
+  put_exact_price(m, ordered, line);
+  follow_price(m, line, before);
+  put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line), line);
+  return true;
 }
 
 void lines_of_customer::follow(bool is_paid) const {
@@ -259,7 +272,11 @@ void lines_of_customer::follow(bool is_paid) const {
     if (a.account) m.at.account.put_account(a, line);
   }
   std::string unpriced;
-  for (const int line : follow_list(m, is_paid ? std::vector<int>() : at_list))
+  std::vector<int> listed;
+  for (int line = 1, lines = is_paid || keeps_prices ? 0 : last_line(m); line <= lines; ++line)
+    if (!std::ranges::count(mixes, line) && !costs_as_ordered(m, line) && std::ranges::count(at_list, line))
+      listed.push_back(line);
+  for (const int line : follow_list(m, listed))
     unpriced += (unpriced.empty() ? "" : ", ") + std::to_string(line);
   if (!unpriced.empty() && !current_pws()->has(flag::driven))
     show_alert(alert::plain, ("No price is listed for this customer. Please check line " + unpriced).c_str());

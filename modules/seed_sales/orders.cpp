@@ -371,8 +371,10 @@ amount price_for_line(const seed_sale_block& m, int line, const record_buffer* r
                       int from) {
   double price = static_cast<double>(shown_price(m, r, c, from));
   const seed_goods goods = goods_of(m, line);
-  const bool is_pure = !m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line));
-  if (is_pure != pure_line_in(r, c.bulk, from).has_value())
+  const bool is_pure = !m.at.is_pls.empty(line) && !is_by_area(m.at.unit.text(line)),
+             was_pure = !text_in(r, c.bulk.is_pls, from).empty() &&  // also where no lot was known yet
+                        !is_by_area(text_in(r, c.bulk.unit, from));
+  if (is_pure != was_pure)
     (is_pure ? bulk_to_pls_f : pls_to_bulk_f)(
         goods, nullptr, &price, static_cast<double>(m.at.pls_share.number(line)) / quantity_one);
   const seed_unit sold_by{text_in(r, c.bulk.unit, from), SeparateHowpak(text_in(r, c.package, from)).package};

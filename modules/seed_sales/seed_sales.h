@@ -358,6 +358,7 @@ struct lines_of_customer {
 
  private:
   const seed_sale_block& m;
+  const bool keeps_prices;
   const amount rate_before;
   std::vector<int> at_list, posted, discounted, mixes;
 };

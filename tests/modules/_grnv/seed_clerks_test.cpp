@@ -69,6 +69,16 @@ TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order)
             "");
 }
 
+// Rusk pays 3.45 for any alfalfa. Otto pays what he has ordered, not the 3.16 of the lot that he got.
+TEST_F(seed_clerks, charge_what_was_ordered_once_the_order_has_the_right_customer) {
+  EXPECT_EQ(play("pass Prebuy\nopen KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 40 | ALF301\n" + filed +
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:1\n"
+                 "enter ALF301.A27\ngo QS:1\nenter 16\nexpect UP:1 = 3.4500\n" +
+                 filed + "press F9\nopen KO\ngo ON\nenter 26001\ngo NA\nenter OTTO\n" + filed +
+                 "press F9\nopen NV\n" + found("1001") + "go NA\nenter OTTO\nexpect UP:1 = 3.4800\n"),
+            "");
+}
+
 // Walt sells to Otto, where the seed goes to.
 TEST_F(seed_clerks, name_the_salesman_whatever_the_place_says) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo SA\nenter NORA\ngo ST\nenter OTTO\nexpect SA = NORA\n"
