@@ -213,15 +213,24 @@ static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA
   return missing > 0 ? occ_locate_value(order, items, item) : 0;
 }
 
-// The order, and which of its lines a mistyped item was put right to. 0: none, or one of a kit.
+static kit_role role_on(const record_buffer* order, int line) {
+  return role_in(flags_from_text(text_in(order, ko::text::kit_code, line).c_str()));
+}
+
+// The order, and which of its lines a mistyped item was put right to. 0: none, or one of a kit that has no
+// price of its own.
 struct agreed_line_of {
   agreed_line_of(const sale_block& m, mlDMA address, mlDMA former, int line) {
     const mlDMA item = m.at.item.link(line);
-    if (!former || former == item || role_of(m, line) != kit_role::none) return;
+    if (!former || former == item) return;
     order = get::read(T_ORDER, address);
     from = order ? line_with_item(m, order.get(), item, line) : 0;
-    const std::string code = from ? text_in(order.get(), ko::text::kit_code, from) : "";
-    if (role_in(flags_from_text(code.c_str())) != kit_role::none) from = 0;
+    if (!from) return;
+    const kit_role role = role_of(m, line);
+    const bool is_priced =
+        role == kit_role::none || (role == kit_role::kit && role_of(m, line + 1) == kit_role::included &&
+                                   role_on(order.get(), from + 1) == kit_role::included);
+    if (!is_priced || role_on(order.get(), from) != role) from = 0;
   }
   record_ptr order;
   int from = 0;

@@ -710,6 +710,14 @@ TEST_F(orders, and_their_invoices_tax_describe_and_book_a_mistyped_line_as_agree
             "");
 }
 
+// A package costs 62.00 in the list.
+TEST_F(orders, of_a_kit_cost_what_was_agreed_when_it_was_mistyped_on_the_invoice) {
+  EXPECT_EQ(company.play("pass backordered\nopen KO\nenter BAKER | | 3 | BEDKIT\ngo UP:1\nenter 61.00\n" +
+                         filed + "open NV\nenter BAKER\ngo KO\nenter 2001\ngo IN:1\nenter GLOVES\n" + filed +
+                         "press F2\ngo IN:1\nenter BEDKIT\nexpect SU = 183.00\n" + filed),
+            "");
+}
+
 // An account that came from the line above gives way to the item's own, and so does what was typed for the
 // original of a copied line.
 TEST_F(orders, and_invoices_sell_another_item_on_purpose_as_if_it_were_typed_at_once) {
