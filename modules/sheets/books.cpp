@@ -487,21 +487,27 @@ double cost_of_pound(const worked_line& w) {
   return to_uomf(nullptr, w.line.in_unit(), {"L"}, w.goods, &cost) ? cost : 0;
 }
 
-// A TO line costs what its lot does, or what went in where that has cost nothing: nobody has told another
-// cost. One that was filed before does if it did so then, whatever lies there by now.
-bool leans_on_lot(const working& w, const worked_line& made) {
-  if (!made.line.lot || made.move.quantity <= 0 || w.comes_back(made)) return false;
-  const record_buffer* const former = w.p.former ? w.p.former : w.p.stored;
-  for (const sheet_line& l : sheet_lines(former, sheet_side::to))
-    if (l.lot == made.line.lot && l.cost == made.line.cost && !l.moved.empty())
-      return stored_move(0, 0, l.moved).like_lot;
-  const double due = w.cost_in_lot(made);
-  if (due > 0) return comes_to(made, due);
-  if (!sheet_amount(made.line)) return occ_count(made.goods.record(), lot::text::worth) > 0;  // it was filled
+bool costs_what_went_in(const working& w, const worked_line& made) {
   constexpr double last_digit = 0.00011;
   return std::ranges::any_of(w.lines[0], [&](const worked_line& from) {
     return std::abs(cost_of_pound(from) - cost_of_pound(made)) <= last_digit;
   });
+}
+
+// A TO line costs what its lot does, or what went in where that has cost nothing: nobody has told another
+// cost. One that was filed before does if it did so then, whatever lies there by now.
+bool leans_on_lot(const working& w, const worked_line& made) {
+  if (!made.line.lot || made.move.quantity <= 0 || w.comes_back(made)) return false;
+  bool has_leant = false;
+  for (const sheet_line& l : sheet_lines(w.p.former ? w.p.former : w.p.stored, sheet_side::to)) {
+    if (l.lot != made.line.lot || l.moved.empty()) continue;
+    has_leant = stored_move(0, 0, l.moved).like_lot;
+    if (l.cost == made.line.cost) return has_leant;
+  }
+  const double due = w.cost_in_lot(made);
+  if (due > 0) return comes_to(made, due) || (has_leant && costs_what_went_in(w, made));
+  if (!sheet_amount(made.line)) return occ_count(made.goods.record(), lot::text::worth) > 0;  // it was filled
+  return costs_what_went_in(w, made);
 }
 
 // Somebody has told what the seed costs. Or a price was mended, or other seed has come into the lot, while
