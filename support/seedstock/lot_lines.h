@@ -42,7 +42,7 @@ struct lot_line {
   std::string place = {};       // package:location; without ":" nobody has told where
   late_cost late = {};          // of a line that has moved seed: the line behind it tells the same
   // No correction of other documents explains that.
-  bool is_final() const { return is_late && has_typed_cost; }
+  bool is_final() const { return is_late && (has_typed_cost || returned_from); }
   bool has_taken() const { return quantity < 0 || is_final(); }  // seed, or what that would have left
   amount cost() const { return quantity ? rounded_product(worth, units_in_cent, quantity) : 0; }
 };

@@ -1664,22 +1664,24 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
     std::string steps;
     const char *lot, *worth, *variance;
   } cases[] = {
-      {"none", sell("200 | ALF301.K1", "3.10") + comes_back("K1"), "K1", "1411.00", ""},
+      {"none", sell("200 | ALF301.K1", "3.10") + comes_back("K1"), "K1", "= 1411.00", ""},
+      {"none, and nothing has come into its lot",
+       sell("150 | ALF301.K2", "3.10") + "today TODAY+1\n" + comes_back("K2"), "K2", "empty", "-434.00"},
       {"another cost of the sale",
        sell("200 | ALF301.K1", "3.10") + comes_back("K1") + sale +
            "click Costs\ngo UC:1\nenter 1.80\npress F10\nexpect NA empty\npress F9\n",
-       "K1", "1658.00", ""},
+       "K1", "= 1658.00", ""},
       {"the purchase came into another lot",
        sell("150 | ALF301.K2", "3.10") + comes_back("K2") +
            "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter ALF301.K2\ngo UP:1\nenter 2.00\n" +
            filed + "press F9\n",
-       "K2", "1566.00", ""},
+       "K2", "= 1566.00", ""},
       {"the sale was void when a sheet filled the lot",
        sell("110 | ALF301.K2", "2.50") + sale + undone("V") +
            "press F9\nopen PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 140\ngo IT:1\n"
            "enter ALF301.K2 | 140\npress F10\nexpect DE empty\npress F9\n" +
            sale + undone("U") + "press F9\n",
-       "K2", "60.00", "-55.00"},
+       "K2", "= 60.00", "-55.00"},
   };
   for (const auto& [mistake, steps, lot, worth, variance] : cases) {
     SCOPED_TRACE(mistake);
@@ -1689,7 +1691,7 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
                                "pass Correct them | Y\npass has cost what it should\n" +
                                "open LOT\nenter K2 | ALF301\npress F10\nexpect @ = Filed. Add:\npress F9\n" +
                                bought("K-1", 1000, 2.00) + steps + "open LOTCOST\nenter ALF301." + lot +
-                               "\npress F7\nexpect ALL = " + worth + "\npress F9\n" + cost_variance(variance),
+                               "\npress F7\nexpect ALL " + worth + "\npress F9\n" + cost_variance(variance),
                            "IRIS"),
               "");
     EXPECT_EQ(company.check(), "");
