@@ -54,7 +54,7 @@ static bool is_scale(const std::string& factor) {
 // Discounts, tests of seed, tax rates: the masks that their columns have. Amounts are wider.
 static bool is_percentage(const std::string& shape) { return shape == "##,###^##" || shape == "##^###"; }
 
-bool compares(const std::string& text) {
+static std::size_t find_comparison(const std::string& text) {
   int depth = 0;
   for (std::size_t n = 0; n < text.size(); ++n) {
     const bool opens_words = text[n] == '"' || text[n] == '$';
@@ -63,10 +63,12 @@ bool compares(const std::string& text) {
       continue;
     }
     depth += (text[n] == '(') - (text[n] == ')');
-    if (!depth && std::strchr("<>=#", text[n]) && (!n || text[n - 1] != '-')) return true;
+    if (!depth && std::strchr("<>=#", text[n]) && (!n || text[n - 1] != '-')) return n;
   }
-  return false;
+  return std::string::npos;
 }
+
+bool compares(const std::string& text) { return find_comparison(text) != std::string::npos; }
 
 std::string without_comparisons(std::string text) {
   for (std::size_t at = 0; (at = text.find('(', at)) != std::string::npos;) {
@@ -132,6 +134,7 @@ struct reckoned {
   int product();
   int factor();
   int in_brackets();
+  int largest();
   int column(int n);
   bool keeps_scale(const std::string& shape) const {
     return has_own_scale || (is_in_units && shape.find('^') == std::string::npos);
@@ -163,6 +166,40 @@ int reckoned::in_brackets() {
   return inner;
 }
 
+// max(CREDIT LIMIT OF AR - BALANCE OF AR, 0) chooses between amounts that are alike, or become so.
+int reckoned::largest() {
+  struct amount_told {
+    std::size_t from, end;
+    int decimals;
+  };
+  const int length = std::max(script_match_pair(text.c_str() + at), 2);
+  std::vector<amount_told> all;
+  std::size_t from = at + 1;
+  int most = -1;
+  bool has_number = false;
+  for (const std::string& part : parts_of(text.substr(from, length - 2), ",")) {
+    const std::size_t begin = from + part.starts_with(',');
+    from += part.size();
+    reckoned r{words, d, text.substr(begin, from - begin), 0, depth};
+    if (text_is_number(trimmed(r.text).c_str())) {
+      has_number |= r.text.find_first_of("123456789") != std::string::npos;
+      continue;
+    }
+    const int decimals = r.sum();
+    if (decimals < 0 || r.next() || r.days || r.has_own_scale || !r.missing.empty()) return -1;
+    all.push_back({begin, from, decimals});
+    most = std::max(most, decimals);
+  }
+  for (const amount_told& a : all) {
+    if (a.decimals == most) continue;
+    if (has_number) return -1;
+    missing.emplace_back(a.from, "(");
+    missing.emplace_back(a.end, ") * 1" + std::string(most - a.decimals, '0'));
+  }
+  at += length;
+  return most;
+}
+
 int reckoned::factor() {
   const char c = next();
   if (c == '(') return in_brackets();
@@ -179,6 +216,7 @@ int reckoned::factor() {
   const std::string word = in_capitals(take(end - at));
   if (!word.empty() && word.find_first_not_of("0123456789.") == std::string::npos) return 0;
   if (word == "OLD" && next() == '(') return in_brackets();
+  if (word == "MAX" && next() == '(') return largest();
   constexpr int deepest = 4;
   for (int n = 1; n <= d.lines(total) && depth < deepest; ++n)
     if (!word.empty() && in_capitals(trimmed(d.text(total, n))) == word) return column(n);
@@ -380,9 +418,91 @@ void fit_products(const data_words& words, report_definition& d) {
     }
 }
 
-std::string with_terms_alike(const data_words& words, const report_definition& d, const std::string& text) {
-  if (is_statement(text))
-    return with_values(text, [&](const std::string& value) { return with_terms_alike(words, d, value); });
+bool make_sides_alike(const data_words& words, const report_definition& d, std::string& left,
+                      std::string& right) {
+  struct side {
+    std::string& text;
+    int decimals = -1;  // of data; a number has none
+  } sides[] = {{left}, {right}};
+  int most = -1;
+  for (side& s : sides) {
+    s.text = mark_references(words, s.text);
+    if (text_is_number(s.text.c_str())) continue;
+    reckoned r{words, d, s.text};
+    s.decimals = r.sum();
+    if (s.decimals < 0 || r.next() || r.days || r.has_own_scale || r.is_in_units) return false;
+    most = std::max(most, s.decimals);
+  }
+  const std::string test = left + " > " + right;
+  const bool is_counted = with_amounts_typed(words, test) != test;  // TOTAL OF NV > 2000, as programs have it
+  if (most < 0 || is_counted) return false;
+  for (side& s : sides)
+    if (s.decimals < 0) {  // without its point, which would make an amount of it
+      const std::size_t point = s.text.find('.'),
+                        behind = point == std::string::npos ? 0 : s.text.size() - point - 1;
+      std::erase(s.text, '.');
+      s.text += std::string(most, '0') + (behind ? " / 1" + std::string(behind, '0') + ".0" : "");
+    } else {
+      s.text = with_fractions(with_terms_alike(words, d, s.text));
+      if (s.decimals < most) s.text = "(" + s.text + ") * 1" + std::string(most - s.decimals, '0');
+    }
+  return true;
+}
+
+static std::string with_sides_alike(const data_words& words, const report_definition& d,
+                                    const std::string& test) {
+  const std::size_t at = find_comparison(test),
+                    from = std::min(test.find_first_not_of("<>=# ", at), test.size());
+  if (at == std::string::npos) return test;
+  std::string left = trimmed(test.substr(0, at)), right = trimmed(test.substr(from));
+  if (!make_sides_alike(words, d, left, right)) return test;
+  return left + " " + trimmed(test.substr(at, from - at)) + " " + right;
+}
+
+// All comparisons of a condition, or in the brackets of a formula.
+static std::string with_comparisons_alike(const data_words& words, const report_definition& d,
+                                          const std::string& text) {
+  std::string all, test;
+  const auto end_test = [&] {
+    const std::string alike = with_sides_alike(words, d, trimmed(test));
+    all += alike == trimmed(test) ? test : alike;
+    test.clear();
+  };
+  for (std::size_t at = 0, length; at < text.size(); at += length) {
+    const char c = text[at];
+    length = std::strchr("($\"", c) ? std::max(script_match_pair(&text[at]), 1) : 1;
+    const std::string ahead = in_capitals(text.substr(at, std::strlen(" AND ")));
+    if (ahead == " AND " || ahead.starts_with(" OR ")) {
+      end_test();
+      length = ahead == " AND " ? std::strlen(" AND ") : std::strlen(" OR ");
+      all += text.substr(at, length);
+    } else if (c == '(' && length > 2) {
+      test += "(" + with_comparisons_alike(words, d, text.substr(at + 1, length - 2)) + ")";
+    } else {
+      test += text.substr(at, length);
+    }
+  }
+  end_test();
+  return all;
+}
+
+// In "IF ... DATA = ... ELSE DATA = ..." the condition and each value.
+static std::string with_statement_alike(const data_words& words, const report_definition& d,
+                                        const std::string& statement) {
+  const std::string text =
+      with_values(statement, [&](const std::string& value) { return with_terms_alike(words, d, value); });
+  const std::size_t chosen = find_assigned_data(text, 0), behind_if = std::strlen("IF ");
+  const bool has_one_condition = in_capitals(text).starts_with("IF ") && chosen != std::string::npos &&
+                                 find_outside(text, ":") == std::string::npos;
+  if (!has_one_condition) return text;
+  const std::string asked = mark_references(words, trimmed(text.substr(behind_if, chosen - behind_if)));
+  return "IF " + with_comparisons_alike(words, d, asked) + " " + text.substr(chosen);
+}
+
+std::string with_terms_alike(const data_words& words, const report_definition& d, const std::string& told) {
+  if (is_statement(told)) return with_statement_alike(words, d, told);
+  const std::string marked = mark_references(words, told), alike = with_comparisons_alike(words, d, marked),
+                    text = alike == marked ? told : alike;
   reckoned r{words, d, mark_references(words, text)};
   if (r.sum() < 0 || r.next() || r.days || r.missing.empty()) return text;
   std::ranges::sort(r.missing, std::greater());
@@ -556,7 +676,8 @@ static bool is_part_of_product(const std::string& text, std::size_t from) {
   const std::size_t end = sign ? text.find_last_not_of(' ', sign - 1) : std::string::npos;
   if (end == std::string::npos) return true;
   const std::size_t before = text.find_last_not_of(digits, end);
-  return before == end || (before != std::string::npos && !std::strchr(" (,=<>+-", text[before]));
+  if (before == end || before == std::string::npos) return before == end;
+  return !std::strchr(" (,=<>+-", text[before]) || is_factor_sign(text, text.find_last_not_of(' ', before));
 }
 static std::size_t behind_factors(const std::string& text, std::size_t at, bool* has_scale) {
   for (;;) {

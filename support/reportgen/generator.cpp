@@ -75,7 +75,7 @@ static bool is_word_char(char c) {
 }
 
 // "DATA" that stands alone, before "=" or " =". npos: there is none from there on.
-static std::size_t find_assigned_data(const std::string& text, std::size_t from) {
+std::size_t find_assigned_data(const std::string& text, std::size_t from) {
   for (std::size_t at = from; (at = find_outside(text, "DATA", at)) != npos; ++at) {
     const std::size_t behind = at + 4;
     const bool alone =

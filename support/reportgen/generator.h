@@ -17,7 +17,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 43;
+constexpr int generator_version = 44;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -61,6 +61,7 @@ std::string launch_field(int n);  // the n-th one
 
 // A data text that assigns DATA, or decides with IF, is a statement.
 bool is_statement(const std::string& translation);
+std::size_t find_assigned_data(const std::string& statement, std::size_t from);  // "DATA =", or npos
 std::string with_data_as(const std::string& variable, const std::string& statement);
 std::string assigned_text(const std::string& statement);  // what DATA gets first; empty: nothing
 std::string with_values(std::string statement,            // all that it gets, as `other` has them

@@ -84,6 +84,9 @@ void fit_products(const data_words&, report_definition&);  // to the decimals wi
 // AMOUNT OF NV - SHIPPED OF NV * COST OF INVENTORY takes ten thousandths from cents: those are multiplied. So
 // is what cents divided by a quantity would lose.
 std::string with_terms_alike(const data_words&, const report_definition&, const std::string& text);
+// What a formula is compared with: in PROFIT * 100 / SALES > 20 stands 20, in TOTAL OF NV > 20.00 are 2000
+// cents, and a price has more decimals than an amount. False: there is no telling, and both stay.
+bool make_sides_alike(const data_words&, const report_definition&, std::string& left, std::string& right);
 // The same between two that are compared: `value` is what the program has for `text`.
 std::string as_exact_as(const data_words&, const report_definition&, const std::string& text,
                         const std::string& other, const std::string& value);

@@ -67,8 +67,14 @@ void pass::translate_targets(report_fields& in, int data_field, int target_field
     const std::string shape = shape_of_typed(words, d, in.text(data_field, n));
     if (const std::string fault = value_fault(in.text(target_field, n), shape); !fault.empty())
       words.messages.push_back(fault);
-    const std::string amount = amount_for_program(in.text(target_field + 1, n), shape);
     const std::string &told = in.text(data_field, n), &target = in.text(target_field, n);
+    std::string left = told, right = target;
+    if (parts_of(told, "+-*/").size() > 1 && make_sides_alike(words, d, left, right)) {
+      in.put(data_field + 1, n, translation_of(left, translate_mode::plain));
+      in.put(target_field + 1, n, translation_of(right, translate_mode::plain));
+      continue;
+    }
+    const std::string amount = amount_for_program(in.text(target_field + 1, n), shape);
     in.put(target_field + 1, n,
            as_exact_as(words, d, target, told, amount_from_prompt(d, target, amount, shape)));
     in.put(data_field + 1, n, as_exact_as(words, d, told, target, in.text(data_field + 1, n)));

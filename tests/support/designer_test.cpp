@@ -359,6 +359,10 @@ TEST_F(designer, a_formula_comes_to_the_same_in_any_decimals) {
       {"(AMOUNT OF NV - UNIT PRICE OF NV) * 100 / AMOUNT OF NV", "     95       95.000    95.00"},
       {"100 * AMOUNT OF NV / UNIT PRICE OF NV", "  2,000    2,000.000  2000.00"},
       {"(SHIP DATE OF NV - DATE OF NV) * TOTAL OF NV / 1000", "     12       12.340    12.34"},  // interest
+      {"((AMOUNT OF NV - UNIT PRICE OF NV) * 100 / AMOUNT OF NV > 94.5) * 5",
+       "      5        5.000     5.00"},
+      {"(UNIT PRICE OF NV < AMOUNT OF NV) * 5", "      5        5.000     5.00"},
+      {"max(UNIT PRICE OF NV, AMOUNT OF NV)", "  1,234    1,234.000  1234.00"},
       {"ORDERED OF NV - SHIPPED OF NV / 2", "     14       14.000    14.00"}};
   for (const auto& [told, wanted] : formulas)
     for (const char* const before : {"", "IF TOTAL OF NV > 0 DATA = "}) {
@@ -1243,6 +1247,7 @@ TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   const std::string typed = amount_as_typed("95", shape_of_typed({lookup, db, "NV"}, lossy, margin));
   EXPECT_EQ(only(margin, "<", typed.c_str()), "T1\n1001\n1004\n");
   EXPECT_EQ(only(margin, "<", "95.5"), "T1\n1001\n1004\n");
+  EXPECT_EQ(only(margin, ">", "99"), "T1\n1002\n1003\n");  // 99.19
   lossy.put(filter_target, 1, "0.95");
   show_amounts_with_point(lossy, lookup, db);  // as it was once filed
   EXPECT_EQ(lossy.text(filter_target, 1), "95");
