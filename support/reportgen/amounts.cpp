@@ -603,10 +603,14 @@ std::string shape_of_data(const data_words& words, const report_definition& d, c
 
 std::string shape_of_typed(const data_words& words, const report_definition& d, const std::string& compared) {
   reckoned r{words, d, mark_references(words, compared)};
-  const bool is_plain = r.sum() == 0, is_ratio = is_plain && find_outside(compared, "/") != std::string::npos,
-             is_time = is_plain && r.has_time;
+  const int decimals = r.sum();
+  const bool is_ratio = !decimals && find_outside(compared, "/") != std::string::npos,
+             is_time = !decimals && r.has_time;
   const bool means_what_it_says = is_ratio || is_time || r.has_own_scale || r.is_in_units;
-  return means_what_it_says && !r.next() ? "#,###" : shape_of_data(words, d, compared);
+  if (r.next()) return shape_of_data(words, d, compared);
+  if (means_what_it_says) return "#,###";
+  const bool is_interest = r.has_time && decimals > 0;  // an amount, though its first data is a day
+  return is_interest ? shape_with(decimals) : shape_of_data(words, d, compared);
 }
 
 std::string amount_for_program(const std::string& text, const std::string& shape) {

@@ -1248,6 +1248,8 @@ TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   EXPECT_EQ(only(margin, "<", typed.c_str()), "T1\n1001\n1004\n");
   EXPECT_EQ(only(margin, "<", "95.5"), "T1\n1001\n1004\n");
   EXPECT_EQ(only(margin, ">", "99"), "T1\n1002\n1003\n");  // 99.19
+  const char* const interest = "(TODAY OF SYSTEM - DATE OF NV) * TOTAL OF NV * 8 / 36500";
+  EXPECT_EQ(shape_of_typed({lookup, db, "NV"}, lossy, interest), "#,###,###^##");
   lossy.put(filter_target, 1, "0.95");
   show_amounts_with_point(lossy, lookup, db);  // as it was once filed
   EXPECT_EQ(lossy.text(filter_target, 1), "95");
