@@ -1,4 +1,5 @@
 // What happens in the fields.
+#include <ranges>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -148,6 +149,23 @@ amount shared_before_change(const pay_block& b, int line) {
   return shared_pay(was);
 }
 
+// The share of the wages that an account was named for to bear just the pay of this line, before that changed
+// or went. It stands beside the line; where each paid line has a share of its own, it is that one. Elsewhere
+// it is known by its amount, unless another line pays as much. `rest` is the share that bears what the others
+// leave.
+distribution_line* share_of(const pay_block& b, paycheck& check, const distribution_line& rest, int line,
+                            amount pay) {
+  std::vector<distribution_line>& shares = check.distribution;
+  if (std::ranges::none_of(shares, &distribution_line::by_hand)) return nullptr;
+  const auto bears_it = [&](const distribution_line& l) { return &l != &rest && l.value == pay; };
+  const auto above = std::views::take(check.wages, line - 1);
+  const auto place = b.rules.detail == 'Y' ? std::ranges::count_if(above, shared_pay) : line - 1;
+  if (place < std::ssize(shares) && bears_it(shares[place])) return &shares[place];
+  const auto own = std::ranges::find_if(shares, bears_it);
+  const bool is_known = pay && std::ranges::find(check.wages, pay, shared_pay) == check.wages.end();
+  return is_known && own != shares.end() ? &*own : nullptr;
+}
+
 // Somebody has named an account for just this line's wages: it bears what they come to now. A stored check
 // may go on paying what it did.
 void compute_with_line(pay_block& b, int line, amount before) {
@@ -158,14 +176,8 @@ void compute_with_line(pay_block& b, int line, amount before) {
   std::vector<distribution_line>& shares = check.distribution;
   const auto rest = std::ranges::find(shares, false, &distribution_line::by_hand);  // has got it all
   const bool is_paid = more && check.wages_paid == check.sums.gross && rest != shares.end();
-  if (!is_paid) return;
-  const auto bears_it = [&](const distribution_line& l) { return l.by_hand && l.value == before; };
-  // Those of unpaid lines are left out where each wage line has an account of its own.
-  const bool is_beside = line <= accounts && bears_it(shares[line - 1]);
-  const auto own = is_beside ? shares.begin() + line - 1
-                   : before  ? std::ranges::find_if(shares, bears_it)
-                             : shares.end();
-  if (own == shares.end()) return;
+  distribution_line* const own = is_paid ? share_of(b, check, *rest, line, before) : nullptr;
+  if (!own) return;
   own->value += more;
   rest->value -= more;
   if (std::ssize(shares) > accounts && !rest->value) shares.erase(rest);
@@ -475,14 +487,12 @@ static void compute_without_line(pay_block& b) {
   if (!b.gone_pay || before - b.at.gross.number() != b.gone_pay) return;
   paycheck check = check_on_screen(b);
   std::vector<distribution_line>& shares = check.distribution;
-  const bool is_shared_out = std::ranges::any_of(shares, &distribution_line::by_hand);
   const auto rest = std::ranges::find(shares, false, &distribution_line::by_hand);  // had to give it
-  if (!is_shared_out || rest == shares.end()) return;
-  const auto own = std::ranges::find_if(
-      shares, [&](const distribution_line& l) { return &l != &*rest && l.value == b.gone_pay; });
-  if (own == shares.end()) return;
+  const distribution_line* const own =
+      rest != shares.end() ? share_of(b, check, *rest, b.gone_from, b.gone_pay) : nullptr;
+  if (!own) return;
   rest->value += b.gone_pay;
-  shares.erase(own);
+  shares.erase(shares.begin() + (own - shares.data()));
   put_check(b, check);
   total_check(b);
 }
@@ -507,6 +517,7 @@ int line_deleted() {
   const pay_fields& at = b.at;
   const int line = current_line();
   if (!document_edited(b)) return 0;
+  b.gone_from = line;
   b.gone_pay = is_in_lines(at.hours) ? shared_pay(line_on_screen(b, line)) : 0;
   const auto keep_empty = [&](field value) {
     value.put("0", line);

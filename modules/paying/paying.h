@@ -91,6 +91,7 @@ struct pay_block : document_block {
   bool counts_in_month;
   bool shows_posted;  // accounts as a stored check has them, also in a copy of it
   gone_line gone;
+  int gone_from;    // in which line it stood
   amount gone_pay;  // of that wage line
   bool told_both_sources, told_made_up;
   typed_deductions typed_over;

@@ -273,9 +273,10 @@ void put_formulas(record_buffer* employee_copy, const record_buffer* stored) {
 
 static std::vector<std::string> formulas_of(const record_buffer* employee) {
   std::vector<std::string> all;
-  for (int n = 1; n <= occ_count(employee, emp::text::deduction_type); ++n) {
-    const std::string formula = text_in(employee, emp::text::deduction_formula, n);
-    all.push_back(text_in(employee, emp::text::deduction_type, n).substr(0, 1) + formula);
+  for (int n = 1; n <= occ_count(employee, emp::text::deduction_formula); ++n) {
+    const std::string formula = text_in(employee, emp::text::deduction_formula, n),
+                      type = text_in(employee, emp::text::deduction_type, n);
+    all.push_back((type.empty() ? "A" : type.substr(0, 1)) + formula);
     if (formula.find(names_it) == formula.npos)
       all.back() += names_it + text_in(employee, emp::text::deduction_name, n);
   }

@@ -18,6 +18,9 @@ struct payday : testing::Test {
   sample_company company;
   const std::string june = "today 06152026\n";
 
+  static std::string retyped(const std::string& field, const std::string& text) {
+    return "go " + field + "\npress Home Delete x9\nenter " + text + "\n";
+  }
   // What stands in the employee's record.
   record_ptr employee(const char* code) {
     const int db = company.open();
@@ -220,8 +223,8 @@ message also settles taxes of earlier ones)")),
             "");
 }
 
-// On Monday the checks of Friday are written. A look at one of them, or a wrong name, doesn't change that; who
-// has typed a wrong date corrects it once.
+// On Monday the checks of Friday are written. A look at one of them, or a wrong name, doesn't change that;
+// who has typed a wrong date corrects it once.
 TEST_F(payday, goes_on_with_the_dates_of_the_check_before) {
   const std::string same = "expect @ = Add:\nexpect DT = 06122026\nexpect ED = 06072026\n";
   EXPECT_EQ(
@@ -768,6 +771,28 @@ TEST_F(payday, each_wage_line_keeps_its_account_when_it_or_the_name_is_put_right
                            "enter 250.00\nexpect GP:1 = 1,420.00\nexpect GP:2 = 250.00\npress F6\nclose\n" +
                            bonus + "go NM\n" + retyped +
                            "enter LUCY\nexpect GA:1 = 6100\nexpect GP:2 = 100.00\nexpect GA:2 = 6010\n")),
+      "");
+}
+
+// 40 hours at work and 40 of vacation come to 710.00 each, as two bonuses do to 100.00.
+TEST_F(payday, a_wage_line_leaves_the_account_of_another_that_pays_as_much) {
+  const std::string vacation = "open PY\nenter PETRA\n" + retyped("UN:1", "40") +
+                               "go UN:3\nenter 40 | 17.75 | 5\ngo GA:2\nenter 6030\n" +
+                               retyped("GP:2", "710.00");
+  EXPECT_EQ(
+      company.play(june + vacation + retyped("UN:1", "38") + "expect GP:1 = 674.50\nexpect GP:2 = 710.00\n"),
+      "");
+}
+TEST_F(payday, two_bonuses_of_one_amount_keep_their_accounts_when_one_is_put_right_or_deleted) {
+  put_setting(company.open(), "PY DISB DETAIL", "Y");
+  const std::string bonuses = "enter PETRA\ngo RT:3\nenter 100.00 | 7\ngo RT:4\nenter 100.00 | 7\n" +
+                              retyped("GA:2", "6030") + retyped("GA:3", "6100");
+  EXPECT_EQ(
+      company.play(june + "open PY\n" + bonuses + retyped("RT:3", "250.00") +
+                   "expect GP:2 = 250.00\nexpect GP:3 = 100.00\npress F6\n" + bonuses +
+                   retyped("RT:4", "250.00") + "expect GP:2 = 100.00\nexpect GP:3 = 250.00\npress F6\n" +
+                   bonuses +
+                   "go RT:4\npress Ctrl+Z\nexpect GA:2 = 6030\nexpect GP:2 = 100.00\nexpect GP:3 empty\n"),
       "");
 }
 
