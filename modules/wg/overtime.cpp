@@ -387,13 +387,12 @@ bool is_paid_above(const ticket_fields& at, int line, amount shown) {
   return line > 0;
 }
 
-void pay_alike(const wg_block& b, const worker& who, int line, amount before) {
+void pay_alike(const wg_block& b, const worker& who, int line, former_rate former) {
   const ticket_fields& at = b.at;
-  const amount now = at.rate.number(line);
+  const amount now = at.rate.number(line), before = former.shown;
   if (now == before || kind_of(at, line) & pay_kind::any) return;
   std::vector<int> others = overtime_of(at, line);
-  const bool was_his = b.came_by_itself || was_typed(at.rate, line);  // an emptied one has given way already
-  const bool is_first = at.rate.is_current() && was_his && !is_paid_above(at, line, before);
+  const bool is_first = former.was_typed && !is_paid_above(at, line, before);
   const auto has_followed = [&](int n) {  // a line without a rate was paid by his salary
     return before ? at.rate.number(n) == rate_for(b.rules, kind_of(at, n), rate_as_shown(b.rules, before))
                   : !is_typed(at.rate, n);

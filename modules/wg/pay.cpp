@@ -241,10 +241,12 @@ int rate_field() {
   const int line = current_pws()->curline = take_as_hours(b, who, current_line());
   const wage_line typed = line_on_screen(b, line);
   const bool is_emptied = b.at.rate.empty(line);
+  const former_rate former{.shown = text_to_int64(current_pws()->before_text),
+                           .was_typed = was_typed(b.at.rate, line)};
   if (!(typed.kind & pay_kind::any)) b.typed_rate = is_emptied ? rate_typed_above(b, line) : typed.rate;
   b.came_by_itself = is_emptied && typed.has_hours && !(typed.kind & pay_kind::piecework);
   if (b.came_by_itself) renew_rate(b, who, line);
-  pay_alike(b, who, line, text_to_int64(current_pws()->before_text));
+  pay_alike(b, who, line, former);
   cost_pay(b, who, line);
   put_totals(b);
   return 0;
@@ -328,7 +330,7 @@ int wage_code_field() {
   give_to_overtime(at, at.wage_code, before, line);
   give_to_overtime(at, at.description, description, line);
   const bool has_others = at.hours.text(line) != hours;
-  pay_alike(b, who, line, rate);
+  pay_alike(b, who, line, {.shown = rate});
   current_pws()->curline = recount_line(b, who, line, kind);
   charge_kind(b, who, current_line(), kind);
   if (has_others)

@@ -141,9 +141,12 @@ int move_hours(const wg_block&, const worker&, int line, const std::string& befo
 // The period begins on another day, and with it the weeks. F10 offers what is above their limit now.
 void recount_weeks(const wg_block&, const worker&);
 // The overtime that was split off a line goes by its rate, unless another one was typed. The lines behind the
-// one in which a rate was typed have got that, too: whoever corrects it there means them all. before: as it
-// was shown.
-void pay_alike(const wg_block&, const worker&, int line, amount before);
+// one in which a rate was typed have got that, too: whoever corrects it there means them all.
+struct former_rate {
+  amount shown;
+  bool was_typed = false;
+};
+void pay_alike(const wg_block&, const worker&, int line, former_rate);
 bool is_no_day(const wg_block&, int line);                         // it has more hours than that
 bool is_paid_above(const ticket_fields&, int line, amount shown);  // a line above has that rate
 bool take_overtime_back(const wg_block&, int line);            // false: none was split off

@@ -934,6 +934,20 @@ TEST_F(time_ticket, that_is_corrected_charges_its_hours_at_the_price_of_then) {
             "");
 }
 
+// Nobody has typed the rates of these days. One that is emptied after a raise is that day's alone.
+TEST_F(time_ticket, pays_the_other_days_as_before_a_raise_when_the_rate_of_one_is_emptied) {
+  EXPECT_EQ(company.play(new_ticket +
+                         "enter OMAR | 06012026 | 06142026\nenter 06012026 | | | | 8\n"
+                         "go DT:2\nenter 06022026 | | | | 8\n" +
+                         kept +
+                         "open EMP\nenter OMAR\nclick Pay\ngo RATE\npress Home Shift+End\nenter 29.00\n"
+                         "press F10\nexpect CODE empty\nclose\n" +
+                         newest +
+                         "go RT:1\npress Home Delete x9\npress Enter\n"
+                         "expect RT:1 = 29.00\nexpect RT:2 = 19.25\n"),
+            "");
+}
+
 // A rate or wage code that was a mistake is emptied, not replaced: what would have been there comes back.
 TEST_F(time_ticket, pays_as_usual_again_when_what_was_typed_for_it_is_emptied) {
   const auto emptied = [](const std::string& field) {
