@@ -245,6 +245,12 @@ bool keeps_record(const record_buffer* definition, int prompt) {
          text_in(definition, columns::editor_text, prompt).find('*') != std::string::npos;
 }
 
+// Its first line would have it alone: an empty one, behind which the clerk begins.
+bool is_in_lines_of_document(const record_buffer* definition, int prompt) {
+  return !master_kind_named(text_in(definition, columns::name).c_str()) &&
+         number_in(definition, columns::group_head, prompt);
+}
+
 bool usual_text_fits(const record_buffer* delivered, int line) {
   const field cell = at("VALUE"), list = at("LIST");
   std::string text = cell.text(line);
@@ -256,6 +262,8 @@ bool usual_text_fits(const record_buffer* delivered, int line) {
   const int prompt = prompt_called(delivered, at("FIELD").text(line));
   if (keeps_record(delivered, prompt))
     return refuse("What this field names has to be typed or picked.", cell, line);
+  if (!are_choices && is_in_lines_of_document(delivered, prompt))
+    return refuse("The lines of a document have no usual text.", cell, line);
   return defined_field(delivered, prompt).take(&text) ||
          refuse("This field can't hold " + cell.text(line) + ".", cell, line);
 }

@@ -295,6 +295,12 @@ TEST_F(setup, what_a_company_wants_in_fields_holds_for_new_customers_and_leaves_
       message has to be typed
       answer
       press Home Shift+End Delete
+      go VALUE:19
+      type N
+      press F10
+      message lines of a document have no usual text
+      answer
+      press Home Shift+End Delete
       go CAPTION:22
       press PgDown x2
       go VALUE:53
