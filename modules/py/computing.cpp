@@ -12,13 +12,18 @@ bool amounts_follow(py_block& b) {
   return b.follows;
 }
 
-// A new W-4 holds for the checks behind it; one that was entered wrongly is to be put right on the stored
-// one, too. Only the user knows.
-static bool withholds_anew(const py_block& b) {
-  return is_withheld_otherwise(read_of(b.database, T_EMPLOYEE, b.employee).get(), b.working_record) &&
-         !ask_yes_no(message::about_record,
-                     "The employee's withholding has been changed since this paycheck was filed.\r"
-                     "Reckon its taxes by the former one");
+// A new W-4 or another 401(k) holds for the checks behind it; one that was entered wrongly is to be put right
+// on the stored one, too. Only the user knows.
+static wrong_entries ask_what_was_wrong(const py_block& b) {
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  const auto was_right = [](const char* question) { return ask_yes_no(message::about_record, question); };
+  return {
+      .withholding = is_withheld_otherwise(employee.get(), b.working_record) &&
+                     !was_right("The employee's withholding has been changed since this paycheck was filed.\r"
+                                "Reckon its taxes by the former one"),
+      .deductions = has_other_deductions(employee.get(), b.working_record) &&
+                    !was_right("The employee's deductions have been changed since this paycheck was filed.\r"
+                               "Take them as they were then")};
 }
 
 amount earned_this_year(const py_block& b) {
@@ -42,11 +47,11 @@ void compute_check(pay_block& on_screen, typed stays) {
   if (!amounts_follow(b)) return total_check(b);  // a deduction may have been typed over
   paycheck check = check_on_screen(b);
   const bool corrects = b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee;
-  if (corrects && begins) b.withheld_anew = withholds_anew(b);
+  if (corrects && begins) b.put_right = ask_what_was_wrong(b);
   const record_ptr employee =
-      corrects ? employee_for_correction(b.database, check, b.rules, b.working_record, b.stored_tj,
-                                         b.withheld_anew)
-               : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
+      corrects
+          ? employee_for_correction(b.database, check, b.rules, b.working_record, b.stored_tj, b.put_right)
+          : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
   if (corrects && begins) take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);
   b.typed_over.keep_in(check);

@@ -43,7 +43,8 @@ std::string show_check(document_block& base) {
   const record_ptr name = read_of(b.database, T_NAME, check.name);
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, check.employee);
   b.refused = {};
-  b.name_refused = b.was_asked = b.follows = b.withheld_anew = false;
+  b.name_refused = b.was_asked = b.follows = false;
+  b.put_right = {};
   b.gone = gone_line::none;
   b.typed_over = {};
   for (const int n : check.kept) b.typed_over.amounts.set(static_cast<std::size_t>(n));

@@ -269,8 +269,9 @@ bool store_check(filing& f) {
   if (is_check_of(f.old_record.get(), check.employee)) {
     check.paid_by = static_cast<int>(number_in(f.old_record.get(), py::text::paid_by));
     column(f.old_record.get(), py::text::usual_pay).put_into(f.record.get(), py::text::usual_pay);
-    column(f.old_record.get(), py::text::formulas).put_into(f.record.get(), py::text::formulas);
-    if (!b.withheld_anew)
+    if (!b.put_right.deductions)
+      column(f.old_record.get(), py::text::formulas).put_into(f.record.get(), py::text::formulas);
+    if (!b.put_right.withholding)
       column(f.old_record.get(), py::text::withholding).put_into(f.record.get(), py::text::withholding);
   }
   check.ends_employment = leaves_with(check, f);

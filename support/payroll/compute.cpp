@@ -363,7 +363,7 @@ static record_ptr employee_then(int db, const paycheck& filed, const record_buff
   record_ptr copy = employee_for_check(db, filed.employee, filed.check_day, stored);
   if (!copy) return copy;
   put_withholding(copy.get(), stored);
-  put_formulas(copy.get(), stored);
+  put_deductions_back(copy.get(), stored);
   return copy;
 }
 
@@ -378,7 +378,7 @@ std::string taxes_due_otherwise(int db, const pay_rules& rules, const record_buf
 
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rules,
                                    const record_buffer* stored, const record_buffer* journal,
-                                   bool by_new_statement) {
+                                   wrong_entries wrong) {
   const mlDMA itself = head_of(stored)->address;
   paycheck filed = read_paycheck(db, stored, journal);
   record_ptr employee = employee_then(db, filed, stored);
@@ -411,8 +411,9 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
   for (int n = 1; shows_what_it_paid && n <= occ_count(employee.get(), emp::text::deduction_formula); ++n)
     if (before[n] != now[n]) check.kept.push_back(n);
   employee = employee_for_check(db, check.employee, check.check_day, stored);
-  put_formulas(employee.get(), stored);
-  if (!by_new_statement) put_withholding(employee.get(), stored);
+  put_deductions_back(employee.get(), stored,
+                      wrong.deductions ? former_deductions::stopped : former_deductions::all);
+  if (!wrong.withholding) put_withholding(employee.get(), stored);
   if (by_earlier_ones) put_totals_before(employee.get(), check.employee, check.check_day, itself);
   return employee;
 }

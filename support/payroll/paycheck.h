@@ -185,8 +185,11 @@ void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored);
 // check was filed; the copy has again what he had stated then.
 bool is_withheld_otherwise(const record_buffer* employee, const record_buffer* stored);
 void put_withholding(record_buffer* employee_copy, const record_buffer* stored);
-void put_formulas(record_buffer* employee_copy,
-                  const record_buffer* stored);  // and names, of deductions, likewise
+// His deductions, likewise. A line that has been stopped since is no other one: it was right until then.
+bool has_other_deductions(const record_buffer* employee, const record_buffer* stored);
+enum class former_deductions : std::uint8_t { all, stopped };
+void put_deductions_back(record_buffer* employee_copy, const record_buffer* stored,
+                         former_deductions = former_deductions::all);
 // For whoever makes several checks before filing any: the next one's limits count this one.
 void count_in(record_buffer* employee_copy, const paycheck&);
 
@@ -228,9 +231,12 @@ void total_paycheck(paycheck&);  // the sums and the net pay alone
 //
 // A deduction line that his record makes otherwise by now stays as it was taken: the loan has ended since, or
 // somebody typed the amount. So does a tax whose formula counts the year's wages: it goes by those before it.
-// Taxes are withheld by what he had stated then, unless `by_new_statement`.
+// Taxes are withheld by what he had stated then, and deductions taken as they were, unless that was wrong.
+struct wrong_entries {
+  bool withholding = false, deductions = false;
+};
 record_ptr employee_for_correction(int db, paycheck& check, const pay_rules&, const record_buffer* stored,
-                                   const record_buffer* journal, bool by_new_statement);
+                                   const record_buffer* journal, wrong_entries);
 
 // The time ticket bore his salary when the stored check was filed, and has been corrected or deleted since:
 // where no line of it does so now, the check gets the salary that it has paid.

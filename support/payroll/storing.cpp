@@ -258,28 +258,56 @@ void put_withholding(record_buffer* employee_copy, const record_buffer* stored) 
     occ_put_text2(employee_copy, text, item, text_in(stored, py::text::withholding, ++n).c_str());
 }
 
-constexpr char names_it = '!';  // what follows it in a formula
+// One of his deduction lines. As text, which a check keeps, it is "B5%!401(k)".
+struct filed_deduction {
+  std::string type, formula, name;
+  bool is_stopped() const { return formula.find_first_not_of("0. ") == formula.npos; }
+};
 
-void put_formulas(record_buffer* employee_copy, const record_buffer* stored) {
-  for (int n = occ_count(stored, py::text::formulas); n; --n) {
-    const std::string formula = text_in(stored, py::text::formulas, n);
-    if (formula.empty()) continue;
-    occ_put_text2(employee_copy, emp::text::deduction_type, n, formula.substr(0, 1).c_str());
-    occ_put_text2(employee_copy, emp::text::deduction_formula, n, formula.c_str() + 1);
-    if (const std::size_t sign = formula.find(names_it); sign != formula.npos)
-      occ_put_text2(employee_copy, emp::text::deduction_name, n, formula.c_str() + sign + 1);
+constexpr char names_it = '!';  // what follows it, also in the formulas of an employee
+
+static filed_deduction deduction_in(const std::string& text) {
+  if (text.empty()) return {};
+  const std::size_t end = std::min(text.find(names_it), text.size()), name = std::min(end + 1, text.size());
+  return {text.substr(0, 1), text.substr(1, end - 1), text.substr(name)};
+}
+
+static std::string deduction_on(const record_buffer* employee, int line) {
+  const std::string type = text_in(employee, emp::text::deduction_type, line);
+  const std::string kind = type.empty() ? "A" : type.substr(0, 1);
+  const filed_deduction own = deduction_in(kind + text_in(employee, emp::text::deduction_formula, line));
+  const std::string name = own.name.empty() ? text_in(employee, emp::text::deduction_name, line) : own.name;
+  return kind + own.formula + names_it + name;
+}
+
+bool has_other_deductions(const record_buffer* employee, const record_buffer* stored) {
+  if (!occ_count(stored, py::text::withholding)) return false;  // an older check doesn't tell
+  for (int n = occ_count(employee, emp::text::deduction_formula); n; --n) {
+    const filed_deduction now = deduction_in(deduction_on(employee, n)),
+                          then = deduction_in(text_in(stored, py::text::formulas, n));
+    if (!now.is_stopped() && (now.type != then.type || now.formula != then.formula)) return true;
+  }
+  return false;
+}
+
+void put_deductions_back(record_buffer* employee_copy, const record_buffer* stored, former_deductions which) {
+  if (!occ_count(stored, py::text::withholding)) return;
+  for (int n = occ_count(employee_copy, emp::text::deduction_formula); n; --n) {
+    if (which == former_deductions::stopped && !deduction_in(deduction_on(employee_copy, n)).is_stopped())
+      continue;
+    const filed_deduction then = deduction_in(text_in(stored, py::text::formulas, n));
+    occ_put_text2(employee_copy, emp::text::deduction_formula, n, then.formula.c_str());
+    if (then.type.empty()) continue;  // there was none yet
+    occ_put_text2(employee_copy, emp::text::deduction_type, n, then.type.c_str());
+    occ_put_text2(employee_copy, emp::text::deduction_name, n, then.name.c_str());
   }
 }
 
-static std::vector<std::string> formulas_of(const record_buffer* employee) {
-  std::vector<std::string> all;
-  for (int n = 1; n <= occ_count(employee, emp::text::deduction_formula); ++n) {
-    const std::string formula = text_in(employee, emp::text::deduction_formula, n),
-                      type = text_in(employee, emp::text::deduction_type, n);
-    all.push_back((type.empty() ? "A" : type.substr(0, 1)) + formula);
-    if (formula.find(names_it) == formula.npos)
-      all.back() += names_it + text_in(employee, emp::text::deduction_name, n);
-  }
+// One at least: whoever has none has an empty one.
+static std::vector<std::string> deductions_of(const record_buffer* employee) {
+  std::vector<std::string> all{deduction_on(employee, 1)};
+  for (int n = 2; n <= occ_count(employee, emp::text::deduction_formula); ++n)
+    all.push_back(deduction_on(employee, n));
   return all;
 }
 
@@ -303,7 +331,8 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   put_number_in(record, py::text::paid_by, 1, check.paid_by ? check.paid_by : way_of_payment(employee.get()));
   for (int n = 0; !is_known && n < std::ssize(usual_pay); ++n)
     put_number_in(record, py::text::usual_pay, n + 1, fixed_int(employee.get(), usual_pay[n]));
-  if (!is_known) put_texts(record, py::text::formulas, formulas_of(employee.get()));
+  if (!occ_count(record, py::text::formulas))
+    put_texts(record, py::text::formulas, deductions_of(employee.get()));
   if (!occ_count(record, py::text::withholding))
     put_texts(record, py::text::withholding, withholding_of(employee.get()));
   put_wages(record, check.wages, rules);

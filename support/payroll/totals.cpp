@@ -636,7 +636,7 @@ record_ptr employee_with(int db, const record_buffer* check) {
   record_ptr copy(rctmp());
   rccpy(employee.get(), copy.get());
   copy->database = employee->database;
-  put_formulas(copy.get(), check);  // its deductions are called as they were
+  put_deductions_back(copy.get(), check);  // its deductions are called as they were
   clear_year(copy.get());
   for_each_check(db, address, first_day(year_of(day_of(check))), any_day, [&](const record_buffer* each) {
     if (paid_at(each) > paid_at(check))

@@ -987,6 +987,8 @@ press Enter
 enter 100.00
 message Recompute
 answer Y
+message deductions have been changed
+answer Y
 enter 7
 click Taxes
 expect BT:1 = 127.50
@@ -994,6 +996,23 @@ press F10
 expect @ = Add:)")),
             "");
   EXPECT_EQ(text_in(employee("MARCO").get(), emp::text::deduction_taken, 1), "5000");
+}
+
+// Her 401(k) was entered as one after taxes, which is put right after payday.
+TEST_F(payday, deductions_that_were_entered_wrongly_are_put_right_on_the_stored_check) {
+  const auto with_kind = [](const std::string& kind) {
+    return "open EMP\nenter DANA\nclick Deductions\ngo DEDTYPE:1\ntype " + kind +
+           "\npress Enter F10\nexpect CODE empty\nclose\n";
+  };
+  const std::string corrected = "open PY\ngo NO\nenter D101\nexpect @ = Select:\n" + retyped("UN:1", "79") +
+                                "message Recompute\nanswer Y\n";
+  EXPECT_EQ(checked(company.play(
+                june + with_kind("A") + "open PY\nenter DANA\npress F10\nexpect @ = Add:\nclose\n" +
+                with_kind("B") + corrected +
+                "message deductions have been changed\nanswer N\nclick Taxes\n"
+                "expect BT:1 = 122.50\nexpect OD:1 empty\npress F10\nexpect @ = Add:\nclose\n" +
+                corrected + "click Taxes\nexpect BT:1 = 122.50\n")),
+            "");
 }
 
 // Her 5 % were those of the old wages as long as the amounts weren't to follow the lines.
