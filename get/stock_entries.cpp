@@ -52,8 +52,10 @@ void net_shortages(stock& entries, const std::function<void(const stock_entry&, 
     std::ranges::copy_if(goods, std::back_inserter(others), [&](const stock_entry* e) {
       return !(in_place && lies_elsewhere(*e, shortage.of));
     });
-    // Sales name no document, nor do goods that have come back: that doesn't bring those nearer.
+    // Sales name no document, nor do goods that have come back: that doesn't bring those nearer. What was
+    // taken back, and is received again, has the number of what is missing.
     std::ranges::stable_sort(others, {}, [&](const stock_entry* e) {
+      if (e->of == shortage.of && e->number && e->number == shortage.number) return -1;
       if (e->of != shortage.of) return has_named(e->of, shortage.of) ? 2 : 3;
       return shortage.document && e->document != shortage.document ? 1 : 0;
     });

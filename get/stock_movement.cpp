@@ -103,10 +103,21 @@ void movement::agree_with_books(value agreed) {
   leave_to_sales(agreed);
 }
 
-// The same for all goods that are there.
+struct goods_there {
+  value cost = 0, count = 0;
+  explicit goods_there(const stock& entries) {
+    for (const stock_entry& e : entries)
+      if (e.quantity > 0) {
+        cost += value{e.cost} * e.quantity;
+        count += e.quantity;
+      }
+  }
+};
+
+// They may still have costs of their own, as an opening stock has.
 static amount average_of(const stock& entries) {
-  const auto goods = std::ranges::find_if(entries, [](auto& e) { return e.quantity > 0; });
-  return goods == entries.end() ? 0 : goods->cost;
+  const goods_there all(entries);
+  return all.count ? static_cast<amount>(all.cost / all.count) : 0;
 }
 
 // 0: it hasn't changed since.
@@ -128,12 +139,7 @@ amount movement::time_of_goods() const {
 // once all are gone the next ones bear nothing of theirs.
 void movement::average() {
   const value before = worth();
-  value now = 0, count = 0;
-  for (const stock_entry& e : entries)
-    if (e.quantity > 0) {
-      now += value{e.cost} * e.quantity;
-      count += e.quantity;
-    }
+  const auto [now, count] = goods_there(entries);
   if (!count && !goes_at_typed_cost()) for_average = 0;
   const value all = now + for_average, then = count * average_at(item, time_of_goods() - 1),
               least = then ? std::min(then, now) : now, most = std::max(then, now);

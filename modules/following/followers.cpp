@@ -5,6 +5,16 @@
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 
+// A bill does so where goods go back to their vendor.
+static bool takes_goods(const record_buffer* document) {
+  if (!document) return false;
+  if (!belongs_to(document, T_VB)) return true;
+  const receipt bill(document);
+  for (int line = bill.lines(); line; --line)
+    if (bill.quantity(line) < 0) return true;
+  return false;
+}
+
 cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& changing)
     : cost_followers(of, changing, arrival_of(of.old_record.get())) {}
 
@@ -15,6 +25,7 @@ cost_followers::cost_followers(const filing& of, const std::map<mlDMA, amount>& 
   for (const auto& [address, more] : changing)
     if (record_ptr item = read_of(db, T_ITEM, address)) changed.items[address] = {std::move(item), more != 0};
   if (changed.items.empty()) return;
+  changed.were_there = takes_goods(f.old_record.get()) || takes_goods(f.record.get());
   for (const found_document& found : find_later(arrival)) {
     later_document document(f, found, changed);
     if (!document.follows() || TestLock(db, found.address, 0, nullptr, 0, nullptr)) continue;

@@ -246,7 +246,7 @@ bool later_document::would_cost_otherwise(const get::taken_goods& goods, int lin
   if (rules & stock_rule::average_cost) return true;
   if (rules & stock_rule::standard_removals || goods.came_in()) return true;
   const record_buffer* const before = corrected.old_record.get();
-  const bool changes_all = !belongs_to(before, T_VB) || company & stock_rule::newest_first;
+  const bool changes_all = changed.were_there || company & stock_rule::newest_first;
   return std::ranges::any_of(goods.parts, [&](const get::stock_entry& part) {
     return part.document == corrected.address || get::is_shortage(part) || changed.include(part) ||
            (own->second.has_other_count &&

@@ -25,6 +25,7 @@ using changed_items = std::map<mlDMA, changed_item>;
 struct changed_goods {
   changed_items items = {};
   std::set<amount> arrivals = {};  // of later documents whose own goods do, too
+  bool were_there = false;         // the corrected document takes goods that were there before it
 
   bool include(const get::stock_entry&) const;
 };

@@ -49,6 +49,12 @@ const mistakes known[] = {
     {average,
      {{"buy 10 SHOVEL 150.00", "buy 10 SHOVEL 15.00"}, {"buy 50 STARTER 60.00"}, {"sell 560 GLOVES"}},
      {0}},
+    // Goods that are received again are those that later sales have had.
+    {newest_first, {{"find 15 RAKE 10.00", "find 15 RAKE 10.00"}, {"sell 4 RAKE"}}, {0}},
+    // An opening stock of two costs has an average, too.
+    {average, {{"sell 2 RAKE", "sell 2 HOSE"}, {"buy 12 HOSE 9.00"}}, {0}},
+    // Who came after goods had gone back to their vendor has had others.
+    {oldest_first, {{"buy -5 HOSE 22.00", "buy -2 HOSE 22.00"}, {"sell 7 HOSE"}}, {0}},
     // Rakes that were there by mistake leave the entry short, until the next bill.
     {oldest_first,
      {{"buy 40 RAKE 11.37", "buy 3 RAKE 11.37"}, {"take 130 RAKE"}, {"buy 130 RAKE 26.00"}},
