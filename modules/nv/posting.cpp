@@ -171,6 +171,7 @@ struct moving_goods {
     if (f.old_record) stored.emplace(f.old_record.get());
   }
   void give_back();
+  void note_costs_of_short();
   bool bears_typed_cost(int line) const;
   void move(int line);
   void keep(int line);  // as the stored version has them
@@ -194,6 +195,7 @@ struct moving_goods {
   const std::set<mlDMA> bearing = bearing_goods(f, now, changing);
   const std::vector<bool> staying = staying_lines(f, now, costs, last, bearing);
   goods_given_back former = goods_of_stored(m);
+  std::map<int, amount> costs_of_short = {};  // by line
   column taken = {};
 };
 
@@ -204,6 +206,33 @@ void moving_goods::give_back() {
     if ((line > last || !staying[line]) && !goes_anew(line, stored->of(line).taken))
       former.add(occ_value(stored->invoice, nv::value::item, line), marks_of(*stored, line),
                  text_in(stored->invoice, nv::text::taken, line));
+  note_costs_of_short();
+}
+
+// What a line is short of costs what its screen would have shown when the invoice was filed first: today's
+// stock says nothing of that.
+void moving_goods::note_costs_of_short() {
+  std::map<mlDMA, amount> left;
+  std::vector<int> changed;
+  for (int line = 1; stored && line <= last; ++line) {
+    const mlDMA item = occ_value(now.invoice, nv::value::item, line);
+    const amount quantity = moved_on(line).taken;
+    if (staying[line] || !item || quantity <= 0) continue;
+    const auto [own, is_first] = left.try_emplace(item, 0);
+    if (is_first) own->second = on_hand(read_of(m.database, T_ITEM, item).get());
+    own->second -= quantity;
+    const bool is_same = sells_same(*stored, now, line) && stored->of(line) == now.of(line);
+    if (!is_same && !now.has_typed_cost(line) && sells_at_own_cost(m, item) && sells_stock(f, line))
+      changed.push_back(line);
+  }
+  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
+  const flag_scope oldest(current_pws(), flag::first_entry_cost);
+  for (const int line : changed) {
+    std::string nowhere;
+    if (left[occ_value(now.invoice, nv::value::item, line)] < 0)
+      costs_of_short[line] =
+          now.move(m.posting_mode, line, {.taken = now.of(line).taken, .ordered = 0}, 0, nowhere);
+  }
 }
 
 bool moving_goods::bears_typed_cost(int line) const {
@@ -289,7 +318,9 @@ void moving_goods::move(int line) {
   const amount cost_then = turned || is_new ? cost_of_corrected(m, item, quantity, arrival)
                            : may_differ     ? cost_of_other_goods(line, quantity)
                                             : 0;
-  amount cost = turned || cost_then ? cost_then : costs.number(line);
+  const auto of_short = costs_of_short.find(line);
+  const amount shown = of_short != costs_of_short.end() ? of_short->second : costs.number(line);
+  amount cost = turned || cost_then ? cost_then : shown;
   if (may_differ && stored_version_stands(f) && !credits_another(f) &&
       goes_at_same_cost(m, *stored, now, quantity, line)) {
     const amount usual_then = cost_of_corrected(m, item, quantity, arrival);
