@@ -402,6 +402,12 @@ static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from,
   return posting && charged == worth_of(told, from);
 }
 
+amount quantity_on_order(const sale_block& sale, int line) {
+  const record_ptr order = get::read(T_ORDER, invoice_of(sale).own.order.link());
+  const int from = order ? occ_locate_value(order.get(), ko::value::item, sale.at.item.link(line)) : 0;
+  return from ? column(order.get(), ko::text::ordered).quantity(from, quantity_one) : 0;
+}
+
 // Another quantity is shipped than the order has brought: it costs its share of what was agreed on.
 void charge_share_of_order(nv_block& m, int line) {
   const sale_fields& at = m.at;

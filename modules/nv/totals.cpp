@@ -243,4 +243,5 @@ constexpr sale_kind invoice_sale{
     .settle_marks = [](sale_block& s, int first,
                        int& last) { return settle_marks(invoice_of(s), first, last); },
     .charged_before = charged_on_credited,
+    .quantity_on_order = quantity_on_order,
 };

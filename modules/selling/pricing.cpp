@@ -355,11 +355,18 @@ static bool has_own_price(const sale_block& m, int line) {
   return how_agreed(m.at.price, line) == agreed::by_clerk || is_typed(m.at.price, line);
 }
 
+// A stored part of an order has the price of the whole.
+static amount priced_quantity(const sale_block& m, int line) {
+  const bool may_be_part = m.doc_address && m.sale->quantity_on_order;
+  const amount whole = may_be_part ? m.sale->quantity_on_order(m, line) : 0;
+  return whole ? whole : ordered_quantity(m, line);
+}
+
 // The list may have changed since a document was filed: then its price stays.
 static bool costs_as_listed(const sale_block& m, int line) {
   const record_ptr item = priced_item(m, line);
   if (!item || has_typed_price(m, line) || has_own_price(m, line)) return false;
-  const amount quantity = ordered_quantity(m, line);
+  const amount quantity = priced_quantity(m, line);
   const kit_role role = role_of(m, line);
   if (role == kit_role::rolled_up)
     return m.at.component_price.number(line) == price_on_line(m, item, line, quantity).price;
@@ -384,7 +391,7 @@ static bool renew_price(sale_block& m, int line, bool is_listed) {
     return false;
   }
   const bool as_category = costs_as_category(m, line);
-  const amount quantity = ordered_quantity(m, line);
+  const amount quantity = priced_quantity(m, line);
   const customers_terms his(m);
   const price_rule rule = rule_for(his.terms, item);
   if (!own_code) m.at.price_code.put("", line);

@@ -65,6 +65,8 @@ struct sale_kind {
   bool (*settle_marks)(sale_block&, int first, int& last);
   // What was charged for goods that come back. None: they have today's price. Null: no goods come back.
   std::optional<former_charge> (*charged_before)(const sale_block&, int line);
+  // So much of the line's goods is on the order that they come from. 0: they come from none. Null: all do.
+  amount (*quantity_on_order)(const sale_block&, int line) = nullptr;
 };
 
 struct typed_account {

@@ -710,6 +710,17 @@ TEST_F(orders, and_their_invoices_tax_describe_and_book_a_mistyped_line_as_agree
             "");
 }
 
+// From 10 bags of mulch on, Oaks pays 4.50 and Miller 5.00.
+TEST_F(orders, delivered_in_parts_cost_what_the_right_customer_pays_for_all) {
+  const std::string part = "open NV\nenter OAKS\ngo KO\nenter 2001\n";
+  EXPECT_EQ(company.play("pass backordered\nopen KO\nenter OAKS | | 12 | MULCH\n" + filed + part +
+                         "go QS:1\nenter 7\n" + filed + part + "expect UP:1 = 4.50\n" + filed +
+                         "open KO\npress F2\ngo NM\nenter MILLER\npress F10\n" +
+                         told("has been invoiced to OAKS", "Y") + "expect @ = Add:\nopen NV\n" +
+                         recall("1002") + "go NM\nenter MILLER\nexpect UP:1 = 5.00\n" + filed),
+            "");
+}
+
 // A package costs 62.00 in the list.
 TEST_F(orders, of_a_kit_cost_what_was_agreed_when_it_was_mistyped_on_the_invoice) {
   EXPECT_EQ(company.play("pass backordered\nopen KO\nenter BAKER | | 3 | BEDKIT\ngo UP:1\nenter 61.00\n" +
