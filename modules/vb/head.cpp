@@ -16,7 +16,9 @@ int date_field() {
 
 int name_field() {
   vb_block& m = bill();
+  const mlDMA former = m.at.vendor.link();
   vendor_field(m);
+  if (m.at.vendor.link() != former) tell_order_again(m);
   if (m.at.vendor.is_current() && was_edited() && m.at.vendor.link() && !m.doc_address)
     find_vendors_invoice(m);
   calculate_totals(m);

@@ -275,6 +275,15 @@ void take_order(vb_block& m, mlDMA address) {
 
 }
 
+// The order has got the right vendor, and now the bill has him, too.
+void tell_order_again(vb_block& m) {
+  const mlDMA vendor = m.at.vendor.link();
+  const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
+  const bool is_filed_so = m.doc_address && vendor == vendor_of(m.working_record);
+  if (order && !is_filed_so && occ_value(order.get(), bq::value::vendor, 1) == vendor)
+    copy_head(m, order.get(), order.get());
+}
+
 void take_lines_as_from(vb_block& m, mlDMA order) {
   m.brought_by = order;
   m.order_state = 0;

@@ -52,6 +52,7 @@ int terms_field();
 
 // orders.cpp
 int order_field();
+void tell_order_again(vb_block&);                    // once the bill has its right vendor
 void take_lines_as_from(vb_block&, mlDMA order);     // those that stand there; 0: from none
 void take_ordered_terms(const vb_block&, int line);  // for an item that the order has, too
 bool order_is_as_taken(vb_block&);        // else the user decides: another station may have received it since

@@ -540,6 +540,14 @@ TEST_F(purchase_order, isnt_shipped_in_the_way_of_a_vendor_who_was_typed_by_mist
             "");
 }
 
+TEST_F(purchase_order, is_paid_as_agreed_once_it_and_its_invoice_have_the_right_vendor) {
+  ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo TR\nenter NET 60\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\nexpect TR = NET 60\n" + filed +
+                         "open BQ\npress F2\ngo NM\nenter HOLLIS\n" + filed +
+                         "open VB\npress F2\ngo NM\nenter HOLLIS\nexpect TR = NET 60\n" + filed),
+            "");
+}
+
 // The template of an order that has come is still to come each time, and that of its invoice receives no
 // order.
 TEST_F(purchase_order, is_memorized_as_it_was_placed) {
