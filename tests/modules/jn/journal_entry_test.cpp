@@ -367,6 +367,18 @@ TEST_F(journal_entry, takes_goods_at_what_they_cost_by_now_when_it_is_copied) {
       "");
 }
 
+// Rakes cost 12.00. Nobody types the 10.00 again.
+TEST_F(journal_entry, keeps_a_cost_that_was_typed_for_the_original_when_a_copy_is_unvoided) {
+  const amount first = worth("RAKE");
+  const std::string copy = "go NO\nenter 8502\nexpect @ = Select:\n";
+  ASSERT_EQ(company.play("open IC\ngo QU:1\nenter 20 | RAKE\ngo UP:1\nenter 10.00\ngo AC:2\nenter 5300\n"
+                         "press Alt+F10\n" +
+                         told("Copy this record", "Y") + "expect @ = Add:\n" + filed + copy + undone("V") +
+                         "expect @ = Add:\n" + copy + undone("U") + "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(worth("RAKE"), first + 2 * 200'00);
+}
+
 // Ten have cost 22.00 each, and the others 24.00.
 TEST_F(journal_entry, moves_goods_to_another_place_at_what_they_have_cost) {
   ASSERT_EQ(
