@@ -232,13 +232,37 @@ void take_customers_discount(const seed_sale_block& m, int line) {
     m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
 }
 
+// Prices go by all that was ordered, however much of it is shipped now, or still open. While this lives, all
+// is.
+struct shipped_whole {
+  explicit shipped_whole(const seed_sale_block& sale) : m(sale), shipped(0, m.at.shipped) {
+    const bool is_order = !m.at.credited;
+    for (int line = 1, lines = last_line(m); line <= lines; ++line) {
+      const amount ordered = m.at.ordered.quantity(line), now = m.at.shipped.quantity(line);
+      if (!m.at.ordered.empty(line) && (is_order || std::abs(ordered) > std::abs(now)))
+        m.at.shipped.put(m.at.ordered.text(line), line);
+    }
+  }
+  ~shipped_whole() { shipped.put_into(0, m.at.shipped); }
+  shipped_whole(const shipped_whole&) = delete;
+  shipped_whole& operator=(const shipped_whole&) = delete;
+
+  bool is_less(int line) const { return shipped[line] != m.at.shipped.text(line); }
+
+  const seed_sale_block& m;
+  const column shipped;
+};
+
 lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool all_keep_prices,
                                      const composite_account& head)
     : m(sale), keeps_prices(all_keep_prices), rate_before(sale.name_rate) {
+  const bool is_order = !m.at.credited;
+  if (!is_order) mixes = mixes_at_parts(m);  // they have the quantities that are shipped
+  const shipped_whole as_ordered(m);
+  if (is_order) mixes = mixes_at_parts(m);
   if (!keeps_prices) at_list = lines_at_list(m);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   const composite_account customers = sales_account_of(m, customer.get());  // not what was typed last
-  mixes = mixes_at_parts(m);
   if (!m.doc_address) std::erase_if(mixes, [&](int line) { return m.at.source.link(line); });
   for (int line = 1, lines = sold_lines(m).count; line <= lines; ++line) {
     if (!m.at.shipped.empty(line) && !is_typed(m.at.discount, line) &&
@@ -263,6 +287,29 @@ static bool costs_as_ordered(const seed_sale_block& m, int line) {
   return true;
 }
 
+void lines_of_customer::follow_prices() const {
+  const bool is_order = !m.at.credited;
+  const column before(0, m.at.price);
+  std::vector<int> listed, shipped_in_part;
+  std::string unpriced;
+  {
+    const shipped_whole as_ordered(m);
+    for (int line = 1, lines = last_line(m); line <= lines; ++line)
+      if (!std::ranges::count(mixes, line) && !costs_as_ordered(m, line) && std::ranges::count(at_list, line))
+        listed.push_back(line);
+    for (const int line : follow_list(m, listed))
+      unpriced += (unpriced.empty() ? "" : ", ") + std::to_string(line);
+    if (is_order) settle_mixes(m, mixes);
+    for (int line = before.lines(); line; --line)
+      if (m.at.price.text(line) != before[line] && as_ordered.is_less(line)) shipped_in_part.push_back(line);
+  }
+  for (const int line : shipped_in_part)
+    put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line),
+                      line);
+  if (!unpriced.empty() && !current_pws()->has(flag::driven))
+    show_alert(alert::plain, ("No price is listed for this customer. Please check line " + unpriced).c_str());
+}
+
 void lines_of_customer::follow(bool is_paid) const {
   for (const int line : posted) {
     const line_source from = source_of(m, line);
@@ -271,15 +318,6 @@ void lines_of_customer::follow(bool is_paid) const {
     if (!a.account) a = usual_account(m, line, m.customers_account);
     if (a.account) m.at.account.put_account(a, line);
   }
-  std::string unpriced;
-  std::vector<int> listed;
-  for (int line = 1, lines = is_paid || keeps_prices ? 0 : last_line(m); line <= lines; ++line)
-    if (!std::ranges::count(mixes, line) && !costs_as_ordered(m, line) && std::ranges::count(at_list, line))
-      listed.push_back(line);
-  for (const int line : follow_list(m, listed))
-    unpriced += (unpriced.empty() ? "" : ", ") + std::to_string(line);
-  if (!unpriced.empty() && !current_pws()->has(flag::driven))
-    show_alert(alert::plain, ("No price is listed for this customer. Please check line " + unpriced).c_str());
   for (const int line : discounted) {
     const line_source from = source_of(m, line);
     const amount rate = from.line && is_customers_own(m, from.order.get())
@@ -287,5 +325,6 @@ void lines_of_customer::follow(bool is_paid) const {
                             : customers_discount(m, m.name_rate, line);
     if (rate != m.at.discount.number(line)) m.at.discount.put_amount(rate, line);
   }
+  if (!is_paid && !keeps_prices) follow_prices();
   settle_mixes(m, mixes);
 }

@@ -357,6 +357,8 @@ struct lines_of_customer {
   void follow(bool is_paid = false) const;  // the other one is there
 
  private:
+  void follow_prices() const;
+
   const seed_sale_block& m;
   const bool keeps_prices;
   const amount rate_before;

@@ -79,6 +79,21 @@ TEST_F(seed_clerks, charge_what_was_ordered_once_the_order_has_the_right_custome
             "");
 }
 
+// Sixty bags are 255.00 each for Rusk and 241.00 for Linden, though only some of them go now.
+TEST_F(seed_clerks, charge_another_customer_by_all_that_was_ordered) {
+  const std::string corrected = "go NA\nenter LINDEN\nexpect UP:1 = 241.0000\n";
+  EXPECT_EQ(
+      play("pass Prebuy\npass exceeds credit\npass invoices\npass Calculate | N\nopen NV\nenter RUSK\ngo "
+           "QO:1\n"
+           "enter 60 | CRN4210.4210-F\ngo QS:1\nenter 5\n" +
+           corrected + "expect AM:1 = 1,205.00\ngo NA\nenter RUSK\nexpect UP:1 = 255.0000\n" + filed +
+           found("1001") + corrected + "expect AM:1 = 1,205.00\n" + filed +
+           "press F9\nopen KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 60 | CRN4210.4210-F\n" + filed +
+           "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo QS:1\nenter 55\n" +
+           filed + "press F9\nopen KO\ngo ON\nenter 26001\n" + corrected),
+      "");
+}
+
 // Walt sells to Otto, where the seed goes to.
 TEST_F(seed_clerks, name_the_salesman_whatever_the_place_says) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo SA\nenter NORA\ngo ST\nenter OTTO\nexpect SA = NORA\n"
