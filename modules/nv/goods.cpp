@@ -121,16 +121,8 @@ static bool is_averaged(const nv_block& m, mlDMA address) {
   return item && costing_of(m, item.get()) & stock_rule::average_cost;
 }
 
-// Goods on average that are left bear something else then.
-static bool sells_otherwise_at_typed_cost(const filing& f, const stock_lines& stored, const stock_lines& now,
-                                          int line) {
-  if (!now.has_typed_cost(line)) return false;
-  const bool is_same = stored.of(line) == now.of(line) && stored.prices[line] == now.prices[line] &&
-                       sells_same(stored, now, line);
-  return !is_same && is_averaged(invoice_of(f.notes), occ_value(now.invoice, nv::value::item, line));
-}
-
-std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, const column* costs) {
+std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, const column* costs,
+                                       const std::vector<bool>& staying) {
   if (!arrival_of(f.old_record.get())) return {};  // new, or too old to tell what came later
   using goods = std::array<mlDMA, 4>;              // an item, with its marks
   std::map<goods, amount> sold;
@@ -154,11 +146,12 @@ std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, 
         changing[item] = count;
   }
   for (int line = now && costs ? occ_count_values(now->invoice, nv::value::item) : 0; line; --line) {
-    if (!has_retyped_cost(f, stored, *now, *costs, line) &&
-        !sells_otherwise_at_typed_cost(f, stored, *now, line))
-      continue;
+    const mlDMA sold_item = occ_value(now->invoice, nv::value::item, line);
+    const bool changes_average =
+        now->has_typed_cost(line) && !staying[line] && is_averaged(invoice_of(f.notes), sold_item);
+    if (!changes_average && !has_retyped_cost(f, stored, *now, *costs, line)) continue;
     std::map<mlDMA, amount> pieces;
-    add_pieces(f.notes.database, occ_value(now->invoice, nv::value::item, line), quantity_one, pieces);
+    add_pieces(f.notes.database, sold_item, quantity_one, pieces);
     for (const auto& [item, count] : pieces) changing.try_emplace(item, 0);
   }
   return changing;
@@ -227,13 +220,12 @@ bool goes_at_average_then(const nv_block& m, const stock_lines& stored, const st
   return now.of(line).taken > 0 && !is_same && item && costing_of(m, item.get()) & stock_rule::average_cost;
 }
 
-std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last,
-                                const std::set<mlDMA>& bearing) {
+std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last) {
   std::vector<bool> staying(last + 1);
   if (!stored_version_stands(f) || credits_another(f)) return staying;
   const stock_lines before(f.old_record.get());
   std::vector<get::removal> taken(last + 1);
-  std::set<mlDMA> moving = bearing;
+  std::set<mlDMA> moving;
   const auto move = [&](int line) {
     staying[line] = false;
     for (const get::taken_goods& goods : taken[line]) moving.insert(goods.item);

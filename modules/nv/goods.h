@@ -63,13 +63,12 @@ bool is_new_on(const nv_block&, const stock_lines& stored, const stock_lines& no
 // Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
 // from stock of another cost than the books have for them. But where another line gets more or less of the
 // same goods, both take them anew: the first line has the oldest.
-// So do all lines that sell `bearing` goods.
-std::vector<bool> staying_lines(const filing&, const stock_lines& now, const column& costs, int last,
-                                const std::set<mlDMA>& bearing);
+std::vector<bool> staying_lines(const filing&, const stock_lines& now, const column& costs, int last);
 
 // The goods of which the invoice sells more than its stored version, or less, so that others may have had
 // what they wouldn't have, or that it sells at another typed cost. `now`: null when it's voided or deleted.
-std::map<mlDMA, amount> changing_goods(const filing&, const stock_lines* now, const column* costs = nullptr);
+std::map<mlDMA, amount> changing_goods(const filing&, const stock_lines* now, const column* costs = nullptr,
+                                       const std::vector<bool>& staying = {});
 // Of these, the ones on average that a line sells at a typed cost, or did: what is left of them bears the
 // rest, and lines below sell it at that.
 std::set<mlDMA> bearing_goods(const filing&, const stock_lines& now, const std::map<mlDMA, amount>& changing);

@@ -191,9 +191,9 @@ struct moving_goods {
   const int last;
   const amount arrival = arrival_of(f, nv::text::arrived);
   std::optional<stock_lines> stored = {};
-  const std::map<mlDMA, amount> changing = changing_goods(f, &now, &costs);
+  const std::vector<bool> staying = staying_lines(f, now, costs, last);
+  const std::map<mlDMA, amount> changing = changing_goods(f, &now, &costs, staying);
   const std::set<mlDMA> bearing = bearing_goods(f, now, changing);
-  const std::vector<bool> staying = staying_lines(f, now, costs, last, bearing);
   goods_given_back former = goods_of_stored(m);
   std::map<int, amount> costs_of_short = {};  // by line
   column taken = {};

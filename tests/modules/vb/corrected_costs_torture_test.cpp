@@ -163,6 +163,7 @@ const mistakes known[] = {
      {0}},
     {average, {{"sell 13 GLOVES 5.00, 20 GLOVES"}}, {0}},
     {average, {{"buy 4 RAKE 14.10", "buy 3 RAKE 14.10"}, {"sell 4 SHOVEL 8.50, 3 STARTER"}}, {0}},
+    {average, {{"sell 15 RAKE, 3 SHOVEL 20.00, 4 STARTER", "sell 12 RAKE, 3 SHOVEL 20.00, 4 STARTER"}}, {0}},
     // But those of an earlier sale keep their cost.
     {average, {{"sell 2 RAKE, 12 RAKE", "sell 20 GLOVES, 12 RAKE"}, {"sell 12 RAKE 14.00"}}, {0}},
     {average, {{"sell 10 GLOVES, 10 RAKE", "sell 10 RAKE, 10 RAKE"}, {"buy 30 RAKE 9.00"}}, {0}},
