@@ -231,7 +231,8 @@ struct lines_of_invoice {
     }
   }
   void follow() const {
-    lines.follow(m.doc_address && m.own.cash.number());  // what was paid at once has cost that
+    const bool is_paid = m.doc_address && m.own.cash.number() && !m.own.on_account.number();
+    lines.follow(is_paid);  // what was paid at once has cost that
     for (const int line : at_usual_cost)
       m.own.cost_account.put_account(cost_account_of(m, goods_of(m, line)), line);
     for (const int line : in_usual_stock)

@@ -348,8 +348,10 @@ bool enter_customer(nv_block& m, mlDMA address) {
     take_customers_terms(m, customer.get(), kept_terms);
   else
     sell_for_cash(m, kept_terms);
-  if (m.own.cash.number()) listed.clear();  // what was paid at once has cost that
-  const bool has_new_prices = is_another && (m.at_till ? renew_till_prices(m) : renew_prices(m, listed));
+  const bool is_paid = m.own.cash.number() && !m.own.on_account.number();
+  if (is_paid) listed.clear();  // what was paid at once has cost that
+  const bool has_new_prices =
+      is_another && (m.at_till ? renew_till_prices(m, listed) : renew_prices(m, listed));
   if (is_another) renew_accounts(m, typed);
   look_up_tax(m);
   tell_order_again(m);

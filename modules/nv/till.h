@@ -11,7 +11,7 @@ void share_typed_amount(const nv_block&, int line, amount before);
 bool has_own_discount(const nv_block&);  // "% off all" was typed for this sale, and outlasts another customer
 void mark_sale_discount(const nv_block&);
 void follow_discount(nv_block&, amount before);        // another customer has brought his own
-bool renew_till_prices(nv_block&);                     // as renew_prices
+bool renew_till_prices(nv_block&, const std::vector<int>& listed = {});  // as renew_prices
 void store_typed_discounts(const filing&, const nv_block&);
 void show_at_till(nv_block&);  // what the till adds to an invoice that was loaded
 void blank_at_till(nv_block&);

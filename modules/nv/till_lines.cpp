@@ -270,12 +270,12 @@ void follow_discount(nv_block& m, amount before) {
 }
 
 // Two dollars off are two dollars for each customer, ten percent are ten percent, and a typed amount stays.
-bool renew_till_prices(nv_block& m) {
-  if (m.doc_address) return false;
+bool renew_till_prices(nv_block& m, const std::vector<int>& listed) {
+  if (m.doc_address && listed.empty()) return false;
   const column before(0, m.at.price), charged(0, m.at.line_amount), off(0, m.at.line_discount);
   std::vector<bool> typed_amount(last_line(m) + 1);
   for (int line = last_line(m); line > 0; --line) typed_amount[line] = has_typed_amount(m, line);
-  const bool changed = renew_prices(m);
+  const bool changed = renew_prices(m, listed);
   for (int line = last_line(m); line > 0; --line) {
     if (typed_amount[line]) {
       m.at.line_amount.put(charged[line], line);

@@ -269,6 +269,16 @@ TEST_F(corrections, another_customer_pays_what_the_list_no_longer_tells_and_what
       "");
 }
 
+// On the first invoice he has left a deposit, and the second sale was charged to his account at the till.
+TEST_F(corrections, another_customer_pays_his_own_prices_where_something_was_left_open) {
+  EXPECT_EQ(on_invoice("enter BAKER | | 4 | SHOVEL\ngo CA\nenter 20.00\n" + filed + recall("1001") +
+                       "go NM\nenter MILLER\nexpect UP:1 = 23.00\nexpect WG = 72.00\n" + filed +
+                       "close\nopen POS\nenter SHOVEL\ngo NM\nenter OAKS\ngo WG\nenter 24.08\n" + filed +
+                       "go NV\nenter 1002\ngo NM\nenter MILLER\nexpect WG = 23.00\n" + filed),
+            "");
+  EXPECT_EQ(customers(), (figures{{"MILLER", 95'00}}));
+}
+
 TEST_F(corrections, a_stored_quotation_costs_what_its_quantity_does) {
   EXPECT_EQ(company.play("open QUOTE\nenter LAKESIDE\ngo QO:1\nenter 4 | HOSE\n" + filed +
                          "press F2\nexpect UC:1 = 22.0000\ngo QO:1\nenter 16\nexpect UC:1 = 22.7500\n"),

@@ -366,18 +366,19 @@ TEST(till, takes_the_discount_off_a_stored_sale_that_was_not_his) {
       "");
 }
 
+// Feed costs Valley 14.25 a bag, and Greenway 15.00.
 TEST(till, leaves_a_stored_sale_on_account_when_its_goods_or_its_customer_are_corrected) {
   shop s;
   ASSERT_EQ(s.play("open POS\nenter FEED\ngo NM\nenter GREEN\npress F12 F10 F2\ngo QS:1\nenter 2\n"
                    "expect WG = 30.00\ngo NM\nenter VALLEY\nexpect TEN:1 empty\npress F10\nexpect @ = Add:"),
             "");
-  EXPECT_EQ(s.posted()["1100"], 30'00);
+  EXPECT_EQ(s.posted()["1100"], 28'50);
   EXPECT_EQ(s.posted()[drawer], 0);
   ASSERT_EQ(
       s.play("open POS\nenter FEED\npress F10 F2\ngo NM\nenter GREEN\nmessage move it to A/R\nanswer Y\n"
-             "expect WG = 16.00\npress F10\nexpect @ = Add:"),
+             "expect WG = 15.00\npress F10\nexpect @ = Add:"),
       "");
-  EXPECT_EQ(s.posted()["1100"], 46'00);
+  EXPECT_EQ(s.posted()["1100"], 43'50);
 }
 
 // Cards have paid no more than they did. The last row takes what the goods cost more, once its change is
