@@ -368,13 +368,14 @@ std::string shape_of_product(const data_words& words, const report_definition& d
 }
 
 // The translation of a choice, each value with the same decimals.
-static std::string with_choice_alike(const data_words& words, const report_definition& d, int n) {
-  const std::string &told = d.text(data, n), &shape = d.text(mask, n);
+static std::string with_choice_alike(const data_words& words, const report_definition& d,
+                                     const std::string& told, const std::string& shape,
+                                     const std::string& translated) {
   const int wanted = decimals_of_choice(words, d, told, shape, 0);
-  if (wanted < 0) return d.text(translation, n);
+  if (wanted < 0) return translated;
   const std::vector<std::string> values = values_of(mark_references(words, told));
   auto value = values.begin();
-  return with_values(d.text(translation, n), [&](const std::string& text) {
+  return with_values(translated, [&](const std::string& text) {
     const std::string& as_told = *value++;
     const int further = wanted - reckoned{words, d, as_told}.sum();
     if (!further && parts_of(as_told, "+-*/").size() == 1) return text;
@@ -388,7 +389,8 @@ static std::string with_choice_alike(const data_words& words, const report_defin
 void fit_products(const data_words& words, report_definition& d) {
   for (int n = 1; n <= d.lines(translation); ++n) {
     if (!assigned_text(d.text(data, n)).empty()) {
-      d.put(translation, n, with_choice_alike(words, d, n));
+      d.put(translation, n,
+            with_choice_alike(words, d, d.text(data, n), d.text(mask, n), d.text(translation, n)));
       continue;
     }
     const std::string &text = d.text(translation, n), &shape = d.text(mask, n);
@@ -411,8 +413,13 @@ void fit_products(const data_words& words, report_definition& d) {
   }
   for (subtotal_page& page : d.pages)
     for (int n = 1; n <= page.lines(item_data); ++n) {
-      const std::string& text = page.text(item_translation, n);
-      const int missing = decimals_lacking(words, d, page.text(item_data, n), page.text(item_mask, n), 0);
+      const std::string &text = page.text(item_translation, n), &told = page.text(item_data, n),
+                        &shape = page.text(item_mask, n);
+      if (!assigned_text(told).empty()) {
+        page.put(item_translation, n, with_choice_alike(words, d, told, shape, text));
+        continue;
+      }
+      const int missing = decimals_lacking(words, d, told, shape, 0);
       if (missing && !text.empty())
         page.put(item_translation, n, "(" + text + ") * 1" + std::string(missing, '0'));
     }
@@ -563,8 +570,10 @@ std::string column_as_printed(const data_words& words, const report_definition& 
 
 std::string data_as_printed(const data_words& words, const report_definition& d, const std::string& text,
                             const std::string& shape, const std::string& value) {
-  reckoned r{words, d, mark_references(words, text)};
+  const std::string assigned = assigned_text(text);
+  reckoned r{words, d, mark_references(words, assigned.empty() ? text : assigned)};
   const int decimals = r.sum();
+  if (!assigned.empty()) return with_decimals(r, decimals_of_choice(words, d, text, shape, 0), shape, value);
   if (decimals_lacking(words, d, text, shape, 0)) return value;  // see fit_products
   return with_decimals(r, r.next() ? -1 : decimals, shape, value);
 }
@@ -880,8 +889,7 @@ std::string default_for_prompt(const std::string& text, const std::string& mask)
   return amount_for_program(text, "^" + std::string(decimals_typed(mask), '#'));
 }
 
-// The number in "1 OF SCREEN"; 0: the text is something else.
-static int asked_prompt(const std::string& text) {
+int asked_prompt(const std::string& text) {
   const std::string words = in_capitals(trimmed(text));
   const std::size_t digits = words.find_first_not_of("0123456789");
   const bool is_asked = digits && digits != std::string::npos && trimmed(words.substr(digits)) == "OF SCREEN";

@@ -107,6 +107,7 @@ void know_totals(data_words&, const report_definition&);       // for amounts th
 std::string with_amounts_typed(const data_words&, const std::string& text);
 // In "(DATE OF NV >= 11/1/2026) * TOTAL OF NV" stands a day, and no division.
 std::string with_days_quoted(const std::string& text);
+int asked_prompt(const std::string& text);  // the number in "1 OF SCREEN"; 0: the text is something else
 // The same for "1 OF SCREEN", whose prompt may take fewer decimals than the data has, or any text.
 std::string amount_from_prompt(const report_definition&, const std::string& text,
                                const std::string& translation, const std::string& shape);

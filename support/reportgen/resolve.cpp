@@ -74,6 +74,11 @@ void pass::translate_targets(report_fields& in, int data_field, int target_field
       in.put(target_field + 1, n, translation_of(right, translate_mode::plain));
       continue;
     }
+    // Of a margin that the launch screen asks for, too, 99.19 is more than 99.
+    std::string divided = told, none = "0";
+    if (asked_prompt(target) && find_outside(told, "/") != std::string::npos &&
+        make_sides_alike(words, d, divided, none))
+      in.put(data_field + 1, n, translation_of(divided, translate_mode::plain));
     const std::string amount = amount_for_program(in.text(target_field + 1, n), shape);
     in.put(target_field + 1, n,
            as_exact_as(words, d, target, told, amount_from_prompt(d, target, amount, shape)));

@@ -1012,6 +1012,31 @@ press F2
   EXPECT_TRUE(report_in(company).ends_with("Code\nMILLER\n")) << report_in(company);
 }
 
+// MILLER has used 2.24 percent of his credit: that is more than 2.
+TEST(designer_day, a_percentage_is_compared_with_its_fractions_when_it_is_asked_for) {
+  const sample_company company;
+  ASSERT_EQ(company.play(std::string(some_invoices) + "\n" + new_report("Used | used") + R"(
+enter NUMBER OF NV
+click Launch screen
+go LABEL:1
+enter More than | ###
+click Select
+go FDATA:3
+enter TOTAL OF NV * 100 / CREDIT LIMIT OF AR
+go FOPER:3
+enter >
+go FTARGET:3
+enter 1 OF SCREEN
+press Shift+F10
+expect screen PREVIEW
+press F9
+type 2
+press F2
+)" + to_file),
+            "");
+  EXPECT_EQ(words_in_report(company), "Invoice\n1002\n1003\n900\n");
+}
+
 // As in an invoice, half a name will do. The end of a range may be any text, and "M" isn't MILLER.
 TEST(designer_day, a_report_looks_up_the_customer_that_it_asks_for) {
   const sample_company company;

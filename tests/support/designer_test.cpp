@@ -1228,9 +1228,11 @@ TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   subtotal_page& of_all = d.pages.emplace_back();
   of_all.put(controls, 1, "2");
   add_item(of_all, 1, 23, "SALES - COSTS", "#,###^##");
+  add_item(of_all, 1, 33, "IF COSTS > 0 DATA = SALES / COSTS ELSE DATA = 0", "#,###^##");
+  add_item(of_all, 1, 43, "IF COSTS > 0 DATA = SALES", "#,###");
   const std::string all = printed(d);
   EXPECT_NE(all.find("\n    7.00     24.6912    -17.69     34.69     24.69   -252.73\n"), all.npos) << all;
-  EXPECT_TRUE(all.ends_with("\n                      1,337.38\n")) << all;
+  EXPECT_TRUE(all.ends_with("\n                      1,337.38     55.16  1,362\n")) << all;
   report_definition lossy;  // two are sold for 7.00
   add_column(lossy, 1, "NUMBER OF NV", "'    '");
   const auto only = [&](const char* told, const char* sign, const char* target) {
