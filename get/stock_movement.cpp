@@ -492,12 +492,13 @@ amount movement::told_cost_of(const stock_entry& e) {
 }
 
 // Whatever has come in since. There was nothing more to take: what is sold beyond that was short too. At
-// average cost it goes at that of the others: a typed cost above may have changed it.
+// average cost it goes at that of the others: a typed cost above may have changed it. Components of a kit
+// cost what they did.
 void movement::be_short_again(const stock_entry& former, taking& t) {
   stock_entry part = former;
   if (averages() && goes_at_typed_cost())
     part.cost = kept_cost;  // another one may have been typed
-  else if (averages() && !t.parts.empty())
+  else if (averages() && !within && !t.parts.empty())
     part.cost = t.parts.back().cost;
   const amount number = -part.number, missing = t.remaining;
   auto own = std::ranges::find(entries, number, &stock_entry::number);

@@ -1,6 +1,7 @@
 #include "goods.h"
 #include <array>
 #include <map>
+#include <ranges>
 #include <set>
 #include <utility>
 #include "alerts/alerts.h"
@@ -19,6 +20,27 @@ bool sells_same(const stock_lines& before, const stock_lines& now, int line) {
       std::array{nv::value::item, nv::value::serial, nv::value::lot, nv::value::location}, [&](int value) {
         return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
       });
+}
+
+// Another price changes nothing about the goods of a line, but where they cost a part of it or are counted by
+// what they are sold for, or with a kit whose components are listed.
+static bool moves_by_price(const stock_lines& lines, int line) {
+  constexpr std::uint32_t kinds = inventory::kind::cost_is_percentage | inventory::kind::moved_by_amount;
+  const int db = lines.invoice->database;
+  const auto counts_amounts = [db](mlDMA mark) {
+    const record_ptr r = read_of(db, T_AUX, mark);
+    return r && fixed_int(r.get(), inventoryaux::fixed::flags) & inventoryaux::flags::by_amount;
+  };
+  const record_ptr item = read_of(db, T_ITEM, occ_value(lines.invoice, nv::value::item, line));
+  return !item || is_kind(item, kinds) || role_of(lines.kits, lines.prices, line) != kit_role::none ||
+         std::ranges::any_of(marks_of(lines, line).all(), counts_amounts);
+}
+
+// As many of the same goods, which cost what they did if nobody has typed another cost.
+static bool moves_same(const stock_lines& before, const stock_lines& now, int line) {
+  return before.of(line) == now.of(line) && sells_same(before, now, line) &&
+         (before.prices[line] == now.prices[line] ||
+          (!moves_by_price(before, line) && !moves_by_price(now, line)));
 }
 
 bool has_turned(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
@@ -157,19 +179,26 @@ std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, 
   return changing;
 }
 
-std::set<mlDMA> bearing_goods(const filing& f, const stock_lines& now,
-                              const std::map<mlDMA, amount>& changing) {
-  std::set<mlDMA> bearing;
-  if (!f.old_record) return bearing;
+// With the parts of sets.
+static std::set<mlDMA> goods_at_typed_cost(const filing& f, const stock_lines& now) {
+  std::map<mlDMA, amount> pieces;
   const stock_lines stored(f.old_record.get());
   for (const stock_lines* version : {&stored, &now})
-    for (int line = occ_count_values(version->invoice, nv::value::item); line; --line) {
-      if (!version->has_typed_cost(line)) continue;
-      std::map<mlDMA, amount> pieces;
-      add_pieces(f.notes.database, occ_value(version->invoice, nv::value::item, line), quantity_one, pieces);
-      for (const auto& [item, count] : pieces)
-        if (changing.contains(item) && is_averaged(invoice_of(f.notes), item)) bearing.insert(item);
-    }
+    for (int line = occ_count_values(version->invoice, nv::value::item); line; --line)
+      if (version->has_typed_cost(line))
+        add_pieces(f.notes.database, occ_value(version->invoice, nv::value::item, line), quantity_one,
+                   pieces);
+  const auto items = std::views::keys(pieces);
+  return {items.begin(), items.end()};
+}
+
+std::set<mlDMA> bearing_goods(const filing& f, const stock_lines& now,
+                              const std::map<mlDMA, amount>& changing) {
+  if (!f.old_record) return {};
+  std::set<mlDMA> bearing = goods_at_typed_cost(f, now);
+  std::erase_if(bearing, [&](mlDMA item) {
+    return !changing.contains(item) || !is_averaged(invoice_of(f.notes), item);
+  });
   return bearing;
 }
 
@@ -236,17 +265,19 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
   for (int line = 1; line <= last; ++line) {
     taken[line] = get::removal_in(text_in(before.invoice, nv::text::taken, line));
     std::erase_if(taken[line], [](const get::taken_goods& goods) { return goods.came_in(); });
-    staying[line] = costs.number(line) && before.of(line) == now.of(line) &&
-                    before.prices[line] == now.prices[line] && sells_same(before, now, line) &&
-                    !has_retyped_cost(f, before, now, costs, line);
+    staying[line] =
+        costs.number(line) && moves_same(before, now, line) && !has_retyped_cost(f, before, now, costs, line);
     if (!staying[line]) move(line);
   }
+  const std::set<mlDMA> at_typed_cost = goods_at_typed_cost(f, now);
+  const auto goes_otherwise = [&](const get::taken_goods& goods) {
+    return moving.contains(goods.item) &&
+           (at_typed_cost.contains(goods.item) || !is_averaged(invoice_of(f.notes), goods.item));
+  };
   for (std::size_t count = 0; count != moving.size();) {
     count = moving.size();
     for (int line = 1; line <= last; ++line)
-      if (staying[line] &&
-          std::ranges::any_of(taken[line], [&](auto& goods) { return moving.contains(goods.item); }))
-        move(line);
+      if (staying[line] && std::ranges::any_of(taken[line], goes_otherwise)) move(line);
   }
   return staying;
 }

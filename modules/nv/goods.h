@@ -62,7 +62,8 @@ bool has_turned(const nv_block&, const stock_lines& stored, const stock_lines& n
 bool is_new_on(const nv_block&, const stock_lines& stored, const stock_lines& now, amount quantity, int line);
 // Lines that a refiling leaves as they were keep their goods: handed in and taken anew, those might come
 // from stock of another cost than the books have for them. But where another line gets more or less of the
-// same goods, both take them anew: the first line has the oldest.
+// same goods, both take them anew: the first line has the oldest. On average any are as good, unless a typed
+// cost leaves the rest to them.
 std::vector<bool> staying_lines(const filing&, const stock_lines& now, const column& costs, int last);
 
 // The goods of which the invoice sells more than its stored version, or less, so that others may have had

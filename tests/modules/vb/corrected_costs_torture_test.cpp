@@ -12,9 +12,9 @@
 
 namespace {
 
-// "sell 4 RAKE", or "sell 4 RAKE 5.00" at a typed cost, "return 4 RAKE" of the last sale, if any, "buy 4
-// RAKE 20.00", "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or without a cost. Sales and bills may
-// have more lines: "sell 4 RAKE, 2 GLOVES".
+// "sell 4 RAKE", or "sell 4 RAKE 5.00" at a typed cost, "sell 4 RAKE @30.00" for that price, "return 4 RAKE"
+// of the last sale, if any, "buy 4 RAKE 20.00", "take 4 RAKE" out of the stock, "find 4 RAKE 20.00" or
+// without a cost. Sales and bills may have more lines: "sell 4 RAKE, 2 GLOVES".
 struct document {
   std::string typed, meant = "";  // "": as it was typed, and it is voided and un-voided instead
 };
@@ -164,6 +164,15 @@ const mistakes known[] = {
     {average, {{"sell 13 GLOVES 5.00, 20 GLOVES"}}, {0}},
     {average, {{"buy 4 RAKE 14.10", "buy 3 RAKE 14.10"}, {"sell 4 SHOVEL 8.50, 3 STARTER"}}, {0}},
     {average, {{"sell 15 RAKE, 3 SHOVEL 20.00, 4 STARTER", "sell 12 RAKE, 3 SHOVEL 20.00, 4 STARTER"}}, {0}},
+    // Another price moves no goods, nor do other lines those of a set, which others have sold since.
+    {average,
+     {{"sell 10 STARTER @33.00", "sell 10 STARTER @30.00"}, {"sell 90 SHOVEL"}, {"buy 10 SHOVEL 26.00"}},
+     {0}},
+    {average,
+     {{"sell 10 STARTER, 5 RAKE", "sell 10 STARTER, 6 RAKE"}, {"sell 90 SHOVEL"}, {"buy 10 SHOVEL 26.00"}},
+     {0}},
+    // Sets that were short of their parts are so again, at what those cost then.
+    {average, {{"sell 2 RAKE", "sell 3 RAKE"}, {"sell 130 STARTER"}, {"buy 5 SHOVEL 9.00"}}, {0}},
     // But those of an earlier sale keep their cost.
     {average, {{"sell 2 RAKE, 12 RAKE", "sell 20 GLOVES, 12 RAKE"}, {"sell 12 RAKE 14.00"}}, {0}},
     {average, {{"sell 10 GLOVES, 10 RAKE", "sell 10 RAKE, 10 RAKE"}, {"buy 30 RAKE 9.00"}}, {0}},
@@ -222,7 +231,10 @@ std::string steps_of(const std::string& document, const std::string& number = ""
     if (!std::regex_match(line, part, parts)) throw std::runtime_error(document);
     const std::string at = ":" + std::to_string(n) + "\nenter ", cost = part[3];
     steps += (d.verb == "find" ? "go QU" : "go QO") + at + part[1].str() + " | " + part[2].str() + '\n';
-    if (!cost.empty()) steps += d.cost + at + cost + '\n';
+    if (cost.starts_with('@'))
+      steps += "go UP" + at + cost.substr(1) + '\n';
+    else if (!cost.empty())
+      steps += d.cost + at + cost + '\n';
   }
   if (d.screen == "IC") steps += "go AC:2\nenter 5300\n";
   if (!credited.empty()) steps += "click Details\ngo TO\nenter " + credited + '\n';
