@@ -445,10 +445,11 @@ bool make_sides_alike(const data_words& words, const report_definition& d, std::
   if (most < 0 || is_counted) return false;
   for (side& s : sides)
     if (s.decimals < 0) {  // without its point, which would make an amount of it
-      const std::size_t point = s.text.find('.'),
-                        behind = point == std::string::npos ? 0 : s.text.size() - point - 1;
+      const std::size_t point = s.text.find('.');
+      const int behind = point == std::string::npos ? 0 : static_cast<int>(s.text.size() - point - 1);
       std::erase(s.text, '.');
-      s.text += std::string(most, '0') + (behind ? " / 1" + std::string(behind, '0') + ".0" : "");
+      s.text += std::string(std::max(most - behind, 0), '0');
+      if (behind > most) s.text += " / 1" + std::string(behind - most, '0') + ".0";
     } else {
       s.text = with_fractions(with_terms_alike(words, d, s.text));
       if (s.decimals < most) s.text = "(" + s.text + ") * 1" + std::string(most - s.decimals, '0');

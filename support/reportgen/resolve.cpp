@@ -68,17 +68,17 @@ void pass::translate_targets(report_fields& in, int data_field, int target_field
     if (const std::string fault = value_fault(in.text(target_field, n), shape); !fault.empty())
       words.messages.push_back(fault);
     const std::string &told = in.text(data_field, n), &target = in.text(target_field, n);
-    std::string left = told, right = target;
+    // What the launch screen asks for is compared like a number: 0 gets a digit for each decimal of the data.
+    const bool is_asked = asked_prompt(target) != 0;
+    std::string left = told, right = is_asked ? "0" : target;
     if (parts_of(told, "+-*/").size() > 1 && make_sides_alike(words, d, left, right)) {
+      const std::string decimals(right.size() - 1, '#');
       in.put(data_field + 1, n, translation_of(left, translate_mode::plain));
-      in.put(target_field + 1, n, translation_of(right, translate_mode::plain));
+      in.put(target_field + 1, n,
+             is_asked ? amount_from_prompt(d, target, in.text(target_field + 1, n), "^" + decimals)
+                      : translation_of(right, translate_mode::plain));
       continue;
     }
-    // Of a margin that the launch screen asks for, too, 99.19 is more than 99.
-    std::string divided = told, none = "0";
-    if (asked_prompt(target) && find_outside(told, "/") != std::string::npos &&
-        make_sides_alike(words, d, divided, none))
-      in.put(data_field + 1, n, translation_of(divided, translate_mode::plain));
     const std::string amount = amount_for_program(in.text(target_field + 1, n), shape);
     in.put(target_field + 1, n,
            as_exact_as(words, d, target, told, amount_from_prompt(d, target, amount, shape)));

@@ -1245,6 +1245,8 @@ TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   EXPECT_EQ(only("TOTAL OF NV", "<", costs), "T1\n1003\n1004\n");
   EXPECT_EQ(only(costs, ">", "TOTAL OF NV"), "T1\n1003\n1004\n");
   EXPECT_EQ(only("TOTAL OF NV - SHIPPED OF NV * COST OF INVENTORY", "<", "-10.00"), "T1\n1004\n");
+  EXPECT_EQ(only("ON HAND OF INVENTORY * COST OF INVENTORY", "<", "1000.00000000"),
+            "T1\n1001\n1002\n1003\n1004\n");
   const char* const margin = "(TOTAL OF NV - 10.00) * 100 / TOTAL OF NV";
   const std::string typed = amount_as_typed("95", shape_of_typed({lookup, db, "NV"}, lossy, margin));
   EXPECT_EQ(only(margin, "<", typed.c_str()), "T1\n1001\n1004\n");
