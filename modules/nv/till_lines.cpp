@@ -345,6 +345,8 @@ void store_typed_discounts(const filing& f, const nv_block& m) {
   for (int line = price.lines(); line > 0; --line) {
     if (price.link(line) == static_cast<mlDMA>(agreed::as_amount))
       typed.put(line, "A");
+    else if (percent.link(line) == static_cast<mlDMA>(agreed::as_amount))
+      typed.put(line, "D");
     else if (percent.link(line))
       typed.put_number(line, percent.number(line));
   }
@@ -366,16 +368,16 @@ static void show_discount(nv_block& m, int line, const std::string& typed) {
   const amount discount = gross_amount(m, line) - m.at.line_amount.number(line);
   if (m.at.price.empty(line) || (!discount && typed.empty())) return;
   m.at.line_discount.put_amount(discount, line);
-  const bool as_amount = typed == "A";
+  const bool as_amount = typed == "A", in_money = typed == "D";
   const amount percent = typed.empty() ? sale_percent(m, line) : text_to_int64(typed.c_str());
-  if (!as_amount && off_amount(m, line, percent) == discount)
+  if (!as_amount && !in_money && off_amount(m, line, percent) == discount)
     m.at.line_percent.put_amount(percent, line);
   else
     put_percent(m, line);
   if (as_amount)
     mark_agreed(m.at.price, line, agreed::as_amount);
   else if (!typed.empty())
-    mark_agreed(m.at.line_percent, line);
+    mark_agreed(m.at.line_percent, line, in_money ? agreed::as_amount : agreed::by_clerk);
 }
 
 void show_at_till(nv_block& m) {

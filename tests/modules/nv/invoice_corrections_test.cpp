@@ -269,14 +269,16 @@ TEST_F(corrections, another_customer_pays_what_the_list_no_longer_tells_and_what
       "");
 }
 
-// On the first invoice he has left a deposit, and the second sale was charged to his account at the till.
+// On the first invoice he has left a deposit. The second sale was charged to his account at the till, with
+// three dollars off the rake.
 TEST_F(corrections, another_customer_pays_his_own_prices_where_something_was_left_open) {
   EXPECT_EQ(on_invoice("enter BAKER | | 4 | SHOVEL\ngo CA\nenter 20.00\n" + filed + recall("1001") +
                        "go NM\nenter MILLER\nexpect UP:1 = 23.00\nexpect WG = 72.00\n" + filed +
-                       "close\nopen POS\nenter SHOVEL\ngo NM\nenter OAKS\ngo WG\nenter 24.08\n" + filed +
-                       "go NV\nenter 1002\ngo NM\nenter MILLER\nexpect WG = 23.00\n" + filed),
+                       "pass supervisor\nclose\nopen POS\nenter SHOVEL | RAKE\ngo NM\nenter OAKS\ngo UD:2\n"
+                       "enter 3.00\npress F12\n" +
+                       filed + "go NV\nenter 1002\ngo NM\nenter MILLER\nexpect WG = 38.50\n" + filed),
             "");
-  EXPECT_EQ(customers(), (figures{{"MILLER", 95'00}}));
+  EXPECT_EQ(customers(), (figures{{"MILLER", 110'50}}));
 }
 
 TEST_F(corrections, a_stored_quotation_costs_what_its_quantity_does) {
