@@ -305,7 +305,9 @@ int reckoned::product() {
   }
   constexpr int of_percent = 2;
   has_own_scale |= divides_by_data && -taken_away > of_percent;
-  is_in_units = taken_away ? taken_away > 0 && taken_away == decimals : is_in_units && !divides_by_data;
+  constexpr int of_thousand = 3;  // ACRES / 1000 are thousands of them, whatever their decimals
+  const bool takes_decimals = taken_away > 0 && taken_away != of_thousand && taken_away == decimals;
+  is_in_units = taken_away ? takes_decimals : is_in_units && !divides_by_data;
   has_percentage |= percentage_before;
   if (is_known && decimals >= 0) return decimals;
   if (!is_known || has_own_scale) return -1;

@@ -987,8 +987,10 @@ TEST_F(designer, a_figure_that_is_wider_than_its_column_keeps_its_commas) {
 
 // A part of the data is that, however many decimals are shown; only older reports took decimals away with it.
 TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
-  edit(mlfirst(db, dadfil(db, nv::table)),
-       [](record_buffer* r) { occ_put_text(r, nv::text::unit_price, 1, "35000"); });
+  edit(mlfirst(db, dadfil(db, nv::table)), [](record_buffer* r) {
+    occ_put_text(r, nv::text::unit_price, 1, "35000");
+    put_fixed_int(r, nv::fixed::tax_rate, 32000);
+  });
   constexpr std::tuple<const char*, const char*, const char*, const char*> columns[] = {
       {"TOTAL OF NV / 100", "#,###", "1,361", "1,361"},
       {"TOTAL OF NV / 1000", "#,###^###", "1.363", "1.363"},
@@ -997,6 +999,7 @@ TEST_F(designer, a_report_keeps_the_decimals_that_its_user_gave_it) {
       {"UNIT PRICE OF NV * 0.01", "#,###^##", "0.04", "3.50"},
       {"UNIT PRICE OF NV / 100", "#,###^####", "0.0350", "0.0350"},
       {"UNIT PRICE OF NV * 2 * 0.0001", "#,###", "7", "7"},
+      {"TAX RATE OF NV / 1000", "#,###.##", "0.03", "0.03"},
       {"TOTAL OF NV / 2", "#,###.##", "681.04", "681.04"}};
   for (const auto& [told, shape, sum, older_sum] : columns) {
     report_definition d;
