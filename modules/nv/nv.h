@@ -106,6 +106,7 @@ int order_field();
 int purchase_invoice();
 void tell_order_again(nv_block&);  // the right customer has come back: what his order says of the head
 amount quantity_on_order(const sale_block&, int line);
+ordered_component component_on_order(const sale_block&, int kit, int line);
 
 // items.cpp, serials.cpp, pallets.cpp
 int inventory_field();

@@ -402,10 +402,41 @@ static bool was_charged_as_agreed(const nv_block& m, order_lines told, int from,
   return posting && charged == worth_of(told, from);
 }
 
+// Of several lines that have the item, the one of which so much has come counts.
 amount quantity_on_order(const sale_block& sale, int line) {
   const record_ptr order = get::read(T_ORDER, invoice_of(sale).own.order.link());
-  const int from = order ? occ_locate_value(order.get(), ko::value::item, sale.at.item.link(line)) : 0;
+  if (!order) return 0;
+  const mlDMA item = sale.at.item.link(line);
+  const amount shipped = sale.at.shipped.quantity(line, quantity_one);
+  const std::vector<amount> brought =
+      served_by(sales_orders, sale.working_record, column(order.get(), ko::text::line_id));
+  int from = occ_locate_value(order.get(), ko::value::item, item);
+  for (int n = static_cast<int>(brought.size()) - 1; n > 0; --n)
+    if (occ_value(order.get(), ko::value::item, n) == item && brought[n] == shipped) from = n;
   return from ? column(order.get(), ko::text::ordered).quantity(from, quantity_one) : 0;
+}
+
+ordered_component component_on_order(const sale_block& sale, int kit, int line) {
+  const nv_block& m = invoice_of(sale);
+  const record_ptr order = order_at(m, m.own.order.link());
+  if (!order) return {};
+  const column ordered(order.get(), ko::text::ordered), open(order.get(), ko::text::open),
+      codes(order.get(), ko::text::kit_code), prices(order.get(), ko::text::unit_price);
+  const auto has_item_of = [&](int from, int on_line) {
+    return occ_value(order.get(), ko::value::item, from) == m.at.item.link(on_line);
+  };
+  int its_kit = 0;  // the one above, if some of it is still to be shipped
+  for (int from = 1; from <= ordered.lines(); ++from) {
+    const kit_role role = role_of(codes, prices, from);
+    if (role <= kit_role::kit)
+      its_kit = role == kit_role::kit && has_item_of(from, kit) && open.quantity(from) > 0 ? from : 0;
+    else if (its_kit && has_item_of(from, line))
+      return {.kits = ordered.quantity(its_kit),
+              .quantity = ordered.quantity(from),
+              .open_kits = open.quantity(its_kit),
+              .open_quantity = open.quantity(from)};
+  }
+  return {};
 }
 
 // Another quantity is shipped than the order has brought: it costs its share of what was agreed on.

@@ -244,4 +244,5 @@ constexpr sale_kind invoice_sale{
                        int& last) { return settle_marks(invoice_of(s), first, last); },
     .charged_before = charged_on_credited,
     .quantity_on_order = quantity_on_order,
+    .component_on_order = component_on_order,
 };

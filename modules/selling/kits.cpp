@@ -277,14 +277,32 @@ static void keep_pieces_whole(sale_block& m, int kit) {
   }
 }
 
+// The last kits take along all that is left.
+amount ordered_component::with(amount so_many_kits) const {
+  const auto part = [this](amount of_kits) { return rounded_product(quantity, of_kits, kits); };
+  return so_many_kits < open_kits ? std::min(part(so_many_kits), open_quantity)
+                                  : open_quantity + part(so_many_kits - open_kits);
+}
+
+// `ordered` of the component go with so many kits `before`.
+static amount scaled_component(const sale_block& m, int line, amount ordered, amount before, amount kits) {
+  const ordered_component on_order = m.sale->component_on_order
+                                         ? m.sale->component_on_order(m, kit_above(m, line), line)
+                                         : ordered_component{};
+  const bool is_as_ordered = on_order.kits > 0 && on_order.with(before) == ordered;
+  return is_as_ordered ? on_order.with(kits) : rounded_product(ordered, kits, before);
+}
+
 // Components keep their proportion to the kit. On an order, what has been shipped of them stays so.
 void scale_components(sale_block& m, int kit, amount ordered_before) {
   const sale_fields& at = m.at;
   for (int line = kit + 1, last = last_component(m, kit); line <= last; ++line) {
     if (at.ordered.empty(line) && at.shipped.empty(line)) continue;
     const amount ordered = at.ordered.quantity(line, at.shipped.quantity(line)),
-                 shipped = rounded_product(ordered, at.shipped.quantity(kit, quantity_one), ordered_before);
-    at.ordered.put_quantity(rounded_product(ordered, ordered_quantity(m, kit), ordered_before), line);
+                 shipped = scaled_component(m, line, ordered, ordered_before,
+                                            at.shipped.quantity(kit, quantity_one));
+    at.ordered.put_quantity(scaled_component(m, line, ordered, ordered_before, ordered_quantity(m, kit)),
+                            line);
     if (m.sale->charged == &sale_fields::ordered && at.ordered.quantity(line) != ordered)
       follow_ordered(at.ordered, at.shipped, ordered, line);
     else

@@ -48,6 +48,14 @@ struct former_charge {
   bool for_more = true;    // also where more than that is on the line
 };
 
+// A component of a kit on an order. Some may have been shipped ahead of their kits, or are still to follow.
+struct ordered_component {
+  amount kits, quantity;            // as ordered; 0: it is on none
+  amount open_kits, open_quantity;  // still to be shipped
+
+  amount with(amount so_many_kits) const;
+};
+
 // What differs between an invoice, an order and a quotation.
 struct sale_kind {
   price_figures prices;
@@ -67,6 +75,7 @@ struct sale_kind {
   std::optional<former_charge> (*charged_before)(const sale_block&, int line);
   // So much of the line's goods is on the order that they come from. 0: they come from none. Null: all do.
   amount (*quantity_on_order)(const sale_block&, int line) = nullptr;
+  ordered_component (*component_on_order)(const sale_block&, int kit, int line) = nullptr;
 };
 
 struct typed_account {

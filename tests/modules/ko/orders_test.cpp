@@ -324,6 +324,19 @@ TEST_F(orders, of_a_kit_wait_for_what_is_left_of_its_components) {
             "");
 }
 
+// 3 bags of mulch have gone ahead of 11 packages, which have 10 each.
+TEST_F(orders, of_a_kit_ship_whole_kits_after_some_of_a_component) {
+  const std::string invoice = "open NV\nenter BAKER\ngo KO\nenter 2001\n";
+  EXPECT_EQ(company.play("pass backordered\nopen KO\nenter BAKER | | 11 | BEDKIT\n" + filed + invoice +
+                         "go QS:1\nenter 0\ngo QS:2\nenter 3\n" + filed + invoice +
+                         "expect QS:2 = 107\ngo QS:1\nenter 2\nexpect QS:2 = 20\nexpect QS:3 = 2\n"
+                         "go QS:1\nenter 11\nexpect QS:2 = 107\ngo QO:1\nenter 3\nexpect QS:2 = 30\n"
+                         "go QO:1\nenter 11\nexpect QS:2 = 107\ngo QS:1\nenter 2\n" +
+                         filed + "press F2\ngo QS:1\nenter 4\nexpect QS:2 = 40\n" + filed + invoice +
+                         "expect QS:1 = 7\nexpect QS:2 = 67\n"),
+            "");
+}
+
 // The clerk takes hoses for the kit, and thinks better of it.
 TEST_F(orders, of_a_kit_that_is_put_back_wait_for_what_they_did) {
   ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | PO-7 | 4 | BEDKIT\n" + filed +
@@ -710,15 +723,17 @@ TEST_F(orders, and_their_invoices_tax_describe_and_book_a_mistyped_line_as_agree
             "");
 }
 
-// From 10 bags of mulch on, Oaks pays 4.50 and Miller 5.00.
+// From 10 bags of mulch on, Oaks pays 4.50 and Miller 5.00. For 3 he pays 5.50.
 TEST_F(orders, delivered_in_parts_cost_what_the_right_customer_pays_for_all) {
   const std::string part = "open NV\nenter OAKS\ngo KO\nenter 2001\n";
-  EXPECT_EQ(company.play("pass backordered\nopen KO\nenter OAKS | | 12 | MULCH\n" + filed + part +
-                         "go QS:1\nenter 7\n" + filed + part + "expect UP:1 = 4.50\n" + filed +
-                         "open KO\npress F2\ngo NM\nenter MILLER\npress F10\n" +
-                         told("has been invoiced to OAKS", "Y") + "expect @ = Add:\nopen NV\n" +
-                         recall("1002") + "go NM\nenter MILLER\nexpect UP:1 = 5.00\n" + filed),
-            "");
+  EXPECT_EQ(
+      company.play("pass backordered\nopen KO\nenter OAKS | | 12 | MULCH | 3 | MULCH\n" + filed + part +
+                   "go QS:1\nenter 7\n" + filed + part + "expect UP:1 = 4.50\n" + filed +
+                   "open KO\npress F2\ngo NM\nenter MILLER\npress F10\n" +
+                   told("has been invoiced to OAKS", "Y") + "expect @ = Add:\nopen NV\n" + recall("1002") +
+                   "go NM\nenter MILLER\nexpect UP:1 = 5.00\nexpect UP:2 empty\n" + filed + recall("1001") +
+                   "go NM\nenter MILLER\nexpect UP:1 = 5.00\nexpect UP:2 = 5.50\n" + filed),
+      "");
 }
 
 // A package costs 62.00 in the list.
