@@ -169,12 +169,17 @@ std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, 
   }
   for (int line = now && costs ? occ_count_values(now->invoice, nv::value::item) : 0; line; --line) {
     const mlDMA sold_item = occ_value(now->invoice, nv::value::item, line);
-    const bool changes_average =
-        now->has_typed_cost(line) && !staying[line] && is_averaged(invoice_of(f.notes), sold_item);
-    if (!changes_average && !has_retyped_cost(f, stored, *now, *costs, line)) continue;
+    const bool goes_at_average = !staying[line] && is_averaged(invoice_of(f.notes), sold_item),
+               costs_otherwise = (goes_at_average && now->has_typed_cost(line)) ||
+                                 has_retyped_cost(f, stored, *now, *costs, line);
+    if (!costs_otherwise && !goes_at_average) continue;
     std::map<mlDMA, amount> pieces;
     add_pieces(f.notes.database, sold_item, quantity_one, pieces);
-    for (const auto& [item, count] : pieces) changing.try_emplace(item, 0);
+    const auto is_left = [&](mlDMA item) {  // a set that moves again takes all its parts anew
+      return item == sold_item || leaves_others_alone(f, stored, item, true, 0, marks_of(*now, line));
+    };
+    for (const auto& [item, count] : pieces)
+      if (costs_otherwise || !is_left(item)) changing.try_emplace(item, 0);
   }
   return changing;
 }

@@ -171,6 +171,11 @@ const mistakes known[] = {
     {average,
      {{"sell 10 STARTER, 5 RAKE", "sell 10 STARTER, 6 RAKE"}, {"sell 90 SHOVEL"}, {"buy 10 SHOVEL 26.00"}},
      {0}},
+    {average,
+     {{"sell 10 STARTER, 5 RAKE 14.00", "sell 10 STARTER, 6 RAKE 14.00"},
+      {"sell 90 SHOVEL"},
+      {"buy 10 SHOVEL 26.00"}},
+     {0}},
     // Sets that were short of their parts are so again, at what those cost then.
     {average, {{"sell 2 RAKE", "sell 3 RAKE"}, {"sell 130 STARTER"}, {"buy 5 SHOVEL 9.00"}}, {0}},
     // But those of an earlier sale keep their cost.
