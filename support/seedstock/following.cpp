@@ -187,7 +187,7 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
   return true;
 }
 
-// What was filed on the day of the last bills, but after them: the lot cost that already.
+// What was filed on a day of bills, but after them: the lot cost that already.
 std::set<mlDMA> filed_after_bills(int db, const std::vector<lot_line>& lines, const lot_documents& documents,
                                   std::uint16_t billed_on) {
   std::set<mlDMA> journals, bills;
@@ -228,7 +228,7 @@ void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
   const mlDMA first = occ_value(r.get(), lot::value::arrivals, 1);
   amount quantity = 0;
   bool is_whole = false, has_come = false, was_used = false;
-  std::uint16_t billed_on = 0;
+  std::set<std::uint16_t> billed_on;
   for (lot_line& l : lines) {
     if (!has_come && l.is_like_lot && l.kind == cost_of::sheet_made && lies_there_with(lines, first))
       left_alone[{l.document, l.line}] = number_in(r.get(), lot::text::cost_before);
@@ -241,12 +241,14 @@ void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
     has_come |= l.quantity > 0;
     quantity += l.stays;
     was_used |= l.quantity < 0 || l.is_told;
-    if (documents.is_bill(l)) billed_on = l.day;
+    if (documents.is_bill(l)) billed_on.insert(l.day);
     is_whole |= quantity < 0 || (was_used && documents.is_bill(l));
   }
-  const std::set<mlDMA> after_bills = filed_after_bills(db, lines, documents, billed_on);
+  std::set<mlDMA> after_bills;
+  for (const std::uint16_t day : billed_on) after_bills.merge(filed_after_bills(db, lines, documents, day));
   for (lot_line& l : lines)
-    l.is_like_lot &= l.quantity < 0 || (!is_whole && (l.day > billed_on || after_bills.contains(l.journal)));
+    l.is_like_lot &=
+        l.quantity < 0 || (!is_whole && (!billed_on.contains(l.day) || after_bills.contains(l.journal)));
 }
 
 bool follower::comes_like_lot(const sheet_part& p) {
@@ -576,7 +578,8 @@ void lot_walk::end() {
   const amount more = due_to_told - all.corrected;
   if (all.told && is_complete && std::abs(more) > rounding + 1)
     f.kept.emplace(lot, followed_line{*all.told, more});
-  if (!is_complete || all.came <= 0) return;
+  const bool is_unknown = quantity && all.came <= 0;  // what an oversold lot costs
+  if (!is_complete || is_unknown) return;
   const amount told = f.kept.contains(lot) ? f.kept.at(lot).worth : 0,
                beside = (quantity ? worth : 0) - posted - told;
   f.missing[lot] = std::abs(beside) > rounding + 1 ? beside : 0;

@@ -12,7 +12,8 @@
 // what is there costs that from then on, until its documents tell more themselves. A sheet passes on what its
 // components cost, by the rule of sheet_costs.h. So each lot that was filled in between follows, and what was
 // taken out of that. A sale whose cost a clerk has typed stays, and what comes back of it costs the same.
-// Counts that only offset each other are left out (counted.h). What was posted in a period that isn't open stays, and the difference is a variance.
+// Counts that only offset each other are left out (counted.h). What was posted in a period that isn't open
+// stays, and the difference is a variance.
 #pragma once
 #include "lot_entries.h"
 #include "recosting.h"

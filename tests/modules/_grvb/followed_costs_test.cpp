@@ -1659,6 +1659,10 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
                "enter -10 | ALF301.") +
            lot + "\npress F10\nexpect NA empty\npress F9\n";
   };
+  const auto bill = [](const char* lot) {  // 500.00, and no seed
+    return std::string("open VB\nenter BASIN | K-2 | 1 | ALF301.") + lot +
+           "\nclick Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter 500.00\n" + filed + "press F9\n";
+  };
   const struct {
     const char* mistake;
     std::string steps;
@@ -1667,6 +1671,13 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
       {"none", sell("200 | ALF301.K1", "3.10") + comes_back("K1"), "K1", "= 1411.00", ""},
       {"none, and nothing has come into its lot",
        sell("150 | ALF301.K2", "3.10") + "today TODAY+1\n" + comes_back("K2"), "K2", "empty", "-434.00"},
+      {"a bill for a lot into which nothing has come yet", bill("K2"), "K2", "empty", "500.00"},
+      {"another price, told after a sheet has brought more and a bill has come for both",
+       "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.A25 | 100\ngo IT:1\nenter ALF301.K1 | 100\n"
+       "press F10\nexpect DE empty\npress F9\ntoday TODAY+1\n" +
+           bill("K1") + "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 2.50\n" + filed +
+           "press F9\n",
+       "K1", "= 3250.00", "-90.00"},
       {"another cost of the sale",
        sell("200 | ALF301.K1", "3.10") + comes_back("K1") + sale +
            "click Costs\ngo UC:1\nenter 1.80\npress F10\nexpect NA empty\npress F9\n",
