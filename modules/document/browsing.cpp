@@ -182,7 +182,7 @@ int take_own_column(document_block& b, int mode, int prompt, std::int16_t& statu
 }
 
 // Other records are read only for prompts that have keys, and only as long as it may still fit. What has
-// nothing to compare, as an order without lines, doesn't fit.
+// nothing to compare, as an order without lines, is empty there: that fits a key that only excludes others.
 bool fits_keys(document_block& b, record_buffer* r) {
   if (!b.seek.key_count) return true;
   keys_compare(&b.seek, seek_mode::begin);
@@ -192,7 +192,9 @@ bool fits_keys(document_block& b, record_buffer* r) {
       status = static_cast<std::int16_t>(compare_field(b, *f, prompt, r));
     else if (!take_own_column(b, seek_take::compare, prompt, status, r))
       return false;
-    if (status == seek_status::untested || seek_status::rejects(status)) return false;
+    if (status == seek_status::untested)
+      status = static_cast<std::int16_t>(compare_text(b.seek, "", one_item));
+    if (seek_status::rejects(status)) return false;
   }
   return true;
 }

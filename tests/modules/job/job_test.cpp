@@ -907,13 +907,16 @@ TEST_F(jobs, are_for_customers_and_a_copy_begins_with_nothing_charged) {
 
 // J2 has neither a sub-job nor a department.
 TEST_F(jobs, are_found_by_their_sub_jobs_and_departments_beside_other_keys) {
-  const std::string by_owner = "\npress F4\ngo OW\ntype BAKER\npress F4 F3\nexpect NU = J1\npress F3\n" +
-                               told("At end of file") + open_job;
-  EXPECT_EQ(
-      company.play(open_job + "enter J1A\n" + kept + "enter J1\ngo OW\nenter BAKER\ngo GP\nenter .10\n" +
-                   "go SJ:1\nenter J1A\n" + kept + "enter J2\ngo OW\nenter BAKER\n" + kept +
-                   "go GP\ntype .10" + by_owner + "go SJ:1\ntype J1A" + by_owner),
-      "");
+  const auto by_owner = [](const std::string& job) {
+    return "\npress F4\ngo OW\ntype BAKER\npress F4 F3\nexpect NU = " + job + "\npress F3\n" +
+           told("At end of file") + open_job;
+  };
+  EXPECT_EQ(company.play(open_job + "enter J1A\n" + kept +
+                         "enter J1\ngo OW\nenter BAKER\ngo GP\nenter .10\ngo SJ:1\nenter J1A\n" + kept +
+                         "enter J2\ngo OW\nenter BAKER\n" + kept + "go GP\ntype .10" + by_owner("J1") +
+                         "go SJ:1\ntype J1A" + by_owner("J1") + "go SJ:1\ntype <>J1A" +
+                         by_owner("J1A\npress F3\nexpect NU = J2")),
+            "");
 }
 
 TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
