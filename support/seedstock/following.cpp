@@ -245,7 +245,8 @@ void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
     is_whole |= quantity < 0 || (was_used && documents.is_bill(l));
   }
   std::set<mlDMA> after_bills;
-  for (const std::uint16_t day : billed_on) after_bills.merge(filed_after_bills(db, lines, documents, day));
+  if (!is_whole)
+    for (const std::uint16_t day : billed_on) after_bills.merge(filed_after_bills(db, lines, documents, day));
   for (lot_line& l : lines)
     l.is_like_lot &=
         l.quantity < 0 || (!is_whole && (!billed_on.contains(l.day) || after_bills.contains(l.journal)));
