@@ -114,6 +114,12 @@ void move_new_definition(const std::string& printer) {
   show_paper_name();
 }
 
+bool is_unchanged(const printer_row& row) { return row == shown && is_checked("HIDE") == is_hidden(shown); }
+
+bool may_leave(const printer_row& row) {
+  return is_unchanged(row) || ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1;
+}
+
 // Looking at a printer chooses it.
 void show_printer(int key) {
   const printer_rows rows = printer_table();
@@ -125,6 +131,7 @@ void show_printer(int key) {
 // Buttons --------------------------------------------------------------------------------------------------
 
 void step(int by) {
+  if (!may_leave(row_on_screen())) return;
   const printer_rows rows = printer_table();
   const auto here =
       std::find_if(rows.begin(), rows.end(), [](const printer_row& r) { return r.key == shown.key; });
@@ -137,10 +144,10 @@ void pick(bool plain) {
   const std::optional<printer_row> row =
       printer_by_key(pick_printer(printer_table(), plain, shown_text_of("DE")));
   if (!row) return;
-  if (plain && !shown.key)
-    move_new_definition(row->system_name);
-  else
-    show_printer(row->key);
+  if (plain && !shown.key) return move_new_definition(row->system_name);
+  printer_row typed = row_on_screen();
+  typed.description = shown.description;  // the list was searched by it
+  if (may_leave(typed)) show_printer(row->key);
 }
 
 void reset() {
@@ -176,7 +183,7 @@ void save() {
       "\rClick the \"Apply\" button to make temporary changes which will\rremain in effect until you exit "
       "Varnex.";
   const printer_row row = row_on_screen();
-  if (row == shown && row.key && !row.applied && is_checked("HIDE") == is_hidden(row)) {
+  if (is_unchanged(row) && row.key && !row.applied) {
     show_notice("Printer Settings Did Not Change", 0, 0, 1);
     return;
   }
@@ -286,7 +293,7 @@ void press_button(const std::string& name) {
   static const std::map<std::string, void (*)()> buttons = {
       {"SAVE", save},
       {"TEMPORARY", apply},
-      {"QUIT", [] { popscreen(); }},
+      {"QUIT", [] { popscreen_if(may_leave(row_on_screen())); }},
       {"OURDIR", [] { pick(false); }},
       {"WINDIR", [] { pick(true); }},
       {"NEXT", [] { step(1); }},

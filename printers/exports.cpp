@@ -80,6 +80,8 @@ constexpr module_export exports[] = {
        prompt(prompt_op::normal, current_pws()->curprompt);
        return 0;
      }},
+    {23, "leave_fonts", leave_fonts},
+    {24, "leave_till", leave_till},
 };
 constexpr module_table table{"printers", exports, std::size(exports)};
 

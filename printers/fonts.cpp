@@ -25,6 +25,8 @@ constexpr font_fields fonts[] = {{"FACE1", "SIZE1", "SAMPLE1", settings::face_1}
                                  {"FACE3", "SIZE3", "SAMPLE3", settings::report_face}};
 constexpr const font_fields& report_font = fonts[2];
 
+thread_local const record_buffer* shown;
+
 // Whoever files a slip of the finger must still be able to read the screen on which he puts it right.
 std::uint16_t readable(int size) {
   constexpr int least = 10, most = 24;
@@ -80,8 +82,12 @@ int display_fonts() {
   show_text(fonts[1].size, comma == sizes.npos ? "" : sizes.substr(comma + 1));
   show_text(report_font.size, item_text(r.get(), column, settings::report_face_size));
   for (const font_fields& font : fonts) show_text(font.face, item_text(r.get(), column, font.face_place));
-  return show_font();
+  show_font();
+  shown = form_as_shown();
+  return 0;
 }
+
+int leave_fonts() { return popscreen_if(may_abandon_form(shown)); }
 
 int show_font() {
   for (const font_fields& font : fonts) show_sample(font);

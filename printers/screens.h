@@ -1,6 +1,6 @@
 // What the library's screens bind (exports.cpp), and how they reach their fields: by label.
 #pragma once
-#include "screen/screen.h"
+#include "screen/forms.h"
 #include "slotio/slotio.h"
 #include "table.h"
 
@@ -41,8 +41,10 @@ void list_faces(const char* label);  // under this field
 int display_fonts();
 int file_fonts();
 int show_font();
+int leave_fonts();
 
 // till_screen.cpp
 int show_till();
 int save_till();
 int try_till();
+int leave_till();

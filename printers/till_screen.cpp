@@ -15,6 +15,8 @@ namespace {
 constexpr const char* plain_keys[] = {"PP", "PD", "PD6", "PD7", "WL"};
 constexpr const char* list_keys[] = {"PDS", "PD1", "PD4", "PD5", "OD"};
 
+thread_local const record_buffer* shown;
+
 std::string replaced(std::string text, char from, char to) {
   std::replace(text.begin(), text.end(), from, to);
   return text;
@@ -55,8 +57,11 @@ int show_till() {
   char id[10];
   get_station_setting("CASH REGISTER ID", id, sizeof id);
   show_text("REGISTER", id);
+  shown = form_as_shown();
   return 0;
 }
+
+int leave_till() { return popscreen_if(may_abandon_form(shown)); }
 
 int save_till() {
   const std::string lead = shown_text_of("WL");

@@ -1,11 +1,12 @@
 #include "station/colours.h"
 #include "bookkit/bookkit.h"
+#include "screen/forms.h"
 #include "screen/schemes.h"
-#include "screen/screen.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
 static constexpr const char* setting = "COLOR SCHEME";
+static thread_local const record_buffer* shown;  // with the colours of the scheme that was chosen last
 
 static std::string station_scheme() {
   char name[100];
@@ -21,6 +22,7 @@ int colours_start() {
   load_screen_features(current_pws()->work_record, pmtlbl("EL"));
   load_current_colors();
   occ_put_text2(0, pmtlbl("SC"), 1, station_scheme().c_str());
+  shown = form_as_shown();
   return 0;
 }
 
@@ -30,7 +32,9 @@ int colours_choose() {
   if (task->reqevent != field_event::exit_char) task->input.exit_key = 0;
   getcolor();
   task->input.exit_key = 0;
-  if (!set_system_colors(std::string(task->edit_text).c_str(), 1)) prompt(prompt_op::whole_screen, 0);
+  if (set_system_colors(std::string(task->edit_text).c_str(), 1)) return 0;
+  shown = form_as_shown();
+  prompt(prompt_op::whole_screen, 0);
   return 0;
 }
 
@@ -48,6 +52,7 @@ int colours_use() {
 }
 
 int colours_quit() {
-  use_station_colours();
-  return popscreen();
+  const bool ends = may_abandon_form(shown, {"SC"});
+  if (ends) use_station_colours();
+  return popscreen_if(ends);
 }

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "arriving.h"
 #include "bookkit/bookkit.h"
@@ -12,7 +13,7 @@
 #include "modules/selling/orders.h"
 #include "orders.h"
 #include "rightskit/rightskit.h"
-#include "screen/screen.h"
+#include "screen/forms.h"
 #include "tables/bq.h"
 #include "tables/ko.h"
 #include "tables/name.h"
@@ -111,7 +112,12 @@ int ship_con_file() {
   return popscreen();
 }
 
-int ship_con_quit() { return popscreen(); }
+int ship_con_quit() {
+  const bool typed = std::ranges::any_of(std::array{"X", "T1", "T2", "T3"},
+                                         [](const char* label) { return labelled(label).lines() > 0; });
+  return popscreen_if(!typed ||
+                      ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1);
+}
 
 // At the marketer -------------------------------------------------------------------------------------------
 

@@ -1,7 +1,6 @@
 // What all forms do alike: opening, filing, leaving, and their look-ups.
 #include "setup.h"
 #include "alerts/alerts.h"
-#include "alerts/choices.h"
 #include "exports.h"
 #include "get/common.h"
 #include "get/named_accounts.h"
@@ -9,6 +8,7 @@
 #include "platform/heaps.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
+#include "screen/forms.h"
 #include "tables/gl.h"
 #include "textops/textops.h"
 
@@ -41,13 +41,7 @@ int file() {
   return f.allowed() && !ck_required() && f.file() ? popscreen() : 0;
 }
 
-int quit() {
-  if (may_abandon()) return popscreen();
-  PWS* const task = current_pws();
-  task->reqevent = field_event::none;
-  task->raise(flag::jump);
-  return 0;
-}
+int quit() { return popscreen_if(may_abandon()); }
 
 // For lists whose lines have their titles: none is inserted, copied or deleted.
 int keep_lines() {
@@ -135,12 +129,7 @@ field as_shown(field f) { return f.in(block().shown); }
 bool is_changed(field f, int line) { return f.text(line) != as_shown(f).text(line); }
 
 bool may_abandon() {
-  const std::array names{find_label("USER"), find_label("TABLE"), find_label("SCREEN")};  // alone nothing to lose
-  for (field f{1}; f <= current_pws()->maxprompt; ++f.prompt)
-    for (int line = std::max(f.lines(), as_shown(f).lines()); line > 0 && !std::ranges::count(names, f); --line)
-      if (is_changed(f, line))
-        return ask_yes_no(message::caution | message::loses_work, "Abandon your changes") == 1;
-  return true;
+  return may_abandon_form(block().shown, {"USER", "TABLE", "SCREEN"});  // a name alone is nothing to lose
 }
 
 bool refuse(const std::string& why, field where, int line) {

@@ -31,7 +31,7 @@ TEST_F(lists_of_printers, give_definitions_tills_and_reports_their_printer) {
           "open TILL\nclick 350,52\npress End Enter\nexpect PP = " +
           long_name + "\nclick 350,52\npress Esc\nexpect PP = " + long_name +
           "\ngo OD\nenter 7\npress F5\nmessage The cash drawer was told to open\nanswer\n"
-          "press F9\n"
+          "press F9\nmessage Abandon your changes\nanswer Y\n"
           "open NV\nenter BAKER | | 2 | SHOVEL\npress F10\nexpect NM empty\npress F9\n"
           "open PRT115\nenter 1001\npress F5 Esc\nexpect !P empty\n"
           "press F5 Down Enter\nexpect !P = Papers, white, office\n"

@@ -215,6 +215,9 @@ open SHIPCON
 expect KO:1 = QX100-01
 expect NM:2 = Foothill farm stand
 enter X
+press F9
+message Abandon your changes
+answer N
 press F10
 expect menu
 )"),
