@@ -130,8 +130,11 @@ bool follower::put(const lot_line& l, amount worth, const cost_split& like, amou
 // What the documents of a lot do with it: there may be thousands.
 struct lot_documents {
   std::set<mlDMA> taking, bringing, going_round;
+  std::set<std::uint16_t> used_on;  // days on which some was taken, or somebody told what the lot costs
 
   explicit lot_documents(const std::vector<lot_line>& lines) {
+    for (const lot_line& l : lines)
+      if (l.has_taken() || l.is_told) used_on.insert(l.day);
     for (const lot_line& l : lines)
       if (l.quantity) (l.quantity < 0 ? taking : bringing).insert(l.document);
     for (const lot_line& l : lines)
@@ -146,6 +149,8 @@ struct lot_documents {
   bool is_bill(const lot_line& l) const {
     return !l.quantity && l.kind == cost_of::purchase && !bringing.contains(l.document);
   }
+  // It counts for what was taken on its day before it came.
+  bool is_for_day(const lot_line& l) const { return is_bill(l) && used_on.contains(l.day); }
 };
 
 // Documents tell no hour. What came stands first, until the journal tells that some was taken before it: that
@@ -241,7 +246,7 @@ void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
     has_come |= l.quantity > 0;
     quantity += l.stays;
     was_used |= l.quantity < 0 || l.is_told;
-    if (documents.is_bill(l)) billed_on.insert(l.day);
+    if (documents.is_for_day(l)) billed_on.insert(l.day);
     is_whole |= quantity < 0 || (was_used && documents.is_bill(l));
   }
   std::set<mlDMA> after_bills;
@@ -259,7 +264,7 @@ bool follower::comes_like_lot(const sheet_part& p) {
          });
 }
 
-// Bills that bring value alone count for all of their day. What a sheet puts back comes behind what it took.
+// Bills that count for all of their day come first. What a sheet puts back comes behind what it took.
 const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   const auto [at, is_new] = known.try_emplace(lot);
   if (!is_new) return at->second;
@@ -267,7 +272,10 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   lines = lines_of_lot(db, lot);
   if (filing) put_filed(lines, lot, *filing);
   const auto rank = [documents = lot_documents(lines)](const lot_line& l) {
-    return std::pair(l.day, documents.is_bill(l) ? 0 : l.has_taken() ? 2 : documents.goes_round(l) ? 3 : 1);
+    return std::pair(l.day, documents.is_for_day(l)   ? 0
+                            : l.has_taken()           ? 2
+                            : documents.goes_round(l) ? 3
+                                                      : 1);
   };
   std::ranges::stable_sort(lines, {}, std::ref(rank));
   tell_counts(lines);

@@ -527,7 +527,8 @@ TEST_F(seed_plant, corrects_the_contract_of_a_receiver) {
             "");
 }
 
-// The second load went to the first one's seed, and costs what that did. Both have been billed since.
+// The second load went to the first one's seed, and costs what that did, also once that is put right. Both
+// have been billed since.
 TEST_F(seed_plant, corrects_the_contract_of_a_load_whose_lot_was_billed) {
   ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
   company.close();
@@ -546,7 +547,10 @@ TEST_F(seed_plant, corrects_the_contract_of_a_load_whose_lot_was_billed) {
                          "expect GC empty\npress F9\nopen VB\nenter MERCER | X-1 | 1 | WHT88.W3\n"
                          "click Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter 500.00\npress F10\n"
                          "expect NM empty\npress F9\nopen RECEIVER\n" +
-                         costs_under_3001("R702", "0.1500") + costs_under_3001("R701", "0.1417")),
+                         costs_under_3001("R702", "0.1500") + "pass at its former cost\n" +
+                         costs_under_3001("R701", "0.1417") +
+                         "press F9\nopen LOTCOST\nenter WHT88.W3\npress F7\nmessage Sheet R702\nanswer Y\n"
+                         "expect ALL = 2200.00\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }
