@@ -14,6 +14,7 @@ billing_fields fields_of(const record_buffer* document) {
   if (record_is_kind(0, document, timeticket::table))
     return {charge_kind::labour,
             timeticket::value::billing_invoice,
+            timeticket::value::job_sales_account,
             timeticket::value::job_cost_account,
             timeticket::text::job_billing,
             timeticket::text::description,
@@ -25,30 +26,17 @@ billing_fields fields_of(const record_buffer* document) {
             0,
             0};
   if (record_is_kind(0, document, jn::table))
-    return {charge_kind::stock,
-            jn::value::billing_invoice,
-            jn::value::job_cost_account,
-            jn::text::job_billing,
-            jn::text::description,
-            jn::text::quantity,
-            jn::text::line_posting,
-            jn::text::job_amount,
-            jn::text::job_margin,
-            jn::text::billed_quantity,
-            jn::value::item,
-            jn::value::journal,
-            -1};
-  return {charge_kind::purchase,
-          vb::value::billing_invoice,
-          vb::value::job_cost_account,
-          vb::text::job_billing,
-          vb::text::description,
-          vb::text::received,
-          vb::text::line_posting,
-          vb::text::job_amount,
-          vb::text::job_margin,
-          vb::text::billed_quantity,
-          vb::value::item,
+    return {charge_kind::stock,           jn::value::billing_invoice,
+            jn::value::job_sales_account, jn::value::job_cost_account,
+            jn::text::job_billing,        jn::text::description,
+            jn::text::quantity,           jn::text::line_posting,
+            jn::text::job_amount,         jn::text::job_margin,
+            jn::text::billed_quantity,    jn::value::item,
+            jn::value::journal,           -1};
+  return {charge_kind::purchase,       vb::value::billing_invoice, vb::value::job_sales_account,
+          vb::value::job_cost_account, vb::text::job_billing,      vb::text::description,
+          vb::text::received,          vb::text::line_posting,     vb::text::job_amount,
+          vb::text::job_margin,        vb::text::billed_quantity,  vb::value::item,
           vb::value::journal};
 }
 

@@ -7,10 +7,10 @@
 
 struct billing_fields {
   charge_kind kind;
-  int invoice, cost_account;  // values of each line
-  int date;                   // a text of each line
-  int text, quantity, cost;   // with a journal record, `cost` is the line's posting there
-  int to_bill, margin;        // the second tells how that follows from the cost
+  int invoice, sales_account, cost_account;  // values of each line
+  int date;                                  // a text of each line
+  int text, quantity, cost;                  // with a journal record, `cost` is the line's posting there
+  int to_bill, margin;                       // the second tells how that follows from the cost
   int billed_quantity;
   int item, journal;  // values; 0: there is none
   int sign = 1;       // of that posting: a stock entry has credited the stock

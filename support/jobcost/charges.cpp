@@ -223,7 +223,14 @@ struct billing_invoice {
     }
     changed = true;
   }
-  // The account of the cost stays where somebody has chosen it on the invoice. `former`: that of the charge.
+  // Accounts stay where somebody has chosen them on the invoice. `former`: that of the charge.
+  void put_sales_account(int line, mlDMA account, mlDMA former) {
+    const int posting = posting_of(invoice, nv::text::sales_posting, line);
+    const bool is_of_charge = posting && former && account_in(journal.get(), posting).account == former;
+    if (!is_of_charge || !account || account == former) return;
+    occ_put_value(journal.get(), tj::value::account, posting, account);
+    changed = true;
+  }
   void put_cost(int line, amount cost, const composite_account& in_progress, mlDMA cost_account,
                 std::optional<mlDMA> former) {
     const int posting = posting_of(invoice, nv::text::cost_posting, line);
@@ -500,6 +507,9 @@ bool renew_billed_costs(int db, const record_buffer* document, const record_buff
     for (std::size_t k = 0; k < std::min(now.size(), billed.size()); ++k) {
       const job_charge charge{.line = now[k], .booked = booked_in(db, document, now[k]).value_or(0)};
       const composite_account account = account_in_progress(db, fields.kind, document, charge);
+      if (k < had.size())
+        i.put_sales_account(billed[k].second, occ_value(document, fields.sales_account, now[k]),
+                            occ_value(before, fields.sales_account, had[k]));
       if (account.account)
         i.put_cost(
             billed[k].second, charge.booked, account, occ_value(document, fields.cost_account, now[k]),

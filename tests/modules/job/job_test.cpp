@@ -421,12 +421,15 @@ TEST_F(jobs, are_relieved_of_what_a_billed_line_costs_now) {
 
   // Its wages cost the job something again, and the rakes were repairs. Then goods from the shelf take their
   // place.
-  ASSERT_EQ(company.play(june + "open TIMETICKET\npress F2\nexpect @ = Select:\nclick Jobs\ngo JCS:1\n"
-                                "enter 130.00\npress F10\nexpect @ = Add:\nopen INVJOB\npress F2\n"
-                                "expect @ = Select:\nclick Billing\ngo JCS:1\nenter 5060\npress F10\n"
-                                "expect @ = Add:\n"),
-            "");
+  ASSERT_EQ(
+      company.play(
+          june + "open TIMETICKET\npress F2\nexpect @ = Select:\nclick Jobs\ngo JCS:1\n"
+                 "enter 130.00\npress F10\nexpect @ = Add:\nopen INVJOB\npress F2\n"
+                 "expect @ = Select:\nclick Billing\ngo JCS:1\nenter 5060\ngo JSA:1\nenter 4060\npress F10\n"
+                 "expect @ = Add:\n"),
+      "");
   EXPECT_EQ(accounts()["5060"], 166'00);
+  EXPECT_EQ(accounts()["4060"], -300'00);
   EXPECT_EQ(accounts()["1255"], 0);
   ASSERT_EQ(company.play(on_nv("1001") + "go IN:2\nenter RAKE\npress F10\nexpect @ = Add:\n"), "");
   EXPECT_EQ(accounts()["1250"], 36'00);
