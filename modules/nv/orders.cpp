@@ -425,16 +425,22 @@ ordered_component component_on_order(const sale_block& sale, int kit, int line) 
   const auto has_item_of = [&](int from, int on_line) {
     return occ_value(order.get(), ko::value::item, from) == m.at.item.link(on_line);
   };
-  int its_kit = 0;  // the one above, if some of it is still to be shipped
+  int same_above = 0;  // several lines may have the kit: they stand in the same order here
+  for (int n = kit - 1; n > 0; --n)
+    same_above += role_of(m, n) == kit_role::kit && m.at.item.link(n) == m.at.item.link(kit);
+  int its_kit = 0;
   for (int from = 1; from <= ordered.lines(); ++from) {
     const kit_role role = role_of(codes, prices, from);
-    if (role <= kit_role::kit)
-      its_kit = role == kit_role::kit && has_item_of(from, kit) && open.quantity(from) > 0 ? from : 0;
-    else if (its_kit && has_item_of(from, line))
+    if (role <= kit_role::kit) {
+      const bool is_same = role == kit_role::kit && has_item_of(from, kit) && open.quantity(from) > 0;
+      its_kit = is_same && !same_above ? from : 0;
+      if (is_same && same_above) --same_above;
+    } else if (its_kit && has_item_of(from, line)) {
       return {.kits = ordered.quantity(its_kit),
               .quantity = ordered.quantity(from),
               .open_kits = open.quantity(its_kit),
               .open_quantity = open.quantity(from)};
+    }
   }
   return {};
 }

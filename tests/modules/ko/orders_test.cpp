@@ -333,7 +333,14 @@ TEST_F(orders, of_a_kit_ship_whole_kits_after_some_of_a_component) {
                          "go QS:1\nenter 11\nexpect QS:2 = 107\ngo QO:1\nenter 3\nexpect QS:2 = 30\n"
                          "go QO:1\nenter 11\nexpect QS:2 = 107\ngo QS:1\nenter 2\n" +
                          filed + "press F2\ngo QS:1\nenter 4\nexpect QS:2 = 40\n" + filed + invoice +
-                         "expect QS:1 = 7\nexpect QS:2 = 67\n"),
+                         "expect QS:1 = 7\nexpect QS:2 = 67\npress F6\n"
+                         "open KO\nenter BAKER | | 3 | BEDKIT | 2 | BEDKIT\n" +
+                         filed +
+                         "open NV\nenter BAKER\ngo KO\nenter 2002\ngo QS:1\nenter 0\ngo QS:4\nenter 0\n"
+                         "go QS:5\nenter 3\n" +
+                         filed +
+                         "enter BAKER\ngo KO\nenter 2002\nexpect QS:5 = 17\n"
+                         "go QS:4\nenter 1\nexpect QS:5 = 10\n"),
             "");
 }
 
