@@ -1,7 +1,7 @@
 // What kind of document a purchase invoice is, how its screens start, and what they and other modules call.
 #include "exports.h"
-#include "modules/document/bound.h"
 #include "modules/buying/labels.h"
+#include "modules/document/bound.h"
 #include "modules/following/followers.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"

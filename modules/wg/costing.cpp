@@ -14,7 +14,7 @@
 namespace {
 
 constexpr amount hour = 100, rate_of_money = 100;  // rates have two decimals more than money
-constexpr amount lost_by_sharing = 1;  // a cent may have gone to the overtime that was split off
+constexpr amount lost_by_sharing = 1;              // a cent may have gone to the overtime that was split off
 
 // Amounts of records, which have so many decimals already; others are typed: "2", "2.5".
 amount typed_money(const char* text) {

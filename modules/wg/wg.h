@@ -106,8 +106,8 @@ void cost_line(const wg_block&, const worker&, int line);
 bool has_agreed_charge(const wg_block&, const worker&, int line);
 // Another amount than its hours come to.
 bool has_other_charge(const wg_block&, const worker&, int line);
-// An hour may be charged more by now than when the line was filed. Then this gives what it was charged for so many
-// hours, and `keep_price` charges it alike for those that it has got.
+// An hour may be charged more by now than when the line was filed. Then this gives what it was charged for so
+// many hours, and `keep_price` charges it alike for those that it has got.
 typed_charge charge_at_former_price(const wg_block&, const worker&, int line, amount hours);
 void keep_price(const wg_block&, int line, const typed_charge& former);
 void cost_pay(const wg_block&, const worker&,

@@ -115,9 +115,9 @@ struct reckoned {
   int depth = 0;
   bool multiplies = false;
   int sign = 1, days = 0, days_left = 0;  // how many days are named, and are left after subtracting
-  bool has_time = false;  // TODAY OF SYSTEM - DATE OF NV is a number, and names no day any more
-  bool has_own_scale = false;             // AMOUNT * 10000 / TOTAL: its user has thought of the decimals
-  bool is_in_units = false;               // TOTAL OF NV / 100, in whole dollars: he took them away
+  bool has_time = false;       // TODAY OF SYSTEM - DATE OF NV is a number, and names no day any more
+  bool has_own_scale = false;  // AMOUNT * 10000 / TOTAL: its user has thought of the decimals
+  bool is_in_units = false;    // TOTAL OF NV / 100, in whole dollars: he took them away
   bool has_percentage = false;            // AMOUNT * DISCOUNT / 100, as AMOUNT * 6 / 100, has no scale
   std::vector<std::pair<std::size_t, std::string>> missing = {};  // factors that make the terms of sums alike
 

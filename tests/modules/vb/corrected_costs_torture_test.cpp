@@ -104,8 +104,7 @@ const mistakes known[] = {
       {"take 130 STARTER", "take 130 GLOVES"}},
      {2, 0}},
     // What comes back costs what it did when it was sold, or what has come for it since, but not what it
-    // makes
-    // up for itself.
+    // makes up for itself.
     {newest_first,
      {{"sell 10 RAKE", "sell 7 RAKE"}, {"sell 130 RAKE"}, {"buy 1 RAKE 11.37"}, {"return 130 RAKE"}},
      {0}},
