@@ -138,7 +138,7 @@ static bool has_retyped_cost(const filing& f, const stock_lines& stored, const s
   return is_typed != stored.has_typed_cost(line) || (is_typed && kept_cost(f, stored, line, shown) != shown);
 }
 
-static bool is_averaged(const nv_block& m, mlDMA address) {
+bool is_averaged(const nv_block& m, mlDMA address) {
   const record_ptr item = read_of(m.database, T_ITEM, address);
   return item && costing_of(m, item.get()) & stock_rule::average_cost;
 }

@@ -80,6 +80,7 @@ std::string place_of_return(amount arrival, const stock_lines* stored, const sto
 
 // What goods cost that a correction moves
 bool is_kit(const nv_block&, mlDMA item);
+bool is_averaged(const nv_block&, mlDMA item);
 // What comes back, and what is sold at standard cost, costs what the item did when the invoice was filed
 // first. 0: what its goods have cost.
 amount cost_of_corrected(const nv_block&, mlDMA item, amount quantity, amount arrival);

@@ -213,16 +213,24 @@ void moving_goods::give_back() {
 // stock says nothing of that.
 void moving_goods::note_costs_of_short() {
   std::map<mlDMA, amount> left;
+  std::set<mlDMA> taken_above;  // by a line that has changed: it may have the goods of those below
   std::vector<int> changed;
   for (int line = 1; stored && line <= last; ++line) {
     const mlDMA item = occ_value(now.invoice, nv::value::item, line);
     const amount quantity = moved_on(line).taken;
     if (staying[line] || !item || quantity <= 0) continue;
-    const auto [own, is_first] = left.try_emplace(item, 0);
-    if (is_first) own->second = on_hand(read_of(m.database, T_ITEM, item).get());
-    own->second -= quantity;
+    std::map<mlDMA, amount> pieces;
+    add_pieces(m.database, item, quantity, pieces);
+    pieces.try_emplace(item, quantity);
+    for (const auto& [piece, count] : pieces) {
+      const auto [own, is_first] = left.try_emplace(piece, 0);
+      if (is_first) own->second = on_hand(read_of(m.database, T_ITEM, piece).get());
+      own->second -= count;
+    }
     const bool is_same = sells_same(*stored, now, line) && stored->of(line) == now.of(line);
-    if (!is_same && !now.has_typed_cost(line) && sells_at_own_cost(m, item) && sells_stock(f, line))
+    if (is_same && (!taken_above.contains(item) || is_averaged(m, item))) continue;
+    for (const auto& [piece, count] : pieces) taken_above.insert(piece);
+    if (!now.has_typed_cost(line) && sells_at_own_cost(m, item) && sells_stock(f, line))
       changed.push_back(line);
   }
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
@@ -302,6 +310,17 @@ void moving_goods::keep(int line) {
   post(line, quantity, cost, cents, from);
 }
 
+// Where lines above have all the goods now, what is short costs what the line's screen would have shown.
+std::string all_short_at(amount cost, mlDMA item, const std::string& had) {
+  get::removal goods = get::removal_in(had);
+  for (get::taken_goods& of : goods)
+    for (get::stock_entry& part : of.parts) {
+      if (of.item != item || (part.quantity && !get::is_shortage(part))) return had;
+      part.cost = cost;
+    }
+  return get::text_of(goods);
+}
+
 void moving_goods::move(int line) {
   e.followers->at_line(line);
   const mlDMA item = occ_value(now.invoice, nv::value::item, line);
@@ -310,6 +329,8 @@ void moving_goods::move(int line) {
   std::string from = place_for(line, quantity);
   const bool is_anew = goes_anew(line, quantity);
   const bool had_them = stored && !is_anew && (!from.empty() || sells_same(*stored, now, line));
+  const auto of_short = costs_of_short.find(line);
+  if (of_short != costs_of_short.end()) from = all_short_at(of_short->second, item, from);
   if (stored && item && quantity > 0) from = get::text_of_corrected(from, arrival, line);
 
   const bool typed_cost = now.has_typed_cost(line), may_differ = stored && !typed_cost;
@@ -318,7 +339,6 @@ void moving_goods::move(int line) {
   const amount cost_then = turned || is_new ? cost_of_corrected(m, item, quantity, arrival)
                            : may_differ     ? cost_of_other_goods(line, quantity)
                                             : 0;
-  const auto of_short = costs_of_short.find(line);
   const amount shown = of_short != costs_of_short.end() ? of_short->second : costs.number(line);
   amount cost = turned || cost_then ? cost_then : shown;
   if (may_differ && stored_version_stands(f) && !credits_another(f) &&

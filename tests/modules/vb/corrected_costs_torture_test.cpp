@@ -76,6 +76,10 @@ const mistakes known[] = {
     {oldest_first, {{"find 1 RAKE 260.00", "find 1 RAKE 26.00"}, {"sell 130 RAKE, 3 RAKE"}}, {0}},
     {oldest_first, {{"buy 20 SHOVEL 9.00", "buy 20 RAKE 9.00"}, {"sell 130 RAKE, 130 RAKE"}}, {0}},
     {oldest_first, {{"buy 6 RAKE 26.00"}, {"sell 130 RAKE, 13 SHOVEL", "sell 130 RAKE, 13 RAKE"}}, {1}},
+    // Also where the line above has the goods now.
+    {oldest_first, {{"buy 6 RAKE 26.00"}, {"sell 130 SHOVEL, 130 RAKE", "sell 130 RAKE, 130 RAKE"}}, {1}},
+    {oldest_first, {{"buy 4 RAKE 26.00"}, {"sell 40 RAKE, 130 RAKE", "sell 130 RAKE, 130 RAKE"}}, {1}},
+    {oldest_first, {{"buy 6 RAKE 26.00"}, {"sell 130 SHOVEL, 130 RAKE", "sell 130 STARTER, 130 RAKE"}}, {1}},
     // A set that was short costs what it was booked for until others come.
     {average, {{"sell 61 RAKE"}, {"sell 40 STARTER", "sell 7 STARTER"}, {"find 7 STARTER 26.00"}}, {1}},
     // Sets take the oldest goods, also where single ones are the newest. Who came later has others, too.
