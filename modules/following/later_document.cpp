@@ -630,11 +630,14 @@ bool later_document::move_again() {
   stored.record = lock_of(b.database, at.table, stored.address);
   if (!stored.journal || !stored.record) return false;
   note_shown_costs();
+  std::map<mlDMA, amount> told;  // what items cost before a bill says it again, for its lines below
   for (const int line : lines) {
     const get::moved_then behind_those_above(arrival + line - 1);
     const mlDMA item = occ_value(stored.record.get(), at.item, line);
-    const amount before = worth(line),
-                 told = fixed_int(read_of(b.database, T_ITEM, item).get(), inventory::fixed::standard_cost);
+    const amount before = worth(line);
+    if (bill)
+      told.try_emplace(item,
+                       fixed_int(read_of(b.database, T_ITEM, item).get(), inventory::fixed::standard_cost));
     const std::optional<amount> named = named_worth(line);
     std::string taken = goods_for(line);
     const amount unit_cost = move(line, 1, named ? &*named : nullptr, taken);
@@ -643,7 +646,6 @@ bool later_document::move_again() {
       beside_costs.sell_at(taken, -before);
       more = 0;
     }
-    if (bill) say_cost(b.database, item, told);  // it says nothing new
     if (at.table == T_JN && quantity(line) > 0) costs[item] = unit_cost;
     if (more) {
       post(stock_posting(line), more);
@@ -654,6 +656,7 @@ bool later_document::move_again() {
     put_taken(line, taken);
     give_to_department(line, more, first);
   }
+  for (const auto& [item, cost] : told) say_cost(b.database, item, cost);
   beside_costs.lose(b);
   return write();
 }

@@ -203,6 +203,8 @@ const mistakes known[] = {
     {newest_first, {{"buy 2 RAKE 26.00", "buy 7 RAKE 26.00"}, {"take 10 RAKE"}}, {0}, 1},
     {average, {{"buy 1 RAKE 20.00", "buy 1 RAKE 9.00"}, {"find 20 RAKE"}}, {0}, 1},
     {newest_first, {{"buy 20 RAKE 9.00", "buy 2 RAKE 9.00"}, {"return 130 RAKE"}}, {0}, 1},
+    // Sets that go back to their vendor cost what the bill's lines above have told of their parts.
+    {average, {{"buy 3 GLOVES 14.10, -12 STARTER 40.00"}}, {0}},
     // A bill for sets shares its cost by what their parts cost then.
     {oldest_first, {{"buy 10 GLOVES 9.00", "buy 10 GLOVES 2.00"}, {"buy 7 STARTER 40.00"}}, {0}, 1},
 };
