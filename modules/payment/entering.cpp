@@ -19,14 +19,15 @@ constexpr amount whole = 100'00;  // per cent, with 2 decimals
 
 // The head --------------------------------------------------------------------------------------------------
 
-// The account on which the line's amount pays what is owed without an invoice. A vendor is also paid for what
-// is owed nowhere: for that, when it is more than he is still owed. What he has got in advance is taken off
-// again in the same way.
+// The account on which the line's amount pays what is owed without an invoice, as far as the lines above
+// leave some of it. A vendor is also paid for what is owed nowhere: for that, when it is more than he is
+// still owed. What he has got in advance is taken off again in the same way.
 account_balance old_debt(const payment_block& b, int line) {
   const bool received = kind_of(b).source == tj::kind::receipt;
   const amount paid = b.at.amount.number(line);
   if (is_driven()) return {};  // an order that is paid in advance isn't what he owes
-  for (const account_balance& debt : owed_without_invoice(b, line, !received && paid < 0)) {
+  for (const account_balance& debt :
+       owed_without_invoice(b, line, less_paid_by::lines_above, !received && paid < 0)) {
     const amount left = debt.left;
     const bool covers = paid && (paid < 0) == (left < 0) && std::abs(paid) <= std::abs(left);
     if (received ? left > 0 : covers && (paid == left || !b.leaves_old_debt)) return debt;
@@ -220,7 +221,7 @@ void take_balance(payment_block& b, mlDMA account, int line) {
   const payment_fields& at = b.at;
   let_invoice_go(b, line);
   const amount others = at.total.number() - at.net.number(line);
-  for (const account_balance& owed : owed_without_invoice(b, line)) {
+  for (const account_balance& owed : owed_without_invoice(b, line, less_paid_by::other_lines)) {
     if (owed.account.account != account) continue;
     put_account(b, owed.account, line);
     at.description.put("On account", line);

@@ -302,7 +302,8 @@ struct partner_balances {
 
 }
 
-std::vector<account_balance> owed_without_invoice(const payment_block& b, int line, bool also_in_advance) {
+std::vector<account_balance> owed_without_invoice(const payment_block& b, int line, less_paid_by others,
+                                                  bool also_in_advance) {
   const payment_kind& kind = kind_of(b);
   const bool received = kind.source == tj::kind::receipt;
   const std::int64_t accounts = received ? gl::flags::receivable | prepaid : gl::flags::payable;
@@ -315,8 +316,9 @@ std::vector<account_balance> owed_without_invoice(const payment_block& b, int li
   balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
   balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
   if (received) balances.settle_prepaid(kind.invoice_source);
+  const int last = others == less_paid_by::lines_above ? line - 1 : b.at.amount.lines();
   for (auto& [account, left] : owed)
-    for (int n = b.at.amount.lines(); n; --n)
+    for (int n = last; n > 0; --n)
       if (n != line && !b.at.invoice.link(n) && b.at.account.account(n) == account)
         left -= b.at.amount.number(n);
   std::erase_if(owed, [](const account_balance& a) { return !a.left; });
@@ -357,7 +359,8 @@ mlDMA pick_unpaid(const payment_block& b) {
          invoice.number_on_paper()});
   });
   constexpr std::int64_t last = INT64_MAX;
-  for (const auto& [account, left] : owed_without_invoice(b, current_pws()->curline)) {
+  for (const auto& [account, left] :
+       owed_without_invoice(b, current_pws()->curline, less_paid_by::other_lines)) {
     const bool is_prepaid = (kind.source == tj::kind::disbursement && left < 0) ||
                             fixed_int(get::read(T_GL, account.account).get(), gl::fixed::flags) & prepaid;
     unpaid.push_back({last,

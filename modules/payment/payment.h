@@ -98,12 +98,13 @@ mlDMA find_invoice(const payment_block&, const std::string& number);
 mlDMA pick_unpaid(const payment_block&);
 
 // What is owed without an invoice, such as the balance that the books began with, as long as payments, and
-// the other lines of this one, haven't paid it; below 0 what was paid in advance.
+// other lines of this one, haven't paid it; below 0 what was paid in advance.
 struct account_balance {
   composite_account account;
   amount left = 0;
 };
-std::vector<account_balance> owed_without_invoice(const payment_block&, int line,
+enum class less_paid_by { other_lines, lines_above };
+std::vector<account_balance> owed_without_invoice(const payment_block&, int line, less_paid_by,
                                                   bool also_in_advance = true);
 
 // Lines (entering.cpp) --------------------------------------------------------------------------------------

@@ -219,6 +219,12 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
                    filed),
       "");
   EXPECT_EQ(customers(), (figures{{"DUNN", -2185'50}}));
+
+  // Both lines were on what Kramer owes, which the second one pays whole. Lakeside owes nothing.
+  EXPECT_EQ(company.play("open CR\nenter KRAMER\ngo DS:1\nenter For hay | 11.37\ngo DS:2\n"
+                         "enter On account | 2000.00\nexpect AC:2 = 1100\n" +
+                         filed + "press F2\ngo NM\nenter LAKESIDE\nexpect AC:1 = 2300\nexpect AC:2 = 2300\n"),
+            "");
   EXPECT_EQ(
       company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter Stamps | 1.00\n" + told("a part of that", "N") +
                    "expect AC:1 = 5020\ngo NM\npress F9\n" + told("Abandon", "Y") +
