@@ -691,6 +691,12 @@ TEST_F(corrections, a_credit_takes_off_the_account_on_which_its_goods_were_sold)
       "");
   EXPECT_EQ(accounts().at("4060"), -20'00);
   EXPECT_EQ(accounts().at("4040"), -20'00);
+
+  // That account was wrong, which comes out before the memo turns out to be for the other invoice.
+  ASSERT_EQ(on_invoice(recall("1001") + "go AC:1\nenter 4010\n" + filed + "open ARMEMO\npress F2\n" +
+                       names("1002", "4040") + "go AC:1\nenter 4070\n" + filed + "press F2\n" +
+                       names("1001", "4070")),
+            "");
 }
 
 // On the screen for invoices, too, where the customer and his terms may be typed once more.
