@@ -143,7 +143,7 @@ void show_lines(const job_block& b, charge_kind kind) {
       documents.add(name, line.document);
       cost_accounts.add(names.of_account(line.cost_account), line.cost_account);
       sales_accounts.add(names.of_account(line.sales_account), line.sales_account);
-      texts.put(n, text_of_charge(d, line));
+      texts.put(n, text_of_charge(d.record.get(), line.line));
       quantities.put(n, kind == charge_kind::labour
                             ? std::to_string(line.quantity / (quantity_one / money_one))
                             : quantity_text(line.quantity));
@@ -202,18 +202,6 @@ std::string charge_names::of_account(mlDMA account) {
   return known->second;
 }
 
-// A customer reads it on his bill: hours that nobody has described are those of their category.
-std::string text_of_charge(const charging_document& d, const job_charge& line) {
-  constexpr int texts[] = {timeticket::text::description, jn::text::description, vb::text::description};
-  const record_buffer* r = d.record.get();
-  const std::string own = text_in(r, texts[static_cast<int>(d.kind)], line.line);
-  if (!own.empty() || d.kind != charge_kind::labour) return own;
-  const record_ptr category =
-      read_of(r->database, T_ITEM, occ_value(r, timeticket::value::labour_category, line.line));
-  const std::string usual = text_in(category.get(), inventory::text::description);
-  return usual.empty() ? "Labor" : usual;
-}
-
 void show_activity(job_block& b) {
   panel_rows rows[std::size(kinds)];
   charge_names names{b.database};
@@ -223,7 +211,9 @@ void show_activity(job_block& b) {
     all.add(job);
     for_each_charging(b.database, job, [&](const charging_document& d) {
       all.add(d);
-      if (is_own) rows[static_cast<int>(d.kind)].add(names.of(d), text_of_charge(d, d.lines.front()), d);
+      if (is_own)
+        rows[static_cast<int>(d.kind)].add(names.of(d), text_of_charge(d.record.get(), d.lines.front().line),
+                                           d);
     });
   });
   for (std::size_t n = 0; n < std::size(kinds); ++n) rows[n].put_into(b.at.*kinds[n].panel);

@@ -172,7 +172,8 @@ void show_bill(job_block& b) {
   read_bill(b, [&](const charging_document& d, mlDMA job) {
     const std::string name = names.of(d);
     for (const job_charge& line : d.lines)
-      if (lists(bill, d, line)) bill.lines.push_back({d.kind, line, job, name, text_of_charge(d, line)});
+      if (lists(bill, d, line))
+        bill.lines.push_back({d.kind, line, job, name, text_of_charge(d.record.get(), line.line)});
   });
   show_choices(b);
   show_lines(b);

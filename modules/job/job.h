@@ -135,7 +135,6 @@ struct charge_names {  // each read once
   int db;
   std::map<mlDMA, std::string> names = {}, accounts = {};
 };
-std::string text_of_charge(const charging_document&, const job_charge&);
 void show_on(const char* screen, mlDMA document);
 void show_activity(job_block&);
 void clear_activity(const job_block&);

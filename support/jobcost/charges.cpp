@@ -12,6 +12,7 @@
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/defaults.h"
+#include "tables/inventory.h"
 #include "tables/jn.h"
 #include "tables/job.h"
 #include "tables/nv.h"
@@ -231,6 +232,13 @@ struct billing_invoice {
     occ_put_value(journal.get(), tj::value::account, posting, account);
     changed = true;
   }
+  // So do words. They are no figure, so a closed period is no reason to refuse the charge.
+  void put_text(int line, const std::string& text, const std::string& former) {
+    if (text == former || text_in(invoice, nv::text::description, line) != former) return;
+    if (text.empty() || is_closed()) return;
+    occ_put_text2(invoice, nv::text::description, line, text.c_str());
+    reworded = true;
+  }
   void put_cost(int line, amount cost, const composite_account& in_progress, mlDMA cost_account,
                 std::optional<mlDMA> former) {
     const int posting = posting_of(invoice, nv::text::cost_posting, line);
@@ -240,8 +248,8 @@ struct billing_invoice {
     post(line, nv::text::stock_posting, -cost, in_progress);
   }
   bool write() {
-    if (!changed) return true;
-    if (is_closed_to_user(static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date)))) {
+    if (!changed) return !reworded || rcwrt(db, invoice);
+    if (is_closed()) {
       show_alert(alert::plain, ("Invoice " + text_in(invoice, nv::text::number) +
                                 ", which has billed this to a job, is outside the current period.")
                                    .c_str());
@@ -254,9 +262,12 @@ struct billing_invoice {
   int db;
   record_buffer* invoice;
   record_ptr journal;
-  bool changed = false;
+  bool changed = false, reworded = false;  // the entry; the invoice alone
 
  private:
+  bool is_closed() const {
+    return is_closed_to_user(static_cast<std::uint16_t>(fixed_int(journal.get(), tj::fixed::date)));
+  }
   void post(int line, int postings, amount debit, const composite_account& account) {
     int posting = posting_of(invoice, postings, line);
     const bool is_new = !posting;
@@ -476,6 +487,16 @@ bool release_charge(int db, const charge_line& charge) {
   return rcwrt(db, document.get());
 }
 
+std::string text_of_charge(const record_buffer* document, int line) {
+  const billing_fields fields = fields_of(document);
+  const std::string own = text_in(document, fields.text, line);
+  if (!own.empty() || fields.kind != charge_kind::labour) return own;
+  const mlDMA category = occ_value(document, timeticket::value::labour_category, line);
+  const record_ptr item(category ? rcred(document->database, category) : nullptr);
+  const std::string usual = text_in(item.get(), inventory::text::description);
+  return usual.empty() ? "Labor" : usual;
+}
+
 std::vector<mlDMA> invoices_billing(const record_buffer* document) {
   std::set<mlDMA> all;
   const int invoices = document ? fields_of(document).invoice : 0;
@@ -507,9 +528,11 @@ bool renew_billed_costs(int db, const record_buffer* document, const record_buff
     for (std::size_t k = 0; k < std::min(now.size(), billed.size()); ++k) {
       const job_charge charge{.line = now[k], .booked = booked_in(db, document, now[k]).value_or(0)};
       const composite_account account = account_in_progress(db, fields.kind, document, charge);
-      if (k < had.size())
+      if (k < had.size()) {
         i.put_sales_account(billed[k].second, occ_value(document, fields.sales_account, now[k]),
                             occ_value(before, fields.sales_account, had[k]));
+        i.put_text(billed[k].second, text_of_charge(document, now[k]), text_of_charge(before, had[k]));
+      }
       if (account.account)
         i.put_cost(
             billed[k].second, charge.booked, account, occ_value(document, fields.cost_account, now[k]),

@@ -113,10 +113,12 @@ using agreed_price = std::function<bool(int line)>;
 bool keeps_billing(record_buffer* now, const record_buffer* before,
                    const std::vector<posting_line>* postings = nullptr, const agreed_price& is_agreed = {});
 // Then, when they are posted again: the invoices that have billed them take out of the work in progress what
-// lies there now, and book it as a cost, and the sale, where the lines say so. Name those among the documents
-// that filing changes.
+// lies there now, and book it as a cost, and the sale, where the lines say so. They call it what the lines
+// do. Name those among the documents that filing changes.
 bool renew_billed_costs(int db, const record_buffer* document, const record_buffer* before = nullptr);
 std::vector<mlDMA> invoices_billing(const record_buffer* document);
+// A customer reads it on his bill: hours that nobody has described are those of their category.
+std::string text_of_charge(const record_buffer* document, int line);
 // When they are voided or deleted. False after a message: an invoice has billed some of it.
 bool may_take_back(const record_buffer* document);
 

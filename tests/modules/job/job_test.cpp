@@ -569,6 +569,23 @@ TEST_F(jobs, bill_goods_that_are_added_to_those_that_left_a_billed_line) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Their customer reads what he has got. Words that were typed on the bill stay.
+TEST_F(jobs, are_billed_in_the_words_of_their_charges_when_those_are_put_right_later) {
+  const std::string filed = "press F10\nexpect @ = Add:\n";
+  EXPECT_EQ(
+      company.play(
+          open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
+          "open INVJOB\nenter 3 | RAKE | 1230+J1\nenter 1 | SHOVEL | 1230+J1\n" + filed + open_job +
+          job("J1") + "click Billing\ngo SA\npress F7\n" + told("Selected for this billing") +
+          "expect screen NV\ngo DS:3\npress Home Shift+End\nenter As agreed\n" + filed + june +
+          "open INVJOB\npress F2\nexpect @ = Select:\ngo IN:1\nenter HOSE\ngo IN:2\n"
+          "enter GLOVES\npress F10\n" +
+          told("has billed another amount") +
+          "expect @ = Add:\nopen NV\npress F2\nexpect DS:2 = Rubber hose, 75 ft\nexpect DS:3 = As agreed\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Four hours and five loads were billed, and divided. Of the seven hours and eight loads that are told then,
 // three of each are on the next bill. While the first one is void, that bill doesn't charge for the others.
 TEST_F(jobs, are_billed_what_is_added_to_the_parts_of_a_billed_line) {
