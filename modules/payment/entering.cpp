@@ -288,31 +288,31 @@ int date_field() {
   return 0;
 }
 
+static void take_typed_invoice(payment_block& b, const std::string& typed, int line) {
+  const bool listed = typed.ends_with('*');
+  if (typed.empty()) return let_invoice_go(b, line);
+  const mlDMA found = listed ? pick_unpaid(b) : find_invoice(b, typed);
+  if (found) {
+    const record_ptr chosen(rcred(b.database, found));
+    const bool is_account = belongs_to(chosen.get(), T_GL);
+    return (is_account ? take_balance : take_invoice)(b, found, line);
+  }
+  if (listed) return take_star_back(b);
+  show_alert(alert::refusal, "Invoice not found");
+  b.at.invoice.put_link(0, line);
+  b.at.invoice.go(line);
+}
+
+// A line that pays an invoice now, or no longer, leaves more or less of an old debt to those below.
 int invoice_field() {
   payment_block& b = payment();
   const int line = current_pws()->curline;
   const std::string typed = typed_with_star();
   if (is_abandoned() || current_pws()->reqevent == field_event::delete_line || !may_change(b)) return 0;
-  const bool listed = typed.ends_with('*');
-  if (!listed && !was_edited()) return 0;
-  if (typed.empty()) {
-    let_invoice_go(b, line);
-    return 0;
-  }
-  const mlDMA found = listed ? pick_unpaid(b) : find_invoice(b, typed);
-  if (found) {
-    const record_ptr chosen(rcred(b.database, found));
-    const bool is_account = belongs_to(chosen.get(), T_GL);
-    (is_account ? take_balance : take_invoice)(b, found, line);
-    return 0;
-  }
-  if (listed) {
-    take_star_back(b);
-    return 0;
-  }
-  show_alert(alert::refusal, "Invoice not found");
-  b.at.invoice.put_link(0, line);
-  b.at.invoice.go(line);
+  if (!typed.ends_with('*') && !was_edited()) return 0;
+  const std::vector<int> below = accounts_by_amount(b, line + 1);
+  take_typed_invoice(b, typed, line);
+  for (const int n : below) propose_account(b, n);
   return 0;
 }
 

@@ -221,9 +221,16 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
   EXPECT_EQ(customers(), (figures{{"DUNN", -2185'50}}));
 
   // Both lines were on what Kramer owes, which the second one pays whole. Lakeside owes nothing.
-  EXPECT_EQ(company.play("open CR\nenter KRAMER\ngo DS:1\nenter For hay | 11.37\ngo DS:2\n"
-                         "enter On account | 2000.00\nexpect AC:2 = 1100\n" +
-                         filed + "press F2\ngo NM\nenter LAKESIDE\nexpect AC:1 = 2300\nexpect AC:2 = 2300\n"),
+  EXPECT_EQ(company.play(
+                "open CR\nenter KRAMER\ngo DS:1\nenter For hay | 11.37\ngo DS:2\n"
+                "enter On account | 2000.00\nexpect AC:2 = 1100\n" +
+                filed + "open NV\nenter KRAMER | | 1 | SHOVEL\n" + filed +
+                "open CR\npress F2\ngo NM\nenter LAKESIDE\nexpect AC:1 = 2300\nexpect AC:2 = 2300\n" + filed),
+            "");
+  // What pays an invoice after all leaves the old debt to the line below.
+  EXPECT_EQ(company.play("open CR\nenter KRAMER\ngo DS:1\nenter On account | 2000.00\ngo DS:2\n"
+                         "enter More | 5.00\nexpect AC:2 = 2300\ngo NV:1\nenter 1003\nexpect AC:2 = 1100\n"
+                         "go NV:1\npress Delete Enter\nexpect AC:1 = 1100\nexpect AC:2 = 2300\n"),
             "");
   EXPECT_EQ(
       company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter Stamps | 1.00\n" + told("a part of that", "N") +
