@@ -429,7 +429,7 @@ void movement::take_in_again(const taken_goods& goods) {
 amount movement::cost_of_returned(const marks& place) const {
   if (taken->entry_cost) return taken->entry_cost;
   const auto like = std::ranges::find_if(entries, [&](const stock_entry& e) {
-    return e.quantity && e.of.serial == place.serial && e.of.lot == place.lot;
+    return e.quantity && e.number < taken->entry && e.of.serial == place.serial && e.of.lot == place.lot;
   });
   return like == entries.end() ? cost : like->cost;
 }

@@ -279,10 +279,16 @@ std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const c
     return moving.contains(goods.item) &&
            (at_typed_cost.contains(goods.item) || !is_averaged(invoice_of(f.notes), goods.item));
   };
+  const auto comes_otherwise = [&](int line) {  // at standard cost: at what the others lie there
+    const mlDMA item = occ_value(now.invoice, nv::value::item, line);
+    return now.of(line).taken < 0 && moving.contains(item) &&
+           is_sold_at_standard(f.notes, read_of(f.notes.database, T_ITEM, item).get());
+  };
   for (std::size_t count = 0; count != moving.size();) {
     count = moving.size();
     for (int line = 1; line <= last; ++line)
-      if (staying[line] && std::ranges::any_of(taken[line], goes_otherwise)) move(line);
+      if (staying[line] && (std::ranges::any_of(taken[line], goes_otherwise) || comes_otherwise(line)))
+        move(line);
   }
   return staying;
 }

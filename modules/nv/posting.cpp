@@ -288,7 +288,11 @@ std::string moving_goods::place_for(int line, amount quantity) const {
   if (!had.empty() || !comes_in) return had;
   const std::string components =
       components_of_sold(e.credited.get(), e.sold_on(line), get::entry_in(place_in_stock(arrival, line)));
-  return components.empty() ? place_of_return(arrival, stored ? &*stored : nullptr, now, line) : components;
+  if (!components.empty()) return components;
+  const std::string place = place_of_return(arrival, stored ? &*stored : nullptr, now, line);
+  const bool lies_anew =
+      changing.contains(item) && is_sold_at_standard(m, read_of(m.database, T_ITEM, item).get());
+  return lies_anew ? get::text_of_entry(get::entry_in(place)) : place;
 }
 
 void moving_goods::post(int line, amount quantity, amount unit_cost, std::optional<amount> cents,

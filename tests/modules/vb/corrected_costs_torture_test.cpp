@@ -145,6 +145,8 @@ const mistakes known[] = {
     {average,
      {{"sell 107 SHOVEL"}, {"buy 3 SHOVEL 26.00, 20 SHOVEL 11.37", "buy 12 SHOVEL 26.00, 20 SHOVEL 11.37"}},
      {1}},
+    // Beside others on one invoice it lies at what those that they leave have cost.
+    {standard, {{"sell 2 HOSE, 7 HOSE, -4 HOSE", "sell 12 HOSE, 7 HOSE, -4 HOSE"}, {"sell 12 HOSE"}}, {0}},
     // Without its sale it costs what the next goods would.
     {oldest_first, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
     {average, {{"buy 20 RAKE 26.00", "buy 30 RAKE 26.00"}, {"return 5 RAKE"}}, {0}},
