@@ -257,13 +257,15 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool all_keep_
                                      const composite_account& head)
     : m(sale), keeps_prices(all_keep_prices), rate_before(sale.name_rate) {
   const bool is_order = !m.at.credited;
-  if (!is_order) mixes = mixes_at_parts(m);  // they have the quantities that are shipped
+  if (!is_order) mixes = mixes_once_at_parts(m);  // they have the quantities that are shipped
   const shipped_whole as_ordered(m);
-  if (is_order) mixes = mixes_at_parts(m);
+  if (is_order) mixes = mixes_once_at_parts(m);
   if (!keeps_prices) at_list = lines_at_list(m);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   const composite_account customers = sales_account_of(m, customer.get());  // not what was typed last
   if (!m.doc_address) std::erase_if(mixes, [&](int line) { return m.at.source.link(line); });
+  for (int line = m.doc_address && !keeps_prices ? m.at.source.lines() : 0; line; --line)
+    if (const price_source source = price_source_of(m, line); source.order) priced_by[line] = source;
   for (int line = 1, lines = sold_lines(m).count; line <= lines; ++line) {
     if (!m.at.shipped.empty(line) && !is_typed(m.at.discount, line) &&
         m.at.discount.number(line) == customers_discount(m, rate_before, line))
@@ -274,14 +276,23 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool all_keep_
   }
 }
 
-// Its order was put right before: that tells what this customer pays.
-static bool costs_as_ordered(const seed_sale_block& m, int line) {
+// An order that was put right before tells what this customer pays. One that will be put right later tells it
+// by its quantity, and so does its contract.
+bool lines_of_customer::costs_as_ordered(int line) const {
   const line_source from = m.doc_address ? source_of(m, line) : line_source{};
-  if (!from.line || !is_customers_own(m, from.order.get()) || is_typed(m.at.price, line)) return false;
-  const amount ordered = price_in_order(m, line), before = exact_price(m, line);
-  if (!ordered) return false;
-  if (ordered == before) return true;
-  put_exact_price(m, ordered, line);
+  if (!from.line || is_typed(m.at.price, line)) return false;
+  const amount before = exact_price(m, line);
+  if (is_customers_own(m, from.order.get())) {
+    const amount ordered = price_in_order(m, line);
+    if (!ordered) return false;
+    put_exact_price(m, ordered, line);
+  } else {
+    const auto source = priced_by.find(line);
+    const amount listed = source == priced_by.end() ? 0 : price_by_source(m, line, source->second);
+    if (!listed) return false;
+    put_exact_home_price(m, listed, line);
+  }
+  if (exact_price(m, line) == before) return true;
   follow_price(m, line, before);
   put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line), line);
   return true;
@@ -289,19 +300,20 @@ static bool costs_as_ordered(const seed_sale_block& m, int line) {
 
 void lines_of_customer::follow_prices() const {
   const bool is_order = !m.at.credited;
-  const column before(0, m.at.price);
+  std::vector<amount> before{0};
+  for (int line = 1; line <= m.at.price.lines(); ++line) before.push_back(exact_price(m, line));
   std::vector<int> listed, shipped_in_part;
   std::string unpriced;
   {
     const shipped_whole as_ordered(m);
     for (int line = 1, lines = last_line(m); line <= lines; ++line)
-      if (!std::ranges::count(mixes, line) && !costs_as_ordered(m, line) && std::ranges::count(at_list, line))
+      if (!std::ranges::count(mixes, line) && !costs_as_ordered(line) && std::ranges::count(at_list, line))
         listed.push_back(line);
     for (const int line : follow_list(m, listed))
       unpriced += (unpriced.empty() ? "" : ", ") + std::to_string(line);
     if (is_order) settle_mixes(m, mixes);
-    for (int line = before.lines(); line; --line)
-      if (m.at.price.text(line) != before[line] && as_ordered.is_less(line)) shipped_in_part.push_back(line);
+    for (int line = static_cast<int>(before.size()) - 1; line; --line)
+      if (exact_price(m, line) != before[line] && as_ordered.is_less(line)) shipped_in_part.push_back(line);
   }
   for (const int line : shipped_in_part)
     put_money_or_none(m, m.at.amount, worth_at_price(m, m.at.shipped.quantity(line, quantity_one), line),
@@ -311,6 +323,7 @@ void lines_of_customer::follow_prices() const {
 }
 
 void lines_of_customer::follow(bool is_paid) const {
+  for (const int mix : mixes) m.agreed_mixes->erase(m.at.description.link(mix));
   for (const int line : posted) {
     const line_source from = source_of(m, line);
     composite_account a;
@@ -326,5 +339,6 @@ void lines_of_customer::follow(bool is_paid) const {
     if (rate != m.at.discount.number(line)) m.at.discount.put_amount(rate, line);
   }
   if (!is_paid && !keeps_prices) follow_prices();
-  settle_mixes(m, mixes);
+  const bool is_order = !m.at.credited;  // its mixes are settled: they cost what they do whole
+  if (!is_order) settle_mixes(m, mixes);
 }

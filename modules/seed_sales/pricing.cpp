@@ -14,6 +14,7 @@
 #include "grkit/pure_seed.h"
 #include "modules/selling/selling.h"
 #include "orders.h"
+#include "seedstock/order_links.h"
 #include "sums.h"
 #include "tables/lot.h"
 #include "tables/name.h"
@@ -185,6 +186,55 @@ amount listed_price(const seed_sale_block& m, int line) {
   group_prices group(m, members_of(m, known, line));
   const auto own = std::ranges::find(group.members, line, &member::line);
   return own == group.members.end() ? 0 : group.at(*own, group.total(own->unit));
+}
+
+// What the list says for as much as the order has, in the line's unit and the company's currency.
+static amount listed_in_order(const seed_sale_block& m, int line, const record_buffer* order, int from) {
+  using text = seed_order::text;
+  using value = seed_order::value;
+  goods_at_hand known(m.database);
+  const auto goods_on = [&](int n) -> const seed_goods& {
+    const mlDMA lot = occ_value(order, value::lot, n);
+    return known[lot ? lot : occ_value(order, value::variety, n)];
+  };
+  const mlDMA variety = occ_value(order, value::variety, from);
+  if (!variety || variety != m.at.item.link(line)) return 0;
+  const seed_goods& sold = goods_on(from);
+  const std::string list = list_of(sold);
+  const seed_unit unit = unit_of(m, line);
+  double total = 0;
+  for (int n = occ_count_values(order, value::variety); n; --n) {
+    if (occ_value(order, value::variety, n) != variety || list_of(goods_on(n)) != list) continue;
+    double quantity = num_text_to_double(occ_text(order, text::ordered, n));
+    const seed_unit per{text_in(order, text::unit, n),
+                        SeparateHowpak(text_in(order, text::package, n)).package};
+    if (to_uomf(&quantity, per, unit, goods_on(n))) total += quantity;
+  }
+  return group_prices(m, {}).at({line, &sold, total, unit}, total);
+}
+
+price_source price_source_of(const seed_sale_block& m, int line) {
+  const line_source near = source_of(m, line);
+  if (!near.line || m.at.price.empty(line) || is_typed(m.at.price, line)) return {};
+  const record_buffer* const order = near.order.get();
+  const record_ptr contract =
+      read_of(m.database, T_SEED_ORDER, occ_value(order, seed_order::value::source, near.line));
+  const int agreed =
+      contract ? numbered_line_of(contract.get(),
+                                  std::atoi(occ_text(order, seed_order::text::source_line, near.line)))
+               : 0;
+  const group_prices group(m, {});
+  for (const auto& [from, n] :
+       {std::pair{static_cast<const record_buffer*>(contract.get()), agreed}, {order, near.line}})
+    if (const amount listed = n ? listed_in_order(m, line, from, n) : 0;
+        listed && group.has_price({line, nullptr, 0, {}}, listed))
+      return {head_of(from)->address, n};
+  return {};
+}
+
+amount price_by_source(const seed_sale_block& m, int line, const price_source& source) {
+  const record_ptr order = read_of(m.database, T_SEED_ORDER, source.order);
+  return order ? listed_in_order(m, line, order.get(), source.line) : 0;
 }
 
 // The order's, where the list has a higher one. 0: the list's counts. What was filed with the order of a

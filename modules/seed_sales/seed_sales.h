@@ -347,6 +347,16 @@ bool may_credit(const seed_sale_block&);  // false: it's more than was charged, 
 // Of a memo in a foreign currency, to the cent. `with_vat`: as the customer is told.
 void give_back_at_home(const filing&, bool takes_discounts, amount with_vat);
 
+// The line of an order, or of the contract that this draws from, by whose quantity the list has told the
+// price that stands on a line. No order: the line costs something else.
+struct price_source {
+  mlDMA order = 0;
+  int line = 0;
+};
+price_source price_source_of(const seed_sale_block&, int line);
+// What the list says by that for the customer who stands there now; 0: nothing.
+amount price_by_source(const seed_sale_block&, int line, const price_source&);
+
 // What the customer has brought to the lines: price, discount, account. Another one brings his, but where
 // something else was typed. The lines of an order keep what that says, and its account if it is his. What was
 // filed keeps its price where the list has another one by now, even for the former customer. `head`: the
@@ -358,11 +368,13 @@ struct lines_of_customer {
 
  private:
   void follow_prices() const;
+  bool costs_as_ordered(int line) const;
 
   const seed_sale_block& m;
   const bool keeps_prices;
   const amount rate_before;
   std::vector<int> at_list, posted, discounted, mixes;
+  std::map<int, price_source> priced_by;  // their orders
 };
 
 // Lines that are copied, inserted or pasted get there without any field's function.

@@ -184,9 +184,7 @@ void sold_lines::leave_discount_to_parts(int head) {
 
 amount sold_lines::settle_mix(int head) {
   leave_discount_to_parts(head);
-  const std::vector<amount> worth = worths();
-  amount sum = 0;
-  for (int line = head + 1; is_component(line); ++line) sum += worth[line - 1];
+  amount sum = worth_of_parts(head);
   const amount total = quantity_of_mix(head);
   const bool starts_to_come_back = total < 0 && shipped.quantity(head) >= 0;
   m.at.shipped.put_quantity(total, head);
@@ -220,20 +218,39 @@ amount sold_lines::settle_mix(int head) {
 }
 
 bool sold_lines::costs_its_parts(int head) {
+  const amount quantity = shipped.quantity(head);
+  return quantity && prices.number(head) == price_of_mix(worth_of_parts(head), quantity);
+}
+
+amount sold_lines::worth_of_parts(int head) {
   const std::vector<amount> worth = worths();
   amount sum = 0;
   for (int line = head + 1; is_component(line); ++line) sum += worth[line - 1];
-  const amount quantity = shipped.quantity(head);
-  return quantity && prices.number(head) == price_of_mix(sum, quantity);
+  return sum;
 }
 
-std::vector<int> mixes_at_parts(const seed_sale_block& m) {
+bool sold_lines::has_cost_its_parts(int head) {
+  if (costs_its_parts(head)) return true;
+  int parts = 0;
+  while (is_component(head + parts + 1)) ++parts;
+  const amount worth = full_worth(shipped.quantity(head), prices.number(head));
+  return worth && !is_typed(m.at.price, head) && std::abs(worth - worth_of_parts(head)) <= parts;
+}
+
+static std::vector<int> mixes_where(const seed_sale_block& m, bool (sold_lines::*is_so)(int head)) {
   sold_lines lines(m);
   std::vector<int> all;
   for (int line = 1; line < lines.count; ++line)
-    if (lines.is_mix(line) && lines.is_component(line + 1) && lines.costs_its_parts(line))
-      all.push_back(line);
+    if (lines.is_mix(line) && lines.is_component(line + 1) && (lines.*is_so)(line)) all.push_back(line);
   return all;
+}
+
+std::vector<int> mixes_at_parts(const seed_sale_block& m) {
+  return mixes_where(m, &sold_lines::costs_its_parts);
+}
+
+std::vector<int> mixes_once_at_parts(const seed_sale_block& m) {
+  return mixes_where(m, &sold_lines::has_cost_its_parts);
 }
 
 void settle_mixes(const seed_sale_block& m, const std::vector<int>& mixes) {

@@ -32,6 +32,8 @@ struct sold_lines {
   amount ordered_of_mix(int head);
   amount cost_of_mix(int head);  // for one of its units, what its components cost
   bool costs_its_parts(int head);  // nobody has typed another price for the mix
+  // Or it did for another quantity: there the cents of the components were rounded otherwise.
+  bool has_cost_its_parts(int head);
   // Lines have come, gone or lost their variety: a mix that has other components now has other figures, too.
   // False: all belong where they did.
   bool settle_regrouped(std::size_t& grouping);
@@ -51,6 +53,7 @@ struct sold_lines {
   int count;
 
  private:
+  amount worth_of_parts(int head);
   void leave_discount_to_parts(int head);
   agreed_mix mix_on(int head);
   agreed_mix* agreed_for(int head);  // null: nothing is, or not for these components
@@ -67,6 +70,7 @@ void renew_lines_below(const seed_sale_block&, int line);
 void warn_of_cost(seed_sale_block&);
 // That cost what their components do.
 std::vector<int> mixes_at_parts(const seed_sale_block&);
+std::vector<int> mixes_once_at_parts(const seed_sale_block&);  // see has_cost_its_parts
 void settle_mixes(const seed_sale_block&, const std::vector<int>&);
 // `quantity` times `now` / `before`. It may have been rounded: 4.6667 of 7 are 2,000 of 3,000, not
 // 2,000.0143.

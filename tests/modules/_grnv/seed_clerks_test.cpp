@@ -69,13 +69,51 @@ TEST_F(seed_clerks, correct_the_customer_of_an_invoice_before_that_of_its_order)
             "");
 }
 
-// Rusk pays 3.45 for any alfalfa. Otto pays what he has ordered, not the 3.16 of the lot that he got.
+// Rusk pays 3.45 for any alfalfa. Otto pays what he has ordered, not the 3.16 of the lot that he got, whether
+// the order or the invoice is put right first.
 TEST_F(seed_clerks, charge_what_was_ordered_once_the_order_has_the_right_customer) {
-  EXPECT_EQ(play("pass Prebuy\nopen KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\nenter 40 | ALF301\n" + filed +
+  const std::string right = found("1001") + "go NA\nenter OTTO\nexpect UP:1 = 3.4800\nexpect AM:1 = 55.68\n";
+  EXPECT_EQ(play("pass Prebuy\npass Abandon | Y\nopen KO\nenter RUSK\ngo FL\nenter 3\ngo OQ:1\n"
+                 "enter 40 | ALF301\n" +
+                 filed +
                  "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:1\n"
                  "enter ALF301.A27\ngo QS:1\nenter 16\nexpect UP:1 = 3.4500\n" +
-                 filed + "press F9\nopen KO\ngo ON\nenter 26001\ngo NA\nenter OTTO\n" + filed +
-                 "press F9\nopen NV\n" + found("1001") + "go NA\nenter OTTO\nexpect UP:1 = 3.4800\n"),
+                 filed + right + "press F9\nopen KO\ngo ON\nenter 26001\ngo NA\nenter OTTO\n" + filed +
+                 "press F9\nopen NV\n" + right),
+            "");
+}
+
+// 300 bags of corn were contracted, so each of the 10 is 255.00 for Rusk, not 268.00.
+TEST_F(seed_clerks, charge_by_the_contract_though_that_has_the_wrong_customer_still) {
+  const std::string ordered =
+                        "pass Prebuy\npass Sales order doesn't\npass exceed | Y\npass Calculate | N\n"
+                        "open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 300 | CRN4210\n" +
+                        filed + "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nclick Order\n" +
+                        "go OQ:1\nenter 48\n" + filed,
+                    invoiced =
+                        "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26002\nclick Sale\n"
+                        "go IN:1\nenter CRN4210.4210-F\ngo QS:1\nenter 10\nexpect UP:1 = 241.0000\n" +
+                        filed;
+  EXPECT_EQ(play(ordered + invoiced + found("1001") + "go NA\nenter RUSK\nexpect UP:1 = 255.0000\n" +
+                 "expect AM:1 = 2,550.00\n" + filed +
+                 "press F9\nopen KO\ngo ON\nenter 26002\ngo NA\nenter RUSK\nexpect UP:1 = 255.0000\n"),
+            "");
+}
+
+// 28 pounds of the mix are open still. It costs what its parts do, also where the cents of so few of them
+// come to a little more than those of all 88 did.
+TEST_F(seed_clerks, charge_another_customer_for_a_mix_that_was_shipped_in_part) {
+  const std::string ordered =
+                        "pass prohibited\nopen KO\nenter OTTO\ngo FX\nenter CAD\ngo FL\nenter 3\n"
+                        "go IN:1\nenter PASTMIX\ngo OQ:2\nenter 44 | ALF301\ngo OQ:3\nenter 44 | BRM40\n"
+                        "expect UP:1 = 4.7067\n" +
+                        filed,
+                    invoiced =
+                        "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\n"
+                        "go IN:2\nenter ALF301.A26\ngo IN:3\nenter BRM40.B7\ngo QS:1\nenter 60\n" +
+                        filed;
+  EXPECT_EQ(play(ordered + invoiced +
+                 "press F9\nopen KO\ngo ON\nenter 26001\ngo NA\nenter COBB\nexpect UP:1 = 5.0867\n"),
             "");
 }
 
