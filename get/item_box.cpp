@@ -121,16 +121,18 @@ std::string table_of(const stock& groups, const stock& committed) {
 std::string quantities(const record_buffer* item, const marks& given) {
   const auto fits = [&](const marks& of) { return has_given(of, given); };
   const stock groups = groups_of(stock_of(item), given), committed = committed_stock(item);
-  amount held = total_of(groups, fits);
-  if (fixed_int(item, inventory::fixed::kind) & inventory::kind::moved_by_amount && given.any()) {
-    const mlDMA first = given.serial ? given.serial : given.lot ? given.lot : given.location;
-    held = mark_count(read(T_AUX, first).get());
-  }
-  const amount available = held - total_of(committed, fits) + total_of(ordered_stock(item), fits);
+  const amount held = total_of(groups, fits),
+               available = held - total_of(committed, fits) + total_of(ordered_stock(item), fits);
   const bool table = std::ranges::any_of(groups, [](const stock_entry& g) { return g.of.any(); });
   const std::string start = next_line + (table ? "{{200}}" : ""), place = table ? "r320" : "x60";
   return (table ? table_of(groups, committed) : "") + start + "{On Hand:}" + quantity_at(place, held) +
          start + "{Available:}" + quantity_at(place, available);
+}
+
+// What is left on a gift certificate.
+std::string money_left(const marks& given) {
+  const mlDMA first = given.serial ? given.serial : given.lot ? given.lot : given.location;
+  return next_line + "{On Hand:}" + quantity_at("x60", mark_count(read(T_AUX, first).get()));
 }
 
 // Prices and history ----------------------------------------------------------------------------------------
@@ -212,7 +214,10 @@ std::string item_box_text(mlDMA item, const marks& of, bool price_breaks) {
   if (!r) return of.any() ? marks_alone(of) : "";
   const std::int64_t kind = fixed_int(r.get(), inventory::fixed::flags);
   std::string text = heading(r.get(), of);
-  if (!(kind & inventory::flags::no_stock)) text += quantities(r.get(), of);
+  if (of.any() && fixed_int(r.get(), inventory::fixed::kind) & inventory::kind::moved_by_amount)
+    text += money_left(of);
+  else if (!(kind & inventory::flags::no_stock))
+    text += quantities(r.get(), of);
   if (price_breaks) text += price_breaks_of(r.get());
   text += wrapped(joined(r.get(), inventory::text::notes, " "), note_lines,
                   [](char* rest, char* line) { return cut_line(rest, line, note_width); });
