@@ -10,11 +10,15 @@
 // A number that stayed there would look like an item that is sold.
 bool may_use_items(const sale_block& m) {
   PWS* task = current_pws();
-  const flag_scope quiet(task, flag::quiet);
-  if (user_has_module(area::inventory)) return true;
+  {
+    const flag_scope quiet(task, flag::quiet);
+    if (user_has_module(area::inventory)) return true;
+  }
   if (was_edited()) {
     m.at.item.put(task->before_text, task->curline);
     get::set_edit_text(task, task->before_text);
+    show_alert(alert::plain,
+               "You don't have the right to use inventory.\rThis line is sold by its description.");
   }
   return false;
 }

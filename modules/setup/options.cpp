@@ -79,6 +79,7 @@ constexpr known_option known_everywhere[] = {
     {"PDF READER", "The program that shows PDF files; else the desktop's"},
     {"PHOTO FOLDER", "Where pictures are looked for"},
     {"EXCEL FOLDER", "Where spreadsheets go; else to the documents folder"},
+    {"WORD FOLDER", "Where documents for word processors go; else likewise"},
     {"EXCEL PATH", "The program that opens spreadsheets"},
     {"EXCEL TO FILE", "Y: without such a program, ask for a file"},
     {"BARCODE PREFIX", "What a scanner sends before a code; else ^"},

@@ -115,6 +115,8 @@ TEST_F(invoice_entry, who_may_not_use_the_inventory_sells_by_description) {
       put_user({"PETRA", "", {area::sales}, {{area::sales, right_to::sales_invoices, may::open}}}, "secret"));
   EXPECT_EQ(company.play(R"(open NV
     enter BAKER | | 2 | RAKE
+    message You don't have the right to use inventory
+    answer
     expect IN empty
     expect at DS
     enter Rake | 20
