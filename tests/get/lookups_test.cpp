@@ -570,6 +570,15 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
   EXPECT_EQ(listed({3, 4}), "27.0024.50");
 }
 
+TEST_F(items, the_box_tells_what_is_left_on_a_gift_certificate) {
+  const mlDMA gift = add_item("GIFT", inventory::flags::no_stock),
+              certificate = add_mark("G1", mark::lot | mark::by_amount, gift);
+  set(gift, inventory::fixed::kind, inventory::kind::moved_by_amount);
+  move_stock(gift, -one, 0, 0, {.lot = certificate}, 0, 495'000);
+  const std::string box = item_box_text(gift, {.lot = certificate}, false);
+  EXPECT_TRUE(as_plain_text(box.c_str()).ends_with("\nOn Hand:49.5")) << as_plain_text(box.c_str());
+}
+
 TEST_F(items, the_box_shows_a_number_as_it_was_typed) {
   set(hose, inventory::text::number, "HOSE\\1;2");
   type("hose\\1;2");
