@@ -108,6 +108,11 @@ struct statement {
   bool sums_centres(int line) const {
     return flags_of_line(line) & line_letter::only_sum && has_letter(line, 'W');
   }
+  // The line of the whole account, which stands behind those of its single centres.
+  int whole_account(int n) const {
+    while (lines[n].account && lines[n].centre && lines[n].centre != all_centres) ++n;
+    return n;
+  }
   // A line of one account has no sum.
   bool is_in_sum(const line_entry& e) const { return e.account && e.total && !lines[e.total].account; }
   const account_entry* account(int company, mlDMA address) const {

@@ -312,6 +312,7 @@ struct arranger {
       if (k && lines[k - 1].level > level + 1) level = lines[k - 1].level - 1;
       lines[k].level = level;
     }
+    for (int k = 0; k < std::ssize(lines); ++k) lines[k].level = lines[s.whole_account(k)].level;
   }
 };
 

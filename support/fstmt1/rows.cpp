@@ -44,8 +44,8 @@ struct row_giver {
   // A single account needs no heading, and where only sums are shown there is nothing to head.
   bool has_heading(int total) const {
     const std::uint32_t flags = s.flags_of_line(lines[total].form_line);
-    const bool by_centre = s.has_letter(lines[total].form_line, 'W');
-    return !(flags & line_letter::hidden) && (!(flags & line_letter::only_sum) || by_centre) &&
+    const bool heads_centres = !lines[total].account && s.has_letter(lines[total].form_line, 'W');
+    return !(flags & line_letter::hidden) && (!(flags & line_letter::only_sum) || heads_centres) &&
            lines[total].rows > (lines[total].account ? 0 : 1) &&
            (lines[total].account || says_more_than_total(description(lines[total].form_line)));
   }
@@ -53,7 +53,7 @@ struct row_giver {
   // The outermost total around the line that hasn't had its heading yet.
   bool give_heading(int n, statement_row& row) {
     int found = 0;
-    for (int total = lines[n].total; total; total = lines[total].total)
+    for (int total = lines[s.whole_account(n)].total; total; total = lines[total].total)
       if (!lines[total].headed && has_heading(total)) found = total;
     if (!found) return false;
     line_entry& of = s.lines[found];
