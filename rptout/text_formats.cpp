@@ -156,15 +156,17 @@ std::vector<column_span> learn_columns(const report_page& page, bool cuts) {
       if (!columns.empty()) columns.back().to = std::min(columns.back().to, from);
       columns.push_back({from, std::max(c.span.to, from + 1)});
     }
-  for (auto line = records; line != lines.end(); ++line)
-    for (const cell& c : *line) {
-      const auto met = [&](const column_span& column) { return overlap(column, c.span); };
-      const auto count = std::ranges::count_if(columns, met);
-      if (const auto at = std::ranges::find_if(columns, met); count == 1)
-        *at = {std::min(at->from, c.span.from), std::max(at->to, c.span.to)};
-      else if (!count)
-        columns.insert(std::ranges::upper_bound(columns, c.span.from, {}, &column_span::from), c.span);
-    }
+  const auto take = [&](const cell& c, bool adds) {
+    const auto met = [&](const column_span& column) { return overlap(column, c.span); };
+    const auto count = std::ranges::count_if(columns, met);
+    if (const auto at = std::ranges::find_if(columns, met); count == 1)
+      *at = {std::min(at->from, c.span.from), std::max(at->to, c.span.to)};
+    else if (!count && adds)
+      columns.insert(std::ranges::upper_bound(columns, c.span.from, {}, &column_span::from), c.span);
+  };
+  for (const bool adds : {false, true})
+    for (auto line = records; line != lines.end(); ++line)
+      for (const cell& c : *line) take(c, adds);
   // Titles stand above the headings of the columns.
   const auto headings = std::max_element(std::reverse_iterator(records), lines.rend(), has_fewer);
   if (headings != lines.rend()) add_empty_columns(columns, *headings);

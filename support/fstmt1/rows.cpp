@@ -69,6 +69,12 @@ struct row_giver {
 
   // Rows ----------------------------------------------------------------------------------------------------
 
+  // What its parts have there stands above, and nothing was posted to the heading itself.
+  bool is_centre_of_heading(int n) const {
+    const int whole = s.whole_account(n);
+    return whole != n && lines[whole].headed;
+  }
+
   // The only account that its line shows: it gets the line's words, and no sum.
   bool stands_alone(const line_entry& e) const {
     return e.total && !lines[e.total].account && lines[e.total].rows == 1;
@@ -183,7 +189,8 @@ struct row_giver {
 
     if (!filler)
       for (int c = 0; c < s.amount_columns; ++c) row.amounts[c] = s.amounts[c][n];
-    const bool may_hide = !filler && !(s.line_flags & told) && hides_empty(s.line_flags) && is_empty(n);
+    const bool may_hide = !filler && !(s.line_flags & told) && is_empty(n) &&
+                          (hides_empty(s.line_flags) || is_centre_of_heading(n));
     const bool by_centre = !filler && e.centre && s.sums_centres(e.form_line);
     const bool alone = !filler && !by_centre && stands_alone(e);
     if (alone) s.line_flags |= line_letter::grouped;

@@ -335,6 +335,15 @@ TEST_F(reports, records_give_a_csv_file_its_columns) {
       << file.substr(0, 200);
 }
 
+TEST_F(reports, names_share_a_column_with_the_short_word_above_them) {
+  run([&](report_area& area) {
+    begin(area, "X;" + folder.file("b.csv"));
+    for (const char* line : {"Cash", "{{x3}}Current assets", "{{x6}}Drawer{{r39}}7.00"}) print(line);
+  });
+  const std::string file = contents(folder.file("b.csv"));
+  EXPECT_TRUE(file.starts_with("\"Cash\"\r\n\"Current assets\"\r\n\"Drawer\",\"7.00\"\r\n")) << file;
+}
+
 TEST_F(reports, figures_stand_below_their_heading_beside_a_column_without_any) {
   for (const char* name : {"a.xlsx", "a.csv"})
     run([&](report_area& area) {

@@ -712,12 +712,14 @@ TEST_F(statements, have_in_a_heading_account_of_one_center_what_its_parts_have_t
 // Of an account's centers, too, and these stand below it.
 TEST_F(statements, head_accounts_with_what_they_are_a_part_of) {
   post(day("03152026"), {{100, accounts["1010"], {centres[".10"]}}, {-100, accounts["4010"]}});
-  const mlDMA form = make_form("I,L", {"1*|Assets|2||*"}, {"Name|1", "Sum|U"});
+  const mlDMA form = make_form("L", {"10*|Cash|2||.10"}, {"Name|1", "Sum|U"});
   ask_statement(form, day("12312026"), "");
   ASSERT_TRUE(fin_1(db, record_ptr(rcred(db, form)).get()));
   std::string words;
   for (statement_row row; get_famt(&row);) words += std::string(row.indent, ' ') + row.caption + "\n";
-  EXPECT_EQ(words, "Assets\n Current assets\n   .10\n  Total 1010\n Total current assets\nTotal assets\n");
+  EXPECT_EQ(words,
+            "Cash\n Current assets\n   .10\n  Total 1010\n   .10\n  Total 1020\n Total current assets\nTotal "
+            "cash\n");
 }
 
 // What the year began with is worked out from two columns, the balance and what was posted.
