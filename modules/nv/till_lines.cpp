@@ -67,11 +67,20 @@ bool is_percent_off(const nv_block& m, int line) {
   return m.at.line_percent.number(line) && !by_amount;
 }
 
+bool has_discount_in_money(const nv_block& m, int line) {
+  return m.at.line_percent.link(line) == static_cast<mlDMA>(agreed::as_amount);
+}
+
+// Two dollars off stay two dollars when the item or its price is put right, as far as it costs that much.
+bool keeps_cents_off(const nv_block& m, int line) {
+  const amount off = std::abs(m.at.line_discount.number(line));
+  return has_discount_in_money(m, line) && off && off <= std::abs(gross_amount(m, line));
+}
+
 void amount_from_price(const nv_block& m, int line) {
-  if (is_percent_off(m, line))
-    amount_from_percent(m, line);
-  else
-    amount_from_discount(m, line);
+  if (is_percent_off(m, line) && !keeps_cents_off(m, line)) return amount_from_percent(m, line);
+  amount_from_discount(m, line);
+  if (has_discount_in_money(m, line)) put_percent(m, line);
 }
 
 // An amount above the line's worth has made its price. That goes when the amount was mistyped.
@@ -123,10 +132,6 @@ void discount_line(nv_block& m, int line) {
 void discount_typed(nv_block& m, int line, agreed how) {
   const bool is_of_all = m.at.line_percent.number(line) == sale_percent(m, line);
   mark_agreed(m.at.line_percent, line, is_of_all ? agreed::no : how);
-}
-
-bool has_discount_in_money(const nv_block& m, int line) {
-  return m.at.line_percent.link(line) == static_cast<mlDMA>(agreed::as_amount);
 }
 
 void complete_line(const nv_block& m, int line) {
@@ -231,7 +236,7 @@ void line_changed(nv_block& m, int line) {
 
 void share_typed_amount(const nv_block& m, int line, amount before) {
   const amount off = m.at.line_discount.number(line);
-  if (!before || !off || is_percent_off(m, line)) return;
+  if (!before || !off || (is_percent_off(m, line) && !has_discount_in_money(m, line))) return;
   m.at.line_discount.put_amount(rounded_product(off, quantity_sold(m, line), before), line);
 }
 
