@@ -36,12 +36,13 @@ may_charge account_rule(const nv_block& m) {
   return [&m] { return may_charge_account(m); };
 }
 
-// A sale that is paid in several ways has the terms of its last row.
+// A sale that is paid in several ways has the terms of its last row. Goods that are laid away stay, whoever
+// owes the rest.
 void show_terms(nv_block& m) {
   const sale_fields& at = m.at;
-  std::string code = m.own.on_account.number()
-                         ? account_terms(m)
-                         : terms_of_payment(m.own.paid_by.text(std::max(tender_rows(m.own), 1)));
+  const int laid_away = row_of_layaway(m), row = laid_away ? laid_away : std::max(tender_rows(m.own), 1);
+  std::string code =
+      m.own.on_account.number() && !laid_away ? account_terms(m) : terms_of_payment(m.own.paid_by.text(row));
   constexpr std::pair<std::uint32_t, const char*> kinds[] = {{terms_flag::credit_memo, ",CRMEMO"},
                                                              {terms_flag::debit_memo, ",DRMEMO"},
                                                              {terms_flag::repair, ",REPAIR"},
@@ -53,6 +54,15 @@ void show_terms(nv_block& m) {
   terms_in_box(m.own, text, m.tax_rate);
 }
 
+}
+
+int row_of_layaway(const nv_block& m) {
+  for (int row = tender_rows(m.own); row > 0; --row) {
+    terms_block terms{};
+    terms_text(terms_mode::read, m.own.paid_by.text(row).c_str(), &terms, nullptr, 0);
+    if (terms.flags & terms_flag::layaway) return row;
+  }
+  return 0;
 }
 
 // The drawer's account, unless cards pay for everything. One that the user has chosen stays.
@@ -218,9 +228,26 @@ static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
 
 bool file_paid_sale(nv_block& m) { return m.at_till ? file_at_till(m, file_checked) : file_checked(m); }
 
+// Whoever pays the last of a layaway mostly takes the goods with him: they are sold then.
+static void hand_over_goods(nv_block& m) {
+  constexpr std::int64_t states = nv::flags::as_ordered | nv::flags::voided;
+  const bool waits = (fixed_int(m.working_record, nv::fixed::flags) & states) == nv::flags::as_ordered,
+             is_paid = m.at.total.number() > 0 && m.own.on_account.number() == paid_before(m);
+  if (!waits || !is_paid ||
+      !ask_yes_no(message::caution,
+                  "These goods were laid away, and are paid.\xFE"
+                  "Does the customer take them now") ||
+      !document_edited(m))
+    return;
+  m.terms.flags &= ~terms_flag::layaway;
+  follow_fetching(m);
+  settle_tender(m);
+}
+
 int finish_sale() {
   nv_block& m = invoice_block();
   if (is_sent_back()) return 0;
+  hand_over_goods(m);
   if (m.doc_address && !m.changed) {
     blank_document(m);
     return 0;

@@ -522,6 +522,15 @@ TEST(till, takes_nothing_off_an_item_for_what_was_typed_for_another) {
             "");
 }
 
+TEST(till, takes_two_dollars_off_whatever_the_item_and_its_price_turn_out_to_be) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n";
+  EXPECT_EQ(shop().play("open POS\nenter HOSE\ngo UD:1\nenter 2.00\n" + by_supervisor +
+                        "go IN:1\nenter FD101\nexpect AM:1 = 227.00\ngo QS:1\nenter 3\n"
+                        "expect AM:1 = 681.00\ngo QS:1\nenter 1\ngo UP:1\nenter 20.00\n" +
+                        by_supervisor + "expect AM:1 = 18.00"),
+            "");
+}
+
 // 13 rakes were typed for 5, and a hose for the rakes.
 TEST(till, charges_the_typed_amount_again_when_quantity_and_item_are_put_right) {
   const std::string by_supervisor = "message supervisor password\nanswer boss\n",
@@ -954,6 +963,27 @@ TEST(till, leaves_what_is_put_down_for_a_layaway_on_its_day) {
   EXPECT_EQ(s.posted("01062027")["4040"], -100'00);
   EXPECT_EQ(s.posted()["1100"], 0);
   EXPECT_EQ(s.posted()["2300"], 0);
+  EXPECT_EQ(s.check(), "");
+}
+
+// A hose for 42.80: 10.00 are put down at the till, and the rest is paid when it is fetched.
+TEST(till, lays_goods_away_for_a_deposit_until_they_are_fetched) {
+  shop s;
+  const std::string lay_away =
+      "go NM\nenter BAKER\nenter HOSE\ngo TEN:1\nenter 10.00\n"
+      "go BY:1\nenter LAYAWAY\npress F12 F10\nexpect NM empty\n";
+  ASSERT_EQ(s.play("today 12282026\nopen POS\n" + lay_away + lay_away), "");
+  EXPECT_EQ(s.posted()[drawer], 20'00);
+  EXPECT_EQ(s.posted()["4040"], 0);
+  ASSERT_EQ(s.play("today 01052027\nopen POS\ngo NV\nenter 1001\npress F5 F10\nmessage take them now\n"
+                   "answer Y\nexpect NM empty\npress F9\n"
+                   // The other one in the office, and a second hose goes with it.
+                   "open NV\ngo NV\nenter 1002\ngo TR\nenter CASH\npress F10\nexpect NM empty\npress F9\n"
+                   "open POS\ngo NV\nenter 1002\ngo QS:1\nenter 2\npress F10\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 3 * 42'80);
+  EXPECT_EQ(s.posted("01042027")[drawer], 3 * 42'80 - 20'00);
+  EXPECT_EQ(s.posted()["4040"], -120'00);
   EXPECT_EQ(s.check(), "");
 }
 
