@@ -243,7 +243,7 @@ static std::string told_remaining(amount left) {
   return "Gift Certificate has only $" + shown + " remaining";
 }
 
-static bool is_certificate(const nv_block& m, int line) {
+bool is_certificate(const nv_block& m, int line) {
   return is_kind(get::read(T_ITEM, m.at.item.link(line)), inventory::kind::moved_by_amount);
 }
 

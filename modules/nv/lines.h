@@ -6,6 +6,8 @@
 #include "modules/document/finding.h"
 #include "nv.h"
 
+// A gift certificate: what it is sold or redeemed for is the price, which nothing is taken off.
+bool is_certificate(const nv_block&, int line);
 void cap_gift_certificate(nv_block&, field typed, int line);
 bool certificates_suffice(const nv_block&);  // else it tells which doesn't, and the cursor goes there
 // What the invoice no longer sells of one, or redeems once more, may have been redeemed by others.

@@ -90,13 +90,15 @@ void take_back_price_of_amount(const nv_block& m, int line) {
     m.at.price.put_amount(listed, line);
 }
 
-// Less than the line's worth is a discount; anything else is another price.
+// Less than the line's worth is a discount; anything else is another price. A gift certificate loses what it
+// is redeemed for.
 void price_from_amount(const nv_block& m, int line) {
   take_back_price_of_amount(m, line);
   const amount typed = m.at.line_amount.number(line), gross = gross_amount(m, line);
   if (!typed) return amount_from_price(m, line);
   mark_agreed(m.at.price, line, agreed::as_amount);
-  const bool discounted = gross > 0 ? typed > 0 && typed <= gross : typed < 0 && typed >= gross;
+  const bool is_less = gross > 0 ? typed > 0 && typed <= gross : typed < 0 && typed >= gross,
+             discounted = is_less && !is_certificate(m, line);
   m.at.line_discount.put_amount(discounted ? gross - typed : 0, line);
   if (!m.at.line_percent.empty(line)) put_percent(m, line);
   if (discounted || !quantity_sold(m, line)) return;
@@ -105,7 +107,7 @@ void price_from_amount(const nv_block& m, int line) {
 
 bool takes_discounts(const nv_block& m, int line) {
   const record_ptr item(rcred(m.database, m.at.item.link(line)));
-  return !m.at.price.empty(line) && line != unpaid_line(m.at.description) &&
+  return !m.at.price.empty(line) && line != unpaid_line(m.at.description) && !is_certificate(m, line) &&
          !(fixed_int(item.get(), inventory::fixed::kind) & inventory::kind::no_discounts);
 }
 

@@ -697,6 +697,23 @@ expect NV = 1003)"),
   EXPECT_EQ(s.posted()[drawer], 25'00 - 19'65);
 }
 
+// Oaks has a discount of 10 percent, which no certificate is worth less by.
+TEST(till, gives_for_a_certificate_what_that_loses) {
+  const std::string by_supervisor = "message supervisor password\nanswer boss\n",
+                    lot = "open INVENTORYAUX\nenter G1";
+  EXPECT_EQ(
+      shop().play(lot +
+                  " | Certificate 1 | L\ngo ITEM\nenter GIFT\npress F10 F9\nopen POS\ngo NM\n"
+                  "enter OAKS\nenter GIFT.G1\nenter 50\n" +
+                  by_supervisor +
+                  "expect GT = 50.00\npress F10\nexpect NM empty\ngo NM\nenter OAKS\nenter HOSE | GIFT.G1\n"
+                  "enter -30\n" +
+                  by_supervisor + "expect AM:2 = -30.00\ngo AM:2\nenter -20\n" + by_supervisor +
+                  "expect GT = 18.52\npress F10\nexpect NM empty\npress F9\n" + lot +
+                  "\nexpect ONHAND = 30.0000"),
+      "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
