@@ -167,11 +167,33 @@ void discount_all_lines(nv_block& m) {
   for (int line = last_line(m); line > 0; --line) discount_line(m, line);
 }
 
+// The price of a component may be added up to its kit's, and a kit whose own is emptied falls apart. False:
+// it is a price like all others.
+bool price_goes_into_kit(nv_block& m, int line) {
+  const kit_role role = role_of(m, line);
+  if (role != kit_role::rolled_up && (role != kit_role::kit || !m.at.price.empty(line))) return false;
+  price_typed(m, line);
+  return true;
+}
+
+// What is charged with the kit has no amount of its own, and nothing is taken off it.
+bool is_charged_with_kit(const nv_block& m, int line) {
+  return is_paid_with_kit(m, line) && m.at.price.empty(line);
+}
+
+void put_ordered_as_shipped(nv_block& m, int line) {
+  const int kit = role_of(m, line) == kit_role::rolled_up ? kit_above(m, line) : 0;
+  const bool kit_follows = kit && !has_typed_price(m, kit) && is_rolled_up(m, kit);
+  m.at.ordered.put(m.at.shipped.text(line), line);
+  if (kit_follows) roll_up_kit(m, kit);
+}
+
 // False: nothing has changed after all.
 bool settle_column(nv_block& m, int line) {
   const sale_fields& at = m.at;
   for (const field guarded : {at.price, at.line_amount, m.at.line_discount, m.at.line_percent})
     if (guarded.is_current() && !may_override(m, guarded, line)) return false;
+  if (at.price.is_current() && price_goes_into_kit(m, line)) return true;
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
   if (at.price.is_current()) {
@@ -183,7 +205,7 @@ bool settle_column(nv_block& m, int line) {
     note_agreed_quantity(m, line);
     share_typed_amount(m, line, quantity_of(current_pws()->before_text));
     const amount before = at.ordered.quantity(line) ? at.ordered.quantity(line) : quantity_one;
-    at.ordered.put(at.shipped.text(line), line);
+    put_ordered_as_shipped(m, line);
     follow_quantity(m, line, before);
     tell_lacking_marks(m, line);
   }
@@ -192,7 +214,9 @@ bool settle_column(nv_block& m, int line) {
     price_code_typed(m, line);
     m.line_busy = busy;
   }
-  if (at.line_amount.is_current()) {
+  if (is_charged_with_kit(m, line)) {
+    for (const field f : {at.line_amount, at.line_discount, at.line_percent}) f.clear(line);
+  } else if (at.line_amount.is_current()) {
     price_from_amount(m, line);
   } else if (m.at.line_discount.is_current()) {
     put_percent(m, line);
@@ -231,6 +255,7 @@ void move_on(nv_block& m, int line) {
 
 void line_changed(nv_block& m, int line) {
   if (m.at.customer.empty()) enter_cash_sale(m);
+  if (role_of(m, line) == kit_role::rolled_up) amount_from_price(m, kit_above(m, line));
   complete_line(m, line);
   pole_item(m, line);
   enter_tender(m);
@@ -312,7 +337,9 @@ void pos_line_entry(nv_block& m) {
   const bool in_lines = is_in_lines(m), scans = scanner_lead_typed();
   if (task->reqevent == field_event::delete_line) {
     if (!in_lines || !document_edited(m)) return;
+    const int kit = role_of(m, line) == kit_role::rolled_up ? kit_above(m, line) : 0;
     line_deleted(m, line);
+    if (kit) amount_from_price(m, kit);
     return enter_tender(m);
   }
   if (was_edited() && may_change(m)) {

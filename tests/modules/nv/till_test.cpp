@@ -714,6 +714,37 @@ TEST(till, gives_for_a_certificate_what_that_loses) {
       "");
 }
 
+// Ten bags of mulch for 5.00 and a pair of gloves, without a price of its own. Oaks has 10 percent off.
+TEST(till, adds_up_what_the_components_of_a_kit_cost) {
+  EXPECT_EQ(shop().play(R"(open INVENTORY
+enter BEDKIT
+click Prices
+go PRICE:1
+press Delete Enter F10 F9
+pass supervisor password | boss
+open POS
+go NM
+enter OAKS
+enter BEDKIT
+expect AM:1 = 49.50
+go QS:3
+enter 3
+expect AM:1 = 58.50
+go UP:3
+enter 6.00
+expect AM:1 = 61.20
+go AM:3
+enter 7.00
+expect GT = 65.48
+go QS:2
+press Ctrl+Delete
+expect AM:1 = 16.20
+go UP:1
+press Delete Enter
+expect AM:2 = 13.50)"),
+            "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
