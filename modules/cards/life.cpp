@@ -153,11 +153,16 @@ static bool may_abandon(const card_block& m) {
 
 // The number ------------------------------------------------------------------------------------------------
 
+// The key that ended an earlier edit stays in exit_key: Enter leaves it alone.
+static bool star_ends_field() {
+  const PWS* task = current_pws();
+  return task->reqevent == field_event::exit_char && task->input.exit_key == '*';
+}
+
 // Seed companies list their goods by numbers and words; a number that is on file needs no list.
 static mlDMA pick_goods(const master_kind& kind) {
-  const PWS* task = current_pws();
-  const std::string typed = task->edit_text;
-  const bool lists = task->input.exit_key == '*' || typed.find_first_of("*?") != typed.npos;
+  const std::string typed = current_pws()->edit_text;
+  const bool lists = star_ends_field() || typed.find_first_of("*?") != typed.npos;
   if (const mlDMA found = lists ? 0 : find_master(current_database(), kind, typed)) return found;
   if (kind.table == T_LOT) return pick_any_lot(typed);
   if (kind.table == T_SALES_CONTRACT) return pick_sales_contract(typed);
@@ -220,7 +225,7 @@ int cards::number() {
       (task->reqevent == field_event::special_key && task->input.exit_key != key::f10))
     return 0;
   const std::string typed = task->edit_text;
-  if (task->input.exit_key == '*' || typed.find_first_of("*?") != typed.npos) {
+  if (star_ends_field() || typed.find_first_of("*?") != typed.npos) {
     take_found(m, pick(*m.kind));
     return 0;
   }
@@ -290,7 +295,7 @@ static const master_field* current_field(const card_block& m) {
 int cards::look_up_link() {
   const master_field* f = current_field(current_cards());
   PWS* task = current_pws();
-  if (!f || (!*task->edit_text && task->input.exit_key != '*')) return 0;
+  if (!f || (!*task->edit_text && !star_ends_field())) return 0;
   if (f->form == master_field::account) {
     getgl(look_up::empty_ok | look_up::no_box, nullptr);
     return 0;

@@ -284,6 +284,11 @@ TEST_F(seed_masters, what_a_customer_has_taken_stays_with_its_variety) {
   EXPECT_EQ(of("AR", "RUSK")["USED"], (card_lines{"", "3250"}));  // of alfalfa 650 pounds
 }
 
+TEST_F(seed_masters, a_typed_number_needs_no_list_also_after_one_was_closed) {
+  EXPECT_EQ(company.play("open INVENTORY\ntype *\npress Esc\nenter CRN4210\nexpect @ = Change:\npress F9\n"),
+            "");
+}
+
 // A BAG isn't bushels, nor CWT 100,000 seeds. What a variety has from before may stay.
 TEST_F(seed_masters, units_are_words_for_one) {
   const char* const none = "There is no such unit.";
