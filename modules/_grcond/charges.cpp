@@ -418,10 +418,10 @@ int charge_field() {
     put_weight(m, static_cast<double>(came_in), line);
   if (current == c.unit) weigh_charges(m, came_in);
   if (current == c.in) c.told.put("", 1);
-  if (current == c.screenings) c.told.put("", screenings_charge(m));
+  const int of_screenings = current == c.screenings ? screenings_charge(m) : 0;  // 0: nobody is charged
+  if (of_screenings) c.told.put("", of_screenings);
   if (in_weights) balance_weights(m, current);
-  if (const int of_screenings = current == c.screenings && !c.screenings.number() ? screenings_charge(m) : 0)
-    drop_weight(m, of_screenings);
+  if (of_screenings && !c.screenings.number()) drop_weight(m, of_screenings);
   if (in_charges && !c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
   if (in_charges) extend_charge(m, line);
   if (in_weights) extend_charges(m, came_in);

@@ -1,10 +1,12 @@
 // Growers' contracts: what they bring onto a sheet, and receivers that wait to be processed.
 #include <cmath>
+#include <set>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "grcond.h"
 #include "grkit/packages.h"
 #include "modules/document/finding.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
@@ -88,9 +90,16 @@ void take_line(const sheet_block& m, const record_buffer* contract, int n, int l
   count_safflower_by_loss(m, m.to.goods(line));
 }
 
-void take_open_lines(const sheet_block& m, const record_buffer* contract, int line) {
+// Varieties in `there` stand on the sheet already, each on a line of its own.
+void take_open_lines(const sheet_block& m, const record_buffer* contract, int line,
+                     std::multiset<mlDMA> there) {
   for (int n = 1; n <= occ_count_values(contract, value::variety); ++n) {
-    if (!awaits_more(contract, n) || !occ_value(contract, value::variety, n)) continue;
+    const mlDMA variety = occ_value(contract, value::variety, n);
+    if (!awaits_more(contract, n) || !variety) continue;
+    if (const auto same = there.find(variety); same != there.end()) {
+      there.erase(same);
+      continue;
+    }
     while (m.to.item.link(line)) ++line;
     take_line(m, contract, n, line);
     put_units(m.to.quantity, quantity_of(occ_text(contract, text::open, n)), line);
@@ -99,14 +108,18 @@ void take_open_lines(const sheet_block& m, const record_buffer* contract, int li
   }
 }
 
-void take_contract(const sheet_block& m, const record_buffer* contract, int line) {
+// `there`: of lines that another contract has brought, which are for this one now. The others of this one
+// come, too, but not onto a sheet that makes something of seed that is there.
+void take_contract(const sheet_block& m, const record_buffer* contract, int line,
+                   const std::multiset<mlDMA>& there) {
   const bool is_stored = m.working_record && occ_value(m.working_record, process::value::contract, line) ==
                                                  head_of(contract)->address;
   if (!is_stored) warn_about(contract);
   if (!m.at.name.link() || has_growers_of(m, head_of(contract)->address)) show_growers(m, contract);
   m.at.contract.put_linked(text_in(contract, text::number), head_of(contract)->address, line);
-  if (m.screen->mode != receiving && !m.to.item.link(line)) {
-    take_open_lines(m, contract, line);
+  const bool brings_others = !there.empty() && !m.from.lines();
+  if (m.screen->mode != receiving && (!m.to.item.link(line) || brings_others)) {
+    take_open_lines(m, contract, line, there);
   } else if (m.screen->mode == receiving && !m.to.item.link() &&
              occ_count_values(contract, value::variety) == 1) {
     take_line(m, contract, 1, 1);
@@ -114,7 +127,6 @@ void take_contract(const sheet_block& m, const record_buffer* contract, int line
   }
   if (has_type(m, "1")) put_zone_charge(m, contract);
 }
-
 }
 
 double exact_contract_cost(int db, mlDMA contract, const sheet_line& l) {
@@ -261,22 +273,29 @@ static int brought_by(const sheet_block& m, const record_buffer* contract, int l
 }
 
 // Lines that the wrong contract has brought onto a new sheet go with it. Where somebody has named a lot
-// since, as much comes into that as the right one has open.
-static void follow_lines_of(const sheet_block& m, const record_buffer* former, const record_buffer* now) {
+// since, as much comes into that as the right one has open, or as he has told. Gives the varieties of these
+// lines.
+static std::multiset<mlDMA> follow_lines_of(const sheet_block& m, const record_buffer* former,
+                                            const record_buffer* now) {
+  std::multiset<mlDMA> followed;
   for (int n = m.doc_address || m.screen->mode == receiving ? 0 : m.to.lines(); n; --n) {
-    const int brought = m.at.contract.link(n) == head_of(former)->address ? brought_by(m, former, n) : 0;
-    if (!brought) continue;
-    const bool is_untouched = m.to.item.link(n) == occ_value(former, value::variety, brought) &&
-                              m.to.lot().link(n) == occ_value(former, value::lot, brought);
-    if (is_untouched) {
+    const mlDMA variety = m.to.item.link(n);
+    const bool is_own = is_typed(m.at.contract, n) && !m.at.contract.is_current();
+    if (!variety || is_own || m.at.contract.link(n) != head_of(former)->address) continue;
+    const int brought = brought_by(m, former, n),
+              same = now ? occ_locate_value(now, value::variety, variety) : 0;
+    if (brought && variety == occ_value(former, value::variety, brought) &&
+        m.to.lot().link(n) == occ_value(former, value::lot, brought)) {
       clear_other_side(m, n);
       m.at.contract.clear(n);
-    } else if (const int same = now ? occ_locate_value(now, value::variety, m.to.item.link(n)) : 0) {
-      put_units(m.to.quantity, quantity_of(occ_text(now, text::open, same)), n);
+    } else if (same) {
+      if (brought) put_units(m.to.quantity, quantity_of(occ_text(now, text::open, same)), n);
       m.to.extend(n);
       m.at.contract.put_linked(text_in(now, text::number), head_of(now)->address, n);
+      followed.insert(variety);
     }
   }
+  return followed;
 }
 
 // Null: it has none any more. What the former one has brought follows.
@@ -287,11 +306,12 @@ static void change_contract(sheet_block& m, const record_buffer* contract, int l
                          packed = loads_packed_as_usual(m);
   const int screenings = screenings_charge(m);
   if (line == 1 && m.last_contract != now && has_growers_of(m, m.last_contract)) forget_growers(m);
+  std::multiset<mlDMA> followed;
   if (const record_ptr r = former != now ? contract_record(m, former) : nullptr)
-    follow_lines_of(m, r.get(), contract);
+    followed = follow_lines_of(m, r.get(), contract);
   if (line == 1) m.last_contract = now;
   if (contract)
-    take_contract(m, contract, line);
+    take_contract(m, contract, line, followed);
   else
     m.at.contract.clear(line);
   price_loads(m, priced);

@@ -222,6 +222,8 @@ struct repeated_cell {
 };
 std::vector<repeated_cell> repeated_below(const sheet_block&, int line);
 void repeat_anew(const sheet_block&, int line, const std::vector<repeated_cell>&);
+// The load is of other seed than it seemed: as many pounds are other bushels of that.
+void measure_anew(const sheet_block&, mlDMA wrong_variety, int line);
 // The price or place of a load is typed anew. Loads below that have repeated what was typed there before
 // follow.
 void correct_repeated(const sheet_block&, field, int line);

@@ -193,7 +193,9 @@ void renew_terms(const sheet_block& m, const sheet_fields& at, int line, const s
   told_terms told = former.told;
   for (const field f : {at.package, at.location}) f.clear(line);
   if (now.variety != before.variety) {
-    if (before.variety && (at.quantity.empty(line) || former.has_usual_unit)) at.unit.put("", line);
+    const bool is_load = m.screen->mode == receiving && &at == &m.to;  // it is in pounds, or as somebody told
+    if (before.variety && !is_load && (at.quantity.empty(line) || former.has_usual_unit))
+      at.unit.put("", line);
     for (const field f : {at.account, at.offset}) f.put_account({}, line);
     if (m.screen->mode == composing) told.place = {};  // another packet has its own size
   } else {
@@ -334,6 +336,7 @@ void follow_seed_in(const sheet_block& m, int line, const former_goods& before) 
 // All that went in comes out also where the other variety is counted in another unit. A lot without a place
 // is put where its seed lies, or else where the other one would have been.
 void follow_seed_out(const sheet_block& m, int line, const former_goods& before) {
+  if (m.screen->mode == receiving && before.variety) measure_anew(m, before.variety, line);
   if (before.is_all_that_went_in) let_all_out(m, line);
   if (m.screen->mode == processing && !before.is_place_told) place_new_lot(m, line);
   if (m.screen->mode != receiving) put_if_empty(m.to.location, before.location, line);

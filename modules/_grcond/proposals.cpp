@@ -2,6 +2,7 @@
 // process is named, as long as nobody has told something else.
 #include "dataset/dataset.h"
 #include "grcond.h"
+#include "modules/document/typed.h"
 #include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 #include "tables/lot.h"
@@ -97,8 +98,8 @@ proposed_line proposed_by(const sheet_block& m, int line) {
   const bool is_all = !m.doc_address && quantity && quantity == on_hand(m.from, line),
              is_same_seed = m.to.item.link(line) == variety && m.to.lot().link(line) == lot;
   const auto told_out = [&](field sheet_fields::*place) {
-    const std::string out = (m.to.*place).text(line);
-    return out == (m.from.*place).text(line) ? "" : out;
+    const field out = m.to.*place;
+    return out.text(line) == (m.from.*place).text(line) && !is_typed(out, line) ? "" : out.text(line);
   };
   return {variety,
           lot,

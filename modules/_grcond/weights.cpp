@@ -137,14 +137,32 @@ std::vector<repeated_cell> repeated_below(const sheet_block& m, int line) {
   return cells;
 }
 
+void measure_anew(const sheet_block& m, mlDMA wrong_variety, int line) {
+  const std::string unit = m.to.unit.text(line);
+  if (wrong_variety == m.to.item.link(line) || is_packed(unit)) return;
+  const quiet_units quiet;
+  double quantity = m.to.in_units(line);
+  if (to_uomf(&quantity, {unit}, {"L"}, {wrong_variety, m.database}) &&
+      to_uomf(&quantity, {"L"}, {unit}, m.to.goods(line)))
+    put_units(m.to.quantity, std::llround(quantity * quantity_one), line);
+  m.to.extend(line);
+}
+
 void repeat_anew(const sheet_block& m, int line, const std::vector<repeated_cell>& cells) {
   for (const auto& [at, n] : cells) {
-    if (at == m.to.item)
+    if (at == m.to.item) {
+      const mlDMA wrong_variety = m.to.item.link(n);
       repeat_goods(m, line, n);
-    else
+      measure_anew(m, wrong_variety, n);
+    } else {
       at.put(at.text(line), n);
+    }
     m.to.extend(n);
   }
+  // A load whose price differs has its own, which the right seed has, too; or that of the wrong seed.
+  for (const auto& [at, n] : cells)
+    if (at == m.to.item && m.to.cost.text(n) != m.to.cost.text(line) && !is_told_of_load(m, m.to.cost, n))
+      price_loads(m, {n});
 }
 
 void correct_repeated(const sheet_block& m, field at, int line) {

@@ -130,7 +130,11 @@ TEST_F(seed_plant, keeps_packages_and_place_when_a_new_lot_is_named) {
                 "open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A26 | 4000\ngo IT:1\nenter ALF301.K8 | 2\n"
                 "go U2:1\nenter U\ngo QT:1\nenter 2\ngo TH:1\nenter 2000LB TOTE\ngo IT:1\nenter ALF301.K9\n"
                 "expect TH:1 = 2000LB TOTE\n" +
-                filed + "press F9\n" + lot_is("ALF301.K9", "2.0000", "4100.0000")),
+                filed +
+                // It is bagged, and came in bags only as long as the wrong lot stood there.
+                "enter 8\ngo IF:1\nenter ALF301.A26 | 1000\ngo TH:1\nenter 50LB BAG\ngo IF:1\n"
+                "enter ALF301.A25\nexpect FH:1 = BULK\nexpect TH:1 = 50LB BAG\npress F6\n" +
+                "press F9\n" + lot_is("ALF301.K9", "2.0000", "4100.0000")),
             "");
   EXPECT_EQ(company.check(), "");
 }
@@ -339,6 +343,16 @@ TEST_F(seed_plant, leaves_a_load_alone_whose_seed_was_typed) {
                    "go TLO:1\nenter WH1\nexpect TLO:2 = WH2\ngo IT:1\nenter WHT88.W2\n"
                    "expect IT:2 = RYE7.R9\n"),
       "");
+}
+
+// 33,600 pounds are 560 bushels of wheat, and 600 of rye. The other load costs what the rye does, too.
+TEST_F(seed_plant, counts_the_bushels_of_a_load_that_was_of_other_seed) {
+  EXPECT_EQ(company.play("open RECEIVER\ngo IT:1\nenter WHT88.W2 | 50400 | 16800 | 50400 | 16800\n"
+                         "go U2:1\nenter B\nexpect QT:1 = 560\nclick Accounts\ngo AT:1\nenter 9.00\n"
+                         "press F10\nexpect IT:1 empty\ngo PN\nenter R701\nexpect @ = Select:\ngo IT:1\n"
+                         "enter RYE7.R9\nexpect U2:1 = B\nexpect QT:1 = 600\nexpect QT:2 = 33600\n"
+                         "click Accounts\nexpect AT:1 = 9.0000\nexpect AT:2 = 0.1420\n"),
+            "");
 }
 
 // 7.95 a bushel, as the rye that lies there: neither the contract's 4.95 nor what was typed for the other
@@ -664,8 +678,12 @@ TEST_F(seed_plant, takes_back_what_a_wrong_contract_has_brought) {
           "press F10\nexpect NM empty\nenter MERCER\ngo QO:1\nenter 700 | CLV12\ngo QO:2\n"
           "enter 300 | WHT88\ngo UC:2\nenter 9.00\npress F10\nexpect NM empty\npress F9\n"
           "open PROCESS\nenter 6\nclick Accounts\ngo GC:1\nenter 3002\nexpect QT:2 = 300\n"
-          "go IT:2\nenter WHT88.W2\ngo GC:1\nenter 3001\nexpect IT:1 = WHT88\n"
-          "expect QT:2 = 1000\nexpect GC:2 = 3001\nexpect NA = HOLM\npress F6\nenter 6\n"
+          "go IT:2\nenter WHT88.W2\ngo GC:1\nenter 3001\nexpect IT:1 empty\n"
+          "expect QT:2 = 1000\nexpect GC:2 = 3001\nexpect NA = HOLM\n"
+          // As much has come as was told. The clover of the right contract comes, too.
+          "press F6\nenter 6\nclick Accounts\ngo GC:1\nenter 3001\ngo IT:1\nenter WHT88.W2\ngo QT:1\n"
+          "enter 250\ngo GC:1\nenter 3002\nexpect QT:1 = 250\nexpect IT:2 = CLV12\nexpect IT:3 empty\n"
+          "press F6\nenter 6\n"
           "click Accounts\ngo GC:1\nenter 3002\nexpect NA = MERCER\ngo GC:1\npress Ctrl+A Delete Enter\n"
           "expect IT:1 empty\nexpect IT:2 empty\nexpect NA empty\npress F9\n"
           "open RECEIVER\nenter 3002\ngo IT:1\nenter WHT88.W3 | 10000 | 4000\n"
@@ -935,6 +953,9 @@ TEST_F(seed_plant, charges_only_for_the_customers_part_of_the_seed) {
                 filed +
                 "go PN\nenter P502\nexpect @ = Select:\ngo IF:1\nenter ALF301.A25\nexpect TC = 19.95\n"
                 "go QT:1\nenter 600\nexpect TC = 21.70\ngo QF:1\nenter 4000\nexpect TC = 21.70\n"
+                // What he pays for stays, also where nobody pays for the screenings.
+                "click Charges\ngo CW:1\nenter 300\ngo SC\nenter 40\nexpect CW:1 = 300\ngo CW:1\ntype +\n"
+                "go SC\npress Ctrl+A Delete Enter\n"
                 // Or he tells first what came of his.
                 "click Charges\ngo TI\nenter 500\ngo DI\nenter 15\nexpect CL = 485\n"
                 "expect TC = 17.50\nclick Seed\ngo QT:1\nenter 650\nexpect TC = 17.50\n"),
