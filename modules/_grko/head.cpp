@@ -238,6 +238,18 @@ int date_field() {
   return 0;
 }
 
+// Lines below one whose account was typed have that, too. When it was wrong, they follow the right one.
+static std::vector<int> lines_that_followed(const order_block& m, int line) {
+  std::vector<int> all;
+  if (!was_typed(m.at.account, line)) return all;
+  const composite_account wrong = m.at.account.account(line);
+  for (int n = last_line(m); n > line; --n)
+    if (m.at.account.link(n) && !is_typed(m.at.account, n) && !m.at.source.link(n) && !is_discount(m, n) &&
+        m.at.account.account(n) == usual_account(m, n, wrong))
+      all.push_back(n);
+  return all;
+}
+
 int account_field() {
   order_block& m = current_order();
   const field f{current_pws()->curprompt};
@@ -245,7 +257,9 @@ int account_field() {
   const bool in_line = f == m.at.account;
   composite_account a;
   if (!look_up_account(m, m.account_refused, in_line ? look_up::empty_ok : 0, a)) return 0;
+  const std::vector<int> followed = in_line && a.account ? lines_that_followed(m, line) : std::vector<int>();
   if (a.account) (in_line ? m.customers_account : m.receivable_account) = a;  // of lines and orders to come
+  for (const int n : followed) m.at.account.put_account(usual_account(m, n, a), n);
   if (in_line)
     account_typed(m, a, line);
   else

@@ -1088,6 +1088,18 @@ TEST_F(seed_desk, posts_an_order_to_the_account_of_the_customer_who_is_corrected
             "");
 }
 
+// What is typed on a line goes on below it, but for what is no seed.
+TEST_F(seed_desk, puts_the_account_right_on_the_lines_that_have_followed_a_wrong_one) {
+  const std::string right =
+                        "go LG:1\npress End Shift+Home\nenter 4020\nexpect LG:2 = 4020\nexpect LG:3 = 4030\n",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                         "enter 10 | CRN4210\ngo LG:1\nenter 4040\ngo OQ:2\nenter 10 | BRM40 | 10 | INOC4\n"
+                         "expect LG:2 = 4040\n" +
+                         filed + "go ON\nenter 26001\n" + right + filed),
+            "");
+}
+
 TEST_F(seed_desk, finds_orders_by_the_tests_of_their_seed_and_its_packages) {
   const std::string filed = "press F10\nexpect NA empty\n", next = "press F4 F3\nexpect ON = 26002\n";
   EXPECT_EQ(
