@@ -166,9 +166,13 @@ struct still_out {
   cost_split rest = {};   // that has left the lot beside them
 };
 
-// A line that stays as it was filed keeps its cost, also when the invoice was voided meanwhile.
-bool keep_cost(const record_buffer* filed, const record_buffer* invoice, int n, lot_move& m) {
-  const int before = former_line(filed, invoice, n);
+// A line that stays as it was filed keeps its cost, also when the invoice was voided meanwhile. But what
+// comes back from another invoice than was named before has cost what it did there.
+bool keep_cost(const filing& f, int n, lot_move& m) {
+  const record_buffer *const filed = f.old_record.get(), *const invoice = f.record.get();
+  const mlDMA credited = invoice_of(f.notes).at.credited.in(f.screen.get()).link();
+  const bool credits_another = is_memo(filed) && occ_value(filed, value::credited, 1) != credited;
+  const int before = credits_another ? 0 : former_line(filed, invoice, n);
   if (!before || text_in(filed, text::unit_cost, before) != text_in(invoice, text::unit_cost, n))
     return false;
   const lot_move former = stored_move_of(filed, before);
@@ -311,7 +315,7 @@ bool move_goods(filing& f, std::uint32_t letters) {
     const still_out out(move, credited, moves);
     out.settle_quantity(move);
     // Seed without a cost may have got one while its invoice was voided.
-    const bool keeps_cost = keep_cost(f.old_record.get(), invoice, n, move) && (stored || total(move.cents));
+    const bool keeps_cost = keep_cost(f, n, move) && (stored || total(move.cents));
     if (!keeps_cost) put_cost(f, before, goods, n, out, move);
     if (!keeps_cost || !stored) take_rest(goods, before, moves, move);
     out.settle_cents(move);

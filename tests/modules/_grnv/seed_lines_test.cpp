@@ -854,6 +854,24 @@ TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 10 pounds were sold before dearer seed came, and 10 afterwards. A filed memo named the later invoice first.
+TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost_on_the_right_invoice) {
+  const std::string filed = "press F10\nexpect NA empty\n", sold =
+                                                                "open NV\nenter RUSK\ngo QO:1\n"
+                                                                "enter 10 | ALF301.A26\n" +
+                                                                filed + "press F9\n";
+  EXPECT_EQ(play("pass Prebuy\npass has been paid | Y\npass credit limit | Y\n" + sold +
+                 "open VB\nenter BASIN | B-1 | 10000 | ALF301.A26\ngo UP:1\nenter 9.00\npress F10\n"
+                 "expect NM empty\npress F9\n" +
+                 sold +
+                 "open ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1002\nclick Sale\ngo QO:1\n"
+                 "enter -10 | ALF301.A26\npress F11\nexpect @ = Select:\nclick Details\ngo TO\n"
+                 "press End Shift+Home\nenter 1001\npress F11\nexpect @ = Select:\nclick Costs\n"
+                 "expect UC:1 = 2.0500\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The marked test of the lot isn't the newest.
 TEST_F(seed_counter, tells_the_day_of_the_test_that_counts) {
   EXPECT_EQ(
