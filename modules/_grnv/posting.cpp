@@ -13,6 +13,7 @@
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "modules/document/payments.h"
+#include "modules/selling/credited_accounts.h"
 #include "modules/till/payment_days.h"
 #include "seedstock/allocation_use.h"
 #include "seedstock/lot_entries.h"
@@ -472,7 +473,7 @@ bool post_invoice(filing& f, std::uint32_t letters) {
   note_later_payments(f, money);
   const mlDMA journal = post_entry(f, e, head, f.journal.release());
   occ_put_value(f.record.get(), value::journal, 1, journal);
-  return journal && post_later_payments(f, money);
+  return journal && post_later_payments(f, money) && follow_sale(f, value::centres);
 }
 
 bool post_refund(filing& f) {

@@ -5,7 +5,6 @@
 #include "lines.h"
 #include "modules/document/centres.h"
 #include "modules/document/payments.h"
-#include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -290,20 +289,12 @@ static void leave_parts_of(const nv_block& m, const record_buffer* sale) {
     }
 }
 
-// The invoice that the memo has named until now may have been put right since, and sells on another account.
-static bool is_of_former_sale(const nv_block& m, const typed_account& a) {
-  const bool is_known = !typed_beside(a.column, a.line).empty();  // memos of old don't tell what was typed
-  return a.column == m.at.sales_account && is_known && !is_typed(a.column, a.line) &&
-         charged_on_credited(m, a.line);
-}
-
 // What comes back goes to the account and the department that have sold it, unless others were typed.
 void put_credited(nv_block& m, mlDMA address) {
   const record_ptr former = read_of(m.database, T_INVOICE, m.own.credited.link()),
                    now = read_of(m.database, T_INVOICE, address);
   leave_parts_of(m, credited_sale(m).get());
-  std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
-  for (typed_account& a : typed) a.parts_alone |= is_of_former_sale(m, a);
+  const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   m.own.credited.put_link(address);
   renew_accounts(m, typed);
   if (!m.own.centres || !(centres_in(m.own.centres) == department_of(former.get()))) return;

@@ -111,13 +111,25 @@ struct credited_parts {
                               const std::function<mlDMA(int line)>& department);
   // Account 0: that of its sale. Null: none.
   const composite_account* posted_for(mlDMA item, mlDMA account, int line) const;
+  // What a memo has posted to `account` for the goods may have been sold on another one.
+  const composite_account* sold_for(mlDMA item, mlDMA account, int line) const;
   mlDMA department_of_line(int line) const;
   mlDMA job_of(mlDMA item, int line) const;  // item 0: a line without goods
 
   const record_buffer* sold;
   std::vector<posting> posted;
-  std::map<int, sold_part> left;  // by line
+  std::map<int, sold_part> left;                     // by line
+  std::map<mlDMA, std::vector<int>> lines_of_memos;  // those of the invoice, for each of a memo's
   mlDMA job_of_all = 0;
+};
+
+// memos.cpp. Where the invoice has sold until now, and its credit memos have brought that back.
+struct sold_before {
+  explicit sold_before(const filing&);
+  bool move_memos() const;  // once it is posted
+
+  const filing& f;
+  std::optional<credited_parts> former = {};
 };
 
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.

@@ -58,8 +58,7 @@ struct entry : journal_entry {
   // What a memo gives back is taken off the job that was charged for it, and off the department of its line.
   composite_account as_sold(composite_account a, int line) const {
     const mlDMA item = occ_value(f.record.get(), nv::value::item, line);
-    const composite_account* sold = sold_for.posted_for(item, a.account, sold_on(line));
-    if (!sold && item) sold = sold_for.posted_for(item, 0, sold_on(line));  // it was sold on another account
+    const composite_account* const sold = sold_for.sold_for(item, a.account, sold_on(line));
     if (follows_departments && sold && sold->centres[0] && std::ranges::equal(a.centres, usual.centres))
       std::ranges::copy(sold->centres, a.centres);
     if (!a.job) a.job = sold_for.job_of(item, sold_on(line));
@@ -494,6 +493,7 @@ money_of_sale money_in(const entry& e, const invoice_amounts& a, const posting_h
 
 bool post_invoice(filing& f, const invoice_amounts& amounts) {
   record_buffer* invoice = f.record.get();
+  const sold_before before(f);
   entry e(f);
   const std::optional<amount> sum = add_lines(e, amounts.lines);
   if (!sum) return false;
@@ -516,7 +516,7 @@ bool post_invoice(filing& f, const invoice_amounts& amounts) {
   if (layaway) head.kind |= tj::flags::voided;
   const mlDMA journal = post_entry(f, e, head, f.journal.release());
   occ_put_value(invoice, nv::value::journal, 1, journal);
-  return journal && post_later_payments(f, money) && e.followers->follow();
+  return journal && post_later_payments(f, money) && e.followers->follow() && before.move_memos();
 }
 
 bool post_refund(filing& f) {

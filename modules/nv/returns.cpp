@@ -27,6 +27,9 @@ struct stored_sale : filed_sale {
       : filed_sale(r, figures, in_foreign), shipped(r, nv::text::shipped) {}
 
   int lines() const { return occ_count_values(record, nv::value::item); }
+  amount tax_rate(int line) const {
+    return text_in(record, nv::text::taxable, line).starts_with('Y') ? stored_tax_rate(record) : 0;
+  }
   amount quantity(int line) const { return sign * shipped.quantity(line, sign * quantity_one); }
   amount price(int line) const {
     return number_in(record, foreign ? nv::text::foreign_price : nv::text::unit_price, line);
@@ -405,7 +408,7 @@ static std::vector<charged_goods> goods_on(const stored_sale& s) {
   std::vector<charged_goods> goods;
   for (int line = s.lines(); line; --line)
     goods.push_back({get::number_of(T_ITEM, occ_value(s.record, nv::value::item, line)), s.quantity(line),
-                     s.charged(line)});
+                     s.charged(line), s.tax_rate(line)});
   return goods;
 }
 
@@ -417,7 +420,8 @@ bool memos_still_fit(const nv_block& m) {
       const amount charged = m.at.line_amount.number(line);
       goods.push_back({get::number_of(T_ITEM, m.at.item.link(line)),
                        m.at.shipped.quantity(line, quantity_one),
-                       foreign ? charged : in_home_currency(m, charged)});
+                       foreign ? charged : in_home_currency(m, charged),
+                       m.at.taxable.text(line) == "Y" ? m.tax_rate : 0});
     }
     return goods;
   };
@@ -459,7 +463,7 @@ credited_parts::credited_parts(const nv_block& m, const record_buffer* sale) : s
   for (const record_ptr& memo : other_memos(m, sale)) {
     const record_ptr its_journal = journal_of(memo.get());
     const column postings(memo.get(), nv::text::sales_posting);
-    lines_back(m, memo.get(), [&](int line) {
+    lines_of_memos[head_of(memo.get())->address] = lines_back(m, memo.get(), [&](int line) {
       composite_account a;
       if (const auto n = static_cast<int>(postings.number(line)))
         trnaccount(its_journal.get(), n, &a, nullptr, 0);
@@ -513,6 +517,11 @@ const composite_account* credited_parts::posted_for(mlDMA item, mlDMA account, i
     if (!found) found = &p.to;
   }
   return found;
+}
+
+const composite_account* credited_parts::sold_for(mlDMA item, mlDMA account, int line) const {
+  const composite_account* sold = posted_for(item, account, line);
+  return sold || !item ? sold : posted_for(item, 0, line);
 }
 
 mlDMA credited_parts::job_of(mlDMA item, int line) const {

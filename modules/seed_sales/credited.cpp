@@ -615,10 +615,10 @@ bool may_credit(const seed_sale_block& m) {
 
 // In the lot's unit, less its discount. A mix is charged instead of its components.
 static charged_goods charged_for(mlDMA variety, mlDMA lot, double quantity, const seed_unit& unit,
-                                 amount worth, amount discount) {
+                                 amount worth, amount discount, amount tax_rate) {
   const double in_lots_unit = in_own_unit(seed_goods(lot ? lot : variety), quantity, unit);
   return {get::number_of(T_ITEM, variety) + (lot ? '.' + get::number_of(T_LOT, lot) : ""),
-          std::llround(in_lots_unit * quantity_one), worth - discount_on(worth, discount)};
+          std::llround(in_lots_unit * quantity_one), worth - discount_on(worth, discount), tax_rate};
 }
 
 static std::vector<charged_goods> goods_on(const filed_sale& sale) {
@@ -629,7 +629,8 @@ static std::vector<charged_goods> goods_on(const filed_sale& sale) {
         charged_for(occ_value(r, value::variety, line), occ_value(r, value::lot, line),
                     sale.sign * num_text_to_double(occ_text(r, text::shipped, line)),
                     {text_in(r, text::unit, line), SeparateHowpak(text_in(r, text::package, line)).package},
-                    sale.charged(line), number_in(r, text::discount, line)));
+                    sale.charged(line), number_in(r, text::discount, line),
+                    text_in(r, text::taxable, line).starts_with('Y') ? stored_tax_rate(r) : 0));
   return goods;
 }
 
@@ -641,7 +642,8 @@ bool memos_still_fit(const seed_sale_block& m) {
       const amount worth = m.at.amount.number(line);
       goods.push_back(charged_for(m.at.item.link(line), m.at.lot().link(line),
                                   bulk_quantity(m, goods_of(m, line), line), unit_of(m, line),
-                                  foreign ? worth : in_home_currency(m, worth), m.at.discount.number(line)));
+                                  foreign ? worth : in_home_currency(m, worth), m.at.discount.number(line),
+                                  m.at.taxable.text(line).starts_with('Y') ? m.at.tax_rate.number() : 0));
     }
     return goods;
   };

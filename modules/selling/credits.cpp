@@ -191,29 +191,48 @@ bool may_credit(const document_block& b, const record_buffer* sale, const filed_
 // So many of each, by what one was charged at, in cents.
 using sold_at_price = std::map<std::pair<std::string, amount>, amount>;
 
-static void add_sold(sold_at_price& all, const std::vector<charged_goods>& lines) {
+static sold_at_price at_prices(const std::vector<charged_goods>& lines) {
+  sold_at_price all;
   for (const charged_goods& line : lines)
     if (!line.name.empty() && line.quantity)
       all[{line.name, rounded_product(line.charged, quantity_one, line.quantity)}] += line.quantity;
+  return all;
+}
+
+static bool sells_at_tax_of(const std::vector<charged_goods>& lines, const charged_goods& goods) {
+  return std::ranges::any_of(lines, [&](const charged_goods& line) {
+    return !line.name.empty() && line.name == goods.name &&
+           std::abs(line.tax_rate - goods.tax_rate) < per_stored_rate;
+  });
 }
 
 bool memos_still_fit(const document_block& b, mlDMA customer, const goods_reader& goods_on, field quantity) {
   constexpr amount rounding = quantity_one / 1000;  // of another unit
   const record_buffer* const filed = b.doc_address && !is_memo(b.working_record) ? b.working_record : nullptr;
-  sold_at_price came_back, before, now;
+  std::vector<charged_goods> back;
   for (const record_ptr& memo : other_memos(b, filed))
-    if (customer_of(memo.get()) == customer) add_sold(came_back, goods_on(memo.get()));
-  if (came_back.empty()) return true;
-  add_sold(before, goods_on(filed));
-  add_sold(now, goods_on(nullptr));
-  for (const auto& [goods, back] : came_back) {
-    if (now[goods] + rounding >= std::min(back, before[goods])) continue;
-    const std::string question = quantity_text(back) + ' ' + goods.first + " at " +
-                                 get::trimmed(get::pictured("###,###^##", goods.second)) +
-                                 " came back with a credit memo.\xFE" +
-                                 "The invoice doesn't sell so many at that price now - file anyway";
+    if (customer_of(memo.get()) == customer)
+      std::ranges::copy(goods_on(memo.get()), std::back_inserter(back));
+  if (back.empty()) return true;
+  const std::vector<charged_goods> before = goods_on(filed), now = goods_on(nullptr);
+  const auto ask = [&](const std::string& what, const char* differs) {
+    const std::string question =
+        what + " came back with a credit memo.\xFEThe invoice " + differs + " now - file anyway";
     return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, quantity);
+  };
+  const sold_at_price came_back = at_prices(back), sold_before = at_prices(before);
+  sold_at_price sold = at_prices(now);
+  for (const auto& [goods, quantity_back] : came_back) {
+    const auto former = sold_before.find(goods);
+    const amount were = former == sold_before.end() ? 0 : former->second;
+    if (sold[goods] + rounding < std::min(quantity_back, were))
+      return ask(quantity_text(quantity_back) + ' ' + goods.first + " at " +
+                     get::trimmed(get::pictured("###,###^##", goods.second)),
+                 "doesn't sell so many at that price");
   }
+  for (const charged_goods& goods : back)
+    if (sells_at_tax_of(before, goods) && !sells_at_tax_of(now, goods))
+      return ask(goods.name, "taxes it otherwise");
   return true;
 }
 

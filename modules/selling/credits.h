@@ -75,11 +75,12 @@ amount tax_given_back(const document_block&, const record_buffer* sale, const fi
 bool may_credit(const document_block&, const record_buffer* sale, const filed_figures&, amount total);
 
 // For `check`: whoever corrects an invoice may have its credit memos to correct, too. What they have given
-// back was sold with it, at that price; the clerk is asked where it isn't any more. Those of another customer
-// than the invoice has now don't stay with it.
+// back was sold with it, at that price and tax; the clerk is asked where it isn't any more. Those of another
+// customer than the invoice has now don't stay with it.
 struct charged_goods {
   std::string name;
   amount quantity, charged;
+  amount tax_rate;  // 0: untaxed
 };
 using goods_reader = std::function<std::vector<charged_goods>(const record_buffer*)>;  // null: on the screen
 bool memos_still_fit(const document_block&, mlDMA customer, const goods_reader&, field quantity);

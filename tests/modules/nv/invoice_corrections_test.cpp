@@ -699,6 +699,21 @@ TEST_F(corrections, a_credit_takes_off_the_account_on_which_its_goods_were_sold)
             "");
 }
 
+// But for the line whose account was typed on the memo.
+TEST_F(corrections, a_credit_follows_its_invoice_to_another_account_department_or_job) {
+  ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE | 2 | MULCH | 2 | HOSE\ngo AC:1\nenter 4060\n" + filed +
+                       "open ARMEMO\nenter BAKER | | 1 | RAKE | 1 | MULCH | 1 | HOSE\n" +
+                       "click Details\ngo TO\nenter 1001\nclick Sale\ngo AC:3\nenter 4070\n" + filed +
+                       "press F9\n" + recall("1001") +
+                       "go AC:1\nenter 4010\ngo AC:2\nenter 4030.20+J100\ngo AC:3\n" + "enter 4060\n" +
+                       filed + "open ARMEMO\n" + recall("1002") + "expect AC:1 = 4010\n" +
+                       "expect AC:2 = 4030.20+J100\nexpect HC:2 = 5030.20+J100\nexpect AC:3 = 4070\n" +
+                       "press F9\n" + recall("1001") + "click Details\ngo GP\nenter .10\n" + filed +
+                       "open ARMEMO\n" + recall("1002") + "expect AC:1 = 4010.10\nexpect TN = 1100.10\n"),
+            "");
+  EXPECT_EQ(accounts().at("4010"), -20'00);
+}
+
 // On the screen for invoices, too, where the customer and his terms may be typed once more.
 TEST_F(corrections, a_credit_that_names_its_invoice_first_is_for_whoever_had_that) {
   for (const std::string way :
@@ -950,6 +965,14 @@ TEST_F(corrections, a_credit_is_asked_about_when_its_invoice_got_another_price_m
                        told(question, "Y") + "expect NM empty"),
             "");
   EXPECT_EQ(customers(), (figures{{"BAKER", 160'50 - 42'80 - 32'10}}));
+}
+
+TEST_F(corrections, an_invoice_that_is_taxed_otherwise_asks_about_the_tax_that_came_back) {
+  ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
+                       "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed +
+                       "press F9\n" + recall("1001") + "go TX:1\nenter N\npress F10\n" +
+                       told("RAKE came back with a credit memo", "Y") + "expect NM empty"),
+            "");
 }
 
 TEST_F(corrections, a_credit_stays_with_its_customer_when_the_invoice_leaves_and_that_is_asked) {

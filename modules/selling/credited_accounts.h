@@ -1,0 +1,22 @@
+// The accounts, departments and jobs that credit memos have from their invoice. When that is put right, they
+// go there, too: what comes back is taken off where it was sold.
+//
+//   follow_sale(f, nv::value::centres, [&](const record_buffer* memo, int line, mlDMA account) { ... });
+//
+// Call it when the invoice has been posted. What a memo has from elsewhere stays, and so does a memo whose
+// period is closed to the user.
+#pragma once
+#include <functional>
+#include <optional>
+#include "composite_account.h"
+#include "modules/document/document.h"
+
+struct corrected_account {
+  composite_account before, now;
+};
+// Where the invoice sells what the memo's line brings back, or has its cost: `account` is that of the memo.
+// None: it doesn't.
+using credited_line =
+    std::function<std::optional<corrected_account>(const record_buffer* memo, int line, mlDMA account)>;
+
+bool follow_sale(const filing&, int centres, const credited_line& = {});
