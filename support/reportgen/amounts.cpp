@@ -413,18 +413,21 @@ void fit_products(const data_words& words, report_definition& d) {
     d.put(translation, n, "rounded((" + text + ") / 1" + std::string(further, '0') + ".0)");
     d.put(variable, n, "6");
   }
-  for (subtotal_page& page : d.pages)
-    for (int n = 1; n <= page.lines(item_data); ++n) {
-      const std::string &text = page.text(item_translation, n), &told = page.text(item_data, n),
-                        &shape = page.text(item_mask, n);
+  const auto fit_items = [&](report_fields& in, int data_field, int mask_field, int translation_field) {
+    for (int n = 1; n <= in.lines(data_field); ++n) {
+      const std::string &text = in.text(translation_field, n), &told = in.text(data_field, n),
+                        &shape = in.text(mask_field, n);
       if (!assigned_text(told).empty()) {
-        page.put(item_translation, n, with_choice_alike(words, d, told, shape, text));
+        in.put(translation_field, n, with_choice_alike(words, d, told, shape, text));
         continue;
       }
       const int missing = decimals_lacking(words, d, told, shape, 0);
       if (missing && !text.empty())
-        page.put(item_translation, n, "(" + text + ") * 1" + std::string(missing, '0'));
+        in.put(translation_field, n, "(" + text + ") * 1" + std::string(missing, '0'));
     }
+  };
+  fit_items(d, head_data, head_mask, head_translation);
+  for (subtotal_page& page : d.pages) fit_items(page, item_data, item_mask, item_translation);
 }
 
 bool make_sides_alike(const data_words& words, const report_definition& d, std::string& left,
@@ -610,7 +613,8 @@ std::string shape_of_data(const data_words& words, const report_definition& d, c
       const std::string shape = decimals > 0 ? shape_with(decimals) : translate(quiet, d.text(data, n)).mask;
       return shape.find('#') == shape.npos ? "#,###" : shape;  // of days, too, there's a number
     }
-  return "";
+  const int decimals = decimals_told(words, d, text);  // max(TOTAL OF NV, TAX OF NV)
+  return decimals > 0 ? shape_with(decimals) : "";
 }
 
 std::string shape_of_typed(const data_words& words, const report_definition& d, const std::string& compared) {

@@ -470,6 +470,12 @@ void keep_fractions(report_definition& d) {
       if ((is_added || is_whole(shape, text)) && is_reckoned(text))
         page.put(item_translation, n, in_whole_cents(text));
     }
+  for (int n = 1; n <= d.lines(head_data); ++n) {
+    const std::string &text = d.text(head_translation, n), &shape = d.text(head_mask, n);
+    const bool is_one_value = parts_of(text, ",").size() == 1;
+    if (!is_one_value || is_statement(text) || !divides_by_data(d.text(head_data, n))) continue;
+    d.put(head_translation, n, shape.find(".#") == npos ? in_whole_cents(text) : with_fractions(text));
+  }
 }
 
 // Phone numbers are stored as their digits, or as they were typed where they are foreign ones.

@@ -1262,6 +1262,32 @@ TEST_F(designer, a_sum_of_unlike_decimals_is_right) {
   EXPECT_EQ(lossy.text(filter_target, 1), "95");
   EXPECT_EQ(only("TOTAL OF NV / 100", ">", "125"), "T1\n1002\n");
   EXPECT_EQ(only("TOTAL OF NV / 100", ">", "125.5"), "T1\n1002\n");
+  const char* const larger = "max(TOTAL OF NV, TAX OF NV)";
+  const std::string hundred = amount_as_typed("100", shape_of_typed({lookup, db, "NV"}, lossy, larger));
+  EXPECT_EQ(only(larger, ">", hundred.c_str()), "T1\n1001\n1002\n");
+}
+
+// The first invoice stands in the heading: 125.50.
+TEST_F(designer, a_heading_reckons_as_the_columns_below_it_do) {
+  const auto headed = [&](const char* words, const char* shape) {
+    report_definition d;
+    d.put(head_row, 1, "1");
+    d.put(head_column, 1, "1");
+    d.put(head_data, 1, words);
+    d.put(head_mask, 1, shape);
+    add_column(d, 1, "NUMBER OF NV", "'    '");
+    const std::string all = printed(d);
+    return trimmed(all.substr(0, all.find('\n')));
+  };
+  for (const auto& [words, shape, shown] : std::vector<std::array<const char*, 3>>{
+           {"(TOTAL OF NV - 10.00) * 100 / TOTAL OF NV", "#,###^##", "92.03"},
+           {"(TOTAL OF NV - 10.00) * 100 / TOTAL OF NV", "###", "92"},
+           {"(TOTAL OF NV - 10.00) * 100 / TOTAL OF NV", "###.##", "92.03"},
+           {"IF TOTAL OF NV > 100.00 DATA = 7 ELSE DATA = 8", "#,###^##", "7.00"},
+           {"TOTAL OF NV", "#,###^##", "125.50"},
+           {"TOTAL OF NV * 2", "#,###^##", "251.00"},
+           {"TOTAL OF NV, NUMBER OF NV", "#,###^## of ~", "125.50 of 1001"}})
+    EXPECT_EQ(headed(words, shape), shown) << words << " as " << shape;
 }
 
 TEST_F(designer, a_record_that_goes_on_is_named_again_on_the_next_page) {
