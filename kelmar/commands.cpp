@@ -76,13 +76,15 @@ static constexpr struct {
 
 struct findings {
   int all = 0, by_hand = 0;  // faults; those that only a person can mend
+  int lost = 0;              // records that can't be read
 };
 
-// The books are read only when the file is sound. What can't be mended in it are records that are lost: the
-// books tell what goes with them, but don't follow them.
+// The books are read only when the file is sound, but for records that are lost: the books tell what goes
+// with them, but don't follow them.
 static findings examine(int db, bool mending) {
-  findings found{(mending ? mend_database : check_database)(db, say)};
-  if (found.all && !mending) return found;
+  findings found;
+  found.all = (mending ? mend_database : check_database)(db, say, &found.lost);
+  if (found.all > found.lost && !mending) return found;
   const bool are_lost = found.all != 0;
   select_database(db);
   take_family(db, "");
@@ -96,6 +98,13 @@ static findings examine(int db, bool mending) {
   return found;
 }
 
+static void tell_lost(const findings& found, const char* file) {
+  if (!found.lost) return;
+  std::printf("%d %s lost. A copy of the company may still have what was there. ", found.lost,
+              found.lost == 1 ? "record is" : "records are");
+  std::printf("To go on without: kelmar --give-up %s\n", file);
+}
+
 static int check(const char* file) {
   const int db = open_named(file);
   if (!db) return check_journal(from_utf8(file).c_str(), say) ? 1 : 2;
@@ -103,8 +112,9 @@ static int check(const char* file) {
   say_messages();
   if (found.by_hand)
     std::printf("%d faults that must be mended on the screens, where the documents are.\n", found.by_hand);
-  if (found.all > found.by_hand)
-    std::printf("%d faults. To mend them: kelmar --mend %s\n", found.all - found.by_hand, file);
+  if (const int others = found.all - found.by_hand - found.lost)
+    std::printf("%d faults. To mend them: kelmar --mend %s\n", others, file);
+  tell_lost(found, file);
   if (!found.all) say("No faults.");
   kelclose(db);
   return found.all != 0;
@@ -115,14 +125,21 @@ static int mend(const char* file) {
   int db = open_named(file);
   if (!db && check_journal(path.c_str(), [](const char*) {})) db = mend_journal(path.c_str(), say);
   if (!db) return 2;
-  int faults = 0;
+  findings found;
   const bool kept = in_one_run([&] {
-    faults = examine(db, true).all;
+    found = examine(db, true);
     return true;
   });
   say_messages();
-  say(faults ? (std::to_string(faults) + " faults remain.").c_str() : "No faults.");
-  return !kelclose(db) || !kept || faults;
+  say(found.all ? (std::to_string(found.all) + " faults remain.").c_str() : "No faults.");
+  tell_lost(found, file);
+  return !kelclose(db) || !kept || found.all;
+}
+
+static int give_up(const char* file) {
+  if (!give_up_lost_records(from_utf8(file).c_str(), say)) return 2;
+  say("What documents among them have posted stays in the books.");
+  return mend(file);
 }
 
 static bool can_run(const std::string& report) {
@@ -287,6 +304,7 @@ static int make_worked_company(const char* folder, const company_kind& kind) {
 }
 static int check_file(const char* file, const company_kind&) { return check(file); }
 static int mend_file(const char* file, const company_kind&) { return mend(file); }
+static int give_up_file(const char* file, const company_kind&) { return give_up(file); }
 
 static constexpr struct {
   const char *word, *argument, *what;
@@ -301,6 +319,8 @@ static constexpr struct {
     {"--check", "FILE", "reads a whole database and names what is wrong with it or its books", check_file},
     {"--mend", "FILE",
      "builds damaged indexes, chains, free space and balances anew; records are never dropped", mend_file},
+    {"--give-up", "FILE", "mends it without the records that can't be read, after keeping a copy",
+     give_up_file},
 };
 
 static void say_at_once(const char* text) {

@@ -147,6 +147,7 @@ struct surveyor {
       v.let_go();
     }
     name_damaged(table, indexes, unreadable);
+    table.lost = unreadable;
     for (const state& s : states) {
       if (!s.sound) continue;
       if (s.missing) index_fault(table, s.index, "keys are missing", static_cast<number>(s.missing));
@@ -260,11 +261,15 @@ survey survey_database(view& v) {
   return std::move(s.found);
 }
 
-int check_database(int db, const tell_fault& tell) {
+int check_database(int db, const tell_fault& tell, int* lost) {
   survey found;
   const bool read = look_undisturbed(db, [&] { found = peek(database_number(db), survey_database); });
   if (!read && found.faults.empty()) found.faults.emplace_back("the database can't be read");
   tell_dropped();
   for (const std::string& fault : found.faults) tell(fault.c_str());
+  if (lost) {
+    *lost = 0;
+    for (const survey::table& table : found.tables) *lost += static_cast<int>(table.lost.size());
+  }
   return static_cast<int>(found.faults.size());
 }

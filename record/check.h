@@ -5,7 +5,7 @@
 
 using tell_fault = std::function<void(const char* fault)>;
 
-int check_database(int db, const tell_fault&);  // how many faults there are
+int check_database(int db, const tell_fault&, int* lost = nullptr);  // how many faults there are
 
 // For whoever holds records against each other: nobody changes any meanwhile. False: some can't be read. `look`
 // writes nothing, so that it works for a company that can only be read, such as a kept copy.
@@ -17,7 +17,13 @@ constexpr char books_are_held[] = "Another station is holding the books.";
 
 // Builds damaged indexes anew, links again what a broken chain has lost, and collects the free space when
 // that isn't sound. No record is ever dropped. Gives the faults that remain, after telling all that it does.
-int mend_database(int db, const tell_fault&);
+// `lost`: so many of them are records that can't be read.
+int mend_database(int db, const tell_fault&, int* lost = nullptr);
+
+// Those stay faults until somebody gives them up: they are deleted then, and the indexes are built anew. A
+// drive that can't be read now may be read tomorrow. So the file is copied first, and stays as it is when it
+// can't be.
+bool give_up_lost_records(const char* path, const tell_fault&);
 
 // A database whose newest changes or header are damaged can't be opened. These work on its file: the first
 // tells how many faults there are, 0 when that isn't what is wrong. The second first keeps a copy of the
@@ -25,6 +31,7 @@ int mend_database(int db, const tell_fault&);
 // opens the database, which may need mend_database. 0: it can't be mended.
 int check_journal(const char* path, const tell_fault&);
 int mend_journal(const char* path, const tell_fault&);
+bool keep_copy(const char* path, const tell_fault&);  // beside it; false after telling why not
 
 // For mending: what lies where, and what is wrong.
 struct survey {
@@ -36,7 +43,7 @@ struct survey {
     std::string name;      // "table 12 (NV)"
     mlDMA definition = 0;  // of the data dictionary's own indexes 0
     bool broken = false;   // its chain
-    std::vector<mlDMA> records;
+    std::vector<mlDMA> records, lost = {};  // the latter can't be read
     struct bad_index {
       int number;
       bool at_root;  // what stands there may be somebody else's

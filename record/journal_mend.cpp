@@ -264,6 +264,31 @@ bool copy_file(disk_file from, const std::string& name) {
   if (!done) disk_remove(name.c_str());
   return done;
 }
+
+// These two give what is wrong, or null.
+const char* hold_alone(disk_file file) {
+  if (file == no_file) return "The file can't be written.";
+  for (const std::uint64_t key : {settling_key, change_key})
+    if (!lock_range(file, lock_position + key, 1, 10'000)) return "Another station holds the file.";
+  return nullptr;
+}
+
+const char* keep_copy(disk_file file, const char* path, const tell_fault& tell) {
+  const std::string copy = copy_name(path);
+  if (!copy_file(file, copy))
+    return "There is no room for a copy of the file, or it can't be read. It stays as it was.";
+  tell(("The damaged file is kept as " + copy).c_str());
+  return nullptr;
+}
+}
+
+bool keep_copy(const char* path, const tell_fault& tell) {
+  const disk_file file = disk_open(path, file_mode::database);
+  const char* fault = hold_alone(file);
+  if (!fault) fault = keep_copy(file, path, tell);
+  disk_close(file);
+  if (fault) tell(fault);
+  return !fault;
 }
 
 int check_journal(const char* path, const tell_fault& tell) {
@@ -287,15 +312,9 @@ int mend_journal(const char* path, const tell_fault& tell) {
     tell(why);
     return 0;
   };
-  if (found.file == no_file) return give_up("The file can't be written.");
-  for (const std::uint64_t key : {settling_key, change_key})
-    if (!lock_range(found.file, lock_position + key, 1, 10'000))
-      return give_up("Another station holds the file.");
+  if (const char* const fault = hold_alone(found.file)) return give_up(fault);
   if (!found.read()) return give_up("The journal can't be read.");
-  const std::string copy = copy_name(path);
-  if (!copy_file(found.file, copy))
-    return give_up("There is no room for a copy of the file. It stays as it was.");
-  tell(("The damaged file is kept as " + copy).c_str());
+  if (const char* const fault = keep_copy(found.file, path, tell)) return give_up(fault);
   if (!found.lost.empty() || !found.corrected.empty()) tell_what_is_left(found, tell);
   const bool done =
       found.write_pages() && disk_flush(found.file) && found.write_journal() && disk_flush(found.file);

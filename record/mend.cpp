@@ -208,13 +208,31 @@ survey take_step(int db, bool (*step)(view&, const survey&, deeds&), const tell_
 }
 }
 
-int mend_database(int db, const tell_fault& tell) {
+int mend_database(int db, const tell_fault& tell, int* lost) {
   db = database_number(db);
-  if (!check_database(db, tell)) return 0;
+  if (!check_database(db, tell, lost)) return 0;
   take_step(db, mend_chains, tell);
   const survey found = take_step(db, give_up_free_space, tell);
   for (int n = 1; n < static_cast<int>(found.tables.size()); ++n)
     if (!found.tables[n].bad_indexes.empty()) mend_indexes(db, n, found.tables[n], tell);
   if (found.free_space_broken) take_step(db, collect_free_space, tell);
-  return check_database(db, [&](const char* fault) { tell((std::string("remains: ") + fault).c_str()); });
+  return check_database(
+      db, [&](const char* fault) { tell((std::string("remains: ") + fault).c_str()); }, lost);
+}
+
+bool give_up_lost_records(const char* path, const tell_fault& tell) {
+  if (!keep_copy(path, tell)) return false;
+  const int db = kelopen(path);
+  if (!db) return false;
+  mend_database(db, tell);  // what looks lost may only have lost its place
+  survey found;
+  look_undisturbed(db, [&] { found = peek(database_number(db), survey_database); });
+  bool done = true;
+  constexpr int first_of_users = 2;  // behind the definitions
+  for (int n = first_of_users; n < std::ssize(found.tables); ++n)
+    for (const mlDMA address : found.tables[n].lost) {
+      done &= mlfre(db, address);
+      tell((found.tables[n].name + ": the record " + std::to_string(address) + " is given up").c_str());
+    }
+  return kelclose(db) && done;
 }

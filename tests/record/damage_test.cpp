@@ -210,7 +210,7 @@ TEST_F(damaged, record_gets_its_element_back_and_amounts_are_not_taken_for_recor
   kelclose(db);
 }
 
-TEST_F(damaged, record_that_is_lost_is_named) {
+TEST_F(damaged, record_that_is_lost_is_named_until_somebody_gives_it_up) {
   put_file(path, bytes);
   const int db = kelopen(path.c_str());
   const std::int32_t no_length = 0;
@@ -219,6 +219,13 @@ TEST_F(damaged, record_that_is_lost_is_named) {
   EXPECT_EQ(mend_database(db, [&](const char* text) { told += text + std::string("\n"); }), 1);
   EXPECT_NE(told.find(" is damaged: " + name_of(1501)), std::string::npos) << told;
   kelclose(db);
+  ASSERT_TRUE(give_up_lost_records(path.c_str(), [](const char*) {}));
+  const int without = kelopen(path.c_str());
+  EXPECT_EQ(mend_database(without, [](const char*) {}), 0);
+  EXPECT_EQ(find(without, 1501), 0U);
+  EXPECT_TRUE(holds(without, addresses[1502], 1502));
+  kelclose(without);
+  EXPECT_TRUE(disk_remove((path + ".damaged").c_str())) << "what was there is kept";
 }
 
 TEST_F(damaged, file_is_mended_while_others_go_on_filing) {
