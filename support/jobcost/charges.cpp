@@ -234,7 +234,8 @@ struct billing_invoice {
   }
   // So do words. They are no figure, so a closed period is no reason to refuse the charge.
   void put_text(int line, const std::string& text, const std::string& former) {
-    if (text == former || text_in(invoice, nv::text::description, line) != former) return;
+    const std::string billed = text_in(invoice, nv::text::description, line);  // " " for none
+    if (text == former || trimmed(billed) != trimmed(former)) return;
     if (text.empty() || is_closed()) return;
     occ_put_text2(invoice, nv::text::description, line, text.c_str());
     reworded = true;

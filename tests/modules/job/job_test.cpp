@@ -575,13 +575,15 @@ TEST_F(jobs, are_billed_in_the_words_of_their_charges_when_those_are_put_right_l
   EXPECT_EQ(
       company.play(
           open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + filed +
-          "open INVJOB\nenter 3 | RAKE | 1230+J1\nenter 1 | SHOVEL | 1230+J1\n" + filed + open_job +
-          job("J1") + "click Billing\ngo SA\npress F7\n" + told("Selected for this billing") +
+          "open INVJOB\nenter 3 | RAKE | 1230+J1\nenter 1 | SHOVEL | 1230+J1\nenter 2 | MULCH | 1230+J1\n" +
+          "go DS:3\npress Home Shift+End Delete Enter\nexpect DS:3 empty\n" + filed + open_job + job("J1") +
+          "click Billing\ngo SA\npress F7\n" + told("Selected for this billing") +
           "expect screen NV\ngo DS:3\npress Home Shift+End\nenter As agreed\n" + filed + june +
           "open INVJOB\npress F2\nexpect @ = Select:\ngo IN:1\nenter HOSE\ngo IN:2\n"
-          "enter GLOVES\npress F10\n" +
+          "enter GLOVES\ngo DS:3\nenter For the beds\npress F10\n" +
           told("has billed another amount") +
-          "expect @ = Add:\nopen NV\npress F2\nexpect DS:2 = Rubber hose, 75 ft\nexpect DS:3 = As agreed\n"),
+          "expect @ = Add:\nopen NV\npress F2\nexpect DS:2 = Rubber hose, 75 ft\nexpect DS:3 = As agreed\n"
+          "expect DS:4 = For the beds\n"),
       "");
   EXPECT_EQ(company.check(), "");
 }
