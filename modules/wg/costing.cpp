@@ -5,6 +5,8 @@
 // The burden is written "+2.00", so much more than the rate; "*1.25", a multiple of it; or "28.00", all that
 // an hour costs. It is the employee's, else the company's; where neither has one, the cost of the labor
 // category counts.
+#include <map>
+
 #include "modules/document/typed.h"
 #include "tables/emp.h"
 #include "tables/inventory.h"
@@ -112,10 +114,26 @@ bool is_paid_by_salary(const worker& who, std::uint32_t kind) {
   return who.salary && !who.hourly && !(kind & ~who.exempt & ~pay_kind::away);
 }
 
+// He may have got a raise since the ticket was filed. A day that was forgotten then is paid as the next one
+// there, or as the last one once the period is over.
+static amount hourly_rate_on(const wg_block& b, const worker& who, int line) {
+  const ticket_fields& at = b.at;
+  const auto was_filed = [&](int n) { return !at.typed_together.empty(n); };
+  std::map<std::uint16_t, amount> usual_rates;  // by day
+  for (int n = was_filed(line) ? 0 : at.rate.lines(); n; --n) {
+    const bool is_usual = !is_typed(at.rate, n) && at.wage_code.empty(n) && !(kind_of(at, n) & ~who.exempt);
+    if (was_filed(n) && is_usual && at.rate.number(n)) usual_rates[day_of(at, n)] = at.rate.number(n);
+  }
+  auto found = usual_rates.lower_bound(day_of(at, line));
+  const bool is_over = at.last_day.day() < today();
+  if (found == usual_rates.end() && is_over && !usual_rates.empty()) --found;
+  return found == usual_rates.end() ? who.hourly : rate_as_shown(b.rules, found->second);
+}
+
 // Who has neither a rate nor a salary earns what his work costs.
 amount own_rate(const wg_block& b, const worker& who, int line) {
-  return who.hourly || who.salary ? who.hourly
-                                  : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);
+  if (who.hourly) return hourly_rate_on(b, who, line);
+  return who.salary ? 0 : fixed_int(category_of(b, line).get(), inventory::fixed::standard_cost);
 }
 
 // Of a regular hour: the employee's own, unless another one was typed.

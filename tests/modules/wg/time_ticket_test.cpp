@@ -856,7 +856,7 @@ TEST_F(time_ticket, pays_the_right_one_his_own_rate_though_the_wrong_one_got_a_r
     put_fixed_int(employee.get(), emp::fixed::hourly_rate, 2300);
     rcwrtd(db, employee);
   }
-  EXPECT_EQ(company.play(newest + "go DT:3\nenter 06032026 | | | | 1\nexpect RT:3 = 23.00\n" + kept + newest +
+  EXPECT_EQ(company.play(newest + "go DT:3\nenter 06032026 | | | | 1\nexpect RT:3 = 21.50\n" + kept + newest +
                          "go NM\npress Home Delete x9\nenter WADE\n"
                          "expect RT:1 = 26.00\nexpect RT:2 = 30.00\nexpect RT:3 = 26.00\n" +
                          kept),
@@ -945,6 +945,22 @@ TEST_F(time_ticket, pays_the_other_days_as_before_a_raise_when_the_rate_of_one_i
                          newest +
                          "go RT:1\npress Home Delete x9\npress Enter\n"
                          "expect RT:1 = 29.00\nexpect RT:2 = 19.25\n"),
+            "");
+}
+
+// The second was forgotten. Later days of a period that goes on are paid at the new rate.
+TEST_F(time_ticket, pays_a_day_that_is_added_after_a_raise_as_it_was_paid_then) {
+  const std::string raised =
+                        "open EMP\nenter OMAR\nclick Pay\ngo RATE\npress Home Shift+End\nenter 29.00\n"
+                        "press F10\nexpect CODE empty\nclose\n",
+                    found = "open TIMETICKET\npress F2\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play("today 06082026\nopen TIMETICKET\nenter OMAR | 06012026 | 06142026\n"
+                         "enter 06012026 | | | | 8\ngo DT:2\nenter 06032026 | | | | 8\n" +
+                         kept + raised + found +
+                         "go DT:3\nenter 06022026 | | | | 8\nexpect RT:3 = 19.25\n"
+                         "go DT:4\nenter 06082026 | | | | 8\nexpect RT:4 = 29.00\n" +
+                         kept + "today 06152026\n" + found +
+                         "go DT:5\nenter 06102026 | | | | 8\nexpect RT:5 = 29.00\n"),
             "");
 }
 
