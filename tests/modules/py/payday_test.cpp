@@ -347,6 +347,37 @@ expect @ = Select:
             "");
 }
 
+// His loan is paid off. Of the next deduction, on the same line, 30.00 would never have been taken.
+TEST_F(payday, a_line_that_gets_another_deduction_still_counts_what_it_has_taken) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter MARCO
+expect OD:1 = 50.00
+press F10
+expect @ = Add:
+close
+open EMP
+enter MARCO
+click Deductions
+go DEDNAME:1
+press Home Shift+End
+enter Uniform
+go DEDLIMIT:1
+enter 30.00
+press F10
+message With 30.00 to come the limit is 80.00
+answer
+expect at DEDLIMIT:1
+enter 80.00
+press F10
+expect CODE empty
+close
+today 07152026
+open PY
+enter MARCO
+expect OD:1 = 30.00)")),
+            "");
+}
+
 // Dana may have 66 hours of vacation, and had 64. Her next check has earned the last 2 in place of the void
 // one.
 TEST_F(payday, a_check_that_stands_again_tells_which_leave_goes_over_its_limit) {
