@@ -299,6 +299,7 @@ void clear_document(document_block&);
 // `handover`, 0 after the last; the argument 1 begins anew.
 void hand_over_next(document_block&);
 void show_journal(const document_block&);  // its journal record, on the screen TJ
+void show_anew(document_block&);           // as it is by now, unless the user is changing it
 
 // What a module calls
 // ---------------------------------------------------------------------------------------------------------

@@ -269,6 +269,7 @@ constexpr module_export exports[] = {
     {42, "print", on_order::call<print_order>},
     {43, "go_on", on_order::call<go_on_below>},
     {44, "currency", currency_field},
+    {45, "show_anew", on_order::call<show_anew>},
 };
 // clang-format on
 

@@ -48,6 +48,7 @@ constexpr module_export exports[] = {
     {17, "clear", on_invoice::call<clear_document>},
     {18, "view", on_invoice::view},
     {19, "nv_mmd", on_invoice::call<hand_over_next>},
+    {20, "show_anew", on_invoice::call<show_anew>},
 
     // Head, lines and totals
     {30, "name", name_field},

@@ -757,6 +757,12 @@ TEST(conversion, of_a_changed_order_leaves_its_bouquets_to_a_later_one) {
   EXPECT_EQ(changed.company.check(), "");
 }
 
+TEST(conversion, shows_on_the_order_that_nothing_is_left_to_ship) {
+  EXPECT_EQ(nursery_books().convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nexpect ND = 2",
+                                    "has become invoice 1001\nexpect ND = 0"),
+            "");
+}
+
 TEST(conversion, builds_as_much_of_a_case_as_it_bills) {
   nursery_books firm;
   ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2.5 | CASE-SUN"), "");
