@@ -300,6 +300,7 @@ void press_button(const std::string& name) {
       {"PREV", [] { step(-1); }},
       {"RESET",
        [] {
+         if (!may_leave(row_on_screen())) return;
          reset();
          redisplay();
          show_notice("Printer Def Reset", 12, 20, 1);

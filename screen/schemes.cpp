@@ -273,6 +273,8 @@ std::uint64_t choose_from(pick_list& list, const std::vector<std::string>& found
 
 }
 
+bool is_stored_scheme(const char* name) { return *name && !scheme_names(name).empty(); }
+
 bool store_shown_scheme(const char* name) {
   record_ptr stored(rconel(0, number));
   if (!stored) return false;

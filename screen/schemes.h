@@ -11,4 +11,5 @@ constexpr std::uint8_t shared_looks[task_look::count] = {look::display, look::pr
 
 void put_element(const char* name, colour);  // an element of a scheme, with all shades that follow from it
 void share_task_colours();                   // new tasks begin with the colours of the calling one
+bool is_stored_scheme(const char* name);
 bool store_shown_scheme(const char* name);   // that of the scheme screen, in the task's database

@@ -2,6 +2,7 @@
 #include "bookkit/bookkit.h"
 #include "screen/forms.h"
 #include "screen/schemes.h"
+#include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
@@ -26,12 +27,19 @@ int colours_start() {
   return 0;
 }
 
-// A name that isn't stored leaves the colours as they are.
+// A name that isn't stored leaves the colours as they are. A stored scheme takes the place of those that were
+// typed, when the user wants that.
 int colours_choose() {
   PWS* const task = current_pws();
   if (task->reqevent != field_event::exit_char) task->input.exit_key = 0;
   getcolor();
   task->input.exit_key = 0;
+  if (is_stored_scheme(task->edit_text) && !may_abandon_form(shown, {"SC"})) {
+    const std::string former = text_in(shown, pmtlbl("SC"));
+    text_copy_max(task->edit_text, former.c_str(), sizeof task->edit_text - 1);
+    occ_put_text2(0, pmtlbl("SC"), 1, former.c_str());
+    return 0;
+  }
   if (set_system_colors(std::string(task->edit_text).c_str(), 1)) return 0;
   shown = form_as_shown();
   prompt(prompt_op::whole_screen, 0);
