@@ -4,6 +4,7 @@
 #include "credits.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/records.h"
+#include "modules/document/typed.h"
 #include "selling.h"
 #include "tables/inventory.h"
 
@@ -286,9 +287,15 @@ amount ordered_component::with(amount so_many_kits) const {
 
 // `ordered` of the component go with so many kits `before`.
 static amount scaled_component(const sale_block& m, int line, amount ordered, amount before, amount kits) {
-  const ordered_component on_order = m.sale->component_on_order
-                                         ? m.sale->component_on_order(m, kit_above(m, line), line)
-                                         : ordered_component{};
+  ordered_component on_order = m.sale->component_on_order
+                                   ? m.sale->component_on_order(m, kit_above(m, line), line)
+                                   : ordered_component{};
+  // Later invoices have taken what was still open when this one was filed: its line says how much that was.
+  const bool is_typed_here = is_typed(m.at.ordered, line) || is_typed(m.at.shipped, line);
+  if (m.doc_address && !is_typed_here) {
+    on_order.open_kits = before;
+    on_order.open_quantity = ordered;
+  }
   const bool is_as_ordered = on_order.kits > 0 && on_order.with(before) == ordered;
   return is_as_ordered ? on_order.with(kits) : rounded_product(ordered, kits, before);
 }

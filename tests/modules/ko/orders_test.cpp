@@ -333,7 +333,8 @@ TEST_F(orders, of_a_kit_ship_whole_kits_after_some_of_a_component) {
                          "go QS:1\nenter 11\nexpect QS:2 = 107\ngo QO:1\nenter 3\nexpect QS:2 = 30\n"
                          "go QO:1\nenter 11\nexpect QS:2 = 107\ngo QS:1\nenter 2\n" +
                          filed + "press F2\ngo QS:1\nenter 4\nexpect QS:2 = 40\n" + filed + invoice +
-                         "expect QS:1 = 7\nexpect QS:2 = 67\npress F6\n"
+                         "expect QS:1 = 7\nexpect QS:2 = 67\n" + filed + recall("1002") +
+                         "go QS:1\nenter 5\nexpect QS:2 = 50\npress F6\n"
                          "open KO\nenter BAKER | | 3 | BEDKIT | 2 | BEDKIT\n" +
                          filed +
                          "open NV\nenter BAKER\ngo KO\nenter 2002\ngo QS:1\nenter 0\ngo QS:4\nenter 0\n"
