@@ -226,8 +226,6 @@ static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
       m, m, m.own, m.at.total.number(), [&] { return file(m); }, more);
 }
 
-bool file_paid_sale(nv_block& m) { return m.at_till ? file_at_till(m, file_checked) : file_checked(m); }
-
 // Whoever pays the last of a layaway mostly takes the goods with him: they are sold then.
 static void hand_over_goods(nv_block& m) {
   constexpr std::int64_t states = nv::flags::as_ordered | nv::flags::voided;
@@ -242,6 +240,12 @@ static void hand_over_goods(nv_block& m) {
   m.terms.flags &= ~terms_flag::layaway;
   follow_fetching(m);
   settle_tender(m);
+}
+
+bool file_paid_sale(nv_block& m) {
+  if (!m.at_till) return file_checked(m);
+  hand_over_goods(m);
+  return file_at_till(m, file_checked);
 }
 
 int finish_sale() {

@@ -1018,20 +1018,23 @@ TEST(till, leaves_what_is_put_down_for_a_layaway_on_its_day) {
 TEST(till, lays_goods_away_for_a_deposit_until_they_are_fetched) {
   shop s;
   const std::string lay_away =
-      "go NM\nenter BAKER\nenter HOSE\ngo TEN:1\nenter 10.00\n"
-      "go BY:1\nenter LAYAWAY\npress F12 F10\nexpect NM empty\n";
-  ASSERT_EQ(s.play("today 12282026\nopen POS\n" + lay_away + lay_away), "");
-  EXPECT_EQ(s.posted()[drawer], 20'00);
+                        "go NM\nenter BAKER\nenter HOSE\ngo TEN:1\nenter 10.00\n"
+                        "go BY:1\nenter LAYAWAY\npress F12 F10\nexpect NM empty\n",
+                    fetched = "message take them now\nanswer Y\nexpect NM empty\n";
+  ASSERT_EQ(s.play("today 12282026\nopen POS\n" + lay_away + lay_away + lay_away), "");
+  EXPECT_EQ(s.posted()[drawer], 30'00);
   EXPECT_EQ(s.posted()["4040"], 0);
-  ASSERT_EQ(s.play("today 01052027\nopen POS\ngo NV\nenter 1001\npress F5 F10\nmessage take them now\n"
-                   "answer Y\nexpect NM empty\npress F9\n"
-                   // The other one in the office, and a second hose goes with it.
-                   "open NV\ngo NV\nenter 1002\ngo TR\nenter CASH\npress F10\nexpect NM empty\npress F9\n"
-                   "open POS\ngo NV\nenter 1002\ngo QS:1\nenter 2\npress F10\nexpect NM empty"),
+  ASSERT_EQ(s.play("today 01052027\nopen POS\ngo NV\nenter 1001\npress F5 F10\n" + fetched +
+                   "go NV\nenter 1002\npress F7\n" + fetched +
+                   "press F9\n"
+                   // The last one in the office, and a second hose goes with it.
+                   "open NV\ngo NV\nenter 1003\ngo TR\nenter CASH\npress F10\nexpect NM empty\npress F9\n"
+                   "open POS\ngo NV\nenter 1003\ngo QS:1\nenter 2\npress F10\nexpect NM empty"),
             "");
-  EXPECT_EQ(s.posted()[drawer], 3 * 42'80);
+  EXPECT_EQ(s.posted()[drawer], 3 * 42'80 + 10'00);
+  EXPECT_EQ(s.posted()[cards], 32'80);
   EXPECT_EQ(s.posted("01042027")[drawer], 3 * 42'80 - 20'00);
-  EXPECT_EQ(s.posted()["4040"], -120'00);
+  EXPECT_EQ(s.posted()["4040"], -160'00);
   EXPECT_EQ(s.check(), "");
 }
 
