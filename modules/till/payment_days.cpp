@@ -85,7 +85,7 @@ amount moves_now(const filing& f, const money_of_sale& s, amount cash, amount to
 }
 
 // All other corrections are those of the invoice's own day. What was not paid after all comes off the last
-// payment first. Of a refund, all is below 0.
+// payment first, but not off what was put down before the goods were fetched. All of a refund is below 0.
 std::vector<later_payment> later_payments(const filing& f, const money_of_sale& s) {
   std::vector<later_payment> payments = payments_in(f.old_record.get());
   if (!f.old_record) return payments;
@@ -97,7 +97,7 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
   const amount cash = more(s.cash, text::cash_posting),
                now = moves_now(f, s, cash, cash + more(s.on_account, text::account_posting));
   amount unpaid = now - cash;
-  for (auto p = payments.rbegin(); unpaid > 0 && p != payments.rend(); ++p) {
+  for (auto p = payments.rbegin(); unpaid > 0 && p != payments.rend() && p->day >= s.head.day; ++p) {
     const amount off = std::clamp<amount>(sign * p->paid, 0, unpaid);
     p->paid -= sign * off;
     unpaid -= off;

@@ -1038,6 +1038,17 @@ TEST(till, lays_goods_away_for_a_deposit_until_they_are_fetched) {
   EXPECT_EQ(s.check(), "");
 }
 
+// A hose was paid on the day when it was laid away. He takes a rake for 21.40 in its place.
+TEST(till, gives_back_what_a_layaway_was_overpaid_on_the_day_when_it_is_fetched) {
+  shop s;
+  ASSERT_EQ(s.play("today 12282026\nopen POS\ngo NM\nenter BAKER\nenter HOSE\ngo BY:1\nenter LAYAWAY\n"
+                   "press F10\nexpect NM empty\ntoday 01052027\ngo NV\nenter 1001\ngo IN:1\nenter RAKE\n"
+                   "press F10\nmessage take them now\nanswer Y\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 21'40);
+  EXPECT_EQ(s.posted("01042027")[drawer], -21'40);
+}
+
 // 107.00, of which he has sent 57.00.
 TEST(till, collects_only_what_is_still_open_of_an_invoice) {
   shop s;
