@@ -448,6 +448,7 @@ money_of_sale add_money(entry& e, const posting_head& head) {
           .cards = e.m.card_account,
           .owed = owed,
           .in_advance = e.m.prepaid_account,
+          .usual_drawer = e.completed(e.m.cash_account),
           .cash = paid,
           .on_account = charge,
           .takes_money = e.m.opened_at_till || e.m.paying_by_card,
@@ -481,6 +482,7 @@ bool post_refund(filing& f) {
   return post_refund_of_voided(
       f, {.cards = m.card_account,
           .in_advance = m.prepaid_account.account ? m.prepaid_account : m.receivable_account,
+          .usual_drawer = m.cash_account,
           .takes_money = m.opened_at_till || m.paying_by_card,
           .payment_result = text::payment_result});
 }

@@ -482,6 +482,7 @@ money_of_sale money_in(const entry& e, const invoice_amounts& a, const posting_h
           .cards = m.card_account,
           .owed = receivable_of(e),
           .in_advance = m.receipts_account,
+          .usual_drawer = e.completed(m.cash_account),
           .cash = a.cash,
           .on_account = a.on_account,
           .takes_money = m.at_till || m.paying_by_card,
@@ -524,6 +525,7 @@ bool post_refund(filing& f) {
   return post_refund_of_voided(
       f, {.cards = m.card_account,
           .in_advance = m.receipts_account.account ? m.receipts_account : m.default_ar_account,
+          .usual_drawer = m.cash_account,
           .takes_money = m.at_till || m.paying_by_card,
           .payment_result = nv::text::payment_result});
 }

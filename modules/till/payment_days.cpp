@@ -56,6 +56,23 @@ amount paid_by_cards(record_buffer* invoice, std::uint16_t payment_result) {
   return paid_by_cards(rows);
 }
 
+// Of the stored version. An invoice without rows tells it by the account that has the money.
+amount paid_by_cards_before(const filing& f, const money_of_sale& s) {
+  if (occ_count(f.old_record.get(), text::tendered))
+    return paid_by_cards(f.old_record.get(), s.payment_result);
+  composite_account a;
+  if (const auto n = static_cast<int>(number_in(f.old_record.get(), text::cash_posting)))
+    trnaccount(f.journal.get(), n, &a, nullptr, 0);
+  const bool is_theirs = a.account && a.account == s.cards.account;
+  return is_theirs ? posted_amount(f.old_record.get(), f.journal.get(), text::cash_posting) : 0;
+}
+
+// Where cards have paid all that is left, theirs is the account that the invoice names.
+void find_drawer(money_of_sale& s, const record_ptr& invoice) {
+  if (s.drawer.account == s.cards.account && occ_count(invoice.get(), text::tendered))
+    s.drawer = s.usual_drawer;
+}
+
 void add_payment(std::vector<later_payment>& payments, const later_payment& p) {
   if (!p.paid) return;
   if (payments.empty() || payments.back().day != p.day || payments.back().by_card != p.by_card)
@@ -67,9 +84,12 @@ void add_payment(std::vector<later_payment>& payments, const later_payment& p) {
 void keep_deposit(const filing& f, const money_of_sale& s, std::vector<later_payment>& payments) {
   const std::uint16_t put_down = day_in(f.journal.get(), tj::fixed::date);
   if (!s.was_layaway || s.is_layaway || put_down >= s.head.day) return;
-  amount deposit = posted_amount(f.old_record.get(), f.journal.get(), text::cash_posting);
-  for (const later_payment& p : payments) deposit -= p.paid;
-  if (deposit) payments.insert(payments.begin(), {put_down, deposit, false});
+  later_payment by_card{put_down, paid_by_cards_before(f, s), true},
+      in_cash{put_down, posted_amount(f.old_record.get(), f.journal.get(), text::cash_posting) - by_card.paid,
+              false};
+  for (const later_payment& p : payments) (p.by_card ? by_card : in_cash).paid -= p.paid;
+  for (const later_payment& deposit : {by_card, in_cash})
+    if (deposit.paid) payments.insert(payments.begin(), deposit);
 }
 
 // Also when the office corrects or voids what was sold at the till.
@@ -103,11 +123,9 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
     unpaid -= off;
   }
   std::erase_if(payments, [](const later_payment& p) { return !p.paid; });
-  const auto cards_in = [&](const record_ptr& invoice) {
-    return paid_by_cards(invoice.get(), s.payment_result);
-  };
-  const amount by_cards = std::clamp(sign * (cards_in(f.record) - cards_in(f.old_record)),
-                                     std::min<amount>(now, 0), std::max<amount>(now, 0));
+  const amount more_by_cards = paid_by_cards(f.record.get(), s.payment_result) - paid_by_cards_before(f, s),
+               by_cards =
+                   std::clamp(sign * more_by_cards, std::min<amount>(now, 0), std::max<amount>(now, 0));
   add_payment(payments, {today(), sign * by_cards, true});
   add_payment(payments, {today(), sign * (now - by_cards), false});
   return payments;
@@ -191,6 +209,7 @@ bool post_payments(const filing& f, const money_of_sale& s, const std::vector<la
 }
 
 void note_later_payments(const filing& f, money_of_sale& s) {
+  find_drawer(s, f.record);
   put_payments(f.record.get(), later_payments(f, s));
   s.departments = departments_in(f.old_record.get(), f.journal.get(), s);
 }
@@ -216,6 +235,7 @@ bool post_refund_of_voided(const filing& f, money_of_sale s) {
   s.cash = posted_amount(invoice, journal, text::cash_posting);
   if (!s.cash || today() <= s.head.day || !moves_money(f, s)) return true;
   trnaccount(journal, posting, &s.drawer, nullptr, 0);
+  find_drawer(s, f.old_record);
   s.departments = departments_in(invoice, f.journal.get(), s);
   s.owed = s.in_advance;
   std::vector<later_payment> payments = payments_in(invoice);

@@ -16,6 +16,7 @@ struct money_of_sale {
   posting_head head;        // of the invoice's own journal record
   composite_account usual;  // parts that the accounts lack
   composite_account drawer, cards, owed, in_advance;
+  composite_account usual_drawer;  // the company's
   amount cash, on_account;
   bool takes_money;              // who files it is at the till, or charges a card
   std::uint16_t payment_result;  // the field of the invoice's record
@@ -28,5 +29,5 @@ void note_later_payments(const filing&, money_of_sale&);
 // Behind the new one.
 bool post_later_payments(const filing&, money_of_sale);
 // Behind the one that reverses a voided invoice's: what was paid stays on its days, and is given back today.
-// Of `money_of_sale` it needs `cards`, `in_advance`, `takes_money` and `payment_result`.
+// Of `money_of_sale` it needs `cards`, `in_advance`, `usual_drawer`, `takes_money` and `payment_result`.
 bool post_refund_of_voided(const filing&, money_of_sale);

@@ -1049,6 +1049,27 @@ TEST(till, gives_back_what_a_layaway_was_overpaid_on_the_day_when_it_is_fetched)
   EXPECT_EQ(s.posted("01042027")[drawer], -21'40);
 }
 
+TEST(till, leaves_what_a_card_has_paid_for_a_layaway_on_its_day) {
+  shop s;
+  ASSERT_EQ(s.play("today 12282026\nopen POS\ngo NM\nenter BAKER\nenter HOSE\ngo TEN:1\nenter 10.00\n"
+                   "go BY:1\nenter LAYAWAY\npress F7\nexpect NM empty\ntoday 01052027\ngo NV\nenter 1001\n"
+                   "press F10\nmessage take them now\nanswer Y\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted()[cards], 32'80);
+  for (const char* account : {drawer, cards}) EXPECT_EQ(s.posted("01042027")[account], 0);
+}
+
+// Half of it was paid in cash, and half by card. One of two hoses comes back.
+TEST(till, gives_cash_back_out_of_the_drawer_though_a_card_has_paid_the_rest) {
+  shop s;
+  ASSERT_EQ(s.play("today 12282026\nopen POS\ngo QS:1\nenter 2 | HOSE\ngo TEN:1\nenter 42.80\npress F7\n"
+                   "expect NM empty\ntoday 01052027\ngo NV\nenter 1001\ngo QS:1\nenter 1\npress F10\n"
+                   "expect NM empty"),
+            "");
+  EXPECT_EQ(s.posted("01042027")[drawer], -42'80);
+  EXPECT_EQ(s.posted("01042027")[cards], 0);
+}
+
 // 107.00, of which he has sent 57.00.
 TEST(till, collects_only_what_is_still_open_of_an_invoice) {
   shop s;
