@@ -211,13 +211,14 @@ bool check_payments(nv_block& m) {
   return cards_give_no_change(m.own, at.total.number());
 }
 
-// Cash of a stored sale that goes to the account was never handed over.
+// Cash of a stored sale that goes to the account was never handed over. A credit there may be paid out.
 static amount more_than_paid(const nv_block& m) {
   if (!m.doc_address) return 0;
-  const amount total_before = posted_total(m.working_record, m.stored_tj) * sign_of(m),
+  const amount charged = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting) * sign_of(m),
                more = m.own.cash.number() - in_document_currency(m, posted_cash(m)),
-               more_sold = m.at.total.number() - in_document_currency(m, total_before);
-  return more > 0 ? more : std::max(more, std::min<amount>(more_sold, 0));
+               more_owed = std::max<amount>(m.own.on_account.number(), 0) -
+                           std::max<amount>(in_document_currency(m, charged), 0);
+  return more > 0 ? more : std::max(more, std::min<amount>(more + more_owed, 0));
 }
 
 static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {

@@ -97,11 +97,11 @@ bool moves_money(const filing& f, const money_of_sale& s) {
   return s.takes_money || occ_count(f.old_record.get(), text::tendered);
 }
 
-// What the till takes or gives back now. Less cash for the same goods was never paid: it moves to the
+// What the till takes or gives back now. Less cash of which more is owed was never paid: it moves to the
 // account.
-amount moves_now(const filing& f, const money_of_sale& s, amount cash, amount total) {
+amount moves_now(const filing& f, const money_of_sale& s, amount cash, amount owed) {
   if (today() <= s.head.day || !moves_money(f, s)) return 0;
-  return cash > 0 ? cash : std::max(cash, std::min<amount>(total, 0));
+  return cash > 0 ? cash : std::max(cash, std::min<amount>(cash + owed, 0));
 }
 
 // All other corrections are those of the invoice's own day. What was not paid after all comes off the last
@@ -111,11 +111,13 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
   if (!f.old_record) return payments;
   keep_deposit(f, s, payments);
   const int sign = s.cash + s.on_account < 0 ? -1 : 1;
-  const auto more = [&](amount now, int posting) {
-    return sign * (now - posted_amount(f.old_record.get(), f.journal.get(), posting));
+  const auto posted = [&](int posting) {
+    return sign * posted_amount(f.old_record.get(), f.journal.get(), posting);
   };
-  const amount cash = more(s.cash, text::cash_posting),
-               now = moves_now(f, s, cash, cash + more(s.on_account, text::account_posting));
+  const auto owed = [](amount on_account) { return std::max<amount>(on_account, 0); };  // else it is a credit
+  const amount cash = sign * s.cash - posted(text::cash_posting),
+               more_owed = owed(sign * s.on_account) - owed(posted(text::account_posting)),
+               now = moves_now(f, s, cash, more_owed);
   amount unpaid = now - cash;
   for (auto p = payments.rbegin(); unpaid > 0 && p != payments.rend() && p->day >= s.head.day; ++p) {
     const amount off = std::clamp<amount>(sign * p->paid, 0, unpaid);

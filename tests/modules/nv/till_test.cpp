@@ -1070,6 +1070,18 @@ TEST(till, gives_cash_back_out_of_the_drawer_though_a_card_has_paid_the_rest) {
   EXPECT_EQ(s.posted("01042027")[cards], 0);
 }
 
+// The hose was paid by somebody who is taxed. Miller is exempt, and gets 2.80 back two days later.
+TEST(till, pays_out_a_credit_on_the_day_when_it_is_fetched) {
+  shop s;
+  ASSERT_EQ(
+      s.play("pass move it to | N\ntoday 12282026\nopen POS\ngo NM\nenter BAKER\nenter HOSE\npress F10\n"
+             "expect NM empty\npress F9\nopen NV\ngo NV\nenter 1001\ngo NM\nenter MILLER\n"
+             "expect WG = -2.80\npress F10\nexpect NM empty\npress F9\ntoday 01052027\nopen POS\n"
+             "go NV\nenter 1001\npress F5 F10\nexpect NM empty"),
+      "");
+  EXPECT_EQ(s.posted("01042027")[drawer], -2'80);
+}
+
 // 107.00, of which he has sent 57.00.
 TEST(till, collects_only_what_is_still_open_of_an_invoice) {
   shop s;
