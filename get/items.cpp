@@ -91,7 +91,8 @@ bool text_search::passes(int index, const record_ptr& r) const {
   return !(asked.flags & item_look_up::labour_only) || is_labour(r.get());
 }
 
-// A word of the description settles nothing while another item has it too.
+// A word of the description, or a bar code, settles nothing while another item has it too. But a new item may
+// have taken a dormant one's bar code over.
 text_search::matches text_search::walk_index(int index, const std::string& key) {
   constexpr int item_segment = 2, customer_segment = 3;
   text_walk walk(table(), index, key);
@@ -100,10 +101,16 @@ text_search::matches text_search::walk_index(int index, const std::string& key) 
     walk.search.numbers[customer_segment] = key_customer;
     walk.search.asked = (key_item != 0) << item_segment | (key_customer != 0) << customer_segment;
   }
+  const bool by_code = !asked.of_marks && index == inventory::index::part_number;
+  mlDMA dormant = 0;
   matches m;
   for (mlDMA at; m.count < 2 && (at = walk.next());) {
     const record_ptr r = read(table(), at);
     if (!r || at == m.passed) continue;
+    if (by_code && fixed_int(r.get(), inventory::fixed::flags) & inventory::flags::dormant) {
+      dormant = at;
+      continue;
+    }
     if (asked.of_marks && asked.item && !belongs_to(r.get(), asked.item)) {
       foreign = fixed_int(r.get(), inventoryaux::fixed::flags);
       continue;
@@ -114,10 +121,10 @@ text_search::matches text_search::walk_index(int index, const std::string& key) 
     if (ambiguous) continue;
     if (!walk.key_is(key))
       ambiguous = !asked.of_marks && !lies_in_one_place(r.get());
-    else if (index != inventory::index::word || !may_list())
+    else if (index == inventory::index::number || !may_list())
       return {1, at, true};
   }
-  return m;
+  return !m.count && dormant ? matches{1, dormant, true} : m;
 }
 
 mlDMA text_search::search(std::string key) {

@@ -416,6 +416,24 @@ TEST_F(items, are_found_with_their_marks) {
   EXPECT_EQ(field() + told(), "SEED");
 }
 
+TEST_F(items, with_the_same_bar_code_are_offered_unless_they_are_dormant) {
+  const mlDMA rake = add_item("RAKE14", 0, "Wide rake");
+  for (const mlDMA item : {rake, hose}) set(item, inventory::text::part_numbers, "4200");
+  type("4200", second_row);
+  look_up(item_look_up::no_mark_rows);
+  EXPECT_EQ(listed(), "HOSE50 RAKE14");
+  EXPECT_EQ(field(), "RAKE14");
+  set(hose, inventory::fixed::flags, inventory::flags::dormant);
+  type("4200");
+  look_up();
+  EXPECT_EQ(listed() + field(), "RAKE14");
+  set(rake, inventory::fixed::flags, inventory::flags::dormant);
+  set(rake, inventory::text::part_numbers, "");
+  type("4200");
+  look_up();
+  EXPECT_EQ(listed() + field(), "HOSE50");
+}
+
 TEST_F(items, lists_follow_the_settings_on_screens_that_sell) {
   set(seed, inventory::text::category, "BOX");
   set(saw, inventory::text::category, "TOOLS");
