@@ -4,6 +4,7 @@
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "jobs.h"
+#include "named_accounts.h"
 #include "rightskit/rightskit.h"
 #include "row_list.h"
 #include "tables/gl.h"
@@ -238,6 +239,8 @@ bool allows_one_of(mlDMA account, const mlDMA (&centres)[most_centres]) {
   return n == 1;
 }
 
+thread_local composite_account centres_of_document;
+
 // Tells the user.
 bool account_search::breaks_rule() const {
   const auto refuse = [](std::uint32_t how, const char* why) {
@@ -248,11 +251,15 @@ bool account_search::breaks_rule() const {
   if (!found.account)
     return found.centres[0] && !(flags & account_look_up::centre_alone) &&
            refuse(alert::plain, "Profit center may not be used alone");
-  if (std::ranges::count(found.centres, 0u) < most_centres)
-    return !allows_one_of(found.account, found.centres) &&
-           refuse(alert::plain, "Profit center may not be used with this account");
+  const auto has_any = [](const auto& centres) { return std::ranges::count(centres, 0u) < most_centres; };
+  const bool is_typed = has_any(found.centres);
+  const auto& centres = is_typed ? found.centres : centres_of_document.centres;
+  if (has_any(centres) && !allows_one_of(found.account, centres))
+    return refuse(alert::plain, "Profit center may not be used with this account");
+  if (is_typed) return false;
   const std::uint32_t own = block().account_flags;
-  if (own & gl::flags::centre_required) return refuse(alert::refusal, "Profit/cost center required");
+  if (own & gl::flags::centre_required && !has_any(centres))
+    return refuse(alert::refusal, "Profit/cost center required");
   return own & not_postable && refuse(alert::refusal, "This account is non-postable");
 }
 
@@ -270,6 +277,9 @@ void account_selection(std::uint32_t flags) {
 }
 
 }
+
+get::usual_centres::usual_centres(const composite_account& of_document) { centres_of_document = of_document; }
+get::usual_centres::~usual_centres() { centres_of_document = {}; }
 
 std::string account_box_text(const composite_account& account) {
   std::string text, note;

@@ -35,7 +35,7 @@ int account_field() {
                             : f == m.own.centres         ? look_up::empty_ok | account_look_up::only_centres
                                                          : look_up::empty_ok;
   composite_account a;
-  if (!m.screen || !look_up_account(m, m.account_refused, how, a)) return 0;
+  if (!m.screen || !look_up_account(m, m.account_refused, how, a, centres_in(m.own.centres))) return 0;
   if (!fits_foot(a.account, f == m.at.receivable_account, f == m.own.cash_account)) {
     refuse(m.account_refused, f, line);
     return 0;

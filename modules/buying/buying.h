@@ -11,7 +11,7 @@
 //             place_purchase_cursor(m, item, line)
 #pragma once
 #include "bookkit/bookkit.h"
-#include "modules/document/lines.h"
+#include "modules/document/centres.h"
 
 // One that a screen lacks is 0: it reads as empty and takes nothing.
 struct purchase_fields {
@@ -96,7 +96,8 @@ void keep_typed_terms(purchase_block&, const std::string& terms, const std::stri
 bool has_typed_due_date(const purchase_block&);      // or one that was agreed on: another than the terms give
 void follow_date(const purchase_block&);             // the date was left: a due date that was typed stays
 composite_account& header_default(purchase_block&);  // for its terms: the credit card's, cash or payable
-int purchase_account_field(purchase_block&);         // of the header or of a line
+// Of the header or of a line; posted with `usual` centres when none are typed.
+int purchase_account_field(purchase_block&, const composite_account& usual = companys_centre());
 
 // Lines
 // The item that was typed into the current field, on its line. Null: none was, or it was refused.

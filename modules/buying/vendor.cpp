@@ -338,12 +338,12 @@ static bool is_of_right_type(const purchase_block& m, mlDMA account) {
   return false;
 }
 
-int purchase_account_field(purchase_block& m) {
+int purchase_account_field(purchase_block& m, const composite_account& usual) {
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
   const bool in_header = f == m.at.header_account;
   composite_account a;
-  if (!look_up_account(m, m.account_refused, in_header ? 0 : look_up::empty_ok, a)) return 0;
+  if (!look_up_account(m, m.account_refused, in_header ? 0 : look_up::empty_ok, a, usual)) return 0;
   if (in_header && !is_of_right_type(m, a.account)) {
     refuse(m.account_refused, f, line);
     return 0;

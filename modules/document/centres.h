@@ -9,6 +9,9 @@ inline composite_account centres_in(field head) {
   return a;
 }
 
+// Those of documents whose head has none.
+inline composite_account companys_centre() { return {.centres = {get_global_record()->default_centre}}; }
+
 inline void take_centres(field head, const composite_account& a) {
   for (int n = 1; n < a.parts; ++n) head.behind(n - 1).put_link(a[n]);
 }

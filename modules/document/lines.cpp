@@ -6,6 +6,7 @@
 #include "forex/forex.h"
 #include "get/boxes.h"
 #include "get/common.h"
+#include "get/named_accounts.h"
 #include "inside.h"
 #include "key_codes.h"
 #include "keyin/keyin_block.h"
@@ -124,7 +125,8 @@ void refuse(refusal& mark, field where, int line) {
   where.go(line);
 }
 
-bool look_up_account(document_block& b, refusal& refused, std::uint32_t how, composite_account& a) {
+bool look_up_account(document_block& b, refusal& refused, std::uint32_t how, composite_account& a,
+                     const composite_account& usual) {
   const PWS* task = current_pws();
   const field f{task->curprompt};
   const int line = task->curline;
@@ -136,6 +138,7 @@ bool look_up_account(document_block& b, refusal& refused, std::uint32_t how, com
     return false;
   }
   const bool listed = star_typed();
+  const get::usual_centres of_document(usual);
   if (!getgl(how, &a) && listed && !a.centres[0]) {
     take_star_back(b);
     return false;

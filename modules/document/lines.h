@@ -49,8 +49,10 @@ struct notes_of_lines : std::array<note, 32> {
 };
 
 // The account that was typed into the current field, looked up. False: there is none to take, since the field
-// wasn't changed, is being abandoned, or was refused. `how`: look_up, account_look_up.
-bool look_up_account(document_block&, refusal&, std::uint32_t how, composite_account&);
+// wasn't changed, is being abandoned, or was refused. `how`: look_up, account_look_up. `usual`: the centres
+// that it is posted with when none are typed.
+bool look_up_account(document_block&, refusal&, std::uint32_t how, composite_account&,
+                     const composite_account& usual = {});
 
 // The name that was typed into the current field, looked up and put there. False: there is none to take.
 bool look_up_name(document_block&, int kind, bool entered = was_edited());

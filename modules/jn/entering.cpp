@@ -463,7 +463,8 @@ int account_field() {
   const bool in_line = f == b.at.account;
   composite_account a;
   const std::uint32_t parts = f == b.at.centre ? account_look_up::only_centres : 0;
-  if (!look_up_account(b, b.account_refused, look_up::empty_ok | parts, a)) return 0;
+  if (!look_up_account(b, b.account_refused, look_up::empty_ok | parts, a, {.centres = {b.at.centre.link()}}))
+    return 0;
   if (!in_line) {
     if (f == b.at.centre && (a.centres[1] || a.job)) {
       show_alert(alert::plain,

@@ -458,7 +458,7 @@ int account_field() {
   const field at{current_pws()->curprompt};
   const int line = current_line();
   composite_account a;
-  if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
+  if (!look_up_account(b, b.refused, look_up::empty_ok, a, centres_in(b.at.centre))) return 0;
   at.put_account(a, line);
   take_over_deduction(b, false);
   if (at != b.at.account || !a.account) return 0;

@@ -7,6 +7,7 @@
 #include "dataset/dataset.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
+#include "modules/document/centres.h"
 #include "modules/document/finding.h"
 #include "modules/document/lines.h"
 #include "seedstock/following.h"
@@ -247,7 +248,7 @@ void sheet_number_entered(document_block& m) {
 
 int take_account(any_sheet& m) {
   composite_account a;
-  if (m.screen && look_up_account(m, m.account_refused, look_up::empty_ok, a))
+  if (m.screen && look_up_account(m, m.account_refused, look_up::empty_ok, a, companys_centre()))
     field{current_pws()->curprompt}.put_account(a, current_pws()->curline);
   return 0;
 }

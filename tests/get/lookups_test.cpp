@@ -5,6 +5,7 @@
 #include "conduit/conduit.h"
 #include "exports.h"
 #include "get/boxes.h"
+#include "get/named_accounts.h"
 #include "key_codes.h"
 #include "platform/heaps.h"
 #include "platform/local_sockets.h"
@@ -304,6 +305,24 @@ TEST_F(accounts, are_looked_up_part_by_part_and_held_to_the_rules) {
   type("10*");
   getgl(0, nullptr);
   EXPECT_EQ(task->pick_list.column_count, 2);
+}
+
+TEST_F(accounts, typed_without_a_center_are_held_to_the_documents) {
+  add_account("3000", gl::flags::centre_required, "Sales");
+  set_links(add_account("4000", 0, "Rent"), gl::value::centres, {north});
+  const auto typed = [this](const char* text) {
+    type(text);
+    getgl(0, nullptr);
+    return field() + told();
+  };
+  {
+    const get::usual_centres usual({.centres = {south}});
+    EXPECT_EQ(typed("3000"), "3000");
+    EXPECT_EQ(typed("4000"), "4000!Profit center may not be used with this account");
+    EXPECT_EQ(typed("4000.10"), "4000.10");
+  }
+  EXPECT_EQ(typed("3000"), "3000!Profit/cost center required");
+  EXPECT_EQ(typed("4000"), "4000");
 }
 
 TEST_F(accounts, texts_mend_what_cannot_be_right) {
