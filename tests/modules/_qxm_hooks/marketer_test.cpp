@@ -450,7 +450,7 @@ TEST(purchases, are_made_whichever_key_files_the_order) {
                               "expect NM empty\nenter GROVE | PO-2 | 5 | CARN-RED\npress Alt+F10\n"
                               "message Copy this record\nanswer Y\n" +
                               bought + "expect KO = QX102\ngo SD\nenter 12312026\npress F11\n" + bought +
-                              "expect @ = Select:"),
+                              "expect @ = Select:\nexpect +-:1 = 1"),
             "");
   EXPECT_EQ(firm.all(T_VB).size(), 3u);
   EXPECT_EQ(firm.company.check(), "");
