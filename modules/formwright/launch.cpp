@@ -134,6 +134,9 @@ int place_prompt() {
     put_screen_text(place, line, std::to_string(above.empty() ? first : std::atoi(above.c_str()) + step));
   }
   uncover_prompt(line);
+  // Without a mask the report would ask nothing, and print all.
+  const bool is_new = task->curprompt == label && trimmed(task->before_text).empty();
+  if (is_new && screen_text(field_mask, line).empty()) put_screen_text(field_mask, line, "~");
   const std::string typed = screen_text(field_mask, line), mask = mask_for_typing(typed);
   if (mask != typed) put_screen_text(field_mask, line, mask);
   const std::string before = task->curprompt == field_mask ? mask_for_typing(trimmed(task->before_text)) : "";

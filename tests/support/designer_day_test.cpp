@@ -975,7 +975,8 @@ TEST(designer_day, of_two_launch_fields_an_empty_one_is_passed_over_when_either_
 enter CODE OF NAME
 click Launch screen
 go LABEL:1
-enter Customer | ~
+enter Customer
+expect PMASK:1 = ~
 go LABEL:2
 enter Number | ~
 go LABEL:3
