@@ -233,15 +233,18 @@ void keep_acres(const seed_sale_block& m, const seed_goods& former, amount acres
   if (acres && former.has_class("OSM") == goods_of(m, line).has_class("OSM")) name_acres(m, acres, line);
 }
 
-// An invoice that has taken the last of a lot from its place still finds it there when it is corrected.
+// An invoice that has taken the last of a lot from its place still finds it there when it is corrected, and
+// there it comes back.
 std::string place_of(const seed_sale_block& m, mlDMA lot) {
   const std::string place = main_place_of(lot);
   const bool is_order = !m.at.credited;
-  const record_buffer* const filed = is_order || !m.doc_address ? nullptr : m.working_record;
-  if (!place.empty() || !lot) return place;
-  for (int n = occ_count_values(filed, seed_invoice::value::lot); n; --n)
-    if (occ_value(filed, seed_invoice::value::lot, n) == lot)
-      return text_in(filed, seed_invoice::text::package, n);
+  if (!place.empty() || !lot || is_order) return place;
+  const record_ptr credited = read_of(m.database, T_SEED_INVOICE, m.at.credited.link());
+  const record_buffer* const filed = m.doc_address ? m.working_record : nullptr;
+  for (const record_buffer* const invoice : {filed, static_cast<const record_buffer*>(credited.get())})
+    for (int n = invoice ? occ_count_values(invoice, seed_invoice::value::lot) : 0; n; --n)
+      if (occ_value(invoice, seed_invoice::value::lot, n) == lot)
+        return text_in(invoice, seed_invoice::text::package, n);
   return "";
 }
 

@@ -872,6 +872,16 @@ TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost_on_the_right_i
   EXPECT_EQ(company.check(), "");
 }
 
+// All 100 pounds have gone from WH2.
+TEST_F(seed_counter, brings_seed_back_to_where_it_was_sold_from) {
+  EXPECT_EQ(
+      play("open NV\nenter LINDEN\ngo QO:1\nenter 100 | BIGBLUE.N1\npress F10\nexpect NA empty\npress F9\n"
+           "open ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+           "enter -50 | BIGBLUE.N1\npress F10\nexpect NA empty\npress F9\nopen LOT\n"
+           "enter BIGBLUE.N1\nclick Stock\nexpect STOCKAT:1 = 50LB BAG:WH2\n"),
+      "");
+}
+
 // The marked test of the lot isn't the newest.
 TEST_F(seed_counter, tells_the_day_of_the_test_that_counts) {
   EXPECT_EQ(
