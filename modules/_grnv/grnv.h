@@ -206,6 +206,7 @@ std::vector<int> mixes_of(const invoice_block&, record_handle screen = 0);
 int order_field();
 int sheet_field();
 void order_deleted(invoice_block&, int line);  // the line that was from it is about to go
+void cost_as_ordered(const invoice_block&, int line);  // what its order says, for the lot that it has now
 void return_to_order(const invoice_block&,
                      int line);  // a variety that was mistyped may be the ordered one again
 // Before filing: a sheet whose lines have given way to others may be free for another invoice. The work may

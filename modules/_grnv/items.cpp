@@ -4,6 +4,7 @@
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "modules/seed_sales/credited.h"
+#include "modules/seed_sales/orders.h"
 #include "screen/screen.h"
 #include "seedstock/line_fees.h"
 #include "seedstock/picking.h"
@@ -114,7 +115,9 @@ void put_back_costs(invoice_block& m, int line) {
   const bool is_for_another = over.customer != m.at.customer.link();
   for (const field f : {m.own.cost_account, m.own.stock_account})
     if (!is_for_another) f.put_account(before(f).account(over.from), line);
-  if (!over.is_measured_anew && !is_for_another) m.own.fee.put(before(m.own.fee).text(over.from), line);
+  const bool has_same_lot = over.lot == m.at.lot().link(line);  // another has as many seeds in more pounds
+  if (!over.is_measured_anew && !is_for_another && has_same_lot)
+    m.own.fee.put(before(m.own.fee).text(over.from), line);
 }
 
 // The same variety typed once more brings its own words again. The package stays: the price is for it.
@@ -157,6 +160,9 @@ int item_field() {
   }
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.at.lot().link(line);
   const typed_cells his({m.own.fee, m.own.cost_account, m.own.stock_account, m.at.vat}, line);
+  const bool costs_as_ordered = m.at.source.link(line) && !m.at.price.empty(line) &&
+                                !is_typed(m.at.price, line) &&
+                                exact_price(m, line) == price_in_order(m, line);
   const bool is_scanned = *task->edit_text == '.';  // then it is a whole package
   if (!star_typed() && may_change(m)) renew_words(m, line);
   const bool moves_stock = !(typed_letters(m) & invoice_flag::not_posted);
@@ -178,6 +184,8 @@ int item_field() {
     if (const int mix = mix_typed_meanwhile(m, line)) ordered_typed(m, mix);
   } else if (variety_before && variety_before != m.at.item.link(line)) {
     return_to_order(m, line);
+  } else if (costs_as_ordered && lot_before != m.at.lot().link(line)) {
+    cost_as_ordered(m, line);  // a pound of pure live seed is another part of this lot
   }
   if (m.opened_at_till && !is_scanned && m.at.shipped.empty(line)) {
     for (const field quantity : {m.at.ordered, m.at.shipped}) quantity.put("1", line);

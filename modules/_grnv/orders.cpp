@@ -491,6 +491,13 @@ void follow_used_orders(invoice_block& m) {
   add_up_invoice(m);
 }
 
+void cost_as_ordered(const invoice_block& m, int line) {
+  const amount before = exact_price(m, line), ordered = price_in_order(m, line);
+  if (!ordered || ordered == before) return;
+  put_exact_price(m, ordered, line);
+  follow_price(m, line, before);
+}
+
 void return_to_order(const invoice_block& m, int line) {
   const auto [order, from] = source_of(m, line);
   if (!from || m.at.credited.link() || occ_value(order.get(), value::variety, from) != m.at.item.link(line))
@@ -503,6 +510,9 @@ void return_to_order(const invoice_block& m, int line) {
   }
   if (!is_typed(m.at.price, line)) put_exact_price(m, price_in_order(m, line), line);
   put_cost(m, line);
+  const composite_account a =
+      is_customers_own(m, order.get()) ? account_on(order.get(), from) : composite_account{};
+  if (a.account && !is_typed(m.at.account, line)) m.at.account.put_account(a, line);
 }
 
 int order_field() {

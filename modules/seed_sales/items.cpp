@@ -117,8 +117,8 @@ constexpr field s::*brought_by_variety[] = {&s::package, &s::trait, &s::taxable,
 // see below.)
 typed_cells typed_on_line(const seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
-  std::vector<field> columns{at.vat_rate, at.unit_cost, at.account,  at.treatment,
-                             at.coating,  at.agreement, at.location, at.description};
+  std::vector<field> columns{at.is_vat,  at.vat_rate,  at.unit_cost, at.account,    at.treatment,
+                             at.coating, at.agreement, at.location,  at.description};
   for (const auto column : brought_by_variety) columns.push_back(at.*column);
   return {columns, line};
 }
@@ -536,6 +536,7 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   }
   if (at.vat) put_money_or_none(m, at.vat, before(at.vat).number(over.from), line);
   his.put(line);
+  if (his.has(at.vat_rate) && !his.has(at.is_vat)) at.is_vat.put(at.vat_rate.number(line) ? "Y" : "N", line);
   return true;
 }
 

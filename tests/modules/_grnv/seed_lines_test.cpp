@@ -872,14 +872,40 @@ TEST_F(seed_counter, credits_bring_seed_back_for_what_it_has_cost_on_the_right_i
   EXPECT_EQ(company.check(), "");
 }
 
+// A pound was ordered for 14.50. Of the first lot 79.2 % is pure live seed, of the right one 56 %.
+TEST_F(seed_counter, charges_what_was_ordered_for_the_pure_live_seed_of_another_lot) {
+  EXPECT_EQ(play("open KO\nenter LINDEN\ngo OQ:1\nenter 40 | BIGBLUE\npress F10\nexpect NA empty\npress F9\n"
+                 "open NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:1\nenter BIGBLUE.N2\n"
+                 "click Seed\ngo PL:1\nclick Sale\nexpect UP:1 = 18.3081\ngo IN:1\n"
+                 "press End Shift+Home\nenter BIGBLUE.N1\nexpect UP:1 = 25.8929\n"),
+            "");
+}
+
+// Soybeans were ordered on the account of forage, and the invoice was filed with corn.
+TEST_F(seed_counter, goes_back_to_the_account_of_its_order_when_a_filed_variety_was_wrong) {
+  EXPECT_EQ(play("pass greater than\nopen KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 40 | SOY24\n"
+                 "go LG:1\nenter 4020\npress F10\nexpect NA empty\npress F9\nopen NV\nclick Shipping\n"
+                 "go KO:1\nenter 26001\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\npress F10\n"
+                 "expect NA empty\ngo NV\nenter 1001\ngo IN:1\npress End Shift+Home\n"
+                 "enter SOY24.24-01\nexpect LG:1 = 4020\n"),
+            "");
+}
+
+TEST_F(seed_counter, keeps_the_value_added_tax_that_was_typed_while_a_wrong_variety_stood_there) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CLV12.C3\ngo IN:1\npress End Shift+Home\n"
+                 "enter BRM40.B7\nclick Fees\ngo VR:1\npress End Shift+Home\nenter 5\nclick Sale\n"
+                 "go IN:1\npress End Shift+Home\nenter CLV12.C3\nclick Fees\nexpect VX:1 = Y\n"
+                 "expect VR:1 = 5.0000\n"),
+            "");
+}
+
 // All 100 pounds have gone from WH2.
 TEST_F(seed_counter, brings_seed_back_to_where_it_was_sold_from) {
-  EXPECT_EQ(
-      play("open NV\nenter LINDEN\ngo QO:1\nenter 100 | BIGBLUE.N1\npress F10\nexpect NA empty\npress F9\n"
-           "open ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
-           "enter -50 | BIGBLUE.N1\npress F10\nexpect NA empty\npress F9\nopen LOT\n"
-           "enter BIGBLUE.N1\nclick Stock\nexpect STOCKAT:1 = 50LB BAG:WH2\n"),
-      "");
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 100 | BIGBLUE.N1\npress F10\nexpect NA empty\n"
+                 "press F9\nopen ARMEMO\nenter LINDEN\nclick Details\ngo TO\nenter 1001\nclick Sale\n"
+                 "go QO:1\nenter -50 | BIGBLUE.N1\npress F10\nexpect NA empty\npress F9\nopen LOT\n"
+                 "enter BIGBLUE.N1\nclick Stock\nexpect STOCKAT:1 = 50LB BAG:WH2\n"),
+            "");
 }
 
 // The marked test of the lot isn't the newest.
