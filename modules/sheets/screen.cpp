@@ -122,8 +122,9 @@ bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line, am
     amount in_lot = quantity;
     const bool is_more = to_lot_uom(&in_lot, at.in_unit(line), goods) && in_lot > -taken.quantity;
     if (!is_more) return before->cost;
-    const amount at_once = std::llround(cost_of_goods(m, at, line) * quantity_one),
-                 worth = -total(worth_of(goods, -in_lot, &taken));
+    const amount at_once = std::llround(cost_of_goods(m, at, line) * quantity_one);
+    if (unit_cost_of(goods) == 0) return at_once;  // it was never bought
+    const amount worth = -total(worth_of(goods, -in_lot, &taken));
     const bool is_rounding =
         std::abs(worth - rounded_product(at_once, quantity, units_in_cent)) <= rounding_of_cost(quantity);
     return comes_back || is_rounding ? at_once : rounded_product(worth, units_in_cent, quantity);

@@ -367,6 +367,17 @@ TEST_F(seed_plant, knows_what_seed_costs_beside_a_load_with_a_price_of_its_own) 
       "");
 }
 
+// Nobody has bought any bags without a lot: the others cost 0.62 each, too.
+TEST_F(seed_plant, counts_more_bags_than_it_seemed_at_what_they_should_cost) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen COMPOSE\ngo IT:1\nenter PLOT1.KIT | 30\ngo IF:1\nenter "
+                         "ALF301.A26\ngo IF:2\n"
+                         "enter BAG50\nexpect AF:2 = 0.6200\n" +
+                         filed +
+                         "go PN\nenter P501\nexpect @ = Select:\ngo QT:1\nenter 50\n"
+                         "expect QF:2 = 50\nexpect AF:2 = 0.6200\n"),
+            "");
+}
+
 // Less comes out of cleaning, all that is bagged, also in a new lot.
 TEST_F(seed_plant, lets_as_much_out_into_a_new_lot_as_the_right_process_does) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
