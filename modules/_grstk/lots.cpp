@@ -166,6 +166,9 @@ class lot_lines {
   }
 
   void finish(const shown_units& units, std::vector<lot_of_variety>& all) {
+    const auto is_empty = [](const lot_of_variety& l) { return l.is_empty(); };
+    // A lot that is still to come stands only where it is expected.
+    if (!std::ranges::all_of(lines, is_empty)) std::erase_if(lines, is_empty);
     for (lot_of_variety& l : lines) {
       seed_unit shown = units.of(lot, l.package);
       if (!units_in({lot.unit(), own_package(lot)}, shown, lot)) shown.unit = lot.unit();  // no seed count

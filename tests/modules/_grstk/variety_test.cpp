@@ -341,6 +341,13 @@ TEST_F(varieties, show_what_is_free_without_the_lots_that_arent_listed) {
             "");
 }
 
+TEST_F(varieties, list_a_lot_once_that_is_still_to_come) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\ngo FL\nenter 3\ngo IT:1\nenter CONEFL.N1 | 50\n"
+                         "press F10\nexpect IT:1 empty\npress F9\nopen INVENTORY\nenter CONEFL\n"
+                         "expect LO:1 = N1\nexpect EX:1 = 2 U\nexpect LO:2 empty\n"),
+            "");
+}
+
 // An order that names its lot isn't among the bookings then, and takes nothing off what is available.
 TEST_F(varieties, commit_only_what_is_listed) {
   for (const char* keyword : {"NOLOTSONBOOKINGLIST", "SHOWEXPECTED"}) ASSERT_TRUE(put_setting(db, keyword, "Y"));
