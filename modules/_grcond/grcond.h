@@ -138,6 +138,8 @@ void class_as_usual(const sheet_block&, const std::vector<booked_line>&);
 
 // proposals.cpp
 bool copies_quantity(const sheet_block&);  // as much comes out as goes in
+// That is so where the process leaves the seed as it is, or almost, whatever the company lets be proposed.
+bool keeps_quantity(const sheet_block&, int from_line);
 // Whether the process lets what goes in come out again: bags are used up, unless they are moved.
 bool comes_out(const sheet_block&, int from_line);
 // What a FROM line has brought onto the sheet, as long as nobody has told something else. Of a stored one the
@@ -156,8 +158,7 @@ void propose(const sheet_block&, int line, bool came_out);
 // FROM lines beside which stands what their process has proposed, also if that is nothing; and then what the
 // right process does.
 struct proposed_lines {
-  bool copy_quantity = false;
-  std::vector<int> lines;
+  std::vector<int> lines, whole;  // `whole`: as much comes out of it as goes in
 };
 proposed_lines lines_as_proposed(const sheet_block&);
 void propose_anew(const sheet_block&, const proposed_lines& before);

@@ -62,6 +62,10 @@ bool copies_quantity(const sheet_block& m) {
   return p && p->copies_quantity && !setting_is_on("PROCESSNOTOQTY", -1);
 }
 
+bool keeps_quantity(const sheet_block& m, int line) {
+  return has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD"));
+}
+
 bool comes_out(const sheet_block& m, int line) {
   const proposal* const p = proposal_of(m);
   return p && p->copies_line && (p->also_supplies || !m.from.goods(line).has_class("NSD"));
@@ -75,6 +79,11 @@ bool is_as_it_went_in(const sheet_block& m, int line) {
   const amount comes_out = m.to.quantity.quantity(line);
   return m.to.item.link(line) &&
          (!comes_out || comes_out == on_other_side(m, line, m.from.quantity.quantity(line)));
+}
+
+// Somebody has told how much is moved: that much comes out, also where nothing is proposed.
+bool comes_out_whole(const sheet_block& m, int line) {
+  return copies_quantity(m) || (keeps_quantity(m, line) && is_typed(m.from.quantity, line));
 }
 
 // The TO line is still what was proposed: the same lot, and as much of it.
@@ -162,8 +171,9 @@ proposed_lines lines_as_proposed(const sheet_block& m) {
   const proposal* const p = proposal_of(m);
   if (p && p->copies_line) reopen_gaps(m);
   const bool is_beside = (p && p->copies_line) || !m.to.item.link(first_filled(m.to));
-  proposed_lines as{.copy_quantity = copies_quantity(m), .lines = {}};
+  proposed_lines as;
   for (int n = 1; n <= m.from.lines(); ++n) {
+    if (comes_out_whole(m, n)) as.whole.push_back(n);
     const mlDMA variety = m.from.item.link(n);
     const bool is_left_out = is_beside && !comes_out(m, n) && !m.to.item.link(n);
     if (variety && (is_left_out || is_copy_of(m, n, variety, m.from.lot().link(n)))) as.lines.push_back(n);
@@ -182,11 +192,12 @@ void propose_anew(const sheet_block& m, const proposed_lines& before) {
     }
     m.to.extend(n);
   }
-  const bool comes_out_whole = copies_quantity(m);
-  for (int n = comes_out_whole || before.copy_quantity ? m.from.lines() : 0; n; --n) {
-    if ((comes_out_whole && !m.to.quantity.empty(n)) || !is_as_it_went_in(m, n)) continue;
+  for (int n = m.from.lines(); n; --n) {
+    const bool is_whole = comes_out_whole(m, n);
+    if (!is_whole && !std::ranges::count(before.whole, n)) continue;
+    if ((is_whole && !m.to.quantity.empty(n)) || !is_as_it_went_in(m, n)) continue;
     const amount went_in = m.from.quantity.quantity(n);
-    put_units(m.to.quantity, comes_out_whole ? on_other_side(m, n, went_in) : 0, n);
+    put_units(m.to.quantity, is_whole ? on_other_side(m, n, went_in) : 0, n);
     m.to.extend(n);
   }
 }

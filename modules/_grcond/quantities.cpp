@@ -113,7 +113,7 @@ amount on_other_side(const sheet_block& m, int line, amount went_in) {
 
 // What is moved or bagged comes out as it went in, until somebody has told how much that was.
 static void pass_quantity_on(const sheet_block& m, int line, amount before) {
-  const bool is_same_goods = has_type(m, "7") || (has_type(m, "8") && !m.from.goods(line).has_class("NSD")),
+  const bool is_same_goods = keeps_quantity(m, line),
              is_untold = before && m.to.quantity.quantity(line) == on_other_side(m, line, before),
              may_follow = !m.doc_address && !is_typed(m.to.quantity, line);
   const bool follows = is_same_goods ? is_untold || may_follow : is_untold && has_type(m, "4,A,I");

@@ -670,6 +670,17 @@ TEST_F(seed_plant, puts_loads_where_the_lot_of_their_contract_lies) {
       "");
 }
 
+// Where a company has nothing proposed, what somebody has told to go in comes out all the same when it is
+// only bagged.
+TEST_F(seed_plant, lets_out_what_was_told_to_go_in_where_nothing_is_proposed) {
+  ASSERT_TRUE(put_setting(company.open(), "PROCESSNOTOQTY", "Y"));
+  company.close();
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IF:1\nenter ALF301.A26 | 500 | CLV12.C3 | 35\ngo QT:1\n"
+                         "enter 480\ngo PR\npress Ctrl+A\nenter 8\nexpect QT:1 = 480\nexpect QT:2 = 35\n"
+                         "go PR\npress Ctrl+A\nenter 1\nexpect QT:1 = 480\nexpect QT:2 empty\n"),
+            "");
+}
+
 // Lines that stand there already stay as they are.
 TEST_F(seed_plant, puts_the_lines_of_a_contract_where_there_is_room) {
   EXPECT_EQ(company.play(
