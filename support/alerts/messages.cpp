@@ -117,8 +117,9 @@ static bool has_answer() {
 static bool can_show() { return window_for_messages(current_pws()); }
 
 static box_text in_box(std::uint32_t flags, const std::string& lines, int row = 0, int column = 0) {
-  const bool doubtful = lines.size() > 1 && (lines[0] == '?' || lines[0] == '!');  // the box's color says it
-  box_text t{without_padding(lines.substr(doubtful))};
+  const bool doubtful = lines.size() > 1 && (lines[0] == '?' || lines[0] == '!');
+  const bool is_mark = doubtful && lines[1] != lines[0];  // the box's color says it; "!!! Attention" is text
+  box_text t{without_padding(lines.substr(is_mark))};
   t.kind = flags & message::error                 ? box_kind::failure
            : flags & message::caution || doubtful ? box_kind::warning
                                                   : box_kind::plain;
