@@ -4,6 +4,7 @@
 #include <limits>
 #include <ranges>
 
+#include "former_stock.h"
 #include "margin_prices.h"
 #include "named_marks.h"
 #include "tables/inventoryaux.h"
@@ -157,9 +158,7 @@ void movement::average() {
   agree_with_books(before);
 }
 
-bool has_other_average(const record_buffer* item, amount since) { return average_at(item, since) != 0; }
-
-static void forget_averages(record_buffer* item, amount since) {
+void forget_averages(record_buffer* item, amount since) {
   constexpr int field = inventory::text::former_averages;
   for (int n = occ_count(item, field); n && text_to_int64(occ_text(item, field, n)) > since; --n)
     occ_delete(item, field, n);
@@ -875,6 +874,7 @@ void movement::compact() {
 }
 
 void movement::store() const {
+  if (!is_kit()) note_former_stock(item, time_of_document());
   std::string numbers = std::to_string(last_number);
   stock lying;
   lying.reserve(entries.size());

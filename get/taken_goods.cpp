@@ -2,7 +2,6 @@
 
 #include <charconv>
 #include <chrono>
-#include <sstream>
 #include <utility>
 
 #include "bookkit/clock.h"
@@ -10,15 +9,29 @@
 
 namespace get {
 
-std::string text_of(const removal& all) {
-  std::ostringstream text;
-  for (const taken_goods& goods : all) {
-    text << (text.tellp() ? " " : "") << goods.item << ' ' << goods.cents << ' ' << goods.parts.size();
-    for (const stock_entry& e : goods.parts)
-      text << ' ' << e.number << ' ' << e.quantity << ' ' << e.cost << ' ' << e.of.serial << ' ' << e.of.lot
-           << ' ' << e.of.location << ' ' << e.document;
+namespace {
+struct number_writer {
+  std::string text = {};
+  void write(auto number) {
+    char digits[24];
+    if (!text.empty()) text += ' ';
+    text.append(digits, std::to_chars(digits, std::end(digits), number).ptr);
   }
-  return text.str();
+};
+}
+
+std::string text_of(const removal& all) {
+  number_writer out;
+  for (const taken_goods& goods : all) {
+    out.write(goods.item);
+    out.write(goods.cents);
+    out.write(goods.parts.size());
+    for (const stock_entry& e : goods.parts) {
+      for (const amount number : {e.number, e.quantity, e.cost}) out.write(number);
+      for (const mlDMA link : {e.of.serial, e.of.lot, e.of.location, e.document}) out.write(link);
+    }
+  }
+  return out.text;
 }
 
 namespace {
@@ -69,21 +82,22 @@ amount sold_at(const std::string& text) {
   const std::size_t time = text.find('@');
   return time == text.npos ? 0 : text_to_int64(text.c_str() + time + 1);
 }
-std::string place_of(const std::string& text) {
-  const removal all = removal_in(text);
-  const bool has_place = !all.empty() && !all[0].parts.empty() && !is_shortage(all[0].parts[0]);
-  return has_place ? text_of_entry(all[0].parts[0].number) : "";
+static thread_local amount supposed_arrival = 0, supposed_time = 0;
+moved_then::moved_then(amount arrival, int line)
+    : arrival_before(std::exchange(supposed_arrival, arrival)),
+      time_before(std::exchange(supposed_time, arrival + line)) {}
+moved_then::~moved_then() {
+  supposed_arrival = arrival_before;
+  supposed_time = time_before;
 }
-
-static thread_local amount supposed_time = 0;
-moved_then::moved_then(amount arrival) : before(std::exchange(supposed_time, arrival + 1)) {}
-moved_then::~moved_then() { supposed_time = before; }
 
 amount time_of_arrival() {
   using namespace std::chrono;
   if (supposed_time) return supposed_time;
   return duration_cast<microseconds>(system_clock::now().time_since_epoch()).count();
 }
+
+amount time_of_document() { return supposed_arrival ? supposed_arrival : time_of_arrival(); }
 
 std::uint16_t day_of_arrival(amount number) { return day_of(number / 1'000'000); }
 }

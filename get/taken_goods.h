@@ -25,7 +25,6 @@ removal removal_in(const std::string&);
 std::string text_of_entry(amount number, amount cost = 0);
 amount entry_in(const std::string&);               // 0: the text tells of none
 amount cost_of_entry_in(const std::string&);       // 0: an older one doesn't tell
-std::string place_of(const std::string& removal);  // the text of the first entry that it took from
 
 // A sale that is corrected, and takes goods anew, has them as they were when it was filed first: what it took
 // before, and that time. Each line finds what those above have left.
@@ -35,16 +34,15 @@ amount sold_at(const std::string&);  // 0: now
 // Entries are numbered by when their goods came, in microseconds; the oldest ones count from 1. A document
 // notes it when it is filed first. Whatever is corrected in it later, and for whichever item, its goods stand
 // where they would if it had been right at once: each line behind the one above.
-amount time_of_arrival();  // now
-// While this lives, goods move as they would have right behind those of that time: for whatever is put right
-// afterwards.
+amount time_of_arrival();   // now
+amount time_of_document();  // of the one that moves goods: its arrival, whichever line it is
+// While this lives, the goods of a line move as they did when its document was filed first: for whatever is
+// put right afterwards.
 struct moved_then {
-  explicit moved_then(amount arrival);
+  explicit moved_then(amount arrival, int line = 1);
   ~moved_then();
   moved_then(const moved_then&) = delete;
-  const amount before;
+  const amount arrival_before, time_before;
 };
 std::uint16_t day_of_arrival(amount number);
-// At average cost: whether that has changed since.
-bool has_other_average(const record_buffer* item, amount since);
 }

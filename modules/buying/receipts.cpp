@@ -2,7 +2,6 @@
 
 #include "bookkit/bookkit.h"
 #include "get/taken_goods.h"
-#include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 
 amount received_quantity(const column& received, const column& ordered, int line) {
@@ -46,43 +45,4 @@ int stored_line(const filing& f, mlDMA item, int line) {
   const record_buffer* before = f.old_record.get();
   return occ_value(before, vb::value::item, line) == item ? line
                                                           : occ_locate_value(before, vb::value::item, item);
-}
-
-// What an item costs a stock unit by the lines above this one; 0: they don't tell.
-amount told_above(const filing& f, const receipt& bill, mlDMA address, int line) {
-  const record_ptr item = read_of(f.notes.database, T_ITEM, address);
-  if (!item ||
-      (costing_rule(f.notes) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::standard_cost)
-    return 0;
-  while (--line > 0) {
-    const amount price = bill.prices.number(line);
-    if (occ_value(bill.invoice, vb::value::item, line) != address || !price || bill.quantity(line) <= 0)
-      continue;
-    const int before = stored_line(f, address, line);
-    const std::string as_then = before ? text_in(f.old_record.get(), vb::text::came_as, before) : "";
-    return cost_of_unit(price, as_then.empty() ? comes_as(item) : as_then);
-  }
-  return 0;
-}
-
-std::vector<mlDMA> goods_of_kit(int db, mlDMA kit) {
-  std::vector<mlDMA> kits{kit}, goods;
-  for (std::size_t k = 0; k < kits.size(); ++k) {
-    const record_ptr opened = read_of(db, T_ITEM, kits[k]);
-    for (int n = 1; const mlDMA part = occ_value(opened.get(), inventory::value::components, n); ++n) {
-      std::vector<mlDMA>& alike = came_as_kit(comes_as(read_of(db, T_ITEM, part))) ? kits : goods;
-      if (!std::ranges::count(alike, part)) alike.push_back(part);
-    }
-  }
-  return goods;
-}
-
-std::string shares_of_kit(const filing& f, mlDMA kit, int line, amount arrival, const receipt* bill) {
-  get::removal shares;
-  for (const mlDMA item : goods_of_kit(f.notes.database, kit)) {
-    const amount told = bill ? told_above(f, *bill, item, line) : 0,
-                 cost = told ? told : cost_at(f.notes.database, item, arrival - 1);
-    shares.push_back({item, 0, {{.cost = cost, .quantity = -1, .number = arrival + line}}});
-  }
-  return get::text_of(shares);
 }

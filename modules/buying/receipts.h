@@ -41,10 +41,3 @@ amount cost_of_unit(amount price, const std::string& came_as);
 
 // Where the stored version has the item, which may stand on another line by now; 0: it's new.
 int stored_line(const filing&, mlDMA item, int line);
-// What an item costs a stock unit by the lines above this one; 0: they don't tell.
-amount told_above(const filing&, const receipt&, mlDMA item, int line);
-// The goods that a kit consists of, also those of the kits in it.
-std::vector<mlDMA> goods_of_kit(int db, mlDMA kit);
-// A kit that has come with a stored document shares its cost among its components by what they cost then,
-// whatever they have come to cost since. A bill's lines above it may have told that. "": it has none.
-std::string shares_of_kit(const filing&, mlDMA kit, int line, amount arrival, const receipt* bill = nullptr);

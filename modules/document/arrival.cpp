@@ -13,3 +13,9 @@ amount arrival_of(const filing& f, int text) {
 std::string place_in_stock(amount arrival, int line) {
   return arrival ? get::text_of_entry(arrival + line) : "";
 }
+
+std::string place_in_stock(const filing& f, amount arrival, int taken, int line) {
+  if (arrival) return place_in_stock(arrival, line);
+  const std::string before = text_in(f.old_record.get(), taken, line);
+  return get::entry_in(before) ? before : "";
+}

@@ -1,16 +1,15 @@
 // What has become of the goods of a bill, a sale or a change of stock since, when it is corrected, voided or
 // deleted.
 //
-// The rule: each movement costs what it would have, had that document been right at once. So whatever has
-// taken the goods, or got its cost by what the items were said to cost, or on average, goes back before the
-// document changes, the last one first, and moves again behind the corrected one.
+// The rule: each movement costs what it would have, had that document been right at once. So all that have
+// moved its goods since go back before it changes, the last one first, and so does the document. Then the
+// stock is what it was when that was filed first, and all move again, each as if it were new:
 //
-//   cost_followers followers(f, changing_goods(f, ...));     before they move
-//   ...
+//   cost_followers followers(f, goods);     before any of them move
+//   ...                                     the document's own go back
+//   followers.start_anew();
+//   ...                                     they move as they do now: at_line before each line
 //   if (!followers.follow()) return false;
-//
-// What follows may have brought goods itself, sets for instance, whose parts cost otherwise then. Whoever has
-// taken those follows, too.
 //
 // A document whose period is over stays as it is, and one that somebody is editing: the corrected one settles
 // what its goods have cost (settling.h).
@@ -22,17 +21,17 @@
 
 class cost_followers {
  public:
-  cost_followers(const filing&, const std::map<mlDMA, amount>& changing);
-  cost_followers(const filing&, const std::map<mlDMA, amount>& changing, amount arrival);
+  cost_followers(const filing&, std::set<mlDMA> goods);
+  cost_followers(const filing&, std::set<mlDMA> goods, amount arrival);
+  void start_anew();
   void at_line(int);  // of the document, also of a new one: it moves its goods now
   bool follow();      // false: one couldn't be written
 
  private:
-  std::vector<found_document> find_later(amount arrival);
-
   const filing& f;
-  changed_goods changed;                   // whose later movements may follow
-  std::vector<found_document> later = {};  // that do, the last one first
+  const amount arrival;
+  std::set<mlDMA> items;                   // they, and what moves with them in kits
+  std::vector<found_document> later = {};  // the last one first
   std::optional<get::moved_then> as_then = {};
 };
 

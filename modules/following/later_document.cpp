@@ -38,14 +38,12 @@ constexpr document_fields kinds[] = {
      jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
 
 // By its lines, or as a component of their kits.
-bool moves_any(const record_buffer* document, const document_fields& at, const changed_items& items) {
+bool moves_any(const record_buffer* document, const document_fields& at, const std::set<mlDMA>& items) {
   const char* const taken = occ_text(document, at.taken, 0);
-  return std::ranges::any_of(items, [&](const auto& of) {
-    return occ_locate_value(document, at.item, of.first) ||
-           std::strstr(taken, std::to_string(of.first).c_str());
+  return std::ranges::any_of(items, [&](mlDMA item) {
+    return occ_locate_value(document, at.item, item) || std::strstr(taken, std::to_string(item).c_str());
   });
 }
-
 }
 
 amount arrival_of(const record_buffer* document) {
@@ -53,7 +51,8 @@ amount arrival_of(const record_buffer* document) {
   return own == std::end(kinds) ? 0 : number_in(document, own->arrived);
 }
 
-void add_pieces(int db, mlDMA item, amount count, std::map<mlDMA, amount>& all, int depth) {
+// So many of an item, in goods that lie in stock themselves.
+static void count_pieces(int db, mlDMA item, amount count, std::map<mlDMA, amount>& all, int depth = 0) {
   constexpr int deepest = 20;  // one that holds itself would never end
   const record_ptr r = read_of(db, T_ITEM, item);
   if (!r || depth > deepest) return;
@@ -62,40 +61,68 @@ void add_pieces(int db, mlDMA item, amount count, std::map<mlDMA, amount>& all, 
     return;
   }
   for (int n = 1; const mlDMA part = occ_value(r.get(), inventory::value::components, n); ++n)
-    add_pieces(
+    count_pieces(
         db, part,
         scaled_product(number_in(r.get(), inventory::text::component_quantity, n), count, quantity_one), all,
         depth + 1);
 }
 
+void add_pieces(int db, mlDMA item, std::set<mlDMA>& all) {
+  std::map<mlDMA, amount> pieces;
+  count_pieces(db, item, quantity_one, pieces);
+  for (const auto& [piece, count] : pieces) all.insert(piece);
+}
+
+// An entry whose lines all name goods, and that brings some that it hasn't taken out.
+static bool turns_goods_into_others(const record_buffer* document) {
+  if (!belongs_to(document, T_JN)) return false;
+  const column quantities(document, jn::text::quantity), postings(document, jn::text::line_posting);
+  std::set<mlDMA> gone, come;
+  for (int line = 1; line <= postings.lines(); ++line) {
+    const mlDMA item = occ_value(document, jn::value::item, line);
+    if (!item && postings.number(line)) return false;
+    (quantities.number(line) < 0 ? gone : come).insert(item);
+  }
+  return !gone.empty() && std::ranges::any_of(come, [&](mlDMA item) { return !gone.contains(item); });
+}
+
+// What has moved in a kit with one of the items, or was made of it, goes back with it.
+static void add_what_moved_with(std::set<mlDMA>& items, const record_buffer* document,
+                                const document_fields& at) {
+  const column taken(document, at.taken);
+  const bool moves_as_one = turns_goods_into_others(document);
+  std::set<mlDMA> all;
+  for (int line = occ_count_values(document, at.item); line; --line) {
+    std::set<mlDMA> goods{occ_value(document, at.item, line)};
+    for (const get::taken_goods& of : get::removal_in(taken[line])) goods.insert(of.item);
+    if (moves_as_one || std::ranges::any_of(goods, [&](mlDMA item) { return items.contains(item); }))
+      all.merge(goods);
+  }
+  items.merge(all);
+  items.erase(0);
+}
+
 // A table has the record first that was made last.
-std::vector<found_document> documents_since(int db, amount arrival, const changed_items& items) {
+std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items) {
   std::vector<found_document> all;
-  for (const document_fields& at : kinds) {
-    const int table = get_global_record()->tables[at.table][db].number;
-    for (mlDMA address = table ? mlfirst(db, table) : 0; address; address = mlget(db, address, 1)) {
-      current_pws()->raise(flag::reuse_buffer);
-      const record_buffer* const document = rcred(db, address);
-      const amount arrived = number_in(document, at.arrived);
-      if (arrived && arrived <= arrival) break;
-      if (!arrived || !moves_any(document, at, items)) continue;
-      const bool may_bring_goods = std::strpbrk(occ_text(document, at.taken, 0), "#-");
-      all.push_back({&at, address, arrived, may_bring_goods});
+  for (std::size_t known = 0; known < items.size();) {
+    known = items.size();
+    all.clear();
+    for (const document_fields& at : kinds) {
+      const int table = get_global_record()->tables[at.table][db].number;
+      for (mlDMA address = table ? mlfirst(db, table) : 0; address; address = mlget(db, address, 1)) {
+        current_pws()->raise(flag::reuse_buffer);
+        const record_buffer* const document = rcred(db, address);
+        const amount arrived = number_in(document, at.arrived);
+        if (arrived && arrived <= arrival) break;
+        if (!arrived || !moves_any(document, at, items)) continue;
+        add_what_moved_with(items, document, at);
+        all.push_back({&at, address, arrived});
+      }
     }
   }
   std::ranges::sort(all, std::greater{}, &found_document::arrival);
   return all;
-}
-
-std::uint32_t changed_item::rules() const {
-  return static_cast<std::uint32_t>(fixed_int(before.get(), inventory::fixed::flags));
-}
-
-// Entries of the stock are numbered from their document's arrival on, by its lines.
-bool changed_goods::include(const get::stock_entry& part) const {
-  constexpr amount most_lines = 1002;
-  const auto next = arrivals.upper_bound(part.number);
-  return next != arrivals.begin() && part.number - *std::prev(next) <= most_lines;
 }
 
 stored_columns::stored_columns(const record_buffer* r, const document_fields& at)
@@ -107,11 +134,10 @@ stored_columns::stored_columns(const record_buffer* r, const document_fields& at
   prices = {r, nv::text::unit_price};
 }
 
-later_document::later_document(const filing& of, const found_document& found, const changed_goods& followed)
+later_document::later_document(const filing& of, const found_document& found, const std::set<mlDMA>& items)
     : corrected(of),
       b(of.notes),
       at(*found.at),
-      changed(followed),
       arrival(found.arrival),
       stored{
           .notes = b, .address = found.address, .old_record = read_of(b.database, at.table, found.address)},
@@ -124,7 +150,7 @@ later_document::later_document(const filing& of, const found_document& found, co
   if (!stands()) return;
   made_line = made_of_others();
   for (int line = 1; line <= occ_count_values(record, at.item); ++line) {
-    if (!follows(line)) continue;
+    if (!follows(line, items)) continue;
     lines.push_back(line);
     moved.insert(occ_value(record, at.item, line));
     for (const get::taken_goods& goods : get::removal_in(columns.taken[line])) moved.insert(goods.item);
@@ -223,87 +249,25 @@ bool later_document::only_carries(mlDMA item) const {
   return !more;
 }
 
-// Other goods of the same item went out with that entry, and come in here.
-bool later_document::brings_what_changes(int line) const {
-  const record_buffer* const r = stored.old_record.get();
-  if (at.table != T_JN || quantity(line) < 0) return false;
-  for (int n = occ_count_values(r, at.item); n; --n)
-    if (occ_value(r, at.item, n) == occ_value(r, at.item, line) && quantity(n) < 0 && takes_what_changes(n))
-      return true;
-  return false;
-}
-
-// They were a bill's own, or cost what their item was said to, or the average; or they were others than those
-// that would have gone first. Older goods than a bill's go before these, but for those of another place than
-// was named, and a sale or an entry may leave any. With a kit they go as their own record says, whatever the
-// company's rule, but for an average.
-bool later_document::would_cost_otherwise(const get::taken_goods& goods, int line) const {
-  const auto own = changed.items.find(goods.item);
-  if (own == changed.items.end()) return false;
-  const bool in_kit = goods.item != occ_value(stored.old_record.get(), at.item, line);
-  const std::uint32_t company = costing_rule(b),
-                      rules = own->second.rules() | (in_kit ? company & stock_rule::average_cost : company);
-  if (rules & stock_rule::average_cost) return true;
-  if (rules & stock_rule::standard_removals || goods.came_in()) return true;
-  const record_buffer* const before = corrected.old_record.get();
-  const bool changes_all = changed.were_there || company & stock_rule::newest_first;
-  return std::ranges::any_of(goods.parts, [&](const get::stock_entry& part) {
-    return part.document == corrected.address || get::is_shortage(part) || changed.include(part) ||
-           (own->second.has_other_count &&
-            (changes_all || part.number > arrival_of(before) || !get::has_named(part.of, named_on(line))));
-  });
-}
-
 // Somebody may have changed what a kit consists of.
 bool later_document::moves_what_it_did(int line, const get::removal& goods) const {
   std::map<mlDMA, amount> then, now;
   for (const get::taken_goods& of : goods)
     for (const get::stock_entry& part : of.parts) then[of.item] -= part.quantity;
-  add_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity(line), now);
+  count_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity(line), now);
   return then == now;
 }
 
-// Goods that came at their own worth keep it, but where they lie among others on average, have made up for
-// sales, or might do so now.
-bool later_document::matters_to_others(mlDMA item) const {
-  const auto own = changed.items.find(item);
-  if (own == changed.items.end()) return false;
-  return own->second.has_other_count || (own->second.rules() | costing_rule(b)) & stock_rule::average_cost ||
-         settled_for(stored.old_record.get(), at.settled, item);
-}
-
-bool later_document::takes_what_changes(int line) const {
-  const get::removal goods = get::removal_in(columns.taken[line]);
-  return std::ranges::any_of(goods, [&](auto& of) { return would_cost_otherwise(of, line); });
-}
-
-bool later_document::follows(int line) const {
-  const record_buffer* const r = stored.old_record.get();
+// All that have moved one of the items, but for what a job was billed, and kits that hold other goods by now.
+bool later_document::follows(int line, const std::set<mlDMA>& items) const {
+  const mlDMA item = occ_value(stored.old_record.get(), at.item, line);
   const std::string taken = columns.taken[line];
-  const mlDMA item = occ_value(r, at.item, line);
-  if (taken.empty() || !stock_posting(line)) return false;
-  const bool balances = bill || other_posting(line) || (goes_both_ways(line) && only_carries(item));
-  if (!balances || is_billed(line)) return false;
+  if (taken.empty() || !stock_posting(line) || is_billed(line)) return false;
   const get::removal goods = get::removal_in(taken);
-  const bool is_kit = holds_others(goods, item), came_at_own_worth = bill || has_brought_at_own_worth(line);
-  if (came_at_own_worth && !is_kit) return matters_to_others(item);
-  if (came_at_own_worth && at.table == T_INVOICE) return false;
-  if (brings_what_changes(line)) return true;
-  if (get::entry_in(taken)) return would_cost_otherwise({item, 0, {{.quantity = -1}}}, line);
-  return takes_what_changes(line) && moves_what_it_did(line, goods);
-}
-
-void later_document::add_brought(changed_goods& all) const {
-  for (const int line : lines) {
-    if (quantity(line) < 0) continue;
-    all.arrivals.insert(arrival);
-    const auto add = [&](mlDMA address) {
-      if (record_ptr item = read_of(b.database, T_ITEM, address); item && !all.items.contains(address))
-        all.items[address] = {std::move(item), false};
-    };
-    if (line == made_line) add(occ_value(stored.old_record.get(), at.item, line));  // bouquets, say
-    for (const get::taken_goods& part : get::removal_in(columns.taken[line])) add(part.item);
-  }
+  const bool moves_any =
+      items.contains(item) || std::ranges::any_of(goods, [&](auto& of) { return items.contains(of.item); });
+  return moves_any && (goods.empty() || moves_what_it_did(line, goods)) &&
+         (bill || other_posting(line) || (goes_both_ways(line) && only_carries(item)));
 }
 
 // What they have posted -------------------------------------------------------------------------------------
@@ -368,6 +332,7 @@ composite_account later_document::account(int posting) const {
 
 void later_document::post(int posting, amount debit) {
   record_buffer* const journal = stored.journal.get();
+  has_posted = true;
   put_number_in(journal, tj::text::amount, posting, number_in(journal, tj::text::amount, posting) + debit);
 }
 
@@ -418,6 +383,7 @@ void later_document::renew_job_bill(int line) {
 
 // A kit's components may lie in other accounts than it is posted to.
 void later_document::put_taken(int line, const std::string& now) {
+  if (now == text_in(stored.record.get(), at.taken, line)) return;
   const mlDMA item = occ_value(stored.record.get(), at.item, line);
   const composite_account stock = account(stock_posting(line));
   journal_entry former;
@@ -561,8 +527,8 @@ amount later_document::worth_brought(int line) {
 }
 
 amount later_document::usual_worth(int line) {
-  std::map<mlDMA, amount> pieces;
-  add_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity_one, pieces);
+  std::set<mlDMA> pieces;
+  add_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), pieces);
   const costs_of_then as_then(stored, pieces);
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   std::string nowhere;
@@ -578,19 +544,10 @@ std::string later_document::components_that_return(int line) const {
   return components_of_sold(sale, sold, get::entry_in(place_in_stock(arrival, line)));
 }
 
-// Other components of a kit stay the ones that it had, or come in as they did.
 std::string later_document::goods_for(int line) const {
-  const std::string before = columns.taken[line];
-  get::removal goods = get::removal_in(before);
-  const bool is_kit_that_came = !goods.empty() && goods[0].came_in();
-  if (is_kit_that_came && (bill || at.table == T_JN))
-    return shares_of_kit(stored, occ_value(stored.old_record.get(), at.item, line), line, arrival,
-                         bill ? &*bill : nullptr);
   const std::string components = components_that_return(line);
   if (!components.empty()) return components;
-  std::erase_if(goods, [&](const get::taken_goods& of) { return changed.items.contains(of.item); });
-  if (quantity(line) > 0) return goods.empty() ? place_in_stock(arrival, line) : get::text_of(goods);
-  return get::text_of_corrected(get::text_of(goods), arrival, line);
+  return quantity(line) > 0 ? place_in_stock(arrival, line) : get::text_of_corrected("", arrival, line);
 }
 
 void say_cost(int db, mlDMA address, amount cost) {
@@ -600,11 +557,10 @@ void say_cost(int db, mlDMA address, amount cost) {
   rcwrtd(db, item);
 }
 
-costs_of_then::costs_of_then(const filing& stored, const std::map<mlDMA, amount>& items)
-    : db(stored.notes.database) {
+costs_of_then::costs_of_then(const filing& stored, const std::set<mlDMA>& items) : db(stored.notes.database) {
   const amount arrival = stored.refiling() ? arrival_of(stored.old_record.get()) : 0;
   if (!arrival) return;
-  for (const auto& [address, count] : items) {
+  for (const mlDMA address : items) {
     const record_ptr item = read_of(db, T_ITEM, address);
     today[address] = fixed_int(item.get(), inventory::fixed::standard_cost);
     say_cost(db, address, cost_at(item.get(), arrival - 1));
@@ -632,7 +588,7 @@ bool later_document::move_again() {
   note_shown_costs();
   std::map<mlDMA, amount> told;  // what items cost before a bill says it again, for its lines below
   for (const int line : lines) {
-    const get::moved_then behind_those_above(arrival + line - 1);
+    const get::moved_then behind_those_above(arrival, line);
     const mlDMA item = occ_value(stored.record.get(), at.item, line);
     const amount before = worth(line);
     if (bill)
@@ -661,12 +617,15 @@ bool later_document::move_again() {
   return write();
 }
 
+// Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
 bool later_document::write() {
   record_buffer* const journal = stored.journal.get();
   for (int n = 1; at.centres && n < entry.usual.parts; ++n)
     entry.usual[n] = occ_value(stored.record.get(), at.centres, n);
   if (!entry.usual.centres[0]) entry.usual.centres[0] = get_global_record()->default_centre;
   settle_stored(b, stored.record.get(), at.settled, day_in(journal, tj::fixed::date), moved, entry);
+  const bool is_as_before = !has_posted && entry.lines.empty();
+  if (is_as_before && !rccmp(stored.record.get(), stored.old_record.get())) return true;
   int posting = occ_count(journal, tj::text::amount);
   for (const posting_line& line : entry.lines) {
     const composite_account a{

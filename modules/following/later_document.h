@@ -13,43 +13,26 @@
 
 struct document_fields;  // where its table keeps what they all have
 
-struct changed_item {
-  record_ptr before;
-  bool has_other_count;  // the corrected document moves more of it than it did, or less
-
-  std::uint32_t rules() const;  // stock_rule, as its own record has them
-};
-using changed_items = std::map<mlDMA, changed_item>;
-
-// What costs otherwise now that the corrected document has changed.
-struct changed_goods {
-  changed_items items = {};
-  std::set<amount> arrivals = {};  // of later documents whose own goods do, too
-  bool were_there = false;         // the corrected document takes goods that were there before it
-
-  bool include(const get::stock_entry&) const;
-};
-
 // When it was filed first.
 amount arrival_of(const record_buffer* document);
 
-// So many of an item, in goods that lie in stock themselves: a kit has its components there.
-void add_pieces(int db, mlDMA item, amount count, std::map<mlDMA, amount>& all, int depth = 0);
+// Adds the goods that lie in stock for an item: of a kit, its components.
+void add_pieces(int db, mlDMA item, std::set<mlDMA>& all);
 
 struct found_document {
   const document_fields* at;
   mlDMA address;
   amount arrival;
-  bool may_bring_goods;
 };
-// Those that have moved one of the items since, the last one first.
-std::vector<found_document> documents_since(int db, amount arrival, const changed_items& items);
+// Those that have moved one of the items since, the last one first. Adds to these whatever they have moved in
+// a kit with them, or made of them: all of that goes back with them.
+std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items);
 
 // What it costs for now, whatever the item lists (told_costs.h).
 void say_cost(int db, mlDMA item, amount);
 // While this lives, the items cost what they did when the stored document was filed first.
 struct costs_of_then {
-  costs_of_then(const filing& stored, const std::map<mlDMA, amount>& items);
+  costs_of_then(const filing& stored, const std::set<mlDMA>& items);
   ~costs_of_then();
   costs_of_then(const costs_of_then&) = delete;
 
@@ -65,26 +48,21 @@ struct stored_columns {
 
 class later_document {
  public:
-  later_document(const filing& corrected, const found_document&, const changed_goods&);
+  later_document(const filing& corrected, const found_document&, const std::set<mlDMA>& items);
   bool follows() const { return !lines.empty(); }
-  void add_brought(changed_goods&) const;  // and what came in a kit with the changed ones
   void take_back();
   bool move_again();  // false: it couldn't be written
   const std::map<mlDMA, amount>& told() const { return costs; }  // of what an entry has brought
 
  private:
   bool stands() const;
-  bool follows(int line) const;
+  bool follows(int line, const std::set<mlDMA>& items) const;
   bool goes_at_set_cost(int line) const;
   bool has_typed_worth(int line) const;
   bool has_brought_at_own_worth(int line) const;
   bool is_billed(int line) const;
   bool goes_both_ways(int line) const;
   bool only_carries(mlDMA item) const;
-  bool brings_what_changes(int line) const;
-  bool matters_to_others(mlDMA item) const;
-  bool takes_what_changes(int line) const;
-  bool would_cost_otherwise(const get::taken_goods&, int line) const;
   bool moves_what_it_did(int line, const get::removal&) const;
   get::marks named_on(int line) const;
   amount quantity(int line) const;  // by which the stock has changed
@@ -116,7 +94,6 @@ class later_document {
   const filing& corrected;
   const document_block& b;
   const document_fields& at;
-  const changed_goods& changed;
   const amount arrival;
   filing stored;
   const stored_columns columns;
@@ -128,5 +105,6 @@ class later_document {
   std::map<mlDMA, amount> costs = {};
   std::map<int, amount> shown_costs = {};  // by line, of a sale that is short
   beside_cost beside_costs = {};
+  bool has_posted = false;
   journal_entry entry = {};     // what its journal record gets in addition
 };

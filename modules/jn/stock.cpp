@@ -4,12 +4,11 @@
 
 #include "alerts/alerts.h"
 #include "jn.h"
-#include "modules/buying/receipts.h"
 #include "modules/document/arrival.h"
-#include "modules/document/given_back.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
 #include "modules/following/followers.h"
+#include "modules/following/refiled_lines.h"
 #include "tables/inventory.h"
 #include "tables/job.h"
 #include "tables/tj.h"
@@ -92,52 +91,21 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
   return scaled_product(quantity, move(b, l, quantity, nullptr), units_in_cent);
 }
 
-// The lines of an entry move their goods, one after the other. When it is filed again, what they take out is
-// first what the stored version did, and then what lay there when that was filed first. What they bring
-// stands where that of the stored version did, if the entry doesn't tell when that was; a kit shares its
-// value among its components by what they cost then.
-struct moving_lines {
-  moving_lines(const document_block& of, const record_buffer* before, amount since)
-      : b(of), stored(before), arrival(since) {
-    for (int line = 1; line <= occ_count_values(stored, jn::value::item); ++line) {
-      const stock_line l(stored, line);
-      former.add(l.item, l.of, l.taken);
-    }
-  }
-
-  std::string place_for(const stock_line& l, amount quantity, int line) const {
-    if (quantity < 0)
-      return get::text_of_corrected(former.for_line(b.database, l.item, l.of, false), arrival, line);
-    const stock_line before(stored, line);
-    const bool came_alike =
-        before.item == l.item && before.of == l.of && number_in(stored, jn::text::quantity, line) > 0;
-    if (!came_alike) return place_in_stock(arrival, line);
-    if (!arrival) return before.taken;
-    const bool is_kit = !get::removal_in(before.taken).empty();
-    return is_kit ? shares_of_kit({.notes = b}, l.item, line, arrival) : place_in_stock(arrival, line);
-  }
-
-  // As `move` does.
-  amount move_line(stock_line& l, amount quantity, int line, amount* posted) {
-    l.taken = place_for(l, quantity, line);
-    const amount unit_cost = move(b, l, quantity, posted);
-    former.take(l.taken);
-    return unit_cost;
-  }
-
-  const document_block& b;
-  const record_buffer* stored;  // null: the entry is new
-  amount arrival;
-  goods_given_back former = goods_of_stored(b);
-};
+// Gives the unit cost, as `move` does. `arrival`: when the entry was filed first.
+amount move_line(const filing& f, stock_line& l, amount quantity, amount arrival, int line, amount* posted) {
+  l.taken = quantity < 0 ? get::text_of_corrected("", arrival, line)
+                         : place_in_stock(f, arrival, jn::text::taken, line);
+  return move(f.notes, l, quantity, posted);
+}
 
 // What the stored version has moved, and settled for its goods.
-void take_back(const filing& f, const record_buffer* journal) {
+void take_back(const filing& f, const record_buffer* journal, const std::vector<bool>& staying = {}) {
   const record_buffer* const entry = f.old_record.get();
   take_back_settled(f, jn::text::settled);
   const column quantities(entry, jn::text::quantity), postings(entry, jn::text::line_posting),
       amounts(journal, tj::text::amount);
   for (int line = 1; line <= quantities.lines(); ++line) {
+    if (line < std::ssize(staying) && staying[line]) continue;
     stock_line l(entry, line);
     amount posted = -amounts.number(static_cast<int>(postings.number(line)));
     if (const amount quantity = quantities.number(line); quantity && l.item)
@@ -159,23 +127,24 @@ bool has_moved(const document_block& b, mlDMA item) {
 }
 
 // As the screen has them, to the last one given.
-void move_lines_with(const jn_block& b, mlDMA item, int last, moving_lines& all) {
+void move_lines_with(const filing& f, mlDMA item, int last, amount arrival) {
+  const jn_block& b = entry_of(f.notes);
   for (int line = 1; line <= last; ++line) {
     const amount quantity = quantity_of(b.at, line);
     if (!quantity || !shares_goods(b, b.at.item.link(line), item)) continue;
     stock_line l(b.at.item.link(line), marks_of(b, line));
     amount posted = debit_of(b.at, line);
-    all.move_line(l, quantity, line, quantity > 0 ? &posted : nullptr);
+    move_line(f, l, quantity, arrival, line, quantity > 0 ? &posted : nullptr);
   }
 }
 }
 
 bool shares_goods(const document_block& b, mlDMA item, mlDMA other) {
   if (!item || !other || item == other) return item && item == other;
-  std::map<mlDMA, amount> pieces, others;
-  add_pieces(b.database, item, quantity_one, pieces);
-  add_pieces(b.database, other, quantity_one, others);
-  return std::ranges::any_of(pieces, [&](const auto& piece) { return others.contains(piece.first); });
+  std::set<mlDMA> pieces, others;
+  add_pieces(b.database, item, pieces);
+  add_pieces(b.database, other, others);
+  return std::ranges::any_of(pieces, [&](mlDMA piece) { return others.contains(piece); });
 }
 
 bool lot_lacks_goods(const jn_block& b, int line) {
@@ -207,8 +176,8 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
   all_or_nothing(b.database, [&] {
     const filing stored{
         .notes = b, .address = b.doc_address, .old_record = read_of(b.database, T_JN, b.doc_address)};
-    std::map<mlDMA, amount> pieces;
-    add_pieces(b.database, item, quantity_one, pieces);
+    std::set<mlDMA> pieces;
+    add_pieces(b.database, item, pieces);
     if (quantity > 0) {
       change_told_costs(b, item, nullptr, [&](told_costs& told) { told.forget(b.doc_address); });
       const costs_of_then as_then(stored, pieces);
@@ -216,14 +185,14 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
       if (value_then) value = value_then;  // goods that are newer than the entry had no cost
       return false;
     }
-    const cost_followers gone(stored, pieces);
+    cost_followers gone(stored, pieces);
     const costs_of_then as_then(stored, pieces);
     if (has_moved(b, item)) take_back(stored, b.stored_tj);
+    gone.start_anew();
     const amount arrival =
         b.doc_address ? number_in(b.working_record, jn::text::arrived) : get::time_of_arrival();
-    moving_lines all(b, b.working_record, arrival);
-    move_lines_with(b, item, above, all);
-    l.taken = all.place_for(l, quantity, line);
+    move_lines_with(stored, item, above, arrival);
+    l.taken = get::text_of_corrected("", arrival, line);
     value = value_of(b, l, quantity);
     return false;
   });
@@ -234,50 +203,51 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
 
 namespace {
 
-struct moved_goods {
-  get::marks of;
-  amount quantity, cents;
-  bool operator==(const moved_goods&) const = default;
-};
-using goods_by_item = std::map<mlDMA, std::vector<moved_goods>>;
-
-goods_by_item goods_of(const record_buffer* entry, const std::function<amount(int posting)>& posted) {
-  const column quantities(entry, jn::text::quantity), postings(entry, jn::text::line_posting);
-  goods_by_item all;
-  for (int line = 1; line <= quantities.lines(); ++line) {
-    const stock_line l(entry, line);
-    const amount quantity = quantities.number(line);
-    if (l.item && quantity)
-      all[l.item].push_back({l.of, quantity, posted(static_cast<int>(postings.number(line)))});
-  }
-  return all;
-}
-
 bool stored_version_stands(const filing& f) {
   return f.old_record && !(fixed_int(f.old_record.get(), jn::fixed::flags) & jn::flags::voided);
 }
 
-// Of which the entry moves more or less than it did, or at another value.
-std::map<mlDMA, amount> changing_goods(const filing& f, const goods_by_item& now) {
-  goods_by_item changed;
-  if (stored_version_stands(f))
-    changed = goods_of(f.old_record.get(),
-                       [&](int posting) { return number_in(f.journal.get(), tj::text::amount, posting); });
-  for (const auto& [item, goods] : now)
-    if (changed[item] == goods) changed.erase(item);
-  std::map<mlDMA, amount> pieces;
-  for (const auto& [item, goods] : changed) add_pieces(f.notes.database, item, quantity_one, pieces);
-  return pieces;
+// With those of kits.
+std::set<mlDMA> goods_on(const record_buffer* entry, int line) {
+  std::set<mlDMA> all;
+  const stock_line l(entry, line);
+  if (!number_in(entry, jn::text::quantity, line)) return all;
+  add_pieces(entry->database, l.item, all);
+  for (const get::taken_goods& goods : get::removal_in(l.taken)) all.insert(goods.item);
+  return all;
+}
+
+refiled_lines lines_of_refiled(const filing& f, const column& postings, const journal_entry& e) {
+  const record_buffer *const before = f.old_record.get(), *const now = f.record.get();
+  const int last = occ_count(now, jn::text::quantity);
+  std::vector<bool> unchanged(last + 1);
+  if (!before) return {std::move(unchanged), {}};
+  std::vector<std::set<mlDMA>> goods(std::max(last, occ_count(before, jn::text::quantity)) + 1);
+  const column posted_before(before, jn::text::line_posting), amounts(f.journal.get(), tj::text::amount);
+  for (int line = 1; line < std::ssize(goods); ++line) {
+    goods[line] = goods_on(before, line);
+    if (line > last) continue;
+    goods[line].merge(goods_on(now, line));
+    const stock_line then(before, line), l(now, line);
+    const auto posting = static_cast<int>(postings.number(line));
+    unchanged[line] =
+        stored_version_stands(f) && then.item == l.item && then.of == l.of &&
+        number_in(before, jn::text::quantity, line) == number_in(now, jn::text::quantity, line) &&
+        amounts.number(static_cast<int>(posted_before.number(line))) ==
+            (posting ? e.lines[posting - 1].amount : 0);
+  }
+  return lines_that_move(std::move(unchanged), goods);
 }
 
 struct moved_lines {
-  moving_lines goods;
+  amount arrival;
   column taken = {};
   beside_cost beside_costs = {};
   std::map<mlDMA, amount> costs = {};  // of a unit of what has come in
 };
 
-bool move_line(const filing& f, int line, int posting, journal_entry& e, moved_lines& all) {
+// `stays`: with the goods that the stored version has moved.
+bool move_line(const filing& f, int line, int posting, bool stays, journal_entry& e, moved_lines& all) {
   const amount quantity = number_in(f.record.get(), jn::text::quantity, line);
   stock_line l(f.record.get(), line);
   if (!quantity || !l.item) return true;
@@ -288,7 +258,9 @@ bool move_line(const filing& f, int line, int posting, journal_entry& e, moved_l
     show_alert(alert::plain, why.c_str());
     return false;
   }
-  if (all.goods.move_line(l, quantity, line, quantity < 0 ? nullptr : &posted) < 0) {
+  if (stays) {
+    l.taken = text_in(f.old_record.get(), jn::text::taken, line);
+  } else if (move_line(f, l, quantity, all.arrival, line, quantity < 0 ? nullptr : &posted) < 0) {
     const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
     show_alert(alert::plain, why.c_str());
     return false;
@@ -299,24 +271,23 @@ bool move_line(const filing& f, int line, int posting, journal_entry& e, moved_l
   if (quantity > 0) all.costs[l.item] = unit_cost_of(posted, quantity);
   return true;
 }
-
 }
 
 // What goes out comes from the oldest entries, or whichever the company uses first, and the rest stays worth
 // what it has cost. Where the entry posts another value than that of the goods, the cost of sales bears the
 // difference.
 bool move_stock(const filing& f, const column& postings, journal_entry& e) {
-  const goods_by_item now =
-      goods_of(f.record.get(), [&](int posting) { return posting ? e.lines[posting - 1].amount : 0; });
-  const std::map<mlDMA, amount> changing = changing_goods(f, now);
-  cost_followers followers(f, changing);
-  if (stored_version_stands(f)) take_back(f, f.journal.get());
-  moved_lines moved{{f.notes, f.old_record.get(), arrival_of(f, jn::text::arrived)}};
+  const refiled_lines lines = lines_of_refiled(f, postings, e);
+  cost_followers followers(f, lines.goods);
+  if (stored_version_stands(f)) take_back(f, f.journal.get(), lines.staying);
+  followers.start_anew();
+  moved_lines moved{arrival_of(f, jn::text::arrived)};
   {
-    const costs_of_then as_then(f, changing);
+    const costs_of_then as_then(f, lines.goods);
     for (int line = 1; line <= occ_count(f.record.get(), jn::text::quantity); ++line) {
       followers.at_line(line);
-      if (!move_line(f, line, static_cast<int>(postings.number(line)), e, moved)) return false;
+      const auto posting = static_cast<int>(postings.number(line));
+      if (!move_line(f, line, posting, lines.stays(line), e, moved)) return false;
     }
   }
   moved.taken.put_into(f.record.get(), jn::text::taken);
@@ -327,8 +298,12 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
 }
 
 bool leave_stock(const filing& f, undo why) {
-  cost_followers followers(f, changing_goods(f, {}));
+  std::set<mlDMA> goods;
+  for (int line = occ_count(f.old_record.get(), jn::text::quantity); line; --line)
+    goods.merge(goods_on(f.old_record.get(), line));
+  cost_followers followers(f, std::move(goods));
   if (stored_version_stands(f)) take_back(f, f.journal.get());
+  followers.start_anew();
   for (const mlDMA item : items_taken_in(f.old_record.get())) take_told_cost_back(f, item, why);
   return followers.follow();
 }

@@ -43,91 +43,9 @@ static bool moves_same(const stock_lines& before, const stock_lines& now, int li
           (!moves_by_price(before, line) && !moves_by_price(now, line)));
 }
 
-bool has_turned(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
-                int line) {
-  const amount before = stored.of(line).taken;
-  const bool was_memo = is_credit_memo(stored.invoice);
-  return was_memo == has_memo_terms(m) && sells_same(stored, now, line) &&
-         ((before < 0 && quantity > 0) || (before > 0 && quantity < 0));
-}
-
-bool is_new_on(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
-               int line) {
-  const mlDMA item = occ_value(now.invoice, nv::value::item, line);
-  if (!item || has_memo_terms(m) || is_credit_memo(stored.invoice)) return false;
-  const auto moves_it = [&](const stock_lines& version, int at) {
-    return occ_value(version.invoice, nv::value::item, at) == item &&
-           (version.of(at).taken < 0) == (quantity < 0);
-  };
-  if (moves_it(stored, line)) return false;
-  for (int at = occ_count_values(stored.invoice, nv::value::item); at; --at)
-    if (moves_it(stored, at) && !moves_it(now, at)) return false;
-  return true;
-}
-
 get::marks marks_of(const stock_lines& lines, int line) {
   const auto value = [&](int field) { return occ_value(lines.invoice, field, line); };
   return {value(nv::value::serial), value(nv::value::lot), value(nv::value::location)};
-}
-
-std::string place_of_return(amount arrival, const stock_lines* stored, const stock_lines& now, int line) {
-  const std::string before =
-      stored && sells_same(*stored, now, line) ? text_in(stored->invoice, nv::text::taken, line) : "";
-  return get::entry_in(before) ? before : place_in_stock(arrival, line);
-}
-
-// Who came later --------------------------------------------------------------------------------------------
-
-// With a kit goods go as their own record says, whatever the company's rule, but for an average.
-static std::uint32_t costing_of(const nv_block& m, const record_buffer* item, bool in_kit = false) {
-  const auto own = static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
-  return own | (in_kit ? m.posting_mode & stock_rule::average_cost : m.posting_mode);
-}
-
-// What the stored version took: by itself, or in a kit, which may take other goods.
-static get::stock parts_taken(const stock_lines& stored, mlDMA item, bool in_kit, const get::marks& of) {
-  get::stock parts;
-  for (int line = 1; line <= occ_count_values(stored.invoice, nv::value::item); ++line) {
-    const bool is_in_kit = occ_value(stored.invoice, nv::value::item, line) != item;
-    if (is_in_kit != in_kit || marks_of(stored, line) != of) continue;
-    for (const get::taken_goods& goods : get::removal_in(text_in(stored.invoice, nv::text::taken, line)))
-      if (goods.item == item && !goods.came_in()) std::ranges::copy(goods.parts, std::back_inserter(parts));
-  }
-  return parts;
-}
-
-// What a credit memo has brought since without naming an invoice: it cost as much as the next goods did then.
-static amount returned_since(const get::stock& lying, amount arrival) {
-  amount count = 0;
-  for (const get::stock_entry& e : lying)
-    if (!e.document && e.number > arrival && e.quantity > 0) count += e.quantity;
-  return count;
-}
-
-// Nearly always: the stock entry from which the invoice took last still has goods, enough for what it sells
-// beside that now. So whoever came later has had no others than he would have. One that was void finds all
-// that it had taken where that lay.
-static bool leaves_others_alone(const filing& f, const stock_lines& stored, mlDMA address, bool in_kit,
-                                amount more, const get::marks& of) {
-  const record_ptr item = read_of(f.notes.database, T_ITEM, address);
-  const std::uint32_t rules = costing_of(invoice_of(f.notes), item.get(), in_kit);
-  if (rules & stock_rule::average_cost && get::has_other_average(item.get(), arrival_of(stored.invoice)))
-    return false;
-  const get::stock parts = parts_taken(stored, address, in_kit, of), lying = get::stock_of(item.get());
-  const auto has = [&](amount number, amount quantity) {
-    return std::ranges::any_of(lying, [&](const get::stock_entry& e) {
-      return e.number == number && e.quantity > 0 && e.quantity >= quantity;
-    });
-  };
-  const amount for_memos =
-      rules & stock_rule::average_cost ? 0 : returned_since(lying, arrival_of(stored.invoice));
-  if (parts.empty() || parts.back().quantity < -more ||
-      !has(parts.back().number, std::max<amount>(more, 0) + for_memos))
-    return false;
-  if (stored_version_stands(f)) return true;
-  std::map<amount, amount> wanted;  // by entry
-  for (const get::stock_entry& part : parts) wanted[part.number] += part.quantity;
-  return std::ranges::all_of(wanted, [&](auto& part) { return has(part.first, part.second); });
 }
 
 // At a typed cost, or no longer, or at another one.
@@ -138,159 +56,47 @@ static bool has_retyped_cost(const filing& f, const stock_lines& stored, const s
   return is_typed != stored.has_typed_cost(line) || (is_typed && kept_cost(f, stored, line, shown) != shown);
 }
 
-bool is_averaged(const nv_block& m, mlDMA address) {
-  const record_ptr item = read_of(m.database, T_ITEM, address);
-  return item && costing_of(m, item.get()) & stock_rule::average_cost;
+static void add_goods(const stock_lines& lines, int line, std::set<mlDMA>& all) {
+  if (!lines.of(line).taken) return;
+  add_pieces(lines.invoice->database, occ_value(lines.invoice, nv::value::item, line), all);
+  for (const get::taken_goods& goods : get::removal_in(text_in(lines.invoice, nv::text::taken, line)))
+    all.insert(goods.item);
 }
 
-std::map<mlDMA, amount> changing_goods(const filing& f, const stock_lines* now, const column* costs,
-                                       const std::vector<bool>& staying) {
-  if (!arrival_of(f.old_record.get())) return {};  // new, or too old to tell what came later
-  using goods = std::array<mlDMA, 4>;              // an item, with its marks
-  std::map<goods, amount> sold;
-  const auto add = [&](const stock_lines& version, int direction) {
-    for (int line = occ_count_values(version.invoice, nv::value::item); line; --line) {
-      const get::marks of = marks_of(version, line);
-      const mlDMA item = occ_value(version.invoice, nv::value::item, line);
-      if (item) sold[{item, of.serial, of.lot, of.location}] += direction * version.of(line).taken;
-    }
-  };
-  const stock_lines stored(f.old_record.get());
-  const bool is_credited = occ_value(stored.invoice, nv::value::credited, 1);  // at its own costs
-  if (stored_version_stands(f)) add(stored, -1);
-  if (now) add(*now, 1);
-  std::map<mlDMA, amount> changing;
-  for (const auto& [of, more] : sold) {
-    std::map<mlDMA, amount> pieces;
-    if (more) add_pieces(f.notes.database, of[0], more, pieces);
-    for (const auto& [item, count] : pieces)
-      if (is_credited || !leaves_others_alone(f, stored, item, item != of[0], count, {of[1], of[2], of[3]}))
-        changing[item] = count;
+std::set<mlDMA> goods_of(const stock_lines& lines) {
+  std::set<mlDMA> all;
+  for (int line = occ_count_values(lines.invoice, nv::value::item); line; --line) add_goods(lines, line, all);
+  return all;
+}
+
+// A memo that credits another invoice than it did brings other costs.
+static bool credits_another(const filing& f) {
+  const nv_block& m = invoice_of(f.notes);
+  return has_memo_terms(m) &&
+         m.own.credited.in(f.screen.get()).link() != occ_value(f.old_record.get(), nv::value::credited, 1);
+}
+
+refiled_lines lines_of_refiled(const filing& f, const stock_lines& now, const column& costs, int last) {
+  if (!f.old_record) return {std::vector<bool>(last + 1), {}};
+  const stock_lines before(f.old_record.get());
+  const bool may_stay = stored_version_stands(f) && !credits_another(f);
+  std::vector<bool> same(last + 1);
+  std::vector<std::set<mlDMA>> goods(std::max(last, occ_count_values(before.invoice, nv::value::item)) + 1);
+  for (int line = 1; line < std::ssize(goods); ++line) {
+    add_goods(before, line, goods[line]);
+    if (line > last) continue;
+    add_goods(now, line, goods[line]);
+    same[line] = may_stay && costs.number(line) && moves_same(before, now, line) &&
+                 !has_retyped_cost(f, before, now, costs, line);
   }
-  for (int line = now && costs ? occ_count_values(now->invoice, nv::value::item) : 0; line; --line) {
-    const mlDMA sold_item = occ_value(now->invoice, nv::value::item, line);
-    const bool goes_at_average = !staying[line] && is_averaged(invoice_of(f.notes), sold_item),
-               costs_otherwise = (goes_at_average && now->has_typed_cost(line)) ||
-                                 has_retyped_cost(f, stored, *now, *costs, line);
-    if (!costs_otherwise && !goes_at_average) continue;
-    std::map<mlDMA, amount> pieces;
-    add_pieces(f.notes.database, sold_item, quantity_one, pieces);
-    const auto is_left = [&](mlDMA item) {  // a set that moves again takes all its parts anew
-      return item == sold_item || leaves_others_alone(f, stored, item, true, 0, marks_of(*now, line));
-    };
-    for (const auto& [item, count] : pieces)
-      if (costs_otherwise || !is_left(item)) changing.try_emplace(item, 0);
-  }
-  return changing;
-}
-
-// With the parts of sets.
-static std::set<mlDMA> goods_at_typed_cost(const filing& f, const stock_lines& now) {
-  std::map<mlDMA, amount> pieces;
-  const stock_lines stored(f.old_record.get());
-  for (const stock_lines* version : {&stored, &now})
-    for (int line = occ_count_values(version->invoice, nv::value::item); line; --line)
-      if (version->has_typed_cost(line))
-        add_pieces(f.notes.database, occ_value(version->invoice, nv::value::item, line), quantity_one,
-                   pieces);
-  const auto items = std::views::keys(pieces);
-  return {items.begin(), items.end()};
-}
-
-std::set<mlDMA> bearing_goods(const filing& f, const stock_lines& now,
-                              const std::map<mlDMA, amount>& changing) {
-  if (!f.old_record) return {};
-  std::set<mlDMA> bearing = goods_at_typed_cost(f, now);
-  std::erase_if(bearing, [&](mlDMA item) {
-    return !changing.contains(item) || !is_averaged(invoice_of(f.notes), item);
-  });
-  return bearing;
+  return lines_that_move(std::move(same), goods);
 }
 
 // Costs -----------------------------------------------------------------------------------------------------
 
-constexpr std::uint32_t at_standard = stock_rule::standard_cost | stock_rule::standard_removals;
-
 bool is_kit(const nv_block& m, mlDMA address) {
   const record_ptr item = read_of(m.database, T_ITEM, address);
-  return item && costing_of(m, item.get()) & stock_rule::kit;
-}
-
-// It doesn't follow from its components, its price or a markup.
-static bool has_cost_of_its_own(const nv_block& m, const record_buffer* item) {
-  return item && !(costing_of(m, item) & (stock_rule::kit | stock_rule::markup)) &&
-         !(fixed_int(item, inventory::fixed::kind) & inventory::kind::cost_is_percentage);
-}
-
-amount cost_of_corrected(const nv_block& m, mlDMA address, amount quantity, amount arrival) {
-  const record_ptr item = read_of(m.database, T_ITEM, address);
-  if (!arrival || !has_cost_of_its_own(m, item.get())) return 0;
-  const bool is_standard = costing_of(m, item.get()) & at_standard, by_item = quantity < 0 || is_standard;
-  if (is_standard && on_hand(item.get()) <= 0)  // it costs what was booked for those that are short
-    if (const get::stock lying = get::stock_of(item.get()); !lying.empty()) return lying.front().cost;
-  return by_item ? cost_at(m.database, address, arrival) : 0;
-}
-
-bool credits_another(const filing& f) {
-  const nv_block& m = invoice_of(f.notes);
-  return f.old_record && has_memo_terms(m) &&
-         m.own.credited.in(f.screen.get()).link() != occ_value(f.old_record.get(), nv::value::credited, 1);
-}
-
-bool goes_at_same_cost(const nv_block& m, const stock_lines& stored, const stock_lines& now, amount quantity,
-                       int line) {
-  const amount before = stored.of(line).taken;
-  const bool comes_back = quantity < 0;
-  if (!before || comes_back != (before < 0) || !sells_same(stored, now, line)) return false;
-  const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, nv::value::item, line));
-  const bool keeps_average = comes_back || stored.of(line) == now.of(line);
-  return has_cost_of_its_own(m, item.get()) && !stored.has_typed_cost(line) &&
-         costing_of(m, item.get()) & (at_standard | (keeps_average ? stock_rule::average_cost : 0));
-}
-
-bool goes_at_average_then(const nv_block& m, const stock_lines& stored, const stock_lines& now, int line) {
-  const record_ptr item = read_of(m.database, T_ITEM, occ_value(now.invoice, nv::value::item, line));
-  const bool is_same = now.of(line) == stored.of(line) && sells_same(stored, now, line);
-  return now.of(line).taken > 0 && !is_same && item && costing_of(m, item.get()) & stock_rule::average_cost;
-}
-
-std::vector<bool> staying_lines(const filing& f, const stock_lines& now, const column& costs, int last) {
-  std::vector<bool> staying(last + 1);
-  if (!stored_version_stands(f) || credits_another(f)) return staying;
-  const stock_lines before(f.old_record.get());
-  std::vector<get::removal> taken(last + 1);
-  std::set<mlDMA> moving;
-  const auto move = [&](int line) {
-    staying[line] = false;
-    for (const get::taken_goods& goods : taken[line]) moving.insert(goods.item);
-    std::map<mlDMA, amount> pieces;
-    add_pieces(f.notes.database, occ_value(now.invoice, nv::value::item, line), quantity_one, pieces);
-    for (const auto& [item, count] : pieces) moving.insert(item);
-  };
-  for (int line = 1; line <= last; ++line) {
-    taken[line] = get::removal_in(text_in(before.invoice, nv::text::taken, line));
-    std::erase_if(taken[line], [](const get::taken_goods& goods) { return goods.came_in(); });
-    staying[line] =
-        costs.number(line) && moves_same(before, now, line) && !has_retyped_cost(f, before, now, costs, line);
-    if (!staying[line]) move(line);
-  }
-  const std::set<mlDMA> at_typed_cost = goods_at_typed_cost(f, now);
-  const auto goes_otherwise = [&](const get::taken_goods& goods) {
-    return moving.contains(goods.item) &&
-           (at_typed_cost.contains(goods.item) || !is_averaged(invoice_of(f.notes), goods.item));
-  };
-  const auto comes_otherwise = [&](int line) {  // at standard cost: at what the others lie there
-    const mlDMA item = occ_value(now.invoice, nv::value::item, line);
-    return now.of(line).taken < 0 && moving.contains(item) &&
-           is_sold_at_standard(f.notes, read_of(f.notes.database, T_ITEM, item).get());
-  };
-  for (std::size_t count = 0; count != moving.size();) {
-    count = moving.size();
-    for (int line = 1; line <= last; ++line)
-      if (staying[line] && (std::ranges::any_of(taken[line], goes_otherwise) || comes_otherwise(line)))
-        move(line);
-  }
-  return staying;
+  return item && (m.posting_mode | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::kit;
 }
 
 std::optional<amount> posted_cost(const filing& f, const stock_lines& stored, int line) {

@@ -272,7 +272,6 @@ constexpr document invoice_document{
     .unpost = unpost_invoice,
     .voided = post_refund,
     .store = [](filing& f) { return store_invoice(f) && store_card_payment(f); },
-    .unvoided = cost_anew,
 };
 
 void keep_memo_terms(nv_block& m) {

@@ -2,7 +2,7 @@
 //
 // The rule: sales and tax are credited with what the lines say; what is charged is debited to the customer,
 // and cash takes whatever is left, so that the entry balances. Each cost is debited and credited alike, and
-// is what leaves the stock, unless it was typed. Goods that an invoice has had before keep their cost.
+// is what leaves the stock, unless it was typed.
 #include <map>
 #include <optional>
 #include "alerts/alerts.h"
@@ -11,7 +11,6 @@
 #include "jobcost/charges.h"
 #include "lines.h"
 #include "modules/document/arrival.h"
-#include "modules/document/given_back.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
 #include "modules/document/settling.h"
@@ -163,22 +162,17 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::option
 // What the lines sell ---------------------------------------------------------------------------------------
 
 // The goods of the lines leave the stock or come in, and what they cost is posted. A refiling first gives
-// back what the stored version had, but for lines that stay as they were.
+// back what the stored version had, but for lines that stay as they were. The others go as if the invoice
+// were new.
 struct moving_goods {
   moving_goods(entry& of, int amounts)
-      : e(of), last(std::max({amounts, costs.lines(), occ_count_values(now.invoice, nv::value::item)})) {
-    if (f.old_record) stored.emplace(f.old_record.get());
-  }
+      : e(of), last(std::max({amounts, costs.lines(), occ_count_values(now.invoice, nv::value::item)})) {}
   void give_back();
-  void note_costs_of_short();
-  bool bears_typed_cost(int line) const;
   void move(int line);
   void keep(int line);  // as the stored version has them
 
   movement moved_on(int line) const;
-  bool goes_anew(int line, amount quantity) const;
-  std::optional<amount> cost_returned_again(int line, amount quantity);
-  amount cost_of_other_goods(int line, amount quantity) const;
+  void note_first_costs();
   std::string place_for(int line, amount quantity) const;
   void post(int line, amount quantity, amount unit_cost, std::optional<amount> cents, std::string& from);
 
@@ -189,62 +183,17 @@ struct moving_goods {
   const column costs{f.screen.get(), m.at.cost};
   const int last;
   const amount arrival = arrival_of(f, nv::text::arrived);
-  std::optional<stock_lines> stored = {};
-  const std::vector<bool> staying = staying_lines(f, now, costs, last);
-  const std::map<mlDMA, amount> changing = changing_goods(f, &now, &costs, staying);
-  const std::set<mlDMA> bearing = bearing_goods(f, now, changing);
-  goods_given_back former = goods_of_stored(m);
-  std::map<int, amount> costs_of_short = {};  // by line
+  const refiled_lines lines = lines_of_refiled(f, now, costs, last);
+  const costs_of_then as_then{f, lines.goods};
+  std::map<int, amount> first_costs = {};  // by line, of a unit
   column taken = {};
 };
 
 void moving_goods::give_back() {
-  e.followers.emplace(f, changing);
-  give_stock_back(f, staying);
-  for (int line = 1; stored && line <= occ_count_values(stored->invoice, nv::value::item); ++line)
-    if ((line > last || !staying[line]) && !goes_anew(line, stored->of(line).taken))
-      former.add(occ_value(stored->invoice, nv::value::item, line), marks_of(*stored, line),
-                 text_in(stored->invoice, nv::text::taken, line));
-  note_costs_of_short();
-}
-
-// What a line is short of costs what its screen would have shown when the invoice was filed first: today's
-// stock says nothing of that.
-void moving_goods::note_costs_of_short() {
-  std::map<mlDMA, amount> left;
-  std::set<mlDMA> taken_above;  // by a line that has changed: it may have the goods of those below
-  std::vector<int> changed;
-  for (int line = 1; stored && line <= last; ++line) {
-    const mlDMA item = occ_value(now.invoice, nv::value::item, line);
-    const amount quantity = moved_on(line).taken;
-    if (staying[line] || !item || quantity <= 0) continue;
-    std::map<mlDMA, amount> pieces;
-    add_pieces(m.database, item, quantity, pieces);
-    pieces.try_emplace(item, quantity);
-    for (const auto& [piece, count] : pieces) {
-      const auto [own, is_first] = left.try_emplace(piece, 0);
-      if (is_first) own->second = on_hand(read_of(m.database, T_ITEM, piece).get());
-      own->second -= count;
-    }
-    const bool is_same = sells_same(*stored, now, line) && stored->of(line) == now.of(line);
-    if (is_same && (!taken_above.contains(item) || is_averaged(m, item))) continue;
-    for (const auto& [piece, count] : pieces) taken_above.insert(piece);
-    if (!now.has_typed_cost(line) && sells_at_own_cost(m, item) && sells_stock(f, line))
-      changed.push_back(line);
-  }
-  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
-  const flag_scope oldest(current_pws(), flag::first_entry_cost);
-  for (const int line : changed) {
-    std::string nowhere;
-    if (left[occ_value(now.invoice, nv::value::item, line)] < 0)
-      costs_of_short[line] =
-          now.move(m.posting_mode, line, {.taken = now.of(line).taken, .ordered = 0}, 0, nowhere);
-  }
-}
-
-bool moving_goods::bears_typed_cost(int line) const {
-  const get::removal goods = get::removal_in(text_in(stored->invoice, nv::text::taken, line));
-  return std::ranges::any_of(goods, [this](auto& of) { return bearing.contains(of.item); });
+  e.followers.emplace(f, lines.goods);
+  give_stock_back(f, lines.staying);
+  e.followers->start_anew();
+  if (f.old_record) note_first_costs();
 }
 
 movement moving_goods::moved_on(int line) const {
@@ -253,45 +202,27 @@ movement moving_goods::moved_on(int line) const {
   return moved;
 }
 
-// While an invoice was void, a bill may have been put right, or others have had its goods. So these are those
-// that it would have by now, had it never been void. What was typed for them stays, and they do too.
-bool moving_goods::goes_anew(int line, amount quantity) const {
-  return f.unvoiding && !now.has_typed_cost(line) &&
-         (quantity > 0 || !sells_at_own_cost(m, occ_value(now.invoice, nv::value::item, line)));
-}
-
-std::optional<amount> moving_goods::cost_returned_again(int line, amount quantity) {
-  if (!f.unvoiding || now.has_typed_cost(line) || goes_anew(line, quantity)) return {};
-  const cost_of_sold* const sold = e.sold_goods_of(now, line, quantity);
-  return sold ? std::optional(unit_cost_of(sold->cost_of(-quantity), -quantity)) : std::nullopt;
-}
-
-// A memo that credits no invoice brings other goods than it did, or more of them, or less. They cost what
-// they would if they were sold then. 0: it doesn't.
-amount moving_goods::cost_of_other_goods(int line, amount quantity) const {
-  const bool credits_nothing = quantity < 0 && has_memo_terms(m) && !e.credited;
-  if (!credits_nothing || (sells_same(*stored, now, line) && stored->of(line) == now.of(line))) return 0;
-  const mlDMA item = occ_value(now.invoice, nv::value::item, line);
-  if (!sells_at_own_cost(m, item)) return cost_of_corrected(m, item, quantity, arrival);
+// What the screen would have shown when the invoice was filed first, before any line had taken its goods:
+// what it shows today says nothing of those.
+void moving_goods::note_first_costs() {
   const flag_scope only_asked(current_pws(), flag::cost_inquiry);
   const flag_scope oldest(current_pws(), flag::first_entry_cost);
-  std::string then = get::text_of_corrected("", arrival, line);  // not of what has come since
-  return now.move(m.posting_mode, line, {.taken = -quantity, .ordered = 0}, 0, then);
+  for (int line = 1; line <= last; ++line) {
+    if (lines.staying[line] || now.has_typed_cost(line) || !sells_stock(f, line)) continue;
+    const amount quantity = moved_on(line).taken;
+    std::string nowhere;
+    first_costs[line] =
+        now.move(m.posting_mode, line,
+                 {.taken = has_memo_terms(m) ? std::abs(quantity) : quantity, .ordered = 0}, 0, nowhere);
+  }
 }
 
-// Goods that the stored version had are taken again; a memo's come in as they were sold.
+// A memo's goods come in as they were sold.
 std::string moving_goods::place_for(int line, amount quantity) const {
-  const mlDMA item = occ_value(now.invoice, nv::value::item, line);
-  const bool comes_in = quantity < 0;
-  const std::string had = former.for_line(m.database, item, marks_of(now, line), comes_in);
-  if (!had.empty() || !comes_in) return had;
-  const std::string components =
-      components_of_sold(e.credited.get(), e.sold_on(line), get::entry_in(place_in_stock(arrival, line)));
-  if (!components.empty()) return components;
-  const std::string place = place_of_return(arrival, stored ? &*stored : nullptr, now, line);
-  const bool lies_anew =
-      changing.contains(item) && is_sold_at_standard(m, read_of(m.database, T_ITEM, item).get());
-  return lies_anew ? get::text_of_entry(get::entry_in(place)) : place;
+  if (quantity > 0) return f.refiling() ? get::text_of_corrected("", arrival, line) : "";
+  const std::string place = place_in_stock(f, arrival, nv::text::taken, line),
+                    components = components_of_sold(e.credited.get(), e.sold_on(line), get::entry_in(place));
+  return components.empty() ? place : components;
 }
 
 void moving_goods::post(int line, amount quantity, amount unit_cost, std::optional<amount> cents,
@@ -304,24 +235,14 @@ void moving_goods::post(int line, amount quantity, amount unit_cost, std::option
 }
 
 void moving_goods::keep(int line) {
+  const stock_lines stored(f.old_record.get());
   const bool typed_cost = now.has_typed_cost(line);
   const amount quantity = moved_on(line).taken, shown = costs.number(line),
-               cost = typed_cost ? shown : kept_cost(f, *stored, line, shown);
+               cost = typed_cost ? shown : kept_cost(f, stored, line, shown);
   std::optional<amount> cents = e.cost_credited(now, line, quantity, cost);
-  if (!typed_cost) cents = posted_cost(f, *stored, line);
-  std::string from = text_in(stored->invoice, nv::text::taken, line);
+  if (!typed_cost) cents = posted_cost(f, stored, line);
+  std::string from = text_in(stored.invoice, nv::text::taken, line);
   post(line, quantity, cost, cents, from);
-}
-
-// Where lines above have all the goods now, what is short costs what the line's screen would have shown.
-std::string all_short_at(amount cost, mlDMA item, const std::string& had) {
-  get::removal goods = get::removal_in(had);
-  for (get::taken_goods& of : goods)
-    for (get::stock_entry& part : of.parts) {
-      if (of.item != item || (part.quantity && !get::is_shortage(part))) return had;
-      part.cost = cost;
-    }
-  return get::text_of(goods);
 }
 
 void moving_goods::move(int line) {
@@ -329,28 +250,13 @@ void moving_goods::move(int line) {
   const mlDMA item = occ_value(now.invoice, nv::value::item, line);
   const movement moved = moved_on(line);
   const amount quantity = moved.taken;
-  std::string from = place_for(line, quantity);
-  const bool is_anew = goes_anew(line, quantity);
-  const bool had_them = stored && !is_anew && (!from.empty() || sells_same(*stored, now, line));
-  const auto of_short = costs_of_short.find(line);
-  if (of_short != costs_of_short.end()) from = all_short_at(of_short->second, item, from);
-  if (stored && item && quantity > 0) from = get::text_of_corrected(from, arrival, line);
-
-  const bool typed_cost = now.has_typed_cost(line), may_differ = stored && !typed_cost;
-  const bool turned = may_differ && has_turned(m, *stored, now, quantity, line),
-             is_new = may_differ && (is_anew || is_new_on(m, *stored, now, quantity, line));
-  const amount cost_then = turned || is_new ? cost_of_corrected(m, item, quantity, arrival)
-                           : may_differ     ? cost_of_other_goods(line, quantity)
-                                            : 0;
-  const amount shown = of_short != costs_of_short.end() ? of_short->second : costs.number(line);
-  amount cost = turned || cost_then ? cost_then : shown;
-  if (may_differ && stored_version_stands(f) && !credits_another(f) &&
-      goes_at_same_cost(m, *stored, now, quantity, line)) {
-    const amount usual_then = cost_of_corrected(m, item, quantity, arrival);
-    cost = kept_cost(f, *stored, line, usual_then ? usual_then : cost);
-  }
+  const bool typed_cost = now.has_typed_cost(line);
+  const auto first_cost = first_costs.find(line);
+  amount cost = first_cost != first_costs.end() ? first_cost->second : costs.number(line);
   if (!typed_cost && !item && !build.costs_without_item) cost = 0;
-  cost = cost_returned_again(line, quantity).value_or(cost);
+  if (f.old_record && !typed_cost && sells_at_own_cost(m, item))
+    if (const cost_of_sold* const sold = e.sold_goods_of(now, line, quantity))
+      cost = unit_cost_of(sold->cost_of(-quantity), -quantity);
 
   // Of many pieces a unit cost can't tell the cents.
   std::optional<amount> cents = e.cost_credited(now, line, quantity, cost);
@@ -358,13 +264,9 @@ void moving_goods::move(int line) {
   amount worth = -cents.value_or(0);
   const std::uint32_t rule =
       m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow) | (cents ? stock_rule::posted_value : 0);
-  const bool has_cost_then =
-      cost_then || (had_them && !turned &&
-                    !(stored && (goes_at_average_then(m, *stored, now, line) || bears_typed_cost(line))));
-  const flag_scope as_it_was(current_pws(), flag::keep_caller_cost,
-                             typed_cost || (f.refiling() && has_cost_then));
+  std::string from = place_for(line, quantity);
+  const flag_scope as_typed(current_pws(), flag::keep_caller_cost, typed_cost);
   const amount unit_cost = now.move(rule, line, moved, cost, from, &worth);
-  former.take(from);
   post(line, quantity, unit_cost, cents, from);
 }
 
@@ -380,7 +282,7 @@ bool keeps_account(const entry& e, int line) {
 std::optional<amount> add_lines(entry& e, const column& amounts) {
   moving_goods goods(e, amounts.lines());
   goods.give_back();
-  if (!serials_are_there(e.m, goods.now, goods.staying)) return {};
+  if (!serials_are_there(e.m, goods.now, goods.lines.staying)) return {};
   amount sum = 0;
   for (int line = 1; line <= goods.last; ++line) {
     if (const amount sold = amounts.number(line); sold || keeps_account(e, line)) {
@@ -388,7 +290,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
       e.sales_lines.put_number(line, e.add(e.as_billed(sales, line), -sold));
       sum += sold;
     }
-    if (goods.staying[line])
+    if (goods.lines.staying[line])
       goods.keep(line);
     else
       goods.move(line);

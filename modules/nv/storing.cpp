@@ -257,8 +257,9 @@ bool unpost_invoice(filing& f, undo why) {
   if (why != undo::refile && !returned_goods_are_there(f)) return false;
   if (stored_version_stands(f)) reopen_order(f, why);
   if (f.journal && why != undo::refile) {
-    cost_followers followers(f, changing_goods(f, nullptr));
+    cost_followers followers(f, goods_of(stock_lines(f.old_record.get())));
     give_stock_back(f);
+    followers.start_anew();
     if (!followers.follow()) return false;
   }
   if (why == undo::void_it) note_charges(f);

@@ -208,7 +208,6 @@ constexpr document purchase_invoice{
     .f10_leads_on = true,
     .unpost = unpost_invoice,
     .store = store_invoice,
-    .unvoided = cost_anew,
 };
 
 vb_block& bill() { return own_block<vb_block>(M_VB); }

@@ -4,7 +4,6 @@
 // What is paid where nothing has come, a share of the freight for instance, is a cost of sales.
 #include "receiving.h"
 
-#include <array>
 #include <map>
 #include <set>
 
@@ -15,6 +14,7 @@
 #include "modules/document/finding.h"
 #include "modules/document/settling.h"
 #include "modules/following/followers.h"
+#include "modules/following/refiled_lines.h"
 #include "rightskit/rightskit.h"
 #include "serials.h"
 #include "tables/inventory.h"
@@ -30,101 +30,45 @@ column posted_cents(const filing& f) {
   return cents;
 }
 
-namespace {
-
-// Whether the lines above a kit tell another cost of one of its components than they did.
-bool are_parts_told_otherwise(const filing& f, const receipt& before, const receipt& now, int line) {
-  return std::ranges::any_of(
-      get::removal_in(text_in(before.invoice, vb::text::taken, line)), [&](const get::taken_goods& c) {
-        return c.came_in() && told_above(f, before, c.item, line) != told_above(f, now, c.item, line);
-      });
-}
-}
-
 // Of a kit, its components, too.
-static std::vector<mlDMA> items_on(const record_buffer* version, int line) {
+static std::set<mlDMA> goods_on(const record_buffer* version, int line) {
   const mlDMA item = occ_value(version, vb::value::item, line);
-  std::vector<mlDMA> all = goods_of_kit(version->database, item);
+  std::set<mlDMA> all{item};
+  add_pieces(version->database, item, all);
   for (const get::taken_goods& came : get::removal_in(text_in(version, vb::text::taken, line)))
-    if (!std::ranges::count(all, came.item)) all.push_back(came.item);
-  if (!std::ranges::count(all, item)) all.push_back(item);
-  std::erase(all, 0);
+    all.insert(came.item);
+  all.erase(0);
   return all;
 }
 
-using placed_goods = std::array<mlDMA, 4>;  // an item, and the marks with which it came
-
-static void add_goods(std::map<placed_goods, amount>& all, const record_buffer* version, int direction,
-                      const std::vector<bool>& staying) {
-  const receipt goods(version);
-  for (int line = goods.lines(); line; --line) {
-    if (line < std::ssize(staying) && staying[line]) continue;
-    const auto value = [&](int field) { return occ_value(version, field, line); };
-    for (const mlDMA part : items_on(version, line))
-      all[{part, value(vb::value::serial), value(vb::value::lot), value(vb::value::location)}] +=
-          direction * goods.quantity(line);
-  }
-}
-
-// Later sales have others when it was only the lot or the place that was wrong, too.
-static std::map<mlDMA, amount> by_item(const std::map<placed_goods, amount>& changing) {
-  std::map<mlDMA, amount> all;
-  for (const auto& [goods, more] : changing) all[goods[0]] += std::abs(more);
+std::set<mlDMA> goods_of_stored(const filing& f) {
+  std::set<mlDMA> all;
+  for (int line = receipt(f.old_record.get()).lines(); line; --line)
+    all.merge(goods_on(f.old_record.get(), line));
   return all;
-}
-
-std::map<mlDMA, amount> changing_goods(const filing& f, const std::vector<bool>& staying) {
-  std::map<placed_goods, amount> all;
-  if (stored_version_stands(f)) add_goods(all, f.old_record.get(), -1, staying);
-  add_goods(all, f.record.get(), 1, staying);
-  return by_item(all);
-}
-
-std::map<mlDMA, amount> leaving_goods(const filing& f) {
-  std::map<placed_goods, amount> all;
-  if (stored_version_stands(f)) add_goods(all, f.old_record.get(), -1, {});
-  return by_item(all);
 }
 
 namespace {
 
-// Lines that a refiling leaves as they were keep their goods: handed back and received anew, those might have
-// been sold meanwhile from stock of another cost. But where another line of the same goods is put right, all
-// make up anew for what was sold before they came, the first line first.
-std::vector<bool> staying_lines(const filing& f, const receipt& now, const column& amounts) {
-  std::vector<bool> staying(now.lines() + 1);
-  if (!stored_version_stands(f)) return staying;
+refiled_lines lines_of_refiled(const filing& f, const receipt& now, const column& amounts) {
+  std::vector<bool> unchanged(now.lines() + 1);
+  if (!f.old_record) return {std::move(unchanged), {}};
   const receipt before(f.old_record.get());
   const column posted = posted_cents(f);
-  for (int line = 1; line < std::ssize(staying); ++line) {
+  std::vector<std::set<mlDMA>> goods(std::max(before.lines(), now.lines()) + 1);
+  for (int line = 1; line < std::ssize(goods); ++line) {
+    goods[line] = goods_on(before.invoice, line);
+    if (line > now.lines()) continue;
+    goods[line].merge(goods_on(now.invoice, line));
     const auto same = [&](int value) {
       return occ_value(before.invoice, value, line) == occ_value(now.invoice, value, line);
     };
-    staying[line] =
-        before.quantity(line) == now.quantity(line) && before.missing(line) == now.missing(line) &&
-        posted.number(line) == amounts.number(line) && same(vb::value::item) && same(vb::value::serial) &&
-        same(vb::value::lot) && same(vb::value::location) && !are_parts_told_otherwise(f, before, now, line);
+    unchanged[line] = stored_version_stands(f) && before.quantity(line) == now.quantity(line) &&
+                      before.missing(line) == now.missing(line) &&
+                      posted.number(line) == amounts.number(line) && same(vb::value::item) &&
+                      same(vb::value::serial) && same(vb::value::lot) && same(vb::value::location);
   }
-  std::vector<std::vector<mlDMA>> items(staying.size());
-  std::set<mlDMA> moving;
-  const auto move = [&](int line) {
-    staying[line] = false;
-    moving.insert(items[line].begin(), items[line].end());
-  };
-  for (int line = 1; line < std::ssize(staying); ++line) {
-    items[line] = items_on(now.invoice, line);
-    if (staying[line]) continue;
-    std::ranges::copy(items_on(before.invoice, line), std::back_inserter(items[line]));
-    move(line);
-  }
-  for (std::size_t count = 0; count != moving.size();) {
-    count = moving.size();
-    for (int line = 1; line < std::ssize(staying); ++line)
-      if (staying[line] &&
-          std::ranges::any_of(items[line], [&](mlDMA item) { return moving.contains(item); }))
-        move(line);
-  }
-  return staying;
+  return lines_that_move(std::move(unchanged), goods);
 }
 
 bool lies_in_stock(const vb_block& m, const record_ptr& item, const composite_account& a) {
@@ -145,22 +89,9 @@ struct received_line {
   amount cheaper = 0;
 };
 
-// A kit that is un-voided shares its cost as it did.
-std::string place_of_goods(const filing& f, const receipt& now, int line, int before,
-                           const std::string& came_as, amount arrival, const column& handed_back) {
-  if (!arrival) return get::place_of(handed_back[before]);
-  std::string shares;
-  if (came_as_kit(came_as) && stored_version_stands(f))
-    shares = shares_of_kit(f, occ_value(now.invoice, vb::value::item, line), line, arrival, &now);
-  else if (came_as_kit(came_as) && before)
-    shares = text_in(f.old_record.get(), vb::text::taken, before);
-  return shares.empty() ? place_in_stock(arrival, line) : shares;
-}
-
 // Its item may have got another pack size since the bill was filed first, which says nothing of those goods.
 received_line receive_line(const filing& f, const receipt& now, int line, amount cents,
-                           const composite_account& account, item_costs& known, amount arrival,
-                           const column& handed_back) {
+                           const composite_account& account, item_costs& known, amount arrival) {
   received_line l;
   const mlDMA address = occ_value(now.invoice, vb::value::item, line);
   const record_ptr item = read_of(f.notes.database, T_ITEM, address);
@@ -170,7 +101,7 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   const std::string as_then = l.came_as;
   if (l.came_as.empty()) l.came_as = comes_as(item);
   const amount quantity = now.quantity(line);
-  if (quantity > 0) l.taken = place_of_goods(f, now, line, before, l.came_as, arrival, handed_back);
+  if (quantity > 0) l.taken = place_in_stock(f, arrival, vb::text::taken, line);
   if (!quantity && lies_in_stock(bill_of(f.notes), item, account)) l.cheaper = -cents;
   if (quantity > 0) known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost));
   now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents, f.address, l.taken, as_then);
@@ -245,25 +176,30 @@ bool name_new_marks(filing& f) {
 bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   const vb_block& m = bill_of(f.notes);
   const receipt now(f.record.get());
-  const std::vector<bool> staying = staying_lines(f, now, amounts);
-  cost_followers followers(f, changing_goods(f, staying));
-  const column handed_back = take_goods_back(f, staying);
+  const refiled_lines lines = lines_of_refiled(f, now, amounts);
+  cost_followers followers(f, lines.goods);
+  take_goods_back(f, lines.staying);
+  followers.start_anew();
   const amount arrival = arrival_of(f, vb::text::arrived);
   column taken, off_sales, came_as;
   item_costs known;
-  for (int line = 1; line < std::ssize(staying); ++line) {
-    followers.at_line(line);
-    const composite_account account = e.completed(m.at.account.in(f.screen.get()).account(line));
-    const received_line l = staying[line] ? received_line(f.old_record.get(), line)
-                                          : receive_line(f, now, line, amounts.number(line), account, known,
-                                                         arrival, handed_back);
-    taken.put(line, l.taken);
-    came_as.put(line, l.came_as);
-    post_components(f, e, l.taken, occ_value(now.invoice, vb::value::item, line), account);
-    if (!l.cheaper) continue;
-    off_sales.put_number(line, l.cheaper);
-    e.add(account, l.cheaper);
-    e.add(e.completed({occ_value(f.record.get(), vb::value::job_cost_account, line)}), -l.cheaper);
+  {
+    const costs_of_then as_then(f, lines.goods);
+    known = as_then.today;
+    for (int line = 1; line <= now.lines(); ++line) {
+      followers.at_line(line);
+      const composite_account account = e.completed(m.at.account.in(f.screen.get()).account(line));
+      const received_line l = lines.stays(line)
+                                  ? received_line(f.old_record.get(), line)
+                                  : receive_line(f, now, line, amounts.number(line), account, known, arrival);
+      taken.put(line, l.taken);
+      came_as.put(line, l.came_as);
+      post_components(f, e, l.taken, occ_value(now.invoice, vb::value::item, line), account);
+      if (!l.cheaper) continue;
+      off_sales.put_number(line, l.cheaper);
+      e.add(account, l.cheaper);
+      e.add(e.completed({occ_value(f.record.get(), vb::value::job_cost_account, line)}), -l.cheaper);
+    }
   }
   taken.put_into(f.record.get(), vb::text::taken);
   came_as.put_into(f.record.get(), vb::text::came_as);
@@ -273,9 +209,8 @@ bool receive_goods(const filing& f, const column& amounts, journal_entry& e) {
   return followers.follow();
 }
 
-column take_goods_back(const filing& f, const std::vector<bool>& staying) {
-  column from;
-  if (!stored_version_stands(f)) return from;
+void take_goods_back(const filing& f, const std::vector<bool>& staying) {
+  if (!stored_version_stands(f)) return;
   const vb_block& m = bill_of(f.notes);
   const receipt before(f.old_record.get());
   const column cents = posted_cents(f);
@@ -285,7 +220,5 @@ column take_goods_back(const filing& f, const std::vector<bool>& staying) {
     std::string taken = text_in(f.old_record.get(), vb::text::taken, line);
     before.move(m, line, -1, 0, cents.number(line), f.address, taken,
                 text_in(f.old_record.get(), vb::text::came_as, line));
-    from.put(line, taken);
   }
-  return from;
 }

@@ -220,8 +220,9 @@ bool unpost_invoice(filing& f, undo why) {
   if (why != undo::refile && !may_take_back(f.old_record.get())) return false;
   if (stored_version_stands(f)) reopen_order(f, why);
   if (why != undo::refile) {
-    cost_followers followers(f, leaving_goods(f));
+    cost_followers followers(f, goods_of_stored(f));
     take_goods_back(f);
+    followers.start_anew();
     take_costs_back(f, why);
     if (!followers.follow()) return false;
   }

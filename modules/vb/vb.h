@@ -91,8 +91,8 @@ std::vector<mlDMA> linked_documents(const document_block&);
 bool store_invoice(filing&);
 bool unpost_invoice(filing&, undo);
 bool receive_goods(const filing&, const column& amounts, journal_entry&);  // of the new version
-// But for those of `staying` lines. Gives from which stock entries each line has taken them.
-column take_goods_back(const filing&, const std::vector<bool>& staying = {});
+// But for those of `staying` lines.
+void take_goods_back(const filing&, const std::vector<bool>& staying = {});
 bool name_new_marks(filing&);  // serial numbers and lots that are on no file yet
 
 // showing.cpp

@@ -109,7 +109,8 @@ constexpr document of_a_seed_firm[] = {
 bool tells_the_past(const std::string& line) {
   static const std::regex past(
       "(ee|users|screen|rep_vars)#.*|.*#\\d+ "
-      "(flags|time|stock_numbers?|stock_made_up|taken|arrived|cost_told_by|line_id|line_number|last_line_id|"
+      "(flags|time|stock_numbers?|stock_made_up|former_stock|taken|arrived|cost_told_by|line_id|line_number|"
+      "last_line_id|"
       "last_number|order_line|(\\w+_)?typed)"
       "\\b.*"
       "|ko#.* status:1 = 2");

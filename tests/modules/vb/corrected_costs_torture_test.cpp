@@ -207,6 +207,27 @@ const mistakes known[] = {
     {newest_first, {{"buy 20 RAKE 9.00", "buy 2 RAKE 9.00"}, {"return 130 RAKE"}}, {0}, 1},
     // Sets that go back to their vendor cost what the bill's lines above have told of their parts.
     {average, {{"buy 3 GLOVES 14.10, -12 STARTER 40.00"}}, {0}},
+    // However much was oversold, and on however many lines, the stock is what it was before all move again.
+    {standard,
+     {{"buy 20 GLOVES 11.37", "buy 20 STARTER 11.37"},
+      {"sell 90 STARTER, 60 STARTER, 60 STARTER", "sell 60 STARTER, 60 STARTER, 60 STARTER"}},
+     {0, 1}},
+    {standard, {{"take 60 GLOVES"}, {"find 20 RAKE 10.00"}, {"sell 130 STARTER, 12 RAKE"}}, {0}},
+    {average,
+     {{"buy 2 GLOVES 9.00, 60 GLOVES 9.00", "buy 60 GLOVES 9.00, 60 GLOVES 9.00"},
+      {"sell 130 SHOVEL", "sell 130 STARTER"},
+      {"buy 130 RAKE 1.41", "buy 130 RAKE 9.00"}},
+     {2, 1, 0}},
+    {average, {{"sell 130 SHOVEL 14.00, 7 STARTER", "sell 130 RAKE 14.00, 7 STARTER"}}, {0}},
+    {average, {{"sell 90 RAKE 5.00", "sell 7 RAKE 5.00"}, {"sell 60 RAKE 14.00, 60 RAKE"}}, {0}, 1},
+    {average,
+     {{"take 90 STARTER", "take 3 STARTER"},
+      {"sell 60 SHOVEL, 1 STARTER 14.00, 130 RAKE 14.00, 60 RAKE",
+       "sell 60 RAKE, 1 STARTER 14.00, 130 RAKE 14.00, 60 RAKE"}},
+     {0, 1}},
+    {newest_first,
+     {{"sell 10 RAKE", "sell 130 RAKE, 5 RAKE 14.00"}, {"sell 60 RAKE"}, {"buy 1 RAKE 9.00"}},
+     {0}},
     // A bill for sets shares its cost by what their parts cost then.
     {oldest_first, {{"buy 10 GLOVES 9.00", "buy 10 GLOVES 2.00"}, {"buy 7 STARTER 40.00"}}, {0}, 1},
 };

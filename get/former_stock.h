@@ -1,0 +1,17 @@
+// What an item's stock was when each of the last documents came to move it.
+//
+// Corrections need that. All that has moved the item since goes back first; but goods that were short, or on
+// average, don't tell all that others have made of them. So the item keeps a line of text for each document:
+// when that was filed first, and the stock that it found.
+#pragma once
+#include "stock_entries.h"
+
+namespace get {
+
+// Before a document moves it that was filed first then.
+void note_former_stock(record_buffer* item, amount arrival);
+// That document and all that came later have gone back: the stock is just what it was. It stays as it is
+// where the item doesn't tell, or where something couldn't go back.
+void return_to_former_stock(record_buffer* item, amount arrival);
+
+}
