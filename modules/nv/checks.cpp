@@ -269,31 +269,35 @@ composite_account department_of(const record_buffer* invoice) {
   return a;
 }
 
-// A filed memo shows the jobs and the departments of the invoice that it has named until now.
-static void leave_parts_of(const nv_block& m, const record_buffer* sale) {
-  const credited_parts sold_for(m, sale);
+static void leave_parts_of(const nv_block& m, const credited_parts& sold_for, int line) {
   const composite_account usual = centres_in(m.own.centres);
-  for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
-    for (int line = last_line(m); line; --line) {
-      const composite_account shown = at.account(line);
-      composite_account a = shown;
-      const mlDMA item = m.at.item.link(line);
-      for (const credited_parts::posting& p : sold_for.posted) {
-        if (p.item != item || p.to.account != shown.account) continue;
-        if (p.to.centres[0] && std::ranges::equal(shown.centres, p.to.centres))
-          std::ranges::copy(usual.centres, a.centres);
-        if (a.job == p.to.job) a.job = 0;
-      }
-      if (a.job == sold_for.job_of_all) a.job = 0;
-      if (!(a == shown)) at.put_account(a, line);
+  for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account}) {
+    const composite_account shown = at.account(line);
+    composite_account a = shown;
+    const mlDMA item = m.at.item.link(line);
+    for (const credited_parts::posting& p : sold_for.posted) {
+      if (p.item != item || p.to.account != shown.account) continue;
+      if (p.to.centres[0] && std::ranges::equal(shown.centres, p.to.centres))
+        std::ranges::copy(usual.centres, a.centres);
+      if (a.job == p.to.job) a.job = 0;
     }
+    if (a.job == sold_for.job_of_all) a.job = 0;
+    if (!(a == shown)) at.put_account(a, line);
+  }
+}
+
+void leave_credited_line(const nv_block& m, int line) {
+  const record_ptr sale = m.doc_address ? credited_sale(m) : nullptr;
+  if (sale && m.at.item.link(line)) leave_parts_of(m, credited_parts(m, sale.get()), line);
 }
 
 // What comes back goes to the account and the department that have sold it, unless others were typed.
 void put_credited(nv_block& m, mlDMA address) {
   const record_ptr former = read_of(m.database, T_INVOICE, m.own.credited.link()),
                    now = read_of(m.database, T_INVOICE, address);
-  leave_parts_of(m, credited_sale(m).get());
+  const record_ptr credited = credited_sale(m);
+  const credited_parts sold_for(m, credited.get());
+  for (int line = last_line(m); line; --line) leave_parts_of(m, sold_for, line);
   const std::vector<typed_account> typed = typed_accounts(m, m.at.customer.link());
   m.own.credited.put_link(address);
   renew_accounts(m, typed);

@@ -279,14 +279,17 @@ bool has_only_lines_of(const nv_block& m, const record_buffer* order) {
   return true;
 }
 
-// A wrong order was named first. Its lines go again, unless the clerk has made them his own. A filed invoice
-// keeps them where the right one has nothing to ship.
+// A wrong order was named first. Its lines go again, unless the clerk has made them his own, and so does what
+// an account that was typed there has meant for the next ones. A filed invoice keeps them where the right one
+// has nothing to ship.
 void drop_lines_of_former(nv_block& m, const record_buffer* right) {
   const record_ptr order = get::read(T_ORDER, m.brought_by);
   const bool would_be_empty = m.doc_address && lines_to_ship(right).empty();
   if (!order || would_be_empty) return;
   if (goods_on_lines(m) != m.brought && !has_only_lines_of(m, order.get())) return;
   for (int line = last_line(m); line > 0; --line) remove_line(m, line);
+  m.default_line_account = m.usual_line_account;
+  take_sales_accounts(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get());
 }
 
 // So does what it has put into the head, filed or not.

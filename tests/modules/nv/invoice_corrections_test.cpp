@@ -479,11 +479,14 @@ TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
     enter 2001
     expect ST = GREEN-YD
     expect SM = ELI
+    go AC:2
+    enter 4060+J100
     go KO
     enter 2002
     expect ST empty
     expect SM = DANA
     expect IN:1 = HOSE
+    expect AC:1 = 4040
     expect IN:2 empty
     expect GT = 171.20
     go NV
@@ -712,6 +715,15 @@ TEST_F(corrections, a_credit_follows_its_invoice_to_another_account_department_o
                        "open ARMEMO\n" + recall("1002") + "expect AC:1 = 4010.10\nexpect TN = 1100.10\n"),
             "");
   EXPECT_EQ(accounts().at("4010"), -20'00);
+}
+
+// Hoses were sold for a job, and the rakes that have come back weren't.
+TEST_F(corrections, a_credit_that_gets_another_item_leaves_the_job_and_department_of_the_wrong_one) {
+  EXPECT_EQ(on_invoice("enter BAKER | | 2 | RAKE | 2 | HOSE\ngo AC:2\nenter 4040.20+J100\n" + filed +
+                       "open ARMEMO\nenter BAKER | | 1 | HOSE\nclick Details\ngo TO\nenter 1001\n" + filed +
+                       recall("1002") + "click Sale\nexpect AC:1 = 4040.20+J100\ngo IN:1\nenter RAKE\n" +
+                       filed + recall("1002") + "expect AC:1 = 4040\nexpect HC:1 = 5040\n"),
+            "");
 }
 
 // On the screen for invoices, too, where the customer and his terms may be typed once more.
