@@ -182,10 +182,6 @@ bool show_document(document_block& b, mlDMA address) {
   return load_document(b);
 }
 
-void show_anew(document_block& b) {
-  if (b.doc_address && !b.stored_loaded) show_document(b, b.doc_address);
-}
-
 static bool changes_lines(const PWS* task) {
   constexpr int commands[] = {field_event::delete_line, field_event::insert_line, field_event::join_lines,
                               field_event::copy_line, field_event::copy_text};

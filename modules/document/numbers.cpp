@@ -116,6 +116,13 @@ bool show_found(document_block& b, mlDMA found) {
   return (!has_typed_more(b) || may_abandon(b)) && show_document(b, found);
 }
 
+// It may have been deleted, and made anew under its number.
+void show_anew(document_block& b) {
+  if (!b.doc_address || b.stored_loaded) return;
+  const mlDMA now = find_number(b, prompt_field(b.common.number).text().c_str());
+  show_document(b, now ? now : b.doc_address);
+}
+
 // The screen may have been open since yesterday. A blank document gets the new day.
 static void follow_day(document_block& b) {
   const std::uint16_t day = today();

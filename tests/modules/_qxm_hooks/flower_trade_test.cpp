@@ -687,12 +687,7 @@ struct nursery_books : invoices {
   nursery_books() : invoices("nursery") {}
   void TestBody() override {}
 
-  std::string convert(const std::string& order, const std::string& ends = "has become invoice 1001") const {
-    const std::string steps = order + R"(
-press F11
-expect @ = Select:
-press F12
-expect screen QXF_POPUP_2
+  static inline const std::string makes_invoice = R"(expect screen QXF_POPUP_2
 go STEP9
 enter X
 go STEP9
@@ -702,8 +697,10 @@ enter X
 go STEP4
 enter X
 press F10
-message )" + ends;
-    return company.play("open KO\n" + steps);
+message )";
+  std::string convert(const std::string& order, const std::string& ends = "has become invoice 1001") const {
+    return company.play("open KO\n" + order + "\npress F11\nexpect @ = Select:\npress F12\n" + makes_invoice +
+                        ends);
   }
   figures posted_by(const std::string& invoice) const {
     figures all;
@@ -757,9 +754,14 @@ TEST(conversion, of_a_changed_order_leaves_its_bouquets_to_a_later_one) {
   EXPECT_EQ(changed.company.check(), "");
 }
 
-TEST(conversion, shows_on_the_order_that_nothing_is_left_to_ship) {
-  EXPECT_EQ(nursery_books().convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nexpect ND = 2",
-                                    "has become invoice 1001\nexpect ND = 0"),
+TEST(conversion, shows_what_has_become_of_the_order_and_its_invoice) {
+  const nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nexpect ND = 2",
+                         "has become invoice 1001\nexpect ND = 0"),
+            "");
+  EXPECT_EQ(firm.company.play("open KO\ngo KO\nenter 2001\ngo QO:1\nenter 3\npress F10\nexpect NM empty\n"
+                              "open NV\ngo NV\nenter 1001\nexpect QS = 2\npress Ctrl+F12\n" +
+                              nursery_books::makes_invoice + "has become invoice 1001\nexpect QS = 3"),
             "");
 }
 
