@@ -509,7 +509,7 @@ void return_to_order(const invoice_block& m, int line) {
     m.at.is_pls.put(text_in(order.get(), text::is_pls, from), line);
   }
   if (!is_typed(m.at.price, line)) put_exact_price(m, price_in_order(m, line), line);
-  put_cost(m, line);
+  if (!is_typed(m.at.unit_cost, line)) put_cost(m, line);
   const composite_account a =
       is_customers_own(m, order.get()) ? account_on(order.get(), from) : composite_account{};
   if (a.account && !is_typed(m.at.account, line)) m.at.account.put_account(a, line);
