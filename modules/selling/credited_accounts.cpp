@@ -116,6 +116,7 @@ bool follow_sale(const filing& f, int centres, const credited_line& of_line) {
   const corrected_account head{head_of_sale(f.old_record.get(), centres),
                                head_of_sale(f.record.get(), centres)};
   for (const record_ptr& stored : memos_on(f.record.get())) {
+    if (!occ_value(stored.get(), journal_links, 1)) continue;  // it has posted nothing
     posted_memo memo(f.notes.database, head_of(stored.get())->address);
     if (!memo.record || !memo.journal) return false;
     if (keeps_to_period(f.notes) && outside_period(day_in(memo.journal.get(), tj::fixed::date))) continue;
