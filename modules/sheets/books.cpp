@@ -510,6 +510,19 @@ bool leans_on_lot(const working& w, const worked_line& made) {
   return costs_what_went_in(w, made);
 }
 
+// A load at its grower's price that fills its lot. One that was filed before does if it did so then.
+bool is_at_usual_cost(const working& w, const worked_line& made) {
+  if (!made.line.lot || made.move.quantity <= 0 || made.exact_cost == 0) return false;
+  amount others = stock_of(made.goods);
+  for (const sheet_line& l : sheet_lines(w.p.former ? w.p.former : w.p.stored, sheet_side::to)) {
+    if (l.lot != made.line.lot || l.moved.empty()) continue;
+    const lot_move before = stored_move(0, 0, l.moved);
+    if (before.at_usual_cost) return true;
+    if (w.p.stored) others -= before.quantity;
+  }
+  return others <= 0;
+}
+
 // Somebody has told what the seed costs. Or a price was mended, or other seed has come into the lot, while
 // the sheet was typed.
 std::string lots_at_another_cost(const working& w) {
@@ -534,6 +547,7 @@ bool move_lots(working& w) {
       if (!l.has_moved || l.line.is_blank()) continue;
       l.move.tells_origin = side == sheet_side::to;
       l.move.like_lot = side == sheet_side::to && leans_on_lot(w, l);
+      l.move.at_usual_cost = side == sheet_side::to && is_at_usual_cost(w, l);
       moving.push_back(&l);
       moves.push_back(l.move);
     }

@@ -141,7 +141,10 @@ cost_split posted_cents(const lot_move& m) { return split_like(posted_by(m), m.c
 
 std::string lot_move::as_text() const {
   if (!variety && !lot) return "";
-  std::string text = std::to_string(quantity) + (at_own_cost ? "*" : like_lot ? "=" : "");
+  std::string text = std::to_string(quantity) + (at_own_cost     ? "*"
+                                                 : like_lot      ? "="
+                                                 : at_usual_cost ? "~"
+                                                                 : "");
   for (int c = 0; c < cost_category::count; ++c)
     if (cents[c]) text += " " + std::to_string(c) + ":" + std::to_string(cents[c]);
   if (!lot) text += " V:" + std::to_string(variety);
@@ -158,6 +161,7 @@ lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text) {
   words >> word;
   m.at_own_cost = word.ends_with('*');
   m.like_lot = word.ends_with('=');
+  m.at_usual_cost = word.ends_with('~');
   m.quantity = text_to_int64(word.c_str());
   while (words >> word) {
     const std::size_t colon = word.find(':');

@@ -53,12 +53,15 @@ struct lot_move {
   // It came at what the lot cost just then, as seed that is put with other seed does. post_lot_move finds
   // that out, unless an un-voided line knows it from before.
   bool like_lot = false;
+  // It filled its lot at a cost that nobody has told, as a load does at its contract's price. Where other
+  // seed turns out to have lain there, it costs what that did.
+  bool at_usual_cost = false;
   late_cost late = {};
   bool at_typed_cost = false;  // of a sale, as its invoice tells: nobody corrects that but a clerk
 
   std::string as_text() const;
 };
-amount posted_by(const lot_move&);  // what its line has cost: all cents, late ones too
+amount posted_by(const lot_move&);         // what its line has cost: all cents, late ones too
 cost_split posted_cents(const lot_move&);  // the same by category
 lot_move stored_move(mlDMA variety, mlDMA lot, const std::string& text);
 

@@ -9,6 +9,7 @@
 #include <utility>
 #include "bookkit/bookkit.h"
 #include "counted.h"
+#include "filed_lines.h"
 #include "inside.h"
 #include "lot_entries.h"
 #include "sheet_costs.h"
@@ -32,6 +33,16 @@ struct lot_history {
   const lot_line* takes_rest() const { return !quantity && last && !last->is_count ? last : nullptr; }
 };
 
+// Lines that came at what their lot cost when they were filed.
+struct lines_like_lot {
+  std::set<std::pair<mlDMA, int>> lines = {};
+  std::optional<filed_lines> filed = {};  // all of the lot's, once one of these is asked for
+};
+struct usual_cost {
+  amount cents;
+  bool lies_with_others;
+};
+
 struct follower {
   int db;
   const refiled_moves* filing = nullptr;
@@ -46,11 +57,8 @@ struct follower {
   std::map<mlDMA, sheet_flow> flows = {};
   std::vector<std::pair<const lot_line*, late_cost>> rests = {};  // of sales at typed costs
   std::map<mlDMA, std::set<mlDMA>> sold_out_by = {};              // sales, by lot
-  // What a lot cost when a sheet filled it: cents, and for how much. By sheet and lot.
-  std::map<std::pair<mlDMA, mlDMA>, std::pair<amount, amount>> lot_prices = {};
-  // Lines that came at what the lot cost, and lie there first now: by document and line, what a unit cost
-  // before any came. 0: it had no cost.
-  std::map<std::pair<mlDMA, int>, amount> left_alone = {};
+  std::map<mlDMA, lines_like_lot> leaning = {};
+  std::map<std::pair<mlDMA, int>, usual_cost> usual_costs = {};
   std::deque<mlDMA> waiting = {};
 
   void run(mlDMA lot);
@@ -61,7 +69,8 @@ struct follower {
   }
   // But for what later counts have taken back.
   amount staying_worth_of(const lot_line& l) const {
-    return l.stays == l.quantity ? worth_of(l) : rounded_product(worth_of(l), l.stays, l.quantity);
+    return variance_of(l) +
+           (l.stays == l.quantity ? worth_of(l) : rounded_product(worth_of(l), l.stays, l.quantity));
   }
   amount variance_of(const lot_line& l) const {
     const auto at = changed.find({l.document, l.line});
@@ -71,8 +80,10 @@ struct follower {
   cost_split split_of(const lot_line&) const;
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
-  void settle_like_lot(std::vector<lot_line>&, mlDMA lot);
-  double cost_alone(const sheet_flow&, const sheet_part&) const;
+  void note_like_lot(std::vector<lot_line>&, mlDMA lot);
+  void pass_filed(filed_lines&, lot_line) const;
+  void price_like_lot(mlDMA lot, const std::vector<lot_line>&);
+  void put_usual_cost(const sheet_flow&, sheet_part&, const usual_cost&) const;
   bool comes_like_lot(const sheet_part&);
   lot_history history_of(const std::vector<lot_line>&) const;
   void settle(mlDMA lot);
@@ -160,8 +171,7 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
   const auto are_mixed = [&](const auto& test) {
     return std::ranges::any_of(day, test) && !std::ranges::all_of(day, test);
   };
-  const auto comes_like_lot = [](const lot_line& l) { return l.is_like_lot && l.quantity > 0; };
-  if (!are_mixed(follows) && !are_mixed(&lot_line::is_told) && std::ranges::count_if(day, comes_like_lot) < 2)
+  if (!are_mixed(follows) && !are_mixed(&lot_line::is_told) && !are_mixed(&lot_line::has_typed_cost))
     return true;
   std::set<mlDMA> journals;
   for (const lot_line& l : day)
@@ -192,76 +202,89 @@ bool follower::put_in_order(std::span<lot_line> day, amount quantity) const {
   return true;
 }
 
-// What was filed on a day of bills, but after them: the lot cost that already.
-std::set<mlDMA> filed_after_bills(int db, const std::vector<lot_line>& lines, const lot_documents& documents,
-                                  std::uint16_t billed_on) {
-  std::set<mlDMA> journals, bills;
-  for (const lot_line& l : lines) {
-    if (l.day != billed_on) continue;
-    if (documents.is_bill(l)) bills.insert(l.journal);
-    if (l.journal) journals.insert(l.journal);
-  }
-  if (bills.contains(0) || bills.size() == journals.size()) return {};  // one is being filed just now
-  const std::map<mlDMA, int> order = order_of_filing(db, journals);
-  if (order.empty()) return {};
-  std::erase_if(journals, [&](mlDMA journal) {
-    return std::ranges::any_of(bills, [&](mlDMA bill) { return order.at(journal) <= order.at(bill); });
-  });
-  return journals;
-}
-
-// The lot wasn't empty between the first seed that came and that of this document.
-bool lies_there_with(const std::vector<lot_line>& lines, mlDMA document) {
-  amount quantity = 0;
-  bool has_come = false;
-  for (const lot_line& l : lines) {
-    quantity += l.quantity;
-    has_come |= l.quantity > 0;
-    if (l.document == document && l.quantity > 0) return true;
-    if (has_come && quantity <= 0) return false;
-  }
-  return false;
-}
-
-// Seed can only cost what the lot does where something lay there. Of a lot that was oversold, or billed after
-// some had been taken, each part has its share of the whole; and what a sheet shares out costs that. What
-// comes without its cost has none until it is billed. What leaves always costs what the lot does.
-void follower::settle_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
-  if (std::ranges::none_of(lines, &lot_line::is_like_lot)) return;
-  const lot_documents documents(lines);
-  const record_ptr r = read(db, lot);
-  const mlDMA first = occ_value(r.get(), lot::value::arrivals, 1);
-  amount quantity = 0;
-  bool is_whole = false, has_come = false, was_used = false;
-  std::set<std::uint16_t> billed_on;
+// Notes the lines on which nobody has put a price. On the way they have one of their own, as all seed that
+// comes. What a sheet shares out costs that, and what is being filed just now costs what its screen tells.
+void follower::note_like_lot(std::vector<lot_line>& lines, mlDMA lot) {
   for (lot_line& l : lines) {
-    if (!has_come && l.is_like_lot && l.kind == cost_of::sheet_made && lies_there_with(lines, first))
-      left_alone[{l.document, l.line}] = number_in(r.get(), lot::text::cost_before);
-    const bool fills_lot = !has_come || (l.kind == cost_of::purchase && quantity <= 0);
-    if (l.quantity > 0 && (fills_lot || is_filed_now(l))) l.is_like_lot = false;
-    if (l.is_like_lot && l.kind == cost_of::sheet_made)
-      l.is_like_lot = std::ranges::none_of(flow_of(l.document).to, [&](const sheet_part& p) {
-        return p.line.line == l.line && (p.is_spread || p.has_no_value);
-      });
-    has_come |= l.quantity > 0;
-    quantity += l.stays;
-    was_used |= l.quantity < 0 || l.is_told;
-    if (documents.is_for_day(l)) billed_on.insert(l.day);
-    is_whole |= quantity < 0 || (was_used && documents.is_bill(l));
+    if ((!l.is_like_lot && !l.is_at_usual_cost) || l.quantity < 0) continue;
+    l.is_like_lot = false;
+    const bool is_priced = l.kind == cost_of::sheet_made &&
+                           std::ranges::any_of(flow_of(l.document).to, [&](const sheet_part& p) {
+                             return p.line.line == l.line && (p.is_spread || p.has_no_value);
+                           });
+    if (!is_priced && !is_filed_now(l)) leaning[lot].lines.insert({l.document, l.line});
   }
-  std::set<mlDMA> after_bills;
-  if (!is_whole)
-    for (const std::uint16_t day : billed_on) after_bills.merge(filed_after_bills(db, lines, documents, day));
-  for (lot_line& l : lines)
-    l.is_like_lot &=
-        l.quantity < 0 || (!is_whole && (!billed_on.contains(l.day) || after_bills.contains(l.journal)));
+}
+
+// What was there when somebody told the lot's cost goes on costing that, unless the documents tell more by
+// now. `worth`: that it has by them. Gives how much more it is worth so.
+amount told_part(const lot_line& told, amount quantity, amount worth) {
+  if (!told.told_cost) return told.worth;
+  if (quantity <= 0) return 0;
+  const amount more = rounded_product(told.told_cost, quantity, units_in_cent) - worth;
+  if (std::abs(more - told.worth) <= rounding_of_cost(quantity)) return told.worth;
+  return (more > 0) == told.is_more ? more : 0;
+}
+
+// What the next line does to the lot, if it costs what it should.
+void follower::pass_filed(filed_lines& filed, lot_line l) const {
+  lot_costs& there = filed.there;
+  const auto is_typed = [&](const lot_line& sale) {
+    return sale.document == l.returned_from && sale.has_typed_cost;
+  };
+  const bool came_back = l.returned_from && std::ranges::any_of(filed.lines, is_typed);
+  l.worth = worth_of(l);
+  if (l.kind == cost_of::lot) {
+    const amount more = l.is_told ? told_part(l, there.stock, total(there.worth)) : 0;
+    there.move(0, split_like(more, l.cents));
+  } else if (follows(l) && !l.has_typed_cost && !came_back) {
+    there.move(l.quantity, there.worth_of_part(l.quantity));
+  } else if (l.quantity < 0) {
+    there.move(l.quantity, filed.settle(l).cents);
+  } else {
+    there.move(l.quantity, filed.settle_purchase(l).cents);
+  }
+}
+
+// These lines cost what the lot would have cost when they were filed, had its documents been then as they are
+// now. Bills that came for an empty lot are no stock.
+void follower::price_like_lot(mlDMA lot, const std::vector<lot_line>& lines) {
+  const auto at = leaning.find(lot);
+  if (at == leaning.end()) return;
+  lines_like_lot& like = at->second;
+  if (!like.filed) like.filed.emplace(db, seed_goods(lot, db), lines);
+  filed_lines& filed = *like.filed;
+  const lot_costs before = filed.there;
+  if (!filed.has_known_cost) {
+    filed.there.per_unit = {};
+    filed.there.worth = {};
+  }
+  lot_costs others = filed.there;  // than what the document brings itself
+  const lot_documents documents(lines);
+  mlDMA document = 0;
+  bool has_come = before.stock > 0;
+  for (const lot_line& l : filed.lines) {
+    if (std::exchange(document, l.document) != l.document) others = filed.there;
+    if (like.lines.contains({l.document, l.line})) {
+      const amount cents = total(others.worth_of_part(l.quantity));
+      usual_costs[{l.document, l.line}] = {cents, others.stock > 0};
+      if (l.kind == cost_of::sheet_made)
+        work_out(l.document, lot);
+      else if (others.stock > 0)
+        take(l, cents, {});
+    }
+    const bool is_no_stock = has_come && filed.there.stock <= 0 && documents.is_bill(l);
+    if (!is_no_stock) pass_filed(filed, l);
+    has_come |= l.quantity > 0;
+  }
+  filed.there = before;
 }
 
 bool follower::comes_like_lot(const sheet_part& p) {
-  return p.line.is_like_lot && p.line.lot &&
-         std::ranges::any_of(lines_of(p.line.lot), [&](const lot_line& l) {
-           return l.is_like_lot && l.document == p.line.document && l.line == p.line.line;
-         });
+  if ((!p.line.is_like_lot && !p.line.is_at_usual_cost) || !p.line.lot) return false;
+  lines_of(p.line.lot);
+  const auto at = leaning.find(p.line.lot);
+  return at != leaning.end() && at->second.lines.contains({p.line.document, p.line.line});
 }
 
 // Bills that count for all of their day come first. What a sheet puts back comes behind what it took.
@@ -279,6 +302,7 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   };
   std::ranges::stable_sort(lines, {}, std::ref(rank));
   tell_counts(lines);
+  note_like_lot(lines, lot);
   amount quantity = 0;
   for (auto day = lines.begin(); day != lines.end();) {
     const auto end = std::find_if(day, lines.end(), [&](const lot_line&l) { return l.day != day->day; }),
@@ -289,8 +313,6 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
       if (!is_known) day->told_cost = 0;
     }
   }
-  settle_like_lot(lines, lot);
-  tell_counts(lines);
   tell_first_stock(lines);
   return lines;
 }
@@ -322,16 +344,17 @@ sheet_flow& follower::flow_of(mlDMA sheet) {
   return at->second;
 }
 
-// What its grower's contract says, or the lot cost before any came, else what the seed did of which it was
-// made. 0: it stays as it is.
-double follower::cost_alone(const sheet_flow& flow, const sheet_part& p) const {
-  const auto at = left_alone.find({p.line.document, p.line.line});
-  if (at == left_alone.end() || p.is_told || p.is_spread || p.has_no_value) return 0;
-  if (p.under_contract > 0) return p.under_contract;
-  if (at->second)
-    return static_cast<double>(at->second) * static_cast<double>(p.line.quantity) / double{units_in_cent};
+// Where nothing lay, a load costs what its grower's contract says. Where nobody knew yet what the lot costs,
+// it is what the seed did of which this was made.
+void follower::put_usual_cost(const sheet_flow& flow, sheet_part& p, const usual_cost& usual) const {
+  if (!usual.lies_with_others && p.line.is_at_usual_cost) return;
+  const bool is_by_contract = !usual.lies_with_others && p.under_contract > 0;
+  p.at_lots_cost = is_by_contract ? 0 : static_cast<double>(usual.cents);
+  p.cost_alone = p.under_contract;
+  if (p.at_lots_cost > 0 || is_by_contract) return;
   const std::optional<sheet_part> source = flow.source_of(p);
-  return source && source->pounds > 0 ? static_cast<double>(source->now) * p.pounds / source->pounds : 0;
+  if (source && source->pounds > 0)
+    p.cost_alone = static_cast<double>(source->now) * p.pounds / source->pounds;
 }
 
 // What comes out of the sheet costs what its lots do, or what went in. `in_lot` is being settled just now:
@@ -343,35 +366,23 @@ void follower::work_out(mlDMA sheet, mlDMA in_lot) {
   for (sheet_part& p : flow.to) {
     p.now = std::abs(worth_of(p.line));
     p.leans_on_lot = comes_like_lot(p);
-    p.cost_alone = cost_alone(flow, p);
-    const auto price = lot_prices.find({sheet, p.line.lot});
     if (!p.leans_on_lot) continue;
-    if (price == lot_prices.end())
+    const auto usual = usual_costs.find({p.line.document, p.line.line});
+    if (usual == usual_costs.end())
       waiting.push_back(p.line.lot);
     else
-      p.at_lots_cost = static_cast<double>(price->second.first) * static_cast<double>(p.line.quantity) /
-                       static_cast<double>(price->second.second);
+      put_usual_cost(flow, p, usual->second);
   }
   const std::vector<sheet_cost> costs = flow.costs_now();
   for (std::size_t n = 0; n < costs.size(); ++n) {
     const sheet_part& p = flow.to[n];
-    const bool is_known = !p.leans_on_lot || lot_prices.contains({sheet, p.line.lot});
+    const bool is_known = !p.leans_on_lot || usual_costs.contains({p.line.document, p.line.line});
     if (!is_known || costs[n].cents == p.now) continue;
     const amount sign = p.line.worth < 0 ? -1 : 1;
     if (put(p.line, sign * costs[n].cents, {}, costs[n].shown) && p.line.lot &&
         (p.line.lot != in_lot || !p.leans_on_lot))
       waiting.push_back(p.line.lot);
   }
-}
-
-// What was there when somebody told the lot's cost goes on costing that, unless the documents tell more by
-// now. `worth`: that it has by them. Gives how much more it is worth so.
-amount told_part(const lot_line& told, amount quantity, amount worth) {
-  if (!told.told_cost) return told.worth;
-  if (quantity <= 0) return 0;
-  const amount more = rounded_product(told.told_cost, quantity, units_in_cent) - worth;
-  if (std::abs(more - told.worth) <= rounding_of_cost(quantity)) return told.worth;
-  return (more > 0) == told.is_more ? more : 0;
 }
 
 lot_history follower::history_of(const std::vector<lot_line>& lines) const {
@@ -423,7 +434,6 @@ struct lot_walk {
   amount due_to_told = 0;
   amount rounding = 0;  // that the lines so far have left to the others
   counted_so_far counts = {};
-  std::set<mlDMA> filled_by = {};  // sheets
   std::map<mlDMA, typed_sale> typed = {};
   std::vector<const lot_line*> returned = {};  // what customers have brought back of those
 
@@ -432,7 +442,6 @@ struct lot_walk {
   void pass(const lot_line&);
   void pass_correction(const lot_line&);
   void pass_own_cost(const lot_line&);
-  void pass_made(const lot_line&);
   void pass_taken(const lot_line&, amount there, bool by_worth);
   void settle_typed(typed_sale&);
   void settle_returned(const lot_line&);
@@ -495,10 +504,7 @@ void lot_walk::pass(const lot_line& l) {
     sale->second.priced = priced;
   }
   if (&l == all.takes_rest() && !l.has_typed_cost) return;
-  if (l.kind == cost_of::sheet_made)
-    pass_made(l);
-  else
-    pass_taken(l, there, by_worth);
+  pass_taken(l, there, by_worth);
   if (sale != typed.end() && sale->second.last == &l) settle_typed(sale->second);
 }
 
@@ -536,18 +542,6 @@ void lot_walk::pass_own_cost(const lot_line& l) {
   worth += by_average ? rounded_product(all.brought, l.stays, all.came) : f.staying_worth_of(l);
   if (l.is_first_stock) counts.add({l.quantity, l.cents});
   add(there_like, f.split_of(l));
-}
-
-// What a sheet puts there at what the lot costs.
-void lot_walk::pass_made(const lot_line& l) {
-  if (!price) {  // nobody knew yet what the lot costs
-    priced = all.came;
-    price = all.brought;
-  }
-  if (filled_by.insert(l.document).second) f.lot_prices[{l.document, lot}] = {price, priced};
-  f.work_out(l.document, lot);
-  add(there_like, f.split_of(l));
-  keep(f.worth_of(l));
 }
 
 // What is taken, or was counted. `there`: before it. What was posted may be a cent off.
@@ -596,8 +590,7 @@ void lot_walk::end() {
 
 void follower::settle(mlDMA lot) {
   const std::vector<lot_line>& lines = lines_of(lot);
-  for (const lot_line& l : lines)
-    if (left_alone.contains({l.document, l.line})) work_out(l.document, lot);
+  price_like_lot(lot, lines);
   lot_walk walk(*this, lot, lines);
   if (walk.all.brought < 0) return;
   for (const lot_line& l : lines) walk.pass(l);

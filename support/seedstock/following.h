@@ -10,7 +10,8 @@
 // takes all that is left. Of one day's documents the journal tells which came first. What was billed after
 // some had been taken, as growers' seed is, counts for all that came. When somebody tells what a lot costs,
 // what is there costs that from then on, until its documents tell more themselves. A sheet passes on what its
-// components cost, by the rule of sheet_costs.h. So each lot that was filled in between follows, and what was
+// components cost, by the rule of sheet_costs.h; what it or a load has put with other seed at the cost of
+// that costs what that did when it was filed. So each lot that was filled in between follows, and what was
 // taken out of that. A sale whose cost a clerk has typed stays, and what comes back of it costs the same.
 // Counts that only offset each other are left out (counted.h). What was posted in a period that isn't open
 // stays, and the difference is a variance.

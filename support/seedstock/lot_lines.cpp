@@ -171,6 +171,7 @@ void add_moved(std::vector<lot_line>& lines, lot_line l, const lot_move& m) {
   l.has_typed_cost = m.at_typed_cost;
   const bool may_lean = l.kind == cost_of::sheet_made || (l.kind == cost_of::purchase && m.quantity < 0);
   l.is_like_lot = m.quantity && (m.at_own_cost || (m.like_lot && may_lean));
+  l.is_at_usual_cost = m.at_usual_cost && l.kind == cost_of::sheet_made;
   l.late = m.late;
   lines.push_back(l);
   if (!m.late.cents) return;

@@ -30,9 +30,10 @@ struct lot_line {
   amount told_cost = 0;  // 0: nobody knows by now
   bool is_kept = false;  // follows from that
   bool is_sold = false;  // what seed that was sold has cost beside its sales
-  bool is_like_lot = false;  // came at what the lot cost then
-  bool has_typed_cost = false;  // of a sale: that stays, whatever the lot has cost
-  mlDMA returned_from = 0;      // of a credit memo: the sale
+  bool is_like_lot = false;       // came at what the lot cost then
+  bool is_at_usual_cost = false;  // or would have, if anything had lain there
+  bool has_typed_cost = false;    // of a sale: that stays, whatever the lot has cost
+  mlDMA returned_from = 0;        // of a credit memo: the sale
   std::optional<known_to_count> known = {};
   bool is_count = false;        // that found or missed seed (counted.h)
   bool is_first_stock = false;  // such a one: the lot's first seed came on that day, but later

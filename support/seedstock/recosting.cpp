@@ -107,6 +107,7 @@ struct correction {
   void renew_taxes(amount before, amount now);
   bool keeps_price() const;
   bool was_taken() const;
+  void forget_usual_cost(lot_move&) const;
   cost_split change_postings(amount worth);
   cost_split change_move(amount worth);
   bool change_lot(const cost_split&) const;
@@ -290,6 +291,12 @@ cost_split difference(const cost_split& now, const cost_split& before) {
   return more;
 }
 
+// Somebody has told another cost, or the line follows its lot from now on.
+void correction::forget_usual_cost(lot_move& moved) const {
+  moved.like_lot = !is_told && (moved.like_lot || moved.at_usual_cost);
+  moved.at_usual_cost = false;
+}
+
 // Gives by how much the line has changed the stock's worth.
 cost_split correction::change_postings(amount worth) {
   const auto posted = [&](int n) { return number_in(journal.get(), tj::text::amount, n); };
@@ -328,7 +335,7 @@ cost_split correction::change_postings(amount worth) {
     more -= moved.late.cents;
   }
   moved.cents = split_like(total(before) + more, total(like) ? like : before);
-  moved.like_lot &= !is_told;
+  forget_usual_cost(moved);
   if (is_purchase && moved.late.is_any()) settle_variance(posted(stock_posting), moved);
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
   return difference(moved.cents, before);
@@ -340,7 +347,7 @@ cost_split correction::change_move(amount worth) {
                   text_in(told_in(), place->moved, line));
   const cost_split before = moved.cents;
   moved.cents = split_like(sign * worth - moved.late.cents, before);
-  moved.like_lot &= !is_told;
+  forget_usual_cost(moved);
   occ_put_text2(told_in(), place->moved, line, moved.as_text().c_str());
   put_number_in(entry.get(), seed_entry::text::amount, asked.line, worth);
   put_number_in(entry.get(), seed_entry::text::amount, asked.line + 1, -worth);

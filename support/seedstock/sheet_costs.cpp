@@ -94,6 +94,7 @@ sheet_part sheet_reader::part(bool is_from, int n) const {
             .journal = head_of(journal.get())->address};
   p.line.cents = m.cents;
   p.line.is_like_lot = m.like_lot;
+  p.line.is_at_usual_cost = m.at_usual_cost;
   const int posting = static_cast<int>(number_in(entry.get(), seed_entry::text::line_posting, p.line.line));
   p.line.worth = !moved.empty() ? posted_by(m)
                  : posting      ? (is_from ? -1 : 1) * number_in(journal.get(), tj::text::amount, posting)

@@ -621,6 +621,43 @@ TEST_F(seed_plant, has_a_load_follow_a_bill_of_the_same_day_that_is_put_right) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 bushels at 9.00 were meant for the lot into which as many came later, at 8.50; and a bill for extras,
+// of which those that came afterwards have borne nothing. Another one comes when some has been cleaned: it is
+// for all that lay there.
+TEST_F(seed_plant, has_a_load_cost_what_should_have_lain_in_its_lot_when_it_came) {
+  ASSERT_TRUE(put_setting(company.open(), "RECEIVERHASCOSTS", "Y"));
+  company.close();
+  const std::string done = "press F10\nexpect NM empty\n", corrected = "expect @ = Select:\ngo IN:1\n";
+  const auto contract = [&](const char* grower, const char* price) {
+    return std::string("enter ") + grower + "\ngo QO:1\nenter 1000 | WHT88\ngo UC:1\nenter " + price + "\n" +
+           done;
+  };
+  const auto load = [](const char* under, const char* lot) {
+    return std::string("open RECEIVER\nenter ") + under + "\ngo IT:1\nenter WHT88." + lot +
+           "\ngo GW:1\nenter 10000 | 4000\npress F10\nexpect GC empty\npress F9\n";
+  };
+  const auto bill = [&](const char* number, const char* lot, const char* sum) {
+    return std::string("open VB\nenter HOLM | ") + number + " | 1 | WHT88." + lot +
+           "\nclick Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter " + sum + "\n" + done +
+           "press F9\n";
+  };
+  const auto is_worth = [](const char* sum) {
+    return std::string("open LOTCOST\nenter WHT88.W3\npress F7\nexpect ALL = ") + sum + "\npress F9\n";
+  };
+  EXPECT_EQ(company.play("pass add it now | Y\npass at its former cost\npass Correct them | Y\n"
+                         "open GROWERCONTRACT\n" +
+                         contract("HOLM", "8.50") + contract("MERCER", "9.00") + "press F9\n" +
+                         load("3002", "W4") + load("3001", "W3") +
+                         "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\ngo IT:1\nenter WHT88.W3\n"
+                         "press F10\nexpect GC empty\npress F9\n" +
+                         is_worth("1800.00") + bill("H-1", "W4", "180.00") + load("3001", "W3") +
+                         "open PROCESS\ngo IF:1\nenter WHT88.W3 | 1800\ngo IT:1\nenter WHT88.W5 | 1800\n" +
+                         filed + "press F9\nopen VB\ngo VB\nenter 6001\n" + corrected + "enter WHT88.W3\n" +
+                         done + "press F9\n" + bill("H-2", "W3", "30.00") + is_worth("2700.00")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 pounds lie with 3000 for nothing: at 8.00, not 2.00. A load of 9000 from the week before, when nobody
 // knew yet what the lot costs, costs 0.2581 as that does.
 TEST_F(seed_plant, has_an_earlier_load_follow_the_corrected_price_of_its_lot) {

@@ -1649,8 +1649,9 @@ TEST_F(seed_buyer, knows_a_cost_that_was_told_before_its_bill) {
 // put right on the way.
 TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
   const auto sell = [](const std::string& pounds, const char* cost) {
-    return "open NV\nenter RUSK\ngo QO:1\nenter " + pounds + "\nclick Costs\ngo UC:1\nenter " + cost +
-           "\npress F10\nexpect NA empty\npress F9\n";
+    return "open NV\nenter RUSK\ngo QO:1\nenter " + pounds + "\n" +
+           (*cost ? std::string("click Costs\ngo UC:1\nenter ") + cost + "\n" : "") +
+           "press F10\nexpect NA empty\npress F9\n";
   };
   const std::string sale = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n";
   const auto comes_back = [](const char* lot) {
@@ -1663,6 +1664,13 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
     return std::string("open VB\nenter BASIN | K-2 | 1 | ALF301.") + lot +
            "\nclick Costs\ngo LC:1\nenter 7\nclick Invoice\ngo AM:1\nenter 500.00\n" + filed + "press F9\n";
   };
+  const auto cleaned = [](const std::string& pounds) {
+    return "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.A26 | " + pounds +
+           "\ngo IT:1\nenter ALF301.K2 | " + pounds + "\npress F10\nexpect DE empty\npress F9\n";
+  };
+  const std::string found_bill = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n",
+                    other_bill = "open VB\nenter BASIN | K-2 | 100 | ALF301.K2\ngo UP:1\nenter 3.00\n" +
+                                 filed + "go VB\nenter 6002\nexpect @ = Select:\n";
   const struct {
     const char* mistake;
     std::string steps;
@@ -1687,6 +1695,14 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
            "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo IN:1\nenter ALF301.K2\ngo UP:1\nenter 2.00\n" +
            filed + "press F9\n",
        "K2", "= 1566.00", ""},
+      {"none, but a bill was void between two sales, and the second has a typed cost",
+       "today TODAY+1\n" + other_bill + undone("V") + "press F9\n" + sell("180 | ALF301.K1", "") +
+           found_bill + undone("U") + "press F9\n" + sell("80 | ALF301.K1", "2.30"),
+       "K1", "= 1456.00", ""},
+      {"a dearer purchase that lay with the sheet's seed was another lot's",
+       other_bill + "press F9\n" + cleaned("10") + found_bill + "go IN:1\nenter ALF301.K1\n" + filed +
+           "press F9\n" + sell("30 | ALF301.K2", "") + cleaned("20"),
+       "K2", "empty", ""},
       {"the sale was void when a sheet filled the lot",
        sell("110 | ALF301.K2", "2.50") + sale + undone("V") +
            "press F9\nopen PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 140\ngo IT:1\n"
