@@ -241,9 +241,10 @@ void make_again(open_message& m, const box_text& t, int field_width = 0) {
 struct asker {
   // A screen that refuses to open has no window yet, and that of its opener would hide the box.
   void come_before_opener() {
+    const PWS* const front = front_task();  // first: the lock on windows comes before that on tasks
     const lock_scope hold(global.use_count_lock);
     PWS* const parent = task->parent_pws;
-    if (!task->starting || !parent || !parent->task_window || front_task() != parent) return;
+    if (!task->starting || !parent || !parent->task_window || front != parent) return;
     opener.emplace(parent);
     post_to_main(activate_main_window);
   }
