@@ -155,8 +155,10 @@ void follow_finished(const blend_block& m) {
 
 namespace {
 
-// A further finished lot is like the first, until something else is told.
+// A further finished lot is like the first, until something else is told. One that is put right stays where
+// it lies.
 void continue_first(const blend_side& at, int line) {
+  if (*current_pws()->before_text) return;
   for (const field f : {at.unit, at.package, at.location, at.germination, at.hard, at.purity, at.weed,
                         at.other, at.inert, at.hard_inert})
     if (line > 1 && f.empty(line)) f.put(f.text(), line);

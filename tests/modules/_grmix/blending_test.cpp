@@ -588,6 +588,15 @@ TEST_F(blender, keeps_what_was_told_while_a_wrong_lot_or_item_stood_there) {
             "");
 }
 
+// Only the first one was brought to another place, when both stood there.
+TEST_F(blender, leaves_a_further_finished_lot_where_it_lies_when_its_quantity_is_put_right) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CLV12.C3 | 400\ngo IT:1\n"
+                         "enter PLOT1.X1 | 200\ngo IT:2\nenter PLOT1.X2 | 180\nexpect TLO:2 empty\n"
+                         "go TLO:1\nenter WH2\ngo QT:2\nenter 150\nexpect TLO:2 empty\ngo IT:2\n"
+                         "enter PLOT1.X3\nexpect TLO:2 empty\ngo IT:3\nenter PLOT1.X4\nexpect TLO:3 = WH2\n"),
+            "");
+}
+
 // A bag was meant, not seed: it has nothing pure in it. What isn't told by pure live seed like the line above
 // it stays so when its variety is put right.
 TEST_F(blender, counts_no_bag_as_pure_live_seed) {
