@@ -206,11 +206,15 @@ amount working::cents_before_void(const worked_line& w) const {
   return own;
 }
 
+bool has_spreading_type(const record_buffer* sheet) {
+  return list_shares_item(occ_text(sheet, text::types, 1), "K,CMP");
+}
+
 // Type K: what went in is spread over what comes out, and so it is for packets.
 bool working::spreads_costs() const {
   const auto is_posted = [&](const worked_line& w) { return has_value(p.now, w.line); };
-  return p.is_blend || (list_shares_item(occ_text(p.now, text::types, 1), "K,CMP") &&
-                        std::ranges::all_of(lines[0], is_posted) && std::ranges::all_of(lines[1], is_posted));
+  return p.is_blend || (has_spreading_type(p.now) && std::ranges::all_of(lines[0], is_posted) &&
+                        std::ranges::all_of(lines[1], is_posted));
 }
 
 std::vector<amount> working::find_spread_cents() const {
@@ -220,9 +224,10 @@ std::vector<amount> working::find_spread_cents() const {
   };
   // What has no stock of its own has moved nothing that would tell.
   const auto was_posted = [&](const sheet_line& l) { return has_value(p.stored, l); };
-  const bool has_moved =
-      !stored[1].empty() && std::ranges::none_of(stored[1], &std::string::empty, &sheet_line::moved) &&
-      std::ranges::all_of(stored[0], was_posted) && std::ranges::all_of(stored[1], was_posted);
+  const bool has_moved = !stored[1].empty() && (p.is_blend || has_spreading_type(p.stored)) &&
+                         std::ranges::none_of(stored[1], &std::string::empty, &sheet_line::moved) &&
+                         std::ranges::all_of(stored[0], was_posted) &&
+                         std::ranges::all_of(stored[1], was_posted);
   std::vector<amount> cents;
   if (has_moved && std::ranges::equal(from, stored[0], is_kept) &&
       std::ranges::equal(to, stored[1], is_kept)) {

@@ -1903,6 +1903,17 @@ TEST_F(seed_plant, shows_what_comes_out_to_the_cent_as_it_is_posted) {
             "");
 }
 
+// 700 bushels at 8.80 are 42000 pounds at 0.1467, or 6161.40.
+TEST_F(seed_plant, spreads_costs_to_the_cent_also_when_a_filed_sheet_is_told_to) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter WHT88.W2 | 700\ngo IT:1\n"
+                   "enter ALF301.M9\ngo TH:1\nenter 25LB BAG\n" +
+                   filed + "go PN\nenter P501\nexpect @ = Select:\ngo PR\nenter 8,K\n" + filed +
+                   "press F9\nopen LOTCOST\nenter ALF301.M9\nexpect ALL = 6160.00\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Screenings are worth what they bring; the clean seed bears the rest of the 1600.00.
 TEST_F(seed_plant, spreads_only_what_a_told_cost_leaves) {
   EXPECT_EQ(
