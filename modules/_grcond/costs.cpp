@@ -170,11 +170,13 @@ void renew_costs(sheet_block& m) {
   keep_spread(m);
 }
 
-// Seed that lay in the lot before has its own cost. A filed line tells whether any did, also when its sheet
-// was voided meanwhile, and counts as the last that came.
+// Seed that lay in the lot before has its own cost, as what comes back does. A filed line tells whether any
+// did, also when its sheet was voided meanwhile, and counts as the last that came.
 static bool has_own_cost(const sheet_block& m, int line) {
   const mlDMA variety = m.to.item.link(line), lot = m.to.lot().link(line);
-  const bool is_filed = is_in_books(m.working_record);
+  bool comes_back = false;
+  for (int n = m.from.lines(); n; --n) comes_back |= lot && m.from.lot().link(n) == lot;
+  const bool is_filed = !comes_back && is_in_books(m.working_record);
   for (const sheet_line& l : sheet_lines(is_filed ? m.working_record : nullptr, sheet_side::to))
     if (l.variety == variety && l.lot == lot && !l.moved.empty() &&
         !stored_move(variety, lot, l.moved).like_lot)

@@ -1903,6 +1903,17 @@ TEST_F(seed_plant, shows_what_comes_out_to_the_cent_as_it_is_posted) {
             "");
 }
 
+// What comes back into its lot isn't made of the other lot that was meant on the next line.
+TEST_F(seed_plant, lets_seed_that_comes_back_cost_the_same_when_another_line_is_put_right) {
+  EXPECT_EQ(
+      company.play("pass at another cost\nopen PROCESS\nenter D\ngo IF:1\nenter ALF301.A25 | 300\ngo IF:2\n"
+                   "enter CLV12.C3 | 20\ngo QT:1\nenter 50\nexpect AT:1 = 1.6000\n" +
+                   filed +
+                   "go PN\nenter P501\nexpect @ = Select:\ngo IF:2\nenter ALF301.A27\n"
+                   "expect IT:2 = ALF301.A27\nexpect AT:1 = 1.6000\n"),
+      "");
+}
+
 // 700 bushels at 8.80 are 42000 pounds at 0.1467, or 6161.40.
 TEST_F(seed_plant, spreads_costs_to_the_cent_also_when_a_filed_sheet_is_told_to) {
   EXPECT_EQ(
