@@ -406,7 +406,7 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
       tell(r.get(), {db, b.sheet}, first_line_into(b.sheet, address),
            past.share_found(b.sheet, b.told.tests.left_before, is_new && !b.other), b.told,
            !b.other && !is_unchanged && is_alone);
-    if (b.sheet && (b.other || was)) changes.push_back({b.stands, b.before, b.told.tests});
+    if (b.sheet) changes.push_back({b.stands, b.other || was ? b.before : given_tests(), b.told.tests});
     if (!b.other) told = b.told;
     if (b.other && !keep_telling(db, b, address)) return false;
   }
@@ -430,7 +430,8 @@ seed_tests blended_tests(const stored_blend& b) {
   return blended(parts).tests;
 }
 
-// Components that had a test of the lot get the one that stands in its place. False: there are none.
+// Components that had a test of the lot get the one that stands in its place. So do those that had none, when
+// their blend was still planned. False: there are none.
 bool take_new_tests(record_buffer* sheet, mlDMA lot, const std::vector<changed_tests>& changes) {
   const auto [day, length, number] = order_of(sheet);
   const auto may_know = [&](const changed_tests& c) {
@@ -445,7 +446,7 @@ bool take_new_tests(record_buffer* sheet, mlDMA lot, const std::vector<changed_t
       const auto before = figures(c.before.*test);
       for (std::size_t k = 0; k < columns.size(); ++k)
         if (number_in(sheet, columns[k], line) != before[k]) return false;
-      return !(c.before.*test).empty() && may_know(c);
+      return may_know(c);
     };
     const auto c = std::ranges::find_if(changes.rbegin(), changes.rend(), stands);
     if (c == changes.rend() || (c->now.*test).empty() || c->now.*test == c->before.*test) return;

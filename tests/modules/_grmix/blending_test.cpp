@@ -399,29 +399,34 @@ TEST_F(blender, keeps_a_told_cost_when_a_filed_component_is_corrected) {
   EXPECT_EQ(company.check(), "");
 }
 
+namespace {
+std::string blend(const std::string& components, const char* finished, const char* flags = "") {
+  return "pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\n" + std::string(flags) +
+         "go IF:1\nenter " + components + "\ngo IT:1\nenter " + finished +
+         "\npress F10\nexpect IF:1 empty\npress F9\n";
+}
+// Of two lots: the analysis, and how their components germinate
+std::string told(sample_company& in) {
+  const int db = in.open();
+  std::string all;
+  for (const char* number : {"W1", "V2"}) {
+    const record_ptr lot(rcred(db, index_cursor(db, lot::table, lot::index::number).is(number).first()));
+    using text = lot::text;
+    for (const int column : {text::purity, text::germination, text::hard_seed, text::weed_seed, text::weed,
+                             text::weed_amount, text::component_germination})
+      all += std::string(occ_text(lot.get(), column, 0)) + "; ";
+  }
+  in.close();
+  return all;
+}
+}
+
 // 600 pounds of brome went in first, not 900 of alfalfa. What came to them later, and what was made of both,
 // is told as if that had been right at once; also when the first blend is voided, and comes back.
 TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_one) {
-  const auto blend = [](const std::string& components, const char* finished) {
-    return "pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\ngo IF:1\nenter " +
-           components + "\ngo IT:1\nenter " + finished + "\npress F10\nexpect IF:1 empty\npress F9\n";
-  };
   const std::string later = blend("CLV12.C3 | 600", "PLOT1.W1") +
-                            blend("PLOT1.W1 | 400 | ALF301.A25 | 100", "PLOT1.W2"),
+                            blend("PLOT1.W1 | 400 | ALF301.A25 | 100", "PLOT1.V2"),
                     first = "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n";
-  const auto told = [](sample_company& in) {
-    const int db = in.open();
-    std::string all;
-    for (const char* number : {"W1", "W2"}) {
-      const record_ptr lot(rcred(db, index_cursor(db, lot::table, lot::index::number).is(number).first()));
-      using text = lot::text;
-      for (const int column : {text::purity, text::germination, text::hard_seed, text::weed_seed, text::weed,
-                               text::weed_amount, text::component_germination})
-        all += std::string(occ_text(lot.get(), column, 0)) + "; ";
-    }
-    in.close();
-    return all;
-  };
   sample_company right("seed");
   ASSERT_EQ(right.play(blend("BRM40.B7 | 600", "PLOT1.W1") + later), "");
   ASSERT_EQ(company.play("pass Split this line | N\npass used at its former cost\n" +
@@ -432,6 +437,22 @@ TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_on
   ASSERT_EQ(company.play("pass used at its former cost\n" + first + undone("V")), "");
   EXPECT_NE(told(company), told(right));
   ASSERT_EQ(company.play("pass used at its former cost\n" + first + undone("U")), "");
+  EXPECT_EQ(told(company), told(right));
+  EXPECT_EQ(company.check(), "");
+}
+
+// It took seed from a lot whose own blend was still planned.
+TEST_F(blender, tests_what_a_blend_was_made_of_when_that_is_finished_later) {
+  const std::string first_components = "BRM40.B7 | 300 | ALF301.A26 | 300",
+                    later = blend("ALF301.A25 | 400 | PLOT1.W1 | 100", "PLOT1.V2");
+  sample_company right("seed");
+  ASSERT_EQ(right.play(blend(first_components, "PLOT1.W1") + later), "");
+  ASSERT_EQ(
+      company.play(
+          "pass used at its former cost\n" + blend(first_components, "PLOT1.W1", "go FL\nenter 3\n") + later +
+          "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\ngo FL\npress End Shift+Home Delete Enter\n"
+          "press F10\nexpect IF:1 empty\n"),
+      "");
   EXPECT_EQ(told(company), told(right));
   EXPECT_EQ(company.check(), "");
 }
