@@ -1,8 +1,8 @@
-// What an item's stock was when each of the last documents came to move it.
+// What the stock of an item at average cost was when each of the last documents came to move it.
 //
-// Corrections need that. All that has moved the item since goes back first; but goods that were short, or on
-// average, don't tell all that others have made of them. So the item keeps a line of text for each document:
-// when that was filed first, and the stock that it found.
+// Corrections need that. All that has moved the item since goes back first; but an average takes in whatever
+// comes, and what was oversold too, and can't tell afterwards what each of them has made of it. So the item
+// keeps a line of text for each document: when that was filed first, and the stock that it found.
 #pragma once
 #include "stock_entries.h"
 

@@ -874,7 +874,7 @@ void movement::compact() {
 }
 
 void movement::store() const {
-  if (!is_kit()) note_former_stock(item, time_of_document());
+  if (averages() && !is_kit()) note_former_stock(item, time_of_document());
   std::string numbers = std::to_string(last_number);
   stock lying;
   lying.reserve(entries.size());

@@ -193,18 +193,23 @@ bool later_document::credits_older_sale(int line) const {
                               [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
 }
 
-// Nothing tells what a standard that is set by hand was then, but what was posted.
+// Nothing tells what a standard that is set by hand was then, but what was posted: it may have changed since.
 bool later_document::goes_at_set_cost(int line) const {
   const record_ptr item = read_of(b.database, T_ITEM, occ_value(stored.old_record.get(), at.item, line));
   if (!item || quantity(line) > 0) return false;
   const std::uint32_t rules =
       costing_rule(b) | static_cast<std::uint32_t>(fixed_int(item.get(), inventory::fixed::flags));
-  return rules & stock_rule::standard_cost && !(rules & stock_rule::kit);
+  const amount at_todays =
+      scaled_product(quantity(line), fixed_int(item.get(), inventory::fixed::standard_cost), units_in_cent);
+  return rules & stock_rule::standard_cost && !(rules & stock_rule::kit) && worth(line) != at_todays;
 }
 
 bool later_document::has_typed_worth(int line) const {
+  return goes_at_set_cost(line) || is_worth_typed(line);
+}
+
+bool later_document::is_worth_typed(int line) const {
   const record_buffer* const r = stored.old_record.get();
-  if (goes_at_set_cost(line)) return true;
   if (at.table == T_INVOICE) return has_typed_cost(columns.kit_codes, columns.prices, line);
   const std::string typed = text_in(r, jn::text::lines_typed, line);
   return std::ranges::any_of(std::to_array({"UP", "DR", "CR"}),
@@ -243,7 +248,7 @@ bool later_document::only_carries(mlDMA item) const {
   amount more = 0;
   for (int n = occ_count_values(r, at.item); n; --n) {
     if (occ_value(r, at.item, n) != item) continue;
-    if (has_typed_worth(n)) return false;
+    if (is_worth_typed(n)) return false;
     more += quantity(n);
   }
   return !more;

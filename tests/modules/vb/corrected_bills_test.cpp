@@ -32,6 +32,8 @@ const std::string yard =
     "open INVENTORYAUX\nenter YARD | Behind the shop | Place\ngo ITEM:1\nenter RAKE\npress F10 F9\n";
 const std::string carry_to_yard =
     "open IC\ngo QO:1\nenter 20 | RAKE\ngo QU:2\nenter 20 | RAKE.YARD\n" + filed;
+const std::string carry_too_many =
+    "open IC\ngo QO:1\nenter 130 | RAKE\ngo QU:2\nenter 130 | RAKE.YARD\n" + filed;
 const std::string carry_all_but_two =
     "open IC\ngo QU:1\nenter 5 | RAKE.YARD\ngo QO:2\nenter 20 | RAKE\ngo QU:3\nenter 13 | RAKE.YARD\n"
     "go AC:4\nenter 5300\n" +
@@ -78,6 +80,7 @@ const mistake mistakes[] = {
     // What was only carried elsewhere is worth what it has cost there, too.
     {newest_first, yard, "50", "RAKE", "17.00", "50", "1.70", carry_to_yard + sell("60", "RAKE")},
     {newest_first, yard, "50", "RAKE", "17.00", "50", "1.70", carry_all_but_two + sell("60", "RAKE")},
+    {set_by_hand, yard, "35", "RAKE", "1.90", "2", "1.90", carry_too_many},
     // The goods that are left on average bear nothing of a cost that was typed for others.
     {average, "", "50", "RAKE", "17.00", "50", "1.70", take_at_typed_cost + sell("60", "RAKE")},
 };

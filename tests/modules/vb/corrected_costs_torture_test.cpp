@@ -141,6 +141,11 @@ const mistakes known[] = {
      {{"buy 35 RAKE 11.37, 12 STARTER 9.00", "buy 35 RAKE 11.37, 35 SHOVEL 9.00"},
       {"sell 1 GLOVES, 130 STARTER, 130 RAKE"}},
      {0}},
+    {set_by_hand,
+     {{"buy 12 STARTER 26.00, 20 SHOVEL 11.37", "buy 12 STARTER 26.00, 130 RAKE 11.37"},
+      {"sell 130 STARTER"},
+      {"sell 7 SHOVEL"}},
+     {0}},
     // The first line of a bill makes up for what was sold before.
     {average,
      {{"sell 107 SHOVEL"}, {"buy 3 SHOVEL 26.00, 20 SHOVEL 11.37", "buy 12 SHOVEL 26.00, 20 SHOVEL 11.37"}},
