@@ -238,6 +238,13 @@ int date_field() {
   return 0;
 }
 
+void take_account_above(order_block& m, int line) {
+  int typed = line - 1;
+  while (typed > 0 && !(is_typed(m.at.account, typed) && m.at.account.link(typed))) --typed;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  m.customers_account = typed > 0 ? m.at.account.account(typed) : sales_account_of(m, customer.get());
+}
+
 // Lines below one whose account was typed have that, too. When it was wrong, they follow the right one.
 static std::vector<int> lines_that_followed(const order_block& m, int line) {
   std::vector<int> all;
@@ -258,7 +265,7 @@ int account_field() {
   composite_account a;
   if (!look_up_account(m, m.account_refused, in_line ? look_up::empty_ok : 0, a)) return 0;
   const std::vector<int> followed = in_line && a.account ? lines_that_followed(m, line) : std::vector<int>();
-  if (a.account) (in_line ? m.customers_account : m.receivable_account) = a;  // of lines and orders to come
+  if (a.account && !in_line) m.receivable_account = a;  // of orders to come
   for (const int n : followed) m.at.account.put_account(usual_account(m, n, a), n);
   if (in_line)
     account_typed(m, a, line);

@@ -37,6 +37,7 @@ int item_field() {
     take_scanned_lot(m, line, item_field);
     return 0;
   }
+  take_account_above(m, line);
   const mlDMA before = m.at.item.link(line);
   const amount delivered_before = delivered(m, line);
   const bool was_all_open = is_all_open(m, line);

@@ -236,6 +236,7 @@ int quantity_field() {
     document_deleted(m, line);
   } else {
     if (!was_edited() || (is_in_lines(m) && refuses_line(m, line))) return 0;
+    if (is_in_lines(m)) take_account_above(m, line);
     if (m.at.extra.is_current()) extra_typed(m, line);
     for (const auto& c : columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);

@@ -1100,6 +1100,14 @@ TEST_F(seed_desk, puts_the_account_right_on_the_lines_that_have_followed_a_wrong
             "");
 }
 
+TEST_F(seed_desk, takes_no_account_typed_on_a_line_below_when_a_variety_is_put_right) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                         "enter 10 | BRM40 | 10 | CRN4210\ngo LG:2\nenter 4040\ngo IN:1\n"
+                         "press End Shift+Home\nenter CLV12.C3\nexpect LG:1 = 4020\ngo OQ:3\n"
+                         "enter 10 | BRM40\nexpect LG:3 = 4040\n"),
+            "");
+}
+
 TEST_F(seed_desk, finds_orders_by_the_tests_of_their_seed_and_its_packages) {
   const std::string filed = "press F10\nexpect NA empty\n", next = "press F4 F3\nexpect ON = 26002\n";
   EXPECT_EQ(
