@@ -431,8 +431,9 @@ seed_tests blended_tests(const stored_blend& b) {
 }
 
 // Components that had a test of the lot get the one that stands in its place. So do those that had none, when
-// their blend was still planned. False: there are none.
+// their blend was still planned. False: there are none, as on processing sheets.
 bool take_new_tests(record_buffer* sheet, mlDMA lot, const std::vector<changed_tests>& changes) {
+  if (!list_shares_item(occ_text(sheet, text::types, 1), "0,B")) return false;
   const auto [day, length, number] = order_of(sheet);
   const auto may_know = [&](const changed_tests& c) {
     const auto& [its_day, its_length, its_number] = c.blend;

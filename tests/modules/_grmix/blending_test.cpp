@@ -405,11 +405,11 @@ std::string blend(const std::string& components, const char* finished, const cha
          "go IF:1\nenter " + components + "\ngo IT:1\nenter " + finished +
          "\npress F10\nexpect IF:1 empty\npress F9\n";
 }
-// Of two lots: the analysis, and how their components germinate
-std::string told(sample_company& in) {
+// The analysis of these lots, and how their components germinate
+std::string told(sample_company& in, std::initializer_list<const char*> lots = {"W1", "V2"}) {
   const int db = in.open();
   std::string all;
-  for (const char* number : {"W1", "V2"}) {
+  for (const char* number : lots) {
     const record_ptr lot(rcred(db, index_cursor(db, lot::table, lot::index::number).is(number).first()));
     using text = lot::text;
     for (const int column : {text::purity, text::germination, text::hard_seed, text::weed_seed, text::weed,
@@ -441,10 +441,12 @@ TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_on
   EXPECT_EQ(company.check(), "");
 }
 
-// It took seed from a lot whose own blend was still planned.
+// It took seed from a lot whose own blend was still planned. Some was only cleaned, and has no analysis.
 TEST_F(blender, tests_what_a_blend_was_made_of_when_that_is_finished_later) {
   const std::string first_components = "BRM40.B7 | 300 | ALF301.A26 | 300",
-                    later = blend("ALF301.A25 | 400 | PLOT1.W1 | 100", "PLOT1.V2");
+                    later = blend("ALF301.A25 | 400 | PLOT1.W1 | 100", "PLOT1.V2") +
+                            "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter PLOT1.W1 | 50\ngo IT:1\n"
+                            "enter PLOT1.V3 | 45\npress F10\nexpect DE empty\npress F9\n";
   sample_company right("seed");
   ASSERT_EQ(right.play(blend(first_components, "PLOT1.W1") + later), "");
   ASSERT_EQ(
@@ -453,7 +455,7 @@ TEST_F(blender, tests_what_a_blend_was_made_of_when_that_is_finished_later) {
           "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\ngo FL\npress End Shift+Home Delete Enter\n"
           "press F10\nexpect IF:1 empty\n"),
       "");
-  EXPECT_EQ(told(company), told(right));
+  EXPECT_EQ(told(company, {"W1", "V2", "V3"}), told(right, {"W1", "V2", "V3"}));
   EXPECT_EQ(company.check(), "");
 }
 
