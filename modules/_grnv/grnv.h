@@ -103,9 +103,12 @@ int credited_field();
 // Those that cost what the credited invoice has charged for them.
 using charged_lines = std::map<int, sold_for>;
 charged_lines lines_as_charged(const invoice_block&);
-// Nobody has typed another mark there. They follow when something else has been sold on them.
-std::vector<int> lines_taxed_as_usual(const invoice_block&);
-void tax_as_usual(const invoice_block&, const std::vector<int>& lines);
+// Nobody has typed another tax mark or account there. They follow when something else has been sold on them.
+struct usual_lines {
+  std::vector<int> taxed, posted;
+};
+usual_lines lines_as_usual(const invoice_block&);
+void keep_as_usual(const invoice_block&, const usual_lines&);
 int fill_name_blocks();
 bool enter_customer(invoice_block&,
                     mlDMA name);  // as if he was typed. False: he was refused, after a message

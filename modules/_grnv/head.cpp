@@ -495,18 +495,24 @@ static void take_back_for_what_was_charged(invoice_block& m, const charged_lines
   add_up_invoice(m);
 }
 
-void tax_as_usual(const invoice_block& m, const std::vector<int>& lines) {
-  for (const int line : lines) m.at.taxable.put(usual_tax_mark(m, line), line);
+// But for discounts, which belong to a line of seed.
+usual_lines lines_as_usual(const invoice_block& m) {
+  usual_lines usual;
+  for (int line = last_line(m); line; --line) {
+    if (!m.at.item.link(line) && !m.at.group.empty(line)) continue;
+    const field mark = m.at.taxable, account = m.at.account;
+    if (!mark.empty(line) && mark.text(line) == usual_tax_mark(m, line)) usual.taxed.push_back(line);
+    if (account.link(line) && !is_typed(account, line) &&
+        is_posted_to(account.account(line), usual_account(m, line, m.customers_account), posted_centres(m)))
+      usual.posted.push_back(line);
+  }
+  return usual;
 }
 
-// But for discounts, which belong to a line of seed.
-std::vector<int> lines_taxed_as_usual(const invoice_block& m) {
-  std::vector<int> lines;
-  for (int line = m.at.taxable.lines(); line; --line)
-    if ((m.at.item.link(line) || m.at.group.empty(line)) && !m.at.taxable.empty(line) &&
-        m.at.taxable.text(line) == usual_tax_mark(m, line))
-      lines.push_back(line);
-  return lines;
+void keep_as_usual(const invoice_block& m, const usual_lines& usual) {
+  for (const int line : usual.taxed) m.at.taxable.put(usual_tax_mark(m, line), line);
+  for (const int line : usual.posted)
+    m.at.account.put_account(usual_account(m, line, m.customers_account), line);
 }
 
 static composite_account usual_department(const invoice_block& m) {
@@ -540,7 +546,7 @@ int credited_field() {
   if (owner && !m.at.customer.link() && m.own.one_time_name.empty() && !enter_customer(m, owner)) return 0;
   const charged_lines of_former = lines_as_charged(m);
   const bool has_usual_rate = std::abs(m.at.tax_rate.number() - usual_tax_rate(m)) < per_stored_rate;
-  const std::vector<int> taxed_as_usual = lines_taxed_as_usual(m);
+  const usual_lines as_usual = lines_as_usual(m);
   m.at.credited.put_link(0);
   for (int line = m.at.credited_lines.lines(); line; --line) m.at.credited_lines.put("", line);
   const bool is_his = credited && owner == m.at.customer.link();
@@ -559,7 +565,7 @@ int credited_field() {
     m.tax_rate = 0;
     take_tax(m, m.is_exempt);
   }
-  tax_as_usual(m, taxed_as_usual);
+  keep_as_usual(m, as_usual);
   for (int line = m.at.item.lines(); line; --line) take_vat_back(m, line);
   if (is_his || !of_former.empty())
     take_back_for_what_was_charged(m, of_former);

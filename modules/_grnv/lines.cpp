@@ -115,19 +115,19 @@ void quantity_changed(invoice_block& m, int line, const std::string& before) {
 // lines are left for those below.
 struct lines_before {
   charged_lines charged;
-  std::vector<int> taxed_as_usual;
+  usual_lines as_usual;
 };
 lines_before lines_as_charged(const invoice_block& m, int line, field changed, const std::string& before) {
   if (!m.at.credited.link()) return {};
   const std::string now = changed.text(line);
   changed.put(before, line);
-  lines_before lines{lines_as_charged(m), lines_taxed_as_usual(m)};
+  lines_before lines{lines_as_charged(m), lines_as_usual(m)};
   changed.put(now, line);
   return lines;
 }
 
 void charge_back_anew(invoice_block& m, int line, const lines_before& before) {
-  tax_as_usual(m, before.taxed_as_usual);
+  keep_as_usual(m, before.as_usual);
   for (int n = m.at.credited.link() ? last_line(m) : 0; n; --n) take_vat_back(m, n);
   // Upwards: their discounts stand below them.
   for (const auto& [n, charged] : std::views::reverse(before.charged)) {

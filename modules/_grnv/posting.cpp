@@ -13,7 +13,6 @@
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "modules/document/payments.h"
-#include "modules/selling/credited_accounts.h"
 #include "modules/till/payment_days.h"
 #include "seedstock/allocation_use.h"
 #include "seedstock/lot_entries.h"
@@ -458,6 +457,7 @@ money_of_sale add_money(entry& e, const posting_head& head) {
 
 bool post_invoice(filing& f, std::uint32_t letters) {
   const invoice_block& m = invoice_of(f.notes);
+  const record_ptr former_journal = journal_of(f.old_record.get());
   entry e(f);
   add_sales(e);
   add_costs(e, letters);
@@ -474,7 +474,7 @@ bool post_invoice(filing& f, std::uint32_t letters) {
   note_later_payments(f, money);
   const mlDMA journal = post_entry(f, e, head, f.journal.release());
   occ_put_value(f.record.get(), value::journal, 1, journal);
-  return journal && post_later_payments(f, money) && follow_sale(f, value::centres);
+  return journal && post_later_payments(f, money) && move_memos(f, former_journal.get());
 }
 
 bool post_refund(filing& f) {

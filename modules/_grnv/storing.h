@@ -29,3 +29,6 @@ bool leaves_closed_orders(const filing&, std::uint32_t letters);  // a dry run
 bool move_goods(filing&, std::uint32_t letters);  // writes what the lines have cost
 bool return_goods(const filing&);
 bool post_invoice(filing&, std::uint32_t letters);
+
+// memos.cpp, once it is posted. `former_journal`: how it was posted until now
+bool move_memos(const filing&, const record_buffer* former_journal);

@@ -206,11 +206,15 @@ std::vector<sold_part> sold_on(const seed_sale_block& m, const record_buffer* sa
   }
 }
 
-composite_account posted_account(const record_buffer* sale, const record_buffer* journal, int line) {
-  composite_account a;
+// Without the department, where that was the one of the whole invoice: a memo has its own in its head.
+composite_account account_on(const record_buffer* sale, const record_buffer* journal, int line) {
+  composite_account a, head;
   const int posting = static_cast<int>(number_in(sale, text::sales_posting, line));
   for (int n = 0; posting && n < a.parts; ++n) a[n] = occ_value(journal, tj::value::account + n, posting);
   a.account &= ~mlDMA{1};
+  for (int n = 1; n < head.parts; ++n) head[n] = occ_value(sale, value::centres, n);
+  if (!head.centres[0]) head.centres[0] = get_global_record()->default_centre;
+  if (std::ranges::equal(a.centres, head.centres)) std::ranges::fill(a.centres, 0);
   return a;
 }
 
@@ -352,7 +356,7 @@ int take_discounts_back(const seed_sale_block& m, int line) {
   if (!has_price(m, line, charged.price)) return last;  // another one was typed
   const record_ptr journal = journal_of(sale.get());
   for (const charged_discount& d : charged.discounts) {
-    insert_discount(m, line, ++last, d.name, d.price, posted_account(sale.get(), journal.get(), d.line));
+    insert_discount(m, line, ++last, d.name, d.price, account_on(sale.get(), journal.get(), d.line));
     put_money(m, m.at.amount, worth_of_part(m, last, m.at.amount.number(last)), last);
     m.at.taxable.put(text_in(sale.get(), text::taxable, d.line), last);
   }
@@ -547,18 +551,44 @@ static int line_saying(const record_buffer* sale, const std::string& words) {
   return line;
 }
 
+int line_credited(const record_buffer* sale, const record_buffer* memo, int line) {
+  const mlDMA variety = occ_value(memo, value::variety, line), lot = occ_value(memo, value::lot, line);
+  if (!variety) return line_saying(sale, text_in(memo, text::description, line));
+  const std::string note = text_in(memo, text::credited_lines, line), number = note.substr(0, note.find(':'));
+  int found = 0;
+  for (int n = occ_count_values(sale, value::variety); n; --n) {
+    if (occ_value(sale, value::variety, n) != variety) continue;
+    if (!number.empty() && text_in(sale, text::line_number, n) == number) return n;
+    if (occ_value(sale, value::lot, n) == lot) found = n;
+  }
+  return found;
+}
+
+// The first of its lines that had what comes back on this one. 0: none had.
+static int line_before(const seed_sale_block& m, const record_buffer* sale, int line) {
+  if (!m.at.item.link(line)) return line_saying(sale, m.at.description.text(line));
+  const std::vector<sold_part> parts = sold_on(m, sale, line);
+  return parts.empty() ? 0 : parts[0].line;
+}
+
+static record_ptr sale_coming_back(const seed_sale_block& m, int line) {
+  const bool goes_out = m.at.item.link(line) && m.at.shipped.quantity(line) > 0;
+  return m.at.credited.link() && !goes_out ? credited_sale(m) : nullptr;
+}
+
 std::optional<std::string> tax_mark_before(const seed_sale_block& m, int line) {
-  const bool is_seed = m.at.item.link(line);
-  if (!m.at.credited.link() || (is_seed && m.at.shipped.quantity(line) > 0)) return {};
-  const record_ptr sale = credited_sale(m);
+  const record_ptr sale = sale_coming_back(m, line);
   if (!sale) return {};
-  const std::vector<sold_part> parts = is_seed ? sold_on(m, sale.get(), line) : std::vector<sold_part>();
-  const int from = !parts.empty() ? parts[0].line
-                   : is_seed      ? 0
-                                  : line_saying(sale.get(), m.at.description.text(line));
-  if (from) return text_in(sale.get(), text::taxable, from).starts_with('Y') ? "Y" : "N";
+  if (const int from = line_before(m, sale.get(), line))
+    return text_in(sale.get(), text::taxable, from).starts_with('Y') ? "Y" : "N";
   const filed_sale sold(sale.get(), seed_figures, false);
   return !sold.taxable() && !sold.tax() ? std::optional<std::string>("N") : std::nullopt;
+}
+
+composite_account account_before(const seed_sale_block& m, int line) {
+  const record_ptr sale = sale_coming_back(m, line);
+  const int from = sale ? line_before(m, sale.get(), line) : 0;
+  return from ? account_on(sale.get(), journal_of(sale.get()).get(), from) : composite_account{};
 }
 
 namespace {

@@ -18,3 +18,6 @@ struct sold_part {
 };
 std::vector<sold_part> sold_before(const seed_sale_block&, int line);  // none: it has no such seed
 void note_credited_line(const seed_sale_block&, int line);             // for other memos of that invoice
+
+// Of stored ones: the invoice's line that has sold what came back on the memo's. 0: none has.
+int line_credited(const record_buffer* sale, const record_buffer* memo, int line);

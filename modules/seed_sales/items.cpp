@@ -126,11 +126,11 @@ typed_cells typed_on_line(const seed_sale_block& m, int line) {
 // What the former variety or lot has brought.
 void forget_item(const seed_sale_block& m, bool another_variety, int line) {
   for (const auto column : brought_by_lot) (m.at.*column).put("", line);
+  if (another_variety || m.at.credited.link()) m.at.account.put_account({}, line);
   if (!another_variety) return;
   m.at.description.put("", line);
   for (const auto column : brought_by_variety) (m.at.*column).put("", line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
-  m.at.account.put_account({}, line);
 }
 
 // A variety that is typed over ------------------------------------------------------------------------------
@@ -326,9 +326,7 @@ void fill_line(seed_sale_block& m, const std::string& place, int line) {
   put_cost(m, line);
   if (!goods.has_class("NSD")) fill_analysis(m, goods, line);
   put_if_empty(m.at.description, SeedBuildDescription(sold.get()), line);
-  if (const composite_account a = account_of_goods(m, goods, sold.get(), m.customers_account);
-      a.account && !m.at.account.link(line))
-    put_line_account(m, a, line);
+  if (account_of_goods(m, goods, sold.get(), m.customers_account).account) put_usual_account(m, line);
   if (m.at.ordered.empty(line) && !m.at.shipped.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
   price_lines(m, line);
 }
@@ -341,12 +339,9 @@ void put_lot(seed_sale_block& m, mlDMA lot, const std::string& place, int line) 
   fill_line(m, place, line);
 }
 
-void put_line_account(const seed_sale_block& m, composite_account a, int line) {
-  m.at.account.put_account(masked_account(a, m.account_mask), line);
-}
-
 composite_account usual_account(const seed_sale_block& m, int line, const composite_account& customers) {
-  composite_account a;
+  composite_account a = account_before(m, line);
+  if (a.account) return a;
   if (const record_ptr sold = get::read(T_ITEM, m.at.item.link(line)))
     a = account_of_goods(m, goods_of(m, line), sold.get(), customers);
   if (!a.account) a = customers.account ? customers : m.sales_account;
@@ -497,7 +492,8 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   if (over.customer == at.customer.link()) {
     for (const field f : {at.is_vat, at.vat_rate}) put_back(f);
     put_if_empty(at.discount, before(at.discount).text(over.from), line);
-    at.account.put_account(before(at.account).account(over.from), line);
+    if (has_same_lot || !at.credited.link())
+      at.account.put_account(before(at.account).account(over.from), line);
   } else {  // that is for the right one
     at.taxable.put(tax_mark, line);
     at.agreement.put(agreement, line);

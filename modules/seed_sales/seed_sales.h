@@ -212,7 +212,6 @@ std::string usual_tax_mark(const seed_sale_block&, int line);
 amount usual_vat_rate(const seed_sale_block&, const seed_goods&);      // 6 decimals
 amount cost_of(const seed_sale_block&, int line, const seed_unit&);    // what its goods cost, 4 decimals
 void put_cost(const seed_sale_block&, int line);
-void put_line_account(const seed_sale_block&, composite_account, int line);
 composite_account usual_account(const seed_sale_block&, int line, const composite_account& customers);
 void put_usual_account(const seed_sale_block&, int line);  // where the line has none
 // Before filing: what has a quantity, but no variety, is left out if the user agrees. `document`: what is
@@ -338,6 +337,8 @@ amount vat_coming_back(const seed_sale_block&, amount with_vat, amount by_rates)
 // It is taxed as it was sold, and what is credited on an invoice without tax brings none back. None: there is
 // no such invoice, or it has no such line.
 std::optional<std::string> tax_mark_before(const seed_sale_block&, int line);
+// It is taken off the account on which that invoice has sold it. None: likewise.
+composite_account account_before(const seed_sale_block&, int line);
 // A line has one mark for each tax. So much of what comes back on it was taxed in another way, in its unit.
 amount taxed_otherwise(const seed_sale_block&, int line);
 void take_vat_back(const seed_sale_block&, int line);  // but for one that was typed

@@ -368,6 +368,29 @@ TEST_F(seed_seller, credits_the_department_that_has_sold) {
             "");
 }
 
+TEST_F(seed_seller, credits_the_account_that_has_sold) {
+  const std::string sold =
+      "pass has been paid | Y\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26 | 80 | ALF301.A27\n"
+      "go LG:1\nenter 4030\ngo LG:2\nenter 4010\ngo DE:3\nenter Bagging\ngo UP:3\nenter 12.00\n"
+      "go LG:3\nenter 4040\n" +
+      filed;
+  const std::string memo =
+      "press F9\nopen ARMEMO\nenter RUSK\ngo QO:1\nenter -50 | ALF301.A26\nexpect LG:1 = 4020\n"
+      "click Details\ngo TO\nenter 1001\nexpect LG:1 = 4030\ngo TO\npress Ctrl+A Delete Enter\n"
+      "expect LG:1 = 4020\ngo TO\nenter 1001\nclick Sale\ngo QO:2\nenter -20 | ALF301.A26\n"
+      "expect LG:2 = 4030\ngo LG:2\nenter 4020\ngo DE:3\nenter Bagging\ngo UP:3\nenter -12.00\n"
+      "expect LG:3 = 4040\ngo IN:1\nenter ALF301.A27\nexpect LG:1 = 4010\ngo IN:1\nenter CLV12.C3\n"
+      "expect LG:1 = 4020\ngo IN:1\nenter ALF301.A26\nexpect LG:1 = 4030\n" +
+      filed;
+  // What was typed on the memo stays there.
+  EXPECT_EQ(play(sold + memo +
+                 "press F9\nopen NV\ngo NV\nenter 1001\ngo LG:1\nenter 4040\ngo LG:3\nenter 4010\n" + filed +
+                 "press F9\nopen ARMEMO\ngo NV\nenter 1002\nexpect LG:1 = 4040\nexpect LG:2 = 4020\n"
+                 "expect LG:3 = 4010\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 TEST_F(seed_seller, is_told_when_an_invoice_was_changed_while_its_credit_was_typed) {
   EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\ngo UP:1\nenter 3.50\n" + filed +
                  "open ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
