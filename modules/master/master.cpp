@@ -3,6 +3,7 @@
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "exports.h"
+#include "get/common.h"
 #include "masters/lot_counts.h"
 #include "modules/cards/cards.h"
 #include "pws.h"
@@ -36,7 +37,34 @@ bool keeps_stock_on_its_account(card& now) {
          ask_yes_no(message::caution, question) == 1;
 }
 
-bool may_file(card& now) { return has_posted_count(now) && keeps_stock_on_its_account(now); }
+// What a line has taken counts for its limit also when it is given to another deduction: below that it would
+// take nothing. The new name may only be a better one.
+bool may_have_reached_limits(card& now) {
+  if (std::string(now.kind->screen) != "EMP" || !now.address) return true;
+  card before = read_card(current_database(), *now.kind, now.address);
+  const auto cell = [](card& c, const char* label, std::size_t line) {
+    return line < c[label].size() ? c[label][line] : "";
+  };
+  const auto in_dollars = [](amount cents) { return get::trimmed(get::pictured("#,###,###^##", cents)); };
+  for (std::size_t line = 0; line < before["DEDNAME"].size(); ++line) {
+    const std::string name = cell(now, "DEDNAME", line), type = cell(now, "DEDTYPE", line);
+    const amount limit = text_to_int64(cell(now, "DEDLIMIT", line).c_str()),
+                 taken = text_to_int64(cell(before, "DEDTAKEN", line).c_str());
+    const bool is_leave = type == "V" || type == "S";
+    if (name.empty() || name == before["DEDNAME"][line] || is_leave || !limit || limit > taken) continue;
+    const std::string question = in_dollars(taken) + " were taken on this line before, and count. With " +
+                                 in_dollars(limit) + " to come\rthe limit is " + in_dollars(taken + limit) +
+                                 ". File anyway";
+    if (ask_yes_no(message::caution, question.c_str()) == 1) continue;
+    go_to(find_label("DEDLIMIT"), static_cast<int>(line) + 1);
+    return false;
+  }
+  return true;
+}
+
+bool may_file(card& now) {
+  return has_posted_count(now) && keeps_stock_on_its_account(now) && may_have_reached_limits(now);
+}
 
 int ini() {
   static constexpr card_screen own{.holds_more = has_open_count, .may_file = may_file};

@@ -2,7 +2,6 @@
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "field_words.h"
-#include "get/common.h"
 #include "links.h"
 #include "payroll/paycheck.h"
 #include "rightskit/rightskit.h"
@@ -278,26 +277,6 @@ bool accrues_leave(const record_buffer* r, int line) {
   return type == "V" || type == "S";
 }
 
-// What a line has taken counts for its limit also when it is given to another deduction: below that it would
-// take nothing. A new name alone may only be a better one.
-card_result check_lines_used_again(int db, const record_buffer* stored, const record_buffer* r) {
-  const std::vector<amount> taken = deductions_taken(db, r, address_on_file(r));
-  for (int line = 1; stored && line <= std::ssize(taken); ++line) {
-    const auto is_changed = [&](int field) {
-      return text_in(r, field, line) != text_in(stored, field, line);
-    };
-    const bool is_another = is_changed(is::deduction_name) &&
-                            (is_changed(is::deduction_limit) || is_changed(is::deduction_formula));
-    const amount limit = number_in(r, is::deduction_limit, line), reached = taken[line - 1];
-    if (!is_another || accrues_leave(r, line) || !limit || limit > reached) continue;
-    const auto in_dollars = [](amount cents) { return get::trimmed(get::pictured("#,###,###^##", cents)); };
-    return refusal(in_dollars(reached) + " were taken on this line before, and count. With " +
-                       in_dollars(limit) + " to come the limit is " + in_dollars(reached + limit) + ".",
-                   "DEDLIMIT", line);
-  }
-  return {};
-}
-
 // A line that accrues leave has reached his balance, which its limit bounds. The others have reached nothing
 // before he is paid, whichever line stood in their place, nor has one that has accrued leave until now.
 void settle_what_was_reached(const record_buffer* before, record_buffer* r) {
@@ -440,9 +419,8 @@ card_result settle_employee(int db, const record_buffer* stored, record_buffer* 
   const std::string state = text_in(r, is::state);
   const tax_tables tables =
       load_tax_tables(db, (state.empty() ? default_text(db, defaults::settings::state) : state).c_str());
-  for (const card_result& checked :
-       {check_filing_codes(tables, before.get(), r), check_adjustments(r),
-        check_deductions(tables, before.get(), r), check_lines_used_again(db, before.get(), r)})
+  for (const card_result& checked : {check_filing_codes(tables, before.get(), r), check_adjustments(r),
+                                     check_deductions(tables, before.get(), r)})
     if (!checked.why.empty()) return checked;
 
   settle_what_was_reached(before.get(), r);

@@ -364,8 +364,8 @@ enter Uniform
 go DEDLIMIT:1
 enter 30.00
 press F10
-message With 30.00 to come the limit is 80.00
-answer
+message the limit is 80.00
+answer N
 expect at DEDLIMIT:1
 enter 80.00
 press F10
@@ -374,7 +374,20 @@ close
 today 07152026
 open PY
 enter MARCO
-expect OD:1 = 30.00)")),
+expect OD:1 = 30.00
+press F10
+expect @ = Add:
+close
+open EMP
+enter MARCO
+click Deductions
+go DEDNAME:1
+press Home Shift+End
+enter Uniforms
+press F10
+message With 80.00 to come
+answer Y
+expect CODE empty)")),
             "");
 }
 
