@@ -199,6 +199,13 @@ static sold_at_price at_prices(const std::vector<charged_goods>& lines) {
   return all;
 }
 
+static amount quantity_of(const sold_at_price& sold, const std::string& name) {
+  amount sum = 0;
+  for (const auto& [goods, quantity] : sold)
+    if (goods.first == name) sum += quantity;
+  return sum;
+}
+
 static bool sells_at_tax_of(const std::vector<charged_goods>& lines, const charged_goods& goods) {
   return std::ranges::any_of(lines, [&](const charged_goods& line) {
     return !line.name.empty() && line.name == goods.name &&
@@ -220,19 +227,23 @@ bool memos_still_fit(const document_block& b, mlDMA customer, const goods_reader
         what + " came back with a credit memo.\xFEThe invoice " + differs + " now - file anyway";
     return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, quantity);
   };
-  const sold_at_price came_back = at_prices(back), sold_before = at_prices(before);
-  sold_at_price sold = at_prices(now);
+  const sold_at_price came_back = at_prices(back);
+  sold_at_price sold_before = at_prices(before), sold = at_prices(now);
   for (const auto& [goods, quantity_back] : came_back) {
-    const auto former = sold_before.find(goods);
-    const amount were = former == sold_before.end() ? 0 : former->second;
-    if (sold[goods] + rounding < std::min(quantity_back, were))
+    const amount had = quantity_of(sold_before, goods.first), has = quantity_of(sold, goods.first);
+    // The clerk has agreed on another price for what came back, or the invoice has had a wrong name for it.
+    const bool was_agreed = had && !sold_before[goods], was_misnamed = !had;
+    const amount were = was_misnamed ? has : was_agreed ? had : sold_before[goods];
+    if ((was_agreed ? has : sold[goods]) + rounding < std::min(quantity_back, were))
       return ask(quantity_text(quantity_back) + ' ' + goods.first + " at " +
                      get::trimmed(get::pictured("###,###^##", goods.second)),
-                 "doesn't sell so many at that price");
+                 was_agreed ? "doesn't sell so many" : "doesn't sell so many at that price");
   }
-  for (const charged_goods& goods : back)
-    if (sells_at_tax_of(before, goods) && !sells_at_tax_of(now, goods))
+  for (const charged_goods& goods : back) {
+    const bool was_taxed_so = sells_at_tax_of(before, goods) || !quantity_of(sold_before, goods.name);
+    if (was_taxed_so && quantity_of(sold, goods.name) && !sells_at_tax_of(now, goods))
       return ask(goods.name, "taxes it otherwise");
+  }
   return true;
 }
 
