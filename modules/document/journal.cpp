@@ -2,6 +2,8 @@
 
 #include "alerts/alerts.h"
 #include "inside.h"
+#include "rightskit/rightskit.h"
+#include "tables/tj.h"
 
 composite_account journal_entry::completed(composite_account a) const {
   for (int n = 1; n < a.parts; ++n)
@@ -27,6 +29,40 @@ void centre_shares::give(mlDMA account, mlDMA centre, amount debit) {
 
 void centre_shares::take_from_none() {
   for (const auto& [account, debit] : given) entry.add_unless_0(account, 0, -debit);
+}
+
+bool departments_have_shares() {
+  const flag_scope quiet(current_pws(), flag::quiet);
+  return user_has_module(area::first_centre_postings);
+}
+
+posting_head head_of_entry(const record_buffer* journal) {
+  return {.name = occ_value(journal, tj::value::name, 1),
+          .kind = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::flags) & ~tj::flags::exported),
+          .day = day_in(journal, tj::fixed::date),
+          .source = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::kind))};
+}
+
+std::vector<posting_line> postings_in(const record_buffer* journal, amount first) {
+  std::vector<posting_line> lines;
+  const column amounts(journal, tj::text::amount);
+  for (int n = static_cast<int>(first); n && n <= amounts.lines(); ++n) {
+    composite_account a;
+    trnaccount(journal, n, &a, nullptr, 0);
+    lines.push_back(
+        {amounts.number(n), a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
+  }
+  return lines;
+}
+
+bool stands_there(const posting_line& a, const posting_line& b) {
+  return a.account == b.account && std::ranges::equal(a.part, b.part) && a.job == b.job;
+}
+
+bool same_lines(const std::vector<posting_line>& a, const std::vector<posting_line>& b) {
+  return std::ranges::equal(a, b, [](const posting_line& x, const posting_line& y) {
+    return x.amount == y.amount && stands_there(x, y);
+  });
 }
 
 mlDMA post_entry(const filing& f, journal_entry& entry, const posting_head& head, record_buffer* previous) {

@@ -34,6 +34,9 @@ struct centre_shares {
   void take_from_none();  // at the end
 };
 
+// The user's firm shares out what was posted to no department.
+bool departments_have_shares();
+
 struct posting_head {
   mlDMA name;
   std::uint16_t kind = 0;  // tj::flags
@@ -44,6 +47,12 @@ struct posting_head {
 // Gives the record's address; 0 after a message when a line lacks its account. `previous` is freed.
 mlDMA post_entry(const filing&, journal_entry&, const posting_head&, record_buffer* previous);
 mlDMA post_entry(int db, mlDMA document, journal_entry&, const posting_head&, record_buffer* previous);
+
+// A journal record as it was posted, its lines from `first` on.
+posting_head head_of_entry(const record_buffer* journal);
+std::vector<posting_line> postings_in(const record_buffer* journal, amount first = 1);
+bool stands_there(const posting_line&, const posting_line&);  // whatever the amounts are
+bool same_lines(const std::vector<posting_line>&, const std::vector<posting_line>&);
 
 // Outside the open period a day is refused with `what`, or asked about with "`what` - `verb` anyway". For a
 // document with a journal record of its own that is done already.

@@ -70,18 +70,6 @@ departments departments_in(std::span<const posting_line> lines, table_slot payme
   return d;
 }
 
-std::vector<posting_line> lines_of(const record_buffer* journal, amount first = 1) {
-  std::vector<posting_line> lines;
-  const column amounts(journal, tj::text::amount);
-  for (int n = static_cast<int>(first); n && n <= amounts.lines(); ++n) {
-    composite_account a;
-    trnaccount(journal, n, &a, nullptr, 0);
-    lines.push_back(
-        {amounts.number(n), a.account, {a.centres[0], a.centres[1], a.centres[2], a.centres[3]}, a.job});
-  }
-  return lines;
-}
-
 // What departments get stands behind the lines that the payment's record names, and changes no account.
 std::vector<posting_line> own_lines(const record_buffer* payment, std::vector<posting_line> lines) {
   std::size_t last = 0;
@@ -108,7 +96,7 @@ amount part_of(amount paid, amount part, amount total) {
 // Without the credit memos that are taken off the invoice.
 departments departments_on(const record_buffer* invoice, table_slot payments) {
   const int owed = payments == T_CD ? vb::text::account_posting : nv::text::account_posting;
-  return departments_in(lines_of(journal_of(invoice).get(), number_in(invoice, owed)), payments);
+  return departments_in(postings_in(journal_of(invoice).get(), number_in(invoice, owed)), payments);
 }
 
 // What a department pays with one line of a payment. The payment's record keeps these.
@@ -118,15 +106,10 @@ struct share {
   amount paid;
 };
 
-bool pays_by_department() {
-  const flag_scope quiet(current_pws(), flag::quiet);
-  return user_has_module(area::first_centre_postings);
-}
-
 // Older payments have their shares only in the journal, which adds up those of all lines. What rounding
 // leaves belongs to the first line.
 std::vector<share> posted_shares(const record_buffer* payment) {
-  const std::vector<posting_line> posted = lines_of(journal_of(payment).get());
+  const std::vector<posting_line> posted = postings_in(journal_of(payment).get());
   const std::size_t own = own_lines(payment, posted).size();
   if (own == posted.size()) return {};
   const bool bill = belongs_to(payment, T_CD);
@@ -197,7 +180,7 @@ void take_memos_off(const record_buffer* invoice, departments& d) {
     const record_ptr journal = journal_of(memo.get());
     if (!journal || fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) continue;
     const departments taken =
-        departments_in(lines_of(journal.get(), number_in(memo.get(), nv::text::account_posting)), T_CR);
+        departments_in(postings_in(journal.get(), number_in(memo.get(), nv::text::account_posting)), T_CR);
     d.total += taken.total;
     for (const auto& [centre, part] : taken.parts) d.parts[centre] += part;
   }
@@ -240,7 +223,7 @@ std::vector<share> shares_of_line(const record_buffer* payment, int line, const 
   d.paid += applied;
   if (const mlDMA own = posted.part[0]) {
     d.given[own] += applied;
-    if (applied && pays_by_department()) shares.push_back({line, own, applied});
+    if (applied && departments_have_shares()) shares.push_back({line, own, applied});
     return shares;
   }
   parted by_now = pays_all(d.paid, d.total) ? parted{1, 1} : parted{d.paid, d.total};
@@ -274,23 +257,6 @@ void post_shares(const record_buffer* payment, const std::vector<share>& shares,
   for (const auto& [where, debit] : sums) all.give(where.first, where.second, debit);
   all.take_from_none();
 }
-
-bool stands_there(const posting_line& a, const posting_line& b) {
-  return a.account == b.account && std::ranges::equal(a.part, b.part) && a.job == b.job;
-}
-bool same_lines(const std::vector<posting_line>& a, const std::vector<posting_line>& b) {
-  return std::ranges::equal(a, b, [](const posting_line& x, const posting_line& y) {
-    return x.amount == y.amount && stands_there(x, y);
-  });
-}
-
-posting_head head_of_entry(const record_buffer* journal) {
-  return {.name = occ_value(journal, tj::value::name, 1),
-          .kind = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::flags) & ~tj::flags::exported),
-          .day = day_in(journal, tj::fixed::date),
-          .source = static_cast<std::uint16_t>(fixed_int(journal, tj::fixed::kind))};
-}
-
 }
 
 void share_out_payment(record_buffer* payment, journal_entry& e) {
@@ -331,7 +297,7 @@ static bool may_move(const filing& f, const record_buffer* payment, const postin
 struct payment_entry {
   explicit payment_entry(const record_buffer* payment)
       : journal(lock_of(payment->database, T_TJ, occ_value(payment, cr::value::journal, 1))),
-        stored(lines_of(journal.get())),
+        stored(postings_in(journal.get())),
         now{.usual = {}, .lines = own_lines(payment, stored)},
         head(head_of_entry(journal.get())) {}
 
@@ -419,7 +385,7 @@ static bool move_memo(const filing& f, const record_buffer* memo, const posting_
   const int db = f.notes.database;
   const auto n = static_cast<std::size_t>(number_in(memo, nv::text::account_posting));
   record_ptr journal = lock_of(db, T_TJ, occ_value(memo, nv::value::journal, 1));
-  journal_entry e{.lines = lines_of(journal.get())};
+  journal_entry e{.lines = postings_in(journal.get())};
   if (!n || n > e.lines.size() || !stands_there(e.lines[n - 1], from)) return true;
   const posting_head head = head_of_entry(journal.get());
   if (!may_move(f, memo, head)) return false;
@@ -496,7 +462,7 @@ void move_payments(const filing& f, int posting, const journal_entry& now) {
   const amount owed = number_in(f.record.get(), posting);
   if (!f.old_record || owed < 1 || owed > std::ssize(now.lines)) return;
   const std::vector<posting_line> before =
-      lines_of(journal_of(f.old_record.get()).get(), number_in(f.old_record.get(), posting));
+      postings_in(journal_of(f.old_record.get()).get(), number_in(f.old_record.get(), posting));
   const std::span after = std::span(now.lines).subspan(owed - 1);
   const table_slot payments = payments_table(f);
   departments owing = departments_in(after, payments);
@@ -511,4 +477,14 @@ void move_payments(const filing& f, int posting, const journal_entry& now) {
   }
   for (const mlDMA address : payments_of(f))
     if (!move_payment(f, address, before[0], after[0], owing)) return;
+}
+
+bool share_payments_anew(const filing& f, int posting) {
+  const std::vector<posting_line> owed =
+      postings_in(journal_of(f.record.get()).get(), number_in(f.record.get(), posting));
+  departments owing = departments_in(owed, payments_table(f));
+  if (owing.parts.empty()) return true;
+  take_memos_off(f.record.get(), owing);
+  return std::ranges::all_of(
+      payments_of(f), [&](mlDMA address) { return move_payment(f, address, owed[0], owed[0], owing); });
 }

@@ -19,6 +19,9 @@ amount release_payments(const filing&);
 // booked there too. `now` is the invoice's entry, complete but not posted yet; `posting`: the text that names its line for
 // what is owed.
 void move_payments(const filing&, int posting, const journal_entry& now);
+// For an invoice that is posted, when its credit memos have gone to other departments since: each has another
+// part left to pay.
+bool share_payments_anew(const filing&, int posting);
 // The credit memos that take something off the invoice. Its record may also name one that doesn't: that of
 // another invoice, whose goods this one charges again.
 std::vector<record_ptr> memos_on(const record_buffer* invoice);

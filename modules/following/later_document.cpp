@@ -344,10 +344,9 @@ void later_document::post(int posting, amount debit) {
 // Where an invoice was shared out among departments, the one that has sold the line bears what it costs. 0:
 // there is none, or its account is on the line.
 mlDMA later_document::department_of(int line) const {
-  const flag_scope only_asked(current_pws(), flag::quiet);
   const record_buffer* const r = stored.old_record.get();
   const auto sold = static_cast<int>(number_in(r, nv::text::sales_posting, line));
-  if (at.table != T_INVOICE || !sold || !user_has_module(area::first_centre_postings)) return 0;
+  if (at.table != T_INVOICE || !sold || !departments_have_shares()) return 0;
   const mlDMA centre = account(sold).centres[0];
   const auto has_share = [&](int n) {
     return occ_value(stored.journal.get(), tj::value::centre_1, n) == centre;

@@ -187,8 +187,7 @@ amount add_lines(const job_invoice& i, record_buffer* invoice, entry& e) {
 
 // Each department is owed what it has sold, so that it balances by itself.
 void share_receivable(entry& e, const composite_account& receivable) {
-  const flag_scope quiet(current_pws(), flag::quiet);
-  if (receivable.centres[0] || !user_has_module(area::first_centre_postings)) return;
+  if (receivable.centres[0] || !departments_have_shares()) return;
   std::map<mlDMA, amount> sold;
   for (int line = e.to.sales.lines(); line; --line)
     if (const auto posting = static_cast<std::size_t>(e.to.sales.number(line)))

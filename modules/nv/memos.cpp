@@ -9,18 +9,32 @@ sold_before::sold_before(const filing& of) : f(of) {
     former.emplace(invoice_of(f.notes), f.old_record.get());
 }
 
+// Where a memo brings back goods for which its invoice has had a wrong name.
+static composite_account usual_account(const nv_block& m, const credited_parts& sale,
+                                       const record_buffer* memo, int line) {
+  const journal_entry of_memo{.usual = with_usual_centre(department_of(memo))};
+  composite_account a = of_memo.completed(sales_account_of_item(m, memo, line));
+  if (!a.job) a.job = sale.job_of_all;
+  return a;
+}
+
 // A sale has its account from the invoice, and a cost only its department and job.
-static std::optional<corrected_account> corrected_for(const credited_parts& before, const credited_parts& now,
-                                                      const record_buffer* memo, int line, mlDMA account) {
-  const auto sold = before.lines_of_memos.find(head_of(memo)->address);
+static std::optional<corrected_account> corrected_for(const nv_block& m, const credited_parts& before,
+                                                      const credited_parts& now, const record_buffer* memo,
+                                                      int line, mlDMA account) {
   const mlDMA item = occ_value(memo, nv::value::item, line);
-  if (!item || sold == before.lines_of_memos.end()) return {};
-  const int from = sold->second[line];
-  const composite_account* const sale = before.posted_for(item, 0, from);
-  const composite_account* const sale_now = now.posted_for(item, 0, from);
-  if (!sale || !sale_now) return {};
-  if (account == sale->account) return corrected_account{*sale, *sale_now};
-  corrected_account cost{*before.sold_for(item, account, from), *now.sold_for(item, account, from)};
+  const auto sold_on = [&](const credited_parts& sale) {
+    const auto lines = sale.lines_of_memos.find(head_of(memo)->address);
+    return lines == sale.lines_of_memos.end() ? 0 : lines->second[line];
+  };
+  const int from = sold_on(before) ? sold_on(before) : sold_on(now);
+  const composite_account* const sale_now = item && from ? now.posted_for(item, 0, from) : nullptr;
+  if (!sale_now) return {};
+  const composite_account* const former = before.posted_for(item, 0, from);
+  const composite_account sale = former ? *former : usual_account(m, before, memo, line);
+  if (account == sale.account) return corrected_account{sale, *sale_now};
+  corrected_account cost{former ? *before.sold_for(item, account, from) : sale,
+                         *now.sold_for(item, account, from)};
   cost.before.account = cost.now.account = account;
   return cost;
 }
@@ -28,7 +42,8 @@ static std::optional<corrected_account> corrected_for(const credited_parts& befo
 bool sold_before::move_memos() const {
   if (!former) return true;
   const credited_parts now(invoice_of(f.notes), f.record.get());
-  return follow_sale(f, nv::value::centres, [&](const record_buffer* memo, int line, mlDMA account) {
-    return corrected_for(*former, now, memo, line, account);
-  });
+  const auto of_line = [&](const record_buffer* memo, int line, mlDMA account) {
+    return corrected_for(invoice_of(f.notes), *former, now, memo, line, account);
+  };
+  return follow_sale(f, nv::value::centres, of_line) && share_payments_anew(f, nv::text::account_posting);
 }

@@ -16,8 +16,8 @@
 #include "modules/document/settling.h"
 #include "modules/following/followers.h"
 #include "modules/selling/costs_since.h"
+#include "modules/selling/department_shares.h"
 #include "modules/till/payment_days.h"
-#include "postings/parted.h"
 #include "tables/defaults.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
@@ -302,50 +302,27 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
 
 // Departments -----------------------------------------------------------------------------------------------
 
-struct department {
-  amount sales = 0, taxed = 0;
-  std::map<mlDMA, amount> costs;  // by account: what was posted without a centre
-};
-
-std::vector<std::pair<mlDMA, department>> departments_of(const entry& e, const column& amounts,
-                                                         const column& taxable) {
-  std::vector<std::pair<mlDMA, department>> all;
-  for (int line = 1; line <= std::max(amounts.lines(), e.cost_lines.lines()); ++line) {
-    const mlDMA centre = e.as_sold(e.account(e.m.at.sales_account, line), line).centres[0];
-    if (!centre) continue;
-    auto own = std::ranges::find(all, centre, &std::pair<mlDMA, department>::first);
-    department& d = (own != all.end() ? *own : all.emplace_back(centre, department{})).second;
-    d.sales += amounts.number(line);
-    if (taxable[line].starts_with('Y')) d.taxed += amounts.number(line);
-    for (amount n = e.cost_lines.number(line); n && n <= e.last_cost_lines.number(line); ++n)
-      if (!e.lines[n - 1].part[0]) d.costs[e.lines[n - 1].account] += e.lines[n - 1].amount;
-  }
-  return all;
-}
-
-// Each department gets its costs, the tax on what it has sold and its share of the payment, which were posted
-// to none. So each balances by itself.
 void spread_by_department(entry& e, const invoice_amounts& a, amount cash, amount by_card) {
   const nv_block& m = e.m;
-  const composite_account tax_account = e.account(m.own.tax_account);
   const column taxable(e.f.record.get(), nv::text::taxable);
-  amount taxed = 0;
-  for (int line = 1; line <= a.lines.lines(); ++line)
-    if (taxable[line].starts_with('Y')) taxed += a.lines.number(line);
-  parted taxes{tax_account.centres[0] ? 0 : a.tax, taxed}, in_cash{cash, cash + a.on_account},
-      in_drawer{cash - by_card, cash + a.on_account};
-  centre_shares shares{e};
-  for (const auto& [centre, d] : departments_of(e, a.lines, taxable)) {
-    const amount tax = taxes.next(d.taxed), owed = d.sales + tax,
-                 paid = a.on_account ? in_cash.next(owed) : owed,
-                 card = by_card ? paid - in_drawer.next(owed) : 0;
-    for (const auto& [account, cost] : d.costs) shares.give(account, centre, cost);
-    shares.give(tax_account.account, centre, -tax);
-    shares.give(e.account(m.own.cash_account).account, centre, paid - card);
-    shares.give(m.card_account.account, centre, card);
-    shares.give(e.account(m.at.receivable_account).account, centre, owed - paid);
+  std::vector<department_sale> lines;
+  for (int line = 1; line <= std::max(a.lines.lines(), e.cost_lines.lines()); ++line) {
+    lines.push_back({.centre = e.as_sold(e.account(m.at.sales_account, line), line).centres[0],
+                     .sold = a.lines.number(line),
+                     .is_taxed = taxable[line].starts_with('Y'),
+                     .costs = {}});
+    for (amount n = e.cost_lines.number(line); n && n <= e.last_cost_lines.number(line); ++n)
+      lines.back().costs.push_back(e.lines[n - 1]);
   }
-  shares.take_from_none();
+  const auto posted = [&](field account, amount debit) {
+    const composite_account at = e.account(account);
+    return posting_line{debit, at.account, {at.centres[0]}};
+  };
+  share_out_sale(e, lines,
+                 {.tax = posted(m.own.tax_account, -a.tax),
+                  .paid = posted(m.own.cash_account, cash),
+                  .by_card = {by_card, m.card_account.account},
+                  .owed = posted(m.at.receivable_account, a.on_account)});
 }
 
 // The foot --------------------------------------------------------------------------------------------------

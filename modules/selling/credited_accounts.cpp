@@ -2,8 +2,9 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
+#include <utility>
 
+#include "department_shares.h"
 #include "get/common.h"
 #include "modules/document/journal.h"
 #include "modules/document/payments.h"
@@ -20,15 +21,14 @@ composite_account head_of_sale(const record_buffer* sale, int centres) {
   return a;
 }
 
-composite_account as_posted(composite_account a) {
-  if (!a.centres[0]) a.centres[0] = get_global_record()->default_centre;
-  return a;
+void follow_centres(posting_line& posted, const corrected_account& sale) {
+  if (std::ranges::equal(posted.part, sale.before.centres)) std::ranges::copy(sale.now.centres, posted.part);
 }
 
-void follow(composite_account& a, const corrected_account& sale) {
-  if (a.account == sale.before.account) a.account = sale.now.account;
-  if (std::ranges::equal(a.centres, sale.before.centres)) std::ranges::copy(sale.now.centres, a.centres);
-  if (a.job == sale.before.job) a.job = sale.now.job;
+void follow(posting_line& posted, const corrected_account& sale) {
+  if (posted.account == sale.before.account) posted.account = sale.now.account;
+  if (posted.job == sale.before.job) posted.job = sale.now.job;
+  follow_centres(posted, sale);
 }
 
 // The memo's lines by their postings. What stands behind a line's are the components of its kit.
@@ -44,71 +44,84 @@ std::map<int, int> lines_by_posting(const record_buffer* memo) {
   return lines;
 }
 
-// What departments get of the tax and of what is owed stands behind all others. It goes with a department of
-// which nothing is left.
-struct department_shares {
-  std::map<mlDMA, std::set<mlDMA>> gone_to = {};
-
-  void add(mlDMA before, mlDMA now) { gone_to[before].insert(now); }
-  mlDMA now(mlDMA centre) const {
-    const auto found = gone_to.find(centre);
-    return centre && found != gone_to.end() && found->second.size() == 1 ? *found->second.begin() : centre;
-  }
-};
-
 struct posted_memo {
   posted_memo(int db, mlDMA address)
       : record(lock_of(db, T_INVOICE, address)),
-        journal(lock_of(db, T_TJ, occ_value(record.get(), journal_links, 1))) {}
+        journal(lock_of(db, T_TJ, occ_value(record.get(), journal_links, 1))),
+        entry{.lines = postings_in(journal.get())} {}
 
-  void put(int posting, const composite_account& now) {
-    composite_account before;
-    trnaccount(journal.get(), posting, &before, nullptr, 0);
-    for (int n = 0; n < now.parts; ++n) {
-      if (now[n] == before[n]) continue;
-      occ_put_value(journal.get(), tj::value::account + n, posting, now[n]);
-      changed = true;
-    }
-  }
   void follow(const corrected_account& head, const credited_line& of_line);
-  void put_head(const composite_account&, int centres);
-  bool write() {
-    if (!changed) return true;
-    const int db = record->database;
-    const bool counts = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided);
-    return (counts ? tj_write(db, journal.get()) : rcwrt(db, journal.get()) != 0) && rcwrtd(db, record);
-  }
+  journal_entry shares() const;  // what its departments have of the costs, the tax and the payment
+  void share_out_anew(const journal_entry& former, const corrected_account& head);
+  bool write();
 
   record_ptr record, journal;
-  bool changed = false;
+  journal_entry entry;
 };
 
+journal_entry posted_memo::shares() const {
+  const auto posted = [&](int field, int line = 1) {
+    const auto n = static_cast<std::size_t>(number_in(record.get(), field, line));
+    return n && n <= entry.lines.size() ? entry.lines[n - 1] : posting_line{};
+  };
+  sale_foot foot{.tax = posted(nv::text::tax_posting),
+                 .paid = posted(nv::text::cash_posting),
+                 .by_card = {},
+                 .owed = posted(nv::text::account_posting)};
+  journal_entry all;
+  if (foot.paid.part[0] || foot.owed.part[0]) return all;
+  if (!foot.paid.account) foot.paid.account = foot.owed.account;
+  std::vector<department_sale> lines;
+  for (int line = 1; line <= column(record.get(), nv::text::sales_posting).lines(); ++line) {
+    const posting_line sale = posted(nv::text::sales_posting, line);
+    lines.push_back({.centre = sale.part[0],
+                     .sold = -sale.amount,
+                     .is_taxed = text_in(record.get(), nv::text::taxable, line).starts_with('Y'),
+                     .costs = {posted(nv::text::cost_posting, line), posted(nv::text::stock_posting, line)}});
+  }
+  share_out_sale(all, lines, foot);
+  return all;
+}
+
 void posted_memo::follow(const corrected_account& head, const credited_line& of_line) {
+  const bool is_shared_out = of_line && departments_have_shares();  // as no seed invoice is
+  const journal_entry former = is_shared_out ? shares() : journal_entry{};
   const std::map<int, int> lines = lines_by_posting(record.get());
   const int last = lines.empty() ? 0 : lines.rbegin()->first;
-  department_shares shares;
-  int line = 0;
-  for (int n = 1; n <= occ_count(journal.get(), tj::text::amount); ++n) {
-    composite_account a;
-    trnaccount(journal.get(), n, &a, nullptr, 0);
-    const mlDMA department = a.centres[0];
+  for (int n = 1, line = 0; n <= std::ssize(entry.lines); ++n) {
+    posting_line& posted = entry.lines[n - 1];
     if (const auto own = lines.find(n); own != lines.end()) line = own->second;
     if (n > last) {
-      a.centres[0] = shares.now(department);
-    } else {
-      const auto sold = line && of_line ? of_line(record.get(), line, a.account) : std::nullopt;
-      ::follow(a, sold.value_or(head));
-      shares.add(department, a.centres[0]);
+      follow_centres(posted, head);
+      continue;
     }
-    put(n, a);
+    const auto sold = line && of_line ? of_line(record.get(), line, posted.account) : std::nullopt;
+    ::follow(posted, sold.value_or(head));
   }
+  if (is_shared_out) share_out_anew(former, head);
 }
 
-void posted_memo::put_head(const composite_account& now, int centres) {
-  for (int n = 1; n < now.parts; ++n) occ_put_value(record.get(), centres, n, now[n]);
-  changed = true;
+void posted_memo::share_out_anew(const journal_entry& former, const corrected_account& head) {
+  std::map<std::pair<mlDMA, mlDMA>, amount> more;  // by account and centre
+  for (const posting_line& share : shares().lines) more[{share.account, share.part[0]}] += share.amount;
+  for (posting_line share : former.lines) {
+    follow_centres(share, head);  // as it stands in the entry by now
+    more[{share.account, share.part[0]}] -= share.amount;
+  }
+  for (const auto& [where, debit] : more) entry.add_unless_0(where.first, where.second, debit);
 }
 
+bool posted_memo::write() {
+  if (same_lines(entry.lines, postings_in(journal.get()))) return true;
+  const mlDMA document = occ_value(journal.get(), tj::value::document, 1);
+  const posting_head head = head_of_entry(journal.get());
+  return post_entry(record->database, document, entry, head, journal.release());
+}
+}
+
+composite_account with_usual_centre(composite_account a) {
+  if (!a.centres[0]) a.centres[0] = get_global_record()->default_centre;
+  return a;
 }
 
 bool follow_sale(const filing& f, int centres, const credited_line& of_line) {
@@ -122,11 +135,13 @@ bool follow_sale(const filing& f, int centres, const credited_line& of_line) {
     if (keeps_to_period(f.notes) && outside_period(day_in(memo.journal.get(), tj::fixed::date))) continue;
     const composite_account own = head_of_sale(memo.record.get(), centres);
     const bool goes_along = own == head.before && !(head.now == head.before);
-    memo.follow(goes_along ? corrected_account{as_posted(head.before), as_posted(head.now)}
-                           : corrected_account{as_posted(own), as_posted(own)},
+    memo.follow(goes_along ? corrected_account{with_usual_centre(head.before), with_usual_centre(head.now)}
+                           : corrected_account{with_usual_centre(own), with_usual_centre(own)},
                 of_line);
-    if (goes_along) memo.put_head(head.now, centres);
     if (!memo.write()) return false;
+    if (!goes_along) continue;
+    for (int n = 1; n < head.now.parts; ++n) occ_put_value(memo.record.get(), centres, n, head.now[n]);
+    if (!rcwrtd(f.notes.database, memo.record)) return false;
   }
   return true;
 }

@@ -11,6 +11,8 @@
 #include "composite_account.h"
 #include "modules/document/document.h"
 
+composite_account with_usual_centre(composite_account);  // that of the company, where it names none
+
 struct corrected_account {
   composite_account before, now;
 };

@@ -979,6 +979,21 @@ TEST_F(corrections, a_credit_is_asked_about_when_its_invoice_got_another_price_m
   EXPECT_EQ(customers(), (figures{{"BAKER", 160'50 - 42'80 - 32'10}}));
 }
 
+// Its invoice says gloves at first. The hoses weren't sold at 40.00, but at 10.55 and on another account. A
+// rake came back at a price that was agreed: that is asked about only when the invoice sells none any more.
+TEST_F(corrections, a_credit_for_misnamed_goods_fits_its_invoice_when_that_has_their_name) {
+  ASSERT_EQ(
+      on_invoice("enter BAKER | | 14 | GLOVES | 2 | RAKE\ngo UP:1\nenter 10.55\ngo AC:1\nenter 4060.10\n" +
+                 filed + "open ARMEMO\nenter BAKER | | 3 | HOSE | 1 | RAKE\ngo UP:2\nenter 15.00\n" +
+                 "click Details\ngo TO\nenter 1001\n" + filed + "press F9\n" + recall("1001") +
+                 "go IN:1\nenter HOSE\npress F10\n" + told("3 HOSE at 40.00 came back", "Y") +
+                 "expect NM empty\nopen ARMEMO\n" + recall("1002") + "expect AC:1 = 4060.10\n" +
+                 "expect AC:2 = 4040\nexpect HC:1 = 5040.10\npress F9\n" + recall("1001") +
+                 "go DS:1\nenter , green\n" + filed + recall("1001") + "go QO:2\npress Ctrl+Del\n" +
+                 "press F10\n" + told("The invoice doesn't sell so many now", "Y") + "expect NM empty"),
+      "");
+}
+
 TEST_F(corrections, an_invoice_that_is_taxed_otherwise_asks_about_the_tax_that_came_back) {
   ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
                        "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed +

@@ -200,6 +200,33 @@ TEST_F(invoice, that_one_department_owes_for_a_while_leaves_its_memo_shared) {
   EXPECT_EQ(receivable("1002"), shared);
 }
 
+// What its memo brings back, with the tax and the debt, leaves the department that has sold it.
+TEST_F(invoice, that_other_departments_have_sold_takes_the_shares_of_its_memo_along) {
+  put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
+  const auto sold_by = [](const std::string& first, const std::string& second) {
+    return "go AC:1\nenter 4040" + first + "\ngo AC:2\nenter 4040" + second + "\n";
+  };
+  const std::string goods = "enter BAKER | | 2 | SHOVEL | 1 | RAKE\n",
+                    memo = "open ARMEMO\n" + goods + "click Details\ngo TO\nenter ";
+  const auto shares = [this](const char* number) {
+    std::map<std::string, figures> all;
+    for (const char* account : {"1100", "2100", "4040", "5040", "1230"})
+      all[account] = by_centre(*this, number, account);
+    return all;
+  };
+  ASSERT_EQ(company.play("open NV\n" + goods + sold_by(".10", ".20") + filed + memo + "1001\n" + filed), "");
+  const auto right_at_once = shares("1002");
+  EXPECT_EQ(right_at_once.at("1100"), (figures{{".10", -53'50}, {".20", -21'40}}));
+  for (const auto& [first, second] : {std::pair(".10", ".10"), {"", ".20"}, {"", ""}, {".20", ".10"}}) {
+    SCOPED_TRACE(std::string(first) + " " + second);
+    ASSERT_EQ(company.play("open NV\npress F9\nopen NV\n" + recall("1001") + sold_by(first, second) + filed),
+              "");
+    EXPECT_NE(shares("1002"), right_at_once);
+    ASSERT_EQ(company.play("open NV\n" + recall("1001") + sold_by(".10", ".20") + filed), "");
+    EXPECT_EQ(shares("1002"), right_at_once);
+  }
+}
+
 TEST_F(invoice, made_from_a_template_counts_once_while_it_stands) {
   add_order("3");
   const auto uses = [&] {

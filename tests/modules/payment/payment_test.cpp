@@ -618,6 +618,19 @@ TEST_F(payment, of_a_sale_of_several_departments_leaves_none_of_them_owed_anythi
   EXPECT_EQ(of_centres({"1100"}), (figures{{"1100.10", 14'88}, {"1100.20", 4'20}}));
 }
 
+TEST_F(payment, follows_to_the_departments_that_owe_what_a_credit_memo_has_left) {
+  ASSERT_TRUE(put_setting(db, "MODULES", "4294967295,0"));  // with area::first_centre_postings
+  ASSERT_EQ(
+      company.play("open NV\nenter GREEN | | 2 | SHOVEL | 1 | RAKE\ngo AC:1\nenter 4040.10\ngo AC:2\n"
+                   "enter 4040.20\n" +
+                   filed + "open ARMEMO\nenter GREEN | | 1 | SHOVEL\nclick Details\ngo TO\nenter 1003\n" +
+                   filed + "open CR\nenter GREEN | 1003\n" + filed),
+      "");
+  EXPECT_EQ(of_centres({"1100"}), figures());
+  ASSERT_EQ(company.play("open NV\n" + recall("1003") + "go AC:1\nenter 4040.30\n" + filed), "");
+  EXPECT_EQ(of_centres({"1100", "1010"}), (figures{{"1010.20", 18'55}, {"1010.30", 23'32}}));
+}
+
 TEST_F(payment, in_a_closed_period_keeps_its_invoice_on_its_account) {
   add_clerk(may::file | may::edit | may::refile);
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\ngo DT\nenter 01152026\n" + filed), "");
