@@ -36,5 +36,5 @@ bool move_memos(const filing& f, const record_buffer* former_journal) {
     }
     return {};
   };
-  return follow_sale(f, seed_invoice::value::centres, corrected);
+  return follow_sale(f, {.centres = seed_invoice::value::centres, .of_line = corrected});
 }

@@ -45,5 +45,8 @@ bool sold_before::move_memos() const {
   const auto of_line = [&](const record_buffer* memo, int line, mlDMA account) {
     return corrected_for(invoice_of(f.notes), *former, now, memo, line, account);
   };
-  return follow_sale(f, nv::value::centres, of_line) && share_payments_anew(f, nv::text::account_posting);
+  return follow_sale(f, {.centres = nv::value::centres,
+                         .of_line = of_line,
+                         .are_shared_out = departments_have_shares()}) &&
+         share_payments_anew(f, nv::text::account_posting);
 }

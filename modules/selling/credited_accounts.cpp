@@ -50,7 +50,7 @@ struct posted_memo {
         journal(lock_of(db, T_TJ, occ_value(record.get(), journal_links, 1))),
         entry{.lines = postings_in(journal.get())} {}
 
-  void follow(const corrected_account& head, const credited_line& of_line);
+  void follow(const corrected_account& head, const credited_invoice&);
   journal_entry shares() const;  // what its departments have of the costs, the tax and the payment
   void share_out_anew(const journal_entry& former, const corrected_account& head);
   bool write();
@@ -83,9 +83,8 @@ journal_entry posted_memo::shares() const {
   return all;
 }
 
-void posted_memo::follow(const corrected_account& head, const credited_line& of_line) {
-  const bool is_shared_out = of_line && departments_have_shares();  // as no seed invoice is
-  const journal_entry former = is_shared_out ? shares() : journal_entry{};
+void posted_memo::follow(const corrected_account& head, const credited_invoice& invoice) {
+  const journal_entry former = invoice.are_shared_out ? shares() : journal_entry{};
   const std::map<int, int> lines = lines_by_posting(record.get());
   const int last = lines.empty() ? 0 : lines.rbegin()->first;
   for (int n = 1, line = 0; n <= std::ssize(entry.lines); ++n) {
@@ -95,10 +94,10 @@ void posted_memo::follow(const corrected_account& head, const credited_line& of_
       follow_centres(posted, head);
       continue;
     }
-    const auto sold = line && of_line ? of_line(record.get(), line, posted.account) : std::nullopt;
+    const auto sold = line ? invoice.of_line(record.get(), line, posted.account) : std::nullopt;
     ::follow(posted, sold.value_or(head));
   }
-  if (is_shared_out) share_out_anew(former, head);
+  if (invoice.are_shared_out) share_out_anew(former, head);
 }
 
 void posted_memo::share_out_anew(const journal_entry& former, const corrected_account& head) {
@@ -124,23 +123,24 @@ composite_account with_usual_centre(composite_account a) {
   return a;
 }
 
-bool follow_sale(const filing& f, int centres, const credited_line& of_line) {
+bool follow_sale(const filing& f, const credited_invoice& invoice) {
   if (!f.old_record) return true;
-  const corrected_account head{head_of_sale(f.old_record.get(), centres),
-                               head_of_sale(f.record.get(), centres)};
+  const corrected_account head{head_of_sale(f.old_record.get(), invoice.centres),
+                               head_of_sale(f.record.get(), invoice.centres)};
   for (const record_ptr& stored : memos_on(f.record.get())) {
     if (!occ_value(stored.get(), journal_links, 1)) continue;  // it has posted nothing
     posted_memo memo(f.notes.database, head_of(stored.get())->address);
     if (!memo.record || !memo.journal) return false;
     if (keeps_to_period(f.notes) && outside_period(day_in(memo.journal.get(), tj::fixed::date))) continue;
-    const composite_account own = head_of_sale(memo.record.get(), centres);
+    const composite_account own = head_of_sale(memo.record.get(), invoice.centres);
     const bool goes_along = own == head.before && !(head.now == head.before);
     memo.follow(goes_along ? corrected_account{with_usual_centre(head.before), with_usual_centre(head.now)}
                            : corrected_account{with_usual_centre(own), with_usual_centre(own)},
-                of_line);
+                invoice);
     if (!memo.write()) return false;
     if (!goes_along) continue;
-    for (int n = 1; n < head.now.parts; ++n) occ_put_value(memo.record.get(), centres, n, head.now[n]);
+    for (int n = 1; n < head.now.parts; ++n)
+      occ_put_value(memo.record.get(), invoice.centres, n, head.now[n]);
     if (!rcwrtd(f.notes.database, memo.record)) return false;
   }
   return true;
