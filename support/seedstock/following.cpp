@@ -25,7 +25,7 @@ struct lot_history {
   amount came = 0, brought = 0;    // but for lines that follow what the lot costs
   cost_split made_up = {};         // what was brought
   amount corrected = 0;            // by what its cost was corrected
-  bool by_average = false;         // seed was taken before it came, or before it was billed
+  bool by_average = false;         // seed was taken before it came
   const lot_line* last = nullptr;  // that has taken some
   const lot_line* told = nullptr;  // somebody has told the cost
 
@@ -81,7 +81,6 @@ struct follower {
   const std::vector<lot_line>& lines_of(mlDMA lot);
   bool put_in_order(std::span<lot_line> day, amount quantity) const;
   void note_like_lot(std::vector<lot_line>&, mlDMA lot);
-  void pass_filed(filed_lines&, lot_line) const;
   void price_like_lot(mlDMA lot, const std::vector<lot_line>&);
   void put_usual_cost(const sheet_flow&, sheet_part&, const usual_cost&) const;
   bool comes_like_lot(const sheet_part&);
@@ -141,11 +140,8 @@ bool follower::put(const lot_line& l, amount worth, const cost_split& like, amou
 // What the documents of a lot do with it: there may be thousands.
 struct lot_documents {
   std::set<mlDMA> taking, bringing, going_round;
-  std::set<std::uint16_t> used_on;  // days on which some was taken, or somebody told what the lot costs
 
   explicit lot_documents(const std::vector<lot_line>& lines) {
-    for (const lot_line& l : lines)
-      if (l.has_taken() || l.is_told) used_on.insert(l.day);
     for (const lot_line& l : lines)
       if (l.quantity) (l.quantity < 0 ? taking : bringing).insert(l.document);
     for (const lot_line& l : lines)
@@ -160,8 +156,6 @@ struct lot_documents {
   bool is_bill(const lot_line& l) const {
     return !l.quantity && l.kind == cost_of::purchase && !bringing.contains(l.document);
   }
-  // It counts for what was taken on its day before it came.
-  bool is_for_day(const lot_line& l) const { return is_bill(l) && used_on.contains(l.day); }
 };
 
 // Documents tell no hour. What came stands first, until the journal tells that some was taken before it: that
@@ -226,28 +220,65 @@ amount told_part(const lot_line& told, amount quantity, amount worth) {
   return (more > 0) == told.is_more ? more : 0;
 }
 
-// What the next line does to the lot, if it costs what it should.
-void follower::pass_filed(filed_lines& filed, lot_line l) const {
+// What lies in a lot while its documents are filed one after the other, had each been then as it is now.
+struct filing_walk {
+  const follower& f;
+  filed_lines& filed;
+  lot_documents documents;
+  bool has_come;  // seed
+  const lot_line* told =
+      nullptr;  // somebody has told the cost of `quantity`: by its documents that was worth
+  amount quantity = 0, worth = 0;
+
+  filing_walk(const follower& by, filed_lines& lines)
+      : f(by), filed(lines), documents(lines.lines), has_come(lines.there.stock > 0) {}
+  void pass(const lot_line&);
+  void pass_bill(const lot_line&);
+  void pass_seed(lot_line);
+};
+
+void filing_walk::pass(const lot_line& l) {
+  lot_costs& there = filed.there;
+  if (l.kind != cost_of::lot) {
+    if (documents.is_bill(l))
+      pass_bill(l);
+    else
+      pass_seed(l);
+  } else if (l.is_told) {
+    told = &l;
+    quantity = there.stock;
+    worth = total(there.worth);
+    there.move(0, split_like(told_part(l, quantity, worth), l.cents));
+  }
+  has_come |= l.quantity > 0;
+}
+
+// One that comes for an empty lot is no stock. What somebody has told before may have known of it.
+void filing_walk::pass_bill(const lot_line& l) {
+  if (has_come && filed.there.stock <= 0) return;
+  amount more = f.worth_of(l);
+  if (told) {
+    const amount known = told_part(*told, quantity, worth);
+    worth += more;
+    more += told_part(*told, quantity, worth) - known;
+  }
+  filed.there.move(0, split_like(more, l.cents));
+}
+
+void filing_walk::pass_seed(lot_line l) {
   lot_costs& there = filed.there;
   const auto is_typed = [&](const lot_line& sale) {
     return sale.document == l.returned_from && sale.has_typed_cost;
   };
   const bool came_back = l.returned_from && std::ranges::any_of(filed.lines, is_typed);
-  l.worth = worth_of(l);
-  if (l.kind == cost_of::lot) {
-    const amount more = l.is_told ? told_part(l, there.stock, total(there.worth)) : 0;
-    there.move(0, split_like(more, l.cents));
-  } else if (follows(l) && !l.has_typed_cost && !came_back) {
+  l.worth = f.worth_of(l);
+  if (follows(l) && !l.has_typed_cost && !came_back)
     there.move(l.quantity, there.worth_of_part(l.quantity));
-  } else if (l.quantity < 0) {
-    there.move(l.quantity, filed.settle(l).cents);
-  } else {
-    there.move(l.quantity, filed.settle_purchase(l).cents);
-  }
+  else
+    there.move(l.quantity, (l.quantity < 0 ? filed.settle(l) : filed.settle_purchase(l)).cents);
 }
 
-// These lines cost what the lot would have cost when they were filed, had its documents been then as they are
-// now. Bills that came for an empty lot are no stock.
+// These lines cost what the lot would have cost when they were filed.
 void follower::price_like_lot(mlDMA lot, const std::vector<lot_line>& lines) {
   const auto at = leaning.find(lot);
   if (at == leaning.end()) return;
@@ -259,10 +290,9 @@ void follower::price_like_lot(mlDMA lot, const std::vector<lot_line>& lines) {
     filed.there.per_unit = {};
     filed.there.worth = {};
   }
+  filing_walk walk(*this, filed);
   lot_costs others = filed.there;  // than what the document brings itself
-  const lot_documents documents(lines);
   mlDMA document = 0;
-  bool has_come = before.stock > 0;
   for (const lot_line& l : filed.lines) {
     if (std::exchange(document, l.document) != l.document) others = filed.there;
     if (like.lines.contains({l.document, l.line})) {
@@ -273,9 +303,7 @@ void follower::price_like_lot(mlDMA lot, const std::vector<lot_line>& lines) {
       else if (others.stock > 0)
         take(l, cents, {});
     }
-    const bool is_no_stock = has_come && filed.there.stock <= 0 && documents.is_bill(l);
-    if (!is_no_stock) pass_filed(filed, l);
-    has_come |= l.quantity > 0;
+    walk.pass(l);
   }
   filed.there = before;
 }
@@ -287,7 +315,7 @@ bool follower::comes_like_lot(const sheet_part& p) {
   return at != leaning.end() && at->second.lines.contains({p.line.document, p.line.line});
 }
 
-// Bills that count for all of their day come first. What a sheet puts back comes behind what it took.
+// What a sheet puts back comes behind what it took.
 const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   const auto [at, is_new] = known.try_emplace(lot);
   if (!is_new) return at->second;
@@ -295,19 +323,15 @@ const std::vector<lot_line>& follower::lines_of(mlDMA lot) {
   lines = lines_of_lot(db, lot);
   if (filing) put_filed(lines, lot, *filing);
   const auto rank = [documents = lot_documents(lines)](const lot_line& l) {
-    return std::pair(l.day, documents.is_for_day(l)   ? 0
-                            : l.has_taken()           ? 2
-                            : documents.goes_round(l) ? 3
-                                                      : 1);
+    return std::pair(l.day, l.has_taken() ? 2 : documents.goes_round(l) ? 3 : 1);
   };
-  std::ranges::stable_sort(lines, {}, std::ref(rank));
+  std::ranges::stable_sort(lines, {}, rank);
   tell_counts(lines);
   note_like_lot(lines, lot);
   amount quantity = 0;
   for (auto day = lines.begin(); day != lines.end();) {
-    const auto end = std::find_if(day, lines.end(), [&](const lot_line&l) { return l.day != day->day; }),
-               rest = std::find_if(day, end, [&](const lot_line&l) { return rank(l).second > 0; });
-    const bool is_known = put_in_order({rest, end}, quantity);
+    const auto end = std::find_if(day, lines.end(), [&](const lot_line& l) { return l.day != day->day; });
+    const bool is_known = put_in_order({day, end}, quantity);
     for (; day != end; ++day) {
       quantity += day->stays;
       if (!is_known) day->told_cost = 0;
@@ -389,13 +413,9 @@ lot_history follower::history_of(const std::vector<lot_line>& lines) const {
   const lot_documents documents(lines);
   lot_history all;
   all.corrected = -unexplained(lines);  // the sales that follow explain late costs
-  std::uint16_t billed_on = 0;
   for (const lot_line& l : lines) {
     all.quantity += l.stays;
-    const bool is_bill = l.worth && documents.is_bill(l),
-               comes_after_sale = l.stays > 0 && all.last && all.last->day == l.day && billed_on == l.day;
-    all.by_average |= all.quantity < 0 || comes_after_sale || ((all.last || all.told) && is_bill);
-    if (is_bill) billed_on = l.day;
+    all.by_average |= all.quantity < 0;
     if (l.kind == cost_of::lot) {
       if (!l.is_final()) all.corrected += l.worth;
       if (l.is_told) all.told = &l;
@@ -436,9 +456,12 @@ struct lot_walk {
   counted_so_far counts = {};
   std::map<mlDMA, typed_sale> typed = {};
   std::vector<const lot_line*> returned = {};  // what customers have brought back of those
+  std::map<const lot_line*, amount> billed_later =
+      {};  // for seed that came before; the bill has so much less
 
   lot_walk(follower&, mlDMA lot, const std::vector<lot_line>&);
   void note_typed_sales(const std::vector<lot_line>&);
+  void share_late_bills(const std::vector<lot_line>&);
   void pass(const lot_line&);
   void pass_correction(const lot_line&);
   void pass_own_cost(const lot_line&);
@@ -464,9 +487,35 @@ lot_walk::lot_walk(follower& by, mlDMA address, const std::vector<lot_line>& lin
       left(all.brought) {
   if (!is_complete) all.made_up = {};  // nobody knows
   for (const lot_line& l : lines) posted += l.worth;
+  share_late_bills(lines);
   note_typed_sales(lines);
   if (!typed.empty() && !f.sold_out_by.contains(lot))
     f.sold_out_by.emplace(lot, sales_that_sold_out(f.db, {lot, f.db}, lines));
+}
+
+// What was billed when some of the seed had been taken, or somebody had told its cost, counts for all that
+// had come until then.
+void lot_walk::share_late_bills(const std::vector<lot_line>& lines) {
+  const lot_documents documents(lines);
+  std::vector<const lot_line*> came;
+  amount quantity = 0;
+  bool was_used = false;
+  for (const lot_line& l : lines) {
+    was_used |= l.stays < 0 || l.is_told;
+    if (was_used && quantity > 0 && documents.is_bill(l)) {
+      amount rest = f.worth_of(l);
+      billed_later[&l] -= rest;
+      for (const lot_line* seed : came) {
+        const amount part =
+            seed == came.back() ? rest : rounded_product(f.worth_of(l), seed->stays, quantity);
+        billed_later[seed] += part;
+        rest -= part;
+      }
+    }
+    if (l.kind == cost_of::lot || follows(l) || l.stays <= 0) continue;
+    came.push_back(&l);
+    quantity += l.stays;
+  }
 }
 
 void lot_walk::note_typed_sales(const std::vector<lot_line>& lines) {
@@ -539,7 +588,9 @@ void lot_walk::pass_correction(const lot_line& l) {
 
 void lot_walk::pass_own_cost(const lot_line& l) {
   const bool by_average = all.by_average && all.came > 0;
-  worth += by_average ? rounded_product(all.brought, l.stays, all.came) : f.staying_worth_of(l);
+  const auto later = billed_later.find(&l);
+  worth += by_average ? rounded_product(all.brought, l.stays, all.came)
+                      : f.staying_worth_of(l) + (later == billed_later.end() ? 0 : later->second);
   if (l.is_first_stock) counts.add({l.quantity, l.cents});
   add(there_like, f.split_of(l));
 }

@@ -6,15 +6,15 @@
 // The rule: a lot is worth what its documents and counts come to when one goes through them in their order.
 // What the books have beside that is a cost of the seed that was sold, and posted as a variance.
 //
-// On the way, whatever is taken out of a lot costs what the lot is worth then, for each unit; the last of it
-// takes all that is left. Of one day's documents the journal tells which came first. What was billed after
-// some had been taken, as growers' seed is, counts for all that came. When somebody tells what a lot costs,
-// what is there costs that from then on, until its documents tell more themselves. A sheet passes on what its
-// components cost, by the rule of sheet_costs.h; what it or a load has put with other seed at the cost of
-// that costs what that did when it was filed. So each lot that was filled in between follows, and what was
-// taken out of that. A sale whose cost a clerk has typed stays, and what comes back of it costs the same.
-// Counts that only offset each other are left out (counted.h). What was posted in a period that isn't open
-// stays, and the difference is a variance.
+// On the way, whatever is taken out of a lot costs what the lot is worth then, for each unit; the last of
+// it takes all that is left. Of one day's documents the journal tells which came first. What was billed
+// after some had been taken, as growers' seed is, counts for all that had come until then. When somebody
+// tells what a lot costs, what is there costs that from then on, until its documents tell more themselves.
+// A sheet passes on what its components cost, by the rule of sheet_costs.h; what it or a load has put with
+// other seed at the cost of that costs what that did when it was filed. So each lot that was filled in
+// between follows, and what was taken out of that. A sale whose cost a clerk has typed stays, and what
+// comes back of it costs the same. Counts that only offset each other are left out (counted.h). What was
+// posted in a period that isn't open stays, and the difference is a variance.
 #pragma once
 #include "lot_entries.h"
 #include "recosting.h"

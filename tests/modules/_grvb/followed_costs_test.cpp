@@ -1699,6 +1699,15 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
        "today TODAY+1\n" + other_bill + undone("V") + "press F9\n" + sell("180 | ALF301.K1", "") +
            found_bill + undone("U") + "press F9\n" + sell("80 | ALF301.K1", "2.30"),
        "K1", "= 1456.00", ""},
+      {"none, but a bill came between a sale and a dearer purchase",
+       sell("500 | ALF301.K1", "") + bill("K1") + "open VB\nenter BASIN | K-3 | 1000 | ALF301.K1\ngo UP:1\n" +
+           "enter 3.00\n" + filed + "press F9\n",
+       "K1", "= 4250.00", ""},
+      {"none, but the lot was told to cost 2.40 before its bill, and a dearer purchase",
+       "open LOTCOST\nenter ALF301.K1\npress F6\nmessage What does it cost\nanswer 2.40\npress F9\n" +
+           bill("K1") + "open VB\nenter BASIN | K-3 | 1000 | ALF301.K1\ngo UP:1\nenter 3.00\n" + filed +
+           "press F9\n",
+       "K1", "= 5500.00", ""},
       {"a dearer purchase that lay with the sheet's seed was another lot's",
        other_bill + "press F9\n" + cleaned("10") + found_bill + "go IN:1\nenter ALF301.K1\n" + filed +
            "press F9\n" + sell("30 | ALF301.K2", "") + cleaned("20"),
