@@ -224,7 +224,11 @@ line_marks selection_marks(const PWS* task, const inp_vals& in, const shown_fiel
     if (n != task->curprompt && task->entry(n) && in.prompt_desc == &task->entry(n)->mask) return marks;
   const int line = line_of(task, in), length = shown.length;
   if (line < range.first_line || line > range.last_line) return marks;
-  marks.selected_from = shown.place[line == range.first_line ? std::min(range.from, length) : 0];
+  const int first = line == range.first_line ? std::min(range.from, length) : 0;
+  marks.selected_from = shown.place[first];
+  // The whole of 0.05 is marked, though its text is "5".
+  while (!first && marks.selected_from && std::strchr("0.", shown.text[marks.selected_from - 1]))
+    --marks.selected_from;
   marks.selected_to = shown.place[line == range.last_line ? std::min(range.to, length) : length];
   return marks;
 }

@@ -12,7 +12,9 @@
 #include "prompt_entry.h"
 #include "pws.h"
 #include "screen.h"
+#include "slotio/items.h"
 #include "slotio/slotio.h"
+#include "tables/screen.h"
 #include "textops/textops.h"
 
 template <void (*function)()>
@@ -99,6 +101,13 @@ static int type_for_list() {
   return stop_funcs();
 }
 
+// A customer who has several places brings a list of them. Without one the button opens the look-up.
+static int own_list_or_star() {
+  const PWS* const task = current_pws();
+  const bool has_own = !text_in(task->screen_record, screen::text::default_text, task->curprompt).empty();
+  return has_own ? 0 : type_for_list<'*'>();
+}
+
 static constexpr module_export exports[] = {
     {1, "vert_scrollbar_block", done<vert_scrollbar_block>},
     {40, "connect_scrollbar", done<connect_scrollbar>},
@@ -119,6 +128,7 @@ static constexpr module_export exports[] = {
     {21, "type_star", type_for_list<'*'>},
     {45, "type_f5", type_for_list<key::f5>},
     {47, "open_list", open_list},
+    {48, "own_list_or_star", own_list_or_star},
     {31, "redisplay", done<redisplay>},
 };
 static constexpr module_table table{"screen", exports, std::size(exports)};

@@ -6,6 +6,7 @@
 #include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
+#include "captions/captions.h"
 #include "dataset/dataset.h"
 #include "designer.h"
 #include "global_record.h"
@@ -287,7 +288,7 @@ static bool renew_stored_program(designer_state& s, const std::string& name, con
 static void put_into_menu(designer_state& s, const std::string& name, const std::string& title) {
   constexpr std::size_t longest = 99;
   const std::string caption = (title.empty() ? name : title).substr(0, longest);
-  if (put_program_caption(s.database, name.c_str(), caption.c_str())) programs_changed();
+  if (put_program_caption(s.database, name.c_str(), caption.c_str())) main_menu_changed();
 }
 
 static void run_report(const std::string& name) {
@@ -451,7 +452,7 @@ int delet() {
   if (const record_ptr found = find_in_directory(s.database, name.c_str(), dd::type::report)) {
     record_ptr r(rcredl(s.database, head_of(found.get())->address));
     if (r) rcdel(s.database, r);
-    programs_changed();
+    main_menu_changed();
   } else {
     tell("No report found to delete.");
     if (ask_yes_no(message::loses_work, "Delete source file from hard disk", 16, 20) == 1)

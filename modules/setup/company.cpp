@@ -1,6 +1,7 @@
 // The screens DEFAULTS, PERIOD and STATION.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "captions/captions.h"
 #include "global_record.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
@@ -123,6 +124,7 @@ bool file_defaults() {
     return file_costing();
   });
   read_company_settings();
+  if (written && is_changed(at("COMPANY"))) main_menu_changed();  // it stands at its head
   return written;
 }
 

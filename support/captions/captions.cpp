@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "corekit/corekit.h"
 #include "global_record.h"
+#include "platform/main_thread.h"
 #include "record/record.h"
 #include "screen/screen.h"
 #include "scriptcomp/scriptcomp.h"
@@ -64,6 +65,12 @@ void show_main_menu() {
   char name[100];
   set_title(global.main_window, *text_copy_max(name, company, sizeof name - 1) ? name : "Quorvald");
   show_menu(std::move(entries), open_entry, name);
+}
+
+void main_menu_changed() {
+  post_to_main([] {
+    if (global.global_flags & state_bit::menu_running) show_main_menu();
+  });
 }
 
 void captions_task_start() {

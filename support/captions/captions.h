@@ -8,4 +8,5 @@ void set_caption(const char* text);
 
 // Shows the entries of the calling task's screen, a menu, on the main window, with the company's name.
 void captions_task_start();
-void show_main_menu();  // anew: the company's own reports, which it lists at the end, have changed
+void show_main_menu();
+void main_menu_changed();  // from any task: the company's name, or one of its own reports, which the menu lists

@@ -2,7 +2,6 @@
 #include <list>
 #include <map>
 #include "alerts/alerts.h"
-#include "captions/captions.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
@@ -86,13 +85,6 @@ program_ptr find_program(const std::string& name, bool* faulty) {
   }
   p->screen = in_capitals(zex_screen_name(p->compiled.get()));
   return p;
-}
-
-// Each start looks its program up; only the menu lists them.
-void programs_changed() {
-  post_to_main([] {
-    if (global.global_flags & state_bit::menu_running) show_main_menu();
-  });
 }
 
 // From the caller's task to that of the launch screen ------------------------------------------------------

@@ -50,5 +50,3 @@ void end_task_program();  // when a task's screen has ended, however it did
 
 // Puts a text, with markup, into a prompt of the screen and shows it.
 void show_progress(int prompt, const char* text);
-
-void programs_changed();  // stored programs were added or removed
