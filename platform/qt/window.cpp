@@ -137,7 +137,10 @@ bool window_view::event(QEvent* e) {
 
 void window_view::serve(QEvent* e) {
   switch (e->type()) {
-    case QEvent::Expose: show_changes(QRect(QPoint(0, 0), size())); break;
+    case QEvent::Expose:
+      show_changes(QRect(QPoint(0, 0), size()));
+      if (isExposed() && !std::exchange(seen, true)) come_onto_screen();
+      break;
     case QEvent::UpdateRequest: show_changes(); return;  // our own doing: nobody waits for it
     case QEvent::Timer:
       if (static_cast<QTimerEvent*>(e)->timerId() == blink.timerId()) blink_once();
@@ -252,6 +255,16 @@ void window_view::wheel(const QWheelEvent& e) {
   wheel_rest += e.angleDelta().y();
   for (; std::abs(wheel_rest) >= notch; wheel_rest -= wheel_rest > 0 ? notch : -notch)
     deliver({wheel_rest > 0 ? key::wheel_up : key::wheel_down, shift_word(e.modifiers()), at.x(), at.y()});
+}
+
+// Some desktops let a new window stick out below the screen: nobody would see its buttons.
+void window_view::come_onto_screen() {
+  if (flags() & Qt::FramelessWindowHint) return;
+  const box free = desktop_place(shell);
+  const QRect frame = frameGeometry();
+  const QPoint fits(std::max(free.x, std::min(frame.x(), free.x + free.width - frame.width())),
+                    std::max(free.y, std::min(frame.y(), free.y + free.depth - frame.height())));
+  if (fits != frame.topLeft()) setFramePosition(fits);
 }
 
 void window_view::placed() {

@@ -63,6 +63,8 @@ struct window_view : QWindow {
   void mouse(const QMouseEvent&);
   void wheel(const QWheelEvent&);
   void placed();
+  bool seen = false;
+  void come_onto_screen();
 };
 
 // What others hold. It's never freed, so that a late request finds that its window has closed.
