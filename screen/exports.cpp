@@ -83,9 +83,11 @@ static int go_below() {
   return 0;
 }
 
-// Enter on a line that holds nothing goes on behind the list, as Down does.
+// Enter on a line that holds nothing goes on behind the list, as Down does. leave_empty_line(2) stays on the first
+// line: there something is to be typed.
 static int leave_empty_line() {
   PWS* const task = current_pws();
+  if (task->curline < task->call_argument) return 0;
   for (int n = first_column(task, task->curprompt); n < behind_list(task, task->curprompt); ++n)
     if (text_length(occ_text(0, n, task->curline))) return 0;
   task->reqevent = field_event::down;

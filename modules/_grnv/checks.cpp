@@ -86,17 +86,18 @@ bool memo_accepted(invoice_block& m) {
                         m.at.unit_cost);
   if (!credited_is_on_file(m, m.at.credited)) return false;
   if (!is_any_memo) return true;
+  constexpr char is_below_0[] = "What comes back has quantities below 0";
   const bool charges = m.at.total.number() > 0 && !(letters & invoice_flag::debit_memo);
   if (charges && !names_sale) {
     if (!ask_yes_no(message::caution, "This memo charges the customer. File it as a debit memo"))
-      return refuse_filing(nullptr, m.at.ordered);
+      return refuse_filing(is_below_0, m.at.ordered);
     char text[64];
     m.own.flags.put(flags_to_text((letters & ~invoice_flag::credit_memo) | invoice_flag::debit_memo, text));
   }
   if (!names_sale) return true;
   if (occ_value(m.working_record, seed_invoice::value::receipts, 1))
     return refuse_filing("The memo is taken off a receipt. Void that first.", m.at.credited);
-  if (charges) return refuse_filing("What comes back has quantities below 0", m.at.ordered);
+  if (charges) return refuse_filing(is_below_0, m.at.ordered);
   if (customer_of(credited.get()) != m.at.customer.link())
     return refuse_filing("Invoice doesn't belong to customer", m.at.credited);
   return credited_is_as_noted(m, m.at.credited, m.credited) &&

@@ -81,7 +81,13 @@ TEST_F(invoice_entry, the_tax_is_that_of_the_place_shipped_to) {
     press Ctrl+Down Down Enter
     expect ST = GREEN-YD
     expect TA = 6.88
-    expect TC = 2110)"),
+    expect TC = 2110
+
+    press F6                        # who has no places of his own gets the list of all names
+    enter OAKS
+    go ST
+    press Ctrl+Down Enter
+    expect ST = ABBOTT)"),
             "");
 }
 
