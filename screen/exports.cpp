@@ -83,8 +83,8 @@ static int go_below() {
   return 0;
 }
 
-// Enter on a line that holds nothing goes on behind the list, as Down does. leave_empty_line(2) stays on the first
-// line: there something is to be typed.
+// Enter on a line that holds nothing goes on behind the list, as Down does. leave_empty_line(2) stays on the
+// first line: there something is to be typed.
 static int leave_empty_line() {
   PWS* const task = current_pws();
   if (task->curline < task->call_argument) return 0;

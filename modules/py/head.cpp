@@ -19,6 +19,12 @@
 
 // The employee ----------------------------------------------------------------------------------------------
 
+void list_wage_codes(const py_block& b, const record_buffer* employee) {
+  const std::vector<wage_code> codes = wage_codes(b.database, employee);
+  droplist_add(drop_list::first_title, "Wage Code - Desc", b.at.wage_code);
+  for (const wage_code& code : codes) droplist_add(drop_list::entry, row_of(code).c_str(), b.at.wage_code);
+}
+
 namespace {
 
 constexpr char was_terminated[] = "Employee is terminated";
@@ -41,12 +47,6 @@ std::string refused_employee(const py_block& b, const record_buffer* employee) {
 void put_cash_account(const py_block& b) {
   const int way = pay_series(b);
   if (way != paid_by::check || !is_typed(b.at.cash)) b.at.cash.put_account(usual_cash(b, way));
-}
-
-void list_wage_codes(const py_block& b, const record_buffer* employee) {
-  const std::vector<wage_code> codes = wage_codes(b.database, employee);
-  droplist_add(drop_list::first_title, "Wage Code - Desc", b.at.wage_code);
-  for (const wage_code& code : codes) droplist_add(drop_list::entry, row_of(code).c_str(), b.at.wage_code);
 }
 
 // A stored check has come back to its employee, with the deductions that it took: those which his record

@@ -55,6 +55,7 @@ std::string show_check(document_block& base) {
   b.shows_posted = true;
   b.shared_out = b.rules.detail == 'N' && is_shared_out(check);
   b.terminates = check.ends_employment;
+  list_wage_codes(b, employee.get());
   put_name(at.name, check.name);
   at.address.put(address_line(name.get()));
   at.period_end.put_day(check.period_end);

@@ -40,6 +40,7 @@ mlDMA pick_template(int db, const std::string& typed, bool listed, bool for_blen
     list.add(at, {names_of_sheet(r.get()), text_in(r.get(), text::description) + for_whom});
     last = at;
   }
+  if (listed && !list.count()) show_alert(alert::plain, "There are no templates.");
   return list.count() > 1 || (listed && list.count()) ? list.choose() : last;
 }
 

@@ -293,8 +293,9 @@ TEST_F(payment, refuses_what_is_wrong) {
 TEST_F(payment, keeps_the_amount_that_was_typed_whichever_invoice_it_is_for) {
   ASSERT_EQ(company.play(
                 "open NV\nenter BAKER | | 2 | RAKE\n" + filed +
-                "open CR\nenter BAKER\npress Enter x2\nenter 20.00\ngo NV:1\nenter 1001\nexpect AM:1 = 20.00\n"
-                "go NV:1\nenter 1003\nexpect AM:1 = 20.00\ngo NV:2\nenter 1001\nexpect AM:2 = 53.50\n"
+                "open CR\nenter BAKER\npress Enter x2\nenter 20.00\ngo NV:1\nenter 1001\n"
+                "expect AM:1 = 20.00\ngo NV:1\nenter 1003\nexpect AM:1 = 20.00\n"
+                "go NV:2\nenter 1001\nexpect AM:2 = 53.50\n"
                 "go DI:2\nenter 10\ngo NV:2\npress Delete x4\ntype 1003\npress Enter\nexpect AM:2 = 22.80\n"
                 "expect NE:2 = 20.52\n"),
             "");
