@@ -181,16 +181,20 @@ void store_agreed_totals(const sale_block& m, record_buffer* document, int field
   totals.put_into(document, field);
 }
 
+// On a screen without a column for discounts, the price contains what was taken off at the till: the total
+// follows from that.
 void recall_agreed_totals(sale_block& m, int field) {
   const column totals(m.working_record, field);
   for (int line = totals.lines(); line > 0; --line) {
     if (totals[line].empty()) continue;
     const mlDMA item = m.at.item.link(line);
-    agreed_line& note = new_note(m, {.item = item, .since = item, .first = item}, line);
+    agreed_line filed{.item = item, .since = item, .first = item};
     std::istringstream figures(totals[line]);
-    for (const auto figure : figures_of_total) figures >> note.*figure;
-    note.total_since = m.at.line_amount.number(line);
-    text_copy_max(note.code, m.at.price_code.text(line).c_str(), sizeof note.code - 1);
+    for (const auto figure : figures_of_total) figures >> filed.*figure;
+    if (filed.discount && !m.at.line_discount) continue;
+    filed.total_since = m.at.line_amount.number(line);
+    text_copy_max(filed.code, m.at.price_code.text(line).c_str(), sizeof filed.code - 1);
+    new_note(m, filed, line);
   }
 }
 
