@@ -48,12 +48,26 @@ void put_payments(record_buffer* invoice, const std::vector<later_payment>& paym
   cards.put_into(invoice, text::later_by_card);
 }
 
-amount paid_by_cards(record_buffer* invoice, std::uint16_t payment_result) {
+till_fields rows_of(record_buffer* invoice, std::uint16_t payment_result) {
   till_fields rows{};
   rows.tendered = field{text::tendered}.in(invoice);
   rows.paid_by = field{text::paid_by}.in(invoice);
   rows.payment_result = field{payment_result}.in(invoice);
-  return paid_by_cards(rows);
+  return rows;
+}
+
+amount paid_by_cards(record_buffer* invoice, std::uint16_t payment_result) {
+  return paid_by_cards(rows_of(invoice, payment_result));
+}
+
+// A card payment that the terminal has voided is taken off by a last row of its own. The invoice has it until
+// it is void, too.
+amount voided_at_terminal(const till_fields& rows) {
+  const int last = settled_rows(rows);
+  amount approved = 0;
+  for (int row = 1; row <= last; ++row)
+    if (is_approved(rows, row)) approved += rows.tendered.number(row);
+  return last && !approved ? -rows.tendered.number(last) : 0;
 }
 
 // Of the stored version. An invoice without rows tells it by the account that has the money.
@@ -235,14 +249,17 @@ bool post_refund_of_voided(const filing& f, money_of_sale s) {
             .day = day_in(journal, tj::fixed::date),
             .source = tj::kind::sales_invoice};
   s.cash = posted_amount(invoice, journal, text::cash_posting);
-  if (!s.cash || today() <= s.head.day || !moves_money(f, s)) return true;
+  if (!s.cash || !moves_money(f, s)) return true;
   trnaccount(journal, posting, &s.drawer, nullptr, 0);
   find_drawer(s, f.old_record);
   s.departments = departments_in(invoice, f.journal.get(), s);
   s.owed = s.in_advance;
   std::vector<later_payment> payments = payments_in(invoice);
-  const amount by_cards = paid_by_cards(f.old_record.get(), s.payment_result);
-  add_payment(payments, {today(), -by_cards, true});
-  add_payment(payments, {today(), by_cards - s.cash, false});
+  if (today() > s.head.day) {  // else only what was put down before the goods were fetched has another day
+    const till_fields rows = rows_of(f.old_record.get(), s.payment_result);
+    const amount by_cards = paid_by_cards(rows) + voided_at_terminal(rows);
+    add_payment(payments, {today(), -by_cards, true});
+    add_payment(payments, {today(), by_cards - s.cash, false});
+  }
   return post_payments(f, s, payments, {});
 }
