@@ -139,6 +139,20 @@ void charge_to_account(nv_block& m) {
   settle_tender(m);
 }
 
+// What is put down for goods that are laid away leaves the rest open, which has just got the last row.
+static void leave_rest_open(nv_block& m, int row) {
+  const int last = tender_rows(m.own);
+  if (last > std::max(row, settled_rows(m.own)) && row_of_layaway(m) && may_charge_account(m))
+    choose_payment(m.own, m.at.total.number(), "ACCOUNT", account_rule(m), paid_before(m), m.doc_address);
+}
+
+static void button_pressed(nv_block& m, const std::string& how) {
+  const bool is_laid_away = row_of_layaway(m);
+  if (is_laid_away && how == "ACCOUNT" && m.own.on_account.number()) return m.own.on_account.go();
+  choose_payment(m.own, m.at.total.number(), how, account_rule(m), paid_before(m),
+                 m.doc_address || is_laid_away);
+}
+
 int by_field() {
   nv_block& m = invoice_block();
   PWS* const task = current_pws();
@@ -162,9 +176,10 @@ int by_field() {
   }
 
   if (!button.empty()) {
-    choose_payment(m.own, m.at.total.number(), button, account_rule(m), paid_before(m), m.doc_address);
+    button_pressed(m, button);
   } else if (m.own.paid_by.is_current() && !removes) {
     type_chosen(m.own, m.at.total.number(), row, account_rule(m), paid_before(m));
+    leave_rest_open(m, row);
   } else {
     if (removes) task->reqevent = 0;  // the row goes here, before the others take up what it held
     m.own.tendered.put_amount(removes ? 0 : m.own.tendered.number(row) + added, row);
@@ -173,6 +188,7 @@ int by_field() {
       return 0;
     }
     tender_typed(m.own, m.at.total.number(), row, account_rule(m), paid_before(m));
+    leave_rest_open(m, row);
     shows_rest(m.own, row);
   }
   keep_filed_tender(m, m.own, m.at.total.number());

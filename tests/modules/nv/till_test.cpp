@@ -745,6 +745,16 @@ expect AM:2 = 13.50)"),
             "");
 }
 
+// Oaks has 10 percent off. One of two rakes was put right at the till.
+TEST(till, leaves_a_discount_when_the_office_types_the_item_once_more) {
+  const std::string sale = "press F10\nexpect NM empty\ngo NV\nenter 1001\n";
+  EXPECT_EQ(
+      shop().play("pass Cash Amount | N\nopen POS\ngo NM\nenter OAKS\ngo QS:1\nenter 2 | RAKE\n" + sale +
+                  "go QS:1\nenter 1\npress F10\nexpect NM empty\npress F9\nopen NV\ngo NV\nenter 1001\n"
+                  "go IN:1\nenter SHOVEL\nexpect AM:1 = 22.50\ngo IN:1\nenter RAKE\nexpect AM:1 = 18.00"),
+      "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
@@ -1019,7 +1029,7 @@ TEST(till, lays_goods_away_for_a_deposit_until_they_are_fetched) {
   shop s;
   const std::string lay_away =
                         "go NM\nenter BAKER\nenter HOSE\ngo TEN:1\nenter 10.00\n"
-                        "go BY:1\nenter LAYAWAY\npress F12 F10\nexpect NM empty\n",
+                        "go BY:1\nenter LAYAWAY\nexpect WG = 32.80\npress F10\nexpect NM empty\n",
                     fetched = "message take them now\nanswer Y\nexpect NM empty\n";
   ASSERT_EQ(s.play("today 12282026\nopen POS\n" + lay_away + lay_away + lay_away), "");
   EXPECT_EQ(s.posted()[drawer], 30'00);
@@ -1057,6 +1067,30 @@ TEST(till, leaves_what_a_card_has_paid_for_a_layaway_on_its_day) {
             "");
   EXPECT_EQ(s.posted()[cards], 32'80);
   for (const char* account : {drawer, cards}) EXPECT_EQ(s.posted("01042027")[account], 0);
+}
+
+// 10.00 were put down in December. The hose is fetched, paid and brought back on 01/05.
+TEST(till, leaves_what_was_put_down_on_its_day_when_the_goods_come_back_at_once) {
+  shop s;
+  ASSERT_EQ(s.play("today 12282026\nopen POS\ngo NM\nenter BAKER\nenter HOSE\ngo BY:1\nenter LAYAWAY\n"
+                   "go TEN:1\nenter 10.00\npress F12 F10\nexpect NM empty\ntoday 01052027\ngo NV\n"
+                   "enter 1001\npress F5 F10\nmessage take them now\nanswer Y\nexpect NM empty\ngo NV\n"
+                   "enter 1001\npress F8\nmessage Document is paid\nanswer Y\nmessage Void\nanswer V\n"
+                   "expect NM empty"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 0);
+  EXPECT_EQ(s.posted("01042027")[drawer], -10'00);
+  EXPECT_EQ(s.check(), "");
+}
+
+TEST(till, gives_back_by_card_what_the_terminal_voids_on_a_later_day) {
+  shop s;
+  ASSERT_EQ(s.play("today 12282026\nopen POS\nenter HOSE\ngo TEN:1\nenter 10.00\npress F7\nexpect NM empty\n"
+                   "today 01052027\ngo NV\nenter 1001\npress Shift+F8\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted("01042027")[drawer], -10'00);
+  EXPECT_EQ(s.posted("01042027")[cards], -32'80);
+  EXPECT_EQ(s.check(), "");
 }
 
 // Half of it was paid in cash, and half by card. One of two hoses comes back.
