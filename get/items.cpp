@@ -107,7 +107,8 @@ text_search::matches text_search::walk_index(int index, const std::string& key) 
   for (mlDMA at; m.count < 2 && (at = walk.next());) {
     const record_ptr r = read(table(), at);
     if (!r || at == m.passed) continue;
-    if (by_code && fixed_int(r.get(), inventory::fixed::flags) & inventory::flags::dormant) {
+    if (by_code && walk.key_is(key) &&
+        fixed_int(r.get(), inventory::fixed::flags) & inventory::flags::dormant) {
       dormant = at;
       continue;
     }

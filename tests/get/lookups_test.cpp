@@ -447,10 +447,13 @@ TEST_F(items, with_the_same_bar_code_are_offered_unless_they_are_dormant) {
   look_up();
   EXPECT_EQ(listed() + field(), "RAKE14");
   set(rake, inventory::fixed::flags, inventory::flags::dormant);
-  set(rake, inventory::text::part_numbers, "");
+  set(rake, inventory::text::part_numbers, "4201");
   type("4200");
   look_up();
   EXPECT_EQ(listed() + field(), "HOSE50");
+  type("420");
+  look_up();
+  EXPECT_EQ(listed() + field(), "!");
 }
 
 TEST_F(items, lists_follow_the_settings_on_screens_that_sell) {
