@@ -175,6 +175,8 @@ std::string owed_invoice::why_not(mlDMA payee, amount paid) const {
   if (has & kind.invoices.on_hold && !authorised) return name + kind.invoices.waits;
   if (!open) return name + " is paid.";
   if ((paid < 0) == (open < 0) && std::abs(paid) <= std::abs(open)) return "";
+  if (paid < 0 && open > 0)
+    return name + " has " + money_text(open) + " left to pay: nothing can be given back.";
   return "There is only " + money_text(open) + " left to pay on invoice " + number() + ".";
 }
 

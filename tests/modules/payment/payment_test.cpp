@@ -273,6 +273,8 @@ TEST_F(payment, refuses_what_is_wrong) {
       {"go NV:1\nenter 1003\n", "Invoice 1003 is voided"},
       {"go NV:1\nenter 1001\ngo AM:1\nenter 60.00\npress F10\n",
        "There is only 53.50 left to pay on invoice 1001"},
+      {"go NV:1\nenter 1001\ngo AM:1\nenter 5.00-\npress F10\n",
+       "Invoice 1001 has 53.50 left to pay: nothing can be given back"},
       {"go NV:1\nenter 1001\ngo NV:2\nenter 1001\n", "Invoice 1001 is paid"},
       {"go NV:1\nenter 1001\ngo NE:1\nenter 60.00\npress F10\n",
        "There is only 53.50 left to pay on invoice 1001"},
