@@ -17,8 +17,10 @@ bool may_use_items(const sale_block& m) {
   if (was_edited()) {
     m.at.item.put(task->before_text, task->curline);
     get::set_edit_text(task, task->before_text);
-    show_alert(alert::plain,
-               "You don't have the right to use inventory.\rThis line is sold by its description.");
+    const std::string stays = task->before_text;
+    show_alert(alert::plain, ("You don't have the right to use inventory.\rThis line " +
+                              (stays.empty() ? "is sold by its description." : "keeps " + stays + "."))
+                                 .c_str());
   }
   return false;
 }

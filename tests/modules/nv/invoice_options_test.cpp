@@ -112,10 +112,18 @@ TEST_F(invoice_entry, a_kit_may_leave_a_component_to_be_chosen) {
 TEST_F(invoice_entry, who_may_not_use_the_inventory_sells_by_description) {
   ASSERT_TRUE(create_administrator("ANNA", "secret") && sign_on("ANNA", "secret"));
   ASSERT_TRUE(
-      put_user({"PETRA", "", {area::sales}, {{area::sales, right_to::sales_invoices, may::open}}}, "secret"));
+      put_user({"PETRA", "", {area::sales}, {{area::sales, right_to::sales_invoices, may::open | may::edit}}},
+               "secret"));
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 1 | GLOVES\npress F10\nexpect NM empty", "ANNA"), "");
   EXPECT_EQ(company.play(R"(open NV
+    press F2
+    go IN:1
+    enter RAKE
+    message This line keeps GLOVES
+    answer
+    press F6
     enter BAKER | | 2 | RAKE
-    message You don't have the right to use inventory
+    message This line is sold by its description
     answer
     expect IN empty
     expect at DS
