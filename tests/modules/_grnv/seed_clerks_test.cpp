@@ -425,8 +425,8 @@ TEST_F(seed_clerks, credit_only_the_customer_who_was_charged) {
       play(
           "pass Document is paid | Y\nopen NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\n" + filed +
           "press F9\nopen ARMEMO\nenter RUSK\ngo QO:1\nenter 50 | ALF301.A26\npress F10\nmessage debit memo\n"
-          "answer N\nclick Details\ngo TO\nenter 1001\npress F10\nmessage below 0\nanswer\nexpect at "
-          "QO\nenter -50\ngo NA\n"
+          "answer N\nmessage below 0\nanswer\nexpect at QO\nclick Details\ngo TO\nenter 1001\npress F10\n"
+          "message below 0\nanswer\nexpect at QO\nenter -50\ngo NA\n"
           "enter LINDEN\npress F10\nmessage belong to customer\nanswer\nexpect at TO\ngo NA\n"
           "enter RUSK\n" +
           filed + "press F9\nopen NV\n" + found("1001") + "expect PD = 172.50\n" +
