@@ -137,8 +137,10 @@ static int mend(const char* file) {
 }
 
 static int give_up(const char* file) {
-  if (!give_up_lost_records(from_utf8(file).c_str(), say)) return 2;
-  say("What documents among them have posted stays in the books.");
+  const std::optional<int> given_up = give_up_lost_records(from_utf8(file).c_str(), say);
+  say_messages();
+  if (!given_up) return 2;
+  if (*given_up) say("What documents among them have posted stays in the books.");
   return mend(file);
 }
 

@@ -269,7 +269,8 @@ int check_database(int db, const tell_fault& tell, int* lost) {
   for (const std::string& fault : found.faults) tell(fault.c_str());
   if (lost) {
     *lost = 0;
-    for (const survey::table& table : found.tables) *lost += static_cast<int>(table.lost.size());
+    for (int n = first_table_of_users; n < std::ssize(found.tables); ++n)
+      *lost += static_cast<int>(found.tables[n].lost.size());
   }
   return static_cast<int>(found.faults.size());
 }

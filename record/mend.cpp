@@ -220,19 +220,24 @@ int mend_database(int db, const tell_fault& tell, int* lost) {
       db, [&](const char* fault) { tell((std::string("remains: ") + fault).c_str()); }, lost);
 }
 
-bool give_up_lost_records(const char* path, const tell_fault& tell) {
-  if (!keep_copy(path, tell)) return false;
-  const int db = kelopen(path);
-  if (!db) return false;
+std::optional<int> give_up_lost_records(const char* path, const tell_fault& tell) {
+  int db = kelopen(path), lost = 0;
+  if (!db) return {};
+  check_database(
+      db, [](const char*) {}, &lost);
+  kelclose(db);
+  if (!lost) return 0;
+  if (!keep_copy(path, tell) || !(db = kelopen(path))) return {};
   mend_database(db, tell);  // what looks lost may only have lost its place
   survey found;
   look_undisturbed(db, [&] { found = peek(database_number(db), survey_database); });
+  int given_up = 0;
   bool done = true;
-  constexpr int first_of_users = 2;  // behind the definitions
-  for (int n = first_of_users; n < std::ssize(found.tables); ++n)
+  for (int n = first_table_of_users; n < std::ssize(found.tables); ++n)
     for (const mlDMA address : found.tables[n].lost) {
       done &= mlfre(db, address);
+      ++given_up;
       tell((found.tables[n].name + ": the record " + std::to_string(address) + " is given up").c_str());
     }
-  return kelclose(db) && done;
+  return kelclose(db) && done ? std::optional(given_up) : std::nullopt;
 }

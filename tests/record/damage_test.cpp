@@ -219,7 +219,7 @@ TEST_F(damaged, record_that_is_lost_is_named_until_somebody_gives_it_up) {
   EXPECT_EQ(mend_database(db, [&](const char* text) { told += text + std::string("\n"); }), 1);
   EXPECT_NE(told.find(" is damaged: " + name_of(1501)), std::string::npos) << told;
   kelclose(db);
-  ASSERT_TRUE(give_up_lost_records(path.c_str(), [](const char*) {}));
+  ASSERT_EQ(give_up_lost_records(path.c_str(), [](const char*) {}), 1);
   const int without = kelopen(path.c_str());
   EXPECT_EQ(mend_database(without, [](const char*) {}), 0);
   EXPECT_EQ(find(without, 1501), 0U);
