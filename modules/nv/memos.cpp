@@ -18,6 +18,25 @@ static composite_account usual_account(const nv_block& m, const credited_parts& 
   return a;
 }
 
+// Lines above may have come or gone since: the second that sold an item is still the second. Where there are
+// more of these now, or fewer, it is one that sells where that did.
+static int line_now(const credited_parts& before, const credited_parts& now, mlDMA item, int from) {
+  const auto lines_selling = [item](const credited_parts& sale) {
+    std::vector<int> lines;
+    for (int line = 1; line <= occ_count_values(sale.sold, nv::value::item); ++line)
+      if (occ_value(sale.sold, nv::value::item, line) == item) lines.push_back(line);
+    return lines;
+  };
+  const std::vector<int> former = lines_selling(before), lines = lines_selling(now);
+  if (former.size() == lines.size()) return lines[std::ranges::find(former, from) - former.begin()];
+  const auto sells_there = [&, sale = before.posted_for(item, 0, from)](int line) {
+    const composite_account* const sale_now = now.posted_for(item, 0, line);
+    return sale && sale_now && *sale_now == *sale;
+  };
+  const auto same = std::ranges::find_if(lines, sells_there);
+  return same != lines.end() ? *same : 0;
+}
+
 // A sale has its account from the invoice, and a cost only its department and job.
 static std::optional<corrected_account> corrected_for(const nv_block& m, const credited_parts& before,
                                                       const credited_parts& now, const record_buffer* memo,
@@ -27,14 +46,14 @@ static std::optional<corrected_account> corrected_for(const nv_block& m, const c
     const auto lines = sale.lines_of_memos.find(head_of(memo)->address);
     return lines == sale.lines_of_memos.end() ? 0 : lines->second[line];
   };
-  const int from = sold_on(before) ? sold_on(before) : sold_on(now);
-  const composite_account* const sale_now = item && from ? now.posted_for(item, 0, from) : nullptr;
+  const int from = sold_on(before), to = from ? line_now(before, now, item, from) : sold_on(now);
+  const composite_account* const sale_now = item ? now.posted_for(item, 0, to) : nullptr;
   if (!sale_now) return {};
   const composite_account* const former = before.posted_for(item, 0, from);
   const composite_account sale = former ? *former : usual_account(m, before, memo, line);
   if (account == sale.account) return corrected_account{sale, *sale_now};
   corrected_account cost{former ? *before.sold_for(item, account, from) : sale,
-                         *now.sold_for(item, account, from)};
+                         *now.sold_for(item, account, to)};
   cost.before.account = cost.now.account = account;
   return cost;
 }
