@@ -31,10 +31,13 @@ void fill_packing(const seed_sale_block& m, const seed_goods& goods, const std::
 
 // Tax -------------------------------------------------------------------------------------------------------
 
+// Another lot of the same variety is taxed as the line was: an order may have said how. What comes back is
+// taxed as that lot was sold.
 void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
-  m.at.taxable.put(usual_tax_mark(m, line), line);
+  const auto is_renewed = [&](field mark) { return mark.empty(line) || m.at.credited.link(); };
+  if (is_renewed(m.at.taxable)) m.at.taxable.put(usual_tax_mark(m, line), line);
   if (!m.at.vat_rate) return;
-  m.at.vat_rate.put_amount(usual_vat_rate(m, goods), line);
+  if (is_renewed(m.at.vat_rate)) m.at.vat_rate.put_amount(usual_vat_rate(m, goods), line);
   take_vat_back(m, line);
 }
 
@@ -130,6 +133,7 @@ void forget_item(const seed_sale_block& m, bool another_variety, int line) {
   if (!another_variety) return;
   m.at.description.put("", line);
   for (const auto column : brought_by_variety) (m.at.*column).put("", line);
+  if (m.at.vat_rate) m.at.vat_rate.put("", line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
 }
 

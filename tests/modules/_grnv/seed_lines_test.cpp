@@ -891,6 +891,16 @@ TEST_F(seed_counter, goes_back_to_the_account_of_its_order_when_a_filed_variety_
             "");
 }
 
+// Clover was ordered with 5 % of value added tax, and soybeans without sales tax.
+TEST_F(seed_counter, taxes_what_was_ordered_as_the_order_says_when_its_lot_is_named) {
+  EXPECT_EQ(play("open KO\nenter OTTO\ngo FL\nenter 3\ngo OQ:1\nenter 40 | CLV12 | 50 | SOY24\ngo TX:2\n"
+                 "enter N\nclick Figures\ngo VX:1\nenter Y\ngo VR:1\nenter 5\npress F10\nexpect NA empty\n"
+                 "press F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:1\n"
+                 "press End Shift+Home\nenter CLV12.C3\ngo IN:2\npress End Shift+Home\nenter SOY24.24-01\n"
+                 "expect TA:2 = N\nclick Fees\nexpect VX:1 = Y\nexpect VR:1 = 5.0000\n"),
+            "");
+}
+
 TEST_F(seed_counter, keeps_the_value_added_tax_that_was_typed_while_a_wrong_variety_stood_there) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CLV12.C3\ngo IN:1\npress End Shift+Home\n"
                  "enter BRM40.B7\nclick Fees\ngo VR:1\npress End Shift+Home\nenter 5\nclick Sale\n"
