@@ -20,8 +20,11 @@ record_ptr customer_record(const record_buffer* customers_name) {
   return get::read(T_CUSTOMER, occ_value(customers_name, name::value::customer, 1));
 }
 
+// Of the one whom the user's new documents name, or of one who lists the user among his search names.
 bool is_own_salesmans(const record_buffer* document, int salesman) {
-  const record_ptr name = get::read(T_NAME, occ_value(document, salesman, 1));
+  const mlDMA address = occ_value(document, salesman, 1);
+  if (address && address == user_salesman()) return true;
+  const record_ptr name = get::read(T_NAME, address);
   return std::ranges::any_of(column(name.get(), name::text::search_names).texts, [](const std::string& user) {
     return !text_compare_nocase(user.c_str(), get::global.user_name);
   });

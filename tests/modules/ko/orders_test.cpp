@@ -608,9 +608,6 @@ TEST_F(orders, of_another_salesman_stay_closed_to_a_user_who_is_limited) {
                 true,
                 address_of(T_NAME, "DANA")},
                "secret"));
-  record_ptr salesman = lock_of(db, T_NAME, address_of(T_NAME, "DANA"));
-  occ_put_text(salesman.get(), name::text::search_names, 2, "DANA");
-  rcwrtd(db, salesman);
   const auto taken = [](const char* screen, const char* customer) {
     return "open "s + screen + "\nenter " + customer + "\ngo QO:1\nenter 1 | HOSE\n" + filed;
   };
