@@ -144,6 +144,17 @@ int list_forms() {
   return 0;
 }
 
+// The beginning of a name will do.
+int find_form() {
+  const int field = current_pws()->curprompt;
+  const std::string typed = text_in(0, field);
+  if (typed.empty()) return 0;
+  index_cursor by_name(0, statement_form::table, statement_form::index::name);
+  const record_ptr form(rcred(0, by_name.begins(typed.c_str()).first()));
+  if (form) occ_put_text2(0, field, 1, text_in(form.get(), statement_form::text::name).c_str());
+  return 0;
+}
+
 int choose_company() {
   const PWS* const task = current_pws();
   char path[260];
@@ -166,7 +177,7 @@ constexpr module_export exports[] = {
     {10, "file_budget", file_budget},         {11, "delete_budget", delete_budget},
     {12, "leave_budget", leave_budget},       {13, "line_inserted", line_inserted},
     {14, "line_deleted", line_deleted},       {15, "add_up_budget", add_up_budget},
-    {16, "first_day_typed", first_day_typed},
+    {16, "first_day_typed", first_day_typed}, {17, "find_form", find_form},
 };
 constexpr module_table table{"fstmt2", exports, std::size(exports)};
 

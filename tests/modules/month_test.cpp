@@ -165,7 +165,7 @@ struct month : invoice {
                   "press F10\nmessage File now\nanswer YES\n"
                   "message numbers were assigned\nanswer\nexpect CN empty\npress F9\n"
                   "open PERIOD\nenter 06012026 | 06302026\npress F5\nexpect LAST = 07312026\npress F10\n"
-                  "open STATEMENT\nenter BALANCE SHEET | 06302026\npress F3 F9\nexpect menu"),
+                  "open STATEMENT\nenter BALANCE | 06302026\npress F3 F9\nexpect menu"),
               "");
     EXPECT_GT(all(T_PY).size(), paid + 5);
     expect_books_agree();
