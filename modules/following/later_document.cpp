@@ -163,12 +163,23 @@ later_document::later_document(const filing& of, const found_document& found, co
   moved.insert(occ_value(record, at.item, made_line));
 }
 
-// What an entry takes back on a later day is that of its own amounts.
+static bool is_period_over(const record_buffer* journal) {
+  const std::uint16_t day = day_in(journal, tj::fixed::date);
+  return day_of_correction(day) != day;
+}
+
+// What an entry takes back on a later day is that of its own amounts. Invoices that have billed a job for its
+// goods change with it: none may be closed, or open on somebody's screen.
 bool later_document::stands() const {
-  const std::uint16_t day = day_in(stored.journal.get(), tj::fixed::date);
   if (!stored.journal || fixed_int(stored.journal.get(), tj::fixed::flags) & tj::flags::voided) return false;
-  if (day_of_correction(day) != day) return false;
-  return at.table != T_JN || !number_in(stored.old_record.get(), jn::text::reversing_date);
+  if (is_period_over(stored.journal.get())) return false;
+  if (at.table != T_JN) return true;
+  if (number_in(stored.old_record.get(), jn::text::reversing_date)) return false;
+  return std::ranges::none_of(invoices_billing(stored.old_record.get()), [&](mlDMA invoice) {
+    const record_ptr journal = journal_of(read_of(b.database, T_INVOICE, invoice).get());
+    return TestLock(b.database, invoice, 0, nullptr, 0, nullptr) ||
+           (journal && is_period_over(journal.get()));
+  });
 }
 
 // Which lines follow ----------------------------------------------------------------------------------------
@@ -183,7 +194,7 @@ bool later_document::is_credited(int line) const {
 // short then may have cost otherwise since, an average takes all in again, and at standard cost it comes at
 // that.
 bool later_document::credits_older_sale(int line) const {
-  if (!is_credited(line) || costing_rule(b) & stock_rule::average_cost) return false;
+  if (!is_credited(line) || costing & stock_rule::average_cost) return false;
   const mlDMA item = occ_value(stored.old_record.get(), at.item, line);
   if (!sells_at_own_cost(b, item) || arrival_of(credited_sale()) >= arrival_of(corrected.old_record.get()))
     return false;
@@ -195,10 +206,11 @@ bool later_document::credits_older_sale(int line) const {
 
 // Nothing tells what a standard that is set by hand was then, but what was posted: it may have changed since.
 bool later_document::goes_at_set_cost(int line) const {
+  if (quantity(line) > 0) return false;
   const record_ptr item = read_of(b.database, T_ITEM, occ_value(stored.old_record.get(), at.item, line));
-  if (!item || quantity(line) > 0) return false;
+  if (!item) return false;
   const std::uint32_t rules =
-      costing_rule(b) | static_cast<std::uint32_t>(fixed_int(item.get(), inventory::fixed::flags));
+      costing | static_cast<std::uint32_t>(fixed_int(item.get(), inventory::fixed::flags));
   const amount at_todays =
       scaled_product(quantity(line), fixed_int(item.get(), inventory::fixed::standard_cost), units_in_cent);
   return rules & stock_rule::standard_cost && !(rules & stock_rule::kit) && worth(line) != at_todays;
@@ -431,8 +443,8 @@ amount later_document::cost_of_issue(int line) const {
   auto [serial, lot, location] = named_on(line);
   amount change = -quantity(line), price = columns.prices.number(line), unit_cost = 0;
   std::string then = get::text_of_corrected("", arrival, line);  // not of what has come since
-  invmod(costing_rule(b), &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost, nullptr,
-         &price, 0, &then);
+  invmod(costing, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost, nullptr, &price, 0,
+         &then);
   return unit_cost;
 }
 
@@ -448,7 +460,7 @@ amount later_document::move(int line, int direction, const amount* cents, std::s
   auto [serial, lot, location] = named_on(line);
   amount change = direction * quantity(line), posted = cents ? direction * *cents : 0, unit_cost = 0;
   const bool at_typed_cost = !cents && sells_at_typed_cost(line);
-  const std::uint32_t rule = costing_rule(b) | stock_rule::whole_kit |
+  const std::uint32_t rule = costing | stock_rule::whole_kit |
                              (at_typed_cost ? 0 : stock_rule::books_follow) |
                              (cents ? stock_rule::posted_value : 0);
   const bool is_kit = holds_others(get::removal_in(columns.taken[line]), item);

@@ -95,6 +95,7 @@ class later_document {
   const filing& corrected;
   const document_block& b;
   const document_fields& at;
+  const std::uint32_t costing = costing_rule(b);
   const amount arrival;
   filing stored;
   const stored_columns columns;

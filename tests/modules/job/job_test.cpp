@@ -5,6 +5,7 @@
 #include "jobcost/charges.h"
 #include "scriptcomp/bindings.h"
 #include "scriptcomp/scriptcomp.h"
+#include "tables/defaults.h"
 #include "tables/jn.h"
 #include "tables/tj.h"
 #include "tests/fixtures/clerks/jobs.h"
@@ -807,6 +808,36 @@ TEST_F(jobs, keep_what_was_billed_in_a_closed_period) {
                          "DANA"),
             "");
   EXPECT_EQ(accounts(), sold);
+}
+
+// Rakes came at 260.00 by mistake, and some went to the job since. Their invoice can't change any more, or
+// somebody has it open: who puts the bill right needn't wait for him.
+TEST_F(jobs, leave_an_invoice_as_it_is_when_goods_it_has_billed_cost_less) {
+  record_ptr settings(rconel(db, defaults::record));
+  occ_put_text(settings.get(), defaults::text::settings, defaults::settings::costing, "3");
+  ASSERT_TRUE(rcwrtd(db, settings));
+  const std::string bill = june + "open VB\n", done = "press F10\nexpect @ = Add:\n";
+  ASSERT_EQ(
+      company.play(bill + "enter IRONWOOD\ngo QO:1\nenter 10 | RAKE\ngo UP:1\nenter 260.00\n" + done +
+                   open_job + "enter J1 | Shed\ngo OW\nenter BAKER\n" + done +
+                   "open INVJOB\nenter 4 | RAKE | 1230+J1\nclick Billing\ngo JAM:1\nenter 100.00\n" + done +
+                   open_job + job("J1") + "click Billing\ngo SA\npress F7\n" +
+                   told("Selected for this billing") + "expect screen NV\ngo DT\nenter 05312026\n" + done),
+      "");
+  const amount cost = accounts()["5040"];
+  const auto put_right = [&](const char* price) {
+    return company.play(bill + "go VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter " + price + "\n" +
+                        done);
+  };
+  {
+    const record_ptr open = lock_of(db, T_INVOICE, address_of(T_INVOICE, "1001"));
+    EXPECT_EQ(put_right("100.00"), "");
+  }
+  EXPECT_EQ(accounts()["5040"], cost);
+  set_period(db, date_text_to_day("06012026"), date_text_to_day("06302026"));
+  EXPECT_EQ(put_right("26.00"), "");
+  EXPECT_EQ(accounts()["5040"], cost);
+  EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
