@@ -19,14 +19,19 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     document.take_back();
     later.push_back(found);
   }
+  if (!later.empty()) find_stock_of(later.back().arrival);
   as_then.emplace(arrival);
 }
 
 void cost_followers::start_anew() {
-  for (const mlDMA address : as_then ? items : std::set<mlDMA>{}) {
+  if (as_then) find_stock_of(arrival);
+}
+
+void cost_followers::find_stock_of(amount time) const {
+  for (const mlDMA address : items) {
     record_ptr item = lock_of(f.notes.database, T_ITEM, address);
     if (!item) continue;
-    get::return_to_former_stock(item.get(), arrival);
+    get::return_to_former_stock(item.get(), time);
     rcwrtd(f.notes.database, item);
   }
 }

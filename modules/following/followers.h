@@ -28,6 +28,8 @@ class cost_followers {
   bool follow();      // false: one couldn't be written
 
  private:
+  void find_stock_of(amount time) const;  // that the document found which was filed first then
+
   const filing& f;
   const amount arrival;
   std::set<mlDMA> items;                   // they, and what moves with them in kits
