@@ -151,6 +151,10 @@ static std::string allowed_terms(const nv_block& m, const std::string& typed) {
   return leaves_cash && !ask_supervisor() ? for_cash : typed;
 }
 
+void count_deposit_as_cash(const nv_block& m) {
+  while (const int row = row_of_layaway(m)) m.own.paid_by.put(pay_type::cash, row);
+}
+
 // Goods that were laid away are sold on the day when they are fetched. A day that was typed stays. What was
 // put down for them has paid for a sale then.
 void follow_fetching(const nv_block& m) {
@@ -159,7 +163,7 @@ void follow_fetching(const nv_block& m) {
   const bool fetched = !(m.terms.flags & terms_flag::layaway);
   if (m.at.date.day() == (fetched ? put_down : m.today_day))
     m.at.date.put_day(fetched ? m.today_day : put_down);
-  while (const int row = fetched ? row_of_layaway(m) : 0) m.own.paid_by.put(pay_type::cash, row);
+  if (fetched) count_deposit_as_cash(m);
 }
 
 // Whoever has made a credit memo of an invoice by mistake gets that back.

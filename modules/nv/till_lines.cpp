@@ -423,6 +423,8 @@ void show_at_till(nv_block& m) {
   m.own.operation.put(m.terms.flags & terms_flag::repair    ? "R"
                       : m.terms.flags & terms_flag::layaway ? "L"
                                                             : "S");
+  if (!(m.terms.flags & terms_flag::layaway))
+    count_deposit_as_cash(m);  // older sales had their goods at once
   if (!tender_rows(m.own) && m.own.cash.number())
     put_tender_row(m.own, 1, m.own.cash.number(),
                    m.terms.flags & terms_flag::credit_card ? pay_type::card : pay_type::cash);

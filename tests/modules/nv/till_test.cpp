@@ -1048,6 +1048,22 @@ TEST(till, lays_goods_away_for_a_deposit_until_they_are_fetched) {
   EXPECT_EQ(s.check(), "");
 }
 
+// "LAYAWAY" stands beside what was paid, as on sales of former years.
+TEST(till, leaves_a_sale_sold_that_was_only_called_a_layaway) {
+  shop s;
+  ASSERT_EQ(s.play("open POS\ngo NM\nenter BAKER\nenter HOSE\ngo TEN:1\nenter 10.00\npress F12 F10\n"
+                   "expect NM empty"),
+            "");
+  const int db = s.open();
+  record_ptr sale(rcred(db, mlfirst(db, dadfil(db, nv::table))));
+  occ_put_text(sale.get(), nv::text::paid_by, 1, "LAYAWAY");
+  rcwrtd(db, sale);
+  s.close();
+  ASSERT_EQ(s.play("open POS\ngo NV\nenter 1001\npress F5 F10\nexpect NM empty"), "");
+  EXPECT_EQ(s.posted()[drawer], 42'80);
+  EXPECT_EQ(s.posted()["4040"], -40'00);
+}
+
 // A hose was paid on the day when it was laid away. He takes a rake for 21.40 in its place.
 TEST(till, gives_back_what_a_layaway_was_overpaid_on_the_day_when_it_is_fetched) {
   shop s;
