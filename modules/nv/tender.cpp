@@ -146,13 +146,6 @@ static void leave_rest_open(nv_block& m, int row) {
     choose_payment(m.own, m.at.total.number(), "ACCOUNT", account_rule(m), paid_before(m), m.doc_address);
 }
 
-static void button_pressed(nv_block& m, const std::string& how) {
-  const bool is_laid_away = row_of_layaway(m);
-  if (is_laid_away && how == "ACCOUNT" && m.own.on_account.number()) return m.own.on_account.go();
-  choose_payment(m.own, m.at.total.number(), how, account_rule(m), paid_before(m),
-                 m.doc_address || is_laid_away);
-}
-
 int by_field() {
   nv_block& m = invoice_block();
   PWS* const task = current_pws();
@@ -176,7 +169,8 @@ int by_field() {
   }
 
   if (!button.empty()) {
-    button_pressed(m, button);
+    const bool keeps_rows = m.doc_address || row_of_layaway(m);
+    choose_payment(m.own, m.at.total.number(), button, account_rule(m), paid_before(m), keeps_rows);
   } else if (m.own.paid_by.is_current() && !removes) {
     type_chosen(m.own, m.at.total.number(), row, account_rule(m), paid_before(m));
     leave_rest_open(m, row);

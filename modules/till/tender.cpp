@@ -217,15 +217,16 @@ void type_chosen(const till_fields& at, amount total, int row, const may_charge&
 
 // The buttons: how the open amount is paid.
 void choose_payment(const till_fields& at, amount total, const std::string& how, const may_charge& allowed,
-                    amount paid_before, bool is_stored) {
+                    amount paid_before, bool keeps_rows) {
   if (how == "ACCOUNT" && !allowed()) return;
   if (how == "ACCOUNT") {
-    if (tender_rows(at) > settled_rows(at)) remove_tender_row(at, tender_rows(at));
+    const bool is_charged = at.on_account.number() != paid_before;  // what the customer pays now stays then
+    if (!is_charged && tender_rows(at) > settled_rows(at)) remove_tender_row(at, tender_rows(at));
     at.on_account.put_amount(total - tendered(at));
     return at.on_account.go();
   }
   at.on_account.put_amount(paid_before);
-  cover_total(at, total, is_stored ? tender_rows(at) : 0);
+  cover_total(at, total, keeps_rows ? tender_rows(at) : 0);
   const int last = tender_rows(at);
   if (last > settled_rows(at))
     put_tender_row(at, last, at.tendered.number(last), how == "CHECK" ? pay_type::check : pay_type::cash);

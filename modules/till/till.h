@@ -94,9 +94,10 @@ bool refuses_scan(field money, int row, amount total);
 using may_charge = std::function<bool()>;  // to the customer's account; false, after a message
 void tender_typed(const till_fields&, amount total, int row, const may_charge&, amount paid_before = 0);
 void type_chosen(const till_fields&, amount total, int row, const may_charge&, amount paid_before = 0);
-// "CASH" ... What was put down for a stored sale keeps its row; the rest gets one, and change, of its own.
+// "CASH" ... `keeps_rows`: what was put down, for a stored sale or a layaway, keeps its row; the rest gets
+// one, and change, of its own.
 void choose_payment(const till_fields&, amount total, const std::string& how, const may_charge&,
-                    amount paid_before, bool is_stored);
+                    amount paid_before, bool keeps_rows);
 void charge_to_account(const till_fields&, amount total, const may_charge&);  // what its field says
 // There is another total: in the way that was chosen
 void tender_anew(const till_fields&, amount total, amount paid_before = 0);
