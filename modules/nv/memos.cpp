@@ -42,12 +42,13 @@ static std::optional<corrected_account> corrected_for(const nv_block& m, const c
                                                       const credited_parts& now, const record_buffer* memo,
                                                       int line, mlDMA account) {
   const mlDMA item = occ_value(memo, nv::value::item, line);
+  if (!item) return {};
   const auto sold_on = [&](const credited_parts& sale) {
     const auto lines = sale.lines_of_memos.find(head_of(memo)->address);
     return lines == sale.lines_of_memos.end() ? 0 : lines->second[line];
   };
   const int from = sold_on(before), to = from ? line_now(before, now, item, from) : sold_on(now);
-  const composite_account* const sale_now = item ? now.posted_for(item, 0, to) : nullptr;
+  const composite_account* const sale_now = now.posted_for(item, 0, to);
   if (!sale_now) return {};
   const composite_account* const former = before.posted_for(item, 0, from);
   const composite_account sale = former ? *former : usual_account(m, before, memo, line);

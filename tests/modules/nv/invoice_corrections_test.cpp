@@ -979,11 +979,13 @@ TEST_F(corrections, a_credit_is_asked_about_when_its_invoice_got_another_price_m
   EXPECT_EQ(customers(), (figures{{"BAKER", 160'50 - 42'80 - 32'10}}));
 }
 
-// The hose came back that the first department had sold, whatever is deleted or added above.
+// The hose came back that the first department had sold, whatever is deleted or added above. Its carriage,
+// which has no item, was on no line.
 TEST_F(corrections, a_credit_stays_with_its_line_when_others_of_the_invoice_come_and_go) {
   const std::string as_sold = "open ARMEMO\n" + recall("1002") + "expect AC:1 = 4040.10\npress F9\nopen NV\n";
   ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE | 2 | HOSE | 2 | HOSE\ngo AC:2\nenter 4040.10\ngo AC:3\n" +
                        std::string("enter 4040.20\n") + filed + "open ARMEMO\nenter BAKER | | 1 | HOSE\n" +
+                       "go QO:2\nenter 1\ngo DS:2\nenter Carriage\ngo UP:2\nenter 5.00\n" +
                        "click Details\ngo TO\nenter 1001\n" + filed + as_sold + recall("1001") +
                        "go QO:1\npress Ctrl+Del\n" + filed + as_sold + recall("1001") +
                        "go QO:1\npress Ctrl+B\nenter 1 | RAKE\n" + filed + as_sold),
