@@ -111,9 +111,9 @@ composite_account account_of_goods(const seed_sale_block& m, const seed_goods& g
 using s = seed_sale_fields;
 constexpr field s::*brought_by_lot[] = {&s::seed_count, &s::germination, &s::purity,     &s::inert,
                                         &s::other_crop, &s::weed_seed,   &s::tested,     &s::pls_share,
-                                        &s::treatment,  &s::coating,     &s::seed_class, &s::agreement,
-                                        &s::label_note, &s::location,    &s::origin,     &s::seed_size};
-constexpr field s::*brought_by_variety[] = {&s::package, &s::trait, &s::taxable, &s::is_pls};
+                                        &s::treatment,  &s::coating,     &s::seed_class, &s::label_note,
+                                        &s::location,   &s::origin,      &s::seed_size};
+constexpr field s::*brought_by_variety[] = {&s::package, &s::trait, &s::agreement, &s::taxable, &s::is_pls};
 
 // The rule: what a clerk has typed on a line is meant for the right seed, too, and all that the wrong one has
 // brought goes with that, also a test result that was typed: it is of that lot. (For quantities and prices

@@ -901,6 +901,15 @@ TEST_F(seed_counter, taxes_what_was_ordered_as_the_order_says_when_its_lot_is_na
             "");
 }
 
+// The fee for corn is 35.00 under the agreement that the order names, and 38.50 under the usual one.
+TEST_F(seed_counter, keeps_the_agreement_of_its_order_when_its_lot_is_named) {
+  EXPECT_EQ(play("open KO\nenter OTTO\ngo OQ:1\nenter 40 | CRN4210\nclick Fees\ngo ZO:1\nenter VALLEY\n"
+                 "press F10\nexpect NA empty\npress F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n"
+                 "click Sale\ngo IN:1\npress End Shift+Home\nenter CRN4210.4210-F\nclick Fees\n"
+                 "expect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\n"),
+            "");
+}
+
 TEST_F(seed_counter, keeps_the_value_added_tax_that_was_typed_while_a_wrong_variety_stood_there) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CLV12.C3\ngo IN:1\npress End Shift+Home\n"
                  "enter BRM40.B7\nclick Fees\ngo VR:1\npress End Shift+Home\nenter 5\nclick Sale\n"
