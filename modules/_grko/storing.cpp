@@ -107,13 +107,38 @@ static std::vector<int> retyped_lines(const record_buffer* stored, record_handle
   return lines;
 }
 
+// An invoice has shipped the right seed while the order's line still had another one: that comes off the line
+// now. `now`: how the line counts. None: it is no such seed.
+static served shipped_before(record_buffer* order, const serving& now, const record_buffer* invoice, int n) {
+  using sold = seed_invoice;
+  const int line = numbered_line_of(order, now.number);
+  const mlDMA variety = occ_value(invoice, sold::value::variety, n),
+              lot = occ_value(invoice, sold::value::lot, n);
+  constexpr std::uint32_t takes_nothing = sold::flags::voided | sold::flags::no_stock | sold::flags::code_a;
+  if (now.is_pure || occ_value(order, value::variety, line) != variety ||
+      fixed_int(invoice, sold::fixed::flags) & takes_nothing)
+    return {};
+  const bool gives_what_is_shipped = list_shares_item(occ_text(order, text::status, 1), "3");
+  const double quantity = num_text_to_double(
+      occ_text(invoice, gives_what_is_shipped ? sold::text::shipped : sold::text::ordered, n));
+  const seed_unit sold_by{text_in(invoice, sold::text::unit, n),
+                          SeparateHowpak(text_in(invoice, sold::text::package, n)).package};
+  double off = quantity;
+  if (quantity == 0 || !to_uomf(&off, sold_by, now.unit, {lot ? lot : variety, invoice->database})) return {};
+  const double open = num_text_to_double(occ_text(order, text::open, line));
+  occ_put_text2(order, text::open, line, quantity_text(open - off).c_str());
+  return {quantity, {{.number = now.number, .quantity = off, .unit = now.unit}}};
+}
+
 // Another seed was typed over a line that has given some: as many of that are given now. Bags of corn that
 // come back don't become bags of soybeans.
 static bool recount_in_followers(int db, const record_buffer* stored, record_buffer* order) {
   std::map<int, serving> given;
   for (const int line : retyped_lines(stored, order, text::line_number, value::variety)) {
     const std::string unit = text_in(order, text::unit, line);
-    given[std::atoi(occ_text(order, text::line_number, line))] = {
+    const int number = std::atoi(occ_text(order, text::line_number, line));
+    given[number] = {
+        .number = number,
         .unit = {unit.empty() ? "L" : unit, SeparateHowpak(text_in(order, text::package, line)).package},
         .is_pure = is_open_in_pure(order, line)};
   }
@@ -125,6 +150,12 @@ static bool recount_in_followers(int db, const record_buffer* stored, record_buf
     bool changed = false;
     for (int n = occ_count_values(r, links); n; --n) {
       served all = served_in(text_in(r, taken, n));
+      const bool took_none = !is_order && occ_value(r, links, n) == own && all.by.empty();
+      for (auto now = given.begin(); took_none && all.by.empty() && now != given.end(); ++now) {
+        all = shipped_before(order, now->second, r, n);
+        occ_put_text2(r, taken, n, text_of(all).c_str());
+        changed |= !all.by.empty();
+      }
       for (serving& part : all.by) {
         const auto now = given.find(part.number);
         if (occ_value(r, links, n) != own || now == given.end()) continue;
@@ -177,11 +208,10 @@ bool store_order(filing& f) {
   complete_order(f);
   store_currency(f, figures_of(order_of(f.notes)), order_of(f.notes).in_stored_currency, false);
   store_pallets(f);
-  return relist_document(db, f.address, stored, order) &&
-         draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
+  return draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
          relist_in_sales_contracts(db, f.address, stored, order) &&
          relist_on_receipts(db, f.address, stored, order) && recount_in_followers(db, stored, order) &&
-         mark_invoices(f);
+         relist_document(db, f.address, stored, order) && mark_invoices(f);
 }
 
 // A voided order stays, and keeps what its lines had taken for good.
