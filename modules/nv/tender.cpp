@@ -125,7 +125,7 @@ void enter_tender(nv_block& m) {
   add_up(m, totals::tax_from_rate);
   const bool is_new = at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer;
   const amount total = at.total.number(), before = paid_before(m);
-  const bool may_owe = m.doc_address && !account_terms(m).empty();
+  const bool may_owe = !account_terms(m).empty();
   const amount stored_cash = in_document_currency(m, posted_cash(m));
   const bool stands = !is_new || (may_owe && stays_on_account(m.own, m, total, stored_cash, before)) ||
                       (m.doc_address && tender_as_filed(m, m.own, total));

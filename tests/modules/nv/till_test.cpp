@@ -755,6 +755,15 @@ TEST(till, leaves_a_discount_when_the_office_types_the_item_once_more) {
       "");
 }
 
+TEST(till, charges_what_is_added_to_a_sale_on_account) {
+  const std::string gloves = "go IN:2\nenter GLOVES\n";
+  EXPECT_EQ(shop().play("open POS\ngo NM\nenter BAKER\nenter HOSE\npress F12\n" + gloves +
+                        "expect WG = 48.15\nexpect TEN:1 empty\npress F10\nexpect NM empty\ngo NM\n"
+                        "enter BAKER\nenter HOSE\ngo TEN:1\nenter 10.00\ngo BY:1\nenter LAYAWAY\n" +
+                        gloves + "expect TEN:1 = 10.00\nexpect WG = 38.15"),
+            "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
