@@ -236,6 +236,11 @@ bool begin_peek(int db, view& v) {
   return !s->unreadable;
 }
 
+// Nobody waits for the drive who keeps others from their work.
+static bool comes_back(view& v) {
+  return !databases_held && !running_change && wait_for_drive(v.db, v.failures);
+}
+
 bool end_peek(view& v) {
   store* s = v.of;
   if (!s) return true;
@@ -243,14 +248,18 @@ bool end_peek(view& v) {
     back_in_body(*s);
     return true;
   }
-  // A network that falters is given two more tries, with the file opened anew, before anybody is told.
+  // A network that falters is given two more tries, with the file opened anew, before anybody is told. Then
+  // the user waits for it, as for a lock.
   const bool outdated = s->loaded && !s->unreadable && read_journal(*s) == news::some && !v.alone;
-  const bool again = s->failed ? s->shared && v.failures++ < 2 : outdated;
+  const bool failed = s->failed && s->shared;
+  const std::size_t reports = s->reports;
+  bool again = s->failed ? failed && v.failures++ < 2 : outdated;
   confirm_indexes(v.db, !s->failed && !outdated);
-  if (again) waiting.resize(std::min(waiting.size(), s->reports));
   release_store(*s);
   if (v.alone) unlock_after_change(v.db);
   v.alone = false;
+  if (failed && !again) again = comes_back(v);
+  if (again) waiting.resize(std::min(waiting.size(), reports));
   if (!again) show_waiting();
   ++v.tries;
   return !again;
@@ -291,6 +300,7 @@ bool begin_change(int db, view& v) {
     return true;
   }
   if (s->shared && !take_turn(*s)) return false;
+  const std::size_t reports = waiting.size();
   take_lock(s->lock);
   ++databases_held;
   s->depth = 1;
@@ -303,10 +313,13 @@ bool begin_change(int db, view& v) {
                      (!may_lack_entries(*s) || write_again(*s));
   const bool full = ready && s->shared && must_wait_for_other_half(*s);
   if (!ready || full) {
+    const bool failed = s->shared && (s->failed || is_unkept(*s));
     release_store(*s);
     if (s->shared) unlock_after_change(db);
+    const bool is_back = failed && (v.failures++ < 2 || comes_back(v));
+    if (is_back) waiting.resize(std::min(waiting.size(), reports));
     show_waiting();
-    const bool try_again = full ? wait_for_settling(db) : read && !still_locked;
+    const bool try_again = is_back || (full ? wait_for_settling(db) : read && !still_locked);
     return try_again && begin_change(db, v);
   }
   s->changing = true;
@@ -353,6 +366,7 @@ bool end_change(view& v, bool keep) {
   // After a read error the change may have taken a record for missing that is there.
   joint_change* const joint = change_of(v.db);
   keep = keep && !s->spoiled && !s->failed && (!joint || keep_promised_locks(*joint)) && append_change(*s);
+  const bool cut_off = !keep && s->failed;
   if (!keep) forget_indexes(v.db);
   forget_saved(*s);
   for (page* p : s->touched) {
@@ -369,12 +383,31 @@ bool end_change(view& v, bool keep) {
   if (s->written != before) note_change(*s);
   release_store(*s);
   if (joint) {
-    if (!keep) make_new_again(*joint);
+    joint->cut_off = cut_off;
+    if (!keep && !joint->unanswered.number) make_new_again(*joint);
     release_given_back(*joint);
   }
   if (s->shared) unlock_after_change(v.db);
   show_waiting();
   return keep;
+}
+
+bool open_anew(int db) {
+  store* const s = store_of(db);
+  if (!s || databases_held || running_change) return false;
+  {
+    const lock_scope hold(s->lock);
+    s->failed = true;
+  }
+  return peek(db, [](view& v) { return v.header() != nullptr; });
+}
+
+// The drive went away while it was given the change. Whether it has got it shows when it's back.
+static answer ask_for_answer(joint_change& joint) {
+  const answer given =
+      open_anew(joint.db) ? find_answer(*store_of(joint.db), joint.unanswered) : answer::unknown;
+  if (given != answer::has_it) make_new_again(joint);
+  return given;
 }
 
 bool all_or_nothing(int db, const std::function<bool()>& body) {
@@ -385,6 +418,7 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
   }
   PWS* const task = current_pws();
   const bool keep_locked = task->has(flag::keep_locked);
+  int failures = 0;  // of the drive
   for (bool room_asked = false;;) {
     if (keep_locked) task->raise(flag::keep_locked);
     joint_change joint{db};
@@ -400,9 +434,23 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
         crash = std::current_exception();
         v.of->depth = 1;  // it may have left looks and changes that never end
       }
-      const bool done = end_change(v, !joint.failed && !crash);
+      bool done = end_change(v, !joint.failed && !crash);
       running_change = nullptr;
       if (crash) std::rethrow_exception(crash);
+      if (joint.unanswered.number) {
+        const answer given = ask_for_answer(joint);
+        alerts.texts.clear();
+        if (given == answer::lacks_it) continue;
+        if (given == answer::unknown) {
+          show_alert(alert::in_log, drive_has_failed);
+          return false;
+        }
+        done = true;
+        joint.failed = false;
+      } else if (joint.cut_off && wait_for_drive(db, failures)) {
+        alerts.texts.clear();
+        continue;
+      }
       if (!done && !joint.failed) show_alert(alert::in_log, "Can't write record");
       if (!done && joint.out_of_room && !std::exchange(room_asked, true)) {
         // The user is only asked to make room: the next try tells all the rest, if it still holds.

@@ -316,14 +316,7 @@ bool kelclose(int slot) {
 bool reopen_database(int slot, disk_file& file) {
   const disk_file fresh = open_shared(paths[slot], is_library(paths[slot]) ? file_mode::read_only : 0);
   if (fresh == no_file) {
-    const int why = errno;
-    const bool gone = why == ENOENT || why == ENOTDIR || why == ESTALE || why == ENOTCONN || why == EHOSTDOWN;
-    report(alert::error, "reopen_file() failed for %s\rwith error %d%s", paths[slot], why,
-           gone ? "\r\rVarnex can't continue. Press [Enter] to exit now." : "");
-    if (gone && !global.shutdown_state) {
-      global.shutdown_state = 1;
-      wake(&global.shutdown_state);
-    }
+    report(alert::error, "reopen_file() failed for %s\rwith error %d", paths[slot], errno);
     return false;
   }
   file = fresh;

@@ -644,7 +644,14 @@ bool append_change(store& s) {
   if (!store_write(s, half_at(s, s.half) + s.tail, out.data(), out.size())) {
     // Nobody may find it whole after all.
     const journal_entry none{.number = s.next};
-    store_write(s, half_at(s, s.half) + s.tail, &none, sizeof none);
+    joint_change* const joint = change_of(s.db);
+    if (!store_write(s, half_at(s, s.half) + s.tail, &none, sizeof none) && joint)
+      joint->unanswered = {.half = half_at(s, s.half),
+                           .first = s.current->first,
+                           .at = s.tail,
+                           .bytes = static_cast<std::uint32_t>(out.size()),
+                           .number = e.number,
+                           .check = e.check};
     return false;
   }
   const DMA place = e.place ? 0 : half_at(s, s.half) + s.tail + sizeof e;
@@ -662,4 +669,18 @@ bool append_change(store& s) {
     settle_journal(s);  // else the next change does it
   }
   return true;
+}
+
+answer find_answer(store& s, const unanswered_write& w) {
+  const lock_scope hold(s.lock);
+  std::uint64_t first = 0;
+  journal_half written;
+  const bool was_read = disk_read(s.file, w.half, &first, sizeof first) == sizeof first &&
+                        written.read(s.file, w.half + w.at, w.bytes);
+  if (!was_read || first != w.first) return answer::unknown;
+  const bool counts = s.next > w.number;  // it is whole, and so is what tells its end
+  if (!counts || !written.has_entry(0, w.number) || written.head(0).check != w.check) return answer::lacks_it;
+  s.written = w.number;
+  note_change(s);
+  return answer::has_it;
 }

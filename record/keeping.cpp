@@ -245,6 +245,13 @@ bool end_filing(store& s) {
 
 bool is_in_change() { return running_change != nullptr; }
 
+// What the drive isn't known to have since it went away, the next change gives it again.
+static bool keep_after_break(int db, std::uint64_t entry) {
+  for (int failures = 0; wait_for_drive(db, failures);)
+    if (change(db, [](view&) { return true; }) && keep(db, entry)) return true;
+  return false;
+}
+
 bool keep_changes() {
   const global_record& station = *get_global_record();
   if (station.main_window && *station.user_name) tell_dropped();
@@ -252,12 +259,11 @@ bool keep_changes() {
   const char* why = nullptr;
   for (int db = 1; db < database_slots; ++db) {
     const std::uint64_t entry = std::exchange(owed[db], 0);
-    if (!entry || keep(db, entry)) continue;
+    if (!entry || keep(db, entry) || keep_after_break(db, entry)) continue;
     why = is_deleted(station.slots[db].file)
               ? "The company's file was deleted or replaced while it was open.\r"
                 "Nothing more can be filed: end Quorvald and start it anew."
-              : "The drive has failed to keep what was just filed.\r"
-                "See whether it is there before you enter it again.";
+              : drive_has_failed;
   }
   if (why) show_alert(alert::in_log, why);
   return !why;

@@ -1,4 +1,5 @@
 // What a task shows while it waits for a lock.
+#include <cerrno>
 #include <climits>
 
 #include "alerts/alerts.h"
@@ -6,6 +7,8 @@
 #include "databases.h"
 #include "global_record.h"
 #include "keyin/keyin.h"
+#include "platform/drives.h"
+#include "platform/main_thread.h"
 #include "slotio/slotio.h"
 
 static thread_local bool showing = false;  // what a message needs to read may itself have to wait
@@ -75,7 +78,7 @@ static std::string text_of(const lock_wait& wait) {
   const std::string stop = colour + "Press [" + key_colour + "F9" + colour + "] or [" + key_colour + "Esc" +
                            colour + "] to stop trying. \xFE ";
   std::string why;
-  const std::string user = exclusive_user(wait.db, why);
+  const std::string user = wait.key == drive_key ? "" : exclusive_user(wait.db, why);
   if (!user.empty())
     return " \xFE " + colour + "The database is locked for exclusive use by " + user +
            (why.empty() ? "" : " \xFE " + colour + why) + " \xFE Please Wait \xFE " +
@@ -83,6 +86,9 @@ static std::string text_of(const lock_wait& wait) {
   if (wait.key == whole_database)
     return " \xFE " + colour + "You are attempting to lock the entire database,  \xFE " + colour +
            "but other users already have records locked.  \xFE " + stop;
+  if (wait.key == drive_key)
+    return " \xFE " + colour + "The drive with your books can't be reached.  \xFE " + colour +
+           "What you have typed is kept. The work goes on when the drive is back.  \xFE " + stop;
   if (wait.key == change_key) return " \xFE " + colour + books_are_held + "  \xFE " + stop;
   if (wait.key == settling_key) {
     const std::string settler = name_of_settler(wait.db);
@@ -109,12 +115,45 @@ bool lock_wait::go_on() {
     return true;
   }
   showing = true;
+  const std::string text = [&] {
+    const flag_scope quiet(task, flag::quiet);  // the holder's name may not be readable
+    return text_of(*this);
+  }();
   flag_scope loud(task, flag::quiet, false);
-  show_message(message::about_record, text_of(*this).c_str(), 0, 0, "", "");
+  show_message(message::about_record, text.c_str(), 0, 0, "", "");
   task->raise(flag::box_up);
   showing = false;
   shown = true;
   next = static_cast<int>(clock_ms() - since) + (bright ? 250 : 1000);  // it blinks
   bright = !bright;
+  return true;
+}
+
+// The system may still remember that there is such a file, so some of it is read.
+static bool can_be_read(int db) {
+  const disk_file f = disk_open(database_path(db), file_mode::read_only | file_mode::database);
+  if (f == no_file) return errno == EWOULDBLOCK;  // another station is alone with it, and there
+  alignas(page_size) std::uint8_t first[page_size];
+  const bool read = disk_read(f, 0, first, sizeof first) > 0;
+  disk_close(f);
+  return read;
+}
+
+bool wait_for_drive(int db, int& failures) {
+  const global_record& station = *get_global_record();
+  const bool has_user = station.main_window && *station.user_name && !tell_waiting;
+  if (!has_user || station.shutdown_state || showing || is_deleted(get_hdl_number(db))) return false;
+  constexpr int most = 5;
+  if (can_be_read(db)) return failures++ < most;  // it may have been away until a moment ago
+  constexpr bool can_stop = true;
+  lock_wait wait(db, drive_key, can_stop);
+  do {
+    if (on_main_thread())
+      serve_events(wait.pause());
+    else
+      thread_sleep(wait.pause());
+    if (station.shutdown_state || !wait.go_on()) return false;
+  } while (!can_be_read(db));
+  failures = 0;
   return true;
 }

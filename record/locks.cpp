@@ -154,10 +154,14 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
     if (locks.used == static_cast<int>(std::size(locks.held))) return outcome::full;
   }
   joint_change* const joint = testing ? nullptr : promising_change(db);
-  const outcome got = key == whole_database ? take_whole_database(db, ms)
-                      : take_again(db, key) ? outcome::taken
-                      : joint               ? promise(*joint, key, false)
-                                            : take_range(db, range_of(key), ms);
+  const auto take_in_file = [&] {
+    return key == whole_database ? take_whole_database(db, ms)
+           : take_again(db, key) ? outcome::taken
+           : joint               ? promise(*joint, key, false)
+                                 : take_range(db, range_of(key), ms);
+  };
+  outcome got = take_in_file();
+  if (got == outcome::failed && open_anew(db)) got = take_in_file();
   if (got != outcome::taken) return got;
   look_after_lock();
   lock_scope hold(locks.guard);
@@ -587,6 +591,7 @@ static outcome take_change_key(int db, int ms) {
 bool lock_for_change(int db) {
   if (is_covered(db)) return true;
   outcome got = take_change_key(db, 200);
+  if (got == outcome::failed && open_anew(db)) got = take_change_key(db, 200);
   if (got == outcome::held_elsewhere) {  // somebody has locked the whole database, or stands still
     lock_wait wait(db, change_key, true);
     while ((got = take_change_key(db, wait.pause())) == outcome::held_elsewhere)

@@ -11,6 +11,7 @@ constexpr std::uint64_t lock_position = 100'000'000'000'000;
 constexpr std::uint64_t queue_position = 3 * lock_position;     // of those who wait for change_key
 constexpr std::uint64_t keeping_position = queue_position - 1;  // of who asks the device to keep the file
 constexpr std::uint64_t settling_key = 1, whole_database = 2, change_key = 4, outside_key = 8;
+constexpr std::uint64_t drive_key = 0;  // no lock: a task waits for the drive as it does for one
 
 enum taker : std::uint8_t { nobody, own_screen, colleague };
 
@@ -64,14 +65,23 @@ void unlock_after_change(int db);
 bool wait_for_settling(int db);
 std::string name_of_settler(int db);  // who is at it, "" when nobody knows
 
+// An entry of the journal that the drive may have got before it went away. Number 0: there is none.
+struct unanswered_write {
+  std::uint64_t half, first;  // where that half of the journal lies, and its first entry
+  std::uint32_t at, bytes;
+  std::uint64_t number, check;
+};
+
 // What a thread does to locks during all_or_nothing. It can't wait for one; and those that it gives back stay
 // taken until its writes have happened, or another station would read what is about to be replaced.
 struct joint_change {
   int db;
   std::set<std::uint64_t> given_back;
-  std::uint64_t busy = 0;                 // the key that somebody else holds
+  std::uint64_t busy = 0;  // the key that somebody else holds
   int busy_db = 0;
   bool failed = false, out_of_room = false;
+  bool cut_off = false;  // the file couldn't be read or written
+  unanswered_write unanswered = {};
   bool promised = false;  // some locks are only promised so far (platform/drives.h)
   std::vector<std::pair<record_buffer*, mlDMA>> made;  // new records whose buffers weren't freed at once
 };
@@ -100,6 +110,13 @@ std::string one_item(const record_buffer*, int field, int n);  // occ_text witho
 // While a thread makes a change that can as well be made later: it gives up instead of waiting, and tells
 // nobody.
 extern thread_local bool can_be_later;
+
+// After a failure: waits until the drive can be read, and tells whether to try again. False: it can be read,
+// but too many tries have failed, or the user has given up, or there is none.
+bool wait_for_drive(int db, int& failures);
+// After a lock that has failed: the handle may be of no use since the network was away. False: it's still
+// away, or the thread is in the middle of a look or change.
+bool open_anew(int db);
 
 // What a waiting task sees, and how it gives up.
 struct lock_wait {

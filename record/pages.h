@@ -1,6 +1,7 @@
 // The pages of an open database that this station keeps in memory. Only for pages.cpp, journal.cpp,
 // changes.cpp and turns.cpp; everybody else works through store.h.
 #pragma once
+#include "locks.h"
 #include "platform/file_view.h"
 #include "store.h"
 
@@ -130,6 +131,9 @@ news read_journal(store&);
 void read_on_quietly(store&);  // before a change, which tries again after a failure, and tells of it
 bool make_journal(store&);
 bool append_change(store&);
+// Whether the file has it, now that it can be read again.
+enum class answer { lacks_it, has_it, unknown };
+answer find_answer(store&, const unanswered_write&);
 bool settle_journal(store&);  // at once: all pages to their places
 void start_settling(store&);  // by a thread of its own, after the change that has closed a half
 void wait_for_settlers(store&);
@@ -148,6 +152,9 @@ bool cut_off_end(store&);
 bool is_still_whole(store&, DMA half, std::uint64_t first, std::uint32_t used);
 
 // The device (keeping.cpp)
+constexpr char drive_has_failed[] =
+    "The drive has failed to keep what was just filed.\r"
+    "See whether it is there before you enter it again.";
 bool flush(store&, disk_file);
 void note_change(store&);  // that has just been written
 bool end_filing(store&);   // before the database is closed. False: the device has failed.

@@ -22,8 +22,11 @@ int show_alert(std::uint32_t, const char* text) {
   return 0;
 }
 
-// Reads of a half's number fail now and then; the write that ends a half fails once.
+// Reads of a half's number fail now and then; the write that ends a half fails once. The network may break
+// while the drive is given a change: the write fails, and the next one too.
 static std::atomic<int> number_reads_to_fail, turns_to_fail;
+enum class network { holds, breaks_before, breaks_after, is_broken };
+static std::atomic<network> state_of_network{network::holds};
 extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
   if (bytes == 8 && number_reads_to_fail > 0 && number_reads_to_fail-- % 5 < 2) {
     errno = EIO;
@@ -32,6 +35,13 @@ extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
   return syscall(SYS_pread64, f, to, bytes, at);
 }
 extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
+  const network now = state_of_network;
+  if (now != network::holds) {
+    if (now == network::breaks_after) syscall(SYS_pwrite64, f, from, bytes, at);
+    state_of_network = now == network::is_broken ? network::holds : network::is_broken;
+    errno = EIO;
+    return -1;
+  }
   const bool ends_half = bytes == 32 && static_cast<const std::int32_t*>(from)[6] == -1;
   if (ends_half && turns_to_fail.exchange(0)) {
     errno = EIO;
@@ -285,6 +295,24 @@ TEST_F(joint_changes, know_that_their_lock_is_gone_when_the_file_was_opened_anew
   peek(db, [&](view& v) { return v.tries < 2 && (falter(), text_of(far).empty()); });
   EXPECT_FALSE(holds_lock_for_change(db));
   unlock_after_change(db);
+}
+
+// Whoever was told that it had failed would file it twice.
+TEST_F(joint_changes, are_filed_once_when_the_network_breaks_while_they_are_written) {
+  for (const network breaks : {network::breaks_before, network::breaks_after}) {
+    int runs = 0;
+    record_ptr made(rcalc(db, things));
+    occ_put_text(made.get(), 1, 1, "new");
+    EXPECT_TRUE(all_or_nothing(db, [&] {
+      const bool written = rewrite(first, std::to_string(++runs)) && rcwrt(db, made.get());
+      state_of_network = runs == 1 ? breaks : network::holds;
+      return written;
+    }));
+    messages.clear();  // which a user doesn't get to see
+    EXPECT_EQ(runs, breaks == network::breaks_after ? 1 : 2);
+    EXPECT_EQ(text_of(first), std::to_string(runs));
+    EXPECT_EQ(text_of(head_of(made.get())->address), "new");
+  }
 }
 
 TEST_F(joint_changes, reach_their_places_whatever_fails_when_the_journal_turns_over) {

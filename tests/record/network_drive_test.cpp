@@ -17,6 +17,11 @@
 #include "tests/fixtures/company.h"
 
 static std::atomic<int> requests, direct_openings;
+static std::atomic<bool> is_away;
+static bool answers() {
+  errno = EHOSTDOWN;
+  return !is_away;
+}
 
 // The platform's own calls come here.
 extern "C" int fstatfs(int f, struct statfs* where) noexcept {
@@ -30,15 +35,16 @@ extern "C" int open(const char* path, int flags, ...) {
   const unsigned mode = va_arg(more, unsigned);
   va_end(more);
   if (flags & O_DIRECT) ++direct_openings;
+  if (flags & O_DIRECT && !answers()) return -1;
   return static_cast<int>(syscall(SYS_openat, AT_FDCWD, path, flags & ~O_DIRECT, mode));
 }
 extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
   ++requests;
-  return syscall(SYS_pread64, f, to, bytes, at);
+  return answers() ? syscall(SYS_pread64, f, to, bytes, at) : -1;
 }
 extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
   ++requests;
-  return syscall(SYS_pwrite64, f, from, bytes, at);
+  return answers() ? syscall(SYS_pwrite64, f, from, bytes, at) : -1;
 }
 extern "C" int fcntl(int f, int what, ...) {
   va_list more;
@@ -48,6 +54,15 @@ extern "C" int fcntl(int f, int what, ...) {
   if (what == F_OFD_SETLK || what == F_OFD_GETLK) ++requests;
   return static_cast<int>(syscall(SYS_fcntl, f, what, with));
 }
+
+// The server comes back as soon as the user has been told.
+static std::string told;
+int show_message(std::uint32_t, const char* text, int, int, const char*, const char*) {
+  told = text;
+  is_away = false;
+  return 1;
+}
+int unhelp() { return 0; }
 
 namespace {
 std::string path;  // of this run
@@ -118,6 +133,23 @@ TEST_F(network_drive, is_asked_once_for_all_that_a_key_sets_off) {
   ASSERT_EQ(std::system((program + " write " + path + " " + std::to_string(all[3])).c_str()), 0);
   record_ptr locked(rcredl(db, all[3]));
   EXPECT_EQ(occ_value(locked.get(), 1, 1), 7u) << "whoever has a lock sees what was written before";
+}
+
+TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
+  global_record& station = *get_global_record();
+  int window;
+  station.main_window = reinterpret_cast<decltype(station.main_window)>(&window);
+  *station.user_name = 'A';
+  for (const bool files : {false, true}) {
+    told.clear();
+    is_away = true;
+    look_anew();
+    EXPECT_TRUE(files ? change_every_other(8) : record_ptr(rcred(db, all[5])) != nullptr);
+    EXPECT_NE(told.find("The drive with your books can't be reached."), told.npos) << told;
+  }
+  EXPECT_EQ(number(0), 8u);
+  station.main_window = nullptr;
+  *station.user_name = 0;
 }
 
 TEST_F(network_drive, locks_the_records_of_a_change_together) {
