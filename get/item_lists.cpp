@@ -157,7 +157,7 @@ mlDMA pick_mark(const PWS* task, mlDMA item, const std::string& pattern) {
 // Items -----------------------------------------------------------------------------------------------------
 
 struct item_list {
-  item_list(PWS*, std::uint32_t flags);
+  item_list(PWS*, const item_request&);
   mlDMA choose_match(const std::string& text);
   void add_reply(const std::string& text);
 
@@ -178,11 +178,12 @@ struct item_list {
   bool hide_empty = false;
 };
 
-item_list::item_list(PWS* t, std::uint32_t f) : task(t), flags(f) {
+item_list::item_list(PWS* t, const item_request& asked) : task(t), flags(asked.flags) {
+  if (asked.by_code) flags &= ~(item_look_up::no_unlisted_1 | item_look_up::no_unlisted_2);
   const bool dormant = task->has(flag::dormant_ok);
   const bool boxes = task->take(flag::box_items), cases = task->take(flag::case_items);
-  hide_empty =
-      !dormant && (is_screen(0, "NV") || is_screen(0, "KO")) && setting_begins("DIR ZERO ON HAND", 'N');
+  hide_empty = !dormant && !asked.by_code && (is_screen(0, "NV") || is_screen(0, "KO")) &&
+               setting_begins("DIR ZERO ON HAND", 'N');
   if (!flowers || !filters_by_category()) return;
   if (boxes || cases) hide_empty = false;
   if (boxes || cases || !dormant) category = boxes ? "BOX" : cases ? "CASE" : "!BOX";
@@ -299,7 +300,7 @@ mlDMA item_pick_list(const item_request& asked, const std::string& text, mlDMA* 
   const bool outside = task->has(flag::directory_mode);
   if (!outside) task->raise(flag::picked);
   if (asked.of_marks) return pick_mark(task, asked.item, with_star(text));
-  item_list items(task, asked.flags);
+  item_list items(task, asked);
   const bool replied = task->take(flag::directory_reply) && !outside;
   if (replied) items.add_reply(text);
   const mlDMA chosen = replied ? items.list.choose() : items.choose_match(text);

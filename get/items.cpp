@@ -101,14 +101,13 @@ text_search::matches text_search::walk_index(int index, const std::string& key) 
     walk.search.numbers[customer_segment] = key_customer;
     walk.search.asked = (key_item != 0) << item_segment | (key_customer != 0) << customer_segment;
   }
-  const bool by_code = !asked.of_marks && index == inventory::index::part_number;
   mlDMA dormant = 0;
   matches m;
   for (mlDMA at; m.count < 2 && (at = walk.next());) {
     const record_ptr r = read(table(), at);
     if (!r || at == m.passed) continue;
-    if (by_code && walk.key_is(key) &&
-        fixed_int(r.get(), inventory::fixed::flags) & inventory::flags::dormant) {
+    asked.by_code = !asked.of_marks && index == inventory::index::part_number && walk.key_is(key);
+    if (asked.by_code && fixed_int(r.get(), inventory::fixed::flags) & inventory::flags::dormant) {
       dormant = at;
       continue;
     }

@@ -10,6 +10,7 @@ struct item_request {
   std::uint32_t flags = 0;
   bool of_marks = false;
   mlDMA item = 0;
+  bool by_code = false;  // what has the typed bar code is listed, though lists leave it out otherwise
 };
 // `mark` takes the serial number, lot or location whose row was chosen under its item, else 0.
 mlDMA item_pick_list(const item_request&, const std::string& text, mlDMA* mark = nullptr);

@@ -442,6 +442,14 @@ TEST_F(items, with_the_same_bar_code_are_offered_unless_they_are_dormant) {
   look_up(item_look_up::no_mark_rows);
   EXPECT_EQ(listed(), "HOSE50 RAKE14");
   EXPECT_EQ(field(), "RAKE14");
+  for (const mlDMA item : {rake, hose}) set(item, inventory::fixed::flags, inventory::flags::unlisted_1);
+  put_setting(db, "DIR ZERO ON HAND", "N");
+  std::strcpy(task->screen_name, "NV");
+  type("4200", second_row);
+  look_up(item_look_up::no_mark_rows | item_look_up::no_unlisted_1);
+  EXPECT_EQ(listed() + ": " + field(), "HOSE50 RAKE14: RAKE14");
+  *task->screen_name = 0;
+  set(rake, inventory::fixed::flags, 0);
   set(hose, inventory::fixed::flags, inventory::flags::dormant);
   type("4200");
   look_up();
