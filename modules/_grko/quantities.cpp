@@ -38,7 +38,7 @@ double measured(amount quantity, const seed_unit& from, const seed_unit& to, con
 }
 
 // Whoever types another seed over the line means as many of that: bags of corn don't become bags of soybeans.
-static amount delivered(const order_block& m, const record_buffer* order, int line) {
+static amount drawn_from(const order_block& m, const record_buffer* order, int line) {
   const int number = std::atoi(m.own.line_number.text(line).c_str()),
             at = order && number ? numbered_line_of(order, number) : 0;
   if (!at || text_in(order, text::open, at).empty()) return 0;
@@ -63,6 +63,19 @@ static amount delivered(const order_block& m, const record_buffer* order, int li
   if (by_pls && !was_pure) quantity *= share;
   if (!by_pls && was_pure) quantity /= share;
   return rounded(quantity);
+}
+
+// Beside what invoices have drawn, what they have shipped as the variety that the line gets only now.
+static amount delivered(const order_block& m, const record_buffer* order, int line) {
+  double instead = 0;
+  for (const shipped_line& l : shipped_instead(m, order, line)) {
+    const quiet_units quiet;
+    double quantity = l.quantity;
+    if (!to_uomf(&quantity, l.unit, unit_of(m, line), goods_of(m, line))) continue;
+    const bool by_pls = !m.at.is_pls.empty(line) && l.pure_share;
+    instead += by_pls ? quantity * static_cast<double>(l.pure_share) / quantity_one : quantity;
+  }
+  return drawn_from(m, order, line) + std::llround(instead * quantity_one);
 }
 
 amount delivered(const order_block& m, int line) { return delivered(m, m.working_record, line); }

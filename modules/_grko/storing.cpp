@@ -107,38 +107,13 @@ static std::vector<int> retyped_lines(const record_buffer* stored, record_handle
   return lines;
 }
 
-// An invoice has shipped the right seed while the order's line still had another one: that comes off the line
-// now. `now`: how the line counts. None: it is no such seed.
-static served shipped_before(record_buffer* order, const serving& now, const record_buffer* invoice, int n) {
-  using sold = seed_invoice;
-  const int line = numbered_line_of(order, now.number);
-  const mlDMA variety = occ_value(invoice, sold::value::variety, n),
-              lot = occ_value(invoice, sold::value::lot, n);
-  constexpr std::uint32_t takes_nothing = sold::flags::voided | sold::flags::no_stock | sold::flags::code_a;
-  if (now.is_pure || occ_value(order, value::variety, line) != variety ||
-      fixed_int(invoice, sold::fixed::flags) & takes_nothing)
-    return {};
-  const bool gives_what_is_shipped = list_shares_item(occ_text(order, text::status, 1), "3");
-  const double quantity = num_text_to_double(
-      occ_text(invoice, gives_what_is_shipped ? sold::text::shipped : sold::text::ordered, n));
-  const seed_unit sold_by{text_in(invoice, sold::text::unit, n),
-                          SeparateHowpak(text_in(invoice, sold::text::package, n)).package};
-  double off = quantity;
-  if (quantity == 0 || !to_uomf(&off, sold_by, now.unit, {lot ? lot : variety, invoice->database})) return {};
-  const double open = num_text_to_double(occ_text(order, text::open, line));
-  occ_put_text2(order, text::open, line, quantity_text(open - off).c_str());
-  return {quantity, {{.number = now.number, .quantity = off, .unit = now.unit}}};
-}
-
 // Another seed was typed over a line that has given some: as many of that are given now. Bags of corn that
 // come back don't become bags of soybeans.
 static bool recount_in_followers(int db, const record_buffer* stored, record_buffer* order) {
   std::map<int, serving> given;
   for (const int line : retyped_lines(stored, order, text::line_number, value::variety)) {
     const std::string unit = text_in(order, text::unit, line);
-    const int number = std::atoi(occ_text(order, text::line_number, line));
-    given[number] = {
-        .number = number,
+    given[std::atoi(occ_text(order, text::line_number, line))] = {
         .unit = {unit.empty() ? "L" : unit, SeparateHowpak(text_in(order, text::package, line)).package},
         .is_pure = is_open_in_pure(order, line)};
   }
@@ -150,12 +125,6 @@ static bool recount_in_followers(int db, const record_buffer* stored, record_buf
     bool changed = false;
     for (int n = occ_count_values(r, links); n; --n) {
       served all = served_in(text_in(r, taken, n));
-      const bool took_none = !is_order && occ_value(r, links, n) == own && all.by.empty();
-      for (auto now = given.begin(); took_none && all.by.empty() && now != given.end(); ++now) {
-        all = shipped_before(order, now->second, r, n);
-        occ_put_text2(r, taken, n, text_of(all).c_str());
-        changed |= !all.by.empty();
-      }
       for (serving& part : all.by) {
         const auto now = given.find(part.number);
         if (occ_value(r, links, n) != own || now == given.end()) continue;
@@ -166,6 +135,66 @@ static bool recount_in_followers(int db, const record_buffer* stored, record_buf
     }
     return changed;
   });
+}
+
+static std::vector<shipped_line> shipped_instead(int db, const record_buffer* order, int line,
+                                                 mlDMA variety) {
+  using invoice = seed_invoice::text;
+  constexpr std::uint32_t takes_nothing =
+      seed_invoice::flags::voided | seed_invoice::flags::no_stock | seed_invoice::flags::code_a;
+  std::vector<shipped_line> all;
+  if (!variety || variety == occ_value(order, value::variety, line)) return all;
+  const std::string number = text_in(order, text::line_number, line);
+  const int quantity = has_code(order, "3") ? invoice::shipped : invoice::ordered;
+  for (int at = occ_count_values(order, value::followers); at; --at) {
+    const record_ptr r(rcred(db, occ_value(order, value::followers, at)));  // or an order that draws from it
+    if (!belongs_to(r.get(), T_SEED_INVOICE) ||
+        fixed_int(r.get(), seed_invoice::fixed::flags) & takes_nothing)
+      continue;
+    for (int n = occ_count_values(r.get(), seed_invoice::value::order); n; --n)
+      if (occ_value(r.get(), seed_invoice::value::order, n) == head_of(order)->address &&
+          occ_value(r.get(), seed_invoice::value::variety, n) == variety &&
+          text_in(r.get(), invoice::order_line, n) == number && text_in(r.get(), invoice::taken, n).empty())
+        all.push_back({.invoice = head_of(r.get())->address,
+                       .line = n,
+                       .lot = occ_value(r.get(), seed_invoice::value::lot, n),
+                       .quantity = num_text_to_double(occ_text(r.get(), quantity, n)),
+                       .unit = {text_in(r.get(), invoice::unit, n),
+                                SeparateHowpak(text_in(r.get(), invoice::package, n)).package},
+                       .pure_share = number_in(r.get(), invoice::pls_share, n)});
+  }
+  return all;
+}
+
+std::vector<shipped_line> shipped_instead(const order_block& m, const record_buffer* order, int line) {
+  const int number = std::atoi(m.own.line_number.text(line).c_str()),
+            at = order && number ? numbered_line_of(order, number) : 0;
+  return at ? shipped_instead(m.database, order, at, m.at.item.link(line)) : std::vector<shipped_line>();
+}
+
+// From now on, it goes back into the line when the invoice is voided.
+static bool give_what_was_shipped(int db, const record_buffer* stored, const record_buffer* order) {
+  for (int line = stored ? occ_count_values(order, value::variety) : 0; line; --line) {
+    const int number = std::atoi(occ_text(order, text::line_number, line)),
+              before = number ? numbered_line_of(stored, number) : 0;
+    const mlDMA variety = occ_value(order, value::variety, line);
+    if (!before) continue;
+    for (const shipped_line& l : shipped_instead(db, stored, before, variety)) {
+      const quiet_units quiet;
+      const seed_goods goods(l.lot ? l.lot : variety, db);
+      const serving part{.number = number,
+                         .quantity = counted_by_order(order, line, goods, l.quantity, l.unit, l.pure_share),
+                         .unit = {text_in(order, text::unit, line),
+                                  SeparateHowpak(text_in(order, text::package, line)).package},
+                         .is_pure = is_open_in_pure(order, line)};
+      record_ptr invoice = lock_of(db, T_SEED_INVOICE, l.invoice);
+      if (!invoice) return false;
+      occ_put_text2(invoice.get(), seed_invoice::text::taken, l.line,
+                    text_of({.quantity = l.quantity, .by = {part}}).c_str());
+      if (!rcwrtd(db, invoice)) return false;
+    }
+  }
+  return true;
 }
 
 // Whoever types another ship date keeps it, whatever becomes of the invoice.
@@ -208,10 +237,11 @@ bool store_order(filing& f) {
   complete_order(f);
   store_currency(f, figures_of(order_of(f.notes)), order_of(f.notes).in_stored_currency, false);
   store_pallets(f);
-  return draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
+  return relist_document(db, f.address, stored, order) &&
+         draw_from_sources(db, f.address, stored, order, *order_of(f.notes).answers) &&
          relist_in_sales_contracts(db, f.address, stored, order) &&
          relist_on_receipts(db, f.address, stored, order) && recount_in_followers(db, stored, order) &&
-         relist_document(db, f.address, stored, order) && mark_invoices(f);
+         give_what_was_shipped(db, stored, order) && mark_invoices(f);
 }
 
 // A voided order stays, and keeps what its lines had taken for good.
@@ -243,6 +273,8 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   const order_block& m = order_of(b);
   if (!retyped_lines(b.working_record, 0, m.own.line_number, m.at.item).empty())
     add(b.working_record, value::followers);
+  for (int line = m.doc_address ? last_line(m) : 0; line; --line)
+    for (const shipped_line& l : shipped_instead(m, m.working_record, line)) all.insert(l.invoice);
   all.erase(0);
   return {all.begin(), all.end()};
 }

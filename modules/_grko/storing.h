@@ -8,4 +8,15 @@ bool change_followers(int db, const record_buffer* order,
                       const std::function<bool(record_buffer*, bool is_order)>& change);
 // Orders and invoices that have drawn from one that is deleted no longer name it.
 bool forget_in_followers(int db, const record_buffer* order);
+// What invoices have shipped for the line as the variety that it has on the screen, while the stored order
+// has another one there. They have drawn nothing of that; from now on it counts as delivered.
+struct shipped_line {
+  mlDMA invoice;
+  int line;
+  mlDMA lot;
+  double quantity;
+  seed_unit unit;
+  amount pure_share;
+};
+std::vector<shipped_line> shipped_instead(const order_block&, const record_buffer* order, int line);
 bool relist_on_receipts(int db, mlDMA order, const record_buffer* stored, const record_buffer* now);

@@ -247,7 +247,7 @@ bool check_invoice(document_block& b) {
       m.own.on_account.empty())
     return refuse_filing("Pay Type requires a value", m.own.paid_by);
   if (!may_leave_payments(m, seed_invoice::value::receipts, m.at.customer.link()) ||
-      !may_leave_memos(m, m.at.customer.link()) || !memos_still_fit(m))
+      !may_leave_memos(m, m.at.customer.link()) || !memos_still_fit(m) || !fees_still_fit(m))
     return false;
   if (!m.at_till && !m.paying_by_card && !may_overpay(m.own, stored_cash(m))) return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&

@@ -191,6 +191,8 @@ int show_lots();
 void renew_fees(const invoice_block&, int line);  // of the trait, under the agreement of whoever sows it
 void renew_agreement(const invoice_block&, int line);  // somebody else does: likewise, unless one was typed
 void convert_fees(const invoice_block&, const seed_unit& before, int line);  // it is sold by another unit now
+// The user is asked where a credit memo has taken back another fee for a trait than the invoice has now.
+bool fees_still_fit(const invoice_block&);
 void take_fee_back(const invoice_block&, int line);  // what comes back: as the credited invoice has posted it
 void show_posted_fee(const invoice_block&, amount cents, amount quantity, int line);  // for a unit
 

@@ -57,6 +57,36 @@ void take_fee_back(const invoice_block& m, int line) {
   if (quantity != 0) put_exact_fee(m, std::llround(fees / quantity), line);
 }
 
+// `back`: the memo's line, which took the fee along that `from` had on the stored invoice.
+static bool has_another_fee(const invoice_block& m, int line, int from, const record_buffer* memo, int back) {
+  const amount quantity = shipped_quantity(memo, back), taken = fee_posted(m, memo, back, line);
+  const auto is_taken = [&](amount fee) {
+    return std::abs(rounded_product(fee - taken, quantity, units_in_cent * exact_units)) <= 1;
+  };
+  return is_taken(fee_posted(m, m.working_record, from, line)) &&
+         !is_taken(exact_price(m.own.fee.number(line), m.own.exact_fee.number(line)));
+}
+
+bool fees_still_fit(const invoice_block& m) {
+  using text = seed_invoice::text;
+  const record_buffer* const sale = m.working_record;
+  if (!m.doc_address || is_memo(sale)) return true;
+  for (const record_ptr& memo : other_memos(m, sale))
+    for (int back = occ_count_values(memo.get(), seed_invoice::value::variety); back; --back) {
+      const int from = line_credited(sale, memo.get(), back);
+      int line = from ? last_line(m) : 0;
+      while (line && m.own.line_number.text(line) != text_in(sale, text::line_number, from)) --line;
+      const bool is_sold =
+          line && m.at.item.link(line) == occ_value(memo.get(), seed_invoice::value::variety, back);
+      if (!is_sold || !has_another_fee(m, line, from, memo.get(), back)) continue;
+      const std::string question = m.at.item.text(line) +
+                                   " came back with a credit memo.\xFE"
+                                   "The invoice has another trait fee for it now - file anyway";
+      return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, m.own.fee, line);
+    }
+  return true;
+}
+
 void renew_fees(const invoice_block& m, int line) {
   if (!goods_of(m, line)) return;
   const typed_cells his({m.own.fee}, line);  // that isn't from any agreement

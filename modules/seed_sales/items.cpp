@@ -217,12 +217,12 @@ void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool 
              is_priced_anew = !is_other_variety && is_other_lot && !keeps_price && costs_as_lot(m, line);
   if (at.line_codes && is_without_return(former)) drop_line_code(m, "N", line);
   if (is_other_variety) drop_discounts(m, line);
-  std::vector<int> others;
-  if (is_other_variety || is_priced_anew) others = others_at_list(m, line);
+  std::optional<others_at_list> others;
+  if (is_other_variety || is_priced_anew) others.emplace(m, line);
   at.item.put_link(choice.variety, line);
   at.lot().put_link(choice.lot, line);
   at.typed_lot.put_link(choice.lot, line);
-  follow_list(m, others);
+  if (others) others->follow();
 
   if (is_other_variety) leave_usual_unit(m, former, line);
   const bool price_holds = keeps_price || (choice.variety && is_typed(at.price, line));
@@ -526,7 +526,7 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   } else {
     put_exact_price(m, std::llround(price), line);
     if (is_typed(before(at.price), over.from)) mark_typed(at.price, line);
-    follow_list(m, others_at_list(m, line));
+    others_at_list(m, line).follow();
   }
   follow_price(m, line, listed);
   put_money_or_none(m, at.amount, before(at.amount).number(over.from), line);

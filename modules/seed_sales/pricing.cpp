@@ -86,7 +86,18 @@ bool belongs_together(const seed_sale_block& m, int line, int other) {
   return m.at.item.link(line) == m.at.item.link(other);
 }
 
-std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, int line) {
+// An invoice may ship only some of what is ordered.
+enum class priced_by : std::uint8_t { shipped, ordered };
+
+double quantity_priced(const seed_sale_block& m, const seed_goods& goods, int line, priced_by what) {
+  const double shipped = bulk_quantity(m, goods, line);
+  if (what == priced_by::shipped) return shipped;
+  const double ordered = bulk_quantity(m, goods, line, m.at.ordered);
+  return std::abs(ordered) > std::abs(shipped) ? ordered : shipped;
+}
+
+std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, int line,
+                               priced_by what = priced_by::shipped) {
   std::vector<member> all;
   const auto goods_on = [&](int n) -> const seed_goods& {
     const mlDMA lot = m.at.lot().link(n);
@@ -97,8 +108,7 @@ std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, i
     if (!m.at.item.link(n) || !belongs_together(m, line, n)) continue;
     const seed_goods& goods = goods_on(n);
     if (n != line && list_of(goods) != list) continue;
-    const double quantity = bulk_quantity(m, goods, n);
-    all.push_back({n, &goods, quantity, unit_of(m, n)});
+    all.push_back({n, &goods, quantity_priced(m, goods, n, what), unit_of(m, n)});
   }
   return all;
 }
@@ -331,15 +341,18 @@ std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed
   return at_list;
 }
 
-std::vector<int> others_at_list(const seed_sale_block& m, int line) {
-  std::vector<int> at_list;
-  if (!m.prices_follow || !m.at.item.link(line)) return at_list;
+others_at_list::others_at_list(const seed_sale_block& sale, int line) : m(sale) {
+  if (!m.prices_follow || !m.at.item.link(line)) return;
   goods_at_hand known(m.database);
-  group_prices group(m, members_of(m, known, line));
-  for (const member& one : group.members)
-    if (one.line != line && !m.at.price.empty(one.line) && group.stands_at_list(one))
-      at_list.push_back(one.line);
-  return at_list;
+  group_prices group(m, members_of(m, known, line)),
+      as_ordered(m, members_of(m, known, line, priced_by::ordered));
+  for (const member& one : group.members) {
+    if (one.line == line || m.at.price.empty(one.line)) continue;
+    if (as_ordered.stands_at(one, as_ordered.total(one.unit)))
+      by_ordered.push_back(one.line);
+    else if (group.stands_at_list(one))
+      by_shipped.push_back(one.line);
+  }
 }
 
 std::vector<int> lines_at_list(const seed_sale_block& m) {
@@ -359,11 +372,11 @@ std::vector<int> lines_at_list(const seed_sale_block& m) {
   return at_list;
 }
 
-std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list) {
+static std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list, priced_by what) {
   std::vector<int> without;
   goods_at_hand known(m.database);
   while (!at_list.empty()) {
-    std::vector<member> members = members_of(m, known, at_list[0]);
+    std::vector<member> members = members_of(m, known, at_list[0], what);
     group_prices all(m, members);
     std::vector<int> following;
     std::erase_if(members, [&](const member& one) {
@@ -380,6 +393,15 @@ std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list)
   }
   std::ranges::sort(without);
   return without;
+}
+
+std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list) {
+  return follow_list(m, std::move(at_list), priced_by::shipped);
+}
+
+void others_at_list::follow() const {
+  follow_list(m, by_ordered, priced_by::ordered);
+  follow_list(m, by_shipped, priced_by::shipped);
 }
 
 // The price on the line was converted with 4 decimals. The list has it with all of them.

@@ -265,7 +265,15 @@ std::vector<int> lines_at_list(const seed_sale_block&, int line, field changed, 
 std::vector<int> lines_at_list(
     const seed_sale_block&);  // all that cost what the list says, but for an order's
 // Of the same variety, without the line: when that goes, or has a price of its own, they are fewer together.
-std::vector<int> others_at_list(const seed_sale_block&, int line);
+// What was priced together before some of it was shipped goes on by all that is ordered.
+struct others_at_list {
+  others_at_list(const seed_sale_block&, int line);
+  void follow() const;
+
+ private:
+  const seed_sale_block& m;
+  std::vector<int> by_ordered, by_shipped;
+};
 // Gives those that it has no price for: theirs stays.
 std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
 // The document has another day, on which its currency may have another rate. What the list says is worth as

@@ -395,11 +395,11 @@ void line_deleted(seed_sale_block& m, int line) {
   m.line_below_cost = 0;
   m.lines_moved = true;
   drop_discounts(m, line);
-  const std::vector<int> others = others_at_list(m, line);
+  const others_at_list others(m, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
   m.at.shipped.put("0", line);
   if (!m.at.ordered.empty(line)) m.at.ordered.put("0", line);
-  follow_list(m, others);
+  others.follow();
 }
 
 amount sum_of_lines(const seed_sale_block& m) {

@@ -39,7 +39,7 @@ void account_typed(seed_sale_block& m, const composite_account& account, int lin
 static void follow_typed_price(seed_sale_block& m, int line, amount before) {
   follow_price(m, line, before);
   complete_line(m, line);
-  follow_list(m, others_at_list(m, line));
+  others_at_list(m, line).follow();
 }
 
 void price_typed(seed_sale_block& m, int line, const std::string& unit) {

@@ -234,14 +234,15 @@ TEST_F(seed_desk, gives_back_as_many_bags_when_another_seed_was_typed_over_their
 // 47 pounds of bluestem were ordered as inoculant, and 10 had been shipped before somebody saw it.
 TEST_F(seed_desk, has_less_open_when_the_right_seed_was_shipped_before_its_line_was_put_right) {
   EXPECT_EQ(
-      company.play("pass this season\npass Customer has Prebuy\npass greater than\nopen KO\nenter LINDEN\n"
-                   "go FL\nenter 3\ngo OQ:1\nenter 47 | INOC4\npress F10\nexpect NA empty\npress F9\n"
-                   "open NV\nclick Shipping\ngo KO:1\nenter 26001\ngo IN:1\npress End Shift+Home\n"
-                   "enter BIGBLUE.N1\ngo QS:1\nenter 10\npress F10\nexpect NA empty\npress F9\nopen KO\n"
-                   "go ON\nenter 26001\ngo IN:1\npress End Shift+Home\nenter BIGBLUE\npress F10\n"
-                   "expect NA empty\ngo ON\nenter 26001\nexpect QO:1 = 37\npress F9\nopen NV\ngo NV\n"
-                   "enter 1001\npress F8\nmessage or delete\nanswer V\nexpect @ = Add:\npress F9\nopen KO\n"
-                   "go ON\nenter 26001\nexpect QO:1 = 47\n"),
+      company.play(
+          "pass this season\npass Customer has Prebuy\npass greater than\nopen KO\nenter LINDEN\n"
+          "go FL\nenter 3\ngo OQ:1\nenter 47 | INOC4\npress F10\nexpect NA empty\npress F9\n"
+          "open NV\nclick Shipping\ngo KO:1\nenter 26001\ngo IN:1\npress End Shift+Home\n"
+          "enter BIGBLUE.N1\ngo QS:1\nenter 10\npress F10\nexpect NA empty\npress F9\nopen KO\n"
+          "go ON\nenter 26001\ngo IN:1\npress End Shift+Home\nenter BIGBLUE\nexpect QO:1 = 37\npress F10\n"
+          "expect NA empty\ngo ON\nenter 26001\nexpect QO:1 = 37\npress F9\nopen NV\ngo NV\n"
+          "enter 1001\npress F8\nmessage or delete\nanswer V\nexpect @ = Add:\npress F9\nopen KO\n"
+          "go ON\nenter 26001\nexpect QO:1 = 47\n"),
       "");
 }
 

@@ -391,6 +391,23 @@ TEST_F(seed_seller, credits_the_account_that_has_sold) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Two bags came back with the 2.00 each that their invoice had for the trait. Whoever agrees isn't asked
+// again.
+TEST_F(seed_seller, is_asked_about_a_memo_when_the_trait_fee_of_its_invoice_is_put_right) {
+  const std::string first = "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
+                    question = "message another trait fee\nanswer ";
+  EXPECT_EQ(
+      play("open NV\nenter RUSK\ngo QO:1\nenter 10 | CRN4210.4210-F\nclick Fees\ngo TFP:1\n"
+           "enter 2.00\n" +
+           filed +
+           "press F9\nopen ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+           "enter -2 | CRN4210.4210-F\n" +
+           filed + first + "go DE:1\nenter Corn\n" + filed + first +
+           "click Fees\ngo TFP:1\nenter 30.00\npress F10\n" + question + "N\nexpect at TFP:1\npress F10\n" +
+           question + "Y\nexpect NA empty\n" + first + "go DE:1\nenter Hybrid corn\n" + filed),
+      "");
+}
+
 TEST_F(seed_seller, is_told_when_an_invoice_was_changed_while_its_credit_was_typed) {
   EXPECT_EQ(play("open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\ngo UP:1\nenter 3.50\n" + filed +
                  "open ARMEMO\nenter RUSK\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"

@@ -1924,7 +1924,11 @@ TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
                  "expect NA empty\npress F9\nopen NV\nenter RUSK\nclick Shipping\ngo KO:1\nenter 26001\n"
                  "click Sale\ngo QO:2\nenter 40 | CRN4210.4210-R | 5 | CRN4210.4210-R\ngo QO:3\n"
                  "press Ctrl+Delete\nexpect QO:3 empty\nexpect UP:2 = 255.0000\ngo QO:2\nenter 41\n"
-                 "expect GT = 25,755.00\n"),
+                 "expect GT = 25,755.00\n"
+                 // Of 60 together, some are shipped for now.
+                 "press F6\nenter RUSK\ngo QO:1\nenter 30 | CRN4210.4210-F | 30 | CRN4210.4210-R\ngo QS:1\n"
+                 "enter 10\ngo QS:2\nenter 8\nexpect AM:1 = 2,550.00\ngo IN:2\nenter INOC4.2026\n"
+                 "expect AM:1 = 2,680.00\n"),
             "");
 }
 
