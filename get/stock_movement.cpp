@@ -185,19 +185,9 @@ void movement::keep_former_average(const stock& now) const {
   if (count >= most) occ_delete(item, field, 1);
 }
 
-static amount average_cost_of(const removal& goods_then, mlDMA item) {
-  const auto goods = std::ranges::find(goods_then, item, &taken_goods::item);
-  if (goods == goods_then.end() || goods->came_in()) return 0;
-  amount count = 0;
-  for (const stock_entry& part : goods->parts) count += part.quantity;
-  return count ? static_cast<amount>(worth_of(goods->parts) / count) : 0;
-}
-
-// An older document doesn't tell when it was filed first, but what its goods had cost.
 void movement::sell_at_former_average() {
-  if (!taken || quantity >= 0) return;
-  const amount cost_then = taken->sold_at ? average_at(item, taken->sold_at)
-                                          : average_cost_of(taken->before, head_of(item)->address);
+  if (!taken || !taken->sold_at || quantity >= 0) return;
+  const amount cost_then = average_at(item, taken->sold_at);
   if (!cost_then) return;
   kept_cost = cost_then;
   rules |= stock_rule::average_cost;  // a kit's component doesn't say so itself
@@ -490,43 +480,6 @@ amount movement::told_cost_of(const stock_entry& e) {
   return cost = !at_standard_cost() ? e.cost : kept_cost ? kept_cost : standard_cost();
 }
 
-// Whatever has come in since. There was nothing more to take: what is sold beyond that was short too. At
-// average cost it goes at that of the others: a typed cost above may have changed it. Components of a kit
-// cost what they did.
-void movement::be_short_again(const stock_entry& former, taking& t) {
-  stock_entry part = former;
-  if (averages() && goes_at_typed_cost())
-    part.cost = kept_cost;  // another one may have been typed
-  else if (averages() && !within && !t.parts.empty())
-    part.cost = t.parts.back().cost;
-  const amount number = -part.number, missing = t.remaining;
-  auto own = std::ranges::find(entries, number, &stock_entry::number);
-  t.was_short |= own != entries.end() && own->quantity <= 0;
-  if (own == entries.end())
-    own = entries.insert(std::ranges::upper_bound(entries, number, {}, &stock_entry::number), stock_entry{});
-  if (!own->quantity) *own = {part.cost, 0, of, part.document, number};
-  t.remaining = 0;
-  t.told += value{missing} * told_cost_of(part);
-  t.moved += value{missing} * part.cost;
-  t.parts.push_back({part.cost, -missing, of, part.document, part.number});
-  find_at(of, *own, missing);
-  blend(*own, part.cost, missing);
-}
-
-// What the stored version of the line had is what the new one gets first.
-void movement::take_again(taking& t) {
-  if (!taken) return;
-  for (const taken_goods& goods : taken->before) {
-    if (goods.item != head_of(item)->address) continue;
-    for (const stock_entry& part : goods.parts) {
-      if (is_shortage(part) && part.quantity > 0 && t.remaining < 0) be_short_again(part, t);
-      for (stock_entry& e : entries)
-        if (t.remaining && e.number == part.number && e.of == part.of && e.quantity > 0)
-          take_from(e, part.quantity, goes_at_former_average() ? part.cost : told_cost_of(e), t);
-    }
-  }
-}
-
 // A kit that comes back once more brings its components to where they stood, at the cost that they had.
 void movement::return_again(taking& t) {
   if (!taken) return;
@@ -676,7 +629,6 @@ void movement::net_own_shortages() {
 movement::taking movement::take_out_of(amount entry, value lost) {
   const value before = worth();
   taking t{quantity};
-  if (goes_at_former_average()) take_again(t);
   for (stock_entry& e : entries)
     if (entry && e.number == entry && (averages() || e.cost == cost) && e.of == of && e.quantity > 0)
       take_from(e, e.quantity, cost, t);
@@ -738,18 +690,13 @@ bool movement::counts_sold_goods() const {
   });
 }
 
-// A line that is filed again takes what it has just given back. Where a document is too old to tell what that
-// was, it is what lies there at the cost that was booked; a standard cost tells nothing about that.
+// At a given cost the goods that have cost just that go first; a standard cost tells nothing about that.
 value movement::sell() {
   const value before = worth();
   if (averages()) average();
   taking t{quantity};
-  if (quantity > 0)
-    return_again(t);
-  else
-    take_again(t);
-  const bool tells_its_goods = taken && !taken->before.empty() && rules & stock_rule::books_follow;
-  if (kept_cost && !tells_its_goods && !at_standard_cost()) take_at_cost(t, kept_cost);
+  if (quantity > 0) return_again(t);
+  if (kept_cost && !at_standard_cost()) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
   const value with_left_over = t.moved - left_over, beside = with_left_over - whole_cents(t.moved);
   const bool follows_entries = !differs_by_intent() && !at_standard_cost();
@@ -768,7 +715,7 @@ value movement::sell() {
   }
   if (!cost_is_given) cost = static_cast<amount>(t.told / quantity);
   if (cost < 0) cost = standard_cost();
-  if (!t.was_short) net_shortages(&t.parts);
+  net_shortages(&t.parts);
   const value lost = differs_by_intent() ? whole_cents(t.moved)
                      : within            ? whole_cents(t.told)
                                          : booked(quantity, cost);
@@ -817,7 +764,7 @@ void movement::net_shortages(stock* parts) {
 }
 
 // What was sold before came out of the first goods. Those with other marks wait until the sale has had its
-// own. A line that is filed again finds them as it has left them.
+// own. What comes back with a kit once more finds them as it has left them.
 void movement::make_up_for_former_sales() {
   if (is_kit() || goes_at_own_cost()) return;
   if (!has_shortages()) return;

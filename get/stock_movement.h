@@ -101,7 +101,6 @@ struct movement {
     value told = 0, moved = 0;  // by the cost that is told, and by that of the entries
     stock parts = {};
     bool empties_an_entry = false;
-    bool was_short = false;  // as the stored version was, and no sale has come since
   };
 
   stock numbered_entries();
@@ -136,8 +135,6 @@ struct movement {
   void end_shortage(stock_entry part);
   void take_from(stock_entry&, amount most, amount told_cost, taking&);
   amount told_cost_of(const stock_entry&);
-  void be_short_again(const stock_entry& part, taking&);
-  void take_again(taking&);
   void return_again(taking&);
   void take_at_cost(taking&, amount wanted);
   enum class reach { just_these, these_and_others };  // marks that an entry may have

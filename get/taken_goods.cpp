@@ -75,8 +75,8 @@ amount cost_of_entry_in(const std::string& text) {
   const std::size_t behind = text.find(' ');
   return entry_in(text) && behind != text.npos ? text_to_int64(text.c_str() + behind) : 0;
 }
-std::string text_of_corrected(const std::string& removal, amount arrival, int line) {
-  return arrival ? removal + " @" + std::to_string(arrival + line - 1) : removal;
+std::string text_of_corrected(amount arrival, int line) {
+  return arrival ? "@" + std::to_string(arrival + line - 1) : "";
 }
 amount sold_at(const std::string& text) {
   const std::size_t time = text.find('@');

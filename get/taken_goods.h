@@ -26,9 +26,9 @@ std::string text_of_entry(amount number, amount cost = 0);
 amount entry_in(const std::string&);               // 0: the text tells of none
 amount cost_of_entry_in(const std::string&);       // 0: an older one doesn't tell
 
-// A sale that is corrected, and takes goods anew, has them as they were when it was filed first: what it took
-// before, and that time. Each line finds what those above have left.
-std::string text_of_corrected(const std::string& removal, amount arrival, int line = 1);
+// A sale that is corrected, and takes goods anew, has them as they were when it was filed first. Each line
+// finds what those above have left.
+std::string text_of_corrected(amount arrival, int line = 1);
 amount sold_at(const std::string&);  // 0: now
 
 // Entries are numbered by when their goods came, in microseconds; the oldest ones count from 1. A document

@@ -11,8 +11,8 @@
 //   ...                                     they move as they do now: at_line before each line
 //   if (!followers.follow()) return false;
 //
-// A document whose period is over stays as it is, and one that somebody is editing: the corrected one settles
-// what its goods have cost (settling.h).
+// A document whose period is over stays as it is, and one that somebody is editing, or that a job was billed
+// for on such an invoice: the corrected one settles what its goods have cost (settling.h).
 #pragma once
 #include <optional>
 

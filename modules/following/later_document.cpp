@@ -442,7 +442,7 @@ amount later_document::cost_of_issue(int line) const {
   mlDMA item = occ_value(stored.old_record.get(), at.item, line);
   auto [serial, lot, location] = named_on(line);
   amount change = -quantity(line), price = columns.prices.number(line), unit_cost = 0;
-  std::string then = get::text_of_corrected("", arrival, line);  // not of what has come since
+  std::string then = get::text_of_corrected(arrival, line);  // not of what has come since
   invmod(costing, &item, &serial, &lot, &location, &change, nullptr, nullptr, &unit_cost, nullptr, &price, 0,
          &then);
   return unit_cost;
@@ -563,7 +563,7 @@ std::string later_document::components_that_return(int line) const {
 std::string later_document::goods_for(int line) const {
   const std::string components = components_that_return(line);
   if (!components.empty()) return components;
-  return quantity(line) > 0 ? place_in_stock(arrival, line) : get::text_of_corrected("", arrival, line);
+  return quantity(line) > 0 ? place_in_stock(arrival, line) : get::text_of_corrected(arrival, line);
 }
 
 void say_cost(int db, mlDMA address, amount cost) {

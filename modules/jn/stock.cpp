@@ -93,7 +93,7 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
 
 // Gives the unit cost, as `move` does. `arrival`: when the entry was filed first.
 amount move_line(const filing& f, stock_line& l, amount quantity, amount arrival, int line, amount* posted) {
-  l.taken = quantity < 0 ? get::text_of_corrected("", arrival, line)
+  l.taken = quantity < 0 ? get::text_of_corrected(arrival, line)
                          : place_in_stock(f, arrival, jn::text::taken, line);
   return move(f.notes, l, quantity, posted);
 }
@@ -192,7 +192,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
     const amount arrival =
         b.doc_address ? number_in(b.working_record, jn::text::arrived) : get::time_of_arrival();
     move_lines_with(stored, item, above, arrival);
-    l.taken = get::text_of_corrected("", arrival, line);
+    l.taken = get::text_of_corrected(arrival, line);
     value = value_of(b, l, quantity);
     return false;
   });

@@ -39,6 +39,7 @@ struct stock_value : stocked_books {
     return l;
   }
   line sell(line l, amount unit_cost = 0) {
+    if (!get::entry_in(l.taken)) l.taken.clear();  // it takes its goods anew
     const flag_scope keeps(current_pws(), flag::keep_caller_cost, unit_cost != 0);
     unit_cost = move(costing | books_follow, l, -l.quantity, unit_cost, nullptr);
     l.cents = scaled_product(l.quantity, unit_cost, units_in_cent);
@@ -137,33 +138,6 @@ TEST_F(stock_value, returns_to_the_entries_that_it_came_from) {
   take_back_sale(kits);
   EXPECT_EQ(held(hose) + " " + held(reel), "10@22 40@24 5@10");
   EXPECT_EQ(worth(), account);
-
-  line mixed = sell({hose, {}, 12 * one});
-  receive({hose, {}, one, 30'00});
-  take_back_sale(mixed);
-  costing = newest_first;
-  mixed.quantity = 7 * one;
-  mixed = sell(mixed, unit_cost_of(mixed.cents, 12 * one));
-  EXPECT_EQ(mixed.cents, 154'00) << "filed again, it keeps what it had";
-  EXPECT_EQ(held(hose), "3@22 40@24 1@30");
-  costing = oldest_first;
-}
-
-// 108 of 100 went to a job, and 20 dearer ones came. A journal entry that is corrected names no cost.
-TEST_F(stock_value, at_average_cost_goods_that_are_taken_anew_go_at_what_they_had_cost) {
-  costing = average_cost;
-  const mlDMA item = item_at_10();
-  receive({item, {}, 100 * one, 1500'00});
-  line job = sell({item, {}, 108 * one});
-  receive({item, {}, 20 * one, 440'00});
-  settle();
-  take_back_sale(job);
-  job.quantity = 104 * one;
-  job = sell(job);
-  settle();
-  EXPECT_EQ(job.cents, 1560'00);
-  EXPECT_EQ(worth(), account);
-  EXPECT_NEAR(worth(), 16 * 22'00, 1);
 }
 
 // Both bills of a lot are voided while a sale has some of it. What the hall gave for that lies there again
@@ -199,29 +173,22 @@ TEST_F(stock_value, at_average_cost_a_second_bill_changes_no_sale_that_has_its_g
   EXPECT_EQ(worth(), account);
 }
 
-// As if the sale had been right at once, also for the next one.
-TEST_F(stock_value, is_right_when_an_oversold_sale_is_corrected_after_goods_have_come) {
-  for (const bool sold_since : {false, true})
-    for (const amount right : {0, 4, 7}) {
-      std::string found[2];
-      for (const bool corrected : {false, true}) {
-        const mlDMA item = item_at_10();
-        line sale{item, {}, (corrected ? 5 : right) * one};
-        if (sale.quantity) sale = sell(sale);
-        receive({item, {}, 20 * one, 240'00});
-        if (sold_since) sell({item, {}, 2 * one});
-        if (corrected) {
-          take_back_sale(sale);
-          sale.quantity = right * one;
-          if (right) sale = sell(sale, 10 * one);
-        }
-        const amount next = sell({item, {}, 3 * one}).cents;
-        EXPECT_EQ(worth(), account);
-        found[corrected] = std::to_string(sale.cents) + " " + std::to_string(next) + " " + held(item);
-        if (!right) found[corrected].erase(0, found[corrected].find(' '));
-      }
-      EXPECT_EQ(found[true], found[false]) << right << sold_since;
+// As if there had been none, also for the next one.
+TEST_F(stock_value, is_right_when_an_oversold_sale_is_voided_after_goods_have_come) {
+  for (const bool sold_since : {false, true}) {
+    std::string found[2];
+    for (const bool voided : {false, true}) {
+      const mlDMA item = item_at_10();
+      line sale{item, {}, 5 * one};
+      if (voided) sale = sell(sale);
+      receive({item, {}, 20 * one, 240'00});
+      if (sold_since) sell({item, {}, 2 * one});
+      if (voided) take_back_sale(sale);
+      found[voided] = std::to_string(sell({item, {}, 3 * one}).cents) + " " + held(item);
+      EXPECT_EQ(worth(), account);
     }
+    EXPECT_EQ(found[true], found[false]) << sold_since;
+  }
 }
 
 // 10 went at 10.00 when there were none, and then 12 came.
@@ -678,15 +645,13 @@ TEST_F(any_movement, at_average_cost_leaves_goods_at_the_price_that_all_have_cos
       const std::size_t former = d.lines.size();
       d.lines.resize(std::max<std::size_t>(former, 1 + roll(3)), {item, places[run % 2 ? roll(3) : 0], 0, 0});
       for (line& l : d.lines) {
-        const bool is_new = !l.quantity;
-        const amount cost_then = is_new ? 0 : unit_cost_of(l.cents, l.quantity);
-        if (is_new || roll(2)) l.quantity = (1 + roll(9)) * one;
+        if (!l.quantity || roll(2)) l.quantity = (1 + roll(9)) * one;
         if (d.is_bill) {
           l.cents = l.quantity / one * 35'00;
           l.document = bill;
           l = receive(l);
         } else {
-          l = sell(l, cost_then);
+          l = sell(l);
         }
         done += ' ' + std::to_string(l.quantity / one);
       }
@@ -737,11 +702,9 @@ TEST_F(any_movement, never_leaves_more_goods_at_a_cost_than_have_come_at_it) {
         done += sales.back().quantity > 0 ? "sale, " : "return, ";
       } else {
         line l = taken_from(sales);
-        const std::string taken = l.taken;
         take_back_sale(l);
         done += "voided sale, ";
         if (roll(2)) continue;
-        l.taken = taken;
         const amount each = unit_cost_of(l.cents, l.quantity);
         if (roll(2)) l.quantity = l.quantity > 0 ? count : -count;
         sales.push_back(sell(l, each));
@@ -796,11 +759,9 @@ TEST_F(any_movement, leaves_places_and_lots_the_goods_that_lie_there) {
         done += "sale, ";
       } else {
         line l = taken_from(sales);
-        const std::string taken = l.taken;
         take_back_sale(l);
         done += "voided sale, ";
         if (roll(2)) continue;
-        l.taken = taken;
         sales.push_back(sell(l, unit_cost_of(l.cents, l.quantity)));
         done += "refiled sale, ";
       }
