@@ -72,6 +72,10 @@ static bool is_address(std::string_view name) {
          std::all_of(name.begin(), name.begin() + colon, [](char c) { return std::isalnum(c); });
 }
 
+bool open_with(const char* program, const char* name) {
+  return *program ? start_for_user(host_path(program).c_str(), {host_path(name)}) : open_with_desktop(name);
+}
+
 bool open_with_desktop(const char* name) {
   std::string target = is_address(name) ? to_utf8(name) : host_path(name);
   if (target.empty()) return false;

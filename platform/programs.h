@@ -14,6 +14,7 @@ bool start_for_user(const char* program, const std::vector<std::string>& argumen
 
 // Opens a file or an address ("https://...", "mailto:...") with the desktop's program for it.
 bool open_with_desktop(const char* name);
+bool open_with(const char* program, const char* name);  // a file; "": the desktop's program for it
 
 // Serial ports: "COM1" is the machine's first, other names are those of its devices. A port belongs to
 // whoever opened it; all threads of the process may use it.

@@ -58,11 +58,8 @@ int photo() {
 }
 
 static void open_pdf(const std::string& file) {
-  const std::string path = path_of(file);
-  if (*global.pdf_reader)
-    start_for_user(global.pdf_reader, {path});
-  else
-    open_with_desktop(path.c_str());
+  if (!open_with(global.pdf_reader, path_of(file).c_str()))
+    show_alert(alert::refusal, "No program could open the file");
 }
 
 // Number n, 0 the first: by a click on the small one of the first page, or on the large one.

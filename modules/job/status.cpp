@@ -74,11 +74,8 @@ std::string find_picture(std::string name) {
 void open_picture(const std::string& name) {
   const std::string path = find_picture(name);
   if (path.empty()) return;
-  const std::string reader = get::global.pdf_reader;
-  const bool opened = names_pdf(path) && !reader.empty()
-                          ? start_for_user(host_path(reader.c_str()).c_str(), {host_path(path.c_str())})
-                          : open_with_desktop(path.c_str());
-  if (!opened) show_alert(alert::refusal, "No program could open the file");
+  if (!open_with(names_pdf(path) ? get::global.pdf_reader : "", path.c_str()))
+    show_alert(alert::refusal, "No program could open the file");
 }
 
 }

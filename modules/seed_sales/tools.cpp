@@ -126,7 +126,7 @@ static std::string path_of_paper(const std::string& typed) {
   else if (*global.pdf_folder)
     places.insert(places.begin(), global.pdf_folder + named);
   for (const std::string& path : places)
-    if (disk_exists(path.c_str())) return host_path(path.c_str());
+    if (disk_exists(path.c_str())) return path;
   return "";
 }
 
@@ -140,9 +140,9 @@ void open_paper(seed_sale_block& m) {
     return;
   }
   if (m.at.pdf.empty(line)) return;
-  const std::string path = path_of_paper(m.at.pdf.text(line)), reader = get::global.pdf_reader;
+  const std::string path = path_of_paper(m.at.pdf.text(line));
   if (path.empty())
     show_alert(alert::error, "PDF file not found");
-  else if (!(reader.empty() ? open_with_desktop(path.c_str()) : start_for_user(reader.c_str(), {path})))
+  else if (!open_with(get::global.pdf_reader, path.c_str()))
     show_alert(alert::refusal, "No program could open the file");
 }

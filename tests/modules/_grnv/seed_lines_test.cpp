@@ -614,23 +614,23 @@ TEST_F(seed_counter, warns_when_a_lot_has_too_little) {
       "");
 }
 
-// What a double-click opens, the company's reader gets as one argument.
+// What a double-click opens, the desktop's program gets as one argument.
 TEST_F(seed_counter, opens_the_paper_of_a_line) {
-  const std::filesystem::path reader = company.folder / "reader", opened = company.folder / "opened";
-  std::ofstream(reader) << "#!/bin/sh\necho \"$#: $1\" >>'" << opened.string() << "'\n";
-  std::filesystem::permissions(reader, std::filesystem::perms::owner_all);
-  std::ofstream(company.folder / "test report; b7.pdf") << "%PDF";
-  const int db = company.open();
-  ASSERT_TRUE(put_setting(db, "PDF READER", reader.c_str()));
-  company.close();
+  const std::filesystem::path desktop = company.folder / "xdg-open", opened = company.folder / "opened",
+                              paper = company.folder / "prüfung o'hara; b7.pdf";
+  std::ofstream(desktop) << "#!/bin/sh\necho \"$#: $1\" >>'" << opened.string() << "'\n";
+  std::filesystem::permissions(desktop, std::filesystem::perms::owner_all);
+  std::ofstream(paper) << "%PDF";
+  const std::string before = std::getenv("PATH");
+  setenv("PATH", (company.folder.string() + ":" + before).c_str(), 1);
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | BRM40.B7\nclick Costs\ngo PDF:1\n"
-                 "enter test report; b7\ngo QO:1\ndouble-click PDF:1\nwait 500\ngo PDF:1\nenter none\n"
+                 "enter prüfung o'hara; b7\ngo QO:1\ndouble-click PDF:1\nwait 500\ngo PDF:1\nenter none\n"
                  "go PDF:1\npress F1\nmessage PDF file not found\nanswer"),
             "");
-  std::ifstream in(opened);
+  setenv("PATH", before.c_str(), 1);
   std::string told;
-  std::getline(in, told);
-  EXPECT_EQ(told, "1: " + (company.folder / "test report; b7.pdf").string());
+  std::getline(std::ifstream(opened), told);
+  EXPECT_EQ(told, "1: " + paper.string());
 }
 
 // 3,000 pounds are 50 bushels, each for 8.00: not 399.90, as 0.1333 a pound would be. An order tells its
