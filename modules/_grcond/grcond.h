@@ -223,7 +223,8 @@ struct repeated_cell {
 };
 std::vector<repeated_cell> repeated_below(const sheet_block&, int line);
 void repeat_anew(const sheet_block&, int line, const std::vector<repeated_cell>&);
-// The load is of other seed than it seemed: as many pounds are other bushels of that.
+// The load is of other seed than it seemed: as many pounds are other bushels of that. Bushels that somebody
+// has told stay.
 void measure_anew(const sheet_block&, mlDMA wrong_variety, int line);
 // The price or place of a load is typed anew. Loads below that have repeated what was typed there before
 // follow.

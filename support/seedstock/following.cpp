@@ -226,8 +226,8 @@ struct filing_walk {
   filed_lines& filed;
   lot_documents documents;
   bool has_come;  // seed
-  const lot_line* told =
-      nullptr;  // somebody has told the cost of `quantity`: by its documents that was worth
+  // Somebody has told what the lot costs: `quantity` lay there then, and was worth that by its documents.
+  const lot_line* told = nullptr;
   amount quantity = 0, worth = 0;
 
   filing_walk(const follower& by, filed_lines& lines)
@@ -456,8 +456,8 @@ struct lot_walk {
   counted_so_far counts = {};
   std::map<mlDMA, typed_sale> typed = {};
   std::vector<const lot_line*> returned = {};  // what customers have brought back of those
-  std::map<const lot_line*, amount> billed_later =
-      {};  // for seed that came before; the bill has so much less
+  // For seed that came before; the bill has so much less.
+  std::map<const lot_line*, amount> billed_later = {};
 
   lot_walk(follower&, mlDMA lot, const std::vector<lot_line>&);
   void note_typed_sales(const std::vector<lot_line>&);

@@ -351,7 +351,11 @@ TEST_F(seed_plant, counts_the_bushels_of_a_load_that_was_of_other_seed) {
                          "go U2:1\nenter B\nexpect QT:1 = 560\nclick Accounts\ngo AT:1\nenter 9.00\n"
                          "press F10\nexpect IT:1 empty\ngo PN\nenter R701\nexpect @ = Select:\ngo IT:1\n"
                          "enter RYE7.R9\nexpect U2:1 = B\nexpect QT:1 = 600\nexpect QT:2 = 33600\n"
-                         "click Accounts\nexpect AT:1 = 9.0000\nexpect AT:2 = 0.1420\n"),
+                         "click Accounts\nexpect AT:1 = 9.0000\nexpect AT:2 = 0.1420\n"
+                         // Nobody has weighed these.
+                         "press F6\npass Abandon | Y\ngo IT:1\nenter WHT88.W2\ngo U2:1\nenter B\ngo QT:1\n"
+                         "enter 100\npress F10\nexpect IT:1 empty\ngo PN\nenter R702\nexpect @ = Select:\n"
+                         "go IT:1\nenter RYE7.R9\nexpect QT:1 = 100\n"),
             "");
 }
 
