@@ -155,7 +155,8 @@ TEST(seed_till, goes_through_its_own_sales_and_the_office_through_all_invoices) 
 TEST(seed_till, keeps_the_cash_that_was_put_down_when_a_sale_is_corrected) {
   EXPECT_EQ(sample_company("seed").play(
                 "pass this season\npass Calculate a discount | N\nopen POS\ngo NA\nenter OTTO\ngo QS:1\n"
-                "enter 2 | CLV12.C3 | CLV12.C3\ngo TEN:1\nenter 3.00\npress F12 F10\nexpect NV = 1002\n"
+                "enter 2 | CLV12.C3\ngo TEN:1\nenter 3.00\npress F12\ngo IN:2\nenter CLV12.C3\npress F10\n"
+                "expect NV = 1002\n"
                 "go NV\nenter 1001\ngo QS:2\npress Ctrl+Delete\nexpect TEN:1 = 3.00\nexpect TEN:2 empty\n"),
             "");
 }
