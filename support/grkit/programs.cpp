@@ -7,6 +7,8 @@
 #include "pure_seed.h"
 #include "scriptcomp/bindings.h"
 #include "seasons.h"
+#include "slotio/items.h"
+#include "tables/lot.h"
 
 namespace {
 thread_local bool failed = false;
@@ -83,6 +85,23 @@ double whole_packages(double quantity, const std::string& unit, const std::strin
 }
 double pls_of(std::uint64_t lot) { return lot_pls_pct(lot); }
 
+seed_test germination_test(const seed_goods& lot) { return germination_of(lot).test; }
+
+// Reports show all tests of a lot, here the figure `own` of one. A lot that has none of a kind has its
+// parent's, the one that counts.
+template <auto test, auto read, int column,
+          class figure = std::invoke_result_t<decltype(read), record_handle, int, int>>
+figure tested(figure own, std::uint64_t of) {
+  const seed_goods goods(of);
+  const seed_test counts = test(goods);
+  return counts.lot && counts.lot == goods.parent() ? read(counts.lot, column, counts.line) : own;
+}
+double seed_count_of(std::uint64_t of) { return seeds_per_pound(of); }
+template <int column>
+std::string text_of(std::uint64_t of) {
+  return seed_goods(of).text(column);
+}
+
 // `customer` is his record of the table ar, 0: nobody's prices.
 double seed_price(std::uint64_t of, std::uint64_t customer, double quantity, const std::string& unit,
                   const std::string& package) {
@@ -110,6 +129,21 @@ std::uint16_t crop_year_of(std::uint16_t day) { return date_crop_year(day); }
     zex_bind("to_packages", whole_packages),
     zex_bind("to_packagesf", packages_in),
     zex_bind("lot_pls_pct", pls_of),
+    zex_bind("lot_germination", tested<germination_test, number_in, lot::text::germination>),
+    zex_bind("lot_hard_seed", tested<germination_test, number_in, lot::text::hard_seed>),
+    zex_bind("lot_germination_total", tested<germination_test, number_in, lot::text::germination_total>),
+    zex_bind("lot_germination_date", tested<germination_test, day_in, lot::text::germination_date>),
+    zex_bind("lot_purity", tested<purity_test, number_in, lot::text::purity>),
+    zex_bind("lot_weed_seed", tested<purity_test, number_in, lot::text::weed_seed>),
+    zex_bind("lot_other_crop", tested<purity_test, number_in, lot::text::other_crop>),
+    zex_bind("lot_inert", tested<purity_test, number_in, lot::text::inert>),
+    zex_bind("lot_purity_date", tested<purity_test, day_in, lot::text::purity_date>),
+    zex_bind("lot_origin", text_of<lot::text::origin>),
+    zex_bind("lot_treatment", text_of<lot::text::treatment>),
+    zex_bind("lot_coating", text_of<lot::text::coating>),
+    zex_bind("lot_package", text_of<lot::text::package>),
+    zex_bind("lot_seed_count", seed_count_of),
+    zex_bind("lot_seed_size", text_of<lot::text::seed_size>),
     zex_bind("GetSeedPrice", seed_price),
     zex_bind("GetOpenSalesOrderBalance", open_orders),
     zex_bind("date_crop_year", crop_year_of),

@@ -549,6 +549,64 @@ press Shift+F10
   EXPECT_EQ(words_in_report(company), "Unit cost On hand\nvalue\n107.5000 2,150.00\n");
 }
 
+// A40 was taken from A25, and has no tests of its own.
+TEST(designer_day, tags_of_a_lot_show_the_tests_and_the_origin_of_its_parent) {
+  const sample_company company("seed");
+  ASSERT_EQ(company.play(std::string(R"(open LOT
+enter A40 | ALF301
+go PARENT
+enter ALF301.A25
+press F10
+expect CODE empty
+press F9
+open NV
+pass Prebuy
+pass this season
+enter LINDEN
+go IN:1
+enter ALF301.A40
+go QS:1
+enter 30
+go IN:2
+enter CLV12.C3
+go QS:2
+enter 20
+press F10
+expect NA empty
+press F9
+)" + new_report("Tags | tags") + R"(
+enter NUMBER OF LOT
+go BDATA:2
+enter GERMINATION OF LOT
+go BDATA:3
+enter PURITY OF LOT
+go BDATA:4
+enter PURITY DATE OF LOT
+go BDATA:5
+enter ORIGIN OF LOT
+click Select
+go FDATA:1
+enter GERMINATION OF LOT
+go FTARGET:1
+enter 84
+press Shift+F10
+)") + to_file),
+            "");
+  const std::string tags = words_in_report(company);
+  EXPECT_NE(tags.find("A25 84.00 96.20 10/02/2025 NE\nA40 84.00 96.20 10/02/2025 NE\n"), tags.npos) << tags;
+  ASSERT_EQ(company.play(new_report("Sold | sold") + R"(
+enter NUMBER OF NV
+go BDATA:2
+enter NUMBER OF LOT
+go BDATA:3
+enter GERMINATION OF LOT
+press Shift+F10
+)" + to_file),
+            "");
+  const std::string sold = words_in_report(company);
+  EXPECT_NE(sold.find(" A40 84.00\nC3 82.00\n"), sold.npos) << sold;
+}
+
 // 40 pounds at 2.85, told in another currency. 30 of them are delivered when the order is filed once more.
 TEST(designer_day, an_order_of_seed_comes_to_what_was_ordered) {
   const sample_company company("seed");
