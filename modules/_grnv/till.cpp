@@ -199,6 +199,7 @@ void blank_at_till(invoice_block& m) {
   m.filed = {};
   m.tendered_total = 0;
   m.tendered_customer = 0;
+  m.charges_next = false;
   for (const field f : {m.own.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
   put_name(m.at.salesman, user_salesman());
   if (screen_page(0) > 1) screen_page(1);

@@ -368,6 +368,7 @@ void blank_at_till(nv_block& m) {
   m.filed = {};
   m.tendered_total = 0;
   m.tendered_customer = 0;
+  m.charges_next = false;
   for (const field f : {m.at.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
   if (screen_page(0) > 1) screen_page(1);
   pole_idle();

@@ -33,6 +33,7 @@ struct till_state {
   filed_tender filed;
   amount tendered_total;  // for which, and for whom, the tender rows were made
   mlDMA tendered_customer;
+  bool charges_next;  // all goods on the account were deleted: those that come instead go there, too
   bool pole_fails, drawer_fails;  // the cashier has been told
   bool paying_by_card;
   mlDMA card_note;  // of a payment whose invoice is still to be filed
@@ -109,8 +110,7 @@ bool tender_as_filed(const till_state&, const till_fields&, amount total);
 // A stored sale that was charged, if only in part: what was handed over for it stays in the drawer, and the
 // account takes the difference when the goods or the customer are corrected. False: the new total is to be
 // paid, as when the cashier has just taken all that `paid_before` had left open.
-bool stays_on_account(const till_fields&, const till_state&, amount total, amount stored_cash,
-                      amount paid_before);
+bool stays_on_account(const till_fields&, till_state&, amount total, amount stored_cash, amount paid_before);
 // A sale that is changed on the standard screen is paid with another amount than at the till.
 void follow_cash(const till_fields&, amount cash);
 bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand

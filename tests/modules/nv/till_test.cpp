@@ -764,6 +764,18 @@ TEST(till, charges_what_is_added_to_a_sale_on_account) {
             "");
 }
 
+// The next sale isn't meant: it is paid in cash again.
+TEST(till, charges_what_comes_instead_of_a_deleted_line_on_account) {
+  const std::string deleted =
+      "enter BAKER\nenter HOSE\npress F12\ngo IN:1\npress Ctrl+Delete\nexpect GT = 0.00\n";
+  EXPECT_EQ(shop().play("open POS\ngo NM\n" + deleted +
+                        "go IN:1\nenter RAKE\nexpect WG = 21.40\nexpect TEN:1 empty\npress F10\n"
+                        "expect NM empty\ngo NM\n" +
+                        deleted +
+                        "press F11\nexpect NM empty\ngo NM\nenter BAKER\nenter RAKE\nexpect TEN:1 = 21.40"),
+            "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
