@@ -66,8 +66,9 @@ void show_accounts(const invoice_block& m) {
 // otherwise.
 void begin_tender(invoice_block& m) {
   const amount total = m.at.total.number(), before = paid_before(m), in_drawer = stored_cash(m);
-  const bool may_owe = !account_terms(m).empty();
-  if ((m.doc_address || m.opened_at_till) && may_owe && stays_on_account(m.own, m, total, in_drawer, before))
+  const bool may_owe = !account_terms(m).empty(), keeps_credit = !m.opened_at_till && !pays_at_once(m);
+  if ((m.doc_address || m.opened_at_till) && may_owe &&
+      stays_on_account(m.own, m, total, in_drawer, before, keeps_credit))
     return;
   if (m.doc_address && !m.opened_at_till && paid_by_cards(m.own))  // the office doesn't see the rows
     return follow_cash(m.own, total - m.own.on_account.number());

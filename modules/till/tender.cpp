@@ -286,11 +286,11 @@ bool tender_as_filed(const till_state& sale, const till_fields& at, amount total
 }
 
 bool stays_on_account(const till_fields& at, till_state& sale, amount total, amount stored_cash,
-                      amount paid_before) {
+                      amount paid_before, bool keeps_credit) {
   const amount charged = at.on_account.number(), cash = sale.tendered_total - charged, owed = total - cash;
   const bool is_charged = charged || (sale.charges_next && !tender_rows(at)),
              takes_rest = charged == paid_before && cash != stored_cash,
-             gives_change = total < 0 ? owed > 0 : owed < 0;
+             gives_change = !keeps_credit && (total < 0 ? owed > 0 : owed < 0);
   sale.charges_next = is_charged && !takes_rest && !total && !owed;
   if (!is_charged || takes_rest || gives_change) return false;
   at.on_account.put_amount(owed);

@@ -109,8 +109,10 @@ void keep_filed_tender(till_state&, const till_fields&, amount total);
 bool tender_as_filed(const till_state&, const till_fields&, amount total);
 // A stored sale that was charged, if only in part: what was handed over for it stays in the drawer, and the
 // account takes the difference when the goods or the customer are corrected. False: the new total is to be
-// paid, as when the cashier has just taken all that `paid_before` had left open.
-bool stays_on_account(const till_fields&, till_state&, amount total, amount stored_cash, amount paid_before);
+// paid, as when the cashier has just taken all that `paid_before` had left open, or when more was handed over
+// than the goods are worth now. `keeps_credit`: that stays on the account, since nobody waits for change.
+bool stays_on_account(const till_fields&, till_state&, amount total, amount stored_cash, amount paid_before,
+                      bool keeps_credit = false);
 // A sale that is changed on the standard screen is paid with another amount than at the till.
 void follow_cash(const till_fields&, amount cash);
 bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand
