@@ -192,6 +192,25 @@ bool bill_again(const filing& f) {
   return list_on_jobs(f);
 }
 
+// The invoice may be put right while its memo is void.
+void note_accounts_of_credited(const filing& f) {
+  const record_buffer* const memo = f.old_record.get();
+  const record_ptr sale = is_credit_memo(memo)
+                              ? read_of(f.notes.database, T_INVOICE, occ_value(memo, nv::value::credited, 1))
+                              : nullptr;
+  if (!sale) return;
+  const credited_parts sold_for(invoice_of(f.notes), sale.get());
+  const column postings(memo, nv::text::sales_posting);
+  for (int line = postings.lines(); line; --line) {
+    const mlDMA item = occ_value(memo, nv::value::item, line);
+    const auto posting = static_cast<int>(postings.number(line));
+    composite_account own;
+    if (posting) trnaccount(f.journal.get(), posting, &own, nullptr, 0);
+    if (item && own.account && sold_for.posted_for(item, own.account, 0))
+      occ_put_text(f.record.get(), nv::text::sold_there, line, "Y");
+  }
+}
+
 void release_billed(const filing& f) {
   std::set<mlDMA> documents;
   for (int n = occ_count_values(f.old_record.get(), nv::value::billed); n; --n)
@@ -262,7 +281,10 @@ bool unpost_invoice(filing& f, undo why) {
     followers.start_anew();
     if (!followers.follow()) return false;
   }
-  if (why == undo::void_it) note_charges(f);
+  if (why == undo::void_it) {
+    note_charges(f);
+    note_accounts_of_credited(f);
+  }
   release_billed(f);
   const mlDMA job = why == undo::refile ? 0 : job_billed_with(f.old_record.get());
   if (job && !list_on_job(f, job, false)) return false;

@@ -717,6 +717,21 @@ TEST_F(corrections, a_credit_follows_its_invoice_to_another_account_department_o
   EXPECT_EQ(accounts().at("4010"), -20'00);
 }
 
+// The hose's account was never that of its invoice.
+TEST_F(corrections, a_credit_that_was_void_comes_back_where_its_invoice_sells_by_now) {
+  const std::string unvoid = "open ARMEMO\n" + recall("1002") + undone("U");
+  ASSERT_EQ(
+      on_invoice("pass Document is paid | Y\nenter BAKER | | 2 | RAKE | 2 | HOSE\ngo AC:1\nenter 4060\n" +
+                 filed + "open ARMEMO\nenter BAKER | | 1 | RAKE | 1 | HOSE\nclick Details\ngo TO\n" +
+                 "enter 1001\nclick Sale\ngo AC:2\nenter 4070\n" + filed + recall("1002") + undone("V") +
+                 unvoid + recall("1002") + "expect AC:1 = 4060\nexpect AC:2 = 4070\n" + undone("V") +
+                 "press F9\nopen NV\n" + recall("1001") + "go AC:1\nenter 4010\n" + filed + unvoid +
+                 recall("1002") + "expect AC:1 = 4010\nexpect AC:2 = 4070\n"),
+      "");
+  EXPECT_EQ(accounts().at("4010"), -20'00);
+  EXPECT_FALSE(accounts().contains("4060"));
+}
+
 // Hoses were sold for a job, and the rakes that have come back weren't.
 TEST_F(corrections, a_credit_that_gets_another_item_leaves_the_job_and_department_of_the_wrong_one) {
   EXPECT_EQ(on_invoice("enter BAKER | | 2 | RAKE | 2 | HOSE\ngo AC:2\nenter 4040.20+J100\n" + filed +
