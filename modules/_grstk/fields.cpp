@@ -114,14 +114,25 @@ int account() {
   return 0;
 }
 
+// The field with an account that goods without stock mustn't have. Null: there is none.
+static const char* wrong_account() {
+  if (!keeps_no_stock()) return nullptr;
+  for (const char* label : {"STOCKACCT", "COSTACCT", "SALES"})
+    if (is_stock_account(labelled(label))) return label;
+  return nullptr;
+}
+
 int status() {
-  if (!user_goes_on() || !keeps_no_stock()) return 0;
-  for (const char* label : {"STOCKACCT", "COSTACCT", "SALES"}) {
-    if (!is_stock_account(labelled(label))) continue;
-    refuse_card({.why = stock_account_without_stock, .label = label});
-    return 0;
-  }
+  const char* const label = user_goes_on() ? wrong_account() : nullptr;
+  if (label) refuse_card({.why = stock_account_without_stock, .label = label});
   return 0;
+}
+
+// The account itself may have become one for stock since the variety was filed.
+void tell_wrong_account() {
+  if (wrong_account())
+    show_alert(alert::plain,
+               "This item is non-depleting but posts to inventory GL - select different account(s)");
 }
 
 // Customers may only buy so much of it, which its class tells.

@@ -55,6 +55,7 @@ int desc();
 bool user_goes_on();  // to another field: neither files, which looks at all fields, nor leaves
 int account();        // that what keeps no stock isn't booked as stock
 int status();         // likewise, when it becomes such
+void tell_wrong_account();
 int AllocationYear();
 // prices.cpp
 int SelectPrices();

@@ -64,7 +64,11 @@ bool take_next_number(card& now) {
 void shown(mlDMA variety) {
   labelled("LF").put(current_variety().places);
   show_photos();
-  if (variety) return show_figures(variety);
+  if (variety) {
+    show_figures(variety);
+    tell_wrong_account();
+    return;
+  }
   clear_figures();
   put_usual_accounts();
   put_next_number();

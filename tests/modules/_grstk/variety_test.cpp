@@ -577,7 +577,9 @@ TEST_F(varieties, tell_at_once_what_their_class_forbids) {
                 "expect CLASSES = ALC\ngo CLASSES\nenter NSD,NDP\nmessage select different account\nanswer\n"
                 "expect at STOCKACCT\nenter 5020\ngo STOCKACCT\nenter 1210\n"
                 "message must not post to inventory GL\nanswer\nexpect at STOCKACCT\nenter 5020\n"
-                "press F10\nexpect @ = Filed. Add:"),
+                "press F10\nexpect @ = Filed. Add:\npress F9\nopen GL\nenter 5020\nclick STOCK\npress F10\n"
+                "expect @ = Filed. Add:\npress F9\nopen INVENTORY\nenter SOY31\n"
+                "message is non-depleting but posts to inventory GL\nanswer\nexpect @ = Change:"),
             "");
 }
 
