@@ -69,6 +69,7 @@ int pls_field();
 int weigh();
 int show_stock();
 amount line_quantity(const bill_block&, int line);
+amount tax_of_line(const bill_block&, int line);  // by its rate
 void balance_line(const bill_block&, int line);
 void renew_variance(const bill_block&, int line);
 void renew_variances(const bill_block&);  // of all lines

@@ -39,8 +39,7 @@ void renew_tax(const bill_block& m, int line) {
   if (!m.has_tax || (m.own.tax_rate.empty(line) && has_commission(m, line - 1))) return;
   if (m.own.tax_rate.empty(line) && !m.at.price.empty(line))
     m.own.tax_rate.put_amount(usual_tax_rate(m, line), line);
-  put_money_or_none(m, m.own.tax,
-                    rounded_product(m.at.amount.number(line), m.own.tax_rate.number(line), rate_one_6), line);
+  put_money_or_none(m, m.own.tax, tax_of_line(m, line), line);
 }
 
 // One function for each column ------------------------------------------------------------------------------
@@ -103,6 +102,10 @@ bool follow(bill_block& m, int line) {
   return is_in_lines(m) && std::ranges::none_of(unrelated, [](field f) { return f.is_current(); });
 }
 
+}
+
+amount tax_of_line(const bill_block& m, int line) {
+  return rounded_product(m.at.amount.number(line), m.own.tax_rate.number(line), rate_one_6);
 }
 
 // A line without any quantity is for one.

@@ -1,4 +1,5 @@
 // A stored purchase on the screen and in lists.
+#include "forex/forex.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
 #include "grvb.h"
@@ -98,10 +99,21 @@ currency_figures figures_of(const bill_block& m) {
           text::received, text::unit_price, value::variety, 1};
 }
 
+// Of the tax only the home amounts are stored, and converting those back may miss a cent of what the vendor
+// has billed. It is what its rate makes of the line, where that comes to the same at home.
+static void show_foreign_tax(const bill_block& m) {
+  for (int line = m.own.tax_rate.lines(); line; --line) {
+    const amount tax = tax_of_line(m, line),
+                 booked = rounded_quotient(m.own.tax.behind(1).number(line), fx::twin_factor);
+    if (!m.own.tax.empty(line) && in_home_currency(m, tax) == booked) m.own.tax.put_number(tax, line);
+  }
+}
+
 void show_in_its_currency(document_block& b) {
   bill_block& m = bill_of(b);
   const bool was_shown_so = m.in_stored_currency;
   m.in_stored_currency = show_currency(m, figures_of(m), was_shown_so);
+  if (m.in_stored_currency && m.has_tax) show_foreign_tax(m);
   if (was_shown_so || m.in_stored_currency) add_up_bill(m);
   recognise_shares(m);
 }

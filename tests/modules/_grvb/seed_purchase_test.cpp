@@ -699,6 +699,18 @@ TEST_F(seed_buyer, owes_the_taxes_of_a_corrected_price) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 6 % of 1721.61 Canadian dollars are 103.30. At home that is 77.48, which would be 103.31 there.
+TEST_F(seed_buyer, shows_the_tax_in_the_growers_currency_as_he_has_billed_it) {
+  const int db = company.open();
+  for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
+    ASSERT_TRUE(put_setting(db, keyword, value));
+  EXPECT_EQ(company.play("open VB\ngo FX\nenter CAD\ngo NM\nenter BASIN | X-1 | 517 | CLV12.C3\ngo UP:1\n"
+                         "enter 3.33\nexpect TO = 103.30\n" +
+                             filed + "go VB\nenter 6001\nexpect TO = 103.30\nexpect WG = 1824.91\n",
+                         "IRIS"),
+            "");
+}
+
 // 33.33 of freight are shared out by 1000 and 500 pounds, with the tax on them that the vendor has charged.
 TEST_F(seed_buyer, keeps_each_lines_tax_as_it_was_charged) {
   const int db = company.open();
