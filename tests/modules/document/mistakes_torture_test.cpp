@@ -909,7 +909,7 @@ const kind_of_document kinds[] = {
               {"QT:1", {"600", "550"}, cell::always},
               {"IT:2", {"BRM40.B5", "INDIAN.G1"}, cell::always},
               {"QT:2", {"50", "33"}, cell::always},
-              {"AT:1", {"1.10", "2.05"}},
+              {"AT:1", {"1.10", "2.07"}},  // no lot costs that: who types what stands there tells nothing
               {"SC", {"30", "40"}, cell::at_times, 0, "Charges"}},
      .line = {},
      .may_hear = "pass add it now | Y\npass was taken at another cost\n",
