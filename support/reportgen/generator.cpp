@@ -696,6 +696,36 @@ static void reckon_with_totals(report_definition& d) {
     }
 }
 
+// The values of a heading's item are fitted as if each stood there alone.
+static void with_headings_parted(report_definition& d, const std::function<void()>& fit) {
+  std::vector<std::vector<heading_value>> whole;
+  for (int line = 1; line <= d.lines_between(head_data, head_mask); ++line)
+    whole.push_back(values_of_heading(d, line));
+  const std::vector<std::string> told = d.items[head_data];
+  for (const int field : {head_data, head_translation, head_mask}) d.items[field].clear();
+  for (const std::vector<heading_value>& values : whole)
+    for (const heading_value& value : values) {
+      d.add(head_data, value.data);
+      d.add(head_translation, value.translation);
+      d.add(head_mask, value.mask);
+    }
+  fit();
+  const report_definition fitted = d;
+  for (const int field : {head_translation, head_mask}) d.items[field].clear();
+  d.items[head_data] = told;
+  int part = 0;
+  for (const std::vector<heading_value>& values : whole) {
+    std::string text, shape;
+    for (std::size_t n = 0; n < values.size(); ++n) {
+      ++part;
+      text += (n ? "," : "") + fitted.text(head_translation, part);
+      shape += fitted.text(head_mask, part);
+    }
+    d.add(head_translation, text);
+    d.add(head_mask, shape);
+  }
+}
+
 constexpr const char* version_mark = "! Made by the report designer, version ";
 
 std::vector<std::string> make_program(const report_definition& told, const data_lookup& lookup,
@@ -704,11 +734,13 @@ std::vector<std::string> make_program(const report_definition& told, const data_
   reckon_with_totals(d);
   write_out_linked_columns(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
   part_linked_amounts({lookup, database, data_lookup::plain(d.text(auto_select))}, d);
-  fit_masks(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
-  fit_products({lookup, database, data_lookup::plain(d.text(auto_select))}, d);
-  keep_fractions(d);
+  with_headings_parted(d, [&] {
+    fit_masks(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
+    fit_products({lookup, database, data_lookup::plain(d.text(auto_select))}, d);
+    keep_fractions(d);
+    show_phones(d);
+  });
   take_values_of_row(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
-  show_phones(d);
   generator g{d, lookup, database, lay_out_page(d)};
   g.emit(version_mark + std::to_string(generator_version));
   g.read_definition();

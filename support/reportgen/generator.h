@@ -17,7 +17,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 48;
+constexpr int generator_version = 49;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -73,6 +73,12 @@ std::string with_variable(const std::string& text, const std::string& name, cons
 
 std::string with_fractions(std::string expression);  // divides without losing the rest
 void keep_fractions(report_definition&);             // in all that needs it
+
+// "#,###^## of ~" in the heading of a page shows two values, each in its part of the mask.
+struct heading_value {
+  std::string data, translation, mask;
+};
+std::vector<heading_value> values_of_heading(const report_definition&, int line);
 
 // What a launch prompt shows at first. Empty where an expression must give it when the report starts.
 std::string launch_default(const std::string& translation);

@@ -460,39 +460,47 @@ void generator::write_page(int p) {
 
 // The heading of a page ------------------------------------------------------------------------------------
 
-// A mask with its fields, and the values for them: what the item's data gives goes through hd_str.
+static std::vector<std::string> listed_values(const std::string& text) {
+  std::vector<std::string> values = parts_of(text, ",");
+  for (std::string& value : values) value = trimmed(value.starts_with(',') ? value.substr(1) : value);
+  return values;
+}
+
+std::vector<heading_value> values_of_heading(const report_definition& d, int line) {
+  const std::string &told = d.text(head_data, line), &text = d.text(head_translation, line),
+                    &shape = d.text(head_mask, line);
+  const std::vector<mask_field> fields = fields_of(shape);
+  const std::vector<std::string> all_told = listed_values(told), all = listed_values(text);
+  if (is_statement(text) || all.size() != fields.size() || all.size() != all_told.size())
+    return {{.data = told, .translation = text, .mask = shape}};
+  std::vector<heading_value> values;
+  for (std::size_t n = 0, from = 0; n < all.size(); ++n) {
+    const std::size_t end = n + 1 < all.size() ? fields[n].at + fields[n].length : shape.size();
+    values.push_back({.data = all_told[n], .translation = all[n], .mask = shape.substr(from, end - from)});
+    from = end;
+  }
+  return values;
+}
+
+// What a heading's fields show: its data goes through hd_str.
 static std::vector<std::string> header_values(generator& g, int line, const masked_line& shown, int* k) {
   const std::string& text = g.d.text(head_translation, line);
+  const std::vector<heading_value> values = values_of_heading(g.d, line);
   std::vector<std::string> given;
+  const auto give = [&](const std::string& statement) {
+    given.push_back("hd_str(" + number(++*k) + ")");
+    g.emit(statement.empty() ? with_data_as(given.back(), text) : given.back() + " = " + statement);
+  };
   if (!text.empty() && is_statement(text)) {
-    const std::string variable = "hd_str(" + number(++*k) + ")";
-    g.emit(with_data_as(variable, text));
-    given.push_back(variable);
-  } else if (!text.empty()) {
-    int open = 0;
-    std::string part;
-    const auto take = [&] {
-      if (trimmed(part).empty()) return;
-      const std::string variable = "hd_str(" + number(++*k) + ")";
-      g.emit(variable + " = " + trimmed(part));
-      given.push_back(variable);
-      part.clear();
-    };
-    for (std::size_t at = 0; at < text.size(); ++at) {
-      const int length = text[at] == '"' || text[at] == '$' ? script_match_pair(text.c_str() + at) : 1;
-      open += (text[at] == '(') - (text[at] == ')');
-      if (text[at] == ',' && !open) {
-        take();
-        continue;
-      }
-      part += text.substr(at, std::max(length, 1));
-      at += std::max(length, 1) - 1;
-    }
-    take();
+    give("");
+  } else {
+    for (const std::string& value : listed_values(text))
+      if (!value.empty()) give(value);
   }
-  if (given.size() == 1)
-    given[0] = data_as_printed({g.lookup, g.database, g.file}, g.d, g.d.text(head_data, line),
-                               g.d.text(head_mask, line), given[0]);
+  if (given.size() == values.size())
+    for (std::size_t n = 0; n < given.size(); ++n)
+      given[n] =
+          data_as_printed({g.lookup, g.database, g.file}, g.d, values[n].data, values[n].mask, given[n]);
   given.resize(shown.fields.size(), "\"\"");
   return given;
 }

@@ -1286,7 +1286,9 @@ TEST_F(designer, a_heading_reckons_as_the_columns_below_it_do) {
            {"IF TOTAL OF NV > 100.00 DATA = 7 ELSE DATA = 8", "#,###^##", "7.00"},
            {"TOTAL OF NV", "#,###^##", "125.50"},
            {"TOTAL OF NV * 2", "#,###^##", "251.00"},
-           {"TOTAL OF NV, NUMBER OF NV", "#,###^## of ~", "125.50 of 1001"}})
+           {"TOTAL OF NV, NUMBER OF NV", "#,###^## of ~", "125.50 of 1001"},
+           {"(TOTAL OF NV - 10.00) * 100 / TOTAL OF NV, NUMBER OF NV", "#,###^## of ~", "92.03 of 1001"},
+           {"NUMBER OF NV, DATE OF NV", "~ of ~", "1001 of 01/15/2026"}})
     EXPECT_EQ(headed(words, shape), shown) << words << " as " << shape;
 }
 
