@@ -19,11 +19,6 @@ struct goods {
   std::string number;
 };
 
-bool stands_for_category(const record_ptr& item) {
-  const std::string number = text_in(item.get(), inventory::text::number);
-  return !number.empty() && number == text_in(item.get(), inventory::text::category);
-}
-
 std::vector<goods> goods_of(const nv_block& m, const record_ptr& master, int line) {
   const std::string category = text_in(master.get(), inventory::text::category);
   std::vector<goods> all;
@@ -111,7 +106,7 @@ int share_out(nv_block& m, int line) {
   const amount ordered = m.at.ordered.quantity(line);
   const mlDMA address = m.at.item.link(line);
   const record_ptr master = get::read(T_ITEM, address);
-  if (!master || !stands_for_category(master)) return 0;
+  if (!master || !stands_for_category(master.get())) return 0;
   if (const record_ptr credited = credited_sale(m); credited && has_item(credited.get(), address)) return 0;
   const std::vector<goods> all = goods_of(m, master, line);
   amount available = 0;

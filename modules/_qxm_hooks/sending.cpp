@@ -10,6 +10,7 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "modules/document/document.h"
+#include "modules/document/lines.h"
 #include "modules/document/typed.h"
 #include "orders.h"
 #include "popups.h"
@@ -503,6 +504,19 @@ void buy_from(mlDMA address, mlDMA nursery_name) {
                ("Update and order have been sent to " + with_backslashes(nursery.name)).c_str());
 }
 
+// Assorted flowers come from wherever the clerk says.
+void tell_what_nobody_sends(const sales_order& o) {
+  std::string items;
+  for (const int line : o.lines)
+    if (const record_ptr item = get::read(T_ITEM, o.link(ko::value::item, line));
+        item && stands_for_category(item.get()) && !nursery_of(o, line))
+      items += (items.empty() ? "" : ", ") + text_in(item.get(), inventory::text::number);
+  if (!items.empty())
+    show_alert(alert::plain, ("Bought from no nursery: " + with_backslashes(items) +
+                              "\nName one on the line, under Nurseries, and file the order once more.")
+                                 .c_str());
+}
+
 // Whose lines have all gone from the order: he has it still, and is still owed.
 void tell_what_is_left(const std::string& order, const std::vector<mlDMA>& nurseries) {
   const std::string begins = order + '-';
@@ -587,6 +601,7 @@ int nursery_bq_setup() {
   offer_copies(order);
   const std::vector<mlDMA> nurseries = nurseries_of(order);
   for (const mlDMA nursery : nurseries) buy_from(address, nursery);
+  tell_what_nobody_sends(sales_order(address));
   tell_what_is_left(order.number, nurseries);
   return 0;
 }

@@ -307,6 +307,11 @@ bool is_kept_in_stock(const record_buffer* item) {
          occ_value(item, inventory::value::components, 1);
 }
 
+bool stands_for_category(const record_buffer* item) {
+  const std::string number = text_in(item, inventory::text::number);
+  return !number.empty() && number == text_in(item, inventory::text::category);
+}
+
 composite_account account_of_item(const record_buffer* item, int place) {
   return {occ_value(item, inventory::value::accounts, place),
           {occ_value(item, inventory::value::accounts, place + 1)}};

@@ -456,6 +456,16 @@ TEST(purchases, are_made_whichever_key_files_the_order) {
   EXPECT_EQ(firm.company.check(), "");
 }
 
+TEST(purchases, of_assorted_flowers_wait_until_a_nursery_is_named) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED | 5 | ROSES",
+                     "message Bought from no nursery: ROSES\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.stock(), (figures{{"CARN-RED", 10'0000}}));
+  ASSERT_EQ(firm.buy("go KO\nenter QX100\nclick Nurseries\ngo NU:2\nenter 02", "expect NM empty\n"), "");
+  EXPECT_EQ(text_in(read_of(firm.db, T_VB, firm.all(T_VB).back()).get(), vb::text::received, 2), "5");
+}
+
 TEST(purchases, stay_with_a_nursery_that_has_got_another_code) {
   marketer_books firm;
   ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED"), "");
