@@ -241,26 +241,19 @@ bool allows_one_of(mlDMA account, const mlDMA (&centres)[most_centres]) {
 
 thread_local composite_account centres_of_document;
 
+constexpr char not_together[] = "Profit center may not be used with this account";
+
 // Tells the user.
 bool account_search::breaks_rule() const {
-  const auto refuse = [](std::uint32_t how, const char* why) {
-    show_alert(how, why);
-    return true;
-  };
   if (flags & look_up::no_rules) return false;
-  if (!found.account)
-    return found.centres[0] && !(flags & account_look_up::centre_alone) &&
-           refuse(alert::plain, "Profit center may not be used alone");
-  const auto has_any = [](const auto& centres) { return std::ranges::count(centres, 0u) < most_centres; };
-  const bool is_typed = has_any(found.centres);
-  const auto& centres = is_typed ? found.centres : centres_of_document.centres;
-  if (has_any(centres) && !allows_one_of(found.account, centres))
-    return refuse(alert::plain, "Profit center may not be used with this account");
-  if (is_typed) return false;
-  const std::uint32_t own = block().account_flags;
-  if (own & gl::flags::centre_required && !has_any(centres))
-    return refuse(alert::refusal, "Profit/cost center required");
-  return own & not_postable && refuse(alert::refusal, "This account is non-postable");
+  if (!found.account) {
+    if (!found.centres[0] || flags & account_look_up::centre_alone) return false;
+    show_alert(alert::plain, "Profit center may not be used alone");
+    return true;
+  }
+  const std::string why = why_not_posted(found, centres_of_document);
+  if (!why.empty()) show_alert(why == not_together ? alert::plain : alert::refusal, why.c_str());
+  return !why.empty();
 }
 
 void show_box(const PWS* task, std::uint32_t flags, const composite_account& account) {
@@ -276,6 +269,16 @@ void account_selection(std::uint32_t flags) {
   put_into_field(task, task->edit_text);
 }
 
+}
+
+std::string get::why_not_posted(const composite_account& a, const composite_account& of_document) {
+  const auto has_any = [](const auto& centres) { return std::ranges::count(centres, 0u) < most_centres; };
+  const bool has_own = has_any(a.centres);
+  const auto& centres = has_own ? a.centres : of_document.centres;
+  if (has_any(centres) && !allows_one_of(a.account, centres)) return not_together;
+  const std::uint32_t own = flags_of(read(T_GL, a.account).get());
+  if (own & gl::flags::centre_required && !has_any(centres)) return "Profit/cost center required";
+  return own & not_postable && !has_own ? "This account is non-postable" : "";
 }
 
 get::usual_centres::usual_centres(const composite_account& of_document) { centres_of_document = of_document; }

@@ -7,6 +7,9 @@ namespace get {
 // Why nothing can be posted to it; "": it can.
 std::string why_not_postable(const std::string& account, composite_account* out);
 
+// The same of an account with its centres, or with the document's where it has none.
+std::string why_not_posted(const composite_account&, const composite_account& of_document);
+
 // An account that is typed without a center has these: on this thread, until the scope ends, what it needs
 // and allows is asked of them.
 struct usual_centres {

@@ -21,10 +21,13 @@ static void follow_centres(field at, const composite_account& a, int line) {
   at.put_account(cost, line);
 }
 
+static std::vector<field> posted_accounts(const invoice_block& m) {
+  return {m.at.account,      m.own.cost_account, m.own.stock_account, m.own.fee_income,
+          m.own.fee_expense, m.own.tax_account,  m.own.cash_account,  m.at.receivable_account};
+}
+
 void move_centres(const invoice_block& m, const composite_account& to) {
-  for (const field at : {m.at.account, m.own.cost_account, m.own.stock_account, m.own.fee_income,
-                         m.own.fee_expense, m.own.tax_account, m.own.cash_account, m.at.receivable_account})
-    move_to_centres(at, centres_in(m.own.centres), to);
+  for (const field at : posted_accounts(m)) move_to_centres(at, centres_in(m.own.centres), to);
 }
 
 int account_field() {
@@ -41,6 +44,7 @@ int account_field() {
     return 0;
   }
   if (f == m.own.centres) {
+    if (!fit_typed_accounts(m, m.account_refused, f, a, posted_accounts(m))) return 0;
     if (m.doc_address) move_centres(m, a);
     take_centres(f, a);
     return 0;

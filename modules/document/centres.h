@@ -1,12 +1,41 @@
 // The centres and the job in the head of a document, which are for all accounts that have none. Its field has
 // them behind it.
 #pragma once
+#include "get/named_accounts.h"
 #include "lines.h"
+#include "typed.h"
 
 inline composite_account centres_in(field head) {
   composite_account a;
   for (int n = 1; n < a.parts; ++n) a[n] = head.behind(n - 1).link();
   return a;
+}
+
+// Accounts of a stored document show the centres that they were posted to. What had those of its head goes
+// with them to others.
+inline composite_account moved_to_centres(composite_account a, const composite_account& before,
+                                          const composite_account& now) {
+  for (int n = 1; n < a.parts && a.account; ++n)
+    if (before[n] && a[n] == before[n]) a[n] = now[n];
+  return a;
+}
+
+// Accounts that were typed before the centres of the head are held to those as if they had been typed after
+// them. False, after a message: the head can't have the centres `now`.
+inline bool fit_typed_accounts(const document_block& b, refusal& refused, field head,
+                               const composite_account& now, const std::vector<field>& accounts) {
+  for (const field at : accounts)
+    for (int line = 1; line <= at.lines(); ++line) {
+      if (!at.link(line) || !is_typed(at, line)) continue;
+      const composite_account typed = at.account(line),
+                              a = b.doc_address ? moved_to_centres(typed, centres_in(head), now) : typed;
+      const std::string why = get::why_not_posted(a, now);
+      if (why.empty()) continue;
+      show_alert(alert::plain, (account_text(a) + ": " + why).c_str());
+      refuse(refused, head);
+      return false;
+    }
+  return true;
 }
 
 // Those of documents whose head has none.
@@ -30,15 +59,6 @@ inline void show_centres(const document_block& b, field head, int value) {
   for (int n = 1; n < a.parts; ++n) a[n] = occ_value(b.working_record, value, n);
   take_centres(head, a);
   head.put(account_text(a));
-}
-
-// Accounts of a stored document show the centres that they were posted to. What had those of its head goes
-// with them to others.
-inline composite_account moved_to_centres(composite_account a, const composite_account& before,
-                                          const composite_account& now) {
-  for (int n = 1; n < a.parts && a.account; ++n)
-    if (before[n] && a[n] == before[n]) a[n] = now[n];
-  return a;
 }
 
 // Whether a line was meant for the account `a`, whose empty centres its document's head has filled by now.

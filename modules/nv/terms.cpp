@@ -35,10 +35,13 @@ static bool keep_job_billed(const nv_block& m, composite_account& a, int line) {
   return true;
 }
 
+static std::vector<field> posted_accounts(const nv_block& m) {
+  return {m.at.sales_account, m.at.cost_account,  m.at.stock_account,
+          m.own.tax_account,  m.own.cash_account, m.at.receivable_account};
+}
+
 void move_centres(const nv_block& m, const composite_account& to) {
-  for (const field at : {m.at.sales_account, m.at.cost_account, m.at.stock_account, m.own.tax_account,
-                         m.own.cash_account, m.at.receivable_account})
-    move_to_centres(at, centres_in(m.own.centres), to);
+  for (const field at : posted_accounts(m)) move_to_centres(at, centres_in(m.own.centres), to);
 }
 
 int account_field() {
@@ -55,6 +58,7 @@ int account_field() {
     return 0;
   }
   if (f == m.own.centres) {
+    if (!fit_typed_accounts(m, m.account_refused, f, a, posted_accounts(m))) return 0;
     if (m.doc_address) move_centres(m, a);
     take_centres(f, a);
   } else if (f == m.at.sales_account) {

@@ -25,10 +25,13 @@ int name_field() {
   return 0;
 }
 
+static std::vector<field> posted_accounts(const vb_block& m) {
+  return {m.at.account, m.at.header_account, m.bill.freight_account};
+}
+
 // The centres are for all accounts that have none.
 void move_centres(const vb_block& m, const composite_account& to) {
-  for (const field at : {m.at.account, m.at.header_account, m.bill.freight_account})
-    move_to_centres(at, centres_in(m.own.centres), to);
+  for (const field at : posted_accounts(m)) move_to_centres(at, centres_in(m.own.centres), to);
 }
 
 int account_field() {
@@ -36,6 +39,7 @@ int account_field() {
   if (!m.own.centres.is_current()) return purchase_account_field(m, centres_in(m.own.centres));
   composite_account a;
   if (!look_up_account(m, m.account_refused, look_up::empty_ok | account_look_up::only_centres, a)) return 0;
+  if (!fit_typed_accounts(m, m.account_refused, m.own.centres, a, posted_accounts(m))) return 0;
   if (m.doc_address) move_centres(m, a);
   take_centres(m.own.centres, a);
   return 0;

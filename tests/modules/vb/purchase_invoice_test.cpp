@@ -921,6 +921,16 @@ TEST_F(purchase, goes_to_another_department_with_its_accounts) {
   EXPECT_EQ(company.play("open VB\npress F2\nexpect PC = .10\n"), "");
 }
 
+TEST_F(purchase, has_only_centers_that_the_accounts_typed_before_them_allow) {
+  EXPECT_EQ(
+      company.play("open GL\ngo CODE\nenter 6310\ngo CENTERS:1\nenter .10\npress F10\nexpect CODE empty\n"
+                   "close\nopen VB\nenter IRONWOOD | IW-4\ngo DS:1\nenter Paint | 60.00\ngo AC:1\n"
+                   "enter 6310\nclick Details\ngo PC\nenter .20\n" +
+                   told("6310: Profit center may not be used") + "enter .10\n" + filed),
+      "");
+  EXPECT_EQ(accounts(), (figures{{"2010", -60'00}, {"6310", 60'00}}));
+}
+
 TEST_F(purchase, that_one_department_owes_is_still_booked_to_none_when_it_comes_back) {
   EXPECT_EQ(
       company.play("open VB\nenter IRONWOOD | IW-4\ngo DS:1\nenter Paint | 60.00\ngo TN\nenter 2010.20\n" +
