@@ -18,20 +18,10 @@
 namespace {
 
 struct office_program {
-  const char *setting, *opened_by, *missing;
+  const char *setting, *opened_by;
 };
-constexpr office_program spreadsheets{"EXCEL PATH", "Any spreadsheet program opens it.",
-                                      "In order to print to EXCEL, Microsoft EXCEL must be installed "
-                                      "on\rthis computer, but Varnex can't find it. "
-                                      "Open Microsoft EXCEL, then\rrun the report again."};
-constexpr office_program word_processors{"WINWORD PATH", "Any word processor opens it.",
-                                         "In order to print to WORD, Microsoft WORD must be installed "
-                                         "on\rthis computer, but Varnex can't find it. "
-                                         "Open Microsoft WORD, then\rrun the report again."};
-constexpr office_program pdf_readers{
-    "ACROBAT PATH", "Any program that shows PDF files opens it.",
-    "In order to print to PDF/Acrobat Reader, Adobe Acrobat Reader must\rbe installed on this computer, but "
-    "Varnex can't find it. Open Acrobat\rReader, then run the report again."};
+constexpr office_program spreadsheets{"EXCEL PATH", "a spreadsheet program"},
+    word_processors{"WINWORD PATH", "a word processor"}, pdf_readers{"ACROBAT PATH", "a PDF viewer"};
 
 // A station that runs without a display has nobody to show anything to.
 bool has_desktop() {
@@ -149,7 +139,8 @@ void hand_over_file(report_area& area) {
   if (!area.to_pdf && current_database() && setting_is_on("EXCEL TO FILE"))
     save_elsewhere(area);
   else
-    show_alert(
-        alert::plain,
-        (std::string("The report is in ") + file + ".\r" + kind->opened_by + "\r\r" + kind->missing).c_str());
+    show_alert(alert::plain,
+               (std::string("The report is in ") + file + ".\rNo program here opens it: install " +
+                kind->opened_by + ", then print once more.")
+                   .c_str());
 }

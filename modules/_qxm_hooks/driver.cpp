@@ -147,10 +147,11 @@ bool driven_screen::agrees() {
   return true;
 }
 
-// A screen that didn't open tells nothing. Whoever asks why is to learn that it failed, all the same. Inside
-// a change another one may have heard the reason.
+// A screen that didn't open, as without the right to it, has told the user why. Whoever asks is to learn that
+// it failed, all the same. Inside a change another one may have heard the reason.
 bool driven_screen::failed() {
-  if (told.texts.empty() && !is_in_change()) told.texts.emplace_back("Please try again.");
+  if (told.texts.empty() && !is_in_change())
+    told.texts.push_back(form ? "Please try again." : "The screen " + std::string(name) + " didn't open.");
   return false;
 }
 
