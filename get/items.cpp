@@ -67,6 +67,7 @@ struct text_search {
   mlDMA offer(const std::string& key) { return item_pick_list(asked, key, &mark_row); }
   bool passes(int index, const record_ptr&) const;
   matches walk_index(int index, const std::string& key);
+  bool is_code_of_another(mlDMA item, const std::string& number) const;
   mlDMA search(std::string key);
   mlDMA find_direct(const std::string& text);
 
@@ -127,12 +128,28 @@ text_search::matches text_search::walk_index(int index, const std::string& key) 
   return !m.count && dormant ? matches{1, dormant, true} : m;
 }
 
+// Whose number is another one's bar code: nobody can tell which of them was scanned.
+bool text_search::is_code_of_another(mlDMA item, const std::string& number) const {
+  if (!looks_scanned(number)) return false;
+  text_walk walk(T_ITEM, inventory::index::part_number, number);
+  while (const mlDMA at = walk.next())
+    if (at != item && walk.key_is(number) &&
+        !(fixed_int(read(T_ITEM, at).get(), inventory::fixed::flags) & inventory::flags::dormant))
+      return true;
+  return false;
+}
+
 mlDMA text_search::search(std::string key) {
   key_item = asked.item;
   key_customer = asked.of_marks ? sharpening_customer() : 0;
   for (bool shortened = false;;) {
     for (const int index : {1, 2, 3}) {
       const matches m = walk_index(index, key);
+      if (m.exact && !asked.of_marks && index == inventory::index::number && may_list() &&
+          is_code_of_another(m.passed, key)) {
+        asked.by_code = true;
+        return offer(key);
+      }
       if (m.count > 1) return may_list() ? offer(key) : 0;
       if (m.count && m.passed && !m.exact && ambiguous && may_list()) return offer(key);
       if (m.passed && !shortened) set_status(lookup_bit::one_record);

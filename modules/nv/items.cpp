@@ -99,17 +99,11 @@ bool has_number(table_slot table, std::initializer_list<int> indexes, const std:
          std::ranges::any_of(indexes, [&](int index) { return get::find_exact(table, index, number); });
 }
 
-// Not every scanner sends a sign ahead. Whoever looks for an item at the till types less of its number.
-bool is_barcode(const std::string& typed) {
-  constexpr std::size_t shortest = 8;
-  return typed.size() >= shortest && typed.find_first_not_of("0123456789") == std::string::npos;
-}
-
 // A list of what comes close is no help: the next scan would pick from it. A serial number or lot may stand
 // behind its item, or alone behind a dot.
 bool turns_down_scan(nv_block& m, int line) {
   if (m.at.item.empty(line) || m.at.item.link(line)) return false;
-  if (!m.scan_pending && !(m.at_till && is_barcode(m.at.item.text(line)))) return false;
+  if (!m.scan_pending && !(m.at_till && get::looks_scanned(m.at.item.text(line)))) return false;
   const std::vector<std::string> code = get::split(m.at.item.text(line), '.');
   const auto is_mark = [](const std::string& number) {
     return has_number(T_AUX, {inventoryaux::index::number, inventoryaux::index::second_number}, number);

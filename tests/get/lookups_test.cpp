@@ -464,6 +464,14 @@ TEST_F(items, with_the_same_bar_code_are_offered_unless_they_are_dormant) {
   EXPECT_EQ(listed() + field(), "!");
 }
 
+TEST_F(items, whose_number_is_the_bar_code_of_another_are_offered_with_that) {
+  add_item("42000017", 0, "Wide rake");
+  set(hose, inventory::text::part_numbers, "42000017");
+  type("42000017", second_row);
+  look_up(item_look_up::no_mark_rows);
+  EXPECT_EQ(listed() + ": " + field(), "42000017 HOSE50: HOSE50");
+}
+
 TEST_F(items, lists_follow_the_settings_on_screens_that_sell) {
   set(seed, inventory::text::category, "BOX");
   set(saw, inventory::text::category, "TOOLS");
