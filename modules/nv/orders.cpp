@@ -1,5 +1,6 @@
 // Sales orders and quotations that are taken over, and the customer's own order number.
 #include "modules/selling/orders.h"
+#include <numeric>
 #include <set>
 #include "dataset/dataset.h"
 #include "get/row_list.h"
@@ -241,55 +242,64 @@ std::size_t goods_on_lines(const nv_block& m) {
   return std::hash<std::string>()(all);
 }
 
+// In front of what the clerk has added to a wrong order's lines.
 void copy_lines(nv_block& m, const record_buffer* order) {
-  int line = 0;
+  const int added = last_line(m);
+  int line = added;
   m.line_busy = true;
   order_lines told = agreed_lines(order);
   for (const int from : lines_to_ship(order)) {
     take_part(told, from, text_in(order, ko::text::open, from), shipped_before(order, from));
     line = copy_order_line(m, order, told, from, line + 1);
   }
+  std::vector<int> lines(std::max(line, added));
+  std::iota(lines.begin(), lines.end(), 1);
+  std::ranges::rotate(lines, lines.begin() + added);
+  if (added) reorder_lines(m, lines);
   if constexpr (build.by_box) {
     mark_boxes(m);
     share_out_categories(m);
   }
   sum_up_hidden_lines(m);  // of which only a part may come
   m.line_busy = false;
-  m.brought = goods_on_lines(m);
-  mark_all_agreed(m);
+  m.brought = added ? 0 : goods_on_lines(m);
+  mark_agreed_lines(m, last_line(m) - added);
 }
 
-// Whatever quantities the clerk has typed there since, or lines he has taken away. Where he has added some,
-// or given them another item, there are more for those goods than the order has. What a floral firm has
-// sent for a whole category isn't on the order, but has the mark of an agreed price code.
-bool has_only_lines_of(const nv_block& m, const record_buffer* order) {
+// That the clerk has added, or given another item: there are more for those goods than the order has,
+// whatever quantities he has typed there since. What a floral firm has sent for a whole category isn't on the
+// order, but has the mark of an agreed price code.
+std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
   using goods = std::pair<mlDMA, std::string>;  // the text counts where there is no item
   const auto goods_of = [](mlDMA item, std::string text) { return goods(item, item ? "" : std::move(text)); };
   const column texts(order, ko::text::description);
   std::multiset<goods> ordered;
   for (int from = std::max(occ_count_values(order, ko::value::item), texts.lines()); from > 0; --from)
     ordered.insert(goods_of(occ_value(order, ko::value::item, from), texts[from]));
+  std::vector<int> added;
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     if (is_blank(m, line)) continue;
     const mlDMA item = m.at.item.link(line);
     const bool is_ordered = !ordered.extract(goods_of(item, m.at.description.text(line))).empty(),
                is_of_category = build.by_box && item && m.at.price_code.link(line);
-    if (!is_ordered && !is_of_category) return false;
+    if (!is_ordered && !is_of_category) added.push_back(line);
   }
-  return true;
+  return added;
 }
 
-// A wrong order was named first. Its lines go again, unless the clerk has made them his own, and so does what
-// an account that was typed there has meant for the next ones. A filed invoice keeps them where the right one
-// has nothing to ship.
-void drop_lines_of_former(nv_block& m, const record_buffer* right) {
+// A wrong order was named first. Its lines go again, and so does what an account that was typed there has
+// meant for the next ones. False: a filed invoice keeps them where the right one has nothing to ship.
+bool drop_lines_of_former(nv_block& m, const record_buffer* right) {
   const record_ptr order = get::read(T_ORDER, m.brought_by);
   const bool would_be_empty = m.doc_address && lines_to_ship(right).empty();
-  if (!order || would_be_empty) return;
-  if (goods_on_lines(m) != m.brought && !has_only_lines_of(m, order.get())) return;
-  for (int line = last_line(m); line > 0; --line) remove_line(m, line);
+  if (!order || would_be_empty) return false;
+  const std::vector<int> added =
+      goods_on_lines(m) == m.brought ? std::vector<int>() : lines_beside(m, order.get());
+  for (int line = last_line(m); line > 0; --line)
+    if (std::ranges::find(added, line) == added.end()) remove_line(m, line);
   m.default_line_account = m.usual_line_account;
   take_sales_accounts(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get());
+  return true;
 }
 
 // So does what it has put into the head, filed or not.
@@ -333,7 +343,7 @@ void take_order(nv_block& m, mlDMA address) {
   // Named again after it was changed, it brings its lines as they are now.
   const bool has_changed =
       m.brought_by == address && m.order_state && m.order_state != state_of_order(sales_orders, order);
-  if (m.brought_by != address || has_changed) drop_lines_of_former(m, order);
+  const bool is_replaced = (m.brought_by != address || has_changed) && drop_lines_of_former(m, order);
   if (m.headed_by != address || has_changed) drop_head_of_former(m);
   drop_untouched_lines(m);
   if (!last_line(m) && !current_pws()->has(flag::driven))
@@ -341,8 +351,9 @@ void take_order(nv_block& m, mlDMA address) {
                   text_in(order, ko::text::currency));
   if (is_his) copy_head(m, order);
   m.headed_by = is_his ? address : 0;
-  if (!has_changed || !last_line(m)) note_order(m, order);
-  if (!last_line(m)) {
+  const bool brings_lines = is_replaced || !last_line(m);
+  if (!has_changed || brings_lines) note_order(m, order);
+  if (brings_lines) {
     settle_summaries(sales_orders, held.get());
     copy_lines(m, order);
     m.brought_by = is_his ? address : 0;

@@ -284,6 +284,7 @@ enum class agreed : char { no, by_clerk, by_document, with_former_customer, as_a
 void mark_agreed(field column, int line, agreed = agreed::by_clerk);
 agreed how_agreed(field column, int line);
 void mark_all_agreed(sale_block&);  // the lines come from another document
+void mark_agreed_lines(sale_block&, int lines);  // the first ones do
 bool has_typed_price(const sale_block&, int line);
 // At the till. What it lacked of its price goes with another one.
 bool has_typed_amount(const sale_block&, int line);

@@ -42,9 +42,11 @@ agreed how_agreed(field column, int line) {
   return how == agreed::no && is_typed(column, line) ? agreed::by_clerk : how;
 }
 
-void mark_all_agreed(sale_block& m) {
+void mark_all_agreed(sale_block& m) { mark_agreed_lines(m, last_line(m)); }
+
+void mark_agreed_lines(sale_block& m, int lines) {
   m.typed_over.forget();
-  for (int line = last_line(m); line > 0; --line)
+  for (int line = lines; line > 0; --line)
     for (const field column : {m.at.price, m.at.price_code}) mark_agreed(column, line, agreed::by_document);
 }
 

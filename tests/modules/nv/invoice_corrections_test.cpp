@@ -504,14 +504,18 @@ TEST_F(corrections, a_wrong_order_takes_its_lines_with_it) {
     expect IN:1 = RAKE
     expect QO:1 = 10
     go QO:3
-    enter 1 | RAKE                # these are the clerk's own now
+    enter 1 | RAKE                # this one is the clerk's own
+    go UP:3
+    enter 17.00
     go KO
     enter 2002
-    message The lines stay as they are. 2002 brings none
-    answer
     expect at BQ
-    expect IN:1 = RAKE
-    expect IN:3 = RAKE)"),
+    expect IN:1 = HOSE
+    expect IN:2 = RAKE
+    expect UP:2 = 17.00
+    expect AC:2 = 4040
+    expect IN:3 empty
+    expect GT = 189.39)"),
             "");
 }
 
@@ -534,6 +538,25 @@ TEST_F(corrections, a_filed_invoice_brings_what_the_right_order_says) {
 )" + filed + "go KO\nenter 2001\nexpect QO:1 = 10\n"),
             "");
   EXPECT_EQ(stock(), (figures{{"HOSE", -4 * one}}));
+}
+
+TEST_F(corrections, what_was_added_to_a_wrong_order_stays_with_the_right_one) {
+  const std::string added = "go QO:3\nenter 2 | GLOVES\ngo DS:4\nenter Delivery | 15.00\n";
+  ASSERT_EQ(company.play("open KO\nenter BAKER | | 10 | RAKE | 4 | SHOVEL\n" + filed +
+                         "enter BAKER | | 4 | HOSE | 3 | RAKE\n" + filed +
+                         "press F9\nopen NV\ngo KO\nenter 2001\n" + added + filed + recall("1001") +
+                         "go KO\nenter 2002\n" + filed),
+            "");
+  struct : invoices {
+    void TestBody() override {}
+  } always;
+  ASSERT_EQ(always.company.play("open KO\nenter BAKER | | 10 | RAKE | 4 | SHOVEL\n" + filed +
+                                "enter BAKER | | 4 | HOSE | 3 | RAKE\n" + filed +
+                                "press F9\nopen NV\ngo KO\nenter 2002\n" + added + filed),
+            "");
+  EXPECT_EQ(accounts(), always.accounts());
+  EXPECT_EQ(stock(), always.stock());
+  EXPECT_EQ(company.check(), "");
 }
 
 // The first one's goods went to Minnesota.
