@@ -431,6 +431,18 @@ static void take_discount_back(record_buffer* payment, int line, journal_entry& 
   occ_put_text(payment, cr::text::discount, line, "");
 }
 
+static void tell_discount_stays(const record_buffer* payment, int line, const journal_entry& posted) {
+  const auto n = static_cast<std::size_t>(number_in(payment, cr::text::discount_posting, line));
+  const amount discount = n && n <= posted.lines.size() ? std::abs(posted.lines[n - 1].amount) : 0;
+  if (!discount || is_void(payment)) return;
+  show_alert(alert::plain,
+             ((belongs_to(payment, T_CD) ? "Check " : "Receipt ") + text_in(payment, cr::text::number) +
+              " is outside the current period and stays as it is.\nIts discount of " +
+              get::trimmed(get::pictured("#,###,###,###^##", discount)) +
+              " was for this document: post it back by hand.")
+                 .c_str());
+}
+
 amount release_payments(const filing& f) {
   const int db = f.notes.database;
   // Who changes an invoice of another period was asked, and may change its payments there.
@@ -446,7 +458,10 @@ amount release_payments(const filing& f) {
     while (const int line = occ_locate_value(payment.get(), cr::value::paid, f.address)) {
       if (!is_void(payment.get())) released += number_in(payment.get(), cr::text::applied, line);
       occ_put_value(payment.get(), cr::value::paid, line, 0);
-      if (!is_closed) take_discount_back(payment.get(), line, e.now);
+      if (is_closed)
+        tell_discount_stays(payment.get(), line, e.now);
+      else
+        take_discount_back(payment.get(), line, e.now);
       const auto n = static_cast<std::size_t>(number_in(payment.get(), cr::text::line_posting, line));
       if (n && n <= e.now.lines.size())
         std::ranges::copy(shares_of_line(payment.get(), line, e.now.lines[n - 1], none),

@@ -725,6 +725,21 @@ TEST_F(payment, of_an_invoice_that_is_deleted_is_worth_the_money_that_came) {
   EXPECT_EQ(accounts(), (figures{{"1010", 245'00}, {"1100", -245'00}}));
 }
 
+// The receipt is older than its invoice, and its month is closed: nothing of that changes.
+TEST_F(payment, of_a_closed_month_tells_that_its_discount_stays_when_its_invoice_is_deleted) {
+  ASSERT_EQ(
+      company.play("today 03012026\nopen NV\nenter MILLER | | 10 | SHOVEL\ngo UP:1\nenter 25.00\n" + filed +
+                   "open CR\nenter MILLER\ngo NV:1\nenter 1003\nexpect GT = 245.00\ngo DT\nenter 02282026\n" +
+                   filed),
+      "");
+  set_period(db, date_text_to_day("03012026"), 0);
+  EXPECT_EQ(
+      company.play("today 03012026\npass Document is paid | Y\nopen NV\n" + recall("1003") + "press F8\n" +
+                   told("or delete", "D") + told("discount of 5.00 was for this document")),
+      "");
+  EXPECT_EQ(customers(), (figures{{"MILLER", -250'00}}));
+}
+
 // The drawer gets what was open then, also when the invoice is filed again.
 TEST_F(payment, stays_on_its_account_when_the_rest_of_its_invoice_is_paid_in_cash) {
   ASSERT_EQ(company.play("open CR\nenter BAKER | 1001 | 20.00\n" + filed + "open NV\n" + recall("1001") +
