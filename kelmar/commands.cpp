@@ -140,7 +140,9 @@ static int give_up(const char* file) {
   const std::optional<int> given_up = give_up_lost_records(from_utf8(file).c_str(), say);
   say_messages();
   if (!given_up) return 2;
-  if (*given_up) say("What documents among them have posted stays in the books.");
+  if (*given_up)
+    say("What documents among them have posted stays in the books. Before one is entered again, take that back "
+        "with a journal entry.");
   return mend(file);
 }
 
