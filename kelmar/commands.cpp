@@ -141,7 +141,8 @@ static int give_up(const char* file) {
   say_messages();
   if (!given_up) return 2;
   if (*given_up)
-    say("What documents among them have posted stays in the books. Before one is entered again, take that back "
+    say("What documents among them have posted stays in the books. Before one is entered again, take that "
+        "back "
         "with a journal entry.");
   return mend(file);
 }

@@ -252,10 +252,12 @@ void copy_lines(nv_block& m, const record_buffer* order) {
     take_part(told, from, text_in(order, ko::text::open, from), shipped_before(order, from));
     line = copy_order_line(m, order, told, from, line + 1);
   }
-  std::vector<int> lines(std::max(line, added));
-  std::iota(lines.begin(), lines.end(), 1);
-  std::ranges::rotate(lines, lines.begin() + added);
-  if (added) reorder_lines(m, lines);
+  if (added) {
+    std::vector<int> lines(line);
+    std::iota(lines.begin(), lines.end(), 1);
+    std::ranges::rotate(lines, lines.begin() + added);
+    reorder_lines(m, lines);
+  }
   if constexpr (build.by_box) {
     mark_boxes(m);
     share_out_categories(m);
@@ -288,13 +290,15 @@ std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
 }
 
 // A wrong order was named first. Its lines go again, and so does what an account that was typed there has
-// meant for the next ones. False: a filed invoice keeps them where the right one has nothing to ship.
+// meant for the next ones. False: a filed invoice keeps them where the right one has nothing to ship, and
+// nobody can tell which lines the clerk has added where it is the same order, changed since.
 bool drop_lines_of_former(nv_block& m, const record_buffer* right) {
   const record_ptr order = get::read(T_ORDER, m.brought_by);
   const bool would_be_empty = m.doc_address && lines_to_ship(right).empty();
   if (!order || would_be_empty) return false;
   const std::vector<int> added =
       goods_on_lines(m) == m.brought ? std::vector<int>() : lines_beside(m, order.get());
+  if (!added.empty() && m.brought_by == head_of(right)->address) return false;
   for (int line = last_line(m); line > 0; --line)
     if (std::ranges::find(added, line) == added.end()) remove_line(m, line);
   m.default_line_account = m.usual_line_account;
