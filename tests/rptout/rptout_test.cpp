@@ -434,10 +434,11 @@ TEST_F(on_desktop, a_file_goes_to_its_program_as_one_argument) {
 }
 
 TEST_F(on_desktop, a_program_that_lacks_is_told_and_the_file_stays) {
-  const std::pair<std::string, const char*> cases[] = {{"X;" + folder.file("a"), "EXCEL must be installed"},
-                                                       {"W;" + folder.file("a"), "WORD must be installed"},
-                                                       {"A;" + folder.file("a.pdf"), "Reader must"},
-                                                       {"E", "No mail program"}};
+  const std::pair<std::string, const char*> cases[] = {
+      {"X;" + folder.file("a"), "install a spreadsheet program"},
+      {"W;" + folder.file("a"), "install a word processor"},
+      {"A;" + folder.file("a.pdf"), "install a PDF viewer"},
+      {"E", "No mail program"}};
   for (const auto& [to, told] : cases) {
     send(to);
     const auto shown = take_shown();
