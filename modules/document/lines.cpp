@@ -6,6 +6,7 @@
 #include "forex/forex.h"
 #include "get/boxes.h"
 #include "get/common.h"
+#include "get/costing.h"
 #include "get/named_accounts.h"
 #include "inside.h"
 #include "key_codes.h"
@@ -435,14 +436,7 @@ composite_account company_account(const document_block& b, int place) {
           {occ_value(b.system_defaults, defaults::value::accounts, place + 1)}};
 }
 
-std::uint32_t costing_rule(const document_block& b) {
-  constexpr std::uint32_t rules[] = {stock_rule::oldest_first,      stock_rule::oldest_first,
-                                     stock_rule::newest_first,      stock_rule::average_cost,
-                                     stock_rule::standard_removals, stock_rule::standard_cost};
-  const auto method =
-      static_cast<std::size_t>(text_to_int64(company_text(b, defaults::settings::costing).c_str()));
-  return rules[method < std::size(rules) ? method : 0];
-}
+std::uint32_t costing_rule(const document_block& b) { return get::costing_rule(b.system_defaults); }
 
 mlDMA work_in_progress(const document_block& b, const record_buffer* job) {
   if (const mlDMA own = occ_value(job, job::value::wip_account, 1)) return own;

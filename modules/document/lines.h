@@ -119,5 +119,5 @@ void forget_names(field);  // the list
 mlDMA opening_job();  // the job on the screen "JOB" that has opened this one, for new lines; 0: none
 std::string company_text(const document_block&, int place);               // defaults::settings
 composite_account company_account(const document_block&, int place);      // defaults::accounts
-std::uint32_t costing_rule(const document_block&);                        // stock_rule
+std::uint32_t costing_rule(const document_block&);                        // get/costing.h
 mlDMA work_in_progress(const document_block&, const record_buffer* job);  // its account; 0: none is set

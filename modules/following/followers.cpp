@@ -12,10 +12,14 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount since)
     : f(of), arrival(since), items(std::move(goods)) {
   if (!f.refiling() || !arrival) return;
+  std::uint32_t costing = 0;
   for (const found_document& found : documents_since(f.notes.database, arrival, items)) {
+    const get::moved_then then(found.arrival);
     later_document document(f, found, items);
     if (!document.follows() || TestLock(f.notes.database, found.address, 0, nullptr, 0, nullptr)) continue;
-    const get::moved_then then(found.arrival);
+    const bool comes_from_another_method = costing_rule(f.notes) != costing;
+    if (!later.empty() && comes_from_another_method) find_stock_of(later.back().arrival);
+    costing = costing_rule(f.notes);
     document.take_back();
     later.push_back(found);
   }

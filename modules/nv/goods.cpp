@@ -96,7 +96,7 @@ refiled_lines lines_of_refiled(const filing& f, const stock_lines& now, const co
 
 bool is_kit(const nv_block& m, mlDMA address) {
   const record_ptr item = read_of(m.database, T_ITEM, address);
-  return item && (m.posting_mode | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::kit;
+  return item && (costing_rule(m) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::kit;
 }
 
 std::optional<amount> posted_cost(const filing& f, const stock_lines& stored, int line) {
@@ -163,7 +163,7 @@ void give_stock_back(const filing& f, const std::vector<bool>& staying) {
   take_back_settled(f, nv::text::settled);
   const stock_lines stock(f.old_record.get());
   const column cost_lines(stock.invoice, nv::text::cost_posting), posted(f.journal.get(), tj::text::amount);
-  const std::uint32_t rule = invoice_of(f.notes).posting_mode;
+  const std::uint32_t rule = costing_rule(f.notes);
   for (int line = 1, last = occ_count_values(stock.invoice, nv::value::item); line <= last; ++line) {
     if (line < std::ssize(staying) && staying[line]) continue;
     const movement moved = stock.of(line), back{-moved.taken, -moved.ordered};

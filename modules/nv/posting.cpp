@@ -225,7 +225,7 @@ void moving_goods::note_first_costs() {
     const amount quantity = moved_on(line).taken;
     std::string nowhere;
     first_costs[line] =
-        now.move(m.posting_mode, line,
+        now.move(costing_rule(m), line,
                  {.taken = has_memo_terms(m) ? std::abs(quantity) : quantity, .ordered = 0}, 0, nowhere);
   }
 }
@@ -276,7 +276,7 @@ void moving_goods::move(int line) {
   if (cents == scaled_product(quantity, cost, units_in_cent) && !is_kit(m, item)) cents.reset();
   amount worth = -cents.value_or(0);
   const std::uint32_t rule =
-      m.posting_mode | (typed_cost ? 0 : stock_rule::books_follow) | (cents ? stock_rule::posted_value : 0);
+      costing_rule(m) | (typed_cost ? 0 : stock_rule::books_follow) | (cents ? stock_rule::posted_value : 0);
   std::string from = place_for(line, quantity);
   const flag_scope as_typed(current_pws(), flag::keep_caller_cost, typed_cost);
   const amount unit_cost = now.move(rule, line, moved, cost, from, &worth);

@@ -39,7 +39,6 @@ void start_sale(sale_block& m, const sale_kind& kind) {
   m.default_inventory_account = company_account(m, defaults::accounts::inventory);
   m.default_line_account = m.usual_line_account = company_account(m, defaults::accounts::sales);
   m.default_tax_rate = text_to_int64(company_text(m, defaults::settings::tax_rate).c_str());
-  m.posting_mode = costing_rule(m);
   m.allow_order_summary = setting_is_on("ALLOW ORDER SUMMARY", -1);
   m.category_pricing = setting_is_on("CATEGORY PRICING", -1);
   m.own_salesman_only = m.own_salesman_only && setting_is_on("LSV", -1);
@@ -207,7 +206,7 @@ void put_issue_cost(const sale_block& m, int line) {
   amount price = in_home_currency(m, price_in_record(m, m.at.price.number(line)));
   {
     const flag_scope inquiry(current_pws(), flag::cost_inquiry);
-    const std::uint32_t rule = m.posting_mode | (is_component(m, line) ? stock_rule::whole_kit : 0);
+    const std::uint32_t rule = costing_rule(m) | (is_component(m, line) ? stock_rule::whole_kit : 0);
     invmod(rule, &item, &of.serial, &of.lot, &of.location, &quantity, nullptr, nullptr, &cost, nullptr,
            &price, 0);
   }

@@ -114,7 +114,6 @@ struct sale_block : document_block {
 
   // The company's settings, read when the screen opens
   composite_account default_cogs_account, default_inventory_account;
-  std::uint32_t posting_mode;  // stock_rule
   bool allow_order_summary, category_pricing;
 
   // What the customer brings

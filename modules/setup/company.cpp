@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "captions/captions.h"
+#include "get/costing.h"
 #include "global_record.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
@@ -77,8 +78,7 @@ constexpr const char* costings[] = {"", "OLDEST", "NEWEST", "AVERAGE", "REMOVALS
 
 bool file_costing() {
   const auto chosen = std::find(std::begin(costings), std::end(costings), at("COSTING").text()) - costings;
-  return !is_changed(at("COSTING")) ||
-         put_default_text(0, defaults::settings::costing, std::to_string(chosen).c_str());
+  return !is_changed(at("COSTING")) || get::choose_costing(0, static_cast<int>(chosen));
 }
 
 void show_defaults() {

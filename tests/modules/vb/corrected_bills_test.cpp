@@ -137,15 +137,19 @@ TEST(a_mistyped_bill, that_is_put_right_leaves_what_a_right_one_would) {
   }
 }
 
-// The average took in the wrong price. It goes out with that, though the bill came before there was one.
-TEST(a_mistyped_bill, leaves_what_a_right_one_would_when_the_company_has_changed_to_average_cost_since) {
-  const auto books = [](const char* price, const std::string& correction) {
-    costed_firm firm;
-    firm.after(oldest_first, buy("20", "RAKE", price));
-    return firm.after(average, sell("5", "RAKE") + correction).accounts;
-  };
-  EXPECT_EQ(books("260.00", "open VB\ngo VB\nenter 6001\n" + line("20", "RAKE", "26.00")),
-            books("26.00", ""));
+// What was sold before goes on costing what it did by the former one.
+TEST(a_mistyped_bill, leaves_what_a_right_one_would_when_the_company_has_changed_its_costing_method_since) {
+  static const char* const methods[] = {oldest_first, newest_first, average, standard, oldest_first};
+  for (const char* const* then = methods; then + 1 != std::end(methods); ++then) {
+    const auto books = [&](const char* price, const std::string& correction) {
+      costed_firm firm;
+      firm.after(*then, buy("20", "RAKE", price) + sell("7", "RAKE"));
+      return firm.after(then[1], sell("5", "RAKE") + correction).accounts;
+    };
+    EXPECT_EQ(books("260.00", "open VB\ngo VB\nenter 6001\n" + line("20", "RAKE", "26.00")),
+              books("26.00", ""))
+        << *then;
+  }
 }
 
 // Who has sold rakes from the yard since had others, as none lay there.
