@@ -242,6 +242,7 @@ static void store_foreign_discounts(const filing& f) {
 
 bool store_invoice(filing& f) {
   const invoice_block& m = invoice_of(f.notes);
+  if (f.unvoiding) go_where_sold(f);
   if (f.foreign) {
     give_back_at_home(f, takes_discounts(m), m.with_vat);
     column(f.screen.get(), m.at.told_discount).put_into(f.record.get(), text::told_discount);
@@ -262,6 +263,7 @@ bool store_invoice(filing& f) {
 // What an invoice that is filed again has moved and shipped is compared with its new version.
 bool unpost_invoice(filing& f, undo why) {
   if (stored_version_stands(f) && !mark_sheet(f, f.old_record.get(), false)) return false;
+  if (why == undo::void_it) note_where_sold(f);
   take_credits_back(f, why);
   if (why == undo::refile) return true;
   if (stored_version_stands(f) && !free_charges(f)) return false;

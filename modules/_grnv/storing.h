@@ -32,3 +32,5 @@ bool post_invoice(filing&, std::uint32_t letters);
 
 // memos.cpp, once it is posted. `former_journal`: how it was posted until now
 bool move_memos(const filing&, const record_buffer* former_journal);
+void note_where_sold(const filing&);  // of a memo that is voided
+void go_where_sold(const filing&);

@@ -134,6 +134,8 @@ struct sold_before {
   const filing& f;
   std::optional<credited_parts> former = {};
 };
+void note_where_sold(const filing&);  // of a memo that is voided
+void go_where_sold(const filing&);
 
 // storing.cpp. Amounts as they go into the books: in the home currency, a credit memo's below 0.
 struct invoice_amounts {

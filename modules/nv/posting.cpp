@@ -63,19 +63,6 @@ struct entry : journal_entry {
     if (!a.job) a.job = sold_for.job_of(item, sold_on(line));
     return a;
   }
-  // A memo was void while its invoice was put right: it goes where that sells the goods by now.
-  composite_account sales_account(int line) const {
-    composite_account a = account(m.at.sales_account, line);
-    const int sold = sold_on(line);
-    if (!f.unvoiding || !sold || text_in(f.old_record.get(), nv::text::sold_there, line) != "Y" ||
-        sold_for.posted_for(occ_value(f.record.get(), nv::value::item, line), a.account, 0))
-      return a;
-    composite_account now;
-    if (const auto posting = static_cast<int>(number_in(credited.get(), nv::text::sales_posting, sold)))
-      trnaccount(journal_of(credited.get()).get(), posting, &now, nullptr, 0);
-    if (now.account) a.account = now.account;
-    return a;
-  }
   // What a job's bill sells stands in the journal under the job whose screen counts it.
   composite_account as_billed(composite_account a, int line) {
     if (occ_value(f.record.get(), nv::value::job, 1)) a.job = billed_for.of(charge_on(f, line), a.job);
@@ -299,7 +286,7 @@ std::optional<amount> add_lines(entry& e, const column& amounts) {
   amount sum = 0;
   for (int line = 1; line <= goods.last; ++line) {
     if (const amount sold = amounts.number(line); sold || keeps_account(e, line)) {
-      const composite_account sales = e.as_sold(e.sales_account(line), line);
+      const composite_account sales = e.as_sold(e.account(e.m.at.sales_account, line), line);
       e.sales_lines.put_number(line, e.add(e.as_billed(sales, line), -sold));
       sum += sold;
     }

@@ -192,25 +192,6 @@ bool bill_again(const filing& f) {
   return list_on_jobs(f);
 }
 
-// The invoice may be put right while its memo is void.
-void note_accounts_of_credited(const filing& f) {
-  const record_buffer* const memo = f.old_record.get();
-  const record_ptr sale = is_credit_memo(memo)
-                              ? read_of(f.notes.database, T_INVOICE, occ_value(memo, nv::value::credited, 1))
-                              : nullptr;
-  if (!sale) return;
-  const credited_parts sold_for(invoice_of(f.notes), sale.get());
-  const column postings(memo, nv::text::sales_posting);
-  for (int line = postings.lines(); line; --line) {
-    const mlDMA item = occ_value(memo, nv::value::item, line);
-    const auto posting = static_cast<int>(postings.number(line));
-    composite_account own;
-    if (posting) trnaccount(f.journal.get(), posting, &own, nullptr, 0);
-    if (item && own.account && sold_for.posted_for(item, own.account, 0))
-      occ_put_text(f.record.get(), nv::text::sold_there, line, "Y");
-  }
-}
-
 void release_billed(const filing& f) {
   std::set<mlDMA> documents;
   for (int n = occ_count_values(f.old_record.get(), nv::value::billed); n; --n)
@@ -250,6 +231,7 @@ static crediting crediting_by(const filing& f, const invoice_amounts& a) {
 bool store_invoice(filing& f) {
   const nv_block& m = invoice_of(f.notes);
   record_buffer* invoice = f.record.get();
+  if (f.unvoiding) go_where_sold(f);
   give_back_at_home(f);
   invoice_amounts amounts = amounts_of(f, m);
   const bool short_lines = has_backorder(invoice);
@@ -283,7 +265,7 @@ bool unpost_invoice(filing& f, undo why) {
   }
   if (why == undo::void_it) {
     note_charges(f);
-    note_accounts_of_credited(f);
+    note_where_sold(f);
   }
   release_billed(f);
   const mlDMA job = why == undo::refile ? 0 : job_billed_with(f.old_record.get());

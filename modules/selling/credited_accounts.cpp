@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <map>
+#include <sstream>
 #include <utility>
 
+#include "credits.h"
 #include "department_shares.h"
 #include "get/common.h"
 #include "modules/document/journal.h"
@@ -21,14 +23,25 @@ composite_account head_of_sale(const record_buffer* sale, int centres) {
   return a;
 }
 
+// Each part that it has from the sale.
+composite_account moved(composite_account a, const corrected_account& sale) {
+  if (a.account == sale.before.account) a.account = sale.now.account;
+  if (a.job == sale.before.job) a.job = sale.now.job;
+  if (std::ranges::equal(a.centres, sale.before.centres)) std::ranges::copy(sale.now.centres, a.centres);
+  return a;
+}
+
 void follow_centres(posting_line& posted, const corrected_account& sale) {
   if (std::ranges::equal(posted.part, sale.before.centres)) std::ranges::copy(sale.now.centres, posted.part);
 }
 
 void follow(posting_line& posted, const corrected_account& sale) {
-  if (posted.account == sale.before.account) posted.account = sale.now.account;
-  if (posted.job == sale.before.job) posted.job = sale.now.job;
-  follow_centres(posted, sale);
+  composite_account a{posted.account, {}, posted.job};
+  std::ranges::copy(posted.part, a.centres);
+  a = moved(a, sale);
+  posted.account = a.account;
+  posted.job = a.job;
+  std::ranges::copy(a.centres, posted.part);
 }
 
 // The memo's lines by their postings. What stands behind a line's are the components of its kit.
@@ -144,4 +157,84 @@ bool follow_sale(const filing& f, const credited_invoice& invoice) {
     if (!rcwrtd(f.notes.database, memo.record)) return false;
   }
   return true;
+}
+
+// While a memo is void --------------------------------------------------------------------------------------
+
+accounts_of_sale accounts_in_head(const record_buffer* sale, int centres) {
+  accounts_of_sale all{head_of_sale(sale, centres)};
+  if (const auto owed = static_cast<int>(number_in(sale, nv::text::account_posting)))
+    trnaccount(journal_of(sale).get(), owed, &all.owed, nullptr, 0);
+  return all;
+}
+
+record_ptr sale_of_voided(const filing& f) {
+  const record_buffer* const memo = f.old_record.get();
+  record_ptr sale = is_credit_memo(memo)
+                        ? read_of(f.notes.database, T_INVOICE, occ_value(memo, nv::value::credited, 1))
+                        : nullptr;
+  const bool stands = sale && !(fixed_int(sale.get(), nv::fixed::flags) & nv::flags::voided);
+  return stands ? std::move(sale) : nullptr;
+}
+
+// "2 1041 20 0 0 0 0": the invoice's line, and the parts of its account. The head and the account that owes
+// it come first.
+static std::string text_of(const sold_line& sold) {
+  std::string text = std::to_string(sold.line);
+  for (int n = 0; n < sold.account.parts; ++n) text += ' ' + std::to_string(sold.account[n]);
+  return text;
+}
+
+static sold_line sold_in(const std::string& text) {
+  sold_line sold;
+  std::istringstream in(text);
+  in >> sold.line;
+  for (int n = 0; n < sold.account.parts; ++n) in >> sold.account[n];
+  return sold;
+}
+
+void note_accounts(const filing& f, int text, const accounts_of_sale& sale) {
+  int n = 0;
+  for (const composite_account& a : {sale.head, sale.owed})
+    occ_put_text(f.record.get(), text, ++n, text_of({0, a}).c_str());
+  for (const sold_line& sold : sale.lines) occ_put_text(f.record.get(), text, ++n, text_of(sold).c_str());
+}
+
+accounts_of_sale noted_accounts(const filing& f, int text) {
+  const column noted(f.old_record.get(), text);
+  accounts_of_sale sale{sold_in(noted[1]).account, sold_in(noted[2]).account};
+  for (int n = 3; n <= noted.lines(); ++n) sale.lines.push_back(sold_in(noted[n]));
+  return sale;
+}
+
+// On the filing's copy of the screen.
+void go_where_sold(const filing& f, const memo_fields_with_accounts& at, const accounts_of_sale& former,
+                   const accounts_of_sale& now) {
+  record_buffer* const screen = f.screen.get();
+  const auto follow = [&](field accounts, int line, const corrected_account& sale) {
+    const composite_account own = accounts.in(screen).account(line), a = moved(own, sale);
+    if (own.account && !(a == own)) accounts.in(screen).put_account(a, line);
+  };
+
+  composite_account own_head;
+  for (int n = 1; n < own_head.parts; ++n) own_head[n] = at.centres.behind(n - 1).in(screen).link();
+  const bool goes_along = own_head == former.head;
+  for (int n = 1; goes_along && n < now.head.parts; ++n)
+    at.centres.behind(n - 1).in(screen).put_link(now.head[n]);
+  const corrected_account head{with_usual_centre(former.head),
+                               with_usual_centre(goes_along ? now.head : former.head)};
+  const bool is_owed = former.owed.account && now.owed.account;
+  follow(at.owed, 1, is_owed ? corrected_account{former.owed, now.owed} : head);
+  for (const field account : at.of_head) follow(account, 1, head);
+
+  for (int line = 1; line <= at.sales.in(screen).lines(); ++line) {
+    const auto n = static_cast<std::size_t>(line - 1);
+    const bool is_sold =
+        n < former.lines.size() && former.lines[n].account.account && now.lines[n].account.account;
+    corrected_account sale =
+        is_sold ? corrected_account{former.lines[n].account, now.lines[n].account} : head;
+    follow(at.sales, line, sale);
+    sale.before.account = sale.now.account = 0;  // costs have only their department and job from the invoice
+    for (const field accounts : at.costs) follow(accounts, line, sale);
+  }
 }

@@ -382,12 +382,20 @@ TEST_F(seed_seller, credits_the_account_that_has_sold) {
       "expect LG:3 = 4040\ngo IN:1\nenter ALF301.A27\nexpect LG:1 = 4010\ngo IN:1\nenter CLV12.C3\n"
       "expect LG:1 = 4020\ngo IN:1\nenter ALF301.A26\nexpect LG:1 = 4030\n" +
       filed;
-  // What was typed on the memo stays there.
-  EXPECT_EQ(play(sold + memo +
-                 "press F9\nopen NV\ngo NV\nenter 1001\ngo LG:1\nenter 4040\ngo LG:3\nenter 4010\n" + filed +
-                 "press F9\nopen ARMEMO\ngo NV\nenter 1002\nexpect LG:1 = 4040\nexpect LG:2 = 4020\n"
-                 "expect LG:3 = 4010\n"),
-            "");
+  const std::string filed_memo = "press F9\nopen ARMEMO\ngo NV\nenter 1002\nexpect @ = Select:\n",
+                    invoice = "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n";
+  const auto put_right = [&](const std::string& accounts, const std::string& department) {
+    return invoice + accounts + "click Details\ngo DP\nenter " + department + "\n" + filed;
+  };
+  // What was typed on the memo stays there. It may be void meanwhile.
+  EXPECT_EQ(
+      play("pass Document is paid | Y\n" + sold + memo +
+           put_right("go LG:1\nenter 4040\ngo LG:3\nenter 4010\n", ".10") + filed_memo +
+           "expect LG:1 = 4040.10\nexpect LG:2 = 4020.10\nexpect LG:3 = 4010.10\n" + undone("V") +
+           put_right("go LG:1\nenter 4030.10\ngo LG:3\nenter 4040.10\n", ".20") + filed_memo + undone("U") +
+           filed_memo +
+           "expect LG:1 = 4030.20\nexpect LG:2 = 4020.20\nexpect LG:3 = 4040.20\nexpect TN = 1100.20\n"),
+      "");
   EXPECT_EQ(company.check(), "");
 }
 

@@ -725,34 +725,32 @@ TEST_F(corrections, a_credit_takes_off_the_account_on_which_its_goods_were_sold)
             "");
 }
 
-// But for the line whose account was typed on the memo.
+// But for the line whose account was typed on the memo. It may have been void when its invoice was put right.
 TEST_F(corrections, a_credit_follows_its_invoice_to_another_account_department_or_job) {
-  ASSERT_EQ(on_invoice("enter BAKER | | 2 | RAKE | 2 | MULCH | 2 | HOSE\ngo AC:1\nenter 4060\n" + filed +
-                       "open ARMEMO\nenter BAKER | | 1 | RAKE | 1 | MULCH | 1 | HOSE\n" +
-                       "click Details\ngo TO\nenter 1001\nclick Sale\ngo AC:3\nenter 4070\n" + filed +
-                       "press F9\n" + recall("1001") +
-                       "go AC:1\nenter 4010\ngo AC:2\nenter 4030.20+J100\ngo AC:3\n" + "enter 4060\n" +
-                       filed + "open ARMEMO\n" + recall("1002") + "expect AC:1 = 4010\n" +
-                       "expect AC:2 = 4030.20+J100\nexpect HC:2 = 5030.20+J100\nexpect AC:3 = 4070\n" +
-                       "press F9\n" + recall("1001") + "click Details\ngo GP\nenter .10\n" + filed +
-                       "open ARMEMO\n" + recall("1002") + "expect AC:1 = 4010.10\nexpect TN = 1100.10\n"),
-            "");
-  EXPECT_EQ(accounts().at("4010"), -20'00);
-}
-
-// The hose's account was never that of its invoice.
-TEST_F(corrections, a_credit_that_was_void_comes_back_where_its_invoice_sells_by_now) {
-  const std::string unvoid = "open ARMEMO\n" + recall("1002") + undone("U");
-  ASSERT_EQ(
-      on_invoice("pass Document is paid | Y\nenter BAKER | | 2 | RAKE | 2 | HOSE\ngo AC:1\nenter 4060\n" +
-                 filed + "open ARMEMO\nenter BAKER | | 1 | RAKE | 1 | HOSE\nclick Details\ngo TO\n" +
-                 "enter 1001\nclick Sale\ngo AC:2\nenter 4070\n" + filed + recall("1002") + undone("V") +
-                 unvoid + recall("1002") + "expect AC:1 = 4060\nexpect AC:2 = 4070\n" + undone("V") +
-                 "press F9\nopen NV\n" + recall("1001") + "go AC:1\nenter 4010\n" + filed + unvoid +
-                 recall("1002") + "expect AC:1 = 4010\nexpect AC:2 = 4070\n"),
-      "");
-  EXPECT_EQ(accounts().at("4010"), -20'00);
-  EXPECT_FALSE(accounts().contains("4060"));
+  const std::string memo = "open ARMEMO\n" + recall("1002"), invoice = "press F9\nopen NV\n" + recall("1001");
+  for (const bool is_void_meanwhile : {false, true}) {
+    SCOPED_TRACE(is_void_meanwhile);
+    const auto correct = [&](const std::string& steps) {
+      const std::string corrected = invoice + steps + filed;
+      return is_void_meanwhile ? memo + undone("V") + corrected + memo + undone("U") + memo
+                               : corrected + memo;
+    };
+    struct : invoices {
+      void TestBody() override {}
+    } firm;
+    EXPECT_EQ(firm.company.play(
+                  "pass Document is paid | Y\nopen NV\nenter BAKER | | 2 | RAKE | 2 | MULCH | 2 | HOSE\n"
+                  "go AC:1\nenter 4060\n" +
+                  filed + "open ARMEMO\nenter BAKER | | 1 | RAKE | 1 | MULCH | 1 | HOSE\n" +
+                  "click Details\ngo TO\nenter 1001\nclick Sale\ngo AC:3\nenter 4070\n" + filed +
+                  correct("go AC:1\nenter 4010\ngo AC:2\nenter 4030.20+J100\ngo AC:3\nenter 4060\n") +
+                  "expect AC:1 = 4010\nexpect AC:2 = 4030.20+J100\nexpect HC:2 = 5030.20+J100\nexpect AC:3 = "
+                  "4070\n" +
+                  correct("click Details\ngo GP\nenter .10\nclick Sale\ngo AC:2\nenter 4030.20\n") +
+                  "expect AC:1 = 4010.10\nexpect AC:2 = 4030.20\nexpect TN = 1100.10\n"),
+              "");
+    EXPECT_EQ(firm.accounts().at("4010"), -20'00);
+  }
 }
 
 // Hoses were sold for a job, and the rakes that have come back weren't.
