@@ -5,6 +5,7 @@
 //
 // Quantities meet in pounds of bulk seed, so that parts may be in any unit, and in pure live seed.
 #pragma once
+#include <algorithm>
 #include <vector>
 
 // Parts of the whole: 0.9. What nobody has told is 0; purity and germination count as whole then.
@@ -13,6 +14,11 @@ struct seed_tests {
   double weed = 0, other = 0, inert = 0, hard_inert = 0;
 
   double pure_live() const { return (purity != 0 ? purity : 1) * (germination != 0 ? germination : 1); }
+  // By an older test, whose weeds nobody knows any more: what was less pure had more inert matter.
+  void put_purity(double then) {
+    if (then != 0 && purity != 0) inert = std::max(inert + purity - then, 0.0);
+    purity = then;
+  }
 };
 
 struct blend_part {

@@ -423,17 +423,27 @@ seed_tests blended_tests(const stored_blend& b) {
     blend_part& p = parts.emplace_back(blend_part{.quantity = b.pounds_of(line)});
     if (p.quantity == 0) continue;
     p.tests = tests_before(b.sheet, line.goods(b.db));
-    p.tests.purity = b.part(text::from_purity, n);
+    p.tests.put_purity(b.part(text::from_purity, n));
     p.tests.germination = b.part(text::from_germination, n);
     p.tests.hard = b.part(text::from_hard, n);
   }
   return blended(parts).tests;
 }
 
+bool is_blend(const record_buffer* sheet) { return list_shares_item(occ_text(sheet, text::types, 1), "0,B"); }
+
+// Whose seed lies in a lot out of which a sheet has taken some.
+enum class seed_of_lot {
+  any,
+  blended,  // all that ever came was blended
+};
+
 // Components that had a test of the lot get the one that stands in its place. So do those that had none, when
-// their blend was still planned. False: there are none, as on processing sheets.
-bool take_new_tests(record_buffer* sheet, mlDMA lot, const std::vector<changed_tests>& changes) {
-  if (!list_shares_item(occ_text(sheet, text::types, 1), "0,B")) return false;
+// their blend was still planned, or was typed before the one that has filled the lot. False: there are none,
+// as on processing sheets.
+bool take_new_tests(record_buffer* sheet, mlDMA lot, const std::vector<changed_tests>& changes,
+                    seed_of_lot has = seed_of_lot::any) {
+  if (!is_blend(sheet)) return false;
   const auto [day, length, number] = order_of(sheet);
   const auto may_know = [&](const changed_tests& c) {
     const auto& [its_day, its_length, its_number] = c.blend;
@@ -447,7 +457,7 @@ bool take_new_tests(record_buffer* sheet, mlDMA lot, const std::vector<changed_t
       const auto before = figures(c.before.*test);
       for (std::size_t k = 0; k < columns.size(); ++k)
         if (number_in(sheet, columns[k], line) != before[k]) return false;
-      return may_know(c);
+      return may_know(c) || (has == seed_of_lot::blended && (c.before.*test).empty());
     };
     const auto c = std::ranges::find_if(changes.rbegin(), changes.rend(), stands);
     if (c == changes.rend() || (c->now.*test).empty() || c->now.*test == c->before.*test) return;
@@ -487,11 +497,19 @@ void test_finished(record_buffer* sheet, const seed_tests& before, const seed_te
   }
 }
 
-std::set<mlDMA> sheets_out_of(int db, mlDMA lot) {
+std::set<mlDMA> sheets_with(const std::vector<lot_line>& lines) {
   std::set<mlDMA> sheets;
-  for (const lot_line& l : lines_of_lot(db, lot))
+  for (const lot_line& l : lines)
     if (l.kind == cost_of::sheet) sheets.insert(l.document);
   return sheets;
+}
+
+seed_of_lot seed_in(int db, const std::vector<lot_line>& lines) {
+  const bool all_came_blended = std::ranges::all_of(lines, [&](const lot_line& l) {
+    return l.quantity <= 0 ||
+           (l.kind == cost_of::sheet_made && is_blend(read_of(db, T_PROCESS, l.document).get()));
+  });
+  return all_came_blended ? seed_of_lot::blended : seed_of_lot::any;
 }
 
 // `under_way`: blends that are being told anew, each because of the one before
@@ -500,12 +518,15 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
 
 bool pass_on(int db, mlDMA lot, const std::vector<changed_tests>& changes, std::set<mlDMA>& under_way) {
   if (std::ranges::none_of(changes, &changed_tests::is_changed)) return true;
-  for (const mlDMA sheet : sheets_out_of(db, lot)) {
+  const std::vector<lot_line> lines = lines_of_lot(db, lot);
+  const std::set<mlDMA> sheets = sheets_with(lines);
+  const seed_of_lot has = sheets.empty() ? seed_of_lot::any : seed_in(db, lines);
+  for (const mlDMA sheet : sheets) {
     const record_ptr before = under_way.contains(sheet) ? nullptr : read_of(db, T_PROCESS, sheet);
-    if (!before || !take_new_tests(read_of(db, T_PROCESS, sheet).get(), lot, changes)) continue;
+    if (!before || !take_new_tests(read_of(db, T_PROCESS, sheet).get(), lot, changes, has)) continue;
     record_ptr now = lock_of(db, T_PROCESS, sheet);
     if (!now) return false;
-    take_new_tests(now.get(), lot, changes);
+    take_new_tests(now.get(), lot, changes, has);
     test_finished(now.get(), blended_tests({db, before.get()}), blended_tests({db, now.get()}));
     if (!tell_all(db, before.get(), now.get(), now.get(), under_way) || !rcwrtd(db, now)) return false;
   }
@@ -584,7 +605,7 @@ std::vector<mlDMA> blends_told_after(int db, const record_buffer* stored) {
       add(head_of(b.sheet)->address);
       changes.push_back({b.stands, telling_in(b.sheet, address).tests, others});
     }
-    for (const mlDMA at : sheets_out_of(db, address))
+    for (const mlDMA at : sheets_with(lines_of_lot(db, address)))
       if (take_new_tests(read_of(db, T_PROCESS, at).get(), address, changes)) add(at);
   };
   const auto add_after_all = [&](const record_buffer* sheet) {

@@ -17,8 +17,9 @@ void show_component_tests(const blend_block& m, int line) {
   if (!lot.is_lot()) return;
   const std::string purity = at.purity.text(line), germination = at.germination.text(line),
                     hard = at.hard.text(line);
-  put_tests(at, tests_before(m.working_record, lot), line);
-  if (!purity.empty()) at.purity.put(purity, line);
+  seed_tests tests = tests_before(m.working_record, lot);
+  if (!purity.empty()) tests.put_purity(static_cast<double>(at.purity.number(line)) / quantity_one);
+  put_tests(at, tests, line);
   if (germination.empty()) return;
   at.germination.put(germination, line);
   at.hard.put(hard, line);

@@ -441,7 +441,8 @@ TEST_F(blender, gives_later_blends_the_analysis_that_follows_from_a_corrected_on
   EXPECT_EQ(company.check(), "");
 }
 
-// It took seed from a lot whose own blend was still planned. Some was only cleaned, and has no analysis.
+// It took seed from a lot whose own blend was still planned, or had not been typed yet. Some was only
+// cleaned, and has no analysis.
 TEST_F(blender, tests_what_a_blend_was_made_of_when_that_is_finished_later) {
   const std::string first_components = "BRM40.B7 | 300 | ALF301.A26 | 300",
                     later = blend("ALF301.A25 | 400 | PLOT1.W1 | 100", "PLOT1.V2") +
@@ -457,6 +458,12 @@ TEST_F(blender, tests_what_a_blend_was_made_of_when_that_is_finished_later) {
       "");
   EXPECT_EQ(told(company, {"W1", "V2", "V3"}), told(right, {"W1", "V2", "V3"}));
   EXPECT_EQ(company.check(), "");
+  sample_company other_way_round("seed");
+  ASSERT_EQ(other_way_round.play(blend(first_components, "PLOT1.W1") +
+                                 "open BLEND\ngo PN\nenter B801\nexpect @ = Select:\n" + undone("D") + later +
+                                 blend(first_components, "PLOT1.W1")),
+            "");
+  EXPECT_EQ(told(other_way_round, {"W1", "V2", "V3"}), told(right, {"W1", "V2", "V3"}));
 }
 
 // All on one day: alfalfa went into a lot, some was made into another blend, the rest was moved. Then clover
