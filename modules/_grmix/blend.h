@@ -14,10 +14,10 @@ struct seed_tests {
   double weed = 0, other = 0, inert = 0, hard_inert = 0;
 
   double pure_live() const { return (purity != 0 ? purity : 1) * (germination != 0 ? germination : 1); }
-  // By an older test, whose weeds nobody knows any more: what was less pure had more inert matter.
-  void put_purity(double then) {
-    if (then != 0 && purity != 0) inert = std::max(inert + purity - then, 0.0);
-    purity = then;
+  // By another test, which tells nothing of weeds: what is less pure has more inert matter.
+  void put_purity(double told) {
+    if (told != 0 && purity != 0) inert = std::max(inert + purity - told, 0.0);
+    purity = told;
   }
 };
 

@@ -39,6 +39,7 @@ void put_component_tests(const blend_block& m, const seed_goods& lot, int line) 
   if (lot.is_lot() && tests.purity == 0 && tests.germination == 0)
     at.purity.put(lot.text(lot::text::untested), line);
   his.put(line);
+  fit_inert(at, tests, line);
 }
 }
 

@@ -76,6 +76,7 @@ bool put_component(const blend_block&, int line, amount quantity);  // gives whe
 void put_quantities(const blend_block&, const std::vector<blend_part>&);  // of the components
 void put_shares(const blend_side&, const std::vector<blend_part>&);
 void put_tests(const blend_side&, const seed_tests&, int line);
+void fit_inert(const blend_side&, const seed_tests& of_lot, int line);  // to the purity that stands there
 double pounds_in_one(const blend_side&, int line);
 double bulk_in_pure(const blend_side&, int line);  // so many units of bulk seed are one of pure live seed
 enum class finding : std::uint8_t { all, all_but_yield, all_but_tests };

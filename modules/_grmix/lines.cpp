@@ -216,6 +216,7 @@ void follow_test(const blend_block& m, const blend_side& at, int line) {
   typed.put(current_pws()->before_text, line);
   const double pounds_before = pounds_in_one(at, line), pure_before = bulk_in_pure(at, line);
   typed.put(now, line);
+  if (typed == at.purity) fit_inert(at, tests_before(m.working_record, at.goods(line)), line);
   if (pounds == pounds_before) return renew_blend(m);
   if (!at.is_pls.empty(line) && !is_by_area(at.unit.text(line))) {
     const conversion of_cost(at.cost, line);

@@ -135,6 +135,12 @@ void put_tests(const blend_side& at, const seed_tests& tests, int line) {
   for (const auto& [column, test] : tested) put_part(at.*column, tests.*test, line);
 }
 
+void fit_inert(const blend_side& at, const seed_tests& of_lot, int line) {
+  seed_tests told = of_lot;
+  told.put_purity(part_in(at.purity, line));
+  put_part(at.inert, told.inert, line);
+}
+
 // The finished lots -----------------------------------------------------------------------------------------
 
 namespace {

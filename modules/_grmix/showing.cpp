@@ -17,9 +17,10 @@ void show_component_tests(const blend_block& m, int line) {
   if (!lot.is_lot()) return;
   const std::string purity = at.purity.text(line), germination = at.germination.text(line),
                     hard = at.hard.text(line);
-  seed_tests tests = tests_before(m.working_record, lot);
-  if (!purity.empty()) tests.put_purity(static_cast<double>(at.purity.number(line)) / quantity_one);
-  put_tests(at, tests, line);
+  const seed_tests of_lot = tests_before(m.working_record, lot);
+  put_tests(at, of_lot, line);
+  if (!purity.empty()) at.purity.put(purity, line);
+  fit_inert(at, of_lot, line);
   if (germination.empty()) return;
   at.germination.put(germination, line);
   at.hard.put(hard, line);

@@ -613,7 +613,7 @@ TEST_F(blender, keeps_what_was_told_while_a_wrong_lot_or_item_stood_there) {
                          "enter PLOT1.X1\nexpect TLO:1 = WH7\n" +
                          filed +
                          "go PN\nenter B801\nexpect @ = Select:\nclick Analysis\ngo RF:1\nenter 91\n"
-                         "click Blend\ngo IF:1\nenter ALF301.A25\nexpect RF:1 = 91.00\n" +
+                         "click Blend\ngo IF:1\nenter ALF301.A25\nexpect RF:1 = 91.00\nexpect NF:1 = 8.30\n" +
                          held),
             "");
 }
