@@ -242,11 +242,15 @@ key_range::key_test leads_to(const documents& wanted, index_handle index) {
   return [&wanted, index](const std::uint8_t* key) { return leads_to(wanted, index, key); };
 }
 
+mlDMA position_of(const document_block& b, index_handle index) {
+  mlDMA address;
+  std::memcpy(&address, b.seek.browse_key + index_of(index).key_length, sizeof address);
+  return address;
+}
+
 mlDMA step(document_block& b, index_handle index, bool back) {
   auto* key = reinterpret_cast<std::uint8_t*>(b.seek.browse_key);
-  mlDMA position;
-  std::memcpy(&position, key + index_of(index).key_length, sizeof position);
-  return ixstep(b.database, index, key, back ? -1 : position != 0);
+  return ixstep(b.database, index, key, back ? -1 : position_of(b, index) != 0);
 }
 
 // Passes over all others without reading them.
@@ -293,6 +297,15 @@ void start_at_number(document_block& b) {
     b.seek.browse_key[index_of(browsed_index(b)).key_length] = 1;  // an address below all others
   else
     forget_position(b);
+}
+
+// The one that a blank document without a number has followed; 0: none, or it is gone.
+mlDMA step_back_to_left(document_block& b, index_handle index) {
+  const mlDMA left = position_of(b, index);
+  forget_position(b);
+  mlDMA at = left ? step(b, index, true) : 0;
+  while (at && at != left) at = step(b, index, true);
+  return at;
 }
 
 void set_up_list(const document_block& b, pick_list& list) {
@@ -398,6 +411,14 @@ void resolve_key(document_block& b, table_slot table) {
 
 }
 
+// Whoever came to it by "next" goes on from there, and not with the first of all.
+void note_left(document_block& b) {
+  const index_handle index = browsed_index(b);
+  if (!index || position_of(b, index) == b.doc_address) return;
+  forget_position(b);
+  std::memcpy(b.seek.browse_key + index_of(index).key_length, &b.doc_address, sizeof b.doc_address);
+}
+
 void browse_from_number(document_block& b, const char* number) {
   if (put_number_key(b, number))
     ixbest(b.database, browsed_index(b), reinterpret_cast<std::uint8_t*>(b.seek.browse_key));
@@ -485,16 +506,20 @@ void browse_documents(document_block& b, browse way) {
   show_mode(b, "Searching...");
   redisplay();
   task->pick_list.state = 0;
-  // A time ticket has no number: the walk goes on from where it has found the one on the screen.
-  if (way == browse::previous && !b.seek.key_count && (b.kind->number || !shown)) start_at_number(b);
   reset_ctrlc();
 
   mlDMA found = 0;
+  if (way == browse::previous && !b.seek.key_count) {
+    if (b.kind->number)
+      start_at_number(b);
+    else if (!shown)  // else the walk goes on from where it has found the one on the screen
+      found = step_back_to_left(b, browsed_index(b));
+  }
   if (way == browse::list) {
     if (shown || !b.number_typed)
       forget_position(b);  // a list has them all; behind a number that was only typed, those from there
     found = pick_from_list(b);
-  } else {
+  } else if (!found) {
     record_ptr r = step_to_match(b, way == browse::previous, true);
     // The number of a new document may come before all others: those that a marketer sends are QX100 and so
     // on.

@@ -446,6 +446,7 @@ static void finish(document_block& b, filed how) {
     current_pws()->raise(flag::jump);
   } else if (!b.working_record || b.kind->f10_leads_on || b.kind->save_keys_stay) {
     // Any other was only looked at, and still is.
+    if (!b.kind->number) note_left(b);
     go_on_with_blank(b, how == filed::as_new);
   }
 }

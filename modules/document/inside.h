@@ -58,6 +58,7 @@ std::string make_unique(const document_block&, const std::string& typed);
 
 // browsing.cpp
 void browse_from_number(document_block&, const char* number);
+void note_left(document_block&);  // without a number: "previous" brings it back onto the blank screen
 
 // filing.cpp. file_checked is these four, and makes one change of the two in the middle: what
 // reserve_document alone commits is a record that holds only a number.

@@ -1401,6 +1401,16 @@ TEST_F(time_ticket, stands_in_the_order_of_its_period_among_those_of_its_employe
             "");
 }
 
+// It is found again at once, though that of Wade stands behind it in the file.
+TEST_F(time_ticket, comes_back_onto_the_screen_that_has_filed_it) {
+  const std::string a_day = " | 06012026 | 06072026\nenter 06012026 | | | | 8\n" + kept;
+  EXPECT_EQ(company.play(new_ticket + "enter GUS" + a_day + "enter WADE" + a_day + "enter TESS" + a_day +
+                         "press F2\nexpect NM = TESS\npress F2\nexpect NM = GUS\npress F3 F3\n"
+                         "expect NM = WADE\ngo UN:1\nenter 7\npress F10\nexpect @ = Add:\npress F2\n"
+                         "expect NM = WADE\n"),
+            "");
+}
+
 TEST_F(time_ticket, asks_for_the_end_of_a_day_that_was_only_begun) {
   EXPECT_EQ(company.play(new_ticket +
                          "enter MARCO | 06012026 | 06142026\nenter 06012026 | | 8 | 12\n"
