@@ -8,10 +8,12 @@
 
 #include <string>
 
+#include "long_waits.h"
+
 drive_kind drive_of(disk_file file) {
   struct statfs where;
   struct stat is;
-  if (fstatfs(file, &where) || fstat(file, &is)) return drive_kind::unknown;
+  if (ask_drive(file, [&] { return fstatfs(file, &where) || fstat(file, &is); })) return drive_kind::unknown;
   switch (static_cast<std::uint32_t>(where.f_type)) {
     case 0x6969:      // NFS
     case 0x517B:      // SMB
@@ -38,7 +40,7 @@ drive_kind drive_of(disk_file file) {
 // Some drives count no names at all: the system's word that it has gone is needed, too.
 bool is_deleted(disk_file file) {
   struct stat is;
-  if (fstat(file, &is) || is.st_nlink) return false;
+  if (ask_drive(file, [&] { return fstat(file, &is); }) || is.st_nlink) return false;
   char name[PATH_MAX];
   const ssize_t length = readlink(("/proc/self/fd/" + std::to_string(file)).c_str(), name, sizeof name);
   return length > 0 && std::string_view(name, static_cast<std::size_t>(length)).ends_with(" (deleted)");

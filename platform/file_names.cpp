@@ -8,6 +8,7 @@
 #include "code_page.h"
 #include "file_names.h"
 #include "files.h"
+#include "long_waits.h"
 
 // Ports are opened like files: "COM1" and "LPT1" are the first ones of the machine.
 static std::string port_device(const char* name) {
@@ -99,9 +100,11 @@ std::string path_on_disk(const std::string& path) {
   return found;
 }
 
-std::string host_path(const char* name) { return path_on_disk(plain_path(name)); }
+std::string host_path(const char* name) {
+  return ask_drive([&] { return path_on_disk(plain_path(name)); });
+}
 
-std::vector<std::string> disk_list(const char* pattern) {
+static std::vector<std::string> list_files(const char* pattern) {
   std::string path = plain_path(pattern), folder = path.substr(0, path.rfind('/') + 1);
   std::string wanted = from_utf8(path.substr(folder.size()));
   if (wanted == "*.*") wanted = "*";
@@ -115,4 +118,8 @@ std::vector<std::string> disk_list(const char* pattern) {
   }
   std::sort(names.begin(), names.end());
   return names;
+}
+
+std::vector<std::string> disk_list(const char* pattern) {
+  return ask_drive([&] { return list_files(pattern); });
 }

@@ -9,6 +9,7 @@
 
 #include "drives.h"
 #include "file_names.h"
+#include "long_waits.h"
 #include "ranges.h"
 
 template <class Call>
@@ -32,7 +33,7 @@ static bool lies_on_server(const std::string& path) {
   return does;
 }
 
-disk_file disk_open(const char* name, unsigned mode) {
+static disk_file open_file(const char* name, unsigned mode) {
   int flags = O_CLOEXEC | O_NOCTTY | (mode & file_mode::read_only ? O_RDONLY : O_RDWR);
   if (mode & file_mode::truncate) flags |= O_TRUNC;
   if (mode & file_mode::append) flags |= O_APPEND;
@@ -54,7 +55,12 @@ disk_file disk_open(const char* name, unsigned mode) {
   if (fstat(f, &is) == 0 && S_ISDIR(is.st_mode)) return failed(f, EISDIR);
   if (mode & file_mode::exclusive && flock(f, LOCK_EX | LOCK_NB)) return failed(f, errno);
   if (mode & file_mode::delete_on_close) unlink(path.c_str());
+  note_place(f);
   return f;
+}
+
+disk_file disk_open(const char* name, unsigned mode) {
+  return ask_drive([&] { return open_file(name, mode); });
 }
 
 disk_file disk_duplicate(disk_file f) { return fcntl(f, F_DUPFD_CLOEXEC, 0); }
@@ -62,15 +68,23 @@ disk_file disk_duplicate(disk_file f) { return fcntl(f, F_DUPFD_CLOEXEC, 0); }
 void disk_close(disk_file f) {
   if (f < 0) return;
   forget_ranges(f);
-  close(f);
+  ask_drive(f, [&] {
+    forget_place(f);  // its number may be another file's at once
+    return close(f);
+  });
+}
+
+template <class Call>
+static auto asked(disk_file f, Call call) {
+  return ask_drive(f, [&] { return retried(call); });
 }
 
 // Moves all bytes, in as many calls as it takes. `move` gets what is left to do.
 template <class Move>
-static std::int64_t moved(std::size_t bytes, Move move) {
+static std::int64_t moved(disk_file f, std::size_t bytes, Move move) {
   std::size_t done = 0;
   while (done < bytes) {
-    ssize_t now = retried([&] { return move(done, bytes - done); });
+    ssize_t now = asked(f, [&] { return move(done, bytes - done); });
     if (now < 0 && errno != ENOSPC && errno != EDQUOT && errno != EFBIG) return -1;
     if (now <= 0) break;
     done += now;
@@ -79,13 +93,13 @@ static std::int64_t moved(std::size_t bytes, Move move) {
 }
 
 std::int64_t disk_read(disk_file f, std::uint64_t at, void* to, std::size_t bytes) {
-  return moved(bytes, [&](std::size_t done, std::size_t left) {
+  return moved(f, bytes, [&](std::size_t done, std::size_t left) {
     return pread(f, static_cast<char*>(to) + done, left, static_cast<off_t>(at + done));
   });
 }
 
 std::int64_t disk_write(disk_file f, std::uint64_t at, const void* from, std::size_t bytes) {
-  return moved(bytes, [&](std::size_t done, std::size_t left) {
+  return moved(f, bytes, [&](std::size_t done, std::size_t left) {
     const char* place = static_cast<const char*>(from) + done;
     ssize_t now = pwrite(f, place, left, static_cast<off_t>(at + done));
     return now == -1 && errno == ESPIPE ? write(f, place, left) : now;  // a port has no positions
@@ -96,20 +110,25 @@ std::int64_t disk_write(disk_file f, std::uint64_t at, const void* from, std::si
 std::int64_t disk_size(disk_file f) {
   struct statx is;
   const int how = AT_EMPTY_PATH | AT_STATX_FORCE_SYNC;
-  return statx(f, "", how, STATX_SIZE, &is) ? -1 : static_cast<std::int64_t>(is.stx_size);
+  const bool failed = asked(f, [&] { return statx(f, "", how, STATX_SIZE, &is); }) != 0;
+  return failed ? -1 : static_cast<std::int64_t>(is.stx_size);
 }
 
 bool disk_resize(disk_file f, std::uint64_t size) {
-  return retried([&] { return ftruncate(f, static_cast<off_t>(size)); }) == 0;
+  return asked(f, [&] { return ftruncate(f, static_cast<off_t>(size)); }) == 0;
 }
 
 bool disk_flush(disk_file f) {
-  return retried([&] { return fdatasync(f); }) == 0;
+  return asked(f, [&] { return fdatasync(f); }) == 0;
 }
 
-static bool look_at(const char* name, struct stat& is) { return stat(host_path(name).c_str(), &is) == 0; }
+static bool look_at(const char* name, struct stat& is) {
+  return ask_drive([&] { return stat(host_path(name).c_str(), &is) == 0; });
+}
 
-bool disk_remove(const char* name) { return unlink(host_path(name).c_str()) == 0; }
+bool disk_remove(const char* name) {
+  return ask_drive([&] { return unlink(host_path(name).c_str()) == 0; });
+}
 
 // A new name outlasts a power cut when the device has its folder too. Not every drive can be asked for that.
 static bool flush_folder_of(const std::string& path) {
@@ -122,8 +141,10 @@ static bool flush_folder_of(const std::string& path) {
 }
 
 bool disk_rename(const char* from, const char* to) {
-  const std::string path = host_path(to);
-  return rename(host_path(from).c_str(), path.c_str()) == 0 && flush_folder_of(path);
+  return ask_drive([&] {
+    const std::string path = host_path(to);
+    return rename(host_path(from).c_str(), path.c_str()) == 0 && flush_folder_of(path);
+  });
 }
 
 bool disk_exists(const char* name) {
@@ -138,11 +159,12 @@ std::int64_t disk_changed_at(const char* name) {
 
 bool disk_make_folder(const char* name) {
   struct stat is;
-  return mkdir(host_path(name).c_str(), 0777) == 0 || (look_at(name, is) && S_ISDIR(is.st_mode));
+  const bool made = ask_drive([&] { return mkdir(host_path(name).c_str(), 0777) == 0; });
+  return made || (look_at(name, is) && S_ISDIR(is.st_mode));
 }
 
 std::int64_t disk_free_space(const char* folder) {
   struct statvfs space;
-  if (statvfs(host_path(folder).c_str(), &space)) return -1;
+  if (ask_drive([&] { return statvfs(host_path(folder).c_str(), &space); })) return -1;
   return static_cast<std::int64_t>(space.f_bavail) * static_cast<std::int64_t>(space.f_frsize);
 }

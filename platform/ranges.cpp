@@ -24,6 +24,7 @@
 
 #include "drives.h"
 #include "locks.h"
+#include "long_waits.h"
 #include "process_end.h"
 
 namespace {
@@ -89,7 +90,7 @@ struct flock described(short type, byte_range r) {
 bool system_lock(disk_file f, short type, byte_range r) {
   struct flock l = described(type, r);
   int result;
-  do result = fcntl(f, F_OFD_SETLK, &l);
+  do result = ask_drive(f, [&] { return fcntl(f, F_OFD_SETLK, &l); });
   while (result == -1 && errno == EINTR);
   return result == 0;
 }
@@ -110,7 +111,8 @@ shared_file* enter_file(disk_file f) {
   static const int once = pthread_atfork(nullptr, nullptr, start_afresh);
   static_cast<void>(once);
   struct stat is;
-  if (f < 0 || f >= static_cast<int>(std::size(handles)) || fstat(f, &is)) return nullptr;
+  if (f < 0 || f >= static_cast<int>(std::size(handles))) return nullptr;
+  if (ask_drive(f, [&] { return fstat(f, &is); })) return nullptr;
   lock_scope hold(files_lock);
   shared_file *s = files, *unused = nullptr;
   for (; s && !(s->handles && s->device == is.st_dev && s->number == is.st_ino); s = s->next) {
@@ -225,7 +227,8 @@ bool is_held(shared_file& s, disk_file f, byte_range r) {
   lock_scope hold(s.guard);
   if (s.held.meet(r)) return true;
   struct flock l = described(F_WRLCK, r);
-  return s.alone == no_file && !fcntl(f, F_OFD_GETLK, &l) && l.l_type != F_UNLCK;
+  return s.alone == no_file && !ask_drive(f, [&] { return fcntl(f, F_OFD_GETLK, &l); }) &&
+         l.l_type != F_UNLCK;
 }
 
 // Some systems leave a station alone with a file that another one had open for reading before. Opening it

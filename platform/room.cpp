@@ -3,6 +3,7 @@
 #include <cerrno>
 
 #include "files.h"
+#include "long_waits.h"
 
 // Many a server sets space aside only for what is written.
 static bool fill_with_zeros(disk_file f, std::uint64_t from, std::uint64_t to) {
@@ -22,7 +23,7 @@ bool disk_reserve(disk_file f, std::uint64_t size) {
   const auto now = static_cast<std::uint64_t>(measured);
   if (now >= size) return true;
   int result;
-  do result = fallocate(f, 0, measured, static_cast<off_t>(size - now));
+  do result = ask_drive(f, [&] { return fallocate(f, 0, measured, static_cast<off_t>(size - now)); });
   while (result && errno == EINTR);
   if (!result || (errno == EOPNOTSUPP && fill_with_zeros(f, now, size))) return true;
   const int why = errno;

@@ -11,6 +11,7 @@
 #include <optional>
 #include <utility>
 
+#include "long_waits.h"
 #include "process_end.h"
 
 constinit thread_local std::uint32_t own_thread_id = 0;
@@ -191,6 +192,22 @@ bool sleep_until_rung(bell& rung, const timespec* end) {  // false: the time is 
   return true;
 }
 
+bool is_before(const timespec& a, const timespec& b) {
+  return a.tv_sec < b.tv_sec || (a.tv_sec == b.tv_sec && a.tv_nsec < b.tv_nsec);
+}
+
+// In pieces, where the thread has something to do meanwhile.
+bool sleep_until_rung_or_needed(bell& rung, const timespec* end) {
+  constexpr int longest_piece = 50;
+  while (meanwhile) {
+    const timespec soon = after(longest_piece);
+    if (end && is_before(*end, soon)) break;
+    if (sleep_until_rung(rung, &soon)) return true;
+    meanwhile();
+  }
+  return sleep_until_rung(rung, end);
+}
+
 template <class Word>
 bool wait_for(int count, Word word, const std::function<bool()>& ready, int ms) {
   if (ready()) return true;
@@ -209,7 +226,7 @@ bool wait_for(int count, Word word, const std::function<bool()>& ready, int ms) 
   std::atomic_thread_fence(std::memory_order_seq_cst);
   bool done;
   while (!(done = ready())) {
-    if (!sleep_until_rung(rung, ms > 0 ? &end : nullptr)) {
+    if (!sleep_until_rung_or_needed(rung, ms > 0 ? &end : nullptr)) {
       done = ready();
       break;
     }

@@ -3,8 +3,10 @@
 #include <climits>
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
 #include <utility>
 #include "alerts/alerts.h"
+#include "alerts/lost_drive.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/clock.h"
 #include "conduit/conduit.h"
@@ -16,6 +18,7 @@
 #include "platform/code_page.h"
 #include "platform/drives.h"
 #include "platform/heaps.h"
+#include "platform/long_waits.h"
 #include "platform/main_thread.h"
 #include "platform/process_end.h"
 #include "record/check.h"
@@ -80,6 +83,11 @@ void fill_global_record() {
 bool open_databases(std::string company) {
   look_anew();
   if (company.empty()) company = setting("DATABASE", usual_company());
+  const bool is_folder = ask_drive([&] {
+    std::error_code unreadable;
+    return std::filesystem::is_directory(host_path(company.c_str()), unreadable);
+  });
+  if (is_folder) company += "/company.dat";
   const std::string library = setting("SYSTEM LIBRARY", from_utf8(program_folder()) + "QUORVALD.LIB");
   if (!kelopen(library.c_str())) return false;
   const std::string libraries = library.substr(0, library.rfind('/') + 1),
@@ -283,6 +291,7 @@ bool start_station(const station_start& how) {
     return false;
   }
   fill_global_record();
+  tell_of_lost_drives();
   load_looks();
   global.home_pws = global.protected_pws = current_pws();
   load_modules((from_utf8(program_folder()) + "../modules").c_str());

@@ -6,7 +6,8 @@
 #include <string>
 
 struct station_start {
-  std::string company = {};  // file; "": what station.ini names, else the company in the user's own folder
+  // File, or its folder; "": what station.ini names, else the company in the user's own folder.
+  std::string company = {};
   bool headless = false;
   bool played = false;  // by a script: nobody is there to read why it can't start
 };

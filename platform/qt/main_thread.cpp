@@ -4,6 +4,7 @@
 #include <unistd.h>
 #include <QEvent>
 #include <QGuiApplication>
+#include <QPointer>
 #include <QSocketNotifier>
 #include <QThread>
 #include <QTimer>
@@ -12,6 +13,8 @@
 #include <deque>
 #include <map>
 #include <mutex>
+#include <utility>
+#include "platform/long_waits.h"
 #include "platform/process_end.h"
 #include "platform/qt/window.h"
 
@@ -25,12 +28,18 @@ struct waiter {
 struct request {
   std::function<void()> work;
   waiter* waits = nullptr;
+  bool only_paints = false;
 };
 
 std::mutex queue_lock;
 std::condition_variable queue_changed;  // a waiter's request is over
 std::deque<request> queue;
 bool stopped = true;
+
+// The main thread waits in the middle of its work, maybe for a drive: its windows are painted, and all else
+// stays for later.
+int only_painting = 0;
+std::vector<std::pair<QPointer<QObject>, QEvent*>> postponed;
 
 // Takes the requests one by one, so that a request that waits in a loop of its own lets the next ones in.
 struct request_server : QObject {
@@ -40,9 +49,10 @@ struct request_server : QObject {
     request next;
     {
       std::lock_guard hold(queue_lock);
-      if (queue.empty()) return true;
-      next = std::move(queue.front());
-      queue.pop_front();
+      const auto first = std::ranges::find_if(queue, [](auto& r) { return !only_painting || r.only_paints; });
+      if (first == queue.end()) return true;
+      next = std::move(*first);
+      queue.erase(first);
       if (!queue.empty()) QCoreApplication::postEvent(this, new QEvent(QEvent::User));
     }
     next.work();
@@ -80,7 +90,11 @@ int start_timer(int ms, bool once, std::function<void()> work) {
   timers[number] = timer;
   timer->setSingleShot(once);
   timer->setTimerType(ms < 1000 ? Qt::PreciseTimer : Qt::CoarseTimer);
-  QObject::connect(timer, &QTimer::timeout, server, [number, once, work = std::move(work)] {
+  QObject::connect(timer, &QTimer::timeout, server, [timer, number, once, work = std::move(work)] {
+    if (only_painting) {
+      if (once) timer->start();
+      return;
+    }
     server->served++;
     const auto run = work;  // it may stop its own timer
     if (once) stop_timer(number);
@@ -88,6 +102,20 @@ int start_timer(int ms, bool once, std::function<void()> work) {
   });
   timer->start(ms);
   return number;
+}
+
+void paint_while_waiting() {
+  ++only_painting;
+  QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+  if (--only_painting) return;
+  for (const auto& [to, event] : std::exchange(postponed, {})) {
+    if (to)
+      QCoreApplication::postEvent(to, event);
+    else
+      delete event;
+  }
+  std::lock_guard hold(queue_lock);
+  if (!queue.empty()) QCoreApplication::postEvent(server, new QEvent(QEvent::User));
 }
 
 void note_signal(int) {
@@ -118,6 +146,7 @@ bool start_main_thread(bool headless) {
   if (!qGuiApp) own_application.reset(new QGuiApplication(count, arguments));
   QGuiApplication::setQuitOnLastWindowClosed(false);
   server = new request_server;
+  meanwhile = paint_while_waiting;
   std::lock_guard hold(queue_lock);
   stopped = false;
   return true;
@@ -147,23 +176,34 @@ bool serve_events(int ms) {
 
 void note_served() { server->served++; }
 
-bool post_to_main(std::function<void()> work) {
+static bool post(request r) {
   std::lock_guard hold(queue_lock);
-  if (!stopped) add_request({std::move(work)});
+  if (!stopped) add_request(std::move(r));
   return !stopped;
 }
 
-bool call_on_main(const std::function<void()>& work) {
+static bool call(request r) {
   if (on_main_thread()) {
-    work();
+    r.work();
     return true;
   }
   waiter self;
+  r.waits = &self;
   std::unique_lock hold(queue_lock);
   if (stopped) return false;
-  add_request({work, &self});
+  add_request(std::move(r));
   queue_changed.wait(hold, [&] { return self.over; });
   return self.served;
+}
+
+bool post_to_main(std::function<void()> work) { return post({.work = std::move(work)}); }
+bool call_on_main(const std::function<void()>& work) { return call({.work = work}); }
+void post_window_work(std::function<void()> work) { post({.work = std::move(work), .only_paints = true}); }
+void call_window_work(const std::function<void()>& work) { call({.work = work, .only_paints = true}); }
+
+bool postpone(QObject* to, const QEvent& e) {
+  if (only_painting) postponed.emplace_back(to, e.clone());
+  return only_painting;
 }
 
 int run_every(int ms, std::function<void()> work) { return start_timer(ms, false, std::move(work)); }
@@ -184,6 +224,7 @@ void on_end_signal(std::function<void()> work) {
   auto* notifier = new QSocketNotifier(signal_pipe[0], QSocketNotifier::Read, server);
   QObject::connect(notifier, &QSocketNotifier::activated, server, [] {
     char bytes[16];
+    if (only_painting) return;
     while (read(signal_pipe[0], bytes, sizeof bytes) > 0) {
     }
     server->served++;
@@ -197,6 +238,7 @@ void on_end_signal(std::function<void()> work) {
 
 void stop_main_thread() {
   if (!server) return;
+  meanwhile = nullptr;
   std::deque<request> left;
   {
     std::lock_guard hold(queue_lock);

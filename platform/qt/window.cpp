@@ -126,8 +126,22 @@ void window_view::blink_once() {
 
 // Events
 
+static bool only_paints(const QEvent& e) {
+  switch (e.type()) {
+    case QEvent::Expose:
+    case QEvent::UpdateRequest:
+    case QEvent::Timer:
+    case QEvent::InputMethodQuery: return true;
+    default: return false;
+  }
+}
+
 bool window_view::event(QEvent* e) {
   if (closed) return QWindow::event(e);
+  if (!only_paints(*e) && postpone(this, *e)) {
+    e->ignore();
+    return true;
+  }
   events_running++;
   serve(e);
   const bool taken = QWindow::event(e);

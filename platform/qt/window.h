@@ -83,3 +83,9 @@ void layer_changed(const window_view&, const QRect& place);  // it has come or g
 void bury(window_view*);
 void close_all_windows();
 void note_served();  // something has happened that serve_events waits for
+
+// Like post_to_main and call_on_main, for what touches nothing but windows: that's done also while the main
+// thread waits for something (platform/long_waits.h).
+void post_window_work(std::function<void()>);
+void call_window_work(const std::function<void()>&);
+bool postpone(QObject* to, const QEvent&);  // true: the main thread waits, and the event comes again later

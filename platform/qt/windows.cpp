@@ -21,7 +21,7 @@ QString unicode(const char* text) { return QString::fromStdString(to_utf8(text ?
 template <class work>
 void ask(window* w, work what) {
   if (w)
-    post_to_main([w, what] {
+    post_window_work([w, what] {
       if (w->view) what(*w->view);
     });
 }
@@ -80,7 +80,7 @@ void close_view(window* shell) {
 
 // A view may be closed by a callback of its own: it goes when none of its events is being served.
 void bury(window_view* view) {
-  post_to_main([view] {
+  post_window_work([view] {
     if (view->events_running == 0) delete view;
   });
 }
@@ -92,7 +92,7 @@ void close_all_windows() {
 
 window* open_window(const window_request& r, window_callbacks callbacks) {
   window* made = nullptr;
-  call_on_main([&] {
+  call_window_work([&] {
     made = all_windows.emplace_back(std::make_unique<window>()).get();
     open_view(*made, r, std::move(callbacks));
   });
@@ -100,7 +100,7 @@ window* open_window(const window_request& r, window_callbacks callbacks) {
 }
 
 void close_window(window* w) {
-  if (w) post_to_main([w] { close_view(w); });
+  if (w) post_window_work([w] { close_view(w); });
 }
 
 // Nobody sees it any more, but what is typed still comes: without a window that has the keyboard it would be
@@ -144,7 +144,7 @@ box place_of(const window* w) { return w ? box{w->x, w->y, w->width, w->depth} :
 
 int screen_scale() {
   int percent = 100;
-  call_on_main([&] {
+  call_window_work([&] {
     if (const QScreen* screen = QGuiApplication::primaryScreen())
       percent = static_cast<int>(screen->logicalDotsPerInchY() * 100 / 96);
   });
@@ -153,7 +153,7 @@ int screen_scale() {
 
 box desktop_place(const window* w) {
   QRect free(0, 0, 1920, 1080);
-  call_on_main([&] {
+  call_window_work([&] {
     if (QGuiApplication::platformName() == "offscreen") return;  // it has room for any window
     const QScreen* const screen = w && w->view ? w->view->screen() : QGuiApplication::primaryScreen();
     if (screen) free = screen->availableGeometry();
@@ -216,7 +216,7 @@ device_context* create_layer_context(layer* l) { return create_surface_context(l
 
 void remove_layer(layer* l) {
   if (l)
-    post_to_main([l] {
+    post_window_work([l] {
       const bool had_input = l->own && l->own->view && l->own->view->active;
       if (l->own) close_view(l->own);
       if (l->over && l->over->view) {
@@ -255,7 +255,7 @@ bool left_button_held() { return left_held; }
 std::uint32_t switch_key_pressed_at() { return switch_key_at; }
 
 void ring_bell() {
-  post_to_main([] {
+  post_window_work([] {
     if (QGuiApplication::platformName() != "xcb") return;
     const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
     if (!x11 || !x11->connection()) return;  // there is no display
@@ -275,12 +275,12 @@ void ring_bell() {
 void put_clipboard(const char* text) {
   QString lines = unicode(text);
   lines.replace("\r\n", "\n").replace('\r', '\n');
-  call_on_main([&] { QGuiApplication::clipboard()->setText(lines); });
+  call_window_work([&] { QGuiApplication::clipboard()->setText(lines); });
 }
 
 std::string clipboard_text() {
   QString lines;
-  call_on_main([&] { lines = QGuiApplication::clipboard()->text(); });
+  call_window_work([&] { lines = QGuiApplication::clipboard()->text(); });
   lines.replace("\r\n", "\n").replace('\r', '\n').replace('\n', "\r\n");
   return from_utf8(lines.normalized(QString::NormalizationForm_C).toStdString());
 }

@@ -385,6 +385,19 @@ popup_record open_box(PWS* task, const box_text& t) {
   return m.popup;
 }
 
+popup_record open_box_over(window* below, box_text t) {
+  const measures scaled{screen_scale()};
+  open_message m{.task = nullptr,
+                 .below = below,
+                 .scaled = scaled,
+                 .lines = {t.text, scaled.percent, scaled(800)},
+                 .kind = t.kind};
+  t.on_top = !below;
+  m.place(t, 0);
+  m.paint();
+  return m.popup;
+}
+
 void close_box(popup_record& popup) {
   destroy_context(popup.paper);
   if (popup.over) remove_layer(popup.over);

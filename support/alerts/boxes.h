@@ -22,6 +22,7 @@ bool works_in_background(const PWS*);  // the calling thread, for a task whose w
 
 // Stays until close_box.
 popup_record open_box(PWS*, const box_text&);
+popup_record open_box_over(window*, box_text);  // whatever its task does; null: above all others
 void close_box(popup_record&);
 
 // Waits until the user has chosen a button, or typed one of `other_keys`. That key, or 0 after Esc. With one
