@@ -249,7 +249,7 @@ bool end_peek(view& v) {
     return true;
   }
   // A network that falters is given two more tries, with the file opened anew, before anybody is told. Then
-  // the user waits for it, as for a lock.
+  // the user waits for it.
   const bool outdated = s->loaded && !s->unreadable && read_journal(*s) == news::some && !v.alone;
   const bool failed = s->failed && s->shared;
   const std::size_t reports = s->reports;

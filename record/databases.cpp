@@ -316,7 +316,7 @@ bool kelclose(int slot) {
 bool reopen_database(int slot, disk_file& file) {
   const disk_file fresh = open_shared(paths[slot], is_library(paths[slot]) ? file_mode::read_only : 0);
   if (fresh == no_file) {
-    report(alert::error, "reopen_file() failed for %s\rwith error %d", paths[slot], errno);
+    report(alert::error, "The drive with %s can't be reached\r(error %d)", paths[slot], errno);
     return false;
   }
   file = fresh;

@@ -8,6 +8,7 @@
 #include "global_record.h"
 #include "keyin/keyin.h"
 #include "platform/drives.h"
+#include "platform/long_waits.h"
 #include "platform/main_thread.h"
 #include "slotio/slotio.h"
 
@@ -78,7 +79,7 @@ static std::string text_of(const lock_wait& wait) {
   const std::string stop = colour + "Press [" + key_colour + "F9" + colour + "] or [" + key_colour + "Esc" +
                            colour + "] to stop trying. \xFE ";
   std::string why;
-  const std::string user = wait.key == drive_key ? "" : exclusive_user(wait.db, why);
+  const std::string user = exclusive_user(wait.db, why);
   if (!user.empty())
     return " \xFE " + colour + "The database is locked for exclusive use by " + user +
            (why.empty() ? "" : " \xFE " + colour + why) + " \xFE Please Wait \xFE " +
@@ -86,9 +87,6 @@ static std::string text_of(const lock_wait& wait) {
   if (wait.key == whole_database)
     return " \xFE " + colour + "You are attempting to lock the entire database,  \xFE " + colour +
            "but other users already have records locked.  \xFE " + stop;
-  if (wait.key == drive_key)
-    return " \xFE " + colour + "The drive with your books can't be reached.  \xFE " + colour +
-           "What you have typed is kept. The work goes on when the drive is back.  \xFE " + stop;
   if (wait.key == change_key) return " \xFE " + colour + books_are_held + "  \xFE " + stop;
   if (wait.key == settling_key) {
     const std::string settler = name_of_settler(wait.db);
@@ -139,20 +137,21 @@ static bool can_be_read(int db) {
   return read;
 }
 
+// Nobody can give it up: a field's function that goes on without its records would take a price for 0.00.
 bool wait_for_drive(int db, int& failures) {
+  constexpr int most = 5, at_the_end = 3, look_every_ms = 250;
   const global_record& station = *get_global_record();
+  const auto ends = [&] { return station.shutdown_state == at_the_end; };
   const bool has_user = station.main_window && *station.user_name && !tell_waiting;
-  if (!has_user || station.shutdown_state || showing || is_deleted(get_hdl_number(db))) return false;
-  constexpr int most = 5;
+  if (!has_user || ends() || showing || is_deleted(get_hdl_number(db))) return false;
   if (can_be_read(db)) return failures++ < most;  // it may have been away until a moment ago
-  constexpr bool can_stop = true;
-  lock_wait wait(db, drive_key, can_stop);
+  const drive_call stands_still;                  // so the user is told
   do {
     if (on_main_thread())
-      serve_events(wait.pause());
+      serve_events(look_every_ms);
     else
-      thread_sleep(wait.pause());
-    if (station.shutdown_state || !wait.go_on()) return false;
+      wait_until(&station.shutdown_state, ends, look_every_ms);
+    if (ends()) return false;
   } while (!can_be_read(db));
   failures = 0;
   return true;

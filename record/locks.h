@@ -11,7 +11,6 @@ constexpr std::uint64_t lock_position = 100'000'000'000'000;
 constexpr std::uint64_t queue_position = 3 * lock_position;     // of those who wait for change_key
 constexpr std::uint64_t keeping_position = queue_position - 1;  // of who asks the device to keep the file
 constexpr std::uint64_t settling_key = 1, whole_database = 2, change_key = 4, outside_key = 8;
-constexpr std::uint64_t drive_key = 0;  // no lock: a task waits for the drive as it does for one
 
 enum taker : std::uint8_t { nobody, own_screen, colleague };
 
@@ -112,7 +111,7 @@ std::string one_item(const record_buffer*, int field, int n);  // occ_text witho
 extern thread_local bool can_be_later;
 
 // After a failure: waits until the drive can be read, and tells whether to try again. False: it can be read,
-// but too many tries have failed, or the user has given up, or there is none.
+// but too many tries have failed; or nobody is signed on, or the station ends.
 bool wait_for_drive(int db, int& failures);
 // After a lock that has failed: the handle may be of no use since the network was away. False: it's still
 // away, or the thread is in the middle of a look or change.

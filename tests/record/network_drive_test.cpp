@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <future>
 
+#include "platform/long_waits.h"
 #include "pws.h"
 #include "record/check.h"
 #include "record/locks.h"
@@ -56,13 +57,12 @@ extern "C" int fcntl(int f, int what, ...) {
 }
 
 // The server comes back as soon as the user has been told.
-static std::string told;
-int show_message(std::uint32_t, const char* text, int, int, const char*, const char*) {
-  told = text;
+static std::atomic<int> told;
+static void tell(bool stands_still) {
+  if (!stands_still) return;
+  ++told;
   is_away = false;
-  return 1;
 }
-int unhelp() { return 0; }
 
 namespace {
 std::string path;  // of this run
@@ -140,13 +140,15 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
   int window;
   station.main_window = reinterpret_cast<decltype(station.main_window)>(&window);
   *station.user_name = 'A';
-  for (const bool files : {false, true}) {
-    told.clear();
-    is_away = true;
-    look_anew();
-    EXPECT_TRUE(files ? change_every_other(8) : record_ptr(rcred(db, all[5])) != nullptr);
-    EXPECT_NE(told.find("The drive with your books can't be reached."), told.npos) << told;
-  }
+  watch_drives(tell);
+  is_away = true;
+  look_anew();
+  EXPECT_TRUE(record_ptr(rcred(db, all[5])));
+  EXPECT_EQ(told, 1);
+  is_away = true;
+  look_anew();
+  EXPECT_TRUE(change_every_other(8));
+  EXPECT_EQ(told, 2);
   EXPECT_EQ(number(0), 8u);
   station.main_window = nullptr;
   *station.user_name = 0;
