@@ -438,32 +438,43 @@ static bool claim(int db, std::uint64_t key, bool writes) {
 }
 
 // When the network fails, the server ends all locks. A record that a colleague has changed before the file
-// was opened anew isn't what the editor has on his screen: it counts as taken over.
-static void settle_doubt(int db, mlDMA address) {
-  peek(db, [](view& v) { return v.header() != nullptr; });  // now at the latest the failure is noticed
+// was opened anew isn't what its reader has: it counts as taken over. `read`: null for the editor's own.
+static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
   const auto doubtful = [&] {
-    held_lock* const h = find_own(db, address, current_pws());
-    return h && h->doubtful && h->hash ? h : nullptr;
+    held_lock* const h = find_own(db, key, current_pws());
+    return h && h->doubtful && (h->hash || read) ? h : nullptr;
   };
   {
     lock_scope hold(locks.guard);
     if (!doubtful()) return;
   }
-  const record_ptr now(rcred(db, address));
+  const record_ptr now(key < first_position ? rcone(db, static_cast<int>((key - single_record_key(0)) / 2)) : rcred(db, key));
   if (!now) return;  // the network is still away, or the record is gone: filing tells
   lock_scope hold(locks.guard);
   held_lock* const h = doubtful();
   if (!h) return;
   h->doubtful = false;
-  if (hash_of(now.get()) == h->hash) return;
+  const std::size_t was = h->hash ? h->hash : is_valid(read->stored_copy) ? hash_of(read->stored_copy) : 0;
+  if (hash_of(now.get()) == was) return;
   h->taken_over = colleague;
-  release_unneeded(db, address);
+  release_unneeded(db, key);
+}
+
+bool is_out_of_date(const record_buffer* r) {
+  const int db = r->database;
+  if (!reopenings[db] || !holds_lock(r)) return false;
+  const std::uint64_t key = lock_key(*head_of(r));
+  settle_doubt(db, key, r);
+  lock_scope hold(locks.guard);
+  const held_lock* const h = find_own(db, key, current_pws());
+  return h && h->taken_over == colleague;
 }
 
 bool WeBrokeLock(int db, mlDMA address) {
   if (!address) return false;
   db = database_number(db);
-  settle_doubt(db, address);
+  peek(db, [](view& v) { return v.header() != nullptr; });  // now at the latest a failure is noticed
+  settle_doubt(db, address, nullptr);
   constexpr bool writes = false;
   return !claim(db, address, writes);
 }
@@ -642,7 +653,7 @@ bool move_locks(int db, disk_file fresh) {
   for (held_lock& h : locks) {
     if (h.db != db || h.taken_over) continue;
     if (!kept.contains(h.key)) kept[h.key] = try_lock_range(fresh, lock_position + h.key, 1);
-    h.doubtful = h.editing;
+    h.doubtful = true;
     if (kept[h.key]) continue;
     if (is_record_key(h.key))
       h.taken_over = colleague;

@@ -51,6 +51,8 @@ bool holds_lock(const record_buffer*);
 // Before a locked record is written or deleted. False, after a message: another screen has taken the lock
 // over, and what this one would write is out of date.
 bool may_write(const record_buffer*);
+// Within the change that writes it: may_write would say so too, now that it's known.
+bool is_out_of_date(const record_buffer*);
 // What a change has met and was undone for: waits until nobody holds it. False: the user has given up.
 bool wait_for_lock(int db, std::uint64_t key);
 

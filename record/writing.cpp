@@ -199,10 +199,12 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
   const std::uint64_t position = r->header->stored_position;
   const bool single = before.file > single_record_base, fresh = !single && before.address < first_position;
   const bool lock = fresh && keep_locked && goes_on;
-  bool locked = false;
+  bool locked = false, out_of_date = false;
   const auto write = [&] {
     take_out_of_room();
     const bool written = change(db, [&](view& v) {
+      out_of_date = is_out_of_date(r);
+      if (out_of_date) return false;
       if (single) return write_single(v, r);
       if (before.file > most_tables || !v.header()) return false;
       note_definition(v, r);
@@ -220,6 +222,7 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
   };
   // A full disk: the message asked to make room, and the user has answered it.
   if (!write() && !(is_out_of_room() && write())) {
+    if (out_of_date && !may_write(r)) return 0;
     show_alert(alert::in_log, "Can't write record");
     return 0;
   }
@@ -270,7 +273,10 @@ static bool delete_record(int db, record_buffer* r) {
   }
   if (!holds_lock(r)) show_alert(alert::in_log, "Record is not locked");
   if (holds_lock(r) && !may_write(r)) return false;
-  return change(database_number(db), [&](view& v) {
+  bool out_of_date = false;
+  const bool deleted = change(database_number(db), [&](view& v) {
+    out_of_date = is_out_of_date(r);
+    if (out_of_date) return false;
     const auto* found = v.at<master_element>(head.address);
     if (!found || is_released(*found)) {
       report(alert::in_log, "Can't free MLE");
@@ -292,6 +298,8 @@ static bool delete_record(int db, record_buffer* r) {
     count_records(v, table, -1);
     return v.put(head.address, released_element);
   });
+  if (out_of_date) may_write(r);  // which tells it
+  return deleted;
 }
 
 bool rcdel(int db, record_buffer* r) {

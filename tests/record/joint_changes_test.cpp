@@ -288,6 +288,26 @@ TEST_F(joint_changes, do_not_write_over_what_another_station_has_changed_in_a_br
   }
 }
 
+TEST_F(joint_changes, do_not_write_over_it_either_when_only_the_write_meets_the_break) {
+  for (const bool deletes : {false, true}) {
+    const mlDMA at = add("stored");
+    const int other = kelopen(path.c_str());
+    record_ptr r(rcredl(db, at));
+    unlock_range(get_hdl_number(db), lock_position + at, 1);  // as the server does
+    falter();
+    record_ptr theirs(rcredl(other, at));
+    occ_put_text(theirs.get(), 1, 1, "by another");
+    EXPECT_TRUE(rcwrtd(other, theirs.release()));
+    occ_put_text(r.get(), 1, 1, "out of date");
+    EXPECT_FALSE(deletes ? rcdel(db, r.get()) : rcwrt(db, r.get()));
+    EXPECT_EQ(std::exchange(messages, {}).size(), 1u);
+    r = nullptr;
+    EXPECT_EQ(text_of(at), "by another");
+    EXPECT_TRUE(rewrite(at, "read anew"));
+    kelclose(other);
+  }
+}
+
 // The second time it gets its first handle back.
 TEST_F(joint_changes, know_that_their_lock_is_gone_when_the_file_was_opened_anew_twice) {
   const mlDMA far = add_far();
