@@ -448,7 +448,8 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
     lock_scope hold(locks.guard);
     if (!doubtful()) return;
   }
-  const record_ptr now(key < first_position ? rcone(db, static_cast<int>((key - single_record_key(0)) / 2)) : rcred(db, key));
+  const record_ptr now(key < first_position ? rcone(db, static_cast<int>((key - single_record_key(0)) / 2))
+                                            : rcred(db, key));
   if (!now) return;  // the network is still away, or the record is gone: filing tells
   lock_scope hold(locks.guard);
   held_lock* const h = doubtful();
