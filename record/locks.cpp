@@ -463,7 +463,7 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
 
 bool is_out_of_date(const record_buffer* r) {
   const int db = r->database;
-  if (!reopenings[db] || !holds_lock(r)) return false;
+  if (!holds_lock(r) || !reopenings[db]) return false;
   const std::uint64_t key = lock_key(*head_of(r));
   settle_doubt(db, key, r);
   lock_scope hold(locks.guard);
