@@ -11,11 +11,11 @@
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
-#include "csv.h"
 #include "dataset/dataset.h"
 #include "exports.h"
 #include "get/common.h"
 #include "keyin/keyin.h"
+#include "linefiles/csv.h"
 #include "platform/code_page.h"
 #include "platform/files.h"
 #include "platform/whole_files.h"
@@ -164,10 +164,12 @@ std::int64_t figure_of(const std::string& cell, int decimals) {
   return text_to_int64(scaled.c_str());
 }
 
-// YYYY-MM-DD
+// YYYY-MM-DD. A spreadsheet that has stored the file again writes MM/DD/YYYY.
 std::uint16_t day_of(const std::string& cell) {
-  const bool is_date = cell.size() == 10 && cell[4] == '-' && cell[7] == '-';
-  const std::string turned = is_date ? cell.substr(5, 2) + cell.substr(8) + cell.substr(0, 4) : "";
+  const bool has_year_first = cell.size() == 10 && cell[4] == '-' && cell[7] == '-';
+  const std::string turned = has_year_first ? cell.substr(5, 2) + cell.substr(8) + cell.substr(0, 4)
+                             : cell.find('/') == cell.npos ? ""
+                                                           : cell;
   const std::uint16_t day = date_text_to_day(turned.c_str());
   if (!day) fail("\"" + cell + "\" is no date like 2026-12-31");
   return day;

@@ -7,6 +7,7 @@
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "line_worth.h"
+#include "linefiles/csv.h"
 #include "linefiles/linefiles.h"
 #include "packages.h"
 #include "pure_seed.h"
@@ -132,9 +133,9 @@ struct pricing {
 
 std::vector<std::string> cells_of(const std::string& line) {
   std::istringstream in(line);
-  std::vector<std::string> cells;
-  for (std::string cell; std::getline(in, cell, ',');) cells.push_back(trimmed(cell));
-  return cells;
+  csv_row row;
+  read_csv_row(in, row);
+  return row.cells;
 }
 
 // A price file of the company, line by line. Its name comes from a customer, so it is a plain one.
@@ -161,8 +162,9 @@ struct price_file {
   int handle = -1;
 };
 
+// Spreadsheets write prices as they show them: $1,236.00
 double cell_number(const std::vector<std::string>& cells, std::size_t n) {
-  return n < cells.size() ? num_text_to_double(cells[n].c_str()) : 0;
+  return n < cells.size() ? num_text_to_double(cells[n].c_str() + cells[n].starts_with('$')) : 0;
 }
 
 // One firm's list by package: the price falls as the line's quantity grows.

@@ -247,6 +247,11 @@ TEST_F(units, have_prices_in_a_customers_table) {
   EXPECT_EQ(GetPriceFromTable("../" + name, soy).price, 0) << "only in the company's folder";
   EXPECT_EQ(GetPriceFromTable(name, add_variety("RYE")).price, 0);
   EXPECT_EQ(shown_texts(), "Variety RYE not found in price table");
+
+  std::ofstream(std::filesystem::path(file).replace_filename("sheet.csv"))
+      << "\xEF\xBB\xBFUM=M,CORN,SOY\r\nNONE,\"$1,048.50\", $51.00 \r\n";
+  EXPECT_EQ(GetPriceFromTable("sheet", soy).price, 51);
+  EXPECT_EQ(GetPriceFromTable("sheet", add_variety("CORN")).price, 1048.5);
 }
 
 TEST_F(units, know_crop_years_and_ship_dates) {

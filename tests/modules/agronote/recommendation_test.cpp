@@ -473,8 +473,10 @@ TEST_F(recommendation, data_is_imported_but_for_bad_lines) {
 
   std::ofstream(folder / "label.csv") << "id,max_rate,colour\nA-CORN,1,red\n";
   EXPECT_EQ(import_agrodata(company.open(), folder / ""), 0);
-  std::ofstream(folder / "label.csv") << "id,max_rate,,\nNEW,1,,\nA-CORN,1,,\n";
+  std::ofstream(folder / "label.csv") << "id,section18_to,,\nNEW,,,\nA-CORN,9/30/2027,,\n";
   EXPECT_EQ(import_agrodata(company.open(), folder / ""), 1);
+  EXPECT_EQ(fixed_int(find(label::table, "A-CORN").get(), label::fixed::last_day),
+            date_text_to_day("09302027"));
   const std::vector<shown_text> later = take_shown();
   EXPECT_EQ(later.front().text,
             "These lines were left out:\n\nagro/label.csv, line 1: there is no column \"colour\"");
