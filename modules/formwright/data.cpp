@@ -225,7 +225,18 @@ static void propose_column(int line) {
   put_screen_text(column, line, std::to_string(next));
 }
 
-// A column that was inserted, or has other data now, moves those behind it, and what subtotals print below.
+// All that begins at `from` or behind it, but for the column of `except`, with what subtotals print below.
+static void move_columns(report_definition& d, int from, int by, int except) {
+  const auto move = [&](report_fields& in, int field, int stays) {
+    for (int n = 1; n <= in.lines(field); ++n)
+      if (const int at = in.number(field, n); n != stays && at >= from)
+        in.put(field, n, std::to_string(at + by));
+  };
+  move(d, column, except);
+  for (subtotal_page& page : d.pages) move(page, item_column, 0);
+}
+
+// A column that was inserted, or has other data now, moves those behind it.
 static void make_room(int line) {
   report_definition d = definition_on_screen();
   const int from = d.number(column, line), end = end_of_item(from, d.text(mask, line));
@@ -233,14 +244,24 @@ static void make_room(int line) {
   for (int n = 1; n <= d.lines(column); ++n)
     if (const int at = d.number(column, n); n != line && at >= from) next = std::min(next, at);
   if (next == end) return;
-  const auto move = [&](report_fields& in, int field, int inserted) {
-    for (int n = 1; n <= in.lines(field); ++n)
-      if (const int at = in.number(field, n); n != inserted && at >= next)
-        in.put(field, n, std::to_string(at + end - next));
-  };
-  move(d, column, line);
-  for (subtotal_page& page : d.pages) move(page, item_column, 0);
+  move_columns(d, next, end - next, line);
   show_definition(d);
+}
+
+// One that is about to be deleted takes its room along.
+int close_up() {
+  const PWS* const task = current_pws();
+  const int line = task->curline;
+  if (task->curprompt < column || task->curprompt > heading_justify) return 0;
+  report_definition d = definition_on_screen();
+  const int from = d.number(column, line);
+  int next = 0;
+  for (int n = 1; n <= d.lines(column); ++n)
+    if (const int at = d.number(column, n); n != line && at >= from && (!next || at < next)) next = at;
+  if (!from || !next) return 0;
+  move_columns(d, next, from - next, line);
+  show_definition(d);
+  return 0;
 }
 
 // The body's column whose total, or whose data, a subtotal prints; 0: none. SALES / COUNT looks like SALES.

@@ -72,6 +72,7 @@ int working_dir();
 int filename();
 int green_dot();
 int chk_row_col();
+int close_up();
 int doldol_res();
 int resolve_index();
 int test_compil();

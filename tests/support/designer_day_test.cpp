@@ -881,6 +881,7 @@ enter DATE OF PY
 expect BCOL:2 = 27
 expect BCOL:3 = 39
 press Ctrl+Delete
+expect BCOL:2 = 27
 
 # A total of totals is an amount, too
 click Subtotals
