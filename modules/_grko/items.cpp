@@ -60,12 +60,12 @@ int item_field() {
   if (is_put_back) {
     put_fees(m, line);
     return_to_contract_typed_over(m, line);
+  } else if (m.at.item.link(line) == before) {
+    put_fees(m, line);  // another lot is sold under the same agreement
   } else {
     take_agreement(m, line);
-    if (m.at.item.link(line) != before) {
-      follow_document(m, line);
-      return_to_sales_contract(m, line);
-    }
+    follow_document(m, line);
+    return_to_sales_contract(m, line);
   }
   add_up_order(m);
   redisplay();  // the user sees what the messages are about

@@ -1083,6 +1083,17 @@ TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Its trait is sold under the agreement of the contract, whichever lot is shipped.
+TEST_F(seed_desk, keeps_the_trait_agreement_of_a_contract_when_the_lot_is_named) {
+  EXPECT_EQ(
+      company.play(
+          "pass Calculate a discount | N\npass this season\nopen KO\ngo ON\nenter 8001\ngo NA\nenter OTTO\n"
+          "go FL\nenter 3\ngo OQ:1\nenter 45 | CRN4210\nclick Fees\ngo ZO:1\nenter VALLEY\npress F10\n"
+          "expect NA empty\ngo NA\nenter OTTO\nclick Shipping\ngo CS:1\nenter 8001\nclick Order\ngo IN:1\n"
+          "enter CRN4210.4210-F\nclick Fees\nexpect ZO:1 = VALLEY\n"),
+      "");
+}
+
 TEST_F(seed_desk, keeps_the_contract_when_the_list_of_contracts_is_closed) {
   EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate | N\npass carried forward\n"
                          "open SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo VARIETY\n"
