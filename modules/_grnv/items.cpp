@@ -34,16 +34,20 @@ void show_posted_fee(const invoice_block& m, amount cents, amount quantity, int 
   put_exact_fee(m, comes_to(cents, quantity, listed) ? listed : fee_told_by(cents, quantity), line);
 }
 
-// By the line's unit, with 10 decimals. The books have the cents of the whole line.
-static amount fee_posted(const invoice_block& m, const record_buffer* sale, int from, int line) {
-  const auto posting = static_cast<int>(number_in(sale, seed_invoice::text::freight_income_posting, from));
-  const amount quantity = shipped_quantity(sale, from),
-               cents = posting ? -number_in(journal_of(sale).get(), tj::text::amount, posting) : 0;
+amount fee_posted(const record_buffer* invoice, const record_buffer* journal, int from, const seed_unit& unit,
+                  const seed_goods& goods) {
+  const auto posting = static_cast<int>(number_in(invoice, seed_invoice::text::freight_income_posting, from));
+  const amount quantity = shipped_quantity(invoice, from),
+               cents = posting ? -number_in(journal, tj::text::amount, posting) : 0;
   if (!quantity || !cents) return 0;
   double fee = static_cast<double>(fee_told_by(cents, quantity));
-  const seed_unit sold_by{text_in(sale, seed_invoice::text::unit, from),
-                          SeparateHowpak(text_in(sale, seed_invoice::text::package, from)).package};
-  return to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &fee) ? std::llround(fee) : 0;
+  const seed_unit sold_by{text_in(invoice, seed_invoice::text::unit, from),
+                          SeparateHowpak(text_in(invoice, seed_invoice::text::package, from)).package};
+  return to_uomf(nullptr, sold_by, unit, goods, &fee) ? std::llround(fee) : 0;
+}
+
+static amount fee_posted(const invoice_block& m, const record_buffer* invoice, int from, int line) {
+  return fee_posted(invoice, journal_of(invoice).get(), from, unit_of(m, line), goods_of(m, line));
 }
 
 void take_fee_back(const invoice_block& m, int line) {

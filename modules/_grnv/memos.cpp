@@ -1,11 +1,16 @@
 // What becomes of an invoice's credit memos when it is put right: they go on bringing back what it has sold
 // to where that was sold.
 #include "get/common.h"
+#include "grkit/line_worth.h"
+#include "grkit/packages.h"
+#include "modules/document/payments.h"
 #include "modules/seed_sales/credited.h"
 #include "modules/selling/credited_accounts.h"
 #include "storing.h"
+#include "tables/tj.h"
 
 using text = seed_invoice::text;
+using value = seed_invoice::value;
 
 namespace {
 
@@ -16,6 +21,78 @@ composite_account posted_on(const record_buffer* invoice, const record_buffer* j
   return a;
 }
 
+struct posted_invoice {
+  const record_buffer *record, *journal;
+};
+
+// A memo whose trait fees follow those of its invoice. One that somebody has typed on the memo stays.
+struct memo_with_fees {
+  memo_with_fees(int db, mlDMA address)
+      : record(lock_of(db, T_SEED_INVOICE, address)),
+        journal(lock_of(db, T_TJ, occ_value(record.get(), value::journal, 1))),
+        entry{.lines = postings_in(journal.get())} {}
+
+  void post(int posting, int line, const composite_account& a, amount debit) {
+    const auto n = static_cast<std::size_t>(number_in(record.get(), posting, line));
+    if (n && n <= entry.lines.size())
+      entry.lines[n - 1].amount = debit;
+    else
+      put_number_in(record.get(), posting, line, entry.add(a, debit));
+  }
+
+  // True: the line takes another fee back from now on.
+  bool follow(int line, const posted_invoice& before, const posted_invoice& now) {
+    const record_buffer* const memo = record.get();
+    const int from = line_credited(before.record, memo, line), to = line_credited(now.record, memo, line);
+    if (!from || !to) return false;
+    const mlDMA lot = occ_value(memo, value::lot, line);
+    const seed_goods goods(lot ? lot : occ_value(memo, value::variety, line), memo->database);
+    const seed_unit unit{text_in(memo, text::unit, line),
+                         SeparateHowpak(text_in(memo, text::package, line)).package};
+    const auto fee_on = [&](const posted_invoice& invoice, int n) {
+      return fee_posted(invoice.record, invoice.journal, n, unit, goods);
+    };
+    const auto cents = [&](amount fee) {
+      return rounded_product(fee, shipped_quantity(memo, line), units_in_cent * exact_units);
+    };
+    constexpr amount rounding = 1;
+    const amount fee = fee_on(now, to), worth = cents(fee),
+                 taken = cents(fee_on({memo, journal.get()}, line)), charged = cents(fee_on(before, from));
+    if (std::abs(charged - taken) > rounding || std::abs(worth - taken) <= rounding) return false;
+    post(text::freight_income_posting, line,
+         posted_on(now.record, now.journal, text::freight_income_posting, to), -worth);
+    post(text::freight_expense_posting, line,
+         posted_on(now.record, now.journal, text::freight_expense_posting, to), worth);
+    put_number_in(record.get(), text::trait_fee, line, rounded_quotient(fee, exact_units));
+    return true;
+  }
+
+  bool write() {
+    const posting_head head = head_of_entry(journal.get());
+    const int db = record->database;
+    return post_entry(db, head_of(record.get())->address, entry, head, journal.release()) &&
+           rcwrtd(db, record);
+  }
+
+  record_ptr record, journal;
+  journal_entry entry;
+};
+
+bool follow_fees(const filing& f, const record_buffer* former_journal) {
+  if (!f.old_record) return true;
+  const record_ptr journal = journal_of(f.record.get());
+  for (const record_ptr& stored : memos_on(f.record.get())) {
+    if (!occ_value(stored.get(), value::journal, 1)) continue;  // it has posted nothing
+    memo_with_fees memo(f.notes.database, head_of(stored.get())->address);
+    if (!memo.record || !memo.journal) return false;
+    if (keeps_to_period(f.notes) && outside_period(day_in(memo.journal.get(), tj::fixed::date))) continue;
+    bool follows = false;
+    for (int line = occ_count_values(memo.record.get(), value::variety); line; --line)
+      follows |= memo.follow(line, {f.old_record.get(), former_journal}, {f.record.get(), journal.get()});
+    if (follows && !memo.write()) return false;
+  }
+  return true;
+}
 }
 
 bool move_memos(const filing& f, const record_buffer* former_journal) {
@@ -36,7 +113,8 @@ bool move_memos(const filing& f, const record_buffer* former_journal) {
     }
     return {};
   };
-  return follow_sale(f, {.centres = seed_invoice::value::centres, .of_line = corrected});
+  return follow_sale(f, {.centres = seed_invoice::value::centres, .of_line = corrected}) &&
+         follow_fees(f, former_journal);
 }
 
 // While a memo is void --------------------------------------------------------------------------------------

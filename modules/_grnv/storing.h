@@ -34,3 +34,8 @@ bool post_invoice(filing&, std::uint32_t letters);
 bool move_memos(const filing&, const record_buffer* former_journal);
 void note_where_sold(const filing&);  // of a memo that is voided
 void go_where_sold(const filing&);
+
+// items.cpp: what a filed line has as its trait fee, for that unit of the goods and with 10 decimals. The
+// books have the cents of the whole line.
+amount fee_posted(const record_buffer* invoice, const record_buffer* journal, int from, const seed_unit&,
+                  const seed_goods&);

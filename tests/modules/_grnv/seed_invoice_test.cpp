@@ -400,7 +400,7 @@ TEST_F(seed_seller, credits_the_account_that_has_sold) {
 }
 
 // Two bags came back with the 2.00 each that their invoice had for the trait. Whoever agrees isn't asked
-// again.
+// again: they have come back with 30.00 each.
 TEST_F(seed_seller, is_asked_about_a_memo_when_the_trait_fee_of_its_invoice_is_put_right) {
   const std::string first = "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
                     question = "message another trait fee\nanswer ";
@@ -412,8 +412,11 @@ TEST_F(seed_seller, is_asked_about_a_memo_when_the_trait_fee_of_its_invoice_is_p
            "enter -2 | CRN4210.4210-F\n" +
            filed + first + "go DE:1\nenter Corn\n" + filed + first +
            "click Fees\ngo TFP:1\nenter 30.00\npress F10\n" + question + "N\nexpect at TFP:1\npress F10\n" +
-           question + "Y\nexpect NA empty\n" + first + "go DE:1\nenter Hybrid corn\n" + filed),
+           question + "Y\nexpect NA empty\n" + first + "go DE:1\nenter Hybrid corn\n" + filed +
+           "press F9\nopen ARMEMO\ngo NV\nenter 1002\nclick Fees\nexpect TFP:1 = 30.0000\npress F9\nopen GL\n"
+           "enter 2150\nexpect BALANCE = -240.00\n"),
       "");
+  EXPECT_EQ(company.check(), "");
 }
 
 TEST_F(seed_seller, is_told_when_an_invoice_was_changed_while_its_credit_was_typed) {
