@@ -119,6 +119,7 @@ void follow_ordered(const order_block& m, int line, field changed) {
 
 void ordered_typed(order_block& m, int line) {
   const seed_sale_fields& at = m.at;
+  const std::vector<int> at_list = lines_at_list(m, line);
   const std::string before = at.shipped.text(line);
   tidy(at.ordered, line);
   take_parts_along(m, line, at.ordered, before, [&m](int part) { ordered_typed(m, part); });
@@ -129,7 +130,7 @@ void ordered_typed(order_block& m, int line) {
   else
     follow_ordered(m, line, at.ordered);
   name_acres_taken(m, line);
-  follow_list(m, lines_at_list(m, line, at.shipped, before));
+  follow_list(m, at_list);
   if (!m.own.contract.link(line)) take_customers_discount(m, line);
   follow_quantity(m, line);
   if (at.price.empty(line)) price_lines(m, line);
@@ -208,9 +209,7 @@ bool is_all_open(const order_block& m, int line) {
 void follow_item(order_block& m, int line, bool was_all_open, amount delivered_before) {
   const bool follows = was_all_open ? !is_all_open(m, line) : delivered(m, line) != delivered_before;
   if (m.at.ordered.empty(line) || !follows) return;
-  const std::string before = m.at.shipped.text(line);
   put_open(m, line);
-  follow_list(m, lines_at_list(m, line, m.at.shipped, before));
   follow_quantity(m, line);
 }
 

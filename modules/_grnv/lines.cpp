@@ -102,7 +102,6 @@ void quantity_changed(invoice_block& m, int line, const std::string& before) {
   tell_invoice_allocation(m, line);
   warn_of_stock(m, line);
   name_acres_taken(m, line);
-  if (m.at.price.empty(line)) price_lines(m, line);
   renew_line(m, line);
   if (quantity_of(before.c_str()) >= 0 && m.at.shipped.quantity(line) < 0) {
     take_discounts_back(m, line);
@@ -145,7 +144,7 @@ void ordered_typed(invoice_block& m, int line) {
   take_parts_along(m, line, m.at.ordered, before, [&m](int part) { ordered_typed(m, part); });
   m.at.shipped.put(m.at.ordered.text(line), line);
   const lines_before charged = lines_as_charged(m, line, m.at.shipped, before);
-  follow_list(m, lines_at_list(m, line, m.at.shipped, before));
+  price_lines(m, line);
   charge_back_anew(m, line, charged);
   take_customers_discount(m, line);
   quantity_changed(m, line, before);
@@ -156,20 +155,13 @@ namespace {
 void shipped_typed(invoice_block& m, int line) {
   const std::string before = current_pws()->before_text;
   tidy_seed_quantity(m.at.shipped, line);
-  const std::string ordered = m.opened_at_till ? "" : m.at.ordered.text(line), now = m.at.shipped.text(line);
-  const auto size = [](const std::string& quantity) { return std::abs(quantity_of(quantity.c_str())); };
   const lines_before charged = lines_as_charged(m, line, m.at.shipped, before);
-  if (std::max(size(before), size(now)) > size(ordered)) {
-    const std::vector<int> at_list = lines_at_list(m, line, m.at.shipped, before);
-    if (size(now) < size(ordered)) m.at.shipped.put(ordered, line);
-    follow_list(m, at_list);
-    m.at.shipped.put(now, line);
-  }
   take_parts_along(m, line, m.at.shipped, before, [&m](int part) {
     if (m.opened_at_till) m.at.ordered.put(m.at.shipped.text(part), part);
     renew_line(m, part);
   });
   if (m.opened_at_till) m.at.ordered.put(m.at.shipped.text(line), line);
+  price_lines(m, line);
   charge_back_anew(m, line, charged);
   quantity_changed(m, line, before);
 }
@@ -187,6 +179,7 @@ void new_amount_typed(invoice_block& m, int line) {
   const bool sells_nothing = !m.at.shipped.empty(line) && !m.at.shipped.quantity(line);
   if (sells_nothing) {
     for (const field f : {m.at.price, m.at.amount}) clear_money(m, f, line);
+    follow_list(m, lines_at_list(m, line));
     return;
   }
   amount_typed(m, line);
@@ -212,6 +205,7 @@ void fee_typed(invoice_block& m, int line) {
 void acres_typed(invoice_block& m, int) {
   const std::vector<int> mixes = mixes_at_parts(m);
   sow_acres(m, text_to_int64(current_pws()->before_text), m.at.acres.number(), true);
+  follow_list(m);
   settle_mixes(m, mixes);
   for (int line = last_line(m); line; --line)
     if (m.at.item.link(line)) renew_line(m, line);

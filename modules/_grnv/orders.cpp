@@ -432,6 +432,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     if (m.ships_nothing_from_orders && !is_paid) m.at.shipped.put("", one);
   }
   if (!needs_discounts || typed.is_kept) follow_with_discounts(m, taken[0]);
+  follow_list(m);
   for (const int one : taken) {  // a mix goes by the lines below it
     if (goods_of(m, one).has_class("OSM")) put_cost(m, one);
     renew_line(m, one);

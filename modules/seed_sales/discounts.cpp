@@ -163,7 +163,7 @@ void copy_discounts(seed_sale_block& m) {
   const int item = std::exchange(m.copied_line, 0), copy = item + 1;
   if (!item || !m.changed || !m.at.item.link(copy)) return;
   const int last = last_discount(m, copy);
-  if (last == copy) return;
+  if (last == copy) return price_lines(m, copy);
   for (int line = last; line > copy; --line) copy_line(m, line);
   std::vector<int> lines(item);
   std::iota(lines.begin(), lines.end(), 1);
@@ -174,6 +174,7 @@ void copy_discounts(seed_sale_block& m) {
   const int copy_now = last;
   m.at.group.put("", copy_now);
   for (int line = copy_now + 1; line <= std::ssize(lines); ++line) tie_to_item(m, copy_now, line);
+  price_lines(m, copy_now);
   redisplay();
 }
 

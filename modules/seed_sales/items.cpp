@@ -148,8 +148,7 @@ bool has_agreed_price(const seed_sale_block& m, int line) {
   sold_lines lines(m);
   if (m.at.price.empty(line)) return false;
   if (lines.is_mix(line) && lines.is_component(line + 1)) return !lines.costs_its_parts(line);
-  return m.doc_address || m.at.source.link(line) ||
-         !std::ranges::count(lines_at_list(m, line, m.at.shipped, m.at.shipped.text(line)), line);
+  return m.doc_address || m.at.source.link(line) || !std::ranges::count(lines_at_list(m, line), line);
 }
 
 // Before another one is looked up. Several wrong ones may follow each other.
@@ -217,12 +216,13 @@ void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool 
              is_priced_anew = !is_other_variety && is_other_lot && !keeps_price && costs_as_lot(m, line);
   if (at.line_codes && is_without_return(former)) drop_line_code(m, "N", line);
   if (is_other_variety) drop_discounts(m, line);
-  std::optional<others_at_list> others;
-  if (is_other_variety || is_priced_anew) others.emplace(m, line);
+  std::vector<int> others;
+  if (is_other_variety || is_priced_anew) others = lines_at_list(m, line);
+  std::erase(others, line);
   at.item.put_link(choice.variety, line);
   at.lot().put_link(choice.lot, line);
   at.typed_lot.put_link(choice.lot, line);
-  if (others) others->follow();
+  follow_list(m, others);
 
   if (is_other_variety) leave_usual_unit(m, former, line);
   const bool price_holds = keeps_price || (choice.variety && is_typed(at.price, line));
@@ -526,7 +526,7 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   } else {
     put_exact_price(m, std::llround(price), line);
     if (is_typed(before(at.price), over.from)) mark_typed(at.price, line);
-    others_at_list(m, line).follow();
+    price_lines(m, line);
   }
   follow_price(m, line, listed);
   put_money_or_none(m, at.amount, before(at.amount).number(over.from), line);

@@ -1,10 +1,16 @@
-// What a line costs. The rule: the document's whole quantity of a variety decides about the price break, over
-// all lines whose lots are sold by the same price list. On an order a price that stands on a line is never
-// changed, but for one that was found before there was a quantity. On an invoice it follows the whole
-// quantity, unless somebody has typed it: then the line stands alone. A line that an order has brought costs
-// what was agreed there, or less when the whole quantity has a lower price. On both, until they are filed,
-// another customer has his own prices. What comes back costs what its invoice says.
+// What a line costs. The rule: it follows from what stands on the document, and never from the order in which
+// that was typed.
+//
+// The whole quantity of a variety decides about the price break: all that is ordered, or shipped if that is
+// more, over all lines whose lots are sold by the same price list. A price that somebody has typed, or that
+// the list doesn't have, is the line's own: it stays, and the line counts with the others only where the list
+// says the same for all together. A line from an order costs what was agreed there, or less when the whole
+// quantity has a lower price than the order's had. What comes back costs what its invoice says.
+//
+// On an order a price that stands on a line is never changed, but for one that was found before there was a
+// quantity. On both, until they are filed, another customer has his own prices.
 #include <cmath>
+#include <functional>
 #include <map>
 #include "bookkit/company.h"
 #include "forex/forex.h"
@@ -86,18 +92,13 @@ bool belongs_together(const seed_sale_block& m, int line, int other) {
   return m.at.item.link(line) == m.at.item.link(other);
 }
 
-// An invoice may ship only some of what is ordered.
-enum class priced_by : std::uint8_t { shipped, ordered };
-
-double quantity_priced(const seed_sale_block& m, const seed_goods& goods, int line, priced_by what) {
-  const double shipped = bulk_quantity(m, goods, line);
-  if (what == priced_by::shipped) return shipped;
-  const double ordered = bulk_quantity(m, goods, line, m.at.ordered);
+// An invoice may ship only some of what is ordered, and an order may have less open.
+double quantity_priced(const seed_sale_block& m, const seed_goods& goods, int line) {
+  const double shipped = bulk_quantity(m, goods, line), ordered = bulk_quantity(m, goods, line, m.at.ordered);
   return std::abs(ordered) > std::abs(shipped) ? ordered : shipped;
 }
 
-std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, int line,
-                               priced_by what = priced_by::shipped) {
+std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, int line) {
   std::vector<member> all;
   const auto goods_on = [&](int n) -> const seed_goods& {
     const mlDMA lot = m.at.lot().link(n);
@@ -108,7 +109,7 @@ std::vector<member> members_of(const seed_sale_block& m, goods_at_hand& known, i
     if (!m.at.item.link(n) || !belongs_together(m, line, n)) continue;
     const seed_goods& goods = goods_on(n);
     if (n != line && list_of(goods) != list) continue;
-    all.push_back({n, &goods, quantity_priced(m, goods, n, what), unit_of(m, n)});
+    all.push_back({n, &goods, quantity_priced(m, goods, n), unit_of(m, n)});
   }
   return all;
 }
@@ -119,40 +120,41 @@ struct group_prices {
   group_prices(const seed_sale_block& sale, std::vector<member> lines) : m(sale), members(std::move(lines)) {}
 
   // With 10 decimals, in the company's currency.
-  amount at(const member& one, double total) {
-    const record_buffer* const variety = sold(m.at.item.link(one.line));
-    const customers_price agreed = agreed_for(*one.goods, variety);
-    double price =
-        calc_price_line(*one.goods, {one.unit, total, agreed.price_class, agreed.price, agreed.per, variety});
-    if (!m.at.is_pls.empty(one.line) && !is_by_area(one.unit.unit))
-      bulk_to_pls_f(*one.goods, nullptr, &price,
-                    static_cast<double>(m.at.pls_share.number(one.line)) / quantity_one);
-    return std::llround(price * quantity_one * exact_units);
+  amount at(const member& one, double total) { return price_for(one, request_for(one), total); }
+
+  // It is one of those that the list has, for whatever quantity.
+  bool is_in_list(const member& one) {
+    const price_request request = request_for(one);
+    return std::ranges::any_of(price_breaks(*one.goods, request), [&](double quantity) {
+      return has_price(one, price_for(one, request, quantity));
+    });
   }
 
-  // In that unit; without the line `left_out`.
-  double total(const seed_unit& unit, int left_out = 0) {
-    const auto [found, is_new] = totals.try_emplace({unit.unit, unit.package, left_out}, 0);
+  // In that unit
+  double total(const seed_unit& unit) {
+    const auto [found, is_new] = totals.try_emplace({unit.unit, unit.package}, 0);
     for (const member& other : is_new ? members : std::vector<member>()) {
       double quantity = other.quantity;
-      if (other.line != left_out && to_uomf(&quantity, other.unit, unit, *other.goods))
-        found->second += quantity;
+      if (to_uomf(&quantity, other.unit, unit, *other.goods)) found->second += quantity;
     }
     return found->second;
   }
 
-  // It has the price of the whole quantity, or of its own.
-  bool stands_at_list(const member& one) {
-    return stands_at(one, total(one.unit)) || stands_at(one, one.quantity);
+  bool costs_as_listed(const member& one) { return has_price(one, at(one, total(one.unit))); }
+
+  // Those of them that have a price of their own don't count, but where the list says the same. Without one,
+  // the others may be too few for that.
+  void leave_out(const std::function<bool(const member&)>& has_own_price) {
+    std::vector<int> out;
+    do {
+      out.clear();
+      for (const member& one : members)
+        if (!costs_as_listed(one) && has_own_price(one)) out.push_back(one.line);
+      std::erase_if(members, [&](const member& one) { return std::ranges::count(out, one.line) > 0; });
+      totals.clear();
+    } while (!out.empty());
   }
-  // Or that of the whole before the line `added` was there.
-  bool stands_at_break(const member& one, int added) {
-    return stands_at_list(one) || stands_at(one, total(one.unit, added));
-  }
-  // One that a clerk has typed is his, even if the list says the same.
-  bool stands_at(const member& one, double quantity) {
-    return has_price(one, at(one, quantity)) && !is_typed(m.at.price, one.line);
-  }
+
   // That of pure live seed is less exact where it was converted from the rounded one in bulk, and so were
   // foreign ones.
   bool has_price(const member& one, amount price) const {
@@ -164,9 +166,22 @@ struct group_prices {
   }
 
   const seed_sale_block& m;
-  const std::vector<member> members;
+  std::vector<member> members;
 
  private:
+  price_request request_for(const member& one) {
+    const record_buffer* const variety = sold(m.at.item.link(one.line));
+    const customers_price agreed = agreed_for(*one.goods, variety);
+    return {one.unit, 0, agreed.price_class, agreed.price, agreed.per, variety};
+  }
+  amount price_for(const member& one, price_request request, double total) const {
+    request.quantity = total;
+    double price = calc_price_line(*one.goods, request);
+    if (!m.at.is_pls.empty(one.line) && !is_by_area(one.unit.unit))
+      bulk_to_pls_f(*one.goods, nullptr, &price,
+                    static_cast<double>(m.at.pls_share.number(one.line)) / quantity_one);
+    return std::llround(price * quantity_one * exact_units);
+  }
   const record_buffer* sold(mlDMA variety) {
     const auto [found, is_new] = varieties.try_emplace(variety);
     if (is_new) found->second = get::read(T_ITEM, variety);
@@ -186,20 +201,16 @@ struct group_prices {
   const record_ptr customers_name = get::read(T_NAME, m.at.customer.link()),
                    customer = customer_record(customers_name.get());
   std::map<mlDMA, record_ptr> varieties;
-  std::map<std::tuple<std::string, std::string, int>, double> totals;
+  std::map<std::pair<std::string, std::string>, double> totals;
 };
 
 }
 
-amount listed_price(const seed_sale_block& m, int line) {
-  goods_at_hand known(m.database);
-  group_prices group(m, members_of(m, known, line));
-  const auto own = std::ranges::find(group.members, line, &member::line);
-  return own == group.members.end() ? 0 : group.at(*own, group.total(own->unit));
-}
-
-// What the list says for as much as the order has, in the line's unit and the company's currency.
-static amount listed_in_order(const seed_sale_block& m, int line, const record_buffer* order, int from) {
+// What the list says for as much as the order has of the variety, in the line's unit and the company's
+// currency: for what was ordered, or for the lot that stands on the line by now.
+enum class listed_for : std::uint8_t { ordered, shipped };
+static amount listed_in_order(const seed_sale_block& m, int line, const record_buffer* order, int from,
+                              listed_for what = listed_for::ordered) {
   using text = seed_order::text;
   using value = seed_order::value;
   goods_at_hand known(m.database);
@@ -220,7 +231,8 @@ static amount listed_in_order(const seed_sale_block& m, int line, const record_b
                         SeparateHowpak(text_in(order, text::package, n)).package};
     if (to_uomf(&quantity, per, unit, goods_on(n))) total += quantity;
   }
-  return group_prices(m, {}).at({line, &sold, total, unit}, total);
+  const seed_goods shipped = goods_of(m, line);
+  return group_prices(m, {}).at({line, what == listed_for::ordered ? &sold : &shipped, total, unit}, total);
 }
 
 price_source price_source_of(const seed_sale_block& m, int line) {
@@ -247,13 +259,17 @@ amount price_by_source(const seed_sale_block& m, int line, const price_source& s
   return order ? listed_in_order(m, line, order.get(), source.line) : 0;
 }
 
-// The order's, where the list has a higher one. 0: the list's counts. What was filed with the order of a
-// wrong customer has that from now on.
-static amount agreed_below(const seed_sale_block& m, int line, amount listed) {
-  const record_ptr order = source_of(m, line).order;
-  const bool is_anothers = m.doc_address && order && !is_customers_own(m, order.get());
-  const amount ordered = m.at.source.link(line) && !is_anothers ? price_in_order(m, line) : 0;
-  return ordered < in_document_currency(m, listed) ? ordered : 0;
+// What was agreed there. 0: the whole quantity of this document has a lower price in the list than that of
+// the order had, or the order was filed with a wrong customer, and this one has his own price from now on.
+static amount price_agreed(const seed_sale_block& m, int line, amount listed) {
+  const line_source from = m.at.source.link(line) ? source_of(m, line) : line_source{};
+  const record_buffer* const order = from.order.get();
+  if (!order || (m.doc_address && !is_customers_own(m, order))) return 0;
+  const amount agreed = price_in_order(m, line);
+  const bool is_cheaper =
+      listed && in_document_currency(m, listed) < agreed &&
+      (!from.line || listed < listed_in_order(m, line, order, from.line, listed_for::shipped));
+  return is_cheaper ? 0 : agreed;
 }
 
 // False: there is none, and another one stays.
@@ -264,7 +280,7 @@ static bool put_listed_price(const seed_sale_block& m, group_prices& group, cons
   if (is_priced && !comes_back && group.has_price(one, found)) return true;
   const sold_for charged = comes_back ? charged_before(m, one.line) : sold_for{};
   if (comes_back) m.at.credited_lines.put(charged.lines, one.line);
-  const amount agreed = comes_back ? charged.price : agreed_below(m, one.line, found);
+  const amount agreed = comes_back ? charged.price : price_agreed(m, one.line, found);
   if (!found && !agreed) return !before;
   forget_typed(m.at.price, one.line);
   if (agreed)
@@ -305,103 +321,103 @@ struct mixes_of_group {
   std::vector<int> heads = {};
 };
 
-void price_lines(seed_sale_block& m, int line) {
-  if (!m.at.item.link(line)) return;
-  goods_at_hand known(m.database);
-  std::vector<member> members = members_of(m, known, line);
-  if (m.prices_follow) {
-    group_prices all(m, members);
-    std::erase_if(members, [&](const member& one) {
-      return !m.at.price.empty(one.line) && !all.stands_at_break(one, line);
-    });
-  }
-  group_prices group(m, std::move(members));
-  const mixes_of_group mixes(m, group.members);
-  for (const member& one : group.members)
-    if (m.at.price.empty(one.line) || m.prices_follow) put_listed_price(m, group, one);
-  for (const member& one : group.members) renew_lines_below(m, one.line);
-  mixes.follow();
+// A mix, which has no list, with its components.
+static std::vector<int> with_parts(const seed_sale_block& m, int line) {
+  std::vector<int> all{line};
+  if (!goods_of(m, line).has_class("OSM")) return all;
+  sold_lines lines(m);
+  while (lines.mix_above(all.back() + 1) == line) all.push_back(all.back() + 1);
+  return all;
 }
 
-std::vector<int> lines_at_list(const seed_sale_block& m, int line, field changed, const std::string& before) {
-  const bool had_quantity = changed != m.at.shipped || !before.empty();
+// One that a clerk has typed is his, even if the list says the same.
+static bool goes_by_list(const seed_sale_block& m, group_prices& group, const member& one) {
+  return !m.at.price.empty(one.line) && !is_typed(m.at.price, one.line) && group.is_in_list(one);
+}
+
+std::vector<int> lines_at_list(const seed_sale_block& m, int line) {
   std::vector<int> at_list;
-  if (!m.at.item.link(line) || m.at.price.empty(line) || (had_quantity && !m.prices_follow)) return at_list;
-  const std::string now = changed.text(line);
-  const bool comes_back =
-      changed == m.at.shipped && quantity_of(before.c_str()) > 0 && quantity_of(now.c_str()) < 0;
-  if (comes_back) return at_list;  // for what it was sold for
-  changed.put(before, line);
   goods_at_hand known(m.database);
-  group_prices group(m, members_of(m, known, line));
-  for (const member& one : group.members)
-    if ((one.line == line || m.prices_follow) && group.stands_at_list(one)) at_list.push_back(one.line);
-  changed.put(now, line);
-  if (!std::ranges::count(at_list, line)) at_list.clear();
+  for (const int part : with_parts(m, line)) {
+    const bool stays = !m.prices_follow && !m.at.shipped.empty(part);
+    if (!m.at.item.link(part) || stays || std::ranges::count(at_list, part)) continue;
+    group_prices group(m, members_of(m, known, part));
+    for (const member& one : group.members)
+      if ((one.line == part || m.prices_follow) && goes_by_list(m, group, one)) at_list.push_back(one.line);
+  }
   return at_list;
 }
 
-others_at_list::others_at_list(const seed_sale_block& sale, int line) : m(sale) {
-  if (!m.prices_follow || !m.at.item.link(line)) return;
+std::vector<int> lines_at_list_before(const seed_sale_block& m, int line) {
+  const field typed{current_pws()->curprompt};
+  const std::string now = typed.text(line);
+  typed.put(current_pws()->before_text, line);
+  std::vector<int> at_list = lines_at_list(m, line);
+  typed.put(now, line);
+  return at_list;
+}
+
+static std::vector<int> all_at_list(const seed_sale_block& m) {
+  std::vector<int> at_list;
   goods_at_hand known(m.database);
-  group_prices group(m, members_of(m, known, line)),
-      as_ordered(m, members_of(m, known, line, priced_by::ordered));
-  for (const member& one : group.members) {
-    if (one.line == line || m.at.price.empty(one.line)) continue;
-    if (as_ordered.stands_at(one, as_ordered.total(one.unit)))
-      by_ordered.push_back(one.line);
-    else if (group.stands_at_list(one))
-      by_shipped.push_back(one.line);
+  group_prices all(m, {});
+  for (int line = 1; line <= m.at.item.lines(); ++line) {
+    const mlDMA variety = m.at.item.link(line), lot = m.at.lot().link(line);
+    if (variety && goes_by_list(m, all, {line, &known[lot ? lot : variety], 0, unit_of(m, line)}))
+      at_list.push_back(line);
   }
+  return at_list;
 }
 
 std::vector<int> lines_at_list(const seed_sale_block& m) {
-  std::vector<int> at_list;
-  goods_at_hand known(m.database);
-  std::vector<bool> seen(m.at.item.lines() + 1);
-  for (int line = 1; line < std::ssize(seen); ++line) {
-    if (!m.at.item.link(line) || seen[line]) continue;
-    group_prices group(m, members_of(m, known, line));
-    for (const member& one : group.members) {
-      seen[one.line] = true;
-      if (!m.at.price.empty(one.line) && (m.doc_address || !m.at.source.link(one.line)) &&
-          group.stands_at_list(one))
-        at_list.push_back(one.line);
-    }
-  }
+  std::vector<int> at_list = all_at_list(m);
+  if (!m.doc_address) std::erase_if(at_list, [&](int line) { return m.at.source.link(line) != 0; });
   return at_list;
 }
 
-static std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list, priced_by what) {
-  std::vector<int> without;
+void follow_list(const seed_sale_block& m) {
+  if (m.prices_follow) follow_list(m, all_at_list(m));
+}
+
+// The group of the first of these lines, which are taken out of them.
+static std::vector<int> put_listed_prices(const seed_sale_block& m, std::vector<int>& at_list) {
+  std::vector<int> following, without;
   goods_at_hand known(m.database);
-  while (!at_list.empty()) {
-    std::vector<member> members = members_of(m, known, at_list[0], what);
-    group_prices all(m, members);
-    std::vector<int> following;
-    std::erase_if(members, [&](const member& one) {
-      if (std::erase(at_list, one.line)) following.push_back(one.line);
-      return !std::ranges::count(following, one.line) && !all.stands_at_list(one);
-    });
-    group_prices group(m, std::move(members));
-    const mixes_of_group mixes(m, group.members);
-    for (const member& one : group.members)
-      if (std::ranges::count(following, one.line) && !put_listed_price(m, group, one))
-        without.push_back(one.line);
-    for (const member& one : group.members) renew_lines_below(m, one.line);
-    mixes.follow();
-  }
-  std::ranges::sort(without);
+  group_prices group(m, members_of(m, known, at_list[0]));
+  for (const member& one : group.members)
+    if (std::erase(at_list, one.line)) following.push_back(one.line);
+  const auto follows = [&](const member& one) { return std::ranges::count(following, one.line) > 0; };
+  if (m.prices_follow) group.leave_out([&](const member& one) { return !follows(one); });
+  const mixes_of_group mixes(m, group.members);
+  for (const member& one : group.members)
+    if (follows(one) && !put_listed_price(m, group, one)) without.push_back(one.line);
+  for (const member& one : group.members) renew_lines_below(m, one.line);
+  mixes.follow();
   return without;
 }
 
 std::vector<int> follow_list(const seed_sale_block& m, std::vector<int> at_list) {
-  return follow_list(m, std::move(at_list), priced_by::shipped);
+  std::vector<int> without;
+  std::erase_if(at_list, [&](int line) { return !m.at.item.link(line); });
+  while (!at_list.empty()) std::ranges::copy(put_listed_prices(m, at_list), std::back_inserter(without));
+  std::ranges::sort(without);
+  return without;
 }
 
-void others_at_list::follow() const {
-  follow_list(m, by_ordered, priced_by::ordered);
-  follow_list(m, by_shipped, priced_by::shipped);
+void price_lines(const seed_sale_block& m, int line) {
+  std::vector<int> at_list = m.prices_follow ? lines_at_list(m, line) : std::vector<int>();
+  goods_at_hand known(m.database);
+  for (const member& one : m.at.item.link(line) ? members_of(m, known, line) : std::vector<member>())
+    if (m.at.price.empty(one.line)) at_list.push_back(one.line);
+  follow_list(m, at_list);
+}
+
+amount listed_price(const seed_sale_block& m, int line) {
+  goods_at_hand known(m.database);
+  group_prices group(m, members_of(m, known, line));
+  if (m.prices_follow) group.leave_out([&](const member& one) { return one.line != line; });
+  const auto own = std::ranges::find(group.members, line, &member::line);
+  return own == group.members.end() ? 0 : group.at(*own, group.total(own->unit));
 }
 
 // The price on the line was converted with 4 decimals. The list has it with all of them.

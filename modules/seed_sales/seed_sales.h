@@ -258,24 +258,17 @@ std::string shown_currency();  // "" for the company's own
 bool change_currency(seed_sale_block&, const std::function<void()>& choose);
 bool currency_typed(seed_sale_block&);  // likewise, into the field for it
 
-void price_lines(seed_sale_block&, int line);  // it, and others of its variety, where they have no price yet
-// The text of a quantity or unit was another one: it and the lines beside it that cost what the list said
-// then, so that they can cost what it says now.
-std::vector<int> lines_at_list(const seed_sale_block&, int line, field changed, const std::string& before);
-std::vector<int> lines_at_list(
-    const seed_sale_block&);  // all that cost what the list says, but for an order's
-// Of the same variety, without the line: when that goes, or has a price of its own, they are fewer together.
-// What was priced together before some of it was shipped goes on by all that is ordered.
-struct others_at_list {
-  others_at_list(const seed_sale_block&, int line);
-  void follow() const;
-
- private:
-  const seed_sale_block& m;
-  std::vector<int> by_ordered, by_shipped;
-};
+// The line, with those that are priced together with it, and the components of a mix. On orders only what has
+// no price yet.
+void price_lines(const seed_sale_block&, int line);
+// Likewise those that cost what the list says, so that they can cost what it says after a change. On orders
+// only the line itself, as long as it has no quantity.
+std::vector<int> lines_at_list(const seed_sale_block&, int line);
+std::vector<int> lines_at_list_before(const seed_sale_block&, int line);  // its unit or package is just typed
+std::vector<int> lines_at_list(const seed_sale_block&);                   // all, but for an order's
 // Gives those that it has no price for: theirs stays.
 std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
+void follow_list(const seed_sale_block&);  // all lines of an invoice: some have come with their prices
 // The document has another day, on which its currency may have another rate. What the list says is worth as
 // much as before, until it is filed; what was typed stays.
 void follow_rate(const seed_sale_block&);

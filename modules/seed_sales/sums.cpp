@@ -395,11 +395,12 @@ void line_deleted(seed_sale_block& m, int line) {
   m.line_below_cost = 0;
   m.lines_moved = true;
   drop_discounts(m, line);
-  const others_at_list others(m, line);
+  std::vector<int> others = lines_at_list(m, line);
+  std::erase(others, line);
   for (const field f : {m.at.price, m.at.unit_cost, m.at.amount}) clear_money(m, f, line);
   m.at.shipped.put("0", line);
   if (!m.at.ordered.empty(line)) m.at.ordered.put("0", line);
-  others.follow();
+  follow_list(m, others);
 }
 
 amount sum_of_lines(const seed_sale_block& m) {

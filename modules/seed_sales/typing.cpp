@@ -37,9 +37,10 @@ void account_typed(seed_sale_block& m, const composite_account& account, int lin
 
 // The line stands alone now, or no longer: that leaves the others of its variety another quantity.
 static void follow_typed_price(seed_sale_block& m, int line, amount before) {
+  mark_typed(m.at.price, line);
   follow_price(m, line, before);
   complete_line(m, line);
-  others_at_list(m, line).follow();
+  follow_list(m, lines_at_list(m, line));
 }
 
 void price_typed(seed_sale_block& m, int line, const std::string& unit) {
@@ -68,7 +69,6 @@ void amount_typed(seed_sale_block& m, int line) {
                before = exact_price(m, line);
   put_exact_price(m, rounded_product(typed, exact_units * units_in_cent, quantity ? quantity : quantity_one),
                   line);
-  mark_typed(at.price, line);
   at.discount.put("", line);
   follow_typed_price(m, line, before);
 }
@@ -200,6 +200,7 @@ seed_unit unit_before(const seed_sale_block& m, int line) {
 bool unit_typed(seed_sale_block& m, int line) {
   if (is_abandoned() || !was_edited() || !may_change(m)) return false;
   const seed_unit before = unit_before(m, line);
+  const std::vector<int> at_list = lines_at_list_before(m, line);
   if (m.at.unit.is_current()) {
     if (!take_defined_unit(m, m.at.unit, m.at.package, line)) return false;
   }
@@ -215,9 +216,6 @@ bool unit_typed(seed_sale_block& m, int line) {
   if (m.at.price.empty(line)) {
     price_lines(m, line);
   } else {
-    const bool by_package = m.at.package.is_current();
-    const std::vector<int> at_list = lines_at_list(m, line, by_package ? m.at.package : m.at.unit,
-                                                   by_package ? before.package : before.unit);
     convert_price(m, before, line);
     follow_price(m, line, price, true);
     follow_list(m, at_list);

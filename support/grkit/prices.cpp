@@ -58,6 +58,8 @@ price_list variety_prices(const record_buffer* r) {
   return list;
 }
 
+constexpr double firms_tiers[] = {100, 500, 1000, 2500};
+
 struct pricing {
   const seed_goods& of;
   const price_request& wanted;
@@ -101,31 +103,48 @@ struct pricing {
     return is_enough(p, per) ? in_line_unit(bulk(p), per) : 0;
   }
 
+  seed_unit per_of_lot(const list_price& p) const {
+    return p.per.empty() ? seed_unit{of.unit(), own_package(of)} : seed_unit{"U", p.per};
+  }
+  // What has no package, as cleaning by the pound, costs the same whatever the line is packed in.
+  seed_unit per_of_variety(const list_price& p) const {
+    return p.per.empty() && own_package(of).empty() ? seed_unit{of.unit()} : seed_unit{"U", p.per};
+  }
+  price_list of_variety_sold() const {
+    price_list list = variety_prices(wanted.sold_as);
+    return list.empty() ? variety_prices(of.variety()) : list;
+  }
+
   // Those for all count where none of the line's class fits.
   double of_lot() const {
     if (!of.is_lot()) return 0;
     const price_list list = lot_prices(of);
-    const auto per = [&](const list_price& p) {
-      return p.per.empty() ? seed_unit{of.unit(), own_package(of)} : seed_unit{"U", p.per};
-    };
-    const auto value = [&](const list_price& p) { return value_of(p, per(p)); };
+    const auto value = [&](const list_price& p) { return value_of(p, per_of_lot(p)); };
     const list_price* best = has_own_class(list) ? lowest(list, true, value) : nullptr;
     if (!best) best = lowest(list, false, value);
-    return best ? in_line_unit(bulk(*best), per(*best)) : 0;
+    return best ? in_line_unit(bulk(*best), per_of_lot(*best)) : 0;
   }
 
   // Where a variety has prices of the line's class, those for all don't count, even when too little is
-  // bought. What has no package, as cleaning by the pound, costs the same whatever the line is packed in.
+  // bought.
   double of_variety() const {
-    price_list list = variety_prices(wanted.sold_as);
-    if (list.empty()) list = variety_prices(of.variety());
-    const bool has_package = !own_package(of).empty();
-    const auto per = [&](const list_price& p) {
-      return p.per.empty() && !has_package ? seed_unit{of.unit()} : seed_unit{"U", p.per};
+    const price_list list = of_variety_sold();
+    const list_price* best = lowest(list, has_own_class(list),
+                                    [&](const list_price& p) { return value_of(p, per_of_variety(p)); });
+    return best ? in_line_unit(bulk(*best), per_of_variety(*best)) : 0;
+  }
+
+  std::vector<double> breaks() const {
+    std::vector<double> all{0};
+    const auto add = [&](const list_price& p, const seed_unit& per) {
+      if (double minimum = p.minimum; minimum != 0 && to_uomf(&minimum, per, wanted.unit, of))
+        all.push_back(minimum);
     };
-    const list_price* best =
-        lowest(list, has_own_class(list), [&](const list_price& p) { return value_of(p, per(p)); });
-    return best ? in_line_unit(bulk(*best), per(*best)) : 0;
+    if (of.is_lot())
+      for (const list_price& p : lot_prices(of)) add(p, per_of_lot(p));
+    for (const list_price& p : of_variety_sold()) add(p, per_of_variety(p));
+    if (is_firm("QIV")) all.insert(all.end(), std::begin(firms_tiers), std::end(firms_tiers));
+    return all;
   }
 
   double of_firms_file() const;
@@ -169,7 +188,6 @@ double cell_number(const std::vector<std::string>& cells, std::size_t n) {
 
 // One firm's list by package: the price falls as the line's quantity grows.
 double pricing::of_firms_file() const {
-  constexpr double tiers[] = {100, 500, 1000, 2500};
   constexpr std::size_t code_length = 8;
   if (!is_firm("QIV") || of.has_class("NSD,NDP")) return 0;
   const std::string package = in_capitals(wanted.unit.package);
@@ -178,7 +196,7 @@ double pricing::of_firms_file() const {
   for (std::vector<std::string> cells; file.next(cells);) {
     if (cells[0].starts_with("CONT") || (!code.empty() && cells[0].substr(0, code_length) != code)) continue;
     std::size_t tier = 1;
-    for (const double below : tiers) tier += std::fabs(wanted.quantity) >= below;
+    for (const double below : firms_tiers) tier += std::fabs(wanted.quantity) >= below;
     return cell_number(cells, tier);
   }
   return 0;
@@ -265,6 +283,10 @@ double calc_price_line(const seed_goods& of, const price_request& wanted) {
   if (const double price = p.of_lot(); price != 0) return price;
   if (const double price = p.of_variety(); price != 0) return price;
   return p.of_firms_file();
+}
+
+std::vector<double> price_breaks(const seed_goods& of, const price_request& wanted) {
+  return pricing{of, wanted}.breaks();
 }
 
 customers_price agreed_price(const record_buffer* customer, const seed_goods& of,

@@ -15,6 +15,8 @@ struct price_request {
   const record_buffer* sold_as = nullptr;  // a substitute, which has prices of its own
 };
 double calc_price_line(const seed_goods&, const price_request&);  // 0: there is none
+std::vector<double> price_breaks(const seed_goods&,
+                                 const price_request&);  // the quantities from which on it may be another one
 
 // What the customer's record (table ar) says of a variety. Price 0: nothing special.
 struct customers_price {

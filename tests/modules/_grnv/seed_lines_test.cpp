@@ -1932,6 +1932,26 @@ TEST_F(seed_counter, follows_the_price_list_when_a_line_goes) {
             "");
 }
 
+// Whatever was typed first, 50 bags and more are 255.00 each, and fewer 268.00.
+TEST_F(seed_counter, charges_the_same_in_whatever_order_lines_are_typed) {
+  constexpr std::pair<const char*, const char*> typed[] = {
+      {"go QO:1\nenter 30 | CRN4210.4210-F | 30 | CRN4210.4210-R\ngo QS:1\nenter 10\ngo QO:2\nenter 2\n",
+       "3,216.00"},
+      {"go QO:1\nenter 30 | CRN4210.4210-F\ngo QS:1\nenter 10\ngo QO:2\nenter 30 | CRN4210.4210-R\n",
+       "10,200.00"},
+      {"go QO:1\nenter 20 | CRN4210.4210-F | 5 | CRN4210.4210-R | 30 | CRN4210.4210-R\ngo UP:1\nenter 268\n",
+       "14,740.00"},
+      {"go QO:1\nenter 30 | CRN4210.4210-F\ngo QO:1\npress Ctrl+G\n", "15,300.00"},
+      {"go QO:1\nenter 20 | CRN4210.4210-R\nclick Shipping\ngo KO:2\nenter 26001\nclick Sale\n",
+       "15,300.00"}};
+  std::string steps =
+      "pass Prebuy\npass Calculate a discount | N\npass this season\npass Abandon | Y\nopen KO\nenter RUSK\n"
+      "go OQ:1\nenter 40 | CRN4210.4210-F\npress F10\nexpect NA empty\npress F9\nopen NV\n";
+  for (const auto& [lines, total] : typed)
+    steps += std::string("press F6\nenter RUSK\n") + lines + "expect GT = " + total + '\n';
+  EXPECT_EQ(play(steps), "");
+}
+
 // 40 bags were ordered for 268.00. With 20 more they cost 255.00, and without them what was agreed; the 60 of
 // the other order never cost more than its 255.00.
 TEST_F(seed_counter, goes_back_to_the_price_of_the_order) {
@@ -2384,12 +2404,12 @@ TEST_F(seed_counter, credits_a_mix_with_the_price_that_was_typed_for_it) {
             "");
 }
 
-// Bags that were sold for 255.00 come back for that, however few they are: also where only some have come
-// yet.
-TEST_F(seed_counter, takes_seed_back_for_what_it_was_sold_for) {
+// 60 bags that come back are worth 255.00 each, also where only some have come yet; 10 are worth 268.00,
+// whatever was typed there first.
+TEST_F(seed_counter, takes_seed_back_for_what_it_is_sold_for) {
   EXPECT_EQ(play("pass ORGANIC\nopen NV\nenter PINE\ngo QO:1\nenter 60 | CRN4210.4210-F\n"
-                 "expect UP:1 = 255.0000\ngo QO:1\nenter -10\nexpect GT = -2,550.00\ngo QO:2\nenter -60 | "
-                 "CRN4210.4210-R\ngo QS:2\nenter -5\nexpect UP:2 = 255.0000\n"),
+                 "expect UP:1 = 255.0000\ngo QO:1\nenter -10\nexpect GT = -2,680.00\ngo QO:2\nenter -60 | "
+                 "CRN4210.4210-R\ngo QS:2\nenter -5\nexpect GT = -3,825.00\n"),
             "");
 }
 
