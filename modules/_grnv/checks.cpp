@@ -9,6 +9,7 @@
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
+#include "modules/till/payment_days.h"
 #include "screen/screen.h"
 #include "storing.h"
 #include "tables/gl.h"
@@ -236,6 +237,7 @@ bool check_invoice(document_block& b) {
     return refuse_filing("Default Profit Center invalid", m.own.centres);
   if (!places_allowed(m) || !buyers_licensed(m)) return false;
   if (!m.paying_by_card) forget_card_data(m.own);
+  if (!m.opened_at_till && !m.paying_by_card && !follow_cash(m)) return false;
   for (int row = m.paying_by_card ? 0 : tender_rows(m.own); row > settled_rows(m.own); --row)
     if (!m.own.payment_result.empty(row))
       return refuse_filing("The card was not accepted. Try again, or choose another way to pay.",
@@ -249,7 +251,7 @@ bool check_invoice(document_block& b) {
   if (!may_leave_payments(m, seed_invoice::value::receipts, m.at.customer.link()) ||
       !may_leave_memos(m, m.at.customer.link()) || !memos_still_fit(m) || !fees_still_fit(m))
     return false;
-  if (!m.at_till && !m.paying_by_card && !may_overpay(m.own, stored_cash(m))) return false;
+  if (!m.opened_at_till && !m.paying_by_card && !may_overpay(m.own, stored_cash(m))) return false;
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);
@@ -269,6 +271,7 @@ bool ask_about_invoice(document_block& b, deed what) {
   invoice_block& m = invoice_of(b);
   m.reopens_orders = false;
   m.typed_over.forget();
+  if (what == deed::remove && !may_delete_counted(m)) return false;
   if (what != deed::file && what != deed::unvoid) {
     ask_about_received(m);
     return true;

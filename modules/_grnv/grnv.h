@@ -44,7 +44,7 @@ struct invoice_block : seed_sale_block, till_state {
   invoice_fields own;
   bool only_memos;      // the screen is "ARMEMO"
   bool opened_at_till;  // the screen is "POS"
-  bool at_till;         // it is, or the invoice is a cash sale (flag K)
+  bool at_till;         // it is, or the invoice is a cash sale (flag K), which has rows, too
 
   // The company's settings
   bool allows_cash_sales, warns_of_stock, keeps_prices, receives_itself, ships_nothing_from_orders,
@@ -243,10 +243,10 @@ till_sale sale_at_till();  // for card payments
 int sort_lines();
 int open_pdf();
 void blank_at_till(invoice_block&);
-void show_at_till(invoice_block&);
+void show_tender(invoice_block&);          // of a stored invoice
 void settle_till(invoice_block&);          // the total has changed, or how it is paid
-void charge_at_till(invoice_block&);       // what was typed as paid at once or on account
-void pay_by_terms(invoice_block&);         // that were typed on the invoice screen
+void charge_at_till(invoice_block&);       // what was typed as on account
+bool follow_cash(invoice_block&);          // on the invoice screen
 amount stored_cash(const invoice_block&);  // that the stored version was paid with
 amount paid_before(const invoice_block&);  // by receipts and credits: only the rest is to be paid
 void name_cash_customer(invoice_block&);

@@ -155,7 +155,8 @@ void leave_ship_via(const invoice_block& m, const std::string& wrong) {
 // A stored invoice keeps what it says, unless it is for another customer now.
 static void fill_head(invoice_block& m, const record_buffer* customer, bool is_another) {
   if (!m.doc_address || m.at.terms.empty())
-    take_terms(m, keep_typed(m, m.at.terms) ? m.at.terms.text() : terms_code_of(m, customer));
+    take_terms(m,
+               agreed_terms(keep_typed(m, m.at.terms) ? m.at.terms.text() : "", terms_code_of(m, customer)));
   if (!m.doc_address || is_another) {
     const mlDMA salesman = occ_value(customer, customer_value::salesman, 1);
     const std::string via = text_in(customer, customer_text::ship_via);

@@ -303,6 +303,9 @@ void blanked(document_block& b) {
   m.tags_of_line = 0;
   forget_customer(m);
   m.prior_paid = 0;
+  m.agreed = {};
+  m.tendered_total = 0;
+  m.tendered_customer = 0;
   m.typed = {};
   forget_typed_over(m);
   m.agreed_tax = {};
@@ -339,7 +342,8 @@ void copied(document_block& b) {
   m.taxed_otherwise.is_noted = false;
   move_centres(m, {});  // they follow the head's again
   m.prior_paid = 0;
-  m.tendered_total = 0;  // a sale of the till is paid anew
+  m.agreed = {};  // a sale of the till is paid anew
+  m.tendered_total = 0;
   clear_money(m, m.own.paid);
   if (!(m.terms.flags & terms_flag::paid_at_once)) clear_money(m, m.own.cash);
   renew_due_day(m);
@@ -411,7 +415,7 @@ int by_card() {
   return function(sale_at_till());
 }
 int tell_of_stray_cards() {
-  tell_stray_cards(current_invoice(), current_invoice().at_till);
+  tell_stray_cards(current_invoice(), current_invoice().opened_at_till);
   return 0;
 }
 

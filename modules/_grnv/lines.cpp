@@ -222,7 +222,7 @@ void tax_rate_typed(invoice_block& m, int) {
 }
 void foot_typed(invoice_block& m, int) {
   keep_twin(m, {current_pws()->curprompt});
-  if (m.at_till) charge_at_till(m);
+  if (m.opened_at_till) charge_at_till(m);
 }
 
 // What was paid before, besides the cash of this invoice. Emptied, the field counts again what payments say.

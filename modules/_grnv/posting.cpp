@@ -451,6 +451,7 @@ money_of_sale add_money(entry& e, const posting_head& head) {
           .cash = paid,
           .on_account = charge,
           .takes_money = e.m.opened_at_till || e.m.paying_by_card,
+          .was_sold_at_till = (letters_of(e.f.old_record.get()) & invoice_flag::at_till) != 0,
           .payment_result = text::payment_result};
 }
 }
@@ -484,5 +485,6 @@ bool post_refund(filing& f) {
           .in_advance = m.prepaid_account.account ? m.prepaid_account : m.receivable_account,
           .usual_drawer = m.cash_account,
           .takes_money = m.opened_at_till || m.paying_by_card,
+          .was_sold_at_till = (letters_of(f.old_record.get()) & invoice_flag::at_till) != 0,
           .payment_result = text::payment_result});
 }

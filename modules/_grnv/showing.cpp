@@ -214,7 +214,7 @@ std::string show_invoice(document_block& b) {
   show_foot(m);
   show_lists(m);
   note_filed_head(m);
-  if (m.at_till) show_at_till(m);
+  show_tender(m);
   follow_posted_discounts(m);
   add_up_invoice(m);
   if (m.tax_typed && m.in_stored_currency) keep_tax(m);  // it is added up in that currency next

@@ -90,6 +90,7 @@ static void move_cash_to_account(invoice_block& m) {
     return;
   m.prior_paid = std::max<amount>(m.prior_paid, 0);
   clear_money(m, m.own.cash);
+  if (m.opened_at_till && m.stored_loaded) charge_all(m.agreed);
 }
 
 // Cash that is typed later doesn't lie where the card's money would have come.
@@ -131,7 +132,6 @@ int terms_field() {
   const bool is_sought = is_abandoned(),  // invoices with these terms, not this one
       must_pay_at_once = !m.at.customer.link() && !current_pws()->has(flag::card_terms) && !is_sought;
   take_terms(m, must_pay_at_once ? "CASH" : m.at.terms.text());
-  if (m.at_till && m.at.terms.is_current() && !is_sought) pay_by_terms(m);
   add_up_invoice(m);
   return 0;
 }

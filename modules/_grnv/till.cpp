@@ -37,14 +37,19 @@ may_charge account_rule(const invoice_block& m) {
 
 bool pays_at_once(const invoice_block& m) { return m.terms.flags & terms_flag::paid_at_once; }
 
-// A sale that is paid in several ways has the terms of its last row. The invoice screen has a field for them:
-// those on which the customer has got credit there stay.
+sale_to_pay sale_now(const invoice_block& m) {
+  return {.total = m.at.total.number(),
+          .paid_before = paid_before(m),
+          .may_owe = !account_terms(m).empty(),
+          .is_stored = m.doc_address != 0,
+          .usually_owes = true};
+}
+
+// They say where the rest goes. What receipts have paid was owed, too.
 void show_terms(invoice_block& m) {
-  const bool is_agreed = m.own.on_account.number() ? !pays_at_once(m) : !m.at.total.number();
-  if (is_agreed && !m.opened_at_till) return;
-  const std::string code = m.own.on_account.number()
-                               ? account_terms(m)
-                               : terms_of_payment(m.own.paid_by.text(std::max(tender_rows(m.own), 1)));
+  const bool is_owed = m.own.on_account.number() || charges_rest(m.agreed, sale_now(m));
+  const std::string code =
+      is_owed ? account_terms(m) : terms_of_payment(m.own.paid_by.text(std::max(tender_rows(m.own), 1)));
   char description[100];
   terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
   const std::string before = m.at.terms.text();
@@ -61,28 +66,6 @@ void show_accounts(const invoice_block& m) {
   if (!now.account || now == m.cash_account || now == m.card_account)
     m.own.cash_account.put_account(only_cards ? m.card_account : m.cash_account);
 }
-
-// Another total, or another customer: what is still open is paid in the usual way, until the cashier says
-// otherwise.
-void begin_tender(invoice_block& m) {
-  const amount total = m.at.total.number(), before = paid_before(m), in_drawer = stored_cash(m);
-  const bool may_owe = !account_terms(m).empty(), keeps_credit = !m.opened_at_till && !pays_at_once(m);
-  if ((m.doc_address || m.opened_at_till) && may_owe &&
-      stays_on_account(m.own, m, total, in_drawer, before, keeps_credit))
-    return;
-  if (m.doc_address && !m.opened_at_till && paid_by_cards(m.own))  // the office doesn't see the rows
-    return follow_cash(m.own, total - m.own.on_account.number());
-  if (m.doc_address && tender_as_filed(m, m.own, total)) return;
-  tender_anew(m.own, total, before);
-  const amount open = total - tendered_in(m.own, 1, settled_rows(m.own));
-  const bool has_paid = m.doc_address && in_drawer && m.own.cash.number();
-  const bool is_agreed = !m.opened_at_till && pays_at_once(m);
-  if (open > 0 && m.own.paid_by.text() == pay_type::cash && !has_paid && may_owe && !is_agreed) {
-    m.own.on_account.put_number(open);
-    charge_to_account(m.own, total, [] { return true; });
-  }
-}
-
 }
 
 // A memo for a sale that was paid at once is a credit of its own: the drawer keeps what it got.
@@ -95,7 +78,8 @@ amount paid_before(const invoice_block& m) {
 
 void settle_till(invoice_block& m) {
   const amount total = m.at.total.number();
-  if (total != m.tendered_total || m.at.customer.link() != m.tendered_customer) begin_tender(m);
+  if (total != m.tendered_total || m.at.customer.link() != m.tendered_customer)
+    pay_as_agreed(m.agreed, m.own, sale_now(m));
   const amount paid = total - m.own.on_account.number(), change = tendered(m.own) - paid;
   m.own.cash.put_amount(paid);
   m.own.paid.put_amount(paid + m.prior_paid);
@@ -106,30 +90,11 @@ void settle_till(invoice_block& m) {
   show_accounts(m);
 }
 
-// The standard screen has a field for what is paid at once, too: the rest goes on account.
 void charge_at_till(invoice_block& m) {
   const amount total = m.at.total.number();
-  if (m.own.cash.is_current())
-    m.own.on_account.put_amount(total - m.own.cash.number());
-  else if (refuses_scan(m.own.on_account, 1, total))
-    return m.at.item.go(last_line(m) + 1);
+  if (refuses_scan(m.own.on_account, 1, total)) return m.at.item.go(last_line(m) + 1);
   charge_to_account(m.own, total, account_rule(m));
-  keep_filed_tender(m, m.own, total);
-}
-
-void pay_by_terms(invoice_block& m) {
-  const amount total = m.at.total.number(), before = paid_before(m);
-  if (!total) return;
-  m.filed = {};
-  if (!pays_at_once(m)) {
-    m.own.on_account.put_amount(total - m.own.cash.number());
-    return charge_to_account(m.own, total, account_rule(m));
-  }
-  tender_anew(m.own, total, before);
-  const int row = tender_rows(m.own);
-  if (row <= settled_rows(m.own)) return;
-  m.own.paid_by.put(m.at.terms.text(), row);
-  type_chosen(m.own, total, row, account_rule(m), before);
+  note_tender(m.agreed, m.own, sale_now(m));
 }
 
 void show_line_to_customer(invoice_block& m, int line) {
@@ -189,7 +154,7 @@ int paid_by_field() {
     if (added) m.own.tendered.go(row);
     if (shows_rest(m.own, row)) show_alert(alert::plain, "Payment is less than invoice total");
   }
-  keep_filed_tender(m, m.own, total);
+  note_tender(m.agreed, m.own, sale_now(m));
   settle_till(m);
   return 0;
 }
@@ -197,10 +162,6 @@ int paid_by_field() {
 int tendered_field() { return paid_by_field(); }
 
 void blank_at_till(invoice_block& m) {
-  m.filed = {};
-  m.tendered_total = 0;
-  m.tendered_customer = 0;
-  m.charges_next = false;
   for (const field f : {m.own.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
   put_name(m.at.salesman, user_salesman());
   if (screen_page(0) > 1) screen_page(1);
@@ -208,13 +169,24 @@ void blank_at_till(invoice_block& m) {
 }
 
 // It was paid as its rows say, and the totals that follow must not begin that anew.
-void show_at_till(invoice_block& m) {
-  if (!tender_rows(m.own) && m.own.cash.number())
-    put_tender_row(m.own, 1, m.own.cash.number(),
-                   m.terms.flags & terms_flag::credit_card ? pay_type::card : pay_type::cash);
+void show_tender(invoice_block& m) {
+  if (m.opened_at_till) put_missing_row(m.own, m.terms);
   m.tendered_total = m.own.cash.number() + m.own.on_account.number();
   m.tendered_customer = m.at.customer.link();
-  keep_filed_tender(m, m.own, m.tendered_total);
+  note_tender(m.agreed, m.own, m.tendered_total, !pays_at_once(m));
+}
+
+// The office says what is paid at once, and the rows of a cash sale follow. What a card has paid can't be
+// owed again.
+bool follow_cash(invoice_block& m) {
+  const amount cash = in_home_currency(m, m.own.cash.number());
+  if (!m.agreed.rows && !m.at_till) return true;
+  if (cash != stored_cash(m) && m.own.on_account.number() > 0 &&
+      cash < tendered_in(m.own, 1, settled_rows(m.own)))
+    return refuse_filing(paid_already, m.own.cash);
+  pay_in_office(m.agreed, m.own, cash, m.terms);
+  if (paid_by_cards(m.own)) show_accounts(m);
+  return true;
 }
 
 // A sale to somebody who isn't named is one to the customer CASHSALE.
@@ -229,20 +201,21 @@ void name_cash_customer(invoice_block& m) {
 
 static bool file_paid_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
-  return m.at_till ? file_at_till(m, m, m.own, m.at.total.number(), [&m] { return file_checked(m); })
-                   : file_checked(m);
+  return m.opened_at_till ? file_at_till(m, m, m.own, m.at.total.number(), [&m] { return file_checked(m); })
+                          : file_checked(m);
 }
 
 // What goes to the account is the till's to say, also on the standard screen once a card has paid.
 static void settle_card(document_block& b) {
   invoice_block& m = invoice_of(b);
-  if (!m.at_till && paid_before(m)) {
+  if (!m.opened_at_till && paid_before(m)) {
     m.own.cash.put_amount(tendered_in(m.own, 1, settled_rows(m.own)));
     m.own.cash_account.put_account(m.card_account);
-  } else if (!m.at_till) {
+  } else if (!m.opened_at_till) {
     take_terms(m, "CC");
   }
   keep_tax(m);  // it was part of what the card has paid
+  if (m.opened_at_till) note_tender(m.agreed, m.own, sale_now(m));
   add_up_invoice(m);
   if (paid_by_cards(m.own) != m.own.cash.number()) show_accounts(m);
 }
@@ -267,7 +240,7 @@ till_sale sale_at_till() {
           .own = m.own,
           .at = {labelled("@"), at.number, at.customer, at.tax, at.total, at.shipped, at.ordered,
                  at.description, at.price, at.amount, at.taxable, at.account},
-          .at_till = m.at_till,
+          .at_till = m.opened_at_till,
           .terms = m.terms,
           .credit_limit = m.credit_limit,
           .cash_account = m.cash_account,

@@ -157,7 +157,7 @@ void add_up_invoice(document_block& b) {
   put_money(m, m.own.subtotal, all.lines - all.discounts);
   put_money(m, m.at.total, total);
   m.at.pounds.put(pounds_text(all.pounds));
-  if (m.at_till)
+  if (m.opened_at_till)
     settle_till(m);
   else
     split_total(m, total);

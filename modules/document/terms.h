@@ -16,3 +16,15 @@ inline std::string terms_in_words(const std::string& code) {  // as documents sh
   terms_text(terms_mode::read, code.c_str(), &terms, description, sizeof description);
   return text_upper(description);
 }
+
+// Terms that were typed for the sale hold for whoever has it in the end. But they give no credit to a
+// customer who must pay at once.
+inline std::string agreed_terms(const std::string& typed, const std::string& his) {
+  const auto are_paid_at_once = [](const std::string& code) {
+    terms_block terms{};
+    terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
+    return (terms.flags & terms_flag::paid_at_once) != 0;
+  };
+  const bool hold = !typed.empty() && (are_paid_at_once(typed) || !are_paid_at_once(his));
+  return hold ? typed : his;
+}

@@ -116,19 +116,6 @@ bool till_is_authorized() {
 
 // The fields ------------------------------------------------------------------------------------------------
 
-bool are_paid_at_once(const std::string& code) {
-  terms_block terms{};
-  terms_text(terms_mode::read, code.c_str(), &terms, nullptr, 0);
-  return terms.flags & (terms_flag::cash | terms_flag::credit_card);
-}
-
-// Terms that were typed for the sale hold for whoever has it in the end. But they give no credit to a
-// customer who must pay at once.
-std::string agreed_terms(const std::string& typed, const std::string& his) {
-  const bool hold = !typed.empty() && (are_paid_at_once(typed) || !are_paid_at_once(his));
-  return hold ? typed : his;
-}
-
 // Whoever has no account, or may not use it, pays at once.
 void sell_for_cash(nv_block& m, const std::string& typed) {
   take_terms(m, agreed_terms(typed, cash_code));

@@ -6,6 +6,7 @@
 #include "modules/document/typed.h"
 #include "modules/following/followers.h"
 #include "modules/selling/orders.h"
+#include "modules/till/payment_days.h"
 #include "pick_list.h"
 #include "printers/printers.h"
 #include "prompt_entry.h"
@@ -62,6 +63,9 @@ void show_linked(const nv_block& m, field at, table_slot table, mlDMA address) {
 }
 
 void forget_payments(nv_block& m) {
+  m.agreed = {};
+  m.tendered_total = 0;
+  m.tendered_customer = 0;
   m.prior_payment = 0;
   m.paid_typed = false;
   clear_money(m, m.own.paid);
@@ -99,7 +103,8 @@ void copied(document_block& b) {
   if (has_typed_rate) mark_typed(m.at.tax_rate);
   m.tax_rate_override = 0;
   move_centres(m, {});  // they follow the head's again
-  if (!(m.terms.flags & (terms_flag::cash | terms_flag::credit_card))) clear_money(m, m.own.cash);
+  if (!(m.terms.flags & terms_flag::paid_at_once)) clear_money(m, m.own.cash);
+  if (m.at_till) enter_tender(m);
   calculate_totals(m, totals::tax_as_it_stands);
   follow_day(m);
   if (m.memorized_source) {  // what is sold again and again doesn't deliver that one order
@@ -176,7 +181,7 @@ constexpr document_field fields[] = {
     {.label = "SF", .links = value::line_name_1},  // of floral firms: who ships the line,
     {.label = "S2", .links = value::line_name_2},  // who carries it,
     {.label = "XD", .links = value::line_name_3},  // and who passes it on
-    {.text = text::sale_discount},
+    {.text = text::sale_discount},  {.text = text::sold_at_till, .not_copied = true},
     {.text = text::boxes}, {.text = text::packed}, {.text = text::on_pallet}, {.text = text::packer},
     {"KO",  0, by::document,       value::order,    T_ORDER},
     {"TO",  0, by::document,       value::credited, T_INVOICE},
@@ -263,6 +268,7 @@ constexpr document invoice_document{
         [](document_block& b, deed d) {
           nv_block& m = invoice_of(b);
           if (d == deed::file && !order_is_as_noted(m, m.own.order)) return false;
+          if (d == deed::remove && !may_delete_counted(m)) return false;
           if (!goods_are_there_for(m, d)) return false;
           if (d == deed::unvoid && !(may_deliver_again(m) && may_credit(m))) return false;
           return certificates_stay_covered(m, d);

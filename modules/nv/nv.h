@@ -100,7 +100,7 @@ void move_centres(const nv_block&, const composite_account& to);
 int terms_field();
 std::string read_terms(nv_block&, const std::string& code);  // into `terms`; their description
 void take_terms(nv_block&, const std::string& code);         // shows them, and all that follows from them
-void follow_fetching(const nv_block&);  // goods that were laid away, or no longer: the day of the sale
+void follow_fetching(nv_block&);  // goods that were laid away, or no longer: the day of the sale
 
 // orders.cpp
 int order_field();

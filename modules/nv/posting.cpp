@@ -353,6 +353,8 @@ composite_account receivable_of(const entry& e) {
   return e.m.customers_ar_account.account ? e.m.customers_ar_account : e.m.default_ar_account;
 }
 
+bool was_sold_at_till(const filing& f) { return text_in(f.old_record.get(), nv::text::sold_at_till) == "Y"; }
+
 money_of_sale money_in(const entry& e, const invoice_amounts& a, const posting_head& head) {
   const nv_block& m = e.m;
   return {.head = head,
@@ -365,6 +367,7 @@ money_of_sale money_in(const entry& e, const invoice_amounts& a, const posting_h
           .cash = a.cash,
           .on_account = a.on_account,
           .takes_money = m.at_till || m.paying_by_card,
+          .was_sold_at_till = was_sold_at_till(e.f),
           .payment_result = nv::text::payment_result,
           .was_layaway = is_layaway(e.f.old_record.get()),
           .is_layaway = is_layaway(e.f.record.get())};
@@ -406,5 +409,6 @@ bool post_refund(filing& f) {
           .in_advance = m.receipts_account.account ? m.receipts_account : m.default_ar_account,
           .usual_drawer = m.cash_account,
           .takes_money = m.at_till || m.paying_by_card,
+          .was_sold_at_till = was_sold_at_till(f),
           .payment_result = nv::text::payment_result});
 }

@@ -77,9 +77,8 @@ bool is_charged(const nv_block& m) {
 // Stored bills of jobs may have the terms of a customer who buys for cash, though nobody has paid them.
 bool is_owed_in_spite_of(const terms_block& terms, const nv_block& m) {
   const record_buffer* invoice = m.working_record;
-  return terms.flags & (terms_flag::cash | terms_flag::credit_card) &&
-         !(terms.flags & terms_flag::credit_memo) && is_charged(m) &&
-         !posting_line(invoice, nv::text::cash_posting) &&
+  return terms.flags & terms_flag::paid_at_once && !(terms.flags & terms_flag::credit_memo) &&
+         is_charged(m) && !posting_line(invoice, nv::text::cash_posting) &&
          posted_amount(invoice, m.stored_tj, nv::text::account_posting) > fixed_int(invoice, nv::fixed::paid);
 }
 
@@ -202,7 +201,7 @@ void show_foot(nv_block& m) {
       cash = posting_line(invoice, nv::text::cash_posting);
   if (!m.stored_tj) charge = cash = 0;
   // Older cash sales name their payment as the charge.
-  if (!cash && m.terms.flags & (terms_flag::cash | terms_flag::credit_card) && !m.at_till && !is_charged(m) &&
+  if (!cash && m.terms.flags & terms_flag::paid_at_once && !m.at_till && !is_charged(m) &&
       posted_amount(invoice, m.stored_tj, nv::text::account_posting))
     std::swap(charge, cash);
   show_posted(m, posting_line(invoice, nv::text::tax_posting), m.at.tax, m.own.tax_account, m.tax_account,
@@ -210,9 +209,9 @@ void show_foot(nv_block& m) {
   show_posted(m, charge, m.own.on_account, m.at.receivable_account, m.ar_account, sign);
   const amount paid = fixed_int(invoice, nv::fixed::paid) * sign;
   m.own.paid.put_amount(paid);
-  const amount at_once =
-      show_posted(m, cash, m.own.cash, m.own.cash_account,
-                  m.terms.flags & terms_flag::credit_card ? m.card_account : m.cash_account, sign);
+  const amount at_once = show_posted(
+      m, cash, m.own.cash, m.own.cash_account,
+      m.terms.flags & terms_flag::paid_at_once & ~terms_flag::cash ? m.card_account : m.cash_account, sign);
   m.prior_payment = (paid - at_once) * sign;
 }
 
@@ -250,6 +249,7 @@ std::string show_invoice(document_block& b) {
   calculate_totals(m, totals::tax_as_it_stands);
   if constexpr (build.by_box) number_boxes(m);
   if (m.at_till) show_at_till(m);
+  note_stored_tender(m);
   const std::string customer = m.at.address.empty() ? m.at.one_time_name.text() : m.at.address.text();
   return (m.screen->mode == invoice_screen::memos ? "Memo (" : "Sales Ivc (") + m.at.number.text() + ", " +
          customer + ")";

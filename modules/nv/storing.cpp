@@ -78,10 +78,8 @@ void store_head(const filing& f, const nv_block& m, const invoice_amounts& a) {
     occ_put_text(invoice, nv::text::sale_discount, 0,
                  off_all.link() ? std::to_string(off_all.number()).c_str() : "");
     store_typed_discounts(f, m);
+    occ_put_text(invoice, nv::text::sold_at_till, 0, "Y");
   }
-  const std::string terms = text_in(invoice, nv::text::terms);
-  if (m.at_till && !a.on_account && (terms.empty() || text_find_nocase(terms.c_str(), "NET")))
-    occ_put_text(invoice, nv::text::terms, 0, has_memo_terms(m) ? "CASH,CRMEMO" : "CASH");
 }
 
 // What the terms say, the letters can't: they would part the flags from the amounts' signs.

@@ -36,13 +36,20 @@ may_charge account_rule(const nv_block& m) {
   return [&m] { return may_charge_account(m); };
 }
 
-// A sale that is paid in several ways has the terms of its last row. Goods that are laid away stay, whoever
+sale_to_pay sale_now(const nv_block& m) {
+  return {.total = m.at.total.number(),
+          .paid_before = paid_before(m),
+          .may_owe = !account_terms(m).empty(),
+          .is_stored = m.doc_address != 0};
+}
+
+// They say where the rest goes. What receipts have paid was owed, too. Goods that are laid away stay, whoever
 // owes the rest.
 void show_terms(nv_block& m) {
   const sale_fields& at = m.at;
   const int laid_away = row_of_layaway(m), row = laid_away ? laid_away : std::max(tender_rows(m.own), 1);
-  std::string code =
-      m.own.on_account.number() && !laid_away ? account_terms(m) : terms_of_payment(m.own.paid_by.text(row));
+  const bool is_owed = m.own.on_account.number() || charges_rest(m.agreed, sale_now(m));
+  std::string code = is_owed && !laid_away ? account_terms(m) : terms_of_payment(m.own.paid_by.text(row));
   constexpr std::pair<std::uint32_t, const char*> kinds[] = {{terms_flag::credit_memo, ",CRMEMO"},
                                                              {terms_flag::debit_memo, ",DRMEMO"},
                                                              {terms_flag::repair, ",REPAIR"},
@@ -109,9 +116,14 @@ static void add_up(nv_block& m, totals how) {
   m.own.on_account.put_amount(charged);
 }
 
+static void settle_agreed_tender(nv_block& m) {
+  note_tender(m.agreed, m.own, sale_now(m));
+  settle_tender(m);
+}
+
 void add_up_paid_sale(nv_block& m) {
   add_up(m, totals::tax_as_it_stands);
-  settle_tender(m);
+  settle_agreed_tender(m);
 }
 
 // Of the stored version, as the screen shows it.
@@ -119,24 +131,23 @@ static amount posted_cash(const nv_block& m) {
   return posted_amount(m.working_record, m.stored_tj, nv::text::cash_posting) * sign_of(m);
 }
 
-// A new total begins the tendering anew, in the way that was chosen.
 void enter_tender(nv_block& m) {
   const sale_fields& at = m.at;
   add_up(m, totals::tax_from_rate);
-  const bool is_new = at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer;
-  const amount total = at.total.number(), before = paid_before(m);
-  const bool may_owe = !account_terms(m).empty();
-  const amount stored_cash = in_document_currency(m, posted_cash(m));
-  const bool stands = !is_new || (may_owe && stays_on_account(m.own, m, total, stored_cash, before)) ||
-                      (m.doc_address && tender_as_filed(m, m.own, total));
-  if (!stands) tender_anew(m.own, total, before);
+  if (at.total.number() != m.tendered_total || at.customer.link() != m.tendered_customer)
+    pay_as_agreed(m.agreed, m.own, sale_now(m));
   settle_tender(m);
 }
 
 void charge_to_account(nv_block& m) {
   charge_to_account(m.own, m.at.total.number(), account_rule(m));
-  keep_filed_tender(m, m.own, m.at.total.number());
-  settle_tender(m);
+  settle_agreed_tender(m);
+}
+
+void note_stored_tender(nv_block& m) {
+  const bool owes_rest = m.terms.flags & terms_flag::layaway ? m.own.on_account.number() != 0
+                                                             : !(m.terms.flags & terms_flag::paid_at_once);
+  note_tender(m.agreed, m.own, m.at.total.number(), owes_rest);
 }
 
 // What is put down for goods that are laid away leaves the rest open, which has just got the last row.
@@ -185,19 +196,18 @@ int by_field() {
     leave_rest_open(m, row);
     shows_rest(m.own, row);
   }
-  keep_filed_tender(m, m.own, m.at.total.number());
-  settle_tender(m);
+  settle_agreed_tender(m);
   return 0;
 }
 
 // A paid sale that is changed on the invoice screen. What a card has paid can't be owed again.
 static bool follow_cash(nv_block& m) {
   const amount cash = in_home_currency(m, m.own.cash.number());
-  if (m.doc_address && cash != posted_cash(m)) {
-    if (m.own.on_account.number() > 0 && cash < tendered_in(m.own, 1, settled_rows(m.own)))
-      return refuse_filing(paid_already, m.own.cash);
-    follow_cash(m.own, cash);
-  }
+  if (!m.agreed.rows) return true;
+  if (cash != posted_cash(m) && m.own.on_account.number() > 0 &&
+      cash < tendered_in(m.own, 1, settled_rows(m.own)))
+    return refuse_filing(paid_already, m.own.cash);
+  pay_in_office(m.agreed, m.own, cash, m.terms);
   if (paid_by_cards(m.own)) show_payment_accounts(m);
   return true;
 }

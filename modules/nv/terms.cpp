@@ -81,9 +81,7 @@ std::string read_terms(nv_block& m, const std::string& code) {
   return text_upper(description);
 }
 
-static bool is_paid_with_sale(const terms_block& terms) {
-  return terms.flags & (terms_flag::cash | terms_flag::credit_card);
-}
+static bool is_paid_with_sale(const terms_block& terms) { return terms.flags & terms_flag::paid_at_once; }
 
 // Three of the invoice's flags say what its terms are, and nothing else.
 static void mark_document(nv_block& m) {
@@ -111,9 +109,7 @@ static void move_cash_to_account(nv_block& m) {
     m.prior_payment = m.prior_payment < 0 ? -rest : rest;
   }
   clear_money(m, m.own.cash);
-  if (!m.at_till || !m.stored_loaded) return;
-  m.own.on_account.put_amount(m.at.total.number());
-  charge_to_account(m.own, m.at.total.number(), [] { return true; });
+  if (m.at_till && m.stored_loaded) charge_all(m.agreed);
 }
 
 // Cash that is typed later doesn't lie where the card's money would have come.
@@ -132,7 +128,7 @@ void take_terms(nv_block& m, const std::string& code) {
   mark_document(m);
   if (m.terms.flags & terms_flag::cash)
     m.own.cash_account.put_account(m.cash_account);
-  else if (m.terms.flags & terms_flag::credit_card)
+  else if (m.terms.flags & terms_flag::paid_at_once)
     m.own.cash_account.put_account(m.card_account);
   else if (was_paid || m.at.terms.is_current())
     move_cash_to_account(m);
@@ -146,7 +142,7 @@ static std::string allowed_terms(const nv_block& m, const std::string& typed) {
   const std::string for_cash = "CASH," + typed;
   terms_block wanted;
   terms_text(terms_mode::read, typed.c_str(), &wanted, nullptr, 0);
-  const bool by_card = wanted.flags & terms_flag::credit_card;
+  const bool by_card = wanted.flags & terms_flag::paid_at_once & ~terms_flag::cash;
   if (m.cash_terms_forced == cash_terms::forced) return for_cash;
   if (by_card && (task->has(flag::card_terms) || !m.at.terms.is_current())) return typed;
   if (by_card) return ask_supervisor() ? typed : task->before_text;
@@ -155,13 +151,16 @@ static std::string allowed_terms(const nv_block& m, const std::string& typed) {
   return leaves_cash && !ask_supervisor() ? for_cash : typed;
 }
 
-void count_deposit_as_cash(const nv_block& m) {
-  while (const int row = row_of_layaway(m)) m.own.paid_by.put(pay_type::cash, row);
+void count_deposit_as_cash(nv_block& m) {
+  while (const int row = row_of_layaway(m)) {
+    m.own.paid_by.put(pay_type::cash, row);
+    if (row <= m.agreed.rows) text_copy_max(m.agreed.row[row - 1].type, pay_type::cash, 1);
+  }
 }
 
 // Goods that were laid away are sold on the day when they are fetched. A day that was typed stays. What was
 // put down for them has paid for a sale then.
-void follow_fetching(const nv_block& m) {
+void follow_fetching(nv_block& m) {
   if (!(fixed_int(m.working_record, nv::fixed::flags) & nv::flags::as_ordered)) return;
   const std::uint16_t put_down = day_in(m.stored_tj, tj::fixed::date);
   const bool fetched = !(m.terms.flags & terms_flag::layaway);

@@ -26,12 +26,13 @@ int no_stripe();
 
 // tender.cpp
 void enter_tender(nv_block&);      // the lines have changed: totals, and the rows follow
+void note_stored_tender(nv_block&);
 void add_up_paid_sale(nv_block&);  // a card has added its lines and its row
 void charge_to_account(nv_block&);
 void settle_tender(nv_block&);  // the rows have changed: change due, terms and account follow
 void show_payment_accounts(const nv_block&);
 int row_of_layaway(const nv_block&);  // cashiers type "LAYAWAY" beside what is put down; 0: nobody has
-void count_deposit_as_cash(const nv_block&);  // of goods that are sold
+void count_deposit_as_cash(nv_block&);  // of goods that are sold
 amount paid_before(const nv_block&);  // by receipts and credits: only the rest is to be paid
 bool may_overpay(const nv_block&);    // asks who has typed more cash than the invoice comes to
 bool check_payments(nv_block&);       // before every filing; false after telling why

@@ -365,10 +365,6 @@ void pos_line_entry(nv_block& m) {
 }
 
 void blank_at_till(nv_block& m) {
-  m.filed = {};
-  m.tendered_total = 0;
-  m.tendered_customer = 0;
-  m.charges_next = false;
   for (const field f : {m.at.subtotal, m.at.tax, m.at.total, m.own.change_due}) f.put("000");
   if (screen_page(0) > 1) screen_page(1);
   pole_idle();
@@ -426,14 +422,11 @@ void show_at_till(nv_block& m) {
                                                             : "S");
   if (!(m.terms.flags & terms_flag::layaway))
     count_deposit_as_cash(m);  // older sales had their goods at once
-  if (!tender_rows(m.own) && m.own.cash.number())
-    put_tender_row(m.own, 1, m.own.cash.number(),
-                   m.terms.flags & terms_flag::credit_card ? pay_type::card : pay_type::cash);
+  put_missing_row(m.own, m.terms);
   if (m.own.on_account.number()) m.own.change.put_amount(m.own.cash.number());
   m.tendered_total = at.total.number();
   m.tendered_customer = at.customer.link();
   const amount change =
       tendered_in(m.own, 1, tender_rows(m.own)) + m.own.on_account.number() - at.total.number();
   m.own.change_due.put(change > 0 ? std::to_string(change) : "000");
-  keep_filed_tender(m, m.own, at.total.number());
 }

@@ -46,12 +46,13 @@ static amount add_up_sale(nv_block& m, totals how) {
 }
 
 // On an invoice that was on account until it became a cash sale.
-static amount received_before(const nv_block& m) { return m.at_till || m.paid_typed ? 0 : paid_before(m); }
+static amount received_before(const nv_block& m) { return m.paid_typed ? 0 : paid_before(m); }
 
 // What isn't paid with the sale goes on the customer's account.
 static void share_out(const nv_block& m, amount total) {
-  if (m.terms.flags & (terms_flag::cash | terms_flag::credit_card) ||
-      (m.at_till && !m.own.on_account.number())) {
+  if (m.at_till) {  // which has said how much of it that is
+    put_money(m, m.own.cash, total - m.own.on_account.number());
+  } else if (m.terms.flags & terms_flag::paid_at_once) {
     const amount received = received_before(m);
     put_money_or_none(m, m.own.on_account, received);
     put_money(m, m.own.cash, total - received);

@@ -2,7 +2,9 @@
 
 #include <utility>
 
+#include "alerts/alerts.h"
 #include "get/get.h"
+#include "modules/document/finding.h"
 #include "modules/document/records.h"
 #include "modules/selling/credits.h"
 #include "postings/parted.h"
@@ -106,9 +108,9 @@ void keep_deposit(const filing& f, const money_of_sale& s, std::vector<later_pay
     if (deposit.paid) payments.insert(payments.begin(), deposit);
 }
 
-// Also when the office corrects or voids what was sold at the till.
+// Also when the office corrects or voids what was sold at the till. Older sales tell that by their rows.
 bool moves_money(const filing& f, const money_of_sale& s) {
-  return s.takes_money || occ_count(f.old_record.get(), text::tendered);
+  return s.takes_money || s.was_sold_at_till || occ_count(f.old_record.get(), text::tendered);
 }
 
 // What the till takes or gives back now. Less cash of which more is owed was never paid: it moves to the
@@ -230,6 +232,19 @@ void note_later_payments(const filing& f, money_of_sale& s) {
   s.departments = departments_in(f.old_record.get(), f.journal.get(), s);
 }
 
+bool may_delete_counted(const document_block& b) {
+  const record_buffer* const sale = b.working_record;
+  if (!occ_count(sale, text::tendered)) return true;
+  const std::vector<later_payment> payments = payments_in(sale);
+  const std::uint16_t own_day = day_in(b.stored_tj, tj::fixed::date);
+  amount on_own_day = posted_amount(sale, b.stored_tj, text::cash_posting);
+  for (const later_payment& p : payments) on_own_day -= p.paid;
+  const std::uint16_t counted = on_own_day ? own_day : payments.empty() ? today() : payments[0].day;
+  const std::string question = "Its money was counted in the drawer of " + short_date(counted) +
+                               ", which will lack that.\xFE" + "Delete it all the same";
+  return counted >= today() || ask_yes_no(message::caution, question.c_str());
+}
+
 // Of a layaway only the money that was put down counts, until the goods are fetched: he has paid it in
 // advance.
 bool post_later_payments(const filing& f, money_of_sale s) {
@@ -249,12 +264,15 @@ bool post_refund_of_voided(const filing& f, money_of_sale s) {
             .day = day_in(journal, tj::fixed::date),
             .source = tj::kind::sales_invoice};
   s.cash = posted_amount(invoice, journal, text::cash_posting);
-  if (!s.cash || !moves_money(f, s)) return true;
-  trnaccount(journal, posting, &s.drawer, nullptr, 0);
+  std::vector<later_payment> payments = payments_in(invoice);
+  if ((!s.cash && payments.empty()) || !moves_money(f, s)) return true;
+  if (posting)
+    trnaccount(journal, posting, &s.drawer, nullptr, 0);
+  else
+    s.drawer = s.usual_drawer;
   find_drawer(s, f.old_record);
   s.departments = departments_in(invoice, f.journal.get(), s);
   s.owed = s.in_advance;
-  std::vector<later_payment> payments = payments_in(invoice);
   if (today() > s.head.day) {  // else only what was put down before the goods were fetched has another day
     const till_fields rows = rows_of(f.old_record.get(), s.payment_result);
     const amount by_cards = paid_by_cards(rows) + voided_at_terminal(rows);

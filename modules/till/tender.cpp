@@ -245,65 +245,114 @@ void charge_to_account(const till_fields& at, amount total, const may_charge& al
   cover_total(at, total, 0);
 }
 
-static void renew_open_rows(const till_fields& at, amount total) {
-  const int first_open = settled_rows(at) + 1;
-  const bool chosen = first_open == 1 && !at.paid_by.empty() && at.payment_result.empty();
-  const std::string type = chosen ? at.paid_by.text() : pay_type::cash;
-  remove_open_rows(at);
-  if (const amount open = total - tendered(at)) put_tender_row(at, first_open, open, type);
-}
+// Another total ---------------------------------------------------------------------------------------------
 
-void tender_anew(const till_fields& at, amount total, amount paid_before) {
-  at.on_account.put_amount(paid_before);
-  renew_open_rows(at, total - paid_before);
-}
+using rest_goes = agreed_tender::rest_goes;
 
-void keep_filed_tender(till_state& sale, const till_fields& at, amount total) {
-  const int rows = tender_rows(at);
-  sale.filed = {.total = total};
-  if (rows < 2 || rows > filed_tender::most_rows || settled_rows(at) || at.on_account.number()) return;
-  for (int row = 1; row <= rows; ++row) {
+static void note_rows(agreed_tender& agreed, const till_fields& at, amount total) {
+  agreed.total = total;
+  agreed.on_account = at.on_account.number();
+  agreed.rows = std::min(tender_rows(at), agreed_tender::most_rows);
+  for (int row = 1; row <= agreed.rows; ++row) {
+    agreed.row[row - 1].paid = at.tendered.number(row);
     const std::string type = at.paid_by.text(row);
-    if (type.size() > 1) return;  // terms that were typed
-    sale.filed.row[row - 1] = {at.tendered.number(row), type.empty() ? *pay_type::cash : type[0]};
+    text_copy_max(agreed.row[row - 1].type, type.empty() ? pay_type::cash : type.c_str(),
+                  sizeof agreed.row->type - 1);
   }
-  sale.filed.rows = rows;
 }
 
-bool tender_as_filed(const till_state& sale, const till_fields& at, amount total) {
-  const filed_tender& filed = sale.filed;
-  const amount more = total - filed.total;
-  if (!filed.rows || settled_rows(at) || (more && (total <= 0 || filed.total <= 0))) return false;
+void note_tender(agreed_tender& agreed, const till_fields& at, amount total, bool owes_rest) {
+  note_rows(agreed, at, total);
+  agreed.rest = owes_rest ? rest_goes::on_account : rest_goes::into_drawer;
+}
+
+void note_tender(agreed_tender& agreed, const till_fields& at, const sale_to_pay& sale) {
+  note_tender(agreed, at, sale.total, at.on_account.number() != sale.paid_before);
+}
+
+void charge_all(agreed_tender& agreed) {
+  agreed.rest = rest_goes::on_account;
+  agreed.on_account = agreed.total;
+  agreed.rows = 0;
+}
+
+bool charges_rest(const agreed_tender& agreed, const sale_to_pay& sale) {
+  const bool is_usual = sale.usually_owes && sale.total > 0;
+  return sale.may_owe &&
+         (agreed.rest == rest_goes::on_account || (agreed.rest == rest_goes::as_usual && is_usual));
+}
+
+// One row for all that no card has paid.
+static void put_one_row(const till_fields& at, const char* type, amount paid) {
   remove_open_rows(at);
-  at.on_account.put("");
-  for (int row = 1; row <= filed.rows; ++row)
-    put_tender_row(at, row, filed.row[row - 1].paid, {filed.row[row - 1].type});
-  if (!more) return true;
-  const amount lacking = total - tendered(at);  // change that was given for the former total counts, too
-  if (lacking > 0) at.tendered.put_number(at.tendered.number(filed.rows) + lacking, filed.rows);
-  take_off_rows(at, -lacking, 0);
-  return true;
+  const int first = tender_rows(at) + 1;
+  if (const amount open = paid - tendered(at))
+    put_tender_row(at, first, open, first == 1 ? type : pay_type::cash);
 }
 
-bool stays_on_account(const till_fields& at, till_state& sale, amount total, amount stored_cash,
-                      amount paid_before, bool keeps_credit) {
-  const amount charged = at.on_account.number(), cash = sale.tendered_total - charged, owed = total - cash;
-  const bool is_charged = charged || (sale.charges_next && !tender_rows(at)),
-             takes_rest = charged == paid_before && cash != stored_cash,
-             gives_change = !keeps_credit && (total < 0 ? owed > 0 : owed < 0);
-  sale.charges_next = is_charged && !takes_rest && !total && !owed;
-  if (!is_charged || takes_rest || gives_change) return false;
-  at.on_account.put_amount(owed);
-  return true;
+// The rows as they were agreed. Where they are to pay more or less now, the last ones take the difference;
+// change that was given for the former total counts, too.
+static void put_rows(const till_fields& at, const agreed_tender& agreed, amount paid) {
+  remove_open_rows(at);
+  for (int row = tender_rows(at) + 1; row <= agreed.rows; ++row)
+    put_tender_row(at, row, agreed.row[row - 1].paid, agreed.row[row - 1].type);
+  if (paid == agreed.total - agreed.on_account) return;
+  take_off_rows(at, tendered(at) - paid, 0);
+  const amount lacking = paid - tendered(at);
+  const int last = tender_rows(at);
+  if (lacking > 0 && last > settled_rows(at))
+    at.tendered.put_number(at.tendered.number(last) + lacking, last);
+  else if (lacking)
+    put_tender_row(at, last + 1, lacking, pay_type::cash);
 }
 
-void follow_cash(const till_fields& at, amount cash) {
-  const int rows = tender_rows(at);
-  if (!rows) return;
-  const amount cards = paid_by_cards(at);
-  if (settled_rows(at) || !cards || cards == tendered(at)) return renew_open_rows(at, cash);
-  take_off_rows(at, tendered(at) - cash, 0);  // what a card has paid stays, as far as it can
-  cover_total(at, cash + at.on_account.number(), rows);
+static void put_paid(const till_fields& at, const agreed_tender& agreed, amount paid, bool was_handed_over) {
+  const amount before = agreed.total - agreed.on_account;
+  if (agreed.rows && (paid == before || (was_handed_over && paid > 0 && before > 0)))
+    put_rows(at, agreed, paid);
+  else
+    put_one_row(at, agreed.rows ? agreed.row[0].type : pay_type::cash, paid);
+}
+
+// The rule: a sale is paid as it was agreed last, whatever has stood there in between. What was handed over
+// stays, and what the goods cost more or less goes where the rest does: to the customer's account, or into
+// the rows. Who has handed over more than they cost gets it back. For a new sale without an account nothing
+// has changed hands yet: its rows are made anew.
+void pay_as_agreed(const agreed_tender& agreed, const till_fields& at, const sale_to_pay& sale) {
+  const bool charges = charges_rest(agreed, sale);
+  const amount owed = sale.total - (agreed.total - agreed.on_account),
+               charged = !charges         ? sale.paid_before
+                         : sale.total < 0 ? std::min<amount>(owed, 0)
+                                          : std::max(owed, sale.paid_before);
+  at.on_account.put_amount(charged);
+  put_paid(at, agreed, sale.total - charged, charges || sale.is_stored);
+}
+
+static const char* type_by_terms(const terms_block& terms) {
+  return terms.flags & terms_flag::credit_card  ? pay_type::card
+         : terms.flags & terms_flag::debit_card ? pay_type::debit_card
+         : terms.flags & terms_flag::gift_card  ? pay_type::gift_card
+                                                : pay_type::cash;
+}
+
+// Whoever corrects CASH to CC says that it was paid by card.
+void pay_in_office(const agreed_tender& agreed, const till_fields& at, amount cash,
+                   const terms_block& terms) {
+  const char* const type = type_by_terms(terms);
+  const auto is_of_kind = [&](const std::string& paid_by) {
+    return type == pay_type::cash ? !is_card(paid_by) : paid_by == type;
+  };
+  const bool is_same = !(terms.flags & terms_flag::paid_at_once) ||
+                       (agreed.rows && is_of_kind(agreed.row[agreed.rows - 1].type));
+  constexpr bool was_handed_over = true;
+  if (is_same)
+    put_paid(at, agreed, cash, was_handed_over);
+  else
+    put_one_row(at, type, cash);
+}
+
+void put_missing_row(const till_fields& at, const terms_block& terms) {
+  if (!tender_rows(at)) put_one_row(at, type_by_terms(terms), at.cash.number());
 }
 
 bool makes_row(int event) {

@@ -17,23 +17,24 @@ struct till_fields {
       card_reference, cash_back;
 };
 
-// How a stored sale was paid
-struct filed_tender {
+// How a sale is paid, as it was agreed last: when the cashier has said so, or when a stored one came onto the
+// screen.
+struct agreed_tender {
   static constexpr int most_rows = 9;
+  enum class rest_goes : std::uint8_t { as_usual, into_drawer, on_account } rest;
   int rows;
-  amount total;
+  amount total, on_account;
   struct {
     amount paid;
-    char type;
+    char type[20];
   } row[most_rows];
 };
 
 // Of the sale on the screen
 struct till_state {
-  filed_tender filed;
+  agreed_tender agreed;
   amount tendered_total;  // for which, and for whom, the tender rows were made
   mlDMA tendered_customer;
-  bool charges_next;  // all goods on the account were deleted: those that come instead go there, too
   bool pole_fails, drawer_fails;  // the cashier has been told
   bool paying_by_card;
   mlDMA card_note;  // of a payment whose invoice is still to be filed
@@ -100,21 +101,23 @@ void type_chosen(const till_fields&, amount total, int row, const may_charge&, a
 void choose_payment(const till_fields&, amount total, const std::string& how, const may_charge&,
                     amount paid_before, bool keeps_rows);
 void charge_to_account(const till_fields&, amount total, const may_charge&);  // what its field says
-// There is another total: in the way that was chosen
-void tender_anew(const till_fields&, amount total, amount paid_before = 0);
-// A stored sale that was paid in several ways keeps its rows when its goods are corrected, and the last ones
-// take the difference: cards have paid no more than they did. False: they are to be made anew.
-// The rows are noted when the sale has come onto the screen, and when the cashier has corrected them.
-void keep_filed_tender(till_state&, const till_fields&, amount total);
-bool tender_as_filed(const till_state&, const till_fields&, amount total);
-// A stored sale that was charged, if only in part: what was handed over for it stays in the drawer, and the
-// account takes the difference when the goods or the customer are corrected. False: the new total is to be
-// paid, as when the cashier has just taken all that `paid_before` had left open, or when more was handed over
-// than the goods are worth now. `keeps_credit`: that stays on the account, since nobody waits for change.
-bool stays_on_account(const till_fields&, till_state&, amount total, amount stored_cash, amount paid_before,
-                      bool keeps_credit = false);
-// A sale that is changed on the standard screen is paid with another amount than at the till.
-void follow_cash(const till_fields&, amount cash);
+
+// Another total, another customer: see `pay_as_agreed`.
+struct sale_to_pay {
+  amount total, paid_before;
+  bool may_owe;    // the customer has an account
+  bool is_stored;  // what the rows say was handed over
+  bool usually_owes = false;
+};
+bool charges_rest(const agreed_tender&, const sale_to_pay&);
+void note_tender(agreed_tender&, const till_fields&, amount total, bool owes_rest);  // of a stored sale
+void note_tender(agreed_tender&, const till_fields&, const sale_to_pay&);  // once the cashier has typed it
+void charge_all(agreed_tender&);                                           // what was paid is owed now
+void pay_as_agreed(const agreed_tender&, const till_fields&, const sale_to_pay&);
+// The office sees no rows: it says what is paid at once, and by its terms how.
+void pay_in_office(const agreed_tender&, const till_fields&, amount cash, const terms_block&);
+void put_missing_row(const till_fields&, const terms_block&);  // of a sale that was paid there
+
 bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand
 void keep_row(const till_fields&, int row);  // it was paid already: what was typed is taken back
 // "+" has ended the amount, which adds what stands in the field for that; "-" takes it off. Else 0.

@@ -71,17 +71,20 @@ expect NV = 1004)"),
   EXPECT_EQ(company.check(), "");
 }
 
-// Of 174.00 he has paid 166.32, and gets goods for 69.60: nobody opens the drawer for that on the next day.
+// Of 174.00 he has paid 69.60, and gets goods for that, or for 34.80 after all: nobody opens the drawer for
+// it on the next day.
 TEST(seed_till, leaves_what_was_overpaid_on_the_account_when_the_office_corrects_a_sale) {
   sample_company company("seed");
   EXPECT_EQ(
-      company.play("pass this season\npass Prebuy\ntoday 12302026\nopen POS\ngo NA\nenter LINDEN\n"
-                   "go QS:1\nenter 50\ngo IN:1\nenter ALF301.A26\ngo TEN:1\nenter 166.32\npress F12\n"
-                   "expect WG = 7.68\npress F10 F9\ntoday 12312026\nopen NV\ngo NV\nenter 1001\ngo QS:1\n"
-                   "enter 20\nexpect WG = -96.72\npress F10\nexpect NA empty"),
+      company.play(
+          "pass this season\npass Prebuy\npass has been paid\ntoday 12302026\nopen POS\ngo NA\nenter LINDEN\n"
+          "go QS:1\nenter 50\ngo IN:1\nenter ALF301.A26\ngo TEN:1\nenter 69.60\npress F12\n"
+          "expect WG = 104.40\npress F10 F9\ntoday 12312026\nopen NV\ngo NV\nenter 1001\ngo QS:1\n"
+          "enter 20\npress F10\nexpect NA empty\ngo NV\nenter 1001\ngo QS:1\nenter 10\n"
+          "expect WG = -34.80\npress F10\nexpect NA empty"),
       "");
-  EXPECT_EQ(posted(company, drawer), 166'32);
-  EXPECT_EQ(posted(company, "1100"), -96'72);
+  EXPECT_EQ(posted(company, drawer), 69'60);
+  EXPECT_EQ(posted(company, "1100"), -34'80);
   EXPECT_EQ(company.check(), "");
 }
 

@@ -772,7 +772,10 @@ TEST(till, charges_what_comes_instead_of_a_deleted_line_on_account) {
                         "go IN:1\nenter RAKE\nexpect WG = 21.40\nexpect TEN:1 empty\npress F10\n"
                         "expect NM empty\ngo NM\n" +
                         deleted +
-                        "press F11\nexpect NM empty\ngo NM\nenter BAKER\nenter RAKE\nexpect TEN:1 = 21.40"),
+                        "press F11\nexpect NM empty\ngo NM\nenter BAKER\nenter RAKE\nexpect TEN:1 = 21.40\n"
+                        // Nor is what was put down forgotten.
+                        "go TEN:1\nenter 10.00\npress F12\ngo IN:1\npress Ctrl+Delete\ngo IN:1\nenter HOSE\n"
+                        "expect TEN:1 = 10.00\nexpect WG = 32.80"),
             "");
 }
 
@@ -1024,6 +1027,45 @@ TEST(till, leaves_the_drawer_of_another_day_when_the_office_corrects_or_voids_a_
   EXPECT_EQ(s.posted()[drawer], 64'20);
   EXPECT_EQ(s.posted("01012027")[drawer], -21'40);
   EXPECT_EQ(s.check(), "");
+}
+
+// A bag of feed for another, one of which has cost 7.77; a hose that was charged; and one that came back.
+TEST(till, leaves_the_drawer_of_another_day_though_no_money_lay_there_for_a_sale) {
+  shop s;
+  const std::string filed = "press F10\nexpect NM empty\n";
+  ASSERT_EQ(
+      s.play("pass Document is paid | Y\ntoday 12302026\nopen POS\nenter FEED\ngo QS:2\nenter -1 | FEED\n" +
+             filed + "go NM\nenter BAKER\nenter HOSE\npress F12\n" + filed + "enter HOSE\n" + filed +
+             "press F9\ntoday 12312026\nopen POS\ngo NV\nenter 1003\ngo QS:1\nenter 0\n" + filed +
+             "press F9\ntoday 01052027\nopen NV\ngo NV\nenter 1001\ngo UP:1\nenter 7.77\n" + filed +
+             "go NV\nenter 1002\ngo TR\nenter CASH\n" + filed +
+             "go NV\nenter 1003\npress F8\nmessage Void\nanswer V\nexpect NM empty"),
+      "");
+  EXPECT_EQ(s.posted()[drawer], 42'80 - 8'23);
+  EXPECT_EQ(s.posted("01012027")[drawer], 42'80 - 8'23);
+  EXPECT_EQ(s.posted("12312026")[drawer], -8'23);
+  EXPECT_EQ(s.check(), "");
+}
+
+TEST(till, tells_before_it_deletes_a_sale_that_a_drawer_was_counted_with) {
+  EXPECT_EQ(
+      shop().play("today 12302026\nopen POS\nenter HOSE\npress F10\nexpect NM empty\ntoday 01052027\n"
+                  "go NV\nenter 1001\npress F8\nmessage Document is paid\nanswer Y\nmessage Void\nanswer D\n"
+                  "message counted in the drawer of 12/30/26\nanswer N\nexpect NM = CASH"),
+      "");
+}
+
+// The second was taken for one that was paid in cash.
+TEST(till, takes_what_the_office_corrects_of_a_card_sale_by_card) {
+  shop s;
+  const std::string filed = "press F10\nexpect NM empty\n";
+  ASSERT_EQ(s.play("open POS\nenter HOSE\ngo BY:1\nenter 3\n" + filed + "enter HOSE\n" + filed +
+                   "press F9\nopen NV\ngo NV\nenter 1001\ngo QO:1\nenter 2\nexpect WG empty\n" + filed +
+                   "go NV\nenter 1002\ngo TR\nenter CC\nmessage supervisor password\nanswer boss\n" + filed +
+                   "press F9\nopen POS\ngo NV\nenter 1002\nexpect BY:1 = 2\ngo QS:1\nenter 2\n" + filed),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 0);
+  EXPECT_EQ(s.posted()[cards], 4 * 42'80);
 }
 
 // 30.00 in December, 20.00 on 01/05. The rakes are fetched, and the rest paid, on 01/06.
