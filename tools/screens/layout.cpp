@@ -321,6 +321,10 @@ void put_field(screen_prompt& p, const grid& g) {
   const bool fills = p.span > 1 || g.even || 2 * data_width(p) >= g.room(p);
   if (!p.picture.empty()) put_data(p, x, y, fills ? g.room(p) : data_width(p), needed_depth(p), 0);
   if (p.lines > 1) p.data.look = box_look::no_outline;  // of single lines
+  if (p.lines > 1 && p.flags & prompt_flag::display_only) {  // each beside the caption of its row
+    p.data.y -= (row_depth - field_depth) / 2;
+    p.data.depth = p.lines * row_depth;
+  }
 }
 
 void put_into_grid(screen_prompt& p, const grid& g) {
