@@ -1,4 +1,5 @@
 #include "lines.h"
+#include <numeric>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -265,6 +266,14 @@ void reorder_lines(const document_block& b, const std::vector<int>& lines) {
       f.put_link(links[lines[line - 1] - 1], line);
     }
   }
+}
+
+void put_behind(const document_block& b, int first_lines) {
+  std::vector<int> lines(last_line(b));
+  if (!first_lines || first_lines >= std::ssize(lines)) return;
+  std::iota(lines.begin(), lines.end(), 1);
+  std::ranges::rotate(lines, lines.begin() + first_lines);
+  reorder_lines(b, lines);
 }
 
 // Items -----------------------------------------------------------------------------------------------------

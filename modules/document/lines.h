@@ -76,6 +76,7 @@ void copy_line(const document_block&, int line);  // right below it
 void remove_line(const document_block&, int line);
 void reorder_lines(const document_block&,
                    const std::vector<int>& lines);  // line n becomes what lines[n - 1] was
+void put_behind(const document_block&, int first_lines);  // all others
 
 // Items -----------------------------------------------------------------------------------------------------
 

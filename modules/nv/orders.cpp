@@ -1,6 +1,5 @@
 // Sales orders and quotations that are taken over, and the customer's own order number.
 #include "modules/selling/orders.h"
-#include <numeric>
 #include <set>
 #include "dataset/dataset.h"
 #include "get/row_list.h"
@@ -252,12 +251,7 @@ void copy_lines(nv_block& m, const record_buffer* order) {
     take_part(told, from, text_in(order, ko::text::open, from), shipped_before(order, from));
     line = copy_order_line(m, order, told, from, line + 1);
   }
-  if (added) {
-    std::vector<int> lines(line);
-    std::iota(lines.begin(), lines.end(), 1);
-    std::ranges::rotate(lines, lines.begin() + added);
-    reorder_lines(m, lines);
-  }
+  put_behind(m, added);
   if constexpr (build.by_box) {
     mark_boxes(m);
     share_out_categories(m);

@@ -108,9 +108,12 @@ std::vector<int> lines_to_copy(const vb_block& m, const record_buffer* order) {
   return lines;
 }
 
+// In front of what the clerk has added to a wrong order's lines.
 void copy_lines(vb_block& m, const record_buffer* order) {
-  int line = 0;
+  const int added = last_line(m);
+  int line = added;
   for (const int from : lines_to_copy(m, order)) line = copy_order_line(m, order, from, line + 1);
+  put_behind(m, added);
 }
 
 // A line that has come with an order, and what the clerk has made of it since.
@@ -144,21 +147,25 @@ brought_line line_as_told(const vb_block& m, const record_buffer* order, int fro
           m.at.amount.number(line) - m.own.freight_share.number(line)};
 }
 
-// Whatever quantities the clerk has typed there since, or lines he has taken away. A line that he has added
-// finds none of the order's left for it; one with serial numbers may have become several. Null: there are
-// others.
-std::optional<std::vector<brought_line>> only_lines_of(const vb_block& m, const record_buffer* order) {
-  std::vector<int> left = lines_to_copy(m, order);
+// The lines of an order that was named by mistake go, whatever quantities the clerk has typed there since.
+// One that he has added finds none of the order's left for it, and stays; one with serial numbers may have
+// become several. Null: all stay, since nobody can tell which he has added where it `is_same` order, changed
+// since.
+std::optional<std::vector<brought_line>> take_off(const vb_block& m, const record_buffer* order,
+                                                  bool is_same) {
+  std::vector<int> left = lines_to_copy(m, order), gone;
   std::vector<brought_line> brought;
   for (int line = 1; line <= last_line(m); ++line) {
-    if (is_blank(m, line)) continue;
-    const auto from = line_of_order(m, order, left, line);
-    if (from == left.end()) return std::nullopt;
+    const auto from = is_blank(m, line) ? left.end() : line_of_order(m, order, left, line);
+    const bool is_added = from == left.end() && !is_blank(m, line);
+    if (is_added && is_same) return std::nullopt;
+    if (!is_added) gone.push_back(line);
     const bool is_marked = m.at.item.text(line).find('.') != std::string::npos;
-    if (is_marked) continue;
+    if (from == left.end() || is_marked) continue;
     brought.push_back(line_as_told(m, order, *from, line));
     left.erase(from);
   }
+  for (auto line = gone.rbegin(); line != gone.rend(); ++line) remove_line(m, *line);
   return brought;
 }
 
@@ -177,14 +184,6 @@ void tell_again(const vb_block& m, std::vector<brought_line> brought) {
       put_money_or_none(m, m.at.amount, same->goods, line);
     brought.erase(same);
   }
-}
-
-// The lines of an order that was named by mistake.
-std::vector<brought_line> take_off(const vb_block& m, const record_buffer* order) {
-  const auto brought = only_lines_of(m, order);
-  if (!brought) return {};
-  for (int line = last_line(m); line; --line) remove_line(m, line);
-  return *brought;
 }
 
 // Head ------------------------------------------------------------------------------------------------------
@@ -257,18 +256,16 @@ void take_order(vb_block& m, mlDMA address) {
   const std::size_t state = state_of_order(purchase_orders, order.get());
   const bool has_changed = m.brought_by == address && m.order_state && m.order_state != state;
   const record_ptr former = order_to_receive(m, m.brought_by);
-  std::vector<brought_line> brought;
+  std::optional<std::vector<brought_line>> brought;
   const amount freight = freight_spread(m);
-  if (former && (m.brought_by != address || has_changed)) brought = take_off(m, former.get());
+  if (former && (m.brought_by != address || has_changed)) brought = take_off(m, former.get(), has_changed);
   copy_head(m, order.get(), former.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
-  if (!has_changed || !last_line(m)) m.order_state = state;
-  if (last_line(m)) {
-    if (former && m.brought_by != address) tell_lines_stay(m.own.order.text());
-    return;
-  }
+  const bool brings_lines = brought || !last_line(m);
+  if (!has_changed || brings_lines) m.order_state = state;
+  if (!brings_lines) return;
   copy_lines(m, order.get());
-  if (!has_changed) tell_again(m, brought);
+  if (brought && !has_changed) tell_again(m, *brought);
   spread_on_new_lines(m, freight);
   m.brought_by = address;
 }
