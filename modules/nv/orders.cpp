@@ -284,15 +284,20 @@ std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
 }
 
 // A wrong order was named first. Its lines go again, and so does what an account that was typed there has
-// meant for the next ones. False: a filed invoice keeps them where the right one has nothing to ship, and
-// nobody can tell which lines the clerk has added where it is the same order, changed since.
+// meant for the next ones. False: all stay. A filed invoice keeps them where the right one has nothing to
+// ship. And where that has goods that the clerk has added, he may have made the lines into its own already;
+// or it is the same order, changed since.
 bool drop_lines_of_former(nv_block& m, const record_buffer* right) {
   const record_ptr order = get::read(T_ORDER, m.brought_by);
   const bool would_be_empty = m.doc_address && lines_to_ship(right).empty();
   if (!order || would_be_empty) return false;
   const std::vector<int> added =
       goods_on_lines(m) == m.brought ? std::vector<int>() : lines_beside(m, order.get());
-  if (!added.empty() && m.brought_by == head_of(right)->address) return false;
+  const auto is_ordered = [&](int line) {
+    return m.at.item.link(line) && occ_locate_value(right, ko::value::item, m.at.item.link(line));
+  };
+  const bool is_same = m.brought_by == head_of(right)->address;
+  if (std::ranges::any_of(added, is_ordered) || (is_same && !added.empty())) return false;
   for (int line = last_line(m); line > 0; --line)
     if (std::ranges::find(added, line) == added.end()) remove_line(m, line);
   m.default_line_account = m.usual_line_account;

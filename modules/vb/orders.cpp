@@ -149,16 +149,19 @@ brought_line line_as_told(const vb_block& m, const record_buffer* order, int fro
 
 // The lines of an order that was named by mistake go, whatever quantities the clerk has typed there since.
 // One that he has added finds none of the order's left for it, and stays; one with serial numbers may have
-// become several. Null: all stay, since nobody can tell which he has added where it `is_same` order, changed
-// since.
+// become several. Null: all stay. Where the `right` order has goods that he has added, he may have made the
+// lines into its own already; or it is the same order, changed since.
 std::optional<std::vector<brought_line>> take_off(const vb_block& m, const record_buffer* order,
-                                                  bool is_same) {
+                                                  const record_buffer* right) {
+  const bool is_same = head_of(order)->address == head_of(right)->address;
   std::vector<int> left = lines_to_copy(m, order), gone;
   std::vector<brought_line> brought;
   for (int line = 1; line <= last_line(m); ++line) {
     const auto from = is_blank(m, line) ? left.end() : line_of_order(m, order, left, line);
     const bool is_added = from == left.end() && !is_blank(m, line);
-    if (is_added && is_same) return std::nullopt;
+    const mlDMA item = m.at.item.link(line);
+    if (is_added && (is_same || (item && occ_locate_value(right, bq::value::item, item))))
+      return std::nullopt;
     if (!is_added) gone.push_back(line);
     const bool is_marked = m.at.item.text(line).find('.') != std::string::npos;
     if (from == left.end() || is_marked) continue;
@@ -258,12 +261,15 @@ void take_order(vb_block& m, mlDMA address) {
   const record_ptr former = order_to_receive(m, m.brought_by);
   std::optional<std::vector<brought_line>> brought;
   const amount freight = freight_spread(m);
-  if (former && (m.brought_by != address || has_changed)) brought = take_off(m, former.get(), has_changed);
+  if (former && (m.brought_by != address || has_changed)) brought = take_off(m, former.get(), order.get());
   copy_head(m, order.get(), former.get());
   m.own.order.put_linked(text_in(order.get(), bq::text::number), address);
   const bool brings_lines = brought || !last_line(m);
   if (!has_changed || brings_lines) m.order_state = state;
-  if (!brings_lines) return;
+  if (!brings_lines) {
+    if (former && m.brought_by != address) tell_lines_stay(m.own.order.text());
+    return;
+  }
   copy_lines(m, order.get());
   if (brought && !has_changed) tell_again(m, *brought);
   spread_on_new_lines(m, freight);

@@ -351,17 +351,18 @@ TEST_F(purchase_order, of_whose_goods_one_is_put_right_on_the_invoice_gives_each
   EXPECT_EQ(open_lines("3001"), (numbers{"0", "0"}));
 }
 
-// What the clerk has changed or added stays.
+// What the clerk has changed or added stays. Hoses are on the right order, too.
 TEST_F(purchase_order, that_is_named_by_mistake_leaves_the_invoice_with_its_lines) {
   const std::string orders = "open BQ\nenter IRONWOOD | 10 | HOSE | 2 | SHOVEL | 1 | FEED\n" + filed +
                              "open BQ\nenter IRONWOOD | 7 | RAKE | 5 | HOSE\ngo UC:2\nenter 22.00\n" + filed,
                     wrong = "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nexpect WG = 280.00\n",
                     right = "go BQ\nenter 3002\n";
-  EXPECT_EQ(company.play(
-                orders + wrong + right + "expect WG = 194.00\nexpect IN:3 empty\n" + filed + wrong +
-                "go QR:1\nenter 9\n" + right + "expect IN:1 = RAKE\n" + wrong + "go QO:4\nenter 1 | HOSE\n" +
-                right + "expect IN:1 = RAKE\nexpect QO:3 = 1\nexpect IN:3 = HOSE\n" + "expect IN:4 empty\n" +
-                wrong + "go BQ\nenter 3999\n" + told("Order not found") + right + "expect IN:1 = RAKE\n"),
+  EXPECT_EQ(company.play(orders + wrong + right + "expect WG = 194.00\nexpect IN:3 empty\n" + filed + wrong +
+                         "go QR:1\nenter 9\n" + right + "expect IN:1 = RAKE\n" + wrong +
+                         "go QO:4\nenter 1 | HOSE\n" + right + told("The lines stay as they are. 3002") +
+                         "expect IN:4 = HOSE\n" + wrong + "go QO:4\nenter 3 | GLOVES\n" + right +
+                         "expect IN:1 = RAKE\nexpect QO:3 = 3\nexpect IN:4 empty\n" + wrong +
+                         "go BQ\nenter 3999\n" + told("Order not found") + right + "expect IN:1 = RAKE\n"),
             "");
   EXPECT_EQ(open_lines("3001"), (numbers{"10", "2", "1"}));
   EXPECT_EQ(open_lines("3002"), (numbers{"0", "0"}));
