@@ -410,12 +410,7 @@ static answer ask_for_answer(joint_change& joint) {
   return given;
 }
 
-bool all_or_nothing(int db, const std::function<bool()>& body) {
-  db = database_number(db);
-  if (joint_change* outer = running_change) {
-    if (outer->db != db || !body()) outer->failed = true;
-    return !outer->failed;
-  }
+static bool make_joint_change(int db, const std::function<bool()>& body) {
   PWS* const task = current_pws();
   const bool keep_locked = task->has(flag::keep_locked);
   int failures = 0;  // of the drive
@@ -458,11 +453,26 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
         if (!alerts.texts.empty()) alerts.texts.resize(1);
         continue;
       }
-      if (!joint.busy) return done && keep_joint_change();
+      if (!joint.busy) return done;
       alerts.texts.clear();
     }
     if (!wait_for_lock(joint.busy_db, joint.busy)) return false;
   }
+}
+
+bool all_or_nothing(int db, const std::function<bool()>& body) {
+  db = database_number(db);
+  if (joint_change* outer = running_change) {
+    if (outer->db != db || !body()) outer->failed = true;
+    return !outer->failed;
+  }
+  return make_joint_change(db, body) && keep_joint_change();
+}
+
+bool write_once(int db, const std::function<bool()>& write) {
+  const store* const s = store_of(db);
+  const bool is_alone = s && is_far(*s) && !databases_held && !running_change;
+  return is_alone ? make_joint_change(db, write) : write();
 }
 
 bool look_undisturbed(int db, const std::function<void()>& look) {

@@ -112,6 +112,10 @@ std::string one_item(const record_buffer*, int field, int n);  // occ_text witho
 // nobody.
 extern thread_local bool can_be_later;
 
+// A single write, which may run twice. A network drive that goes away over it is asked later whether it has
+// it, as after all_or_nothing.
+bool write_once(int db, const std::function<bool()>& write);
+
 // After a failure: waits until the drive can be read, and tells whether to try again. False: it can be read,
 // but too many tries have failed; or nobody is signed on, or the station ends.
 bool wait_for_drive(int db, int& failures);

@@ -235,14 +235,30 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
 }
 }
 
+static mlDMA write(int db, record_buffer* r, bool goes_on) {
+  if (!is_valid(r) || !r->record) return write_record(db, r, goes_on);
+  const mlDMA before = head_of(r)->address;
+  const std::uint64_t position = r->header->stored_position;
+  mlDMA address = 0;
+  const bool written = write_once(database_number(db), [&] {
+    head_of(r)->address = before;
+    r->header->stored_position = position;
+    address = write_record(db, r, goes_on);
+    return address != 0;
+  });
+  return note_failure(written ? address : 0);
+}
+
 mlDMA rcwrt(int db, record_buffer* r) {
   trace_scope trace(49);
-  return note_failure(write_record(db, r, true));
+  constexpr bool goes_on = true;
+  return write(db, r, goes_on);
 }
 
 mlDMA rcwrtd(int db, record_buffer* r) {
   trace_scope trace(72);
-  const mlDMA address = note_failure(write_record(db, r, false));
+  constexpr bool goes_on = false;
+  const mlDMA address = write(db, r, goes_on);
   mem_free(r);
   return address;
 }
@@ -304,7 +320,7 @@ static bool delete_record(int db, record_buffer* r) {
 
 bool rcdel(int db, record_buffer* r) {
   trace_scope trace(56);
-  const bool deleted = note_failure(delete_record(db, r));
+  const bool deleted = note_failure(write_once(database_number(db), [&] { return delete_record(db, r); }));
   if (deleted) mem_free(r);
   return deleted;
 }

@@ -18,7 +18,7 @@
 #include "tests/fixtures/company.h"
 
 static std::atomic<int> requests, direct_openings;
-static std::atomic<bool> is_away;
+static std::atomic<bool> is_away, loses_next_answer;
 static bool answers() {
   errno = EHOSTDOWN;
   return !is_away;
@@ -45,7 +45,10 @@ extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
 }
 extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
   ++requests;
-  return answers() ? syscall(SYS_pwrite64, f, from, bytes, at) : -1;
+  const bool arrives = answers();
+  if (arrives && loses_next_answer.exchange(false)) is_away = true;
+  const ssize_t written = arrives ? syscall(SYS_pwrite64, f, from, bytes, at) : -1;
+  return answers() ? written : -1;
 }
 extern "C" int fcntl(int f, int what, ...) {
   va_list more;
@@ -149,6 +152,10 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
   look_anew();
   EXPECT_TRUE(change_every_other(8));
   EXPECT_EQ(told, 2);
+  loses_next_answer = true;
+  EXPECT_TRUE(write_number(db, all[5], 6));
+  EXPECT_EQ(told, 3);
+  EXPECT_EQ(number(5), 6u);
   EXPECT_EQ(number(0), 8u);
   station.main_window = nullptr;
   *station.user_name = 0;
