@@ -137,6 +137,8 @@ void forget_left_checks(pay_block&);
 void complete_accounts(paycheck&, const composite_account& usual);  // which lack a centre or a job
 composite_account usual_cash(const pay_block&, int paid_by);  // as PY's buttons set it, or the company's
 
+// "" or what somebody may have forgotten: "8.00 hours have no rate and pay nothing".
+std::string hours_without_pay(const paycheck&, const record_buffer* employee);
 void tell_unposted_shares(const std::string& taxes);  // whose employer's share has no account; "": none
 
 int wage_code_field();

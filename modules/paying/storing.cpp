@@ -5,6 +5,7 @@
 #include "modules/document/journal.h"
 #include "paying.h"
 #include "seriesdefs/seriesdefs.h"
+#include "tables/emp.h"
 
 void complete_accounts(paycheck& check, const composite_account& usual) {
   const journal_entry entry{usual};
@@ -22,6 +23,20 @@ void complete_accounts(paycheck& check, const composite_account& usual) {
   for (auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
     for (deduction_line& line : *lines)
       for (composite_account* a : {&line.owed, &line.cost}) complete(*a);
+}
+
+// Sick hours, for instance, beside fewer at work than usual. Whoever gets all his usual ones, or a salary,
+// has them told for his leave alone.
+std::string hours_without_pay(const paycheck& check, const record_buffer* employee) {
+  amount paid = 0, unpaid = 0;
+  for (const auto* lines : {&check.wages, &check.ticket_lines})
+    for (const wage_line& line : *lines)
+      if (line.hours > 0 && !line.deduction) (line.rate ? paid : unpaid) += line.hours;
+  const amount usual = fixed_int(employee, emp::fixed::standard_hours);
+  const bool is_by_hour =
+      fixed_int(employee, emp::fixed::hourly_rate) && !fixed_int(employee, emp::fixed::salary);
+  if (!unpaid || !is_by_hour || (usual && paid >= usual)) return "";
+  return get::trimmed(get::pictured("###,###^##", unpaid)) + " hours have no rate and pay nothing";
 }
 
 void tell_unposted_shares(const std::string& taxes) {

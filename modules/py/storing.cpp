@@ -93,8 +93,12 @@ bool check_paycheck(document_block& base) {
   if (const std::string why = why_not_filed(check); !why.empty()) return refuse_filing(why.c_str());
   if (!change_confirmed(b)) return false;
   tell_taxes_stay(check);
-  return check.net > 0 ||
-         ask_yes_no(message::caution, "Check amount is less than or equal to zero - file anyway");
+  const auto files_anyway = [](const std::string& what) {
+    return ask_yes_no(message::caution, (what + " - file anyway").c_str()) == 1;
+  };
+  const std::string unpaid = hours_without_pay(check, read_of(b.database, T_EMPLOYEE, b.employee).get());
+  if (!unpaid.empty() && !files_anyway(unpaid)) return false;
+  return check.net > 0 || files_anyway("Check amount is less than or equal to zero");
 }
 
 // The last questions ----------------------------------------------------------------------------------------

@@ -249,7 +249,7 @@ int remind_to_select() {
 
 // The list --------------------------------------------------------------------------------------------------
 
-static void go_to_line(pybatch_block& b, int line) {
+void go_to_line(pybatch_block& b, int line) {
   show_line(b, line);
   b.rows.name.go(b.current - b.top + 1);
 }

@@ -190,8 +190,7 @@ bool batch_filing::is_sound() {
   for (int line = 1; line <= b.list->count(); ++line) {
     const std::string why = fault_of(line);
     if (why.empty()) continue;
-    show_line(b, line);
-    b.rows.name.go(line - b.top + 1);
+    go_to_line(b, line);
     return refuse_batch(why.c_str());
   }
   if (ck_required()) return false;
@@ -220,17 +219,23 @@ bool batch_filing::is_confirmed() {
   if (!period_is_open(b)) return false;
   for (int line = 1; line <= b.list->count(); ++line) {
     const batch_line& check = (*b.list)[line];
-    if (!check.employee) continue;
-    if (!check.net &&
-        !ask_yes_no(message::caution, (name_of_employee(db, check.employee) +
-                                       ": Check amount is less than or equal to zero - file anyway")
-                                          .c_str()))
-      declined.insert(line);
+    const record_ptr employee = read_of(db, T_EMPLOYEE, check.employee);
+    if (!employee) continue;
+    const std::string name = name_of_employee(db, check.employee);
+    const auto files_anyway = [&](const std::string& what) {
+      return ask_yes_no(message::caution, (name + ": " + what + " - file anyway").c_str()) == 1;
+    };
     paycheck_image image;
     b.list->read(line, image);
+    const paycheck whole = check_in_image(image, check.marks, b.rules, employee.get());
+    if (const std::string unpaid = hours_without_pay(whole, employee.get());
+        !unpaid.empty() && !files_anyway(unpaid)) {
+      go_to_line(b, line);
+      return false;
+    }
+    if (!check.net && !files_anyway("Check amount is less than or equal to zero")) declined.insert(line);
     if (!image.is_final || declined.contains(line)) continue;
-    const std::string leaves =
-        "!!! Final paycheck for " + name_of_employee(db, check.employee) + " !!! Terminate now";
+    const std::string leaves = "!!! Final paycheck for " + name + " !!! Terminate now";
     if (ask_yes_no(message::plain, leaves.c_str())) last.insert(line);
   }
   return true;

@@ -37,6 +37,7 @@ pybatch_block& batch_screen();  // of the task
 void show_rows(pybatch_block&);
 void show_row(pybatch_block&, int line);          // if it is among those that show
 void show_line(pybatch_block&, int line);         // below the list, which moves along
+void go_to_line(pybatch_block&, int line);        // the cursor, too
 void keep_line(pybatch_block&, const paycheck&);  // what stands there now
 record_ptr employee_for_line(const pybatch_block&, mlDMA employee, int line);  // the lines above it count
 

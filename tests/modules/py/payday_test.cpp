@@ -491,6 +491,36 @@ expect NP = 2,297.37
             "");
 }
 
+// Marco was ill for a day. Petra's vacation is among her 80 hours, and Eli's salary pays his.
+TEST_F(payday, who_forgets_the_rate_of_sick_hours_is_told_that_they_pay_nothing) {
+  EXPECT_EQ(company.play(june + R"(open PY
+enter MARCO
+go UN:1
+enter 72
+go UN:4
+enter 8 | | 4
+press F10
+message 8.00 hours have no rate and pay nothing - file anyway
+answer N
+go RT:4
+enter 21.50
+expect GW = 1,720.00
+press F10
+expect @ = Add:
+enter PETRA
+go UN:3
+enter 8 | | 5
+press F10
+expect @ = Add:
+enter ELI
+go UN:2
+enter 8 | | 5
+press F10
+expect @ = Add:
+)"),
+            "");
+}
+
 // Dana puts nothing into her 401(k) this time, and Marco's loan is paid back into another account.
 TEST_F(payday, a_deduction_that_was_typed_stays_when_the_hours_are_corrected) {
   EXPECT_EQ(checked(company.play(june + R"(open PY

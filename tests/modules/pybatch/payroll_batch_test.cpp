@@ -732,6 +732,15 @@ TEST_F(payroll_batch, tells_who_may_be_paid_twice) {
             "");
 }
 
+TEST_F(payroll_batch, goes_back_to_whom_hours_without_a_rate_would_pay_nothing) {
+  EXPECT_EQ(
+      company.play(batch + "press Down x5\nexpect NM = MARCO\npress F5\nenter 72\ngo UN:4\nenter 8 | | 4\n"
+                           "go L1:1\npress F10\nmessage File now\nanswer YES\n"
+                           "message Marco Reyes: 8.00 hours have no rate\nanswer N\nexpect NM = MARCO\n"
+                           "expect CN = 9\n"),
+      "");
+}
+
 // Eli's salary is 2,100.00.
 TEST_F(payroll_batch, has_taxes_whose_formulas_ask_for_amounts_of_the_check) {
   const std::filesystem::path own = company.folder / "company.taxes";
