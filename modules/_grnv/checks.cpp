@@ -7,6 +7,7 @@
 #include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/sums.h"
+#include "modules/selling/credited_accounts.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "modules/till/payment_days.h"
@@ -278,6 +279,7 @@ bool ask_about_invoice(document_block& b, deed what) {
   }
   if (what == deed::file && !orders_are_as_noted(m)) return false;
   if (what == deed::unvoid && !(typed_letters(m) & invoice_flag::debit_memo) && !may_credit(m)) return false;
+  if (what == deed::unvoid && !may_credit_again(m, seed_invoice::text::sold_there)) return false;
   if (what == deed::unvoid && !may_charge_cleaning_again(m)) return false;
   if (what == deed::unvoid && !may_ship_again(m)) return false;
   const filing draft = draft_filing(b);

@@ -119,31 +119,29 @@ bool move_memos(const filing& f, const record_buffer* former_journal) {
 
 // While a memo is void --------------------------------------------------------------------------------------
 
-static accounts_of_sale accounts_of_credited(const record_buffer* sale, const record_buffer* memo) {
-  accounts_of_sale all = accounts_in_head(sale, seed_invoice::value::centres);
-  const record_ptr journal = journal_of(sale);
-  for (int line = 1; line <= column(memo, text::sales_posting).lines(); ++line) {
-    const int sold = line_credited(sale, memo, line);
-    all.lines.push_back({sold, posted_on(sale, journal.get(), text::sales_posting, sold)});
-  }
-  return all;
+static memo_accounts accounts_of_memo(const invoice_block& m) {
+  return {.noted = text::sold_there,
+          .centres = seed_invoice::value::centres,
+          .postings = {text::sales_posting, text::cost_posting, text::stock_posting,
+                       text::freight_income_posting, text::freight_expense_posting},
+          .head = m.own.centres,
+          .of_lines = {m.at.account, m.own.cost_account, m.own.stock_account, m.own.fee_income,
+                       m.own.fee_expense},
+          .of_foot = {m.at.receivable_account, m.own.tax_account, m.own.cash_account}};
+}
+
+static std::vector<int> lines_credited(const record_buffer* memo) {
+  const record_ptr sale = sale_of_voided(memo);
+  std::vector<int> lines;
+  for (int line = 1; sale && line <= column(memo, text::sales_posting).lines(); ++line)
+    lines.push_back(line_credited(sale.get(), memo, line));
+  return lines;
 }
 
 void note_where_sold(const filing& f) {
-  if (const record_ptr sale = sale_of_voided(f))
-    note_accounts(f, text::sold_there, accounts_of_credited(sale.get(), f.old_record.get()));
+  note_accounts(f, accounts_of_memo(invoice_of(f.notes)), lines_credited(f.old_record.get()));
 }
 
 void go_where_sold(const filing& f) {
-  const record_ptr sale = sale_of_voided(f);
-  const accounts_of_sale former = noted_accounts(f, text::sold_there);
-  if (!sale || former.lines.empty()) return;
-  const invoice_block& m = invoice_of(f.notes);
-  go_where_sold(f,
-                {.centres = m.own.centres,
-                 .sales = m.at.account,
-                 .costs = {m.own.cost_account, m.own.stock_account, m.own.fee_income, m.own.fee_expense},
-                 .owed = m.at.receivable_account,
-                 .of_head = {m.own.tax_account, m.own.cash_account}},
-                former, accounts_of_credited(sale.get(), f.old_record.get()));
+  go_where_sold(f, accounts_of_memo(invoice_of(f.notes)), lines_credited(f.old_record.get()));
 }

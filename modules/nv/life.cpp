@@ -5,6 +5,7 @@
 #include "key_codes.h"
 #include "modules/document/typed.h"
 #include "modules/following/followers.h"
+#include "modules/selling/credited_accounts.h"
 #include "modules/selling/orders.h"
 #include "modules/till/payment_days.h"
 #include "pick_list.h"
@@ -270,7 +271,9 @@ constexpr document invoice_document{
           if (d == deed::file && !order_is_as_noted(m, m.own.order)) return false;
           if (d == deed::remove && !may_delete_counted(m)) return false;
           if (!goods_are_there_for(m, d)) return false;
-          if (d == deed::unvoid && !(may_deliver_again(m) && may_credit(m))) return false;
+          if (d == deed::unvoid &&
+              !(may_deliver_again(m) && may_credit(m) && may_credit_again(m, nv::text::sold_there)))
+            return false;
           return certificates_stay_covered(m, d);
         },
     .copied_unprinted = true,

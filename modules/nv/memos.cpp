@@ -73,57 +73,40 @@ bool sold_before::move_memos() const {
 
 // While a memo is void --------------------------------------------------------------------------------------
 
-static accounts_of_sale accounts_on(const credited_parts& parts, const record_buffer* memo,
-                                    const std::vector<int>& lines) {
-  accounts_of_sale all = accounts_in_head(parts.sold, nv::value::centres);
-  for (int line = 1; line < std::ssize(lines); ++line) {
-    const composite_account* const sold =
-        lines[line] ? parts.posted_for(occ_value(memo, nv::value::item, line), 0, lines[line]) : nullptr;
-    all.lines.push_back(sold ? sold_line{lines[line], *sold} : sold_line{});
-  }
-  return all;
+static memo_accounts accounts_of_memo(const nv_block& m) {
+  return {.noted = nv::text::sold_there,
+          .centres = nv::value::centres,
+          .postings = {nv::text::sales_posting, nv::text::cost_posting, nv::text::stock_posting},
+          .head = m.own.centres,
+          .of_lines = {m.at.sales_account, m.at.cost_account, m.at.stock_account},
+          .of_foot = {m.at.receivable_account, m.own.tax_account, m.own.cash_account}};
 }
 
 void note_where_sold(const filing& f) {
-  const record_ptr sale = sale_of_voided(f);
+  const record_buffer* const memo = f.old_record.get();
+  const record_ptr sale = sale_of_voided(memo);
   if (!sale) return;
   const nv_block& m = invoice_of(f.notes);
-  const record_buffer* const memo = f.old_record.get();
-  credited_parts parts(m, sale.get());
-  const std::vector<int> lines = parts.lines_back(m, memo, [&](int line) {
+  std::vector<int> lines = credited_parts(m, sale.get()).lines_back(m, memo, [&](int line) {
     composite_account own;
     if (const auto n = static_cast<int>(number_in(memo, nv::text::sales_posting, line)))
       trnaccount(f.journal.get(), n, &own, nullptr, 0);
     return own.centres[0];
   });
-  note_accounts(f, nv::text::sold_there, accounts_on(parts, memo, lines));
+  lines.erase(lines.begin());
+  note_accounts(f, accounts_of_memo(m), lines);
 }
 
-// The invoice's lines above may have come or gone since: then it is one that sells where the former did.
-static int line_still_selling(const credited_parts& sale, mlDMA item, const sold_line& former) {
-  if (!former.line || occ_value(sale.sold, nv::value::item, former.line) == item) return former.line;
-  int found = 0;
-  for (const credited_parts::posting& p : sale.posted)
-    if (p.item == item && (!found || p.to == former.account)) found = p.line;
-  return found;
-}
-
+// The invoice's lines above may have come or gone since.
 void go_where_sold(const filing& f) {
-  const record_ptr sale = sale_of_voided(f);
-  const accounts_of_sale former = noted_accounts(f, nv::text::sold_there);
-  if (!sale || former.lines.empty()) return;
-  const nv_block& m = invoice_of(f.notes);
-  const record_buffer* const memo = f.old_record.get();
-  const credited_parts parts(m, sale.get());
-  std::vector<int> lines{0};
-  for (int line = 1; line <= std::ssize(former.lines); ++line)
-    lines.push_back(
-        line_still_selling(parts, occ_value(memo, nv::value::item, line), former.lines[line - 1]));
-  go_where_sold(f,
-                {.centres = m.own.centres,
-                 .sales = m.at.sales_account,
-                 .costs = {m.at.cost_account, m.at.stock_account},
-                 .owed = m.at.receivable_account,
-                 .of_head = {m.own.tax_account, m.own.cash_account}},
-                former, accounts_on(parts, memo, lines));
+  const record_ptr sale = sale_of_voided(f.old_record.get());
+  if (!sale) return;
+  const memo_accounts accounts = accounts_of_memo(invoice_of(f.notes));
+  std::vector<int> lines = noted_lines(f, accounts);
+  for (int n = 1; int& line : lines) {
+    const mlDMA item = occ_value(f.old_record.get(), nv::value::item, n++);
+    if (line && occ_value(sale.get(), nv::value::item, line) != item)
+      line = occ_locate_value(sale.get(), nv::value::item, item);
+  }
+  go_where_sold(f, accounts, lines);
 }

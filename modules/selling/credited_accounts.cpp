@@ -161,80 +161,127 @@ bool follow_sale(const filing& f, const credited_invoice& invoice) {
 
 // While a memo is void --------------------------------------------------------------------------------------
 
-accounts_of_sale accounts_in_head(const record_buffer* sale, int centres) {
-  accounts_of_sale all{head_of_sale(sale, centres)};
-  if (const auto owed = static_cast<int>(number_in(sale, nv::text::account_posting)))
-    trnaccount(journal_of(sale).get(), owed, &all.owed, nullptr, 0);
+record_ptr sale_of_voided(const record_buffer* memo) {
+  if (!is_credit_memo(memo)) return nullptr;
+  record_ptr sale = read_of(memo->database, T_INVOICE, occ_value(memo, nv::value::credited, 1));
+  const bool stands = sale && !(fixed_int(sale.get(), nv::fixed::flags) & nv::flags::voided);
+  return stands && customer_of(sale.get()) == customer_of(memo) ? std::move(sale) : nullptr;
+}
+
+namespace {
+
+struct sold_line {
+  int line = 0;  // of the invoice; 0: it hasn't sold that
+  std::vector<composite_account> accounts = {};
+};
+
+composite_account posted_to(const record_buffer* journal, amount posting) {
+  composite_account a;
+  if (posting) trnaccount(journal, static_cast<int>(posting), &a, nullptr, 0);
+  return a;
+}
+
+// First those of the head: its centres, and the account that owes it. Then by the memo's lines.
+std::vector<sold_line> accounts_of(const record_buffer* sale, const memo_accounts& at,
+                                   const std::vector<int>& lines) {
+  const record_ptr journal = journal_of(sale);
+  std::vector<sold_line> all{{0,
+                              {head_of_sale(sale, at.centres),
+                               posted_to(journal.get(), number_in(sale, nv::text::account_posting))}}};
+  for (const int line : lines) {
+    all.push_back({line});
+    for (const int posting : at.postings)
+      all.back().accounts.push_back(line ? posted_to(journal.get(), number_in(sale, posting, line))
+                                         : composite_account{});
+  }
   return all;
 }
 
-record_ptr sale_of_voided(const filing& f) {
-  const record_buffer* const memo = f.old_record.get();
-  record_ptr sale = is_credit_memo(memo)
-                        ? read_of(f.notes.database, T_INVOICE, occ_value(memo, nv::value::credited, 1))
-                        : nullptr;
-  const bool stands = sale && !(fixed_int(sale.get(), nv::fixed::flags) & nv::flags::voided);
-  return stands ? std::move(sale) : nullptr;
-}
-
-// "2 1041 20 0 0 0 0": the invoice's line, and the parts of its account. The head and the account that owes
-// it come first.
-static std::string text_of(const sold_line& sold) {
+// "2 1041 20 0 0 0 0 ...": the invoice's line, and the parts of its accounts.
+std::string text_of(const sold_line& sold) {
   std::string text = std::to_string(sold.line);
-  for (int n = 0; n < sold.account.parts; ++n) text += ' ' + std::to_string(sold.account[n]);
+  for (const composite_account& a : sold.accounts)
+    for (int n = 0; n < a.parts; ++n) text += ' ' + std::to_string(a[n]);
   return text;
 }
 
-static sold_line sold_in(const std::string& text) {
+sold_line sold_in(const std::string& text) {
   sold_line sold;
   std::istringstream in(text);
   in >> sold.line;
-  for (int n = 0; n < sold.account.parts; ++n) in >> sold.account[n];
+  for (composite_account a; in >> a.account; sold.accounts.push_back(a))
+    for (int n = 1; n < a.parts; ++n) in >> a[n];
   return sold;
 }
 
-void note_accounts(const filing& f, int text, const accounts_of_sale& sale) {
-  int n = 0;
-  for (const composite_account& a : {sale.head, sale.owed})
-    occ_put_text(f.record.get(), text, ++n, text_of({0, a}).c_str());
-  for (const sold_line& sold : sale.lines) occ_put_text(f.record.get(), text, ++n, text_of(sold).c_str());
+// In front of them stands in short what the invoice sells.
+std::vector<sold_line> noted_in(const record_buffer* memo, int text) {
+  std::vector<sold_line> all;
+  const column noted(memo, text);
+  for (int n = 2; n <= noted.lines(); ++n) all.push_back(sold_in(noted[n]));
+  return all;
+}
 }
 
-accounts_of_sale noted_accounts(const filing& f, int text) {
-  const column noted(f.old_record.get(), text);
-  accounts_of_sale sale{sold_in(noted[1]).account, sold_in(noted[2]).account};
-  for (int n = 3; n <= noted.lines(); ++n) sale.lines.push_back(sold_in(noted[n]));
-  return sale;
+void note_accounts(const filing& f, const memo_accounts& at, const std::vector<int>& lines) {
+  const record_ptr sale = sale_of_voided(f.old_record.get());
+  if (!sale) return;
+  column noted;
+  noted.put(1, std::to_string(state_of_credited(sale.get())));
+  for (const sold_line& sold : accounts_of(sale.get(), at, lines))
+    noted.put(noted.lines() + 1, text_of(sold));
+  noted.put_into(f.record.get(), at.noted);
 }
 
-// On the filing's copy of the screen.
-void go_where_sold(const filing& f, const memo_fields_with_accounts& at, const accounts_of_sale& former,
-                   const accounts_of_sale& now) {
+std::vector<int> noted_lines(const filing& f, const memo_accounts& at) {
+  std::vector<int> lines;
+  for (const sold_line& sold : noted_in(f.old_record.get(), at.noted)) lines.push_back(sold.line);
+  if (!lines.empty()) lines.erase(lines.begin());
+  return lines;
+}
+
+bool may_credit_again(const document_block& b, int noted) {
+  const record_ptr sale = sale_of_voided(b.working_record);
+  const std::string former = text_in(b.working_record, noted);
+  if (!sale || former.empty() || std::to_string(state_of_credited(sale.get())) == former) return true;
+  const std::string question =
+      "Invoice " + text_in(sale.get(), nv::text::number) +
+      " has got other goods or prices\xFEsince this memo was voided - un-void anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
+}
+
+// On the filing's copy of the screen. Of costs and fees a memo has only the departments and the job from its
+// invoice.
+void go_where_sold(const filing& f, const memo_accounts& at, const std::vector<int>& lines) {
   record_buffer* const screen = f.screen.get();
-  const auto follow = [&](field accounts, int line, const corrected_account& sale) {
-    const composite_account own = accounts.in(screen).account(line), a = moved(own, sale);
+  const record_ptr sale = sale_of_voided(f.old_record.get());
+  const std::vector<sold_line> former = noted_in(f.old_record.get(), at.noted);
+  if (!sale || former.size() != lines.size() + 1) return;
+  const std::vector<sold_line> now = accounts_of(sale.get(), at, lines);
+  const auto follow = [&](field accounts, int line, corrected_account to, bool takes_account) {
+    const composite_account own = accounts.in(screen).account(line);
+    if (!takes_account) to.before.account = to.now.account = own.account;
+    const composite_account a = moved(own, to);
     if (own.account && !(a == own)) accounts.in(screen).put_account(a, line);
   };
 
   composite_account own_head;
-  for (int n = 1; n < own_head.parts; ++n) own_head[n] = at.centres.behind(n - 1).in(screen).link();
-  const bool goes_along = own_head == former.head;
-  for (int n = 1; goes_along && n < now.head.parts; ++n)
-    at.centres.behind(n - 1).in(screen).put_link(now.head[n]);
-  const corrected_account head{with_usual_centre(former.head),
-                               with_usual_centre(goes_along ? now.head : former.head)};
-  const bool is_owed = former.owed.account && now.owed.account;
-  follow(at.owed, 1, is_owed ? corrected_account{former.owed, now.owed} : head);
-  for (const field account : at.of_head) follow(account, 1, head);
+  for (int n = 1; n < own_head.parts; ++n) own_head[n] = at.head.behind(n - 1).in(screen).link();
+  const composite_account& head_then = former[0].accounts[0];
+  const composite_account& head_now = own_head == head_then ? now[0].accounts[0] : head_then;
+  for (int n = 1; n < own_head.parts && own_head == head_then; ++n)
+    at.head.behind(n - 1).in(screen).put_link(head_now[n]);
 
-  for (int line = 1; line <= at.sales.in(screen).lines(); ++line) {
-    const auto n = static_cast<std::size_t>(line - 1);
-    const bool is_sold =
-        n < former.lines.size() && former.lines[n].account.account && now.lines[n].account.account;
-    corrected_account sale =
-        is_sold ? corrected_account{former.lines[n].account, now.lines[n].account} : head;
-    follow(at.sales, line, sale);
-    sale.before.account = sale.now.account = 0;  // costs have only their department and job from the invoice
-    for (const field accounts : at.costs) follow(accounts, line, sale);
+  const corrected_account head{with_usual_centre(head_then), with_usual_centre(head_now)};
+  const auto moved_on = [&](std::size_t line, std::size_t n) {
+    const composite_account &before = former[line].accounts[n], &after = now[line].accounts[n];
+    return before.account && after.account ? corrected_account{before, after} : head;
+  };
+  for (const field account : at.of_foot) {
+    const bool owes = account == at.of_foot[0];
+    follow(account, 1, owes ? moved_on(0, 1) : head, owes);
   }
+  for (std::size_t line = 1; line < former.size(); ++line)
+    for (std::size_t n = 0; n < at.of_lines.size(); ++n)
+      follow(at.of_lines[n], static_cast<int>(line), moved_on(line, n), !n);
 }

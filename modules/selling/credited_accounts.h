@@ -11,8 +11,8 @@
 // An invoice knows nothing of a memo that is void. So that notes where it had them from, and goes there when
 // it is un-voided:
 //
-//   note_accounts(f, text::sold_there, accounts_of_sale);   voided
-//   go_where_sold(f, fields, noted, accounts_of_sale);      un-voided, before anything is stored
+//   note_accounts(f, memos, lines);   voided: `lines` of the invoice, for each of the memo's
+//   go_where_sold(f, memos, lines);   un-voided, before anything is stored: those that sell it by now
 #pragma once
 #include <functional>
 #include <optional>
@@ -38,26 +38,19 @@ struct credited_invoice {
 };
 bool follow_sale(const filing&, const credited_invoice&);
 
-struct sold_line {
-  int line = 0;  // of the invoice; 0: it hasn't sold that
-  composite_account account = {};
-};
-struct accounts_of_sale {
-  composite_account head = {}, owed = {};
-  std::vector<sold_line> lines = {};  // by the memo's, from 0 on
-};
-accounts_of_sale accounts_in_head(const record_buffer* sale, int centres);  // without its lines
-// Null: the document is no credit memo, or its invoice is void, too.
-record_ptr sale_of_voided(const filing&);
-void note_accounts(const filing&, int text, const accounts_of_sale&);
-accounts_of_sale noted_accounts(const filing&, int text);
+// Null: the document is no credit memo, or its invoice is void, too, or another customer's by now.
+record_ptr sale_of_voided(const record_buffer* memo);
 
-struct memo_fields_with_accounts {
-  field centres;  // of its head
-  field sales;    // of its lines, and what these cost
-  std::vector<field> costs;
-  field owed;  // of its foot, and all others there
-  std::vector<field> of_head;
+struct memo_accounts {
+  int noted, centres;           // fields of the record: the text that keeps the note, the centres of the head
+  std::vector<int> postings;    // texts: of what lines sell, and of what that costs
+  field head;                   // the centres on the screen
+  std::vector<field> of_lines;  // as `postings`
+  std::vector<field> of_foot;   // first the one that owes it
 };
-void go_where_sold(const filing&, const memo_fields_with_accounts&, const accounts_of_sale& former,
-                   const accounts_of_sale& now);
+void note_accounts(const filing&, const memo_accounts&, const std::vector<int>& lines);
+void go_where_sold(const filing&, const memo_accounts&, const std::vector<int>& lines);
+std::vector<int> noted_lines(const filing&, const memo_accounts&);
+// Before it is un-voided: the clerk is asked where the invoice has sold other goods since, or at other
+// prices.
+bool may_credit_again(const document_block&, int noted);

@@ -256,13 +256,16 @@ bool credited_is_on_file(const document_block& b, field credited) {
          refuse_filing("The invoice is no longer on file.", credited);
 }
 
-std::size_t state_of_credited(const document_block& b, field credited) {
-  const record_ptr sale = read_of(b.database, b.kind->table, credited.link());
-  if (!sale || is_memo(sale.get())) return 0;
-  std::string state = occ_text(sale.get(), nv::text::unit_price, 0);
-  for (int n = occ_count_values(sale.get(), nv::value::item); n; --n)
-    state += ' ' + std::to_string(occ_value(sale.get(), nv::value::item, n));
+std::size_t state_of_credited(const record_buffer* sale) {
+  if (!sale || is_memo(sale)) return 0;
+  std::string state = occ_text(sale, nv::text::unit_price, 0);
+  for (int n = occ_count_values(sale, nv::value::item); n; --n)
+    state += ' ' + std::to_string(occ_value(sale, nv::value::item, n));
   return std::hash<std::string>()(state);
+}
+
+std::size_t state_of_credited(const document_block& b, field credited) {
+  return state_of_credited(read_of(b.database, b.kind->table, credited.link()).get());
 }
 
 bool credited_is_as_noted(const document_block& b, field credited, std::size_t& noted) {

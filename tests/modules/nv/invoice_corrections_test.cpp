@@ -1015,6 +1015,17 @@ TEST_F(corrections, a_credit_is_asked_about_when_its_invoice_got_another_price_m
   EXPECT_EQ(customers(), (figures{{"BAKER", 160'50 - 42'80 - 32'10}}));
 }
 
+TEST_F(corrections, a_void_credit_is_asked_about_before_it_gives_back_another_price_than_its_invoice_has) {
+  const std::string question = "has got other goods or prices";
+  ASSERT_EQ(on_invoice("pass Document is paid | Y\nenter BAKER | | 10 | RAKE\n" + filed +
+                       "open ARMEMO\nenter BAKER | | 2 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed +
+                       recall("1002") + undone("V") + "press F9\n" + recall("1001") + "go UP:1\nenter 15\n" +
+                       filed + "open ARMEMO\n" + recall("1002") + undone("U") + told(question, "N") +
+                       "expect @ = Select:\n" + undone("U") + told(question, "Y") + "expect @ = Add:\n"),
+            "");
+  EXPECT_EQ(customers(), (figures{{"BAKER", 160'50 - 42'80}}));
+}
+
 // The hose came back that the first department had sold, whatever is deleted or added above. Its carriage,
 // which has no item, was on no line.
 TEST_F(corrections, a_credit_stays_with_its_line_when_others_of_the_invoice_come_and_go) {
