@@ -190,16 +190,22 @@ TEST_F(forms, an_invoice_that_is_changed_at_the_till_keeps_its_currency) {
 }
 
 TEST_F(forms, discounts_due_dates_and_refunds_are_told) {
-  ASSERT_EQ(
-      company.play("open POS\npress Shift+Tab\nenter 4 | SHOVEL\ngo DP:1\nenter 10\npress F5\n"
-                   "enter 100.00\npress F10\nexpect NV = 1002\npress F9\n"
-                   "open NV\nenter MILLER | | 300 | GLOVES\npass stock\ngo AM:1\nenter 1000.00\n"
-                   "click Details\ngo DD\nenter 07042031\n" +
-                   filed + "press F9\nopen ARMEMO\nenter BAKER | | 2 | RAKE\ngo CA\nenter 40.00\n" + filed),
-      "");
-  const std::string text = print("1001 | 1003");
+  const std::string told_in_another_currency =
+      "press F9\nopen NV\nenter MILLER | | 0.5 | RAKE\n" + filed +
+      "press F9\nopen NV\ngo FX\nenter CAD\ngo NV\nenter 1004\nmessage Abandon\nanswer Y\n"
+      "expect @ = Select:\ngo BQ\nenter PO-1\n" +
+      filed;
+  ASSERT_EQ(company.play("open POS\npress Shift+Tab\nenter 4 | SHOVEL\ngo DP:1\nenter 10\npress F5\n"
+                         "enter 100.00\npress F10\nexpect NV = 1002\npress F9\n"
+                         "open NV\nenter MILLER | | 300 | GLOVES\npass stock\ngo AM:1\nenter 1000.00\n"
+                         "click Details\ngo DD\nenter 07042031\n" +
+                         filed + "press F9\nopen ARMEMO\nenter BAKER | | 2 | RAKE\ngo CA\nenter 40.00\n" +
+                         filed + told_in_another_currency),
+            "");
+  const std::string text = print("1001 | 1004");
   expect_in(text, {"4 4 25.00 90.00|Less a discount of 10.00", "300 300 3.33 1,000.00|", "pay by 07/04/2031",
-                   "Returned", "Total credit 42.80", "Refunded -40.00", "Credit left $2.80"});
+                   "Returned", "Total credit 42.80", "Refunded -40.00", "Credit left $2.80",
+                   "0.5 0.5 24.67 12.33"});
   EXPECT_EQ(text.find("discount"), text.rfind("discount"));
 }
 
