@@ -166,7 +166,7 @@ void working::cost_by_itself(const sheet_part& p) {
   double cents = static_cast<double>(p.shown);
   if (p.leans_on_lot && p.at_lots_cost > 0)
     cents = p.at_lots_cost;
-  else if (source && !p.is_told && has_inherited(*source, p))
+  else if (source && !p.is_told && (has_inherited(*source, p) || flow.only_goes_round(p)))
     cents = part_of(*source, source->now, p);
   else if (p.cost_alone > 0)
     cents = p.cost_alone;
@@ -317,6 +317,12 @@ std::optional<sheet_part> sheet_flow::source_of(const sheet_part& made) const {
     all.now += p.now;
   }
   return all;
+}
+
+bool sheet_flow::only_goes_round(const sheet_part& made) const {
+  return made.line.lot && std::ranges::all_of(from, [&](const sheet_part& p) {
+           return p.pounds == 0 || p.line.lot == made.line.lot;
+         });
 }
 
 std::vector<sheet_cost> sheet_flow::costs_now() const {

@@ -40,6 +40,7 @@ struct sheet_flow {
   std::vector<sheet_part> from, to;
 
   std::optional<sheet_part> source_of(const sheet_part& made) const;  // the seed that it was made of
-  std::vector<sheet_cost> costs_now() const;                          // of each line that comes out
+  bool only_goes_round(const sheet_part& made) const;  // into the lot out of which all was taken
+  std::vector<sheet_cost> costs_now() const;           // of each line that comes out
 };
 sheet_flow read_flow(int db, mlDMA sheet);

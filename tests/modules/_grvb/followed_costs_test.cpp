@@ -1671,6 +1671,10 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
   const std::string found_bill = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\n",
                     other_bill = "open VB\nenter BASIN | K-2 | 100 | ALF301.K2\ngo UP:1\nenter 3.00\n" +
                                  filed + "go VB\nenter 6002\nexpect @ = Select:\n";
+  const auto repacked = [](const std::string& from, const std::string& into) {
+    return "open PROCESS\ngo PR\nenter 8\ngo IF:1\nenter ALF301." + from + "\ngo IT:1\nenter ALF301." + into +
+           "\npress F10\nexpect DE empty\npress F9\n";
+  };
   const struct {
     const char* mistake;
     std::string steps;
@@ -1718,6 +1722,11 @@ TEST_F(seed_buyer, leaves_a_lot_what_its_documents_come_to) {
            "enter ALF301.K2 | 140\npress F10\nexpect DE empty\npress F9\n" +
            sale + undone("U") + "press F9\n",
        "K2", "= 60.00", "-55.00"},
+      {"what was repacked within the lot, before that was filled, came into another one",
+       repacked("K2 | 500", "K1 | 420") + repacked("K1 | 700", "K2 | 700") +
+           "open PROCESS\ngo PN\nenter P501\nexpect @ = Select:\ngo IT:1\nenter ALF301.K2\npress F10\n"
+           "expect DE empty\npress F9\n",
+       "K2", "= 1240.00", "160.00"},
   };
   for (const auto& [mistake, steps, lot, worth, variance] : cases) {
     SCOPED_TRACE(mistake);
