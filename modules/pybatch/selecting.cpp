@@ -52,8 +52,7 @@ bool selection::is_wanted(const record_buffer* employee) {
   if (!state.empty() &&
       !same_text(lives_in.empty() ? company_text(b, defaults::settings::state) : lives_in, state))
     return false;
-  const std::string paid = text_in(employee, text::pay_period);
-  if (!period.empty() && !same_text(paid.empty() ? "W" : paid.substr(0, 1), period)) return false;
+  if (!period.empty() && !same_text(std::string(1, pay_period_of(b.rules, employee)), period)) return false;
   if (!department.empty() && !same_text(text_in(employee, text::department), department)) return false;
   const bool deposited = way_of_payment(employee) == paid_by::direct_deposit;
   if (deposited ? deposits == "N" : deposits == "Y") return false;

@@ -224,6 +224,13 @@ std::uint32_t usual_exemptions(const record_buffer* employee) {
   return exempt;
 }
 
+char pay_period_of(const pay_rules& rules, const record_buffer* employee) {
+  std::string period = text_in(employee, emp::text::pay_period);
+  if (period.empty())
+    period = text_in(rules.company, defaults::text::settings, defaults::settings::pay_frequency);
+  return period.empty() ? 'W' : period[0];
+}
+
 static amount hours_of_period(char period) {
   switch (period) {
     case 'A': return 208000;
@@ -276,8 +283,7 @@ void begin_paycheck(paycheck& check, const pay_rules& rules, const record_buffer
   check.state = text_in(employee, emp::text::state);
   check.department = text_in(employee, emp::text::department);
   check.job = text_in(employee, emp::text::default_job);
-  const std::string period = text_in(employee, emp::text::pay_period);
-  check.period = period.empty() ? 'W' : period[0];
+  check.period = pay_period_of(rules, employee);
   if (!check.ticket) check.ticket = open_ticket(db, check.name);
   check.ticket_lines = lines_of_ticket(db, check.ticket, wage_account(rules, employee));
   if (check.ticket) check.is_final = ticket_is_final(db, check.ticket);

@@ -172,6 +172,8 @@ composite_account payroll_account(const pay_rules&, const record_buffer* employe
 composite_account wage_account(const pay_rules&, const record_buffer* employee);
 
 std::uint32_t usual_exemptions(const record_buffer* employee);  // payroll_tax_data::exempt
+// How often he is paid: emp::text::pay_period, or where his record doesn't tell, as most employees are.
+char pay_period_of(const pay_rules&, const record_buffer* employee);
 
 // Beginning -------------------------------------------------------------------------------------------------
 

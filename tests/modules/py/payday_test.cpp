@@ -1492,6 +1492,31 @@ expect @ = Add:)")),
   EXPECT_EQ(total("NORA", emp::fixed::health), 12000);
 }
 
+// By the week he would pay 74.04 more of federal tax, and no batch for two weeks would have him.
+TEST_F(payday, who_isnt_told_to_be_paid_otherwise_is_paid_as_often_as_most) {
+  EXPECT_EQ(company.play(june + R"(open EMP
+enter NED | Ned Olson
+click Pay
+go HOURS
+enter 80 | 20.00
+press F10
+expect CODE empty
+close
+open PY
+enter NED
+expect FI:1 = 108.15
+press F10
+expect @ = Add:
+close
+today 06292026
+open PYBATCH
+expect OPE = B
+press F4
+expect CN = 10
+)"),
+            "");
+}
+
 // 48 hours at 4.35 with 50.00 of tips are 89.20 below the 7.25 an hour that the firm owes.
 TEST_F(payday, wages_below_the_minimum_are_made_up_for_as_far_as_tips_dont) {
   EXPECT_EQ(checked(company.play(june + R"(open EMP
