@@ -169,6 +169,7 @@ void note_typed_over(seed_sale_block& m, int line) {
   over.variety = variety;
   over.lot = m.at.lot().link(line);
   over.is_agreed = has_agreed_price(m, line);
+  over.is_listed = std::ranges::count(lines_at_list(m), line);
   rccpy(0, over.screen);
 }
 
@@ -454,6 +455,7 @@ void note_typed_terms(seed_sale_block& m, int line) {
   mark_typed(at.price.in(over->screen), over->from);
   if (over->measured != measure_of(m, line)) note(at.unit);  // which the clerk has chosen for this price
   over->is_agreed = !at.price.empty(line);
+  over->is_listed = false;
 }
 
 int own_mark(seed_sale_block& m, int line) {
@@ -520,7 +522,9 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
   const amount listed = exact_price(m, line);
   double price = static_cast<double>(
       exact_price(before(at.price).number(over.from), before(at.exact_price).number(over.from)));
-  if (!over.is_agreed || !to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &price)) {
+  const bool was_anothers = over.is_listed && over.customer != at.customer.link();
+  if (!over.is_agreed || was_anothers ||
+      !to_uomf(nullptr, sold_by, unit_of(m, line), goods_of(m, line), &price)) {
     clear_money(m, at.price, line);
     price_lines(m, line);
   } else {

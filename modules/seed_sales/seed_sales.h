@@ -67,7 +67,8 @@ struct sold_line_typed_over {
   int from;               // where it stood then
   record_buffer* screen;  // a copy, from then
   mlDMA customer, variety, lot;
-  bool is_agreed;  // its price wasn't the list's
+  bool is_agreed;  // its price stays, whatever the list says by now
+  bool is_listed;  // but that was the customer's in the list: another one has his own
 
   // The variety that was typed over it last
   mlDMA by;  // 0: it was refused

@@ -1083,6 +1083,14 @@ TEST_F(seed_desk, puts_an_order_away_that_was_shipped_and_its_contract) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Rusk pays 3.45 a pound, others 3.79. The seed was mistyped when the customer was put right.
+TEST_F(seed_desk, sells_at_the_right_customers_price_where_seed_and_customer_were_mistyped) {
+  EXPECT_EQ(company.play("pass Prebuy\npass ORGANIC\nopen KO\nenter RUSK\ngo OQ:1\nenter 7 | ALF301.A26\n"
+                         "expect UP:1 = 3.4500\ngo IN:1\nenter CLV12.C3\ngo NA\nenter PINE\ngo IN:1\n"
+                         "enter ALF301.A26\nexpect UP:1 = 3.7900\n"),
+            "");
+}
+
 // Its trait is sold under the agreement of the contract, whichever lot is shipped.
 TEST_F(seed_desk, keeps_the_trait_agreement_of_a_contract_when_the_lot_is_named) {
   EXPECT_EQ(
