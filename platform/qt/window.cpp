@@ -126,19 +126,29 @@ void window_view::blink_once() {
 
 // Events
 
-static bool only_paints(const QEvent& e) {
+// All that `serve` knows, but for painting.
+static bool is_told_to_others(const QEvent& e) {
   switch (e.type()) {
-    case QEvent::Expose:
-    case QEvent::UpdateRequest:
-    case QEvent::Timer:
-    case QEvent::InputMethodQuery: return true;
+    case QEvent::Resize:
+    case QEvent::Move:
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+    case QEvent::Close:
+    case QEvent::KeyPress:
+    case QEvent::InputMethod:
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseMove:
+    case QEvent::Leave:
+    case QEvent::Wheel:
+    case QEvent::User: return true;
     default: return false;
   }
 }
 
 bool window_view::event(QEvent* e) {
   if (closed) return QWindow::event(e);
-  if (!only_paints(*e) && postpone(this, *e)) {
+  if (is_told_to_others(*e) && postpone(this, *e)) {
     e->ignore();
     return true;
   }
