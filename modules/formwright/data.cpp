@@ -355,11 +355,20 @@ static void propose_item(int line) {
   put_screen_text(item_column, line, std::to_string(behind_others));
 }
 
+// "Germination ###^##%" is no figure of a column: on a tag its words begin where those above it do.
+static void begin_with_words(int line) {
+  const std::string shape = screen_text(item_mask, line);
+  const bool has_words = !shape.empty() && std::isalpha(shape[0] & 0xFF);
+  if (has_words && screen_text(item_justify, line) == "R" && !column_of_item(screen_text(item_data, line)))
+    put_screen_text(item_justify, line, "");
+}
+
 int chk_row_col() {
   const PWS* const task = current_pws();
   const int prompt = task->curprompt, line = std::max<int>(task->curline, 1);
   if (prompt == item_data || prompt == item_mask) {
     if (!screen_text(prompt, line).empty()) propose_item(line);
+    if (prompt == item_mask) begin_with_words(line);
     return 0;
   }
   if (screen_text(head_data, line).empty() && screen_text(head_mask, line).empty()) return 0;

@@ -894,6 +894,15 @@ go SDATA:1
 enter ALL
 expect SMASK:1 = #,###,###^##
 
+# Words before a figure of no column begin where those of other lines do
+go SDATA:2
+enter MEDICARE OF PY
+expect SALIGN:2 = R
+go SMASK:2
+press Home Shift+End
+enter Medicare #,###^##
+expect SALIGN:2 empty
+
 # A total looks like what its column shows now, and is called as that calls it
 click Body
 go BDATA:4
