@@ -144,16 +144,19 @@ static std::string reckoned_shape(const std::string& text, bool of_totals) {
   return is_worth && text.find('/') == text.npos ? "#,###,###^##" : shape;
 }
 
-// Of a date's month, stodt(DATE OF NV)[1;2], a date's mask would show nothing.
-static bool is_part_of_date(const translated& t) {
-  return !t.type && t.mask.starts_with("' /") && type_of(state().database, t.text) == a_text;
+// CITY OF NAME + ", " + STATE OF NAME is longer than a city.
+static bool is_made_text(const translated& t) {
+  return !t.type && !t.mask.empty() && type_of(state().database, t.text) == a_text;
 }
+
+// Of a date's month, stodt(DATE OF NV)[1;2], a date's mask would show nothing.
+static bool is_part_of_date(const translated& t) { return t.mask.starts_with("' /") && is_made_text(t); }
 
 static std::string proposed_mask(const translated& t, const std::string& text) {
   constexpr const char *a_date = "' /  /   '", *any_text = "~";
   const std::string words = in_capitals(text);
   if (const std::string shape = reckoned_shape(text, false); !shape.empty()) return shape;
-  if (is_part_of_date(t)) return any_text;
+  if (is_made_text(t)) return any_text;
   if (!t.mask.empty()) return t.mask;
   if (text.starts_with('"')) return any_text;
   if (text.find_first_not_of("0123456789") == std::string::npos) return "#,###";  // 1 counts the records
@@ -266,6 +269,8 @@ int close_up() {
 
 // The body's column whose total, or whose data, a subtotal prints; 0: none. SALES / COUNT looks like SALES.
 static int column_of_item(const std::string& words) {
+  const data_words known = words_here(state());  // of whole fields: POSTAL CODE OF NAME isn't CODE OF NAME
+  const auto marked = [&](const std::string& text) { return in_capitals(mark_references(known, text)); };
   int found = 0;
   std::size_t first = std::string::npos;
   for (int n = 1; n <= std::max(occ_count(0, total), occ_count(0, data)); ++n) {
@@ -274,7 +279,7 @@ static int column_of_item(const std::string& words) {
     if (!name.empty() && names_variable(words, name))
       at = words.find(name);
     else if (!of_column.empty())
-      at = in_capitals(words).find(in_capitals(of_column));
+      at = marked(words).find(marked(of_column));
     if (at >= first) continue;
     first = at;
     found = n;

@@ -967,6 +967,33 @@ press Shift+F10
   EXPECT_EQ(report.find("Miller"), report.npos) << report;
 }
 
+// What is made of several fields looks like none of them, and a postal code is no code.
+TEST(designer_day, address_labels_have_whole_lines) {
+  const sample_company company;
+  ASSERT_EQ(company.play(new_report("Labels | labels") + R"(
+enter CODE OF NAME
+go BCOL:1
+press Home Shift+End
+enter 0
+click Subtotals
+go SKIND
+enter 7
+go SBREAK:1
+enter CODE OF NAME
+go SDATA:1
+enter CITY OF NAME + ", " + STATE OF NAME + " " + POSTAL CODE OF NAME
+expect SMASK:1 = ~
+click Select
+go FDATA:1
+enter CODE OF NAME
+go FTARGET:1
+enter BAKER
+press Shift+F10
+)" + to_file),
+            "");
+  EXPECT_EQ(words_in_report(company), "Cedar Hollow, IA 50611\n");
+}
+
 // A new report on the lines of the ledger.
 const std::string ledger = std::string(some_invoices) + "\n" + new_report("Ledger | ledger") + R"(
 enter DOCUMENT OF TJ
