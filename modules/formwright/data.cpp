@@ -328,6 +328,22 @@ static void propose_as_added(int line) {
     }
 }
 
+// In a column a long text goes on below. In a line of a subtotal it would be cut, even where nothing stands
+// beside it: there it has all the room up to the next item.
+static constexpr const char* whole_text = "~";
+static bool is_text_of_column(const std::string& shape) { return shape.starts_with("/-"); }
+
+static void print_whole_text(int line) {
+  if (is_text_of_column(screen_text(item_mask, line))) put_screen_text(item_mask, line, whole_text);
+}
+
+static std::string usual_shape_of_item(int line) {
+  const std::string shape = screen_text(item_mask, line);
+  data_words words = words_here(state());
+  const std::string in_column = shape == whole_text ? translate(words, screen_text(item_data, line)).mask : "";
+  return is_text_of_column(in_column) ? in_column : shape;
+}
+
 // A total stands under its column, and looks like it: also when another one stood there first.
 static void propose_item(int line) {
   const PWS* const task = current_pws();
@@ -356,16 +372,18 @@ static void propose_item(int line) {
   for (int n = 1; n <= occ_count(0, item_column); ++n)
     if (const int at = std::atoi(screen_text(item_column, n).c_str());
         at > 0 && screen_text(item_row, n) == screen_text(item_row, line))
-      behind_others = std::max(behind_others, end_of_item(at, screen_text(item_mask, n)));
+      behind_others = std::max(behind_others, end_of_item(at, usual_shape_of_item(n)));
   put_screen_text(item_column, line, std::to_string(behind_others));
 }
 
-// "Germination ###^##%" is no figure of a column: on a tag its words begin where those above it do.
+// "Germination ###^##%" on a tag, or "Your balance is" in a letter, stands under no column: its words begin
+// where those of the other lines do.
 static void begin_with_words(int line) {
   const std::string shape = screen_text(item_mask, line);
   const bool has_words = !shape.empty() && std::isalpha(shape[0] & 0xFF);
-  if (has_words && screen_text(item_justify, line) == "R" && !column_of_item(screen_text(item_data, line)))
-    put_screen_text(item_justify, line, "");
+  if (!has_words || screen_text(item_justify, line) != "R") return;
+  const int of = column_of_item(screen_text(item_data, line));
+  if (!of || screen_text(column, of) != screen_text(item_column, line)) put_screen_text(item_justify, line, "");
 }
 
 int chk_row_col() {
@@ -633,6 +651,7 @@ static void propose_for(const data_words& words, int prompt, int line, const std
   }
   if (prompt == data) propose_filter(words.files);
   const bool is_new = !*current_pws()->before_text;  // what is changed keeps the order that its user knows
+  if (is_new && prompt == item_data) print_whole_text(line);
   if (is_new && prompt == filter_target) propose_lines(line);
   if (is_new && prompt == break_data) propose_order(words, text);
   if (const int value = compared_value(prompt))

@@ -981,8 +981,12 @@ enter 7
 go SBREAK:1
 enter CODE OF NAME
 go SDATA:1
-enter CITY OF NAME + ", " + STATE OF NAME + " " + POSTAL CODE OF NAME
+enter NAME OF NAME
 expect SMASK:1 = ~
+go SDATA:2
+enter CITY OF NAME + ", " + STATE OF NAME + " " + POSTAL CODE OF NAME
+expect SMASK:2 = ~
+expect SCOL:2 = 33
 click Select
 go FDATA:1
 enter CODE OF NAME
@@ -991,7 +995,7 @@ enter BAKER
 press Shift+F10
 )" + to_file),
             "");
-  EXPECT_EQ(words_in_report(company), "Cedar Hollow, IA 50611\n");
+  EXPECT_EQ(words_in_report(company), "Ruth Baker Cedar Hollow, IA 50611\n");
 }
 
 // A new report on the lines of the ledger.
