@@ -218,7 +218,8 @@ int paint(const PWS* task, inp_vals& in, const field_picture& picture, const sho
 line_marks selection_marks(const PWS* task, const inp_vals& in, const shown_field& shown) {
   text_range range;
   line_marks marks;
-  if (!in.text || task->has(flag::report_rendering) || !selected_range(task, &range)) return marks;
+  const bool is_blank = !in.text || !*in.text;  // as a label is, which has its words in its picture
+  if (is_blank || task->has(flag::report_rendering) || !selected_range(task, &range)) return marks;
   // Other columns are painted along with the current one.
   for (int n = 1; n <= task->maxprompt; ++n)
     if (n != task->curprompt && task->entry(n) && in.prompt_desc == &task->entry(n)->mask) return marks;

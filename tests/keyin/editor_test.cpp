@@ -564,6 +564,22 @@ TEST(editor, has_no_caret_beside_a_selection) {
   EXPECT_GT(current_pws()->caret_height, 0);
 }
 
+// The words of a label are its picture. "Order no." is painted while the number beside it is selected.
+TEST(editor, marks_nothing_in_a_label) {
+  PWS* const task = current_pws();
+  const auto ground = [&](std::uint16_t selected_to) {
+    painted_field f("no.", "", field_flag::display_only);
+    task->dragprompt = task->curprompt;
+    task->sel_first_line = task->sel_last_line = 1;
+    task->sel_start = 1;
+    task->sel_end = selected_to;
+    f.paint("");
+    task->sel_start = 0;
+    return f.count({10, 10, 200, 20}, f.ground);
+  };
+  EXPECT_EQ(ground(5), ground(1));
+}
+
 TEST(editor, neither_shows_nor_copies_a_guarded_amount) {
   const flag_scope hides(current_pws(), flag::hide_amounts);
   const auto ink = [](const char* text, std::uint32_t flags) {
