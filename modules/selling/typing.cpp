@@ -64,16 +64,22 @@ void forget_typed_amount(const sale_block& m, int line) {
   for (const field f : {m.at.line_discount, m.at.line_percent}) f.clear(line);
 }
 
+// The kit costs what its components do.
+static void put_component_price(sale_block& m, amount price, int line) {
+  m.at.component_price.put_number(in_home_currency(m, price), line);
+  if (const int kit = kit_above(m, line)) mark_agreed(m.at.price, kit, agreed::no);
+  roll_up_from(m, line);
+}
+
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   if (was_edited()) mark_agreed(at.price, line);
   keep_twin(m, at.price, line);
   const kit_role role = role_of(m, line);
   if (role == kit_role::rolled_up) {
-    at.component_price.put_number(in_home_currency(m, price_in_record(m, at.price.number(line))), line);
+    const amount price = price_in_record(m, at.price.number(line));
     clear_money(m, at.price, line);
-    if (const int kit = kit_above(m, line)) mark_agreed(at.price, kit, agreed::no);
-    roll_up_from(m, line);
+    put_component_price(m, price, line);
   } else if (at.price.number(line)) {
     put_default_account(m, line);
   } else if (moves_on() && is_entered(at.line_amount)) {
@@ -90,8 +96,13 @@ void price_typed(sale_block& m, int line) {
 }
 
 void amount_typed(sale_block& m, int line) {
-  if (is_paid_with_kit(m, line)) return clear_money(m, m.at.line_amount, line);
   keep_twin(m, m.at.line_amount, line);
+  if (role_of(m, line) == kit_role::rolled_up) {
+    const amount typed = m.at.line_amount.number(line), quantity = charged_quantity(m, line);
+    clear_money(m, m.at.line_amount, line);
+    if (typed && quantity) put_component_price(m, rounded_product(typed, units_in_cent, quantity), line);
+    return;
+  }
   if (!m.at.line_amount.empty(line)) put_default_account(m, line);
   calculate_line(m, line);
   if (was_edited()) mark_agreed(m.at.price, line);

@@ -1058,6 +1058,20 @@ TEST_F(orders, and_quotations_charge_a_margin_on_a_component_with_its_kit) {
             "");  // ten mulch at 6.00 instead of 5.00
 }
 
+// The first package has its own price, and the gloves are charged besides. The second costs what its parts
+// do: twenty bags of mulch at 5.00 and gloves for 23.00.
+TEST_F(orders, charge_the_amount_that_is_typed_for_a_component) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 2 | BEDKIT\ngo XP:3\nenter 22.95\nexpect XP:3 = 22.95\n"
+                         "expect SU = 146.95\n"),
+            "");
+  record_ptr kit = lock_of(db, T_ITEM, address_of(T_ITEM, "BEDKIT"));
+  occ_put_text(kit.get(), inventory::text::price, 0, "");
+  rcwrtd(db, kit);
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 2 | BEDKIT\nexpect SU = 110.00\ngo XP:3\nenter 23.00\n"
+                         "expect XP:3 empty\nexpect SU = 123.00\n"),
+            "");
+}
+
 // The salesman's part of a working day. Its figures were worked out by hand from library/company.
 TEST_F(orders, go_from_the_quotation_to_the_last_invoice) {
   print_when_filed("567");
