@@ -37,14 +37,13 @@ bool keeps_stock_on_its_account(card& now) {
          ask_yes_no(message::caution, question) == 1;
 }
 
+std::string cell(card& c, const char* label, std::size_t line) {
+  return line < c[label].size() ? c[label][line] : "";
+}
+
 // What a line has taken counts for its limit also when it is given to another deduction: below that it would
 // take nothing. The new name may only be a better one.
-bool may_have_reached_limits(card& now) {
-  if (std::string(now.kind->screen) != "EMP" || !now.address) return true;
-  card before = read_card(current_database(), *now.kind, now.address);
-  const auto cell = [](card& c, const char* label, std::size_t line) {
-    return line < c[label].size() ? c[label][line] : "";
-  };
+bool may_have_reached_limits(card& before, card& now) {
   const auto in_dollars = [](amount cents) { return get::trimmed(get::pictured("#,###,###^##", cents)); };
   for (std::size_t line = 0; line < before["DEDNAME"].size(); ++line) {
     const std::string name = cell(now, "DEDNAME", line), type = cell(now, "DEDTYPE", line);
@@ -62,8 +61,31 @@ bool may_have_reached_limits(card& now) {
   return true;
 }
 
+// Nothing under "Free of" stands for all taxes. Of a 401(k), Social Security would go unpaid for months.
+bool may_be_free_of_all_taxes(card& before, card& now) {
+  const auto is_free = [](card& c, std::size_t line) {
+    return cell(c, "DEDTYPE", line) == "B" && cell(c, "DEDFLAGS", line).empty();
+  };
+  for (std::size_t line = 0; line < now["DEDTYPE"].size(); ++line) {
+    if (!is_free(now, line) || is_free(before, line)) continue;
+    const std::string name = cell(now, "DEDNAME", line);
+    const std::string question = "With nothing under Free of, " + (name.empty() ? "this deduction" : name) +
+                                 "\ris free of all taxes, also of Social Security. File anyway";
+    if (ask_yes_no(message::caution, question.c_str()) == 1) continue;
+    go_to(find_label("DEDFLAGS"), static_cast<int>(line) + 1);
+    return false;
+  }
+  return true;
+}
+
+bool has_sound_deductions(card& now) {
+  if (std::string(now.kind->screen) != "EMP") return true;
+  card before = read_card(current_database(), *now.kind, now.address);
+  return (!now.address || may_have_reached_limits(before, now)) && may_be_free_of_all_taxes(before, now);
+}
+
 bool may_file(card& now) {
-  return has_posted_count(now) && keeps_stock_on_its_account(now) && may_have_reached_limits(now);
+  return has_posted_count(now) && keeps_stock_on_its_account(now) && has_sound_deductions(now);
 }
 
 int ini() {

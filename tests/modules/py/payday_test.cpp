@@ -1209,8 +1209,8 @@ enter 401(k)
 go DEDFORM:4
 enter 3%
 click Accounts
-go DEDOWED:4
-enter 2240
+go DEDFLAGS:4
+enter A | D | 2240
 press F10
 expect CODE empty)"),
             "");
@@ -1625,6 +1625,11 @@ enter B | Parking | 100
 click Accounts
 go DEDOWED:1
 enter 2240
+press F10
+message free of all taxes, also of Social Security
+answer N
+expect at DEDFLAGS:1
+enter 0
 press F10
 expect CODE empty
 close
