@@ -404,6 +404,14 @@ TEST_F(seed_plant, costs_other_packages_of_the_right_lot_by_their_size) {
             "");
 }
 
+// Nothing is proposed for seed that is conditioned. The bags that go in lie elsewhere.
+TEST_F(seed_plant, places_a_new_lot_also_where_the_process_proposes_none) {
+  EXPECT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter H\ngo IF:1\nenter ALF301.A25 | 500 | "
+                   "BAG50.24 | 10\ngo FLO:2\nenter WH2\ngo IT:1\nenter ALF301.N5\nexpect TLO:1 = WH1\n"),
+      "");
+}
+
 // Clover lay in WH1, and so does the new lot that is made of it.
 TEST_F(seed_plant, places_a_new_lot_that_is_inserted_into_a_filed_sheet) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen PROCESS\nenter 8\ngo IF:1\nenter ALF301.A27 | 70\n"
