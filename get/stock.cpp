@@ -3,6 +3,7 @@
 #include <limits>
 #include "bookkit/bookkit.h"
 #include "common.h"
+#include "costing.h"
 #include "dataset/dataset.h"
 #include "stock_movement.h"
 #include "tables/inventoryaux.h"
@@ -146,8 +147,7 @@ value movement::post_component(int n, mlDMA component, std::optional<value> shar
   const amount each = number_in(item, inventory::text::component_quantity, n);
   movement part{.db = db,
                 .item = r.get(),
-                .rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags)) |
-                         (rules & stock_rule::average_cost),
+                .rules = rules_of(r.get()) | (rules & stock_rule::average_cost),
                 .quantity = scaled_product(each, quantity, quantity_one),
                 .of = of,
                 .document = document,
@@ -241,7 +241,7 @@ void undo(movement& m, const removal& all) {
     }
     record_ptr r(rcredlf(m.db, goods.item, global.tables[T_ITEM][m.db].number));
     if (!r) continue;
-    const auto own_rules = static_cast<std::uint32_t>(fixed_int(r.get(), inventory::fixed::flags));
+    const std::uint32_t own_rules = rules_of(r.get());
     movement component{
         .db = m.db, .item = r.get(), .rules = own_rules | (m.rules & stock_rule::average_cost), .of = m.of};
     if (goods.came_in())
@@ -305,8 +305,7 @@ mlDMA invmod(std::uint32_t flags, mlDMA* item, mlDMA* serial, mlDMA* lot, mlDMA*
   if (!r) return 0;
   if (!*location) *location = global.default_location;
   const bool as_then = flags & stock_rule::as_then;
-  flags |=
-      fixed_int(r.get(), inventory::fixed::flags) & ~(stock_rule::purchase | (as_then ? stock_rule::kit : 0));
+  flags |= rules_of(r.get()) & ~(stock_rule::purchase | (as_then ? stock_rule::kit : 0));
   // What came back to an item since it isn't kept in stock any more is sold like any stock.
   const bool has_parts_on_lines =
       fixed_int(r.get(), inventory::fixed::flags) & inventory::flags::open_kit && !(flags & stock_rule::whole_kit);

@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "bookkit/bookkit.h"
+#include "get/costing.h"
 #include "get/taken_goods.h"
 #include "later_sales.h"
 #include "lines.h"
@@ -85,7 +86,7 @@ static std::set<mlDMA> moved_items(const filing& f, int taken, int settled) {
 }
 
 static std::uint32_t costing_of(const document_block& b, const record_buffer* item) {
-  return costing_rule(b) | static_cast<std::uint32_t>(fixed_int(item, inventory::fixed::flags));
+  return costing_rule(b) | get::rules_of(item);
 }
 
 // A kit goes at what its components have cost.

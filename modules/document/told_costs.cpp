@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "get/costing.h"
 #include "get/margin_prices.h"
 #include "lines.h"
 #include "tables/jn.h"
@@ -94,8 +95,7 @@ amount told_costs::cost() const {
 void change_told_costs(const document_block& b, mlDMA address, const amount* known,
                        const std::function<void(told_costs&)>& change) {
   record_ptr item = read_of(b.database, T_ITEM, address);
-  if (!item || (costing_rule(b) | fixed_int(item.get(), inventory::fixed::flags)) & stock_rule::standard_cost)
-    return;
+  if (!item || (costing_rule(b) | get::rules_of(item.get())) & stock_rule::standard_cost) return;
   const amount was = known ? *known : fixed_int(item.get(), inventory::fixed::standard_cost);
   put_fixed_int(item.get(), inventory::fixed::standard_cost, was);
   told_costs costs{listed_in(item.get())};

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "get/costing.h"
 #include "get/former_stock.h"
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
@@ -12,14 +13,16 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount since)
     : f(of), arrival(since), items(std::move(goods)) {
   if (!f.refiling() || !arrival) return;
-  std::uint32_t costing = 0;
-  for (const found_document& found : documents_since(f.notes.database, arrival, items)) {
+  const std::vector<found_document> found_later = documents_since(f.notes.database, arrival, items);
+  const std::vector<amount> changes = get::changes_of_costing(f.notes.system_defaults, items);
+  for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
     later_document document(f, found, items);
     if (!document.follows() || TestLock(f.notes.database, found.address, 0, nullptr, 0, nullptr)) continue;
-    const bool comes_from_another_method = costing_rule(f.notes) != costing;
-    if (!later.empty() && comes_from_another_method) find_stock_of(later.back().arrival);
-    costing = costing_rule(f.notes);
+    const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
+      return !later.empty() && found.arrival <= time && time < later.back().arrival;
+    });
+    if (is_costed_otherwise) find_stock_of(later.back().arrival);
     document.take_back();
     later.push_back(found);
   }

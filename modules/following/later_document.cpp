@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "bookkit/bookkit.h"
+#include "get/costing.h"
 #include "get/named_marks.h"
 #include "jobcost/charges.h"
 #include "modules/document/arrival.h"
@@ -209,8 +210,7 @@ bool later_document::goes_at_set_cost(int line) const {
   if (quantity(line) > 0) return false;
   const record_ptr item = read_of(b.database, T_ITEM, occ_value(stored.old_record.get(), at.item, line));
   if (!item) return false;
-  const std::uint32_t rules =
-      costing | static_cast<std::uint32_t>(fixed_int(item.get(), inventory::fixed::flags));
+  const std::uint32_t rules = costing | get::rules_of(item.get());
   const amount at_todays =
       scaled_product(quantity(line), fixed_int(item.get(), inventory::fixed::standard_cost), units_in_cent);
   return rules & stock_rule::standard_cost && !(rules & stock_rule::kit) && worth(line) != at_todays;

@@ -137,18 +137,27 @@ TEST(a_mistyped_bill, that_is_put_right_leaves_what_a_right_one_would) {
   }
 }
 
-// What was sold before goes on costing what it did by the former one.
+// What was sold before goes on costing what it did by the former one. An item may have got a rule of its own.
 TEST(a_mistyped_bill, leaves_what_a_right_one_would_when_the_company_has_changed_its_costing_method_since) {
-  static const char* const methods[] = {oldest_first, newest_first, average, standard, oldest_first};
-  for (const char* const* then = methods; then + 1 != std::end(methods); ++then) {
+  const std::string average_rakes =
+      "open INVENTORY\nenter RAKE\nclick Prices\ngo COSTING\nenter A\npress F10 F9\n";
+  const struct {
+    const char *then, *now;
+    std::string own_rule;
+  } changes[] = {{oldest_first, newest_first},
+                 {newest_first, average},
+                 {average, standard},
+                 {standard, oldest_first},
+                 {oldest_first, oldest_first, average_rakes}};
+  for (const auto& c : changes) {
     const auto books = [&](const char* price, const std::string& correction) {
       costed_firm firm;
-      firm.after(*then, buy("20", "RAKE", price) + sell("7", "RAKE"));
-      return firm.after(then[1], sell("5", "RAKE") + correction).accounts;
+      firm.after(c.then, buy("20", "RAKE", price) + sell("7", "RAKE"));
+      return firm.after(c.now, c.own_rule + sell("5", "RAKE") + correction).accounts;
     };
     EXPECT_EQ(books("260.00", "open VB\ngo VB\nenter 6001\n" + line("20", "RAKE", "26.00")),
               books("26.00", ""))
-        << *then;
+        << c.then << ' ' << c.now;
   }
 }
 
