@@ -321,11 +321,26 @@ tax_rates rates_of(const tax_tables& tables, std::uint16_t kind, std::uint16_t c
   return rule ? rule->rates : tax_rates{};
 }
 
+// "M2" of somebody whose W-4 is from before allowances were given up would be taxed like "M".
+static std::string unused_allowances(const tax_rule& rule, const filing_code& filing,
+                                     const std::string& table) {
+  const bool are_used = entry_for(rule.allowances, filing.letters) ||
+                        entry_for(rule.credits, filing.letters) || !rule.formula.empty();
+  if (!filing.allowances || are_used) return "";
+  std::string others;
+  for (const std::vector<by_code>* entries : {&rule.allowances, &rule.credits})
+    for (const by_code& entry : *entries) others += (others.empty() ? "" : ",") + entry.codes;
+  return "Payroll tax table " + table + " counts no allowances for filing code \"" + filing.letters + "\"" +
+         (others.empty() ? "" : ", only for " + others);
+}
+
 std::string filing_code_fault(const tax_tables& tables, std::uint16_t kind, std::uint16_t day,
                               const std::string& code) {
   std::string why;
   const tax_rule* rule = find_rule(tables, kind, day, why);
+  const std::string table = is_federal(kind) ? federal_code : tables.state_code;
   filing_code filing;
-  if (read_filing_code(code, filing) && (!rule || knows_code(*rule, filing.letters))) return "";
-  return unknown_code(code, is_federal(kind) ? federal_code : tables.state_code);
+  if (!read_filing_code(code, filing) || (rule && !knows_code(*rule, filing.letters)))
+    return unknown_code(code, table);
+  return rule ? unused_allowances(*rule, filing, table) : "";
 }

@@ -73,7 +73,8 @@ struct tax_rates {
 };
 tax_rates rates_of(const tax_tables&, std::uint16_t kind, std::uint16_t check_day);
 
-// "", or what is wrong with a filing code and allowances such as "OM2", by the tables of that day.
+// "", or what is wrong with a filing code and allowances such as "OM2", by the tables of that day: allowances
+// that these don't count, too.
 std::string filing_code_fault(const tax_tables&, std::uint16_t kind, std::uint16_t day,
                               const std::string& code);
 

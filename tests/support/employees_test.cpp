@@ -66,6 +66,7 @@ TEST_F(employees, what_no_paycheck_could_use_is_refused) {
     const char* where;
   } mistakes[] = {
       {{{"FEDERAL", {"Q"}}}, "FEDERAL:1"},
+      {{{"FEDERAL", {"M2"}}}, "FEDERAL:1"},  // he would be taxed without the 2 allowances of OM2
       {{{"STATEALW", {"SX"}}}, "STATEALW:1"},
       {{{"TAXSTATE", {}}, {"STATEALW", {"SX"}}}, "STATEALW:1"},  // the company's state
       {{{"FEDADJ", {"5%"}}}, "FEDADJ:1"},
