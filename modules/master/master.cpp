@@ -78,14 +78,30 @@ bool may_be_free_of_all_taxes(card& before, card& now) {
   return true;
 }
 
-bool has_sound_deductions(card& now) {
+// Whoever wants 25.00 more to be withheld, and forgets the plus, would pay 25.00 and no more.
+bool may_be_withheld_always(card& before, card& now) {
+  for (const char* label : {"FEDADJ", "STATEADJ", "LOCALADJ"}) {
+    const std::string typed = cell(now, label, 0);
+    const bool is_amount = !typed.empty() && typed.find_first_not_of("0123456789.") == typed.npos;
+    if (!is_amount || typed == cell(before, label, 0)) continue;
+    const std::string question = typed + " will always be withheld, whatever the wages are.\rTo withhold " +
+                                 typed + " more than usual, type +" + typed + ". File anyway";
+    if (ask_yes_no(message::caution, question.c_str()) == 1) continue;
+    go_to(find_label(label));
+    return false;
+  }
+  return true;
+}
+
+bool is_paid_as_meant(card& now) {
   if (std::string(now.kind->screen) != "EMP") return true;
   card before = read_card(current_database(), *now.kind, now.address);
-  return (!now.address || may_have_reached_limits(before, now)) && may_be_free_of_all_taxes(before, now);
+  return (!now.address || may_have_reached_limits(before, now)) && may_be_free_of_all_taxes(before, now) &&
+         may_be_withheld_always(before, now);
 }
 
 bool may_file(card& now) {
-  return has_posted_count(now) && keeps_stock_on_its_account(now) && has_sound_deductions(now);
+  return has_posted_count(now) && keeps_stock_on_its_account(now) && is_paid_as_meant(now);
 }
 
 int ini() {

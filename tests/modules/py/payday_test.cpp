@@ -1460,6 +1460,9 @@ go TAXSTATE
 enter IA | S | S
 go WAGES
 enter 6010
+click Taxes
+go FEDADJ
+enter 5
 click Deductions
 enter B | 401(k) | 3%
 go DEDTYPE:2
@@ -1478,13 +1481,19 @@ enter DD | 2240 | 6030
 click Wage codes
 enter NIGHT | Night shift | 25.00
 press F10
+message 5 will always be withheld
+answer N
+expect at FEDADJ
+enter +5
+press F10
+expect CODE empty
 press F9
 open PY
 enter NORA
 go UN:4
 enter 8 | | | NIGHT
 expect GW = 1,960.00
-expect NP = 1,513.71
+expect NP = 1,508.71
 press F10
 expect @ = Add:)")),
             "");
