@@ -199,10 +199,16 @@ void name_cash_customer(invoice_block& m) {
 
 // Cards -----------------------------------------------------------------------------------------------------
 
+static bool file_at_till(invoice_block& m, bool (*file)(document_block&)) {
+  const amount charged = posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting),
+               more = m.doc_address ? more_than_paid(m.own, stored_cash(m), charged) : 0;
+  return file_at_till(
+      m, m, m.own, m.at.total.number(), [&] { return file(m); }, more);
+}
+
 static bool file_paid_invoice(document_block& b) {
   invoice_block& m = invoice_of(b);
-  return m.opened_at_till ? file_at_till(m, m, m.own, m.at.total.number(), [&m] { return file_checked(m); })
-                          : file_checked(m);
+  return m.opened_at_till ? file_at_till(m, file_checked) : file_checked(m);
 }
 
 // What goes to the account is the till's to say, also on the standard screen once a card has paid.
@@ -259,7 +265,7 @@ int finish_sale() {
   }
   drop_untouched_lines(m);
   if (!last_line(m) && !m.doc_address) return 0;
-  return file_at_till(m, m, m.own, m.at.total.number(), [&m] { return file_document(m); });
+  return file_at_till(m, file_document);
 }
 
 // Tools -----------------------------------------------------------------------------------------------------

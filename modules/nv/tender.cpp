@@ -231,18 +231,11 @@ bool check_payments(nv_block& m) {
   return cards_give_no_change(m.own, at.total.number());
 }
 
-// Cash of a stored sale that goes to the account was never handed over. A credit there may be paid out.
-static amount more_than_paid(const nv_block& m) {
-  if (!m.doc_address) return 0;
-  const amount charged = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting) * sign_of(m),
-               more = m.own.cash.number() - in_document_currency(m, posted_cash(m)),
-               more_owed = std::max<amount>(m.own.on_account.number(), 0) -
-                           std::max<amount>(in_document_currency(m, charged), 0);
-  return more > 0 ? more : std::max(more, std::min<amount>(more + more_owed, 0));
-}
-
 static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
-  const amount more = more_than_paid(m);
+  const amount charged = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting) * sign_of(m);
+  const amount more = m.doc_address ? more_than_paid(m.own, in_document_currency(m, posted_cash(m)),
+                                                     in_document_currency(m, charged))
+                                    : 0;
   return file_at_till(
       m, m, m.own, m.at.total.number(), [&] { return file(m); }, more);
 }

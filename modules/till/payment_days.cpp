@@ -113,15 +113,9 @@ bool moves_money(const filing& f, const money_of_sale& s) {
   return s.takes_money || s.was_sold_at_till || occ_count(f.old_record.get(), text::tendered);
 }
 
-// What the till takes or gives back now. Less cash of which more is owed was never paid: it moves to the
-// account.
-amount moves_now(const filing& f, const money_of_sale& s, amount cash, amount owed) {
-  if (today() <= s.head.day || !moves_money(f, s)) return 0;
-  return cash > 0 ? cash : std::max(cash, std::min<amount>(cash + owed, 0));
-}
-
-// All other corrections are those of the invoice's own day. What was not paid after all comes off the last
-// payment first, but not off what was put down before the goods were fetched. All of a refund is below 0.
+// What the till takes or gives back is money of today; all other corrections are those of the invoice's own
+// day. Less cash of which more is owed was never paid: that comes off the last payment first, whichever day
+// it was on. All of a refund is below 0.
 std::vector<later_payment> later_payments(const filing& f, const money_of_sale& s) {
   std::vector<later_payment> payments = payments_in(f.old_record.get());
   if (!f.old_record) return payments;
@@ -133,13 +127,19 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
   const auto owed = [](amount on_account) { return std::max<amount>(on_account, 0); };  // else it is a credit
   const amount cash = sign * s.cash - posted(text::cash_posting),
                more_owed = owed(sign * s.on_account) - owed(posted(text::account_posting)),
-               now = moves_now(f, s, cash, more_owed);
-  amount unpaid = now - cash;
-  for (auto p = payments.rbegin(); unpaid > 0 && p != payments.rend() && p->day >= s.head.day; ++p) {
+               never_paid = std::clamp<amount>(more_owed, 0, std::max<amount>(-cash, 0)),
+               now = today() > s.head.day && moves_money(f, s) ? cash + never_paid : 0;
+  amount unpaid = never_paid, on_own_day = sign * posted(text::cash_posting);
+  for (const later_payment& p : payments) on_own_day -= p.paid;
+  const auto first_later =
+      std::ranges::find_if(payments, [&](const later_payment& p) { return p.day >= s.head.day; });
+  const auto own = payments.insert(first_later, {s.head.day, on_own_day, false});
+  for (auto p = payments.rbegin(); unpaid > 0 && p != payments.rend(); ++p) {
     const amount off = std::clamp<amount>(sign * p->paid, 0, unpaid);
     p->paid -= sign * off;
     unpaid -= off;
   }
+  payments.erase(own);
   std::erase_if(payments, [](const later_payment& p) { return !p.paid; });
   const amount more_by_cards = paid_by_cards(f.record.get(), s.payment_result) - paid_by_cards_before(f, s),
                by_cards =

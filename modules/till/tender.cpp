@@ -355,6 +355,12 @@ void put_missing_row(const till_fields& at, const terms_block& terms) {
   if (!tender_rows(at)) put_one_row(at, type_by_terms(terms), at.cash.number());
 }
 
+amount more_than_paid(const till_fields& at, amount stored_cash, amount stored_charge) {
+  const amount more = at.cash.number() - stored_cash,
+               more_owed = std::max<amount>(at.on_account.number(), 0) - std::max<amount>(stored_charge, 0);
+  return more > 0 ? more : std::max(more, std::min<amount>(more + more_owed, 0));
+}
+
 bool makes_row(int event) {
   return event == field_event::insert_line || event == field_event::copy_line ||
          event == field_event::copy_text || event == field_event::join_lines;

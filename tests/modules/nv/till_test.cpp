@@ -1047,6 +1047,20 @@ TEST(till, leaves_the_drawer_of_another_day_though_no_money_lay_there_for_a_sale
   EXPECT_EQ(s.check(), "");
 }
 
+// 10.00 were put down for a hose in December, and the rest was paid on 01/05, says the till. He owes all of
+// it.
+TEST(till, takes_what_was_never_paid_off_each_day) {
+  shop s;
+  ASSERT_EQ(s.play("pass Document is paid | Y\ntoday 12302026\nopen POS\ngo NM\nenter BAKER\nenter HOSE\n"
+                   "go TEN:1\nenter 10.00\ngo BY:1\nenter LAYAWAY\npress F10\nexpect NM empty\npress F9\n"
+                   "today 01052027\nopen POS\ngo NV\nenter 1001\npress F5 F10\nmessage take them now\n"
+                   "answer Y\nexpect NM empty\npress F9\nopen NV\ngo NV\nenter 1001\ngo TR\nenter NET 30\n"
+                   "message move it to A/R\nanswer Y\npress F10\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 0);
+  EXPECT_EQ(s.posted("01012027")[drawer], 0);
+}
+
 TEST(till, tells_before_it_deletes_a_sale_that_a_drawer_was_counted_with) {
   EXPECT_EQ(
       shop().play("today 12302026\nopen POS\nenter HOSE\npress F10\nexpect NM empty\ntoday 01052027\n"
