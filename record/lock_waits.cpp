@@ -142,8 +142,8 @@ bool wait_for_drive(int db, int& failures) {
   constexpr int most = 5, at_the_end = 3, look_every_ms = 250;
   const global_record& station = *get_global_record();
   const auto ends = [&] { return station.shutdown_state == at_the_end; };
-  const bool has_user = station.main_window && *station.user_name && !tell_waiting;
-  if (!has_user || ends() || showing || is_deleted(get_hdl_number(db))) return false;
+  const bool is_open = station.main_window && !tell_waiting;
+  if (!is_open || ends() || showing || is_deleted(get_hdl_number(db))) return false;
   if (can_be_read(db)) return failures++ < most;  // it may have been away until a moment ago
   const drive_call stands_still;                  // so the user is told
   do {

@@ -117,7 +117,7 @@ extern thread_local bool can_be_later;
 bool write_once(int db, const std::function<bool()>& write);
 
 // After a failure: waits until the drive can be read, and tells whether to try again. False: it can be read,
-// but too many tries have failed; or nobody is signed on, or the station ends.
+// but too many tries have failed; or the station only begins, or ends.
 bool wait_for_drive(int db, int& failures);
 // After a lock that has failed: the handle may be of no use since the network was away. False: it's still
 // away, or the thread is in the middle of a look or change.

@@ -142,7 +142,6 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
   global_record& station = *get_global_record();
   int window;
   station.main_window = reinterpret_cast<decltype(station.main_window)>(&window);
-  *station.user_name = 'A';
   watch_drives(tell);
   is_away = true;
   look_anew();
@@ -158,7 +157,6 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
   EXPECT_EQ(number(5), 6u);
   EXPECT_EQ(number(0), 8u);
   station.main_window = nullptr;
-  *station.user_name = 0;
 }
 
 TEST_F(network_drive, locks_the_records_of_a_change_together) {
