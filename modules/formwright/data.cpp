@@ -340,7 +340,8 @@ static void print_whole_text(int line) {
 static std::string usual_shape_of_item(int line) {
   const std::string shape = screen_text(item_mask, line);
   data_words words = words_here(state());
-  const std::string in_column = shape == whole_text ? translate(words, screen_text(item_data, line)).mask : "";
+  const std::string in_column =
+      shape == whole_text ? translate(words, screen_text(item_data, line)).mask : "";
   return is_text_of_column(in_column) ? in_column : shape;
 }
 
@@ -383,12 +384,19 @@ static void begin_with_words(int line) {
   const bool has_words = !shape.empty() && std::isalpha(shape[0] & 0xFF);
   if (!has_words || screen_text(item_justify, line) != "R") return;
   const int of = column_of_item(screen_text(item_data, line));
-  if (!of || screen_text(column, of) != screen_text(item_column, line)) put_screen_text(item_justify, line, "");
+  if (!of || screen_text(column, of) != screen_text(item_column, line))
+    put_screen_text(item_justify, line, "");
 }
 
 int chk_row_col() {
   const PWS* const task = current_pws();
   const int prompt = task->curprompt, line = std::max<int>(task->curline, 1);
+  if (prompt == mask) {
+    const std::string shape = screen_text(mask, line);
+    if (!shape.empty()) propose_column(line);  // also of words alone, or of a place to write in
+    if (shape.size() > trimmed(task->before_text).size()) make_room(line);
+    return 0;
+  }
   if (prompt == item_data || prompt == item_mask) {
     if (!screen_text(prompt, line).empty()) propose_item(line);
     if (prompt == item_mask) begin_with_words(line);

@@ -873,7 +873,7 @@ message can't be reckoned
 go BDATA:6
 press Ctrl+Delete
 
-# What is inserted covers nothing
+# What is inserted, or printed wider, covers nothing. A place to write in has its column, too
 expect BCOL:2 = 27
 go BDATA:2
 press Ctrl+B
@@ -882,6 +882,15 @@ expect BCOL:2 = 27
 expect BCOL:3 = 39
 press Ctrl+Delete
 expect BCOL:2 = 27
+go BMASK:6
+enter ______
+expect BCOL:6 = 101
+go BMASK:5
+press Home Shift+End
+enter Net #,###,###^##
+expect BCOL:6 = 105
+go BMASK:6
+press Ctrl+Delete
 
 # A total of totals is an amount, too
 click Subtotals
