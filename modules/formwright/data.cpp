@@ -228,15 +228,21 @@ static void propose_column(int line) {
   put_screen_text(column, line, std::to_string(next));
 }
 
-// All that begins at `from` or behind it, but for the column of `except`, with what subtotals print below.
+// All that begins at `from` or behind it, but for the column of `except`, with what subtotals print below. A
+// sum has more digits than its column, and so begins further left: what counts is where it ends.
 static void move_columns(report_definition& d, int from, int by, int except) {
-  const auto move = [&](report_fields& in, int field, int stays) {
-    for (int n = 1; n <= in.lines(field); ++n)
-      if (const int at = in.number(field, n); n != stays && at >= from)
-        in.put(field, n, std::to_string(at + by));
+  const auto move = [&](report_fields& in, int field, int n) {
+    in.put(field, n, std::to_string(in.number(field, n) + by));
   };
-  move(d, column, except);
-  for (subtotal_page& page : d.pages) move(page, item_column, 0);
+  for (int n = 1; n <= d.lines(column); ++n)
+    if (n != except && d.number(column, n) >= from) move(d, column, n);
+  for (subtotal_page& page : d.pages)
+    for (int n = 1; n <= page.lines(item_column); ++n) {
+      const int at = page.number(item_column, n);
+      const bool ends_there = page.begins(item_justify, 'R', n);
+      const int width = ends_there ? printed_length(as_markup(page.text(item_mask, n))) : 1;
+      if (at > 0 && at + width > from) move(page, item_column, n);
+    }
 }
 
 // A column that was inserted, or has other data now, moves those behind it.

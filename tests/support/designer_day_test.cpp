@@ -976,6 +976,24 @@ press Shift+F10
   EXPECT_EQ(report.find("Miller"), report.npos) << report;
 }
 
+TEST(designer_day, a_column_put_into_a_stored_report_takes_the_totals_behind_it_along) {
+  EXPECT_EQ(sample_company().play(R"(
+open RG REPORT
+go FILE
+enter SALES
+click Subtotals
+expect SDATA:2 = SALES
+expect SCOL:2 = 58
+click Body
+go BDATA:4
+press Ctrl+B
+enter TAX OF NV
+expect BCOL:5 = 73
+click Subtotals
+expect SCOL:2 = 72)"),
+            "");
+}
+
 // What is made of several fields looks like none of them, and a postal code is no code.
 TEST(designer_day, address_labels_have_whole_lines) {
   const sample_company company;
