@@ -228,21 +228,24 @@ static void propose_column(int line) {
   put_screen_text(column, line, std::to_string(next));
 }
 
-// All that begins at `from` or behind it, but for the column of `except`, with what subtotals print below. A
-// sum has more digits than its column, and so begins further left: what counts is where it ends.
+// Below which column a subtotal prints an item. A sum has more digits than that, and so begins further left:
+// what counts is where it ends.
+static int place_of_item(const subtotal_page& page, int n) {
+  const int at = page.number(item_column, n);
+  const bool is_figure = at > 0 && page.begins(item_justify, 'R', n);
+  return is_figure ? at + printed_length(as_markup(page.text(item_mask, n))) - 1 : at;
+}
+
+// All that begins at `from` or behind it, but for the column of `except`, with what subtotals print below.
 static void move_columns(report_definition& d, int from, int by, int except) {
-  const auto move = [&](report_fields& in, int field, int n) {
+  const auto move = [by](report_fields& in, int field, int n) {
     in.put(field, n, std::to_string(in.number(field, n) + by));
   };
   for (int n = 1; n <= d.lines(column); ++n)
     if (n != except && d.number(column, n) >= from) move(d, column, n);
   for (subtotal_page& page : d.pages)
-    for (int n = 1; n <= page.lines(item_column); ++n) {
-      const int at = page.number(item_column, n);
-      const bool ends_there = page.begins(item_justify, 'R', n);
-      const int width = ends_there ? printed_length(as_markup(page.text(item_mask, n))) : 1;
-      if (at > 0 && at + width > from) move(page, item_column, n);
-    }
+    for (int n = 1; n <= page.lines(item_column); ++n)
+      if (place_of_item(page, n) >= from) move(page, item_column, n);
 }
 
 // A column that was inserted, or has other data now, moves those behind it.
@@ -255,22 +258,6 @@ static void make_room(int line) {
   if (next == end) return;
   move_columns(d, next, end - next, line);
   show_definition(d);
-}
-
-// One that is about to be deleted takes its room along.
-int close_up() {
-  const PWS* const task = current_pws();
-  const int line = task->curline;
-  if (task->curprompt < column || task->curprompt > heading_justify) return 0;
-  report_definition d = definition_on_screen();
-  const int from = d.number(column, line);
-  int next = 0;
-  for (int n = 1; n <= d.lines(column); ++n)
-    if (const int at = d.number(column, n); n != line && at >= from && (!next || at < next)) next = at;
-  if (!from || !next) return 0;
-  move_columns(d, next, from - next, line);
-  show_definition(d);
-  return 0;
 }
 
 // The body's column whose total, or whose data, a subtotal prints; 0: none. SALES / COUNT looks like SALES.
@@ -291,6 +278,27 @@ static int column_of_item(const std::string& words) {
     found = n;
   }
   return found;
+}
+
+// One that is about to be deleted takes its room along, unless a subtotal still prints something else there.
+int close_up() {
+  const PWS* const task = current_pws();
+  const int line = task->curline;
+  if (task->curprompt < column || task->curprompt > heading_justify) return 0;
+  report_definition d = definition_on_screen();
+  const int from = d.number(column, line);
+  int next = 0;
+  for (int n = 1; n <= d.lines(column); ++n)
+    if (const int at = d.number(column, n); n != line && at >= from && (!next || at < next)) next = at;
+  if (!from || !next) return 0;
+  for (const subtotal_page& page : d.pages)
+    for (int n = 1; n <= page.lines(item_column); ++n) {
+      const int at = place_of_item(page, n);
+      if (at >= from && at < next && column_of_item(trimmed(page.text(item_data, n))) != line) return 0;
+    }
+  move_columns(d, next, from - next, line);
+  show_definition(d);
+  return 0;
 }
 
 // A column that has other data now looks otherwise, and so do its totals.

@@ -976,7 +976,7 @@ press Shift+F10
   EXPECT_EQ(report.find("Miller"), report.npos) << report;
 }
 
-TEST(designer_day, a_column_put_into_a_stored_report_takes_the_totals_behind_it_along) {
+TEST(designer_day, totals_stay_below_their_columns_when_others_come_and_go) {
   EXPECT_EQ(sample_company().play(R"(
 open RG REPORT
 go FILE
@@ -990,7 +990,16 @@ press Ctrl+B
 enter TAX OF NV
 expect BCOL:5 = 73
 click Subtotals
-expect SCOL:2 = 72)"),
+expect SCOL:2 = 72
+click Body
+go BDATA:4
+press Ctrl+Delete
+expect BCOL:4 = 59
+
+# Below the dates stands "Total", which needs its place
+go BDATA:2
+press Ctrl+Delete
+expect BCOL:2 = 27)"),
             "");
 }
 
