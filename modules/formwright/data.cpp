@@ -397,9 +397,11 @@ static void begin_with_words(int line) {
   const std::string shape = screen_text(item_mask, line);
   const bool has_words = !shape.empty() && std::isalpha(shape[0] & 0xFF);
   if (!has_words || screen_text(item_justify, line) != "R") return;
-  const int of = column_of_item(screen_text(item_data, line));
-  if (!of || screen_text(column, of) != screen_text(item_column, line))
-    put_screen_text(item_justify, line, "");
+  constexpr int near = 2;  // a sum begins a little left of its column
+  const int of = column_of_item(screen_text(item_data, line)),
+            away = std::atoi(screen_text(item_column, line).c_str()) -
+                   (of ? std::atoi(screen_text(column, of).c_str()) : 0);
+  if (!of || std::abs(away) > near) put_screen_text(item_justify, line, "");
 }
 
 int chk_row_col() {
