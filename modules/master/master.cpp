@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
+#include "employees.h"
 #include "exports.h"
 #include "get/common.h"
 #include "masters/lot_counts.h"
@@ -35,69 +36,6 @@ bool keeps_stock_on_its_account(card& now) {
       "account";
   return before["STOCKACCT"] == now["STOCKACCT"] || before["VALUE"].empty() ||
          ask_yes_no(message::caution, question) == 1;
-}
-
-std::string cell(card& c, const char* label, std::size_t line) {
-  return line < c[label].size() ? c[label][line] : "";
-}
-
-// What a line has taken counts for its limit also when it is given to another deduction: below that it would
-// take nothing. The new name may only be a better one.
-bool may_have_reached_limits(card& before, card& now) {
-  const auto in_dollars = [](amount cents) { return get::trimmed(get::pictured("#,###,###^##", cents)); };
-  for (std::size_t line = 0; line < before["DEDNAME"].size(); ++line) {
-    const std::string name = cell(now, "DEDNAME", line), type = cell(now, "DEDTYPE", line);
-    const amount limit = text_to_int64(cell(now, "DEDLIMIT", line).c_str()),
-                 taken = text_to_int64(cell(before, "DEDTAKEN", line).c_str());
-    const bool is_leave = type == "V" || type == "S";
-    if (name.empty() || name == before["DEDNAME"][line] || is_leave || !limit || limit > taken) continue;
-    const std::string question = in_dollars(taken) + " were taken on this line before, and count. With " +
-                                 in_dollars(limit) + " to come\rthe limit is " + in_dollars(taken + limit) +
-                                 ". File anyway";
-    if (ask_yes_no(message::caution, question.c_str()) == 1) continue;
-    go_to(find_label("DEDLIMIT"), static_cast<int>(line) + 1);
-    return false;
-  }
-  return true;
-}
-
-// Nothing under "Free of" stands for all taxes. Of a 401(k), Social Security would go unpaid for months.
-bool may_be_free_of_all_taxes(card& before, card& now) {
-  const auto is_free = [](card& c, std::size_t line) {
-    return cell(c, "DEDTYPE", line) == "B" && cell(c, "DEDFLAGS", line).empty();
-  };
-  for (std::size_t line = 0; line < now["DEDTYPE"].size(); ++line) {
-    if (!is_free(now, line) || is_free(before, line)) continue;
-    const std::string name = cell(now, "DEDNAME", line);
-    const std::string question = "With nothing under Free of, " + (name.empty() ? "this deduction" : name) +
-                                 "\ris free of all taxes, also of Social Security. File anyway";
-    if (ask_yes_no(message::caution, question.c_str()) == 1) continue;
-    go_to(find_label("DEDFLAGS"), static_cast<int>(line) + 1);
-    return false;
-  }
-  return true;
-}
-
-// Whoever wants 25.00 more to be withheld, and forgets the plus, would pay 25.00 and no more.
-bool may_be_withheld_always(card& before, card& now) {
-  for (const char* label : {"FEDADJ", "STATEADJ", "LOCALADJ"}) {
-    const std::string typed = cell(now, label, 0);
-    const bool is_amount = !typed.empty() && typed.find_first_not_of("0123456789.") == typed.npos;
-    if (!is_amount || typed == cell(before, label, 0)) continue;
-    const std::string question = typed + " will always be withheld, whatever the wages are.\rTo withhold " +
-                                 typed + " more than usual, type +" + typed + ". File anyway";
-    if (ask_yes_no(message::caution, question.c_str()) == 1) continue;
-    go_to(find_label(label));
-    return false;
-  }
-  return true;
-}
-
-bool is_paid_as_meant(card& now) {
-  if (std::string(now.kind->screen) != "EMP") return true;
-  card before = read_card(current_database(), *now.kind, now.address);
-  return (!now.address || may_have_reached_limits(before, now)) && may_be_free_of_all_taxes(before, now) &&
-         may_be_withheld_always(before, now);
 }
 
 bool may_file(card& now) {

@@ -1081,8 +1081,8 @@ TEST_F(payday, deductions_that_were_entered_wrongly_are_put_right_on_the_stored_
   const std::string corrected = "open PY\ngo NO\nenter D101\nexpect @ = Select:\n" + retyped("UN:1", "79") +
                                 "message Recompute\nanswer Y\n";
   EXPECT_EQ(checked(company.play(
-                june + with_kind("A") + "open PY\nenter DANA\npress F10\nexpect @ = Add:\nclose\n" +
-                with_kind("B") + corrected +
+                june + "pass is taken again each year | Y\n" + with_kind("A") +
+                "open PY\nenter DANA\npress F10\nexpect @ = Add:\nclose\n" + with_kind("B") + corrected +
                 "message deductions have been changed\nanswer N\nclick Taxes\n"
                 "expect BT:1 = 122.50\nexpect OD:1 empty\npress F10\nexpect @ = Add:\nclose\n" +
                 corrected + "click Taxes\nexpect BT:1 = 122.50\n")),
@@ -1480,6 +1480,11 @@ go DEDCODE:3
 enter DD | 2240 | 6030
 click Wage codes
 enter NIGHT | Night shift | 25.00
+press F10
+message Boots is taken again each year
+answer N
+expect at DEDGOOD:2
+click DEDGOOD:2
 press F10
 message 5 will always be withheld
 answer N

@@ -1,0 +1,88 @@
+#include "employees.h"
+
+#include "alerts/alerts.h"
+#include "bookkit/bookkit.h"
+#include "dataset/dataset.h"
+#include "get/common.h"
+#include "modules/cards/cards.h"
+#include "screen/screen.h"
+#include "textops/textops.h"
+
+namespace {
+
+struct doubt {
+  const char* label = "";
+  std::string question = "";  // "": there is none
+};
+
+std::string cell(card& c, const char* label, std::size_t line) {
+  return line < c[label].size() ? c[label][line] : "";
+}
+
+std::string name_of(card& now, std::size_t line) {
+  const std::string name = cell(now, "DEDNAME", line);
+  return name.empty() ? "this deduction" : name;
+}
+
+// What a line has taken counts for its limit also when it is given to another deduction: below that it would
+// take nothing. The new name may only be a better one.
+doubt about_reached_limit(card& before, card& now, std::size_t line) {
+  const auto in_dollars = [](amount cents) { return get::trimmed(get::pictured("#,###,###^##", cents)); };
+  const std::string name = cell(now, "DEDNAME", line), type = cell(now, "DEDTYPE", line);
+  const amount limit = text_to_int64(cell(now, "DEDLIMIT", line).c_str()),
+               taken = text_to_int64(cell(before, "DEDTAKEN", line).c_str());
+  const bool is_leave = type == "V" || type == "S";
+  if (name.empty() || name == cell(before, "DEDNAME", line) || is_leave || !limit || limit > taken) return {};
+  return {"DEDLIMIT", in_dollars(taken) + " were taken on this line before, and count. With " +
+                          in_dollars(limit) + " to come\rthe limit is " + in_dollars(taken + limit)};
+}
+
+// Nothing under "Free of" stands for all taxes. Of a 401(k), Social Security would go unpaid for months.
+doubt about_taxes(card& before, card& now, std::size_t line) {
+  const auto is_free = [&](card& c) {
+    return cell(c, "DEDTYPE", line) == "B" && cell(c, "DEDFLAGS", line).empty();
+  };
+  if (!is_free(now) || is_free(before)) return {};
+  return {"DEDFLAGS", "With nothing under Free of, " + name_of(now, line) +
+                          "\ris free of all taxes, also of Social Security"};
+}
+
+// What is owed once is mostly taken after taxes: in January it would be taken once more.
+doubt about_next_year(card& before, card& now, std::size_t line) {
+  const auto begins_anew = [&](card& c) {
+    return cell(c, "DEDTYPE", line) == "A" && !cell(c, "DEDLIMIT", line).empty() &&
+           cell(c, "DEDGOOD", line).empty();
+  };
+  if (!begins_anew(now) || begins_anew(before)) return {};
+  return {"DEDGOOD",
+          "Up to its limit, " + name_of(now, line) + " is taken again each year.\rFor a loan, tick For good"};
+}
+
+// Whoever wants 25.00 more to be withheld, and forgets the plus, would pay 25.00 and no more.
+doubt about_adjustment(card& before, card& now, const char* label) {
+  const std::string typed = cell(now, label, 0);
+  const bool is_amount = !typed.empty() && typed.find_first_not_of("0123456789.") == typed.npos;
+  if (!is_amount || typed == cell(before, label, 0)) return {};
+  return {label, typed + " will always be withheld, whatever the wages are.\rTo withhold " + typed +
+                     " more than usual, type +" + typed};
+}
+
+bool is_meant(const doubt& d, std::size_t line = 0) {
+  if (d.question.empty() || ask_yes_no(message::caution, (d.question + ". File anyway").c_str()) == 1)
+    return true;
+  go_to(find_label(d.label), static_cast<int>(line) + 1);
+  return false;
+}
+
+}
+
+bool is_paid_as_meant(card& now) {
+  if (std::string(now.kind->screen) != "EMP") return true;
+  card before = read_card(current_database(), *now.kind, now.address);
+  for (std::size_t line = 0; line < now["DEDTYPE"].size(); ++line)
+    for (const auto about : {about_reached_limit, about_taxes, about_next_year})
+      if (!is_meant(about(before, now, line), line)) return false;
+  return std::ranges::all_of(std::array{"FEDADJ", "STATEADJ", "LOCALADJ"}, [&](const char* label) {
+    return is_meant(about_adjustment(before, now, label));
+  });
+}
