@@ -25,6 +25,15 @@ struct posted_invoice {
   const record_buffer *record, *journal;
 };
 
+// That `from` has, by the unit in which the memo's line brings it back.
+amount fee_for(const record_buffer* memo, int line, const posted_invoice& invoice, int from) {
+  const mlDMA lot = occ_value(memo, value::lot, line);
+  const seed_goods goods(lot ? lot : occ_value(memo, value::variety, line), memo->database);
+  const seed_unit unit{text_in(memo, text::unit, line),
+                       SeparateHowpak(text_in(memo, text::package, line)).package};
+  return fee_posted(invoice.record, invoice.journal, from, unit, goods);
+}
+
 // A memo whose trait fees follow those of its invoice. One that somebody has typed on the memo stays.
 struct memo_with_fees {
   memo_with_fees(int db, mlDMA address)
@@ -45,19 +54,13 @@ struct memo_with_fees {
     const record_buffer* const memo = record.get();
     const int from = line_credited(before.record, memo, line), to = line_credited(now.record, memo, line);
     if (!from || !to) return false;
-    const mlDMA lot = occ_value(memo, value::lot, line);
-    const seed_goods goods(lot ? lot : occ_value(memo, value::variety, line), memo->database);
-    const seed_unit unit{text_in(memo, text::unit, line),
-                         SeparateHowpak(text_in(memo, text::package, line)).package};
-    const auto fee_on = [&](const posted_invoice& invoice, int n) {
-      return fee_posted(invoice.record, invoice.journal, n, unit, goods);
-    };
     const auto cents = [&](amount fee) {
       return rounded_product(fee, shipped_quantity(memo, line), units_in_cent * exact_units);
     };
     constexpr amount rounding = 1;
-    const amount fee = fee_on(now, to), worth = cents(fee),
-                 taken = cents(fee_on({memo, journal.get()}, line)), charged = cents(fee_on(before, from));
+    const amount fee = fee_for(memo, line, now, to), worth = cents(fee),
+                 taken = cents(fee_for(memo, line, {memo, journal.get()}, line)),
+                 charged = cents(fee_for(memo, line, before, from));
     if (std::abs(charged - taken) > rounding || std::abs(worth - taken) <= rounding) return false;
     post(text::freight_income_posting, line,
          posted_on(now.record, now.journal, text::freight_income_posting, to), -worth);
@@ -142,6 +145,26 @@ void note_where_sold(const filing& f) {
   note_accounts(f, accounts_of_memo(invoice_of(f.notes)), lines_credited(f.old_record.get()));
 }
 
+// The trait fees, too, may have been put right on the invoice meanwhile.
+static void take_fees_of_sale(const filing& f, const std::vector<int>& lines) {
+  const invoice_block& m = invoice_of(f.notes);
+  const record_buffer* const memo = f.old_record.get();
+  const record_ptr sale = sale_of_voided(memo), journal = journal_of(sale.get());
+  const field fees = m.own.fee.in(f.screen.get()), exact_fees = m.own.exact_fee.in(f.screen.get());
+  for (int line = 1; line <= std::ssize(lines); ++line) {
+    const int sold = lines[line - 1];
+    const bool has_fee = number_in(memo, text::freight_income_posting, line),
+               was_on_several = get::holds(text_in(memo, text::credited_lines, line), " ");
+    if (!sold || !has_fee || was_on_several || is_typed(fees, line)) continue;
+    const amount fee = fee_for(memo, line, {sale.get(), journal.get()}, sold);
+    fees.put_amount(rounded_quotient(fee, exact_units), line);
+    exact_fees.put_amount(fee, line);
+    put_number_in(f.record.get(), text::trait_fee, line, rounded_quotient(fee, exact_units));
+  }
+}
+
 void go_where_sold(const filing& f) {
-  go_where_sold(f, accounts_of_memo(invoice_of(f.notes)), lines_credited(f.old_record.get()));
+  const std::vector<int> lines = lines_credited(f.old_record.get());
+  take_fees_of_sale(f, lines);
+  go_where_sold(f, accounts_of_memo(invoice_of(f.notes)), lines);
 }

@@ -400,7 +400,7 @@ TEST_F(seed_seller, credits_the_account_that_has_sold) {
 }
 
 // Two bags came back with the 2.00 each that their invoice had for the trait. Whoever agrees isn't asked
-// again: they have come back with 30.00 each.
+// again: they come back with 30.00 each now, and with 12.00 from a memo that was void meanwhile.
 TEST_F(seed_seller, is_asked_about_a_memo_when_the_trait_fee_of_its_invoice_is_put_right) {
   const std::string first = "press F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
                     question = "message another trait fee\nanswer ";
@@ -416,6 +416,11 @@ TEST_F(seed_seller, is_asked_about_a_memo_when_the_trait_fee_of_its_invoice_is_p
            "press F9\nopen ARMEMO\ngo NV\nenter 1002\nclick Fees\nexpect TFP:1 = 30.0000\npress F9\nopen GL\n"
            "enter 2150\nexpect BALANCE = -240.00\n"),
       "");
+  const std::string memo = "press F9\nopen ARMEMO\ngo NV\nenter 1002\nexpect @ = Select:\n";
+  EXPECT_EQ(play("pass un-pay it first | Y\n" + memo + undone("V") + "expect @ = Add:\n" + first +
+                 "click Fees\ngo TFP:1\nenter 12.00\n" + filed + memo + undone("U") +
+                 "expect @ = Add:\npress F9\nopen GL\nenter 2150\nexpect BALANCE = -96.00\n"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
