@@ -128,9 +128,10 @@ text_search::matches text_search::walk_index(int index, const std::string& key) 
   return !m.count && dormant ? matches{1, dormant, true} : m;
 }
 
-// Whose number is another one's bar code: nobody can tell which of them was scanned.
+// Whose number is another one's bar code: nobody can tell which of them was scanned. What another module
+// types into an unseen screen is a number.
 bool text_search::is_code_of_another(mlDMA item, const std::string& number) const {
-  if (!looks_scanned(number)) return false;
+  if (!looks_scanned(number) || task->has(flag::quiet) || task->has(flag::driven)) return false;
   text_walk walk(T_ITEM, inventory::index::part_number, number);
   while (const mlDMA at = walk.next())
     if (at != item && walk.key_is(number) &&
