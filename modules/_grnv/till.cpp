@@ -200,8 +200,9 @@ void name_cash_customer(invoice_block& m) {
 // Cards -----------------------------------------------------------------------------------------------------
 
 static bool file_at_till(invoice_block& m, bool (*file)(document_block&)) {
-  const amount charged = posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting),
-               more = m.doc_address ? more_than_paid(m.own, stored_cash(m), charged) : 0;
+  const amount charged = posted_amount(m.working_record, m.stored_tj, seed_invoice::text::account_posting);
+  const sale_money before{stored_cash(m), charged}, now{m.own.cash.number(), m.own.on_account.number()};
+  const amount more = m.doc_address ? changes_hands(before, now) : 0;
   return file_at_till(
       m, m, m.own, m.at.total.number(), [&] { return file(m); }, more);
 }

@@ -233,9 +233,9 @@ bool check_payments(nv_block& m) {
 
 static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
   const amount charged = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting) * sign_of(m);
-  const amount more = m.doc_address ? more_than_paid(m.own, in_document_currency(m, posted_cash(m)),
-                                                     in_document_currency(m, charged))
-                                    : 0;
+  const sale_money before{in_document_currency(m, posted_cash(m)), in_document_currency(m, charged)},
+      now{m.own.cash.number(), m.own.on_account.number()};
+  const amount more = m.doc_address ? changes_hands(before, now) : 0;
   return file_at_till(
       m, m, m.own, m.at.total.number(), [&] { return file(m); }, more);
 }

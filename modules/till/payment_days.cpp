@@ -120,24 +120,22 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
   std::vector<later_payment> payments = payments_in(f.old_record.get());
   if (!f.old_record) return payments;
   keep_deposit(f, s, payments);
-  const int sign = s.cash + s.on_account < 0 ? -1 : 1;
   const auto posted = [&](int posting) {
-    return sign * posted_amount(f.old_record.get(), f.journal.get(), posting);
+    return posted_amount(f.old_record.get(), f.journal.get(), posting);
   };
-  const auto owed = [](amount on_account) { return std::max<amount>(on_account, 0); };  // else it is a credit
-  const amount cash = sign * s.cash - posted(text::cash_posting),
-               more_owed = owed(sign * s.on_account) - owed(posted(text::account_posting)),
-               never_paid = std::clamp<amount>(more_owed, 0, std::max<amount>(-cash, 0)),
-               now = today() > s.head.day && moves_money(f, s) ? cash + never_paid : 0;
-  amount unpaid = never_paid, on_own_day = sign * posted(text::cash_posting);
+  const sale_money before{posted(text::cash_posting), posted(text::account_posting)};
+  const int sign = s.cash + s.on_account < 0 ? -1 : 1;
+  const amount handed_over = changes_hands(before, {s.cash, s.on_account}),
+               now = today() > s.head.day && moves_money(f, s) ? sign * handed_over : 0;
+  amount never_paid = sign * (handed_over - (s.cash - before.cash)), on_own_day = before.cash;
   for (const later_payment& p : payments) on_own_day -= p.paid;
   const auto first_later =
       std::ranges::find_if(payments, [&](const later_payment& p) { return p.day >= s.head.day; });
   const auto own = payments.insert(first_later, {s.head.day, on_own_day, false});
-  for (auto p = payments.rbegin(); unpaid > 0 && p != payments.rend(); ++p) {
-    const amount off = std::clamp<amount>(sign * p->paid, 0, unpaid);
+  for (auto p = payments.rbegin(); never_paid > 0 && p != payments.rend(); ++p) {
+    const amount off = std::clamp<amount>(sign * p->paid, 0, never_paid);
     p->paid -= sign * off;
-    unpaid -= off;
+    never_paid -= off;
   }
   payments.erase(own);
   std::erase_if(payments, [](const later_payment& p) { return !p.paid; });

@@ -355,10 +355,12 @@ void put_missing_row(const till_fields& at, const terms_block& terms) {
   if (!tender_rows(at)) put_one_row(at, type_by_terms(terms), at.cash.number());
 }
 
-amount more_than_paid(const till_fields& at, amount stored_cash, amount stored_charge) {
-  const amount more = at.cash.number() - stored_cash,
-               more_owed = std::max<amount>(at.on_account.number(), 0) - std::max<amount>(stored_charge, 0);
-  return more > 0 ? more : std::max(more, std::min<amount>(more + more_owed, 0));
+// A credit that stood on the account may have been paid out.
+amount changes_hands(const sale_money& before, const sale_money& now) {
+  const int sign = now.cash + now.on_account < 0 ? -1 : 1;
+  const auto owed = [&](const sale_money& m) { return std::max<amount>(sign * m.on_account, 0); };
+  const amount more = sign * (now.cash - before.cash);
+  return sign * (more + std::clamp<amount>(owed(now) - owed(before), 0, std::max<amount>(-more, 0)));
 }
 
 bool makes_row(int event) {

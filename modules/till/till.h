@@ -118,9 +118,12 @@ void pay_as_agreed(const agreed_tender&, const till_fields&, const sale_to_pay&)
 void pay_in_office(const agreed_tender&, const till_fields&, amount cash, const terms_block&);
 void put_missing_row(const till_fields&, const terms_block&);  // of a sale that was paid there
 
-// What the till is to take, or below 0 to give back, for a stored sale: cash of it that goes to the account
-// was never handed over, and a credit there may be paid out.
-amount more_than_paid(const till_fields&, amount stored_cash, amount stored_charge);
+// What changes hands when a stored sale is corrected: below 0 the till gives it back. Cash that goes to the
+// account instead, or a refund, was never handed over.
+struct sale_money {
+  amount cash, on_account;
+};
+amount changes_hands(const sale_money& before, const sale_money& now);
 bool makes_row(int event);                   // rows are made by what is still to be paid, never by hand
 void keep_row(const till_fields&, int row);  // it was paid already: what was typed is taken back
 // "+" has ended the amount, which adds what stands in the field for that; "-" takes it off. Else 0.
