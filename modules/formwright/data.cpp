@@ -218,13 +218,19 @@ static int end_of_item(int at, const std::string& shape) {
   return at + printed_length(as_markup(shape)) + room + gap;
 }
 
-// Behind the columns that stand there already.
+// Behind the columns above it. One that is inserted takes the place of the next, which may begin a little
+// earlier.
 static void propose_column(int line) {
   if (!screen_text(column, line).empty()) return;
-  int next = 1;
-  for (int n = 1; n < line; ++n)
-    if (const int at = std::atoi(screen_text(column, n).c_str()); at > 0)
+  int last = 0, next = 1;
+  for (int n = 1; n <= occ_count(0, column); ++n) {
+    const int at = std::atoi(screen_text(column, n).c_str());
+    if (n < line && at > 0) {
+      last = std::max(last, at);
       next = std::max(next, end_of_item(at, screen_text(mask, n)));
+    }
+    if (n > line && at > last) next = std::min(next, at);
+  }
   put_screen_text(column, line, std::to_string(next));
 }
 

@@ -977,7 +977,20 @@ press Shift+F10
 }
 
 TEST(designer_day, totals_stay_below_their_columns_when_others_come_and_go) {
-  EXPECT_EQ(sample_company().play(R"(
+  const sample_company company;
+  EXPECT_EQ(company.play(R"(
+open RG REPORT
+go FILE
+enter PAYTAX
+click Body
+expect BCOL:3 = 33
+go BDATA:3
+press Ctrl+B
+enter NET OF PY
+expect BCOL:3 = 33
+expect BCOL:4 = 47)"),
+            "");
+  EXPECT_EQ(company.play(R"(
 open RG REPORT
 go FILE
 enter SALES
