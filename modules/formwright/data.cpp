@@ -286,7 +286,7 @@ static int column_of_item(const std::string& words) {
   return found;
 }
 
-// One that is about to be deleted takes its room along, unless a subtotal still prints something else there.
+// One that is about to be deleted takes its room along, unless a subtotal prints more there than its total.
 int close_up() {
   const PWS* const task = current_pws();
   const int line = task->curline;
@@ -300,26 +300,39 @@ int close_up() {
   for (const subtotal_page& page : d.pages)
     for (int n = 1; n <= page.lines(item_column); ++n) {
       const int at = place_of_item(page, n);
-      if (at >= from && at < next && column_of_item(trimmed(page.text(item_data, n))) != line) return 0;
+      const bool goes_too = !d.text(total, line).empty() &&
+                            names_variable(page.text(item_data, n), trimmed(d.text(total, line)));
+      if (at >= from && at < next && !goes_too) return 0;
     }
   move_columns(d, next, from - next, line);
   show_definition(d);
   return 0;
 }
 
-// A column that has other data now looks otherwise, and so do its totals.
+// A column that looks otherwise now has totals that do so, too. One with a look of its own ends below it.
 static void renew_totals(int line, const std::string& mask_before, const std::string& side_before) {
   if (mask_before.empty()) return;
   report_definition d = definition_on_screen();
   const std::string shape = d.text(mask, line), side = d.text(justify, line);
+  const int width_before = printed_length(as_markup(mask_before)),
+            wider = printed_length(as_markup(shape)) - width_before,
+            end_before = d.number(column, line) + width_before - 1;
+  const auto ends_alike = [&](const subtotal_page& page, int n) {
+    return side == "R" && page.begins(item_justify, 'R', n) && place_of_item(page, n) == end_before;
+  };
   bool any = false;
   for (subtotal_page& page : d.pages)
     for (int n = 1; n <= page.lines(item_data); ++n) {
-      if (page.text(item_mask, n) != mask_before || column_of_item(trimmed(page.text(item_data, n))) != line)
-        continue;
-      page.put(item_mask, n, shape);
-      if (page.text(item_justify, n) == side_before) page.put(item_justify, n, side);
+      const bool looks_alike = page.text(item_mask, n) == mask_before;
+      if (!looks_alike && !ends_alike(page, n)) continue;
+      if (column_of_item(trimmed(page.text(item_data, n))) != line) continue;
       any = true;
+      if (looks_alike) {
+        page.put(item_mask, n, shape);
+        if (page.text(item_justify, n) == side_before) page.put(item_justify, n, side);
+      } else {
+        page.put(item_column, n, std::to_string(page.number(item_column, n) + wider));
+      }
     }
   if (any) show_definition(d);
 }
@@ -416,7 +429,9 @@ int chk_row_col() {
   if (prompt == mask) {
     const std::string shape = screen_text(mask, line);
     if (!shape.empty()) propose_column(line);  // also of words alone, or of a place to write in
-    if (shape.size() > trimmed(task->before_text).size()) make_room(line);
+    const std::string before = trimmed(task->before_text);
+    if (shape.size() > before.size()) make_room(line);
+    if (shape != before) renew_totals(line, before, screen_text(justify, line));
     return 0;
   }
   if (prompt == item_data || prompt == item_mask) {

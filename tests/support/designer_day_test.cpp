@@ -1009,6 +1009,14 @@ go BDATA:4
 press Ctrl+Delete
 expect BCOL:4 = 59
 
+# A sum with a look of its own ends where its column does
+go BMASK:4
+press Home Shift+End
+enter $#,###,###,###^##
+click Subtotals
+expect SCOL:2 = 63
+click Body
+
 # Below the dates stands "Total", which needs its place
 go BDATA:2
 press Ctrl+Delete
