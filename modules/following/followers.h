@@ -33,6 +33,7 @@ class cost_followers {
   const filing& f;
   const amount arrival;
   std::set<mlDMA> items;                   // they, and what moves with them in kits
+  std::map<mlDMA, amount> costs = {};      // of these, as they are said to be now
   std::vector<found_document> later = {};  // the last one first
   std::optional<get::moved_then> as_then = {};
 };

@@ -135,10 +135,12 @@ stored_columns::stored_columns(const record_buffer* r, const document_fields& at
   prices = {r, nv::text::unit_price};
 }
 
-later_document::later_document(const filing& of, const found_document& found, const std::set<mlDMA>& items)
+later_document::later_document(const filing& of, const found_document& found,
+                               const std::map<mlDMA, amount>& costs)
     : corrected(of),
       b(of.notes),
       at(*found.at),
+      costs_before(costs),
       arrival(found.arrival),
       stored{
           .notes = b, .address = found.address, .old_record = read_of(b.database, at.table, found.address)},
@@ -151,7 +153,7 @@ later_document::later_document(const filing& of, const found_document& found, co
   if (!stands()) return;
   made_line = made_of_others();
   for (int line = 1; line <= occ_count_values(record, at.item); ++line) {
-    if (!follows(line, items)) continue;
+    if (!follows(line)) continue;
     lines.push_back(line);
     moved.insert(occ_value(record, at.item, line));
     for (const get::taken_goods& goods : get::removal_in(columns.taken[line])) moved.insert(goods.item);
@@ -208,11 +210,15 @@ bool later_document::credits_older_sale(int line) const {
 // Nothing tells what a standard that is set by hand was then, but what was posted: it may have changed since.
 bool later_document::goes_at_set_cost(int line) const {
   if (quantity(line) > 0) return false;
-  const record_ptr item = read_of(b.database, T_ITEM, occ_value(stored.old_record.get(), at.item, line));
+  const mlDMA address = occ_value(stored.old_record.get(), at.item, line);
+  const record_ptr item = read_of(b.database, T_ITEM, address);
   if (!item) return false;
   const std::uint32_t rules = costing | get::rules_of(item.get());
-  const amount at_todays =
-      scaled_product(quantity(line), fixed_int(item.get(), inventory::fixed::standard_cost), units_in_cent);
+  const auto cost = costs_before.find(address);
+  const amount at_todays = scaled_product(
+      quantity(line),
+      cost != costs_before.end() ? cost->second : fixed_int(item.get(), inventory::fixed::standard_cost),
+      units_in_cent);
   return rules & stock_rule::standard_cost && !(rules & stock_rule::kit) && worth(line) != at_todays;
 }
 
@@ -276,13 +282,13 @@ bool later_document::moves_what_it_did(int line, const get::removal& goods) cons
 }
 
 // All that have moved one of the items, but for what a job was billed, and kits that hold other goods by now.
-bool later_document::follows(int line, const std::set<mlDMA>& items) const {
+bool later_document::follows(int line) const {
   const mlDMA item = occ_value(stored.old_record.get(), at.item, line);
   const std::string taken = columns.taken[line];
   if (taken.empty() || !stock_posting(line) || is_billed(line)) return false;
   const get::removal goods = get::removal_in(taken);
-  const bool moves_any =
-      items.contains(item) || std::ranges::any_of(goods, [&](auto& of) { return items.contains(of.item); });
+  const bool moves_any = costs_before.contains(item) ||
+                         std::ranges::any_of(goods, [&](auto& of) { return costs_before.contains(of.item); });
   return moves_any && (goods.empty() || moves_what_it_did(line, goods)) &&
          (bill || other_posting(line) || (goes_both_ways(line) && only_carries(item)));
 }

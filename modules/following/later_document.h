@@ -48,7 +48,8 @@ struct stored_columns {
 
 class later_document {
  public:
-  later_document(const filing& corrected, const found_document&, const std::set<mlDMA>& items);
+  // `costs`: of the items, before anything went back.
+  later_document(const filing& corrected, const found_document&, const std::map<mlDMA, amount>& costs);
   bool follows() const { return !lines.empty(); }
   void take_back();
   bool move_again();  // false: it couldn't be written
@@ -56,7 +57,7 @@ class later_document {
 
  private:
   bool stands() const;
-  bool follows(int line, const std::set<mlDMA>& items) const;
+  bool follows(int line) const;
   bool goes_at_set_cost(int line) const;
   bool has_typed_worth(int line) const;
   bool is_worth_typed(int line) const;
@@ -95,6 +96,7 @@ class later_document {
   const filing& corrected;
   const document_block& b;
   const document_fields& at;
+  const std::map<mlDMA, amount>& costs_before;
   const std::uint32_t costing = costing_rule(b);
   const amount arrival;
   filing stored;

@@ -144,11 +144,9 @@ TEST(a_mistyped_bill, leaves_what_a_right_one_would_when_the_company_has_changed
   const struct {
     const char *then, *now;
     std::string own_rule;
-  } changes[] = {{oldest_first, newest_first},
-                 {newest_first, average},
-                 {average, standard},
-                 {standard, oldest_first},
-                 {oldest_first, oldest_first, average_rakes}};
+  } changes[] = {{oldest_first, newest_first}, {newest_first, average},
+                 {average, standard},          {standard, oldest_first},
+                 {average, set_by_hand},       {oldest_first, oldest_first, average_rakes}};
   for (const auto& c : changes) {
     const auto books = [&](const char* price, const std::string& correction) {
       costed_firm firm;
