@@ -124,19 +124,18 @@ amount figure_in(const std::string& test, int n) {
 
 given_tests::given_tests(const std::string& kept) {
   std::vector<std::string> parts = get::split(kept, '|');
-  parts.resize(7);
+  parts.resize(6);
   germination = parts[0];
   purity = parts[1];
   over_germination = parts[2];
   over_purity = parts[3];
   under_germination = parts[4];
   under_purity = parts[5];
-  left_before = text_to_int64(parts[6].c_str());
 }
 
 std::string given_tests::as_text() const {
   return germination + "|" + purity + "|" + over_germination + "|" + over_purity + "|" + under_germination +
-         "|" + under_purity + "|" + std::to_string(left_before);
+         "|" + under_purity;
 }
 
 // Not everybody tells a date.

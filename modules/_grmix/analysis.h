@@ -32,7 +32,6 @@ struct given_tests {
   // When they were taken back: the next newer test, if any, or that somebody had typed over them
   std::string over_germination, over_purity;
   std::string under_germination, under_purity;  // the next older one then, or that there was none
-  amount left_before = 0;  // seed that had left the lot on the blend's day already, in the lot's unit
 
   given_tests() = default;
   explicit given_tests(const std::string& kept);

@@ -16,6 +16,7 @@
 #include "grkit/packages.h"
 #include "seedstock/recosting.h"
 #include "tables/lot.h"
+#include "tables/seed_entry.h"
 #include "tables/variety.h"
 
 using text = process::text;
@@ -66,16 +67,6 @@ bool has_same_seed(const record_buffer* a, const record_buffer* b) {
         });
   };
   return is_same(sheet_side::from) && is_same(sheet_side::to);
-}
-
-// All that a lot is told by the blend.
-bool tells_the_same(const record_buffer* a, const record_buffer* b) {
-  constexpr int told[] = {text::to_purity,        text::to_germination, text::to_hard_2,
-                          text::to_weed,          text::to_other,       text::to_hard,
-                          text::from_germination, text::from_share,     text::acres};
-  return fixed_int(a, process::fixed::date) == fixed_int(b, process::fixed::date) &&
-         std::ranges::all_of(told,
-                             [&](int field) { return column(a, field).texts == column(b, field).texts; });
 }
 
 // Tests -----------------------------------------------------------------------------------------------------
@@ -320,7 +311,20 @@ struct lot_past {
     const std::uint16_t day = std::get<0>(order);
     return l.day > day || (l.day == day && (l.quantity < 0 || l.kind == cost_of::entry));
   }
-  double share_found(const record_buffer* sheet, amount& left_before, bool is_new) {
+  // What had left on the blend's day already when that was filed first, or got another date.
+  amount left_before(const record_buffer* sheet, const std::vector<lot_line>& of_day, bool is_new) const {
+    std::set<mlDMA> since;
+    if (!is_new && !of_day.empty()) {
+      const record_ptr stored = read_of(db, T_PROCESS, sheet == now ? own : head_of(sheet)->address),
+                       entry = read_of(db, T_JN, occ_value(stored.get(), process::value::entry, 1));
+      since = journals_since(db, occ_value(entry.get(), seed_entry::value::journal, 1));
+    }
+    amount left = 0;
+    for (const lot_line& l : of_day)
+      if (is_new || (l.journal && !since.contains(l.journal))) left -= l.quantity;
+    return left;
+  }
+  double share_found(const record_buffer* sheet, bool is_new) {
     const mlDMA address = head_of(lot)->address;
     const double came = pounds_into({db, sheet}, address);
     const auto found = [&](amount moved_since) {
@@ -333,16 +337,16 @@ struct lot_past {
     if (!own && occ_count_values(lot, lot::value::history_document) < 2 && found(0) == 0)
       return 0;  // a new lot has no past
     if (!lines) lines = lines_of_lot(db, address);
-    if (is_new) left_before = 0;
     const blend_order order = order_of(sheet);
     amount since = sheet != now && now && order < order_of(now) ? stock_moved_by(now, address) : 0;
+    std::vector<lot_line> of_day;
     for (const lot_line& l : *lines)
       if (l.document != own && (sheet == now || l.document != head_of(sheet)->address) &&
           is_after(order, l)) {
         since += l.quantity;
-        if (is_new && l.day == std::get<0>(order) && !blends.contains(l.document)) left_before -= l.quantity;
+        if (l.day == std::get<0>(order) && !blends.contains(l.document)) of_day.push_back(l);
       }
-    since += left_before;
+    since += left_before(sheet, of_day, is_new);
     const double pounds = found(since);
     return ratio(pounds, pounds + came);
   }
@@ -404,8 +408,7 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
   for (blend_of_lot& b : all) {
     if (b.sheet)
       tell(r.get(), {db, b.sheet}, first_line_into(b.sheet, address),
-           past.share_found(b.sheet, b.told.tests.left_before, is_new && !b.other), b.told,
-           !b.other && !is_unchanged && is_alone);
+           past.share_found(b.sheet, is_new && !b.other), b.told, !b.other && !is_unchanged && is_alone);
     if (b.sheet) changes.push_back({b.stands, b.other || was ? b.before : given_tests(), b.told.tests});
     if (!b.other) told = b.told;
     if (b.other && !keep_telling(db, b, address)) return false;
@@ -543,20 +546,18 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
   column given(stored, stored ? text::to_tests : 0), told(stored, stored ? text::to_told : 0);
   changes_of_lots changes;
   const mlDMA own = stored ? head_of(stored)->address : 0;
-  if (!was || !is_unchanged || !tells_the_same(was, is)) {
-    std::set<mlDMA> lots;
-    for (const record_buffer* r : {was, is})
-      for (const sheet_line& line : sheet_lines(r, sheet_side::to))
-        if (line.lot && line.quantity) lots.insert(line.lot);
-    if (was || is) given = told = {};
-    for (const mlDMA lot : lots) {
-      telling t = telling_in(stored, lot);
-      if (!tell_lot(db, lot, own, was, is, t, is_unchanged, changes[lot])) return false;
-      const int line = first_line_into(keeps, lot);
-      if (!line) continue;
-      given.put(line, t.tests.as_text());
-      told.put(line, t.told);
-    }
+  std::set<mlDMA> lots;
+  for (const record_buffer* r : {was, is})
+    for (const sheet_line& line : sheet_lines(r, sheet_side::to))
+      if (line.lot && line.quantity) lots.insert(line.lot);
+  if (was || is) given = told = {};
+  for (const mlDMA lot : lots) {
+    telling t = telling_in(stored, lot);
+    if (!tell_lot(db, lot, own, was, is, t, is_unchanged, changes[lot])) return false;
+    const int line = first_line_into(keeps, lot);
+    if (!line) continue;
+    given.put(line, t.tests.as_text());
+    told.put(line, t.told);
   }
   if (keeps) given.put_into(keeps, text::to_tests);
   if (keeps) told.put_into(keeps, text::to_told);

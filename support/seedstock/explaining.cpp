@@ -214,6 +214,56 @@ void tell_of_counts(int db, const refiled_moves& r) {
   }
 }
 
+static amount quantity_moved(mlDMA lot, const std::vector<lot_move>& moves) {
+  amount quantity = 0;
+  for (const lot_move& m : moves)
+    if (m.lot == lot) quantity += m.quantity;
+  return quantity;
+}
+
+static bool is_blend(int db, mlDMA sheet) {
+  return list_shares_item(text_in(read(db, sheet).get(), process::text::types).c_str(), "0,B");
+}
+
+// The first blend, by days and numbers, that found seed in the lot after the document was filed. "": none
+// has.
+static std::string blended_since(int db, mlDMA lot, const refiled_moves& r) {
+  const std::set<mlDMA> since = journals_since(db, journal_of(db, r));
+  const std::vector<lot_line> lines = lines_of_lot(db, lot);
+  const auto finds_seed = [&](const lot_line& blend) {
+    return std::ranges::any_of(lines, [&](const lot_line& l) {
+      return l.quantity > 0 && l.document != blend.document && l.day <= blend.day;
+    });
+  };
+  std::tuple<std::uint16_t, std::size_t, std::string> first;
+  for (const lot_line& l : lines) {
+    const bool is_later = l.day > r.day || (l.day == r.day && since.contains(l.journal)),
+               brings_seed = l.kind == cost_of::sheet_made && l.quantity > 0 && l.document != r.document;
+    if (!is_later || !brings_seed || !is_blend(db, l.document) || !finds_seed(l)) continue;
+    const std::tuple own{l.day, l.number.size(), l.number};
+    if (std::get<2>(first).empty() || own < first) first = own;
+  }
+  return std::get<2>(first);
+}
+
+// A blend gives its lot the mean of what it brings and of what lies there. When that turns out to have been
+// more or less, the blend tells the lot anew once it is filed again, and so do all behind it. One that is put
+// right itself sees to those that fill the same lot.
+static void tell_of_blends(int db, const refiled_moves& r, const std::set<mlDMA>& lots) {
+  for (const mlDMA lot : lots) {
+    const seed_goods goods(lot, db);
+    const bool sees_to_it = (brings_seed(r.now, lot) || brings_seed(r.standing, lot)) &&
+                            r.kind == moved_by::sheet && is_blend(db, r.document),
+               may_differ = !sees_to_it && list_shares_item(goods.text(lot::text::status).c_str(), "BLN") &&
+                            quantity_moved(lot, r.now) != quantity_moved(lot, r.standing);
+    const std::string blend = may_differ ? blended_since(db, lot, r) : "";
+    if (!blend.empty())
+      show_alert(alert::plain, (goods.number() + " was blended since, with more or less seed in it.\r" +
+                                "Its tests will fit once " + blend + " is filed again.")
+                                   .c_str());
+  }
+}
+
 // By quantity or cost.
 static bool moves_otherwise(mlDMA lot, const refiled_moves& r) {
   const auto moved = [&](const std::vector<lot_move>& moves) {
@@ -244,6 +294,7 @@ bool explain_corrections(int db, const refiled_moves& r) {
     for (const lot_move& m : *moves)
       if (m.lot) lots.insert(m.lot);
   tell_of_counts(db, r);
+  tell_of_blends(db, r, lots);
   return std::ranges::all_of(lots, [&](mlDMA lot) {
     return keep_told_cost(db, lot, r.day, &r) && renew_last_cost(db, lot, r) &&
            (r.before.empty() ? take_earlier_bills(db, lot, r)

@@ -466,6 +466,25 @@ TEST_F(blender, tests_what_a_blend_was_made_of_when_that_is_finished_later) {
   EXPECT_EQ(told(other_way_round, {"W1", "V2", "V3"}), told(right, {"W1", "V2", "V3"}));
 }
 
+// 500 pounds of alfalfa had been sold, not 50, when brome was blended with the rest.
+TEST_F(blender, tests_a_lot_anew_that_had_less_seed_when_it_was_blended) {
+  const auto day = [](const std::string& sold) {
+    return "pass this season\npass Prebuy\n" + blend("ALF301.A26 | 600", "PLOT1.W1") +
+           "open NV\nenter RUSK\ngo QO:1\nenter " + sold +
+           " | PLOT1.W1\npress F10\nexpect NA empty\npress F9\n" + blend("BRM40.B7 | 500", "PLOT1.W1");
+  };
+  sample_company right("seed");
+  ASSERT_EQ(right.play(day("500")), "");
+  ASSERT_EQ(
+      company.play(day("50") +
+                   "open NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 500\npress F10\n"
+                   "message will fit once Sheet B802 is filed again\nanswer\nexpect NA empty\npress F9\n"
+                   "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\ngo DE\nenter Again\npress F10\n"
+                   "expect IF:1 empty\n"),
+      "");
+  EXPECT_EQ(told(company, {"W1"}), told(right, {"W1"}));
+}
+
 // All on one day: alfalfa went into a lot, some was made into another blend, the rest was moved. Then clover
 // came, which tells its own analysis. The laboratory's result is typed over that.
 TEST_F(blender, leaves_what_others_have_tested_or_made_before_when_a_blend_is_corrected) {
