@@ -91,10 +91,12 @@ void add_up(paycheck& check) {
     if (line.is_health) sums.health += line.value;
 }
 
-// A deduction from pay that is free of a tax already frees nothing more.
+// A deduction from pay that is free of a tax already frees nothing more, nor does one that is larger than the
+// pay: wages below 0 would give back what earlier checks owed.
 amount free_of(const pay_sums& sums, int tax) {
-  const amount pay = sums.free_pay[tax];
-  return pay && pay == sums.taxable_gross ? pay : sums.untaxed + sums.exempt[tax];
+  const amount pay = sums.free_pay[tax], all = sums.untaxed + sums.exempt[tax];
+  if (pay && pay == sums.taxable_gross) return pay;
+  return sums.taxable_gross >= 0 ? std::min(all, sums.taxable_gross) : all;
 }
 
 // Gross pay with the ticket's and EI, less the taxes: from this deductions are taken.

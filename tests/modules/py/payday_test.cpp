@@ -1652,8 +1652,20 @@ enter PETRA
 expect FC:1 empty
 expect ME:1 = 19.14
 press F10
+expect @ = Add:
+enter JUNE
+go UN:1
+press Ctrl+Delete
+click Taxes
+expect BT:1 = 85.00
+press F10
+message less than or equal to zero
+answer Y
+message no wages or salary
+answer Y
 expect @ = Add:)")),
             "");
+  EXPECT_EQ(total("JUNE", emp::fixed::exempt_fc3), 0) << "the next check would owe it once more";
   EXPECT_EQ(total("PETRA", emp::fixed::exempt_fc), 142000);
   EXPECT_EQ(total("PETRA", emp::fixed::exempt_me), 10000);
 }
