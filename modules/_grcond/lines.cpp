@@ -104,19 +104,21 @@ std::string kept_package(const sheet_block& m, const sheet_fields& at, int line)
   return is_counted ? package : "";
 }
 
-// The FROM lines whose seed goes into the TO line: that beside it, else those of its variety, else all. Some
-// processes propose nothing that comes out, but it is their seed all the same.
+// The FROM lines whose seed goes into the TO line: those of its variety, of several the one beside it, else
+// that of another variety there, else all. Some processes propose nothing that comes out, but it is their
+// seed all the same.
 std::vector<int> seed_gone_into(const sheet_block& m, int line) {
   const auto goes_in = [&](int n) {
     return m.from.item.link(n) && (comes_out(m, n) || !m.from.goods(n).has_class("NSD"));
   };
-  if (goes_in(line)) return {line};
   std::vector<int> same, all;
   for (int n = 1; n <= m.from.lines(); ++n) {
     if (!goes_in(n)) continue;
     all.push_back(n);
     if (m.from.item.link(n) == m.to.item.link(line)) same.push_back(n);
   }
+  const bool is_beside = goes_in(line) && (same.empty() || std::ranges::count(same, line));
+  if (is_beside) return {line};
   return same.empty() ? all : same;
 }
 
