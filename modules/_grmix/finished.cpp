@@ -382,16 +382,20 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
                       (was || told.tests.as_text() == given_tests().as_text());
   record_ptr r = lock_of(db, T_LOT, address);
   if (!r) return true;
+  const blend_order own_place = order_of(is ? is : was);
   if (!first_line_into(was, address)) was = nullptr;
   if (!first_line_into(is, address)) is = nullptr;
+  const bool only_takes = !was && !is;
   std::vector<blend_of_lot> all = other_blends(db, r.get(), own);
   lot_past past{db, r.get(), own, is};
   for (const blend_of_lot& b : all) past.blends[head_of(b.sheet)->address] = b.stands;
   const blend_order stood = was ? order_of(was) : blend_order{}, stands = is ? order_of(is) : blend_order{},
-                    first = !was  ? stands
-                            : !is ? stood
-                                  : std::min(stood, stands);
+                    first = only_takes ? own_place
+                            : !was     ? stands
+                            : !is      ? stood
+                                       : std::min(stood, stands);
   std::erase_if(all, [&](const blend_of_lot& b) { return b.stands < first; });
+  if (only_takes && all.empty()) return true;
   for (blend_of_lot& b : all) b.told = telling_in(b.sheet, address);
   const bool is_alone = all.empty();
   all.push_back({.sheet = is, .stood = stood, .stands = stands, .told = told});
@@ -515,6 +519,18 @@ seed_of_lot seed_in(int db, const std::vector<lot_line>& lines) {
   return all_came_blended ? seed_of_lot::blended : seed_of_lot::any;
 }
 
+// Lots of which more or less went in. What was blended into them since has found other seed there.
+std::set<mlDMA> components_changed(const record_buffer* was, const record_buffer* is) {
+  std::map<mlDMA, amount> taken;
+  for (const auto& [sheet, sign] : {std::pair{was, -1}, {is, 1}})
+    for (const sheet_line& line : sheet_lines(sheet, sheet_side::from))
+      if (line.lot) taken[line.lot] += sign * stored_move(0, line.lot, line.moved).quantity;
+  std::set<mlDMA> lots;
+  for (const auto& [lot, quantity] : taken)
+    if (quantity) lots.insert(lot);
+  return lots;
+}
+
 // `under_way`: blends that are being told anew, each because of the one before
 bool tell_all(int db, const record_buffer* stored, const record_buffer* now, record_buffer* keeps,
               std::set<mlDMA>& under_way);
@@ -550,6 +566,7 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
   for (const record_buffer* r : {was, is})
     for (const sheet_line& line : sheet_lines(r, sheet_side::to))
       if (line.lot && line.quantity) lots.insert(line.lot);
+  lots.merge(components_changed(was, is));
   if (was || is) given = told = {};
   for (const mlDMA lot : lots) {
     telling t = telling_in(stored, lot);

@@ -247,13 +247,12 @@ static std::string blended_since(int db, mlDMA lot, const refiled_moves& r) {
 }
 
 // A blend gives its lot the mean of what it brings and of what lies there. When that turns out to have been
-// more or less, the blend tells the lot anew once it is filed again, and so do all behind it. One that is put
-// right itself sees to those that fill the same lot.
+// more or less, the blend tells the lot anew once it is filed again, and so do all behind it. A blend that is
+// put right sees to that itself.
 static void tell_of_blends(int db, const refiled_moves& r, const std::set<mlDMA>& lots) {
   for (const mlDMA lot : lots) {
     const seed_goods goods(lot, db);
-    const bool sees_to_it = (brings_seed(r.now, lot) || brings_seed(r.standing, lot)) &&
-                            r.kind == moved_by::sheet && is_blend(db, r.document),
+    const bool sees_to_it = r.kind == moved_by::sheet && is_blend(db, r.document),
                may_differ = !sees_to_it && list_shares_item(goods.text(lot::text::status).c_str(), "BLN") &&
                             quantity_moved(lot, r.now) != quantity_moved(lot, r.standing);
     const std::string blend = may_differ ? blended_since(db, lot, r) : "";

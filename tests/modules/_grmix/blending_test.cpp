@@ -485,6 +485,22 @@ TEST_F(blender, tests_a_lot_anew_that_had_less_seed_when_it_was_blended) {
   EXPECT_EQ(told(company, {"W1"}), told(right, {"W1"}));
 }
 
+// They went into another blend: that sees to it itself.
+TEST_F(blender, tests_a_lot_anew_that_had_less_seed_by_a_corrected_blend) {
+  const auto day = [](const std::string& taken) {
+    return "pass used at its former cost\npass Split this line | N\n" +
+           blend("ALF301.A26 | 600", "PLOT1.W1") +
+           blend("PLOT1.W1 | " + taken + " | CLV12.C3 | 100", "PLOT1.V2") +
+           blend("BRM40.B7 | 500", "PLOT1.W1");
+  };
+  sample_company right("seed");
+  ASSERT_EQ(right.play(day("500")), "");
+  ASSERT_EQ(company.play(day("50") + "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\ngo QF:1\nenter 500\n"
+                                     "press F10\nexpect IF:1 empty\n"),
+            "");
+  EXPECT_EQ(told(company, {"W1"}), told(right, {"W1"}));
+}
+
 // All on one day: alfalfa went into a lot, some was made into another blend, the rest was moved. Then clover
 // came, which tells its own analysis. The laboratory's result is typed over that.
 TEST_F(blender, leaves_what_others_have_tested_or_made_before_when_a_blend_is_corrected) {
