@@ -228,7 +228,6 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
   }
   r->database = static_cast<std::int16_t>(db);
   if (locked) hold_lock(r, true);
-  if (goes_on) renew_copy(task, r);
   if (joint_change* joint = change_of(db); joint && fresh && goes_on)
     joint->made.emplace_back(r, head_of(r)->address);
   return single ? r->header->stored_position & ~1ull : head_of(r)->address;
@@ -246,6 +245,7 @@ static mlDMA write(int db, record_buffer* r, bool goes_on) {
     address = write_record(db, r, goes_on);
     return address != 0;
   });
+  if (written && goes_on) renew_copy(current_pws(), r);
   return note_failure(written ? address : 0);
 }
 

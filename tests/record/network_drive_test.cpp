@@ -18,7 +18,7 @@
 #include "tests/fixtures/company.h"
 
 static std::atomic<int> requests, direct_openings;
-static std::atomic<bool> is_away, loses_next_answer;
+static std::atomic<bool> is_away, loses_next_write, loses_next_answer;
 static bool answers() {
   errno = EHOSTDOWN;
   return !is_away;
@@ -45,6 +45,7 @@ extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
 }
 extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
   ++requests;
+  if (loses_next_write.exchange(false)) is_away = true;
   const bool arrives = answers();
   if (arrives && loses_next_answer.exchange(false)) is_away = true;
   const ssize_t written = arrives ? syscall(SYS_pwrite64, f, from, bytes, at) : -1;
@@ -154,6 +155,13 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
   loses_next_answer = true;
   EXPECT_TRUE(write_number(db, all[5], 6));
   EXPECT_EQ(told, 3);
+  loses_next_write = true;
+  {
+    record_ptr approved(rcredl(db, all[7]));
+    occ_put_value(approved.get(), 1, 1, 5);
+    EXPECT_TRUE(rcwrt(db, approved.get())) << "nobody else has changed it";
+  }
+  EXPECT_EQ(number(7), 5u);
   EXPECT_EQ(number(5), 6u);
   EXPECT_EQ(number(0), 8u);
   station.main_window = nullptr;
