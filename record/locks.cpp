@@ -438,11 +438,13 @@ static bool claim(int db, std::uint64_t key, bool writes) {
 }
 
 // When the network fails, the server ends all locks. A record that a colleague has changed before the file
-// was opened anew isn't what its reader has: it counts as taken over. `read`: null for the editor's own.
+// was opened anew isn't what its reader has: it counts as taken over. `read`: null for the editor's own. What
+// was read without a copy was read just now, within the change that writes it.
 static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
   const auto doubtful = [&] {
     held_lock* const h = find_own(db, key, current_pws());
-    return h && h->doubtful && (h->hash || read) ? h : nullptr;
+    const bool is_known = h && (h->hash || (read && is_valid(read->stored_copy)));
+    return is_known && h->doubtful ? h : nullptr;
   };
   {
     lock_scope hold(locks.guard);
@@ -455,7 +457,7 @@ static void settle_doubt(int db, std::uint64_t key, const record_buffer* read) {
   held_lock* const h = doubtful();
   if (!h) return;
   h->doubtful = false;
-  const std::size_t was = h->hash ? h->hash : is_valid(read->stored_copy) ? hash_of(read->stored_copy) : 0;
+  const std::size_t was = h->hash ? h->hash : hash_of(read->stored_copy);
   if (hash_of(now.get()) == was) return;
   h->taken_over = colleague;
   release_unneeded(db, key);

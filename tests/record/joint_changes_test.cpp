@@ -308,6 +308,15 @@ TEST_F(joint_changes, do_not_write_over_it_either_when_only_the_write_meets_the_
   }
 }
 
+// A document's journal record is locked with it, and read once more, without a copy, to be written.
+TEST_F(joint_changes, are_filed_after_a_break_in_which_nobody_else_has_changed_anything) {
+  const record_ptr journal(rcredl(db, first));
+  const flag_scope lean(current_pws(), flag::no_stored_copy);
+  state_of_network = network::breaks_before;
+  EXPECT_TRUE(all_or_nothing(db, [&] { return rewrite(first, "put right"); }));
+  messages.clear();  // which a user doesn't get to see
+}
+
 // The second time it gets its first handle back.
 TEST_F(joint_changes, know_that_their_lock_is_gone_when_the_file_was_opened_anew_twice) {
   const mlDMA far = add_far();
