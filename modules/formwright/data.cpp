@@ -152,11 +152,17 @@ static bool is_made_text(const translated& t) {
 // Of a date's month, stodt(DATE OF NV)[1;2], a date's mask would show nothing.
 static bool is_part_of_date(const translated& t) { return t.mask.starts_with("' /") && is_made_text(t); }
 
+// The quarter of a date, (stodt(DATE OF NV)[1;2] + 2) / 3, isn't a day either.
+static bool is_reckoned_from_date(const translated& t) {
+  return t.mask.starts_with("' /") && find_outside(t.text, "stodt(") != t.text.npos;
+}
+
 static std::string proposed_mask(const translated& t, const std::string& text) {
   constexpr const char *a_date = "' /  /   '", *any_text = "~";
   const std::string words = in_capitals(text);
   if (const std::string shape = reckoned_shape(text, false); !shape.empty()) return shape;
   if (is_made_text(t)) return any_text;
+  if (is_reckoned_from_date(t)) return "####";
   if (!t.mask.empty()) return t.mask;
   if (text.starts_with('"')) return any_text;
   if (text.find_first_not_of("0123456789") == std::string::npos) return "#,###";  // 1 counts the records

@@ -408,12 +408,9 @@ static void tell_records_apart(report_definition& d, bool several_companies) {
       d.items[field].insert(d.items[field].begin() + n, text);
     }
   }
-  constexpr std::size_t bracket = 7;
   for (subtotal_page& page : d.pages)
     for (std::string& test : page.items[break_translation]) {
-      if (!asks_for_change(test)) continue;
-      const std::string name = test.substr(bracket + 1, test.size() - bracket - 2);
-      const std::string record = named_record(name);
+      const std::string name = changing_data(test), record = named_record(name);
       if (record.empty()) continue;
       test = "CHANGED(" + (several_companies ? name + " + \"|\" + " + code_of(record) : record) + ")";
     }
@@ -741,6 +738,7 @@ std::vector<std::string> make_program(const report_definition& told, const data_
     show_phones(d);
   });
   take_values_of_row(d, {lookup, database, data_lookup::plain(d.text(auto_select))});
+  keep_groups_together(d, database);
   generator g{d, lookup, database, lay_out_page(d)};
   g.emit(version_mark + std::to_string(generator_version));
   g.read_definition();

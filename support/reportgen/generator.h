@@ -17,7 +17,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 49;
+constexpr int generator_version = 50;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -90,7 +90,11 @@ struct page_total {
 };
 
 bool names_total(const subtotal_page&, const std::string& name);  // prints it, or asks for it
-bool asks_for_change(const std::string& test);                    // is "CHANGED(...)", and nothing more
+std::string changing_data(const std::string& test);  // of "CHANGED(...)"; empty: it is no such test
+bool asks_for_change(const std::string& test);       // is one, and nothing more
+// How deep a group lies within others, by the line of the sort order that it follows; 0: there's no telling.
+int depth_of(const report_definition&, const std::string& test);
+void keep_groups_together(report_definition&, int database);  // by the order of the records
 
 struct condition_line {
   std::string test, link;  // link: AND, OR, or empty behind the last of a group

@@ -139,40 +139,6 @@ static std::string unasked_changes(const subtotal_page& page, bool multiple) {
   return line;
 }
 
-bool asks_for_change(const std::string& text) {
-  const std::string upper = in_capitals(text);
-  constexpr std::size_t bracket = 7;
-  return upper.starts_with("CHANGED(") &&
-         bracket + script_match_pair(upper.c_str() + bracket) == upper.size();
-}
-
-// $CUSTOMER OF NV->NAME OF NAME$ and $CUSTOMER OF NV->CODE OF NAME$ are.
-static bool is_of_same_record(const std::string& test, const std::string& sorted) {
-  const std::size_t last_step = sorted.rfind("->");
-  if (last_step == npos) return false;
-  const std::string record = sorted.substr(0, last_step + 2);
-  const std::size_t at = test.find(record);
-  if (at == npos) return false;
-  const std::size_t field = at + record.size();
-  return test.find('$', field) < test.find("->", field);
-}
-
-// How deep a group lies within others, by the line of the sort order that it follows: CHANGED(NAME OF NAME),
-// or CHANGED(stodt(DATE OF NV)[1;2]), the month, within which the day itself lies. Sorted by their codes,
-// customers are sorted for a group by their names, too. 0: there's no telling.
-static int depth_of(const report_definition& d, const std::string& test) {
-  if (!asks_for_change(test)) return 0;
-  const std::string upper = in_capitals(test);
-  int depth = 0;
-  for (int n = 1; n <= d.lines(sort_translation); ++n) {
-    const std::string sorted = in_capitals(d.text(sort_translation, n));
-    if (upper == "CHANGED(" + sorted + ")") return 2 * n;
-    const bool is_part = sorted.find('$') != npos && upper.find(sorted) != npos;
-    if (is_part || is_of_same_record(upper, sorted)) depth = 2 * n - 1;
-  }
-  return depth;
-}
-
 static int depth_of(const report_definition& d, const subtotal_page& page) {
   int deepest = 0;
   for (const std::string& text : page.items[break_translation])

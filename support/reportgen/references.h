@@ -121,6 +121,8 @@ std::string default_for_prompt(const std::string& text, const std::string& mask)
 // A file may hold "100000", as a program has it. On the screen that would read as another amount.
 void show_amounts_with_point(report_definition&, const data_lookup&, int database);
 
+void set_segment_types(report_definition&, int database);  // of what the report is sorted by
+
 // Makes the report's own variables and totals known to the compiler, and forgets those of the one before.
 void declare_names(const report_definition&, int database);
 

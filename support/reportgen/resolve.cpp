@@ -190,6 +190,27 @@ void collect_declarations(report_definition& d, const data_words& words) {
   if (!totals.empty()) d.add(declarations, totals);
 }
 
+// Which file the report goes through -----------------------------------------------------------------------
+
+static bool names_postings(const report_definition& d) {
+  return std::ranges::any_of(std::array{data, sort_data, filter_data}, [&](int field) {
+    return std::ranges::any_of(d.items[field], [](const std::string& text) {
+      return in_capitals(text).find("AMOUNT OF TJ") != std::string::npos;
+    });
+  });
+}
+
+// All files that the texts name, whichever way they can be reached.
+std::vector<std::string> candidates(const report_definition& d, const data_lookup& lookup, int database) {
+  report_definition trial = d;
+  pass p{trial, {lookup, database}, ""};
+  p.translate_all();
+  std::erase_if(p.words.files, [&](const std::string& file) { return !lookup.has_file(file); });
+  return p.words.files;
+}
+
+}
+
 // Sorting --------------------------------------------------------------------------------------------------
 
 void set_segment_types(report_definition& d, int database) {
@@ -212,26 +233,7 @@ void set_segment_types(report_definition& d, int database) {
   }
 }
 
-// Which file the report goes through -----------------------------------------------------------------------
-
-static bool names_postings(const report_definition& d) {
-  return std::ranges::any_of(std::array{data, sort_data, filter_data}, [&](int field) {
-    return std::ranges::any_of(d.items[field], [](const std::string& text) {
-      return in_capitals(text).find("AMOUNT OF TJ") != std::string::npos;
-    });
-  });
-}
-
-// All files that the texts name, whichever way they can be reached.
-std::vector<std::string> candidates(const report_definition& d, const data_lookup& lookup, int database) {
-  report_definition trial = d;
-  pass p{trial, {lookup, database}, ""};
-  p.translate_all();
-  std::erase_if(p.words.files, [&](const std::string& file) { return !lookup.has_file(file); });
-  return p.words.files;
-}
-
-}
+// The whole definition ------------------------------------------------------------------------------------
 
 std::vector<std::string> names_of_totals(const report_definition& d) {
   std::vector<std::string> names;

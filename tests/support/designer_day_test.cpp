@@ -871,6 +871,10 @@ press End Shift+Home
 enter SUM(GROSS OF PY)
 message can't be reckoned
 go BDATA:6
+press End Shift+Home
+enter (stodt(DATE OF PY)[1;2] + 2) / 3
+expect BMASK:6 = ####
+go BDATA:6
 press Ctrl+Delete
 
 # What is inserted, or printed wider, covers nothing. A place to write in has its column, too

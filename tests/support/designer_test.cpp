@@ -302,6 +302,37 @@ TEST_F(designer, a_group_by_part_of_the_sorted_data_ends_with_the_outer_one) {
   EXPECT_EQ(printed(d), by_name);
 }
 
+// Customers within months: Bert has bought before Anna and after her, and last December comes first.
+TEST_F(designer, a_group_within_months_has_all_days_of_the_month) {
+  put_invoice(db, "1005", anna, date_text_to_day("01202026"), {1000});
+  put_invoice(db, "1006", bert, date_text_to_day("01252026"), {2000});
+  put_invoice(db, "1007", bert, date_text_to_day("12302025"), {3000});
+  report_definition d = sales_by_customer();
+  d.put(sort_data, 1, "DATE OF NV");
+  d.put(sort_data, 2, "NAME OF NAME");
+  subtotal_page of_month;
+  of_month.put(break_data, 1, "stodt(DATE OF NV)[1;2]");
+  add_item(of_month, 1, 12, "stodt(DATE OF NV)[1;2]", "~");
+  add_item(of_month, 1, 40, "TOT", "#,###,###^##");
+  d.pages.insert(d.pages.begin(), of_month);
+  d.put(filter_data, 1, "DATE OF NV");
+  d.put(filter_operator, 1, "<");
+  d.put(filter_target, 1, "\"02/01/2026\"");
+  settle_subtotals(d, lookup);
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4\n"
+            "1007       12/30/2025  bert Birch             30.00\n"
+            "                       bert Birch             30.00\n"
+            "           12                                 30.00\n"
+            "1005       01/20/2026  Anna Ash               10.00\n"
+            "                       Anna Ash               10.00\n"
+            "1001       01/15/2026  bert Birch            125.50\n"
+            "1006       01/25/2026  bert Birch             20.00\n"
+            "                       bert Birch            145.50\n"
+            "           01                                155.50\n"
+            "                       All                   185.50\n");
+}
+
 // 6.275, 61.728 and 0.3505 are 6.28, 61.73 and 0.35, as typed either way.
 TEST_F(designer, a_column_of_shares_adds_up_to_its_total) {
   for (const char* share : {"TOTAL OF NV * 0.05", "TOTAL OF NV * 5 / 100"}) {
