@@ -77,6 +77,15 @@ outcome take_range(int db, byte_range r, int ms) {
   return held || opening != reopenings[db] ? outcome::held_elsewhere : outcome::failed;
 }
 
+// A network may break several times. Each time its user waits for the drive.
+template <class Take>
+outcome take_after_breaks(int db, Take take) {
+  constexpr int most_breaks = 5;
+  outcome got = take();
+  for (int n = 0; n < most_breaks && got == outcome::failed && open_anew(db); ++n) got = take();
+  return got;
+}
+
 outcome take_whole_database(int db, int ms) {
   std::vector<std::uint64_t> own;
   {
@@ -160,8 +169,7 @@ outcome take(int db, std::uint64_t key, bool testing, int ms, int& count) {
            : joint               ? promise(*joint, key, false)
                                  : take_range(db, range_of(key), ms);
   };
-  outcome got = take_in_file();
-  if (got == outcome::failed && open_anew(db)) got = take_in_file();
+  const outcome got = take_after_breaks(db, take_in_file);
   if (got != outcome::taken) return got;
   look_after_lock();
   lock_scope hold(locks.guard);
@@ -604,11 +612,11 @@ static outcome take_change_key(int db, int ms) {
 
 bool lock_for_change(int db) {
   if (is_covered(db)) return true;
-  outcome got = take_change_key(db, 200);
-  if (got == outcome::failed && open_anew(db)) got = take_change_key(db, 200);
+  const auto take = [&](int ms) { return take_after_breaks(db, [&] { return take_change_key(db, ms); }); };
+  outcome got = take(200);
   if (got == outcome::held_elsewhere) {  // somebody has locked the whole database, or stands still
     lock_wait wait(db, change_key, true);
-    while ((got = take_change_key(db, wait.pause())) == outcome::held_elsewhere)
+    while ((got = take(wait.pause())) == outcome::held_elsewhere)
       if (!wait.go_on()) return false;
   }
   return got == outcome::taken;
@@ -644,24 +652,28 @@ void forget_locks(int db) {
   whole[db].ranges.clear();
 }
 
-// A record that another station has locked meanwhile is no longer what its reader has: he may not write it.
+// A record that another station has locked meanwhile is no longer what its reader has: he may not write it. A
+// change of theirs covers more records than it needs (platform/drives.h), so none may run for that moment.
 bool move_locks(int db, disk_file fresh) {
+  constexpr int longest_change_ms = 1000;
   lock_scope hold(locks.guard);
   ++reopenings[db];
   changer[db] = 0;
   disk_close(std::exchange(global.slots[db].file, fresh));
+  const bool alone =
+      !whole[db].owner && take_range(db, range_of(change_key), longest_change_ms) == outcome::taken;
   bool all = true;
   for (byte_range r : whole[db].ranges) all &= try_lock_range(fresh, r.at, r.length);
-  std::map<std::uint64_t, bool> kept{{whole_database, true}};  // tasks may share a key
+  std::map<std::uint64_t, outcome> got{{whole_database, outcome::taken}};  // tasks may share a key
   for (held_lock& h : locks) {
     if (h.db != db || h.taken_over) continue;
-    if (!kept.contains(h.key)) kept[h.key] = try_lock_range(fresh, lock_position + h.key, 1);
+    if (!got.contains(h.key)) got[h.key] = take_range(db, range_of(h.key), 0);
     h.doubtful = true;
-    if (kept[h.key]) continue;
-    if (is_record_key(h.key))
+    if (got[h.key] == outcome::held_elsewhere && is_record_key(h.key))
       h.taken_over = colleague;
     else
-      all = false;
+      all &= got[h.key] == outcome::taken;
   }
+  if (alone) unlock_range(fresh, lock_position + change_key, 1);
   return all;
 }

@@ -308,6 +308,25 @@ TEST_F(joint_changes, do_not_write_over_it_either_when_only_the_write_meets_the_
   }
 }
 
+// It has locked more than it needs, with others' records among it, until it's done.
+TEST_F(joint_changes, of_a_colleague_take_no_record_from_its_editor_after_a_break) {
+  const mlDMA far = add_far();
+  record_buffer* edited = nullptr;
+  ASSERT_EQ(TestLock(db, first, lock_mode::edit, nullptr, 0, &edited), 0);
+  unlock_range(get_hdl_number(db), lock_position + first, 1);  // as the server does
+  const disk_file theirs = disk_open(path.c_str(), 0);
+  for (const std::uint64_t key : {change_key, first})
+    ASSERT_TRUE(try_lock_range(theirs, lock_position + key, 1));
+  falter();
+  const auto change = std::async(std::launch::async, [&] {
+    thread_sleep(100);
+    disk_close(theirs);
+  });
+  EXPECT_EQ(text_of(far).size(), 2 * half_of_journal);
+  EXPECT_FALSE(WeBrokeLock(db, first));
+  EXPECT_TRUE(rcwrtd(db, edited));
+}
+
 // A document's journal record is locked with it, and read once more, without a copy, to be written.
 TEST_F(joint_changes, are_filed_after_a_break_in_which_nobody_else_has_changed_anything) {
   const record_ptr journal(rcredl(db, first));
