@@ -444,6 +444,8 @@ void keep_fractions(report_definition& d) {
   const auto is_whole = [](const std::string& shape, const std::string& text) {
     return shape.find('#') != npos && shape.find_first_of("^.") == npos && !is_statement(text);
   };
+  // December's (12 + 2) / 3 is the fourth quarter, not the fifth.
+  const auto is_of_date = [](const std::string& text) { return find_outside(text, "stodt(") != npos; };
   const auto put = [&](int n, const std::string& text, const char* type) {
     d.put(translation, n, text);
     d.put(variable, n, type);
@@ -464,7 +466,7 @@ void keep_fractions(report_definition& d) {
       const std::string &text = page.text(item_translation, n), &shape = page.text(item_mask, n);
       const bool is_added = is_amount(shape, text) &&
                             (!page.text(item_total, n).empty() || divides_by_data(page.text(item_data, n)));
-      if ((is_added || is_whole(shape, text)) && is_reckoned(text))
+      if ((is_added || is_whole(shape, text)) && is_reckoned(text) && !is_of_date(text))
         page.put(item_translation, n, in_whole_cents(text));
     }
   for (int n = 1; n <= d.lines(head_data); ++n) {

@@ -28,21 +28,33 @@ static bool is_of_same_record(const std::string& test, const std::string& sorted
   return test.find('$', field) < test.find("->", field);
 }
 
+// Of the groups that follow one line of the sort order, a year has quarters, these have months, and months
+// days.
+enum : int { by_year = 1, by_part, by_month, by_all_of_it };
+
+static int fineness_of(const std::string& group, const std::string& sorted) {
+  if (group == sorted) return by_all_of_it;
+  const std::string as_day = "STODT(" + sorted + ")";
+  return group == as_day + "[5;4]" ? by_year : group == as_day + "[1;2]" ? by_month : by_part;
+}
+
 // How deep a group lies within others, by the line of the sort order that it follows: CHANGED(NAME OF NAME),
 // or CHANGED(stodt(DATE OF NV)[1;2]), the month, within which the day itself lies. Sorted by their codes,
 // customers are sorted for a group by their names, too. 0: there's no telling.
 int depth_of(const report_definition& d, const std::string& test) {
-  if (!asks_for_change(test)) return 0;
-  const std::string upper = in_capitals(test);
+  const std::string group = in_capitals(changing_data(test));
   int depth = 0;
-  for (int n = 1; n <= d.lines(sort_translation); ++n) {
+  for (int n = 1; n <= d.lines(sort_translation) && !group.empty(); ++n) {
     const std::string sorted = in_capitals(d.text(sort_translation, n));
-    if (upper == "CHANGED(" + sorted + ")") return 2 * n;
-    const bool is_part = sorted.find('$') != npos && upper.find(sorted) != npos;
-    if (is_part || is_of_same_record(upper, sorted)) depth = 2 * n - 1;
+    const bool is_part = sorted.find('$') != npos && group.find(sorted) != npos;
+    if (group != sorted && !is_part && !is_of_same_record(group, sorted)) continue;
+    depth = (n - 1) * by_all_of_it + fineness_of(group, sorted);
+    if (group == sorted) break;
   }
   return depth;
 }
+
+static int line_at_depth(int depth) { return (depth + by_all_of_it - 1) / by_all_of_it; }
 
 // What groups go by that follow only part of the sorted data, as the month of a date. Empty when one follows
 // all of it, or none lies deeper: then each is together as it is.
@@ -55,7 +67,7 @@ static std::vector<std::string> parts_with_inner_groups(const report_definition&
       const std::string group = changing_data(test);
       if (in_capitals(group) == sorted) return {};
       if (in_capitals(group).find(sorted) == npos)
-        has_inner |= depth_of(d, test) > 2 * line;
+        has_inner |= line_at_depth(depth_of(d, test)) > line;
       else if (!std::ranges::count(parts, group))
         parts.push_back(group);
     }
@@ -67,7 +79,7 @@ static int line_of_innermost_group(const report_definition& d) {
   for (const subtotal_page& page : d.pages)
     for (const std::string& test : page.items[break_translation])
       deepest = std::max(deepest, depth_of(d, test));
-  return (deepest + 1) / 2;
+  return line_at_depth(deepest);
 }
 
 // Sorted by day and customer, a report by month and customer would have him again for each day. It goes by

@@ -333,6 +333,29 @@ TEST_F(designer, a_group_within_months_has_all_days_of_the_month) {
             "                       All                   185.50\n");
 }
 
+// Laid out first, a year still has its quarters above it. (12 + 2) / 3 is the fourth.
+TEST_F(designer, a_year_stands_below_its_quarters) {
+  put_invoice(db, "1005", bert, date_text_to_day("12302025"), {3000});
+  report_definition d;
+  add_column(d, 12, "TOTAL OF NV", "#,###,###^##", "TOT");
+  d.put(report_field::detail, 1, "S");
+  d.put(sort_data, 1, "DATE OF NV");
+  for (const char* group : {"stodt(DATE OF NV)[5;4]", "(stodt(DATE OF NV)[1;2] + 2) / 3"}) {
+    subtotal_page& page = d.pages.emplace_back();
+    page.put(break_data, 1, group);
+    add_item(page, 1, 1, group, "####");
+    add_item(page, 1, 12, "TOT", "#,###,###^##");
+  }
+  settle_subtotals(d, lookup);
+  EXPECT_EQ(printed(d),
+            "           T1\n"
+            "   4              30.00\n"
+            "2025              30.00\n"
+            "   1           1,355.06\n"
+            "   2               7.01\n"
+            "2026           1,362.07\n");
+}
+
 // 6.275, 61.728 and 0.3505 are 6.28, 61.73 and 0.35, as typed either way.
 TEST_F(designer, a_column_of_shares_adds_up_to_its_total) {
   for (const char* share : {"TOTAL OF NV * 0.05", "TOTAL OF NV * 5 / 100"}) {
