@@ -728,7 +728,8 @@ static void check_data(int prompt, int line) {
   data_words words = words_here(s);
   know_totals(words, definition_on_screen());
   text = with_days_quoted(with_amounts_typed(words, text));
-  if (prompt == item_data) words.totals = names_of_totals(definition_on_screen());
+  const bool of_subtotal = prompt == item_data || prompt == break_data || prompt == target_data;
+  if (of_subtotal) words.totals = names_of_totals(definition_on_screen());
   translated t = translate(words, text);
   if (const std::string value = as_value(s, prompt, text, t.text); value != text) {
     text = value;

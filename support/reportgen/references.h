@@ -60,7 +60,7 @@ std::string get_eof_test(const data_words&, const std::string& text);
 // the user has named none. Gives what is wrong; what can't be reached has an empty translation then.
 std::vector<std::string> resolve_definition(report_definition&, const data_lookup&, int database);
 
-// Of the whole report, in capitals. What a subtotal prints may be called like a field.
+// Of the whole report, in capitals. What a subtotal prints or asks for may be called like a field.
 std::vector<std::string> names_of_totals(const report_definition&);
 
 // Amounts that data is compared with. The shape, "#,###^##", is that of the data, and of a total's column.

@@ -87,10 +87,10 @@ void pass::translate_targets(report_fields& in, int data_field, int target_field
 }
 
 void pass::translate_page(subtotal_page& page) {
+  words.totals = names_of_totals(d);
   translate_field(page, break_data, break_translation);
   translate_field(page, target_data, target_translation);
   translate_targets(page, break_data, target_data);
-  words.totals = names_of_totals(d);
   translate_field(page, item_data, item_translation);
   translate_field(page, item_data, item_hot_data, translate_mode::hot_spot);
   words.totals.clear();

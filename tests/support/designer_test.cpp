@@ -216,6 +216,19 @@ TEST_F(designer, a_total_may_be_called_like_a_field) {
   d.put(total, 4, "DATE");
   for (subtotal_page& page : d.pages) page.put(item_data, 2, "DATE");
   EXPECT_EQ(printed(d), printed(sales_by_customer()));
+  subtotal_page& of_customer = d.pages[0];
+  of_customer.put(break_link, 1, "AND");
+  of_customer.put(break_data, 2, "DATE");
+  of_customer.put(break_operator, 2, ">=");
+  of_customer.put(target_data, 2, "600");
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4\n"
+            "1003       03/15/2026  Anna Ash               -5.00\n"
+            "1001       01/15/2026  bert Birch            125.50\n"
+            "1002       02/15/2026  bert Birch          1,234.56\n"
+            "1004       04/15/2026  bert Birch              7.01\n"
+            "                       bert Birch          1,367.07\n"
+            "                       All                 1,362.07\n");
 }
 
 // Customers within days, and the foot of each page, all print TOT. A customer's group ends with the day, also
