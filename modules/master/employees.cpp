@@ -13,6 +13,7 @@ namespace {
 struct doubt {
   const char* label = "";
   std::string question = "";  // "": there is none
+  int line = 1;
 };
 
 std::string cell(card& c, const char* label, std::size_t line) {
@@ -61,28 +62,48 @@ doubt about_next_year(card& before, card& now, std::size_t line) {
 // Whoever wants 25.00 more to be withheld, and forgets the plus, would pay 25.00 and no more.
 doubt about_adjustment(card& before, card& now, const char* label) {
   const std::string typed = cell(now, label, 0);
-  const bool is_amount = !typed.empty() && typed.find_first_not_of("0123456789.") == typed.npos;
+  const bool is_amount =
+      typed.find_first_not_of("0123456789.") == typed.npos && typed.find_first_of("123456789") != typed.npos;
   if (!is_amount || typed == cell(before, label, 0)) return {};
   return {label, typed + " will always be withheld, whatever the wages are.\rTo withhold " + typed +
                      " more than usual, type +" + typed};
 }
 
-bool is_meant(const doubt& d, std::size_t line = 0) {
-  if (d.question.empty() || ask_yes_no(message::caution, (d.question + ". File anyway").c_str()) == 1)
-    return true;
-  go_to(find_label(d.label), static_cast<int>(line) + 1);
-  return false;
+std::vector<doubt> doubts_about(card& before, card& now) {
+  std::vector<doubt> all;
+  const auto add = [&](doubt d, std::size_t line = 0) {
+    d.line = static_cast<int>(line) + 1;
+    if (!d.question.empty()) all.push_back(std::move(d));
+  };
+  for (std::size_t line = 0; line < now["DEDTYPE"].size(); ++line)
+    for (const auto about : {about_reached_limit, about_taxes, about_next_year})
+      add(about(before, now, line), line);
+  for (const char* label : {"FEDADJ", "STATEADJ", "LOCALADJ"}) add(about_adjustment(before, now, label));
+  return all;
 }
 
+// Files the employee as a trial, which leaves nothing behind.
+bool can_be_filed(const card& before, const card& now) {
+  const int db = current_database();
+  bool filed = false;
+  all_or_nothing(db, [&] {
+    filed = file_card(db, before, now).address != 0;
+    return false;
+  });
+  return filed;
+}
+
+bool is_meant(const doubt& d) {
+  if (ask_yes_no(message::caution, (d.question + ". File anyway").c_str()) == 1) return true;
+  go_to(find_label(d.label), d.line);
+  return false;
+}
 }
 
 bool is_paid_as_meant(card& now) {
   if (std::string(now.kind->screen) != "EMP") return true;
   card before = read_card(current_database(), *now.kind, now.address);
-  for (std::size_t line = 0; line < now["DEDTYPE"].size(); ++line)
-    for (const auto about : {about_reached_limit, about_taxes, about_next_year})
-      if (!is_meant(about(before, now, line), line)) return false;
-  return std::ranges::all_of(std::array{"FEDADJ", "STATEADJ", "LOCALADJ"}, [&](const char* label) {
-    return is_meant(about_adjustment(before, now, label));
-  });
+  const std::vector<doubt> doubts = doubts_about(before, now);
+  // What filing refuses is told first: else the user would have to answer once more after that.
+  return doubts.empty() || !can_be_filed(before, now) || std::ranges::all_of(doubts, is_meant);
 }

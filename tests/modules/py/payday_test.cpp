@@ -1474,12 +1474,15 @@ enter V | Vacation | HOURS/40
 click Accounts
 go DEDFLAGS:1
 enter A | D | 2240
-go DEDOWED:2
-enter 1310
 go DEDCODE:3
 enter DD | 2240 | 6030
 click Wage codes
 enter NIGHT | Night shift | 25.00
+press F10
+message To which account is this owed
+answer
+expect at DEDOWED:2
+enter 1310
 press F10
 message Boots is taken again each year
 answer N
