@@ -129,6 +129,9 @@ void give_tests(record_buffer* r, const seed_tests& tests, std::uint16_t day, co
 
 // Weeds, components, seeding rate ---------------------------------------------------------------------------
 
+// The lot as the blend has found it: without what this and later ones have told it.
+record_ptr lot_found_by(const record_buffer* sheet, mlDMA lot);
+
 void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
   for (const found_list& list : found_lists) {
     std::vector<found_seed> all;
@@ -136,7 +139,7 @@ void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
     for (const sheet_line& line : b.from) {
       const double pounds = line.lot ? b.pounds_of(line) : 0;
       if (pounds == 0) continue;
-      const record_ptr other = line.lot == head_of(r)->address ? nullptr : read_of(b.db, T_LOT, line.lot);
+      const record_ptr other = line.lot == head_of(r)->address ? nullptr : lot_found_by(b.sheet, line.lot);
       add_found(all, other ? other.get() : r, list, (1 - old_share) * ratio(pounds, b.pounds));
     }
     put_found(r, all, list);
@@ -293,6 +296,19 @@ std::vector<blend_of_lot> other_blends(int db, const record_buffer* lot, mlDMA o
     all.push_back({.sheet = r.get(), .stood = order, .stands = order, .other = std::move(r)});
   }
   return all;
+}
+
+record_ptr lot_found_by(const record_buffer* sheet, mlDMA lot) {
+  record_ptr found = read_of(sheet->database, T_LOT, lot);
+  if (!found) return nullptr;
+  std::vector<blend_of_lot> since = other_blends(sheet->database, found.get(), 0);
+  std::erase_if(since, [&](const blend_of_lot& b) { return b.stands < order_of(sheet); });
+  std::ranges::sort(since, std::greater(), &blend_of_lot::stands);
+  for (blend_of_lot& b : since) {
+    b.told = telling_in(b.sheet, lot);
+    take_back(found.get(), b.told);
+  }
+  return found;
 }
 
 // How much seed lay in the lot when a blend came: what there is without all that has moved since. On one day
@@ -586,19 +602,12 @@ bool tell_all(int db, const record_buffer* stored, const record_buffer* now, rec
 }
 }
 
-// A component may be filled by the same blend: then it has tests that follow from what they are asked for.
+// A component may have been blended since, or by the same blend: then it has tests that follow from what they
+// are asked for.
 seed_tests tests_before(const record_buffer* stored, const seed_goods& lot) {
-  const std::vector<sheet_line> finished =
-      sheet_lines(is_in_books(stored) ? stored : nullptr, sheet_side::to);
-  const auto is_filled = [&](const sheet_line& l) { return l.lot == head_of(lot.record())->address; };
-  if (!lot.is_lot() || std::ranges::none_of(finished, is_filled)) return tests_of(lot);
-  const record_ptr before = read_of(stored->database, T_LOT, head_of(lot.record())->address);
-  for (int n = static_cast<int>(finished.size()); n; --n)
-    if (is_filled(finished[n - 1])) {
-      given_tests given(text_in(stored, text::to_tests, n));
-      take_tests_back(before.get(), given);
-    }
-  return tests_of(seed_goods(before.get()));
+  const record_ptr found =
+      lot.is_lot() && is_in_books(stored) ? lot_found_by(stored, head_of(lot.record())->address) : nullptr;
+  return found ? tests_of(seed_goods(found.get())) : tests_of(lot);
 }
 
 // Also those that stand on a blend that stands on it.

@@ -247,8 +247,8 @@ static std::string blended_since(int db, mlDMA lot, const refiled_moves& r) {
 }
 
 // A blend gives its lot the mean of what it brings and of what lies there. When that turns out to have been
-// more or less, the blend tells the lot anew once it is filed again, and so do all behind it. A blend that is
-// put right sees to that itself.
+// more or less, the blend tells the lot anew once it is filed again, and so do all behind it: F10 files only
+// what somebody has typed into. A blend that is put right sees to that itself.
 static void tell_of_blends(int db, const refiled_moves& r, const std::set<mlDMA>& lots) {
   for (const mlDMA lot : lots) {
     const seed_goods goods(lot, db);
@@ -258,7 +258,7 @@ static void tell_of_blends(int db, const refiled_moves& r, const std::set<mlDMA>
     const std::string blend = may_differ ? blended_since(db, lot, r) : "";
     if (!blend.empty())
       show_alert(alert::plain, (goods.number() + " was blended since, with more or less seed in it.\r" +
-                                "Its tests will fit once " + blend + " is filed again.")
+                                "To correct its tests, type a quantity on " + blend + " again and file it.")
                                    .c_str());
   }
 }

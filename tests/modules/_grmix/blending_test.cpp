@@ -475,30 +475,32 @@ TEST_F(blender, tests_a_lot_anew_that_had_less_seed_when_it_was_blended) {
   };
   sample_company right("seed");
   ASSERT_EQ(right.play(day("500")), "");
-  ASSERT_EQ(
-      company.play(day("50") +
-                   "open NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 500\npress F10\n"
-                   "message will fit once Sheet B802 is filed again\nanswer\nexpect NA empty\npress F9\n"
-                   "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\ngo DE\nenter Again\npress F10\n"
-                   "expect IF:1 empty\n"),
-      "");
+  ASSERT_EQ(company.play(
+                day("50") +
+                "open NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 500\npress F10\n"
+                "message type a quantity on Sheet B802 again and file it\nanswer\nexpect NA empty\npress F9\n"
+                "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\ngo QF:1\nenter 500\npress F10\n"
+                "expect IF:1 empty\n"),
+            "");
   EXPECT_EQ(told(company, {"W1"}), told(right, {"W1"}));
 }
 
-// They went into another blend: that sees to it itself.
-TEST_F(blender, tests_a_lot_anew_that_had_less_seed_by_a_corrected_blend) {
-  const auto day = [](const std::string& taken) {
+// They went into another blend: that sees to it itself, and has the seed that lay there then.
+TEST_F(blender, tests_lots_anew_when_an_earlier_blend_had_other_components) {
+  const auto day = [](const std::string& component) {
     return "pass used at its former cost\npass Split this line | N\n" +
-           blend("ALF301.A26 | 600", "PLOT1.W1") +
-           blend("PLOT1.W1 | " + taken + " | CLV12.C3 | 100", "PLOT1.V2") +
+           blend("ALF301.A26 | 600", "PLOT1.W1") + blend(component + " | CLV12.C3 | 100", "PLOT1.V2") +
            blend("BRM40.B7 | 500", "PLOT1.W1");
   };
-  sample_company right("seed");
-  ASSERT_EQ(right.play(day("500")), "");
-  ASSERT_EQ(company.play(day("50") + "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\ngo QF:1\nenter 500\n"
-                                     "press F10\nexpect IF:1 empty\n"),
-            "");
-  EXPECT_EQ(told(company, {"W1"}), told(right, {"W1"}));
+  ASSERT_EQ(company.play(day("PLOT1.W1 | 500")), "");
+  for (const char* mistyped : {"PLOT1.W1 | 50", "ALF301.A25 | 500"}) {
+    SCOPED_TRACE(mistyped);
+    sample_company corrected("seed");
+    ASSERT_EQ(corrected.play(day(mistyped) + "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\ngo IF:1\n"
+                                             "enter PLOT1.W1 | 500\npress F10\nexpect IF:1 empty\n"),
+              "");
+    EXPECT_EQ(told(corrected), told(company));
+  }
 }
 
 // All on one day: alfalfa went into a lot, some was made into another blend, the rest was moved. Then clover
