@@ -473,9 +473,13 @@ std::vector<lot_move> moves_of(const record_buffer* sheet) {
   return moves;
 }
 
+}
+
 std::vector<lot_move> stored_moves(const record_buffer* sheet) {
   return is_in_books(sheet) ? moves_of(sheet) : std::vector<lot_move>();
 }
+
+namespace {
 
 // Blends and cleaned seed are often sold before their sheet is filed.
 void settle_late_costs(working& w, const std::vector<lot_move>& former) {

@@ -12,6 +12,7 @@
 #include "modules/document/lines.h"
 #include "seedstock/following.h"
 #include "seedstock/varieties.h"
+#include "seedstock/when_filed.h"
 #include "sheets_inside.h"
 #include "tables/lot.h"
 #include "tables/seed_entry.h"
@@ -78,11 +79,31 @@ static double cost_without(const record_buffer* filed, const seed_goods& goods) 
   return came ? 0 : unit_cost_of(goods);
 }
 
+// A FROM line that is corrected takes seed at what it cost when the sheet was filed first, as far as so much
+// lay there then and does now. 0: other seed goes in, too.
+static double cost_when_filed(const any_sheet& m, const sheet_fields& at, int line, amount quantity) {
+  const seed_goods goods = at.goods(line);
+  const quiet_units quiet;
+  if (!is_in_books(m.working_record) || !goods.is_lot() || at.item != labelled("IF") ||
+      !to_lot_uom(&quantity, at.in_unit(line), goods))
+    return 0;
+  const mlDMA lot = head_of(goods.record())->address;
+  const std::vector<lot_move> own = stored_moves(m.working_record);
+  amount left = stock_of(goods) - quantity;
+  for (const lot_move& moved : own)
+    if (moved.lot == lot) left -= moved.quantity;
+  if (left <= 0) return 0;
+  const lot_costs then =
+      costs_when_filed(m.database, goods, occ_value(m.stored_entry, seed_entry::value::journal, 1), own);
+  return then.stock >= quantity ? then.whole_cost() : 0;
+}
+
 // What the lot has really cost. What was never bought has its standard cost.
 double cost_of_goods(const any_sheet& sheet, const sheet_fields& at, int line) {
   const seed_goods goods = at.goods(line);
   if (!goods) return 0;
-  double cost = cost_without(sheet.working_record, goods);
+  double cost = cost_when_filed(sheet, at, line, at.quantity.quantity(line));
+  if (cost == 0) cost = cost_without(sheet.working_record, goods);
   if (cost == 0 && !goods.is_lot())
     cost = static_cast<double>(text_to_int64(goods.variety_text(variety::text::standard_cost).c_str())) /
            quantity_one;
@@ -124,6 +145,7 @@ bool renew_cost_of_more(const any_sheet& m, const sheet_fields& at, int line, am
     if (!is_more) return before->cost;
     const amount at_once = std::llround(cost_of_goods(m, at, line) * quantity_one);
     if (unit_cost_of(goods) == 0) return at_once;  // it was never bought
+    if (cost_when_filed(m, at, line, quantity) != 0) return at_once;
     const amount worth = -total(worth_of(goods, -in_lot, &taken));
     const bool is_rounding =
         std::abs(worth - rounded_product(at_once, quantity, units_in_cent)) <= rounding_of_cost(quantity);

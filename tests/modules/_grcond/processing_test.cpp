@@ -1659,16 +1659,36 @@ TEST_F(seed_plant, costs_follow_deleted_lines) {
   EXPECT_EQ(company.check(), "");
 }
 
+static std::string bought(const char* number, int pounds, const char* price) {
+  return "enter BASIN | " + std::string(number) + " | " + std::to_string(pounds) +
+         " | ALF301.K1\ngo UP:1\nenter " + price + "\npress F10\nexpect NM empty\n";
+}
+const std::string without_standard =
+    "pass add it now | Y\nopen INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\n"
+    "press Delete Enter F10\npress F9\n";
+
+// 500 pounds at 2.00 were cleaned before others came at 3.00. Their quantity was mistyped, or their lot.
+TEST_F(seed_plant, takes_the_right_seed_at_what_it_cost_when_the_sheet_was_filed) {
+  for (const char* mistyped : {"ALF301.K1 | 50", "ALF301.A26 | 500"}) {
+    SCOPED_TRACE(mistyped);
+    sample_company corrected("seed");
+    EXPECT_EQ(corrected.play(without_standard + "open VB\n" + bought("K-1", 1000, "2.00") +
+                             "press F9\nopen PROCESS\nenter 1\ngo IF:1\nenter " + mistyped +
+                             "\ngo IT:1\nenter ALF301.K2 | 450\n" + filed + "press F9\nopen VB\n" +
+                             bought("K-2", 1000, "3.00") +
+                             "press F9\nopen PROCESS\ngo PN\nenter P501\nexpect @ = Select:\ngo IF:1\n"
+                             "enter ALF301.K1 | 500\nexpect AF:1 = 2.0000\n" +
+                             filed + "press F9\nopen LOTCOST\nenter ALF301.K1\nexpect ALL = 4000.00\n" +
+                             "go LOT\nenter ALF301.K2\nexpect ALL = 900.00\n"),
+              "");
+    EXPECT_EQ(corrected.check(), "");
+  }
+}
+
 // 1000 pounds at 2.00 were cleaned, and then the last 100 of the lot, at 3.00, too.
 TEST_F(seed_plant, leaves_no_worth_in_a_lot_when_the_sheet_takes_the_rest) {
-  const auto bought = [](const char* number, int pounds, const char* price) {
-    return "enter BASIN | " + std::string(number) + " | " + std::to_string(pounds) +
-           " | ALF301.K1\ngo UP:1\nenter " + price + "\npress F10\nexpect NM empty\n";
-  };
   EXPECT_EQ(
-      company.play("pass add it now | Y\nopen INVENTORY\nenter ALF301\nclick Details\ngo STDCOST\n"
-                   "press Delete Enter F10\npress F9\nopen VB\n" +
-                   bought("K-1", 1000, "2.00") +
+      company.play(without_standard + "open VB\n" + bought("K-1", 1000, "2.00") +
                    "press F9\nopen PROCESS\nenter 1,K\ngo IF:1\nenter ALF301.K1 | 1000\ngo IT:1\n"
                    "enter ALF301.K2 | 900\n" +
                    filed + "press F9\nopen VB\n" + bought("K-2", 100, "3.00") +
