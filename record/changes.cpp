@@ -8,6 +8,7 @@
 #include "alerts/alerts.h"
 #include "check.h"
 #include "databases.h"
+#include "keeping.h"
 #include "looks.h"
 #include "pages.h"
 
@@ -402,10 +403,13 @@ bool open_anew(int db) {
   return peek(db, [](view& v) { return v.header() != nullptr; });
 }
 
-// The drive went away while it was given the change. Whether it has got it shows when it's back.
+// The drive went away while it was given the change. Whether it has got it shows when it's back, which may
+// not be for long.
 static answer ask_for_answer(joint_change& joint) {
-  const answer given =
-      open_anew(joint.db) ? find_answer(*store_of(joint.db), joint.unanswered) : answer::unknown;
+  constexpr int most_tries = 5;
+  answer given = answer::unknown;
+  for (int n = 0; n < most_tries && given == answer::unknown && open_anew(joint.db); ++n)
+    given = find_answer(*store_of(joint.db), joint.unanswered);
   if (given != answer::has_it) make_new_again(joint);
   return given;
 }
@@ -437,7 +441,7 @@ static bool make_joint_change(int db, const std::function<bool()>& body) {
         alerts.texts.clear();
         if (given == answer::lacks_it) continue;
         if (given == answer::unknown) {
-          show_alert(alert::in_log, drive_has_failed);
+          tell_to_look();
           return false;
         }
         done = true;
@@ -466,6 +470,7 @@ bool all_or_nothing(int db, const std::function<bool()>& body) {
     if (outer->db != db || !body()) outer->failed = true;
     return !outer->failed;
   }
+  told_to_look = false;
   return make_joint_change(db, body) && keep_joint_change();
 }
 

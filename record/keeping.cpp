@@ -245,6 +245,15 @@ bool end_filing(store& s) {
 
 bool is_in_change() { return running_change != nullptr; }
 
+thread_local bool told_to_look = false;
+
+void tell_to_look() {
+  show_alert(alert::in_log,
+             "The drive has failed to keep what was just filed.\r"
+             "See whether it is there before you enter it again.");
+  told_to_look = true;
+}
+
 // What the drive isn't known to have since it went away, the next change gives it again.
 static bool keep_after_break(int db, std::uint64_t entry) {
   for (int failures = 0; wait_for_drive(db, failures);)
@@ -256,17 +265,20 @@ bool keep_changes() {
   const global_record& station = *get_global_record();
   if (station.main_window && *station.user_name) tell_dropped();
   if (!std::exchange(owes_any, false)) return true;
-  const char* why = nullptr;
+  bool all = true, deleted = false;
   for (int db = 1; db < database_slots; ++db) {
     const std::uint64_t entry = std::exchange(owed[db], 0);
     if (!entry || keep(db, entry) || keep_after_break(db, entry)) continue;
-    why = is_deleted(station.slots[db].file)
-              ? "The company's file was deleted or replaced while it was open.\r"
-                "Nothing more can be filed: end Quorvald and start it anew."
-              : drive_has_failed;
+    all = false;
+    deleted |= is_deleted(station.slots[db].file);
   }
-  if (why) show_alert(alert::in_log, why);
-  return !why;
+  if (deleted)
+    show_alert(alert::in_log,
+               "The company's file was deleted or replaced while it was open.\r"
+               "Nothing more can be filed: end Quorvald and start it anew.");
+  else if (!all)
+    tell_to_look();
+  return all;
 }
 
 bool keep_joint_change() { return runs || keep_changes(); }

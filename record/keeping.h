@@ -5,6 +5,9 @@
 #pragma once
 #include <functional>
 
+// The thread's last change was of that kind: nobody may tell the user that nothing was changed.
+extern thread_local bool told_to_look;
+
 // The device gets what single calls of rcwrt and rcdel have written before their task next waits for its
 // user. Whoever tells somebody else of it, such as a card terminal, calls this first. False, after a message:
 // the device has failed.

@@ -152,9 +152,7 @@ bool cut_off_end(store&);
 bool is_still_whole(store&, DMA half, std::uint64_t first, std::uint32_t used);
 
 // The device (keeping.cpp)
-constexpr char drive_has_failed[] =
-    "The drive has failed to keep what was just filed.\r"
-    "See whether it is there before you enter it again.";
+void tell_to_look();  // the drive has failed, and doesn't say whether it has the change
 bool flush(store&, disk_file);
 void note_change(store&);  // that has just been written
 bool end_filing(store&);   // before the database is closed. False: the device has failed.

@@ -10,6 +10,7 @@
 #include "keyin/keyin.h"
 #include "platform/threads.h"
 #include "record/give_record.h"
+#include "record/keeping.h"
 #include "record/threads_at_work.h"
 #include "screen/painter.h"
 #include "screen/workspace.h"
@@ -49,7 +50,7 @@ struct background_filing {
 
   block_copy notes;
   std::optional<filing> job;
-  bool filed = false, reminded = false;
+  bool filed = false, may_be_filed = false, reminded = false;
   mlDMA address = 0;
   std::string number;
   std::vector<std::pair<std::uint32_t, std::string>> told;
@@ -74,6 +75,7 @@ void file_now(background_filing& w) {
   w.filed = false;
   w.thread->work_record = w.job->screen.get();  // fields without a copy are those of the filing, too
   run_guarded([&] { w.filed = write_filing(*w.job); });
+  w.may_be_filed = told_to_look;
   w.thread->work_record = nullptr;
   w.address = w.job->address;
   w.number = w.job->number;
@@ -155,6 +157,7 @@ bool end_in_time(document_block& b, background_filing& w) {
     finish_filing(b, w.address, std::string(w.number));
     return true;
   }
+  told_to_look = w.may_be_filed;
   const document_block& notes = w.notes.get();
   b.working_record = notes.working_record;
   b.stored_entry = notes.stored_entry;
@@ -201,7 +204,8 @@ void settle(document_block& b, background_filing& w) {
   w.unfiled = true;
   give_stored(w.notes.get(), w.screen);
   const std::string number = text_in(w.typed.get(), b.common.number);
-  show_alert(alert::plain, ("Document " + number + " has not been filed. Nothing was changed.").c_str());
+  if (!w.may_be_filed)
+    show_alert(alert::plain, ("Document " + number + " has not been filed. Nothing was changed.").c_str());
 }
 
 }

@@ -480,7 +480,7 @@ bool file_checked(document_block& b) {
   redisplay();
   if ((may_file_in_background(b) ? file_in_background : file_while_waiting)(b)) return true;
   show_mode(b, mode.c_str());
-  return refuse_filing("The document has not been filed. Nothing was changed.");
+  return refuse_filing(told_to_look ? nullptr : "The document has not been filed. Nothing was changed.");
 }
 
 static bool file_as_asked(document_block& b) {

@@ -4,6 +4,7 @@
 #include "bookkit/bookkit.h"
 #include "inside.h"
 #include "postings/postings.h"
+#include "record/keeping.h"
 #include "records.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -127,7 +128,7 @@ bool carry_out(document_block& b, const choice& chosen) {
   redisplay();
   if (!chosen.run(b)) {
     show_mode(b, "Change:");
-    return refuse_filing("Nothing was changed.");
+    return refuse_filing(told_to_look ? nullptr : "Nothing was changed.");
   }
   text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
   std::ranges::fill(b.seek.browse_key, 0);

@@ -267,8 +267,10 @@ TEST_F(journal, device_that_fails_is_told_and_gets_everything_again) {
     device.flushes_to_fail = 1;
     EXPECT_FALSE(add(db, filed++));
     ASSERT_EQ(messages.size(), 1u);
+    EXPECT_TRUE(told_to_look) << "it may be there";
     const int next = by_a_later_station ? kelopen(path.c_str()) : db;
     EXPECT_TRUE(add(next, filed++));
+    EXPECT_FALSE(told_to_look);
     put_file(copy, kept);
     const int again = kelopen(copy.c_str());
     EXPECT_EQ(missing(again, filed), 0);
