@@ -138,6 +138,10 @@ int paid_by_field() {
     keep_row(m.own, row);
     return 0;
   }
+  if (button == "ACCOUNT" && has_put_down(m.agreed, sale_now(m))) {
+    m.own.on_account.go();
+    return 0;
+  }
   const amount total = m.at.total.number();
   if (!button.empty()) {
     choose_payment(m.own, total, button, account_rule(m), paid_before(m), m.doc_address);

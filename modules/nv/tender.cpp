@@ -179,6 +179,10 @@ int by_field() {
     return 0;
   }
 
+  if (button == "ACCOUNT" && has_put_down(m.agreed, sale_now(m))) {
+    m.own.on_account.go();
+    return 0;
+  }
   if (!button.empty()) {
     const bool keeps_rows = m.doc_address || row_of_layaway(m);
     choose_payment(m.own, m.at.total.number(), button, account_rule(m), paid_before(m), keeps_rows);

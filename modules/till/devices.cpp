@@ -76,7 +76,9 @@ bool file_at_till(document_block& b, till_state& m, const till_fields& at, amoun
       at.cash.number() != paid_by_cards(at) || at.cash_back.number() || (more < 0 && !m.paying_by_card);
   const amount refund =  // the rest is on his account
       more < 0 ? -more : std::max<amount>(at.on_account.number() - total, 0);
-  const std::string told = change > 0                ? "change " + money_text(change)
+  const bool is_settled = b.doc_address && !more;  // its change, or refund, was given when it was sold
+  const std::string told = is_settled                ? money_text(0)
+                           : change > 0              ? "change " + money_text(change)
                            : more > 0                ? money_text(more)
                            : total >= 0 && more == 0 ? money_text(total)
                            : refund > 0              ? "refund " + money_text(refund)

@@ -282,6 +282,10 @@ bool charges_rest(const agreed_tender& agreed, const sale_to_pay& sale) {
          (agreed.rest == rest_goes::on_account || (agreed.rest == rest_goes::as_usual && is_usual));
 }
 
+bool has_put_down(const agreed_tender& agreed, const sale_to_pay& sale) {
+  return agreed.rows && charges_rest(agreed, sale);
+}
+
 // One row for all that no card has paid.
 static void put_one_row(const till_fields& at, const char* type, amount paid) {
   remove_open_rows(at);
@@ -290,13 +294,17 @@ static void put_one_row(const till_fields& at, const char* type, amount paid) {
     put_tender_row(at, first, open, first == 1 ? type : pay_type::cash);
 }
 
+// When the money that the rows name has changed hands.
+enum class handed_over { not_yet, just_now, before };
+
 // The rows as they were agreed. Where they are to pay more or less now, the last ones take the difference;
-// change that was given for the former total counts, too.
-static void put_rows(const till_fields& at, const agreed_tender& agreed, amount paid) {
+// change that was given for the former total counts, too. The customer who still stands there gets change.
+static void put_rows(const till_fields& at, const agreed_tender& agreed, amount paid, handed_over when) {
   remove_open_rows(at);
   for (int row = tender_rows(at) + 1; row <= agreed.rows; ++row)
     put_tender_row(at, row, agreed.row[row - 1].paid, agreed.row[row - 1].type);
-  if (paid == agreed.total - agreed.on_account) return;
+  const amount former = agreed.total - agreed.on_account;
+  if (paid == former || (when == handed_over::just_now && paid < former && !paid_by_cards(at))) return;
   take_off_rows(at, tendered(at) - paid, 0);
   const amount lacking = paid - tendered(at);
   const int last = tender_rows(at);
@@ -306,10 +314,10 @@ static void put_rows(const till_fields& at, const agreed_tender& agreed, amount 
     put_tender_row(at, last + 1, lacking, pay_type::cash);
 }
 
-static void put_paid(const till_fields& at, const agreed_tender& agreed, amount paid, bool was_handed_over) {
-  const amount before = agreed.total - agreed.on_account;
-  if (agreed.rows && (paid == before || (was_handed_over && paid > 0 && before > 0)))
-    put_rows(at, agreed, paid);
+static void put_paid(const till_fields& at, const agreed_tender& agreed, amount paid, handed_over when) {
+  const amount former = agreed.total - agreed.on_account;
+  if (agreed.rows && (paid == former || (when != handed_over::not_yet && paid > 0 && former > 0)))
+    put_rows(at, agreed, paid, when);
   else
     put_one_row(at, agreed.rows ? agreed.row[0].type : pay_type::cash, paid);
 }
@@ -325,7 +333,10 @@ void pay_as_agreed(const agreed_tender& agreed, const till_fields& at, const sal
                          : sale.total < 0 ? std::min<amount>(owed, 0)
                                           : std::max(owed, sale.paid_before);
   at.on_account.put_amount(charged);
-  put_paid(at, agreed, sale.total - charged, charges || sale.is_stored);
+  put_paid(at, agreed, sale.total - charged,
+           sale.is_stored ? handed_over::before
+           : charges      ? handed_over::just_now
+                          : handed_over::not_yet);
 }
 
 static const char* type_by_terms(const terms_block& terms) {
@@ -344,9 +355,8 @@ void pay_in_office(const agreed_tender& agreed, const till_fields& at, amount ca
   };
   const bool is_same = !(terms.flags & terms_flag::paid_at_once) ||
                        (agreed.rows && is_of_kind(agreed.row[agreed.rows - 1].type));
-  constexpr bool was_handed_over = true;
   if (is_same)
-    put_paid(at, agreed, cash, was_handed_over);
+    put_paid(at, agreed, cash, handed_over::before);
   else
     put_one_row(at, type, cash);
 }

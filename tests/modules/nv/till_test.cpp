@@ -779,6 +779,16 @@ TEST(till, charges_what_comes_instead_of_a_deleted_line_on_account) {
             "");
 }
 
+// 30.00 were put down for 64.20, and the rest charged. He leaves the hose: the rake is 21.40.
+TEST(till, gives_change_once_for_what_was_put_down) {
+  EXPECT_EQ(shop().play("open POS\ngo NM\nenter BAKER\nenter HOSE | RAKE\ngo TEN:1\nenter 30.00\npress F12\n"
+                        "go IN:1\npress Ctrl+Delete\npress F12\nexpect WG empty\npress F10\nexpect NM empty\n"
+                        "point Sale 1001: change $8.60\n"
+                        "go NV\nenter 1001\ngo DS:1\nenter Red\npress F10\nexpect NM empty\n"
+                        "point Sale 1001: $0.00\n"),
+            "");
+}
+
 TEST(till, charges_only_a_customer_who_has_an_account) {
   shop s;
   ASSERT_EQ(s.play(R"(open POS
