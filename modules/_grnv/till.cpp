@@ -138,7 +138,7 @@ int paid_by_field() {
     keep_row(m.own, row);
     return 0;
   }
-  if (button == "ACCOUNT" && has_put_down(m.agreed, sale_now(m))) {
+  if (button == "ACCOUNT" && deposit_stays(m.agreed, sale_now(m))) {
     m.own.on_account.go();
     return 0;
   }

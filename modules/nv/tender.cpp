@@ -179,7 +179,7 @@ int by_field() {
     return 0;
   }
 
-  if (button == "ACCOUNT" && has_put_down(m.agreed, sale_now(m))) {
+  if (button == "ACCOUNT" && deposit_stays(m.agreed, sale_now(m))) {
     m.own.on_account.go();
     return 0;
   }
@@ -239,7 +239,7 @@ static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
   const amount charged = posted_amount(m.working_record, m.stored_tj, nv::text::account_posting) * sign_of(m);
   const sale_money before{in_document_currency(m, posted_cash(m)), in_document_currency(m, charged)},
       now{m.own.cash.number(), m.own.on_account.number()};
-  const amount more = m.doc_address ? changes_hands(before, now) : 0;
+  const amount more = m.doc_address ? changes_hands(before, now) * sign_of(m) : 0;
   return file_at_till(
       m, m, m.own, m.at.total.number(), [&] { return file(m); }, more);
 }

@@ -1,5 +1,6 @@
 // The lines of a sale at the till.
 #include <utility>
+#include "life.h"
 #include "modules/document/records.h"
 #include "modules/selling/accounts.h"
 #include "picformat/picformat.h"
@@ -413,7 +414,7 @@ static void show_discount(nv_block& m, int line, const std::string& typed) {
 
 void show_at_till(nv_block& m) {
   const sale_fields& at = m.at;
-  tell_cashier(m.own, "");
+  tell_cashier(m.own, has_memo_terms(m) ? "Credit memo" : "");  // its amounts look like those of a sale
   const column typed(m.working_record, nv::text::typed_discount);
   for (int line = last_line(m); line > 0; --line) show_discount(m, line, typed[line]);
   if (const record_ptr who = get::read(T_NAME, at.customer.link())) show_name_box(m, who.get());

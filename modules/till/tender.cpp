@@ -282,8 +282,8 @@ bool charges_rest(const agreed_tender& agreed, const sale_to_pay& sale) {
          (agreed.rest == rest_goes::on_account || (agreed.rest == rest_goes::as_usual && is_usual));
 }
 
-bool has_put_down(const agreed_tender& agreed, const sale_to_pay& sale) {
-  return agreed.rows && charges_rest(agreed, sale);
+bool deposit_stays(const agreed_tender& agreed, const sale_to_pay& sale) {
+  return agreed.rows && sale.total != agreed.total && charges_rest(agreed, sale);
 }
 
 // One row for all that no card has paid.

@@ -110,8 +110,9 @@ struct sale_to_pay {
   bool usually_owes = false;
 };
 bool charges_rest(const agreed_tender&, const sale_to_pay&);
-// What was put down stays when F12 says once more that the rest goes on the account.
-bool has_put_down(const agreed_tender&, const sale_to_pay&);
+// The goods have changed since a part was put down and the rest charged: F12 says that once more, and takes
+// nothing of it back.
+bool deposit_stays(const agreed_tender&, const sale_to_pay&);
 void note_tender(agreed_tender&, const till_fields&, amount total, bool owes_rest);  // of a stored sale
 void note_tender(agreed_tender&, const till_fields&, const sale_to_pay&);  // once the cashier has typed it
 void charge_all(agreed_tender&);                                           // what was paid is owed now

@@ -1219,6 +1219,16 @@ TEST(till, pays_out_a_credit_on_the_day_when_it_is_fetched) {
   EXPECT_EQ(s.posted("01042027")[drawer], -2'80);
 }
 
+// Its amounts stand there without a sign.
+TEST(till, takes_no_money_for_a_credit_memo) {
+  shop s;
+  EXPECT_EQ(s.play("open ARMEMO\nenter BAKER | | 1 | RAKE\npress F10\nexpect NM empty\npress F9\nopen POS\n"
+                   "go NV\nenter 1001\nexpect GT = 21.40\npoint Credit memo\npress F5 F10\nexpect NM empty\n"
+                   "point Sale 1001: refund $21.40\n"),
+            "");
+  EXPECT_EQ(s.posted()[drawer], -21'40);
+}
+
 // 107.00, of which he has sent 57.00.
 TEST(till, collects_only_what_is_still_open_of_an_invoice) {
   shop s;
