@@ -195,6 +195,15 @@ void leave_usual_unit(const seed_sale_block& m, const seed_goods& former, int li
   if (former && !is_typed(m.at.unit, line) && m.at.unit.text(line) == former.unit()) m.at.unit.put("", line);
 }
 
+// Another lot lies there in packages of its own. One that an order has told stays, though, and so does one
+// whose price stays.
+void leave_lots_package(const seed_sale_block& m, const seed_goods& former, bool is_priced_anew, int line) {
+  const std::string unit = m.at.unit.text(line);
+  const bool is_for_package = unit.starts_with('U') || unit.starts_with('E');
+  if (former.is_lot() && !m.at.source.link(line) && (is_priced_anew || !is_for_package))
+    m.at.package.put("", line);
+}
+
 // What a clerk has typed before he has marked the line as pure live seed was meant by weight.
 void measure_what_was_by_weight(seed_sale_block& m, int line, bool by_pls) {
   const seed_sale_fields& at = m.at;
@@ -229,6 +238,7 @@ void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool 
   const bool price_holds = keeps_price || (choice.variety && is_typed(at.price, line));
   const amount price = price_holds ? exact_price(m, line) : 0;
   if (is_other_variety || is_other_lot) forget_item(m, is_other_variety, line);
+  if (!is_other_variety && is_other_lot) leave_lots_package(m, former, is_priced_anew, line);
   if (is_priced_anew) clear_money(m, at.price, line);
   if (price) put_exact_price(m, price, line);
 }
