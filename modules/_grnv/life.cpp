@@ -349,6 +349,7 @@ void copied(document_block& b) {
   renew_due_day(m);
   add_up_invoice(m);
   follow_day(m);
+  note_own_prices(m);
 }
 
 constexpr document seed_invoice_document{

@@ -218,6 +218,7 @@ std::string show_invoice(document_block& b) {
   follow_posted_discounts(m);
   add_up_invoice(m);
   if (m.tax_typed && m.in_stored_currency) keep_tax(m);  // it is added up in that currency next
+  note_own_prices(m);
   if (const int line = unextended_line(m)) {
     m.at.price.go(line);
     show_alert(alert::error, "Price extension error");

@@ -330,9 +330,16 @@ static std::vector<int> with_parts(const seed_sale_block& m, int line) {
   return all;
 }
 
+// The value behind the exact price, which no record keeps: see note_own_prices.
+static bool is_noted_as_own(const seed_sale_block& m, int line) {
+  const mlDMA noted = m.at.exact_price.link(line);
+  return noted && noted == static_cast<mlDMA>(m.at.price.number(line));
+}
+
 // One that a clerk has typed is his, even if the list says the same.
 static bool goes_by_list(const seed_sale_block& m, group_prices& group, const member& one) {
-  return !m.at.price.empty(one.line) && !is_typed(m.at.price, one.line) && group.is_in_list(one);
+  return !m.at.price.empty(one.line) && !is_typed(m.at.price, one.line) && !is_noted_as_own(m, one.line) &&
+         group.is_in_list(one);
 }
 
 std::vector<int> lines_at_list(const seed_sale_block& m, int line) {
@@ -373,6 +380,23 @@ std::vector<int> lines_at_list(const seed_sale_block& m) {
   std::vector<int> at_list = all_at_list(m);
   if (!m.doc_address) std::erase_if(at_list, [&](int line) { return m.at.source.link(line) != 0; });
   return at_list;
+}
+
+void note_own_prices(const seed_sale_block& m) {
+  const flag_scope quiet(current_pws(), flag::quiet);  // nobody has asked what a table lacks
+  std::vector<int> at_list = m.prices_follow ? all_at_list(m) : std::vector<int>();
+  std::erase_if(at_list, [&m](int line) {
+    const bool comes_back = m.at.credited.link() && m.at.shipped.quantity(line) < 0;
+    return m.at.source.link(line) || comes_back;  // what was agreed, or charged, is known
+  });
+  goods_at_hand known(m.database);
+  while (!at_list.empty()) {
+    group_prices group(m, members_of(m, known, at_list[0]));
+    group.leave_out([&](const member& one) { return !goes_by_list(m, group, one); });
+    for (const member& one : group.members)
+      if (std::erase(at_list, one.line) && !group.costs_as_listed(one))
+        m.at.exact_price.put_link(static_cast<mlDMA>(m.at.price.number(one.line)), one.line);
+  }
 }
 
 void follow_list(const seed_sale_block& m) {

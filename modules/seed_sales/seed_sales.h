@@ -267,6 +267,9 @@ void price_lines(const seed_sale_block&, int line);
 std::vector<int> lines_at_list(const seed_sale_block&, int line);
 std::vector<int> lines_at_list_before(const seed_sale_block&, int line);  // its unit or package is just typed
 std::vector<int> lines_at_list(const seed_sale_block&);                   // all, but for an order's
+// On an invoice from the files, or a copy of one: what the list doesn't say of the quantities there is a
+// line's own price, also where the list has that for others. It may have been changed meanwhile.
+void note_own_prices(const seed_sale_block&);
 // Gives those that it has no price for: theirs stays.
 std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
 void follow_list(const seed_sale_block&);  // all lines of an invoice: some have come with their prices

@@ -1952,6 +1952,24 @@ TEST_F(seed_counter, charges_the_same_in_whatever_order_lines_are_typed) {
   EXPECT_EQ(play(steps), "");
 }
 
+// Pine Ridge has got 40 bags for the 255.00 that 50 cost. Then the list falls to that for fewer, and to
+// 240.00.
+TEST_F(seed_counter, keeps_what_was_agreed_though_the_list_has_it_for_another_quantity) {
+  const std::string filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      play("pass ORGANIC\npass Calculate a discount | N\npass Abandon | Y\nopen NV\nenter PINE\ngo QO:1\n"
+           "enter 40 | CRN4210.4210-F\ngo UP:1\nenter 255\n" +
+           filed +
+           "go NV\nenter 1001\nexpect @ = Select:\npress Alt+F10\nmessage Copy\nanswer Y\ngo QO:1\nenter "
+           "45\nexpect GT = 11,475.00\npress F6\n"
+           "enter PINE\ngo QO:1\nenter 60 | CRN4210.4210-F\n" +
+           filed +
+           "press F9\nopen INVENTORY\nenter CRN4210\nclick Prices\ngo PRICE:1\nenter 255\ngo PRICE:3\n"
+           "enter 240\npress F10\nexpect @ = Filed. Add:\npress F9\nopen NV\ngo NV\nenter 1002\n"
+           "expect @ = Select:\ngo QO:1\nenter 58\nexpect GT = 14,790.00\n"),
+      "");
+}
+
 // 40 bags were ordered for 268.00. With 20 more they cost 255.00, and without them what was agreed; the 60 of
 // the other order never cost more than its 255.00.
 TEST_F(seed_counter, goes_back_to_the_price_of_the_order) {
@@ -2603,6 +2621,14 @@ TEST_F(seed_counter, keeps_a_price_and_cost_that_were_typed_before_wrong_seed_wa
               "");
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | BIGBLUE.N1\nclick Costs\ngo UC:1\nenter 9\n"
                  "click Seed\ngo PL:1\ngo IN:1\nenter INDIAN.G1\nclick Costs\nexpect UC:1 = 12.0321\n"),
+            "");
+}
+
+// A25 lies there loose, A26 in bags. Those are sold, too, when a bag is meant.
+TEST_F(seed_counter, takes_the_right_lot_out_of_its_own_packages) {
+  EXPECT_EQ(play("pass begin with a size\nopen NV\nenter LINDEN\ngo QO:1\nenter 50 | ALF301.A25\ngo IN:1\n"
+                 "enter ALF301.A26\nexpect PK:1 = 50LB BAG\ngo QO:2\nenter 2 | ALF301.A25\ngo UM:2\nenter U\n"
+                 "go IN:2\nenter ALF301.A26\nexpect AM:2 = 348.00\n"),
             "");
 }
 
