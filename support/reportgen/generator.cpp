@@ -302,6 +302,7 @@ bool names_total(const subtotal_page& page, const std::string& name) {
 // it for itself: else a month's sum would be what is left behind the last customer's, and the whole report's
 // 0. The foot of a page always does.
 void generator::read_page_totals() {
+  chosen_groups = page_of_chosen_groups();
   std::vector<std::string> names = total_names();
   std::ranges::sort(names);
   names.erase(std::unique(names.begin(), names.end()), names.end());
@@ -310,8 +311,7 @@ void generator::read_page_totals() {
     for (int p = 1; p <= pages(); ++p) {
       const subtotal_page& page = page_of(p);
       if (p == finish_page) continue;
-      const bool names_it = names_total(page, name),
-                 resets_all = controls_of(page) & page_control::resets_all;
+      const bool names_it = counts_total(p, name), resets_all = controls_of(page) & page_control::resets_all;
       if (names_it && (begins_anew || p == footer_page))
         page_totals.push_back({name, "PAGE" + std::to_string(p) + "_" + name, p});
       if (p == footer_page)

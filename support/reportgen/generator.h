@@ -17,7 +17,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 51;
+constexpr int generator_version = 52;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -34,6 +34,7 @@ std::string quoted(const std::string& text);  // as a literal
 int type_of(int database, const std::string& expression);
 constexpr int a_text = 9, a_link = 11;               // of its types: scripttypes.h
 bool holds_lines(const std::string& translation);    // "(MULTI"
+bool is_number_of_record(const std::string&);        // which sorts and compares by its value
 std::vector<std::string> references_in(const std::string& translation);  // "$TOTAL OF NV$"
 std::string rewrite_multi_refs(const std::string&);  // "(MULTI" in references becomes "(MULT1"
 // The terms of a sum or the factors of a product, each with the sign in front of it. Brackets, quotes and
@@ -131,6 +132,7 @@ struct generator {
   std::string filtered_lines_ended;    // the test for the end of the lines of which one must pass the others
   std::vector<std::string> variables;  // of each body column
   std::vector<page_total> page_totals;
+  int chosen_groups = 0;  // the subtotal whose groups are the report's rows, if not all of them; 0: none
   int hot_count = 0, head_values = 0, old_links = 0;
 
   // What the main loop has decided
@@ -220,6 +222,9 @@ struct generator {
   std::string with_page_totals(std::string text, int page) const;
   std::string with_outer_groups(std::string test) const;
   std::vector<int> pages_by_depth(bool headings) const;
+  int page_of_chosen_groups() const;
+  bool counts_total(int page, const std::string& total) const;
+  void leave_out_group(const std::string& total);
   void end_unprinted_group(int page);
   void write_header();
   void write_launch_screen();

@@ -145,8 +145,28 @@ void generator::test_rights() {
   emit({"", "if mod_ok(" + area + ") = 0 or priv_ok(" + area + ",0,32) = 0 unhelp(): end"});
 }
 
+// Invoice 999 comes before 1000, though numbers are texts. Accounts go as texts: 40105 lies within 4010.
+bool is_number_of_record(const std::string& translation) {
+  const bool is_single =
+      translation.starts_with('$') && script_match_pair(translation.c_str()) == std::ssize(translation);
+  const std::size_t last_step = translation.rfind("->");
+  const std::string named =
+      in_capitals(translation.substr(last_step == std::string::npos ? 1 : last_step + 2));
+  return is_single &&
+         (named == "CODE OF NAME$" || (named.starts_with("NUMBER OF ") && named != "NUMBER OF GL$"));
+}
+
+static std::string sorted_by_value(const std::string& segment) {
+  return is_number_of_record(segment) ? "value_order(" + segment + ")" : segment;
+}
+
+// Without a name it is the first one.
 static std::string open_text(const std::string& file, const std::string& index) {
-  return "open_select(" + file + (index.empty() ? "" : " by " + index) + ")";
+  const std::string opened = "open_select(" + file + (index.empty() ? "" : " by " + index) + ")",
+                    ordered_by = !index.empty()   ? index
+                                 : file == "NAME" ? "CODE"
+                                                  : "NUMBER";
+  return is_number_of_record("$" + ordered_by + " OF " + file + "$") ? "by_value(" + opened + ")" : opened;
 }
 
 void generator::open_selection() {
@@ -465,7 +485,7 @@ void generator::enter_sorted() {
   std::string entry = "tmpidx(";
   for (int n = 1; n <= d.lines(sort_translation); ++n)
     if (const std::string& segment = d.text(sort_translation, n); !segment.empty())
-      entry += "&" + rewrite_multi_refs(segment) + "," + d.text(sort_size, n) + ", ";
+      entry += "&" + sorted_by_value(rewrite_multi_refs(segment)) + "," + d.text(sort_size, n) + ", ";
   if (sorts_lines()) entry += each_line() ? "&MULT1,2, " : "&_SUBFIELD,2, ";
   if (several_companies) entry += "&_DATABASE_ID,2, ";
   emit(entry + "&" + (path.empty() ? "selDMA" : path) + ",8, 0L)");

@@ -46,8 +46,11 @@ static std::string filter_test(const std::string& a, const std::string& sign, co
 // A code is BAKER, and a city Marlow: whoever types "baker" or "marlow" means them.
 std::string generator::comparison(std::string a, const std::string& sign, std::string b) const {
   if (!b.empty() && type_of(database, a) == a_text && type_of(database, b) == a_text) {
-    a = "capitals(" + a + ")";
-    b = "capitals(" + b + ")";
+    const bool in_order = sign.find_first_of("<>") != npos && is_number_of_record(a);
+    for (std::string* const side : {&a, &b}) {
+      *side = "capitals(" + *side + ")";
+      if (in_order) *side = "value_order(" + *side + ")";
+    }
   }
   return filter_test(a, sign, b);
 }
@@ -176,22 +179,58 @@ std::vector<int> generator::pages_by_depth(bool headings) const {
   return order;
 }
 
+static bool has_condition(const subtotal_page& page) {
+  return !std::ranges::all_of(page.items[break_translation],
+                              [](const std::string& text) { return text.empty() || asks_for_change(text); });
+}
+
+// Vendors that were paid 600.00 or more: with totals only, the innermost groups are the rows.
+int generator::page_of_chosen_groups() const {
+  std::vector<int> groups = pages_by_depth(false);
+  std::erase_if(groups, [&](int p) { return page_of(p).is_empty(break_translation); });
+  if (detail != "S" || groups.empty() || !has_condition(page_of(groups[0]))) return 0;
+  const bool is_innermost =
+      groups.size() == 1 || depth_of(d, page_of(groups[0])) > depth_of(d, page_of(groups[1]));
+  return is_innermost ? groups[0] : 0;
+}
+
+static bool has_column(const report_definition& d, const std::string& total_name) {
+  return std::ranges::any_of(d.items[total],
+                             [&](const std::string& told) { return trimmed(told) == total_name; });
+}
+
+// Whether the page must know what its group has come to.
+bool generator::counts_total(int p, const std::string& name) const {
+  return names_total(page_of(p), name) || (p == chosen_groups && has_column(d, name));
+}
+
+// The totals below the chosen groups are those of the ones that stand there. What counts only once, such as a
+// customer's balance, may have been counted in another group: its total stays that of all.
+void generator::leave_out_group(const std::string& name) {
+  if (!has_column(d, name)) return;
+  for (int n = 1; n <= d.lines(total); ++n)
+    if (trimmed(d.text(total, n)) == name && !counts_once_for(n).empty()) return;
+  const std::string own = with_page_totals(name, chosen_groups);
+  for (int p = 1; p <= pages(); ++p) {
+    const bool stands_below = p != footer_page && p != chosen_groups && !std::ranges::count(heading_pages, p);
+    const std::string sum = with_page_totals(name, p);
+    if (stands_below && names_total(page_of(p), name)) emit(sum + " = " + sum + " - " + own);
+  }
+}
+
 // A subtotal that is only printed for large sums begins anew for each group all the same.
 void generator::end_unprinted_group(int p) {
   const subtotal_page& page = page_of(p);
   std::string ends;
-  bool prints_always = true;
-  for (int n = 1; n <= page.lines(break_translation); ++n) {
-    const std::string& text = page.text(break_translation, n);
-    if (asks_for_change(text))
-      ends += (ends.empty() ? "" : " + ") + with_outer_groups(text);
-    else
-      prints_always &= text.empty();
-  }
-  if (ends.empty() || prints_always) return;
+  for (const std::string& text : page.items[break_translation])
+    if (asks_for_change(text)) ends += (ends.empty() ? "" : " + ") + with_outer_groups(text);
+  if (ends.empty() || !has_condition(page)) return;
   const std::size_t before = lines.size();
-  for (const std::string& name : total_names())
-    if (names_total(page, name)) reset_total(with_page_totals(name, p));
+  for (const std::string& name : total_names()) {
+    if (!counts_total(p, name)) continue;
+    if (p == chosen_groups) leave_out_group(name);
+    reset_total(with_page_totals(name, p));
+  }
   std::string resets;
   for (std::size_t n = before; n < lines.size(); ++n) resets += (n > before ? ": " : "") + lines[n];
   lines.resize(before);
@@ -398,8 +437,11 @@ void page_section::print_rows() {
 // Those that were printed, or all.
 void page_section::reset_totals() const {
   const bool resets_all = controls & page_control::resets_all;
-  for (const std::string& name : g.total_names())
-    if (resets_all || names_variable(printed, name)) g.reset_total(name);
+  for (const std::string& name : g.total_names()) {
+    const bool is_counted =
+        p == g.chosen_groups && g.counts_total(p, name) && g.with_page_totals(name, p) == name;
+    if (resets_all || is_counted || names_variable(printed, name)) g.reset_total(name);
+  }
   for (const page_total& own : g.page_totals)
     if ((resets_all && own.page != g.finish_page) || own.page == p) g.reset_total(own.variable);
 }

@@ -67,10 +67,16 @@ struct selection {
   int table = 0, database = 0;
   record_ptr index;  // its handle; null: the temporary index
   std::uint8_t key[most_key_bytes + 8] = {};
-  std::size_t position = 0;  // in the temporary index: behind the entry read last
+  std::size_t position = 0;  // in the temporary index, or in `by_value`: behind the entry read last
   bool backwards = false, at_start = true, at_end = false;
   std::optional<zex_value> from;  // what restart has asked for
   std::string form_from, form_to;  // only documents with these numbers; empty: all records
+  bool counts_digits = false;      // 999 comes before 1000
+  struct element {
+    std::string key;
+    mlDMA address;
+  };
+  std::vector<element> by_value;  // the whole index in that order, since the walk began
 };
 
 // Code -----------------------------------------------------------------------------------------------------

@@ -50,6 +50,19 @@ static void put_first_segment(std::uint8_t* key, const selection& s, const zex_v
   }
 }
 
+// Numbers of documents are texts, and 999 would stand behind 1000. So of those that begin with digits, the
+// ones with fewer digits come first.
+static std::size_t digits_before(const std::string& text) {
+  return std::min(text.find_first_not_of("0123456789"), text.size());
+}
+
+// The text that sorts so: "03999", "041000".
+static zex_value value_order(zex_program& p, const node& n) {
+  const std::string text = text_of(p, n.parts[0]);
+  const std::size_t digits = std::min<std::size_t>(digits_before(text), 99);
+  return digits ? std::to_string(digits / 10) + std::to_string(digits % 10) + text : text;
+}
+
 // Of a text `bytes` count, or as many as the other one has: a range may end with a long name.
 static int compare_first_segment(const selection& s, const zex_value& v, std::size_t bytes) {
   const index_data& index = index_of(s.index.get());
@@ -58,6 +71,11 @@ static int compare_first_segment(const selection& s, const zex_value& v, std::si
   put_first_segment(other, s, v);
   if (first_kind(s) != segment_type::text) return -index.order.compare(s.key, other);
   const std::size_t told = v.as_text().size();
+  if (s.counts_digits) {
+    const std::size_t digits = digits_before({s.key, std::end(s.key)}),
+                      wanted = digits_before({other, std::end(other)});
+    if (digits && wanted && digits != wanted) return digits < wanted ? -1 : 1;
+  }
   return std::memcmp(s.key, other,
                      std::min<std::size_t>(std::max(bytes, told), key_bytes(index.segments[0])));
 }
@@ -276,6 +294,7 @@ static zex_value keep_to_form(zex_program& p, const node& n) {
   if (!index) return 0;
   index->owner = nullptr;
   s->index = std::move(index);
+  s->counts_digits = false;
   // As texts 999 stands behind 1000.
   start_over(*s, false, {});
   if (s->form_from.size() == s->form_to.size()) s->from = as_data(s->form_from);
@@ -290,15 +309,48 @@ static form_place place_in_form(const selection& s, const std::string& number) {
   return s.from && in_capitals(number) > s.form_to ? form_place::behind : form_place::outside;
 }
 
+// by_value(open_select(NV by NUMBER)): an index of texts, with its numbers by their value.
+static zex_value by_value(zex_program& p, const node& n) {
+  const std::int64_t handle = whole_of(p, n.parts[0]);
+  selection* const s = selection_of(p, handle);
+  if (s && s->index && first_kind(*s) == segment_type::text) s->counts_digits = true;
+  return handle;
+}
+
+static void read_by_value(selection& s) {
+  index_key key = {};
+  s.by_value.clear();
+  while (const mlDMA at = ixstep(s.database, s.index.get(), key, 1))
+    s.by_value.push_back({{key, key + index_of(s.index.get()).key_length}, at});
+  const auto digits = [](const selection::element& e) { return digits_before(e.key); };
+  const auto numbers = std::ranges::find_if(s.by_value, digits);
+  std::ranges::stable_sort(numbers, std::find_if_not(numbers, s.by_value.end(), digits), {}, digits);
+  s.position = s.backwards ? s.by_value.size() + 1 : 0;
+}
+
+static mlDMA step_by_value(selection& s) {
+  s.position += s.backwards ? -1 : 1;
+  if (s.position < 1 || s.position > s.by_value.size()) return 0;
+  const selection::element& e = s.by_value[s.position - 1];
+  std::ranges::copy(e.key, s.key);
+  return e.address;
+}
+
+// The next one of the index, or the previous one.
+static mlDMA step_further(selection& s) {
+  if (s.counts_digits) return step_by_value(s);
+  return ixstep(s.database, s.index.get(), s.key, s.backwards ? -1 : 1);
+}
+
 static mlDMA step_index(zex_program& p, selection& s) {
   if (!change_database(p, s.database)) return 0;
-  const bool seeks = s.at_start && s.from;
+  const bool starts_from = s.at_start && s.from, seeks = starts_from && !s.counts_digits;
   if (s.at_start) std::memset(s.key, 0, sizeof s.key);
+  if (s.at_start && s.counts_digits) read_by_value(s);
   if (seeks) put_first_segment(s.key, s, *s.from);
-  mlDMA at = ixstep(s.database, s.index.get(), s.key, seeks ? 0 : s.backwards ? -1 : 1);
+  mlDMA at = seeks ? ixstep(s.database, s.index.get(), s.key, 0) : step_further(s);
   // A key of zeroes stands for the very first, which may be a number below 0.
-  while (seeks && at && compare_first_segment(s, *s.from, most_key_bytes) < 0)
-    at = ixstep(s.database, s.index.get(), s.key, 1);
+  while (starts_from && at && compare_first_segment(s, *s.from, most_key_bytes) < 0) at = step_further(s);
   if (at) p.subfield = std::max(index_sub(s.index.get(), s.key), 1);
   return at;
 }
@@ -471,6 +523,8 @@ static zex_value table_named(zex_program& p, const node& n) {
 
 const std::vector<own_function> record_functions = {
     {"SELECT", zex_type::doubleint, 1, 1, select_next},
+    {"BY_VALUE", zex_type::word, 1, 1, by_value},
+    {"VALUE_ORDER", zex_type::text, 1, 1, value_order},
     {"KEEP_TO_FORM", zex_type::none, 1, 1, keep_to_form},
     {"IS_OF_FORM", zex_type::word, 1, 1, is_of_form},
     {"REVERSE", zex_type::none, 1, 1, reverse},

@@ -1195,7 +1195,7 @@ type 2
 press F2
 )" + to_file),
             "");
-  EXPECT_EQ(words_in_report(company), "Invoice\n1002\n1003\n900\n");
+  EXPECT_EQ(words_in_report(company), "Invoice\n900\n1002\n1003\n");
 }
 
 // As in an invoice, half a name will do. The end of a range may be any text, and "M" isn't MILLER.
@@ -1477,8 +1477,8 @@ press Shift+F10
 )" + to_file),
             "");
   const std::string report = words_in_report(company);
-  EXPECT_TRUE(report.ends_with(" 149.80 96.30 53.50 53.50 492.20 203.30\n709.80 0.00 0.00 2,839.20 709.80\n"))
-      << report;
+  EXPECT_NE(report.find("\n900 149.80 96.30 53.50 53.50 492.20 203.30\n"), std::string::npos) << report;
+  EXPECT_TRUE(report.ends_with("\n709.80 0.00 0.00 2,839.20 709.80\n")) << report;
 }
 
 TEST(designer_day, what_a_job_has_cost_is_added_up_once_beside_its_hours) {

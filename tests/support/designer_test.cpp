@@ -231,6 +231,38 @@ TEST_F(designer, a_total_may_be_called_like_a_field) {
             "                       All                 1,362.07\n");
 }
 
+// The sums below a list of those who bought for 5.00 or more in a month are theirs alone.
+TEST_F(designer, a_list_of_large_sums_adds_up_to_what_it_lists) {
+  put_invoice(db, "1005", anna, date_text_to_day("02202026"), {1000, 200});
+  put_invoice(db, "1006", anna, date_text_to_day("04202026"), {300});
+  report_definition d = sales_by_customer();
+  d.put(report_field::detail, 1, "S");
+  d.put(sort_data, 1, "DATE OF NV");
+  d.put(sort_data, 2, "NAME OF NAME");
+  subtotal_page& of_customer = d.pages[0];
+  of_customer.put(break_link, 1, "AND");
+  of_customer.put(break_data, 2, "TOT");
+  of_customer.put(break_operator, 2, ">=");
+  of_customer.put(target_data, 2, "5.00");
+  subtotal_page& of_month = *d.pages.emplace(d.pages.begin());
+  of_month.put(break_data, 1, "CHANGED(stodt(DATE OF NV)[1;2])");
+  add_item(of_month, 1, 24, "", "Month");
+  add_item(of_month, 1, 40, "TOT", "#,###,###^##");
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4\n"
+            "                       bert Birch            125.50\n"
+            "                       Month                 125.50\n"
+            "                       Anna Ash               12.00\n"
+            "                       bert Birch          1,234.56\n"
+            "                       Month               1,246.56\n"
+            "                       Month                   0.00\n"
+            "                       bert Birch              7.01\n"
+            "                       Month                   7.01\n"
+            "                       All                 1,379.07\n");
+  d.put(report_field::detail, 1, "D");  // where each invoice stands there, it counts
+  EXPECT_NE(printed(d).find("All                 1,377.07"), std::string::npos) << printed(d);
+}
+
 // Customers within days, and the foot of each page, all print TOT. A customer's group ends with the day, also
 // where the next day begins with him; one that isn't printed adds nothing to the next.
 TEST_F(designer, a_total_without_a_proper_name_leaves_the_others_alone) {
@@ -812,6 +844,28 @@ TEST_F(designer, records_are_selected_and_sorted) {
   customers.put(from_data, 1, "\"1003\"");
   EXPECT_EQ(printed(customers), "Anna Ash\nbert Birch\n");
   EXPECT_EQ(printed_as_form(customers, "BERT"), "bert Birch\n");
+}
+
+// A firm that has come to its ten thousandth invoice goes on finding those before it.
+TEST_F(designer, numbers_of_documents_go_by_their_value) {
+  for (const char* number : {"999", "9999", "10000", "10001", "M-10"})
+    put_invoice(db, number, anna, date_text_to_day("05152026"), {100});
+  const auto numbers = [&](std::initializer_list<std::pair<int, const char*>> fields) {
+    report_definition d;
+    add_column(d, 1, "NUMBER OF NV", "'     '");
+    d.put(heading, 1, "");
+    for (const auto& [field, text] : fields) d.put(field, 1, text);
+    std::string text = printed(d);
+    std::ranges::replace(text, '\n', ' ');
+    return text;
+  };
+  EXPECT_EQ(numbers({}), "999 1001 1002 1003 1004 9999 10000 10001 M-10 ");
+  EXPECT_EQ(numbers({{sort_order, "D"}}), "M-10 10001 10000 9999 1004 1003 1002 1001 999 ");
+  EXPECT_EQ(numbers({{sort_data, "NUMBER OF NV"}}), "999 1001 1002 1003 1004 9999 10000 10001 M-10 ");
+  EXPECT_EQ(numbers({{from_data, "999"}, {to_data, "1002"}}), "999 1001 1002 ");
+  EXPECT_EQ(numbers({{from_data, "9999"}, {to_data, "10000"}}), "9999 10000 ");
+  EXPECT_EQ(numbers({{filter_data, "NUMBER OF NV"}, {filter_operator, "<"}, {filter_target, "\"1002\""}}),
+            "999 1001 ");
 }
 
 // What a posting belongs to may be any document, and is known by its number.
