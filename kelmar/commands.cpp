@@ -142,8 +142,7 @@ static int give_up(const char* file) {
   if (!given_up) return 2;
   if (*given_up)
     say("What documents among them have posted stays in the books. Before one is entered again, take that "
-        "back "
-        "with a journal entry.");
+        "back with a journal entry.");
   return mend(file);
 }
 

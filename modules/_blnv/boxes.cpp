@@ -1,6 +1,7 @@
 // Boxes on a floral invoice. A box is an item of the category "BOX"; the lines below it, up to the next box,
 // travel in it and bear its number. Its own line is known by a letter of the column "KT".
 #include "dataset/dataset.h"
+#include "keyin/keyin.h"
 #include "modules/document/records.h"
 #include "modules/nv/lines.h"
 #include "screen/screen.h"
@@ -195,6 +196,8 @@ bool takes_box(nv_block& m, const found_item& found, mlDMA former, int line) {
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   mark_box(m, true, line);
   int last = sell_item(m, found, former, line);
-  if (settle_marks(m, line, last)) m.at.item.go(last_line(m) + 1);
+  if (!settle_marks(m, line, last)) return true;
+  m.at.item.go(last_line(m) + 1);
+  if (line < last_line(m)) unhelp();  // what tells about the item may lie where the cursor goes
   return true;
 }

@@ -20,8 +20,18 @@ inline composite_account moved_to_centres(composite_account a, const composite_a
   return a;
 }
 
+// False, after a message: the head can't have the centres `now`, since this account doesn't allow them.
+inline bool fits_account(const composite_account& a, const composite_account& now, refusal& refused,
+                         field head) {
+  const std::string why = get::why_not_posted(a, now);
+  if (why.empty()) return true;
+  show_alert(alert::plain, (account_text(a) + ": " + why).c_str());
+  refuse(refused, head);
+  return false;
+}
+
 // Accounts that were typed before the centres of the head are held to those as if they had been typed after
-// them. False, after a message: the head can't have the centres `now`.
+// them.
 inline bool fit_typed_accounts(const document_block& b, refusal& refused, field head,
                                const composite_account& now, const std::vector<field>& accounts) {
   for (const field at : accounts)
@@ -29,11 +39,7 @@ inline bool fit_typed_accounts(const document_block& b, refusal& refused, field 
       if (!at.link(line) || !is_typed(at, line)) continue;
       const composite_account typed = at.account(line),
                               a = b.doc_address ? moved_to_centres(typed, centres_in(head), now) : typed;
-      const std::string why = get::why_not_posted(a, now);
-      if (why.empty()) continue;
-      show_alert(alert::plain, (account_text(a) + ": " + why).c_str());
-      refuse(refused, head);
-      return false;
+      if (!fits_account(a, now, refused, head)) return false;
     }
   return true;
 }

@@ -450,10 +450,19 @@ int name_field() {
   return 0;
 }
 
-// A new entry may be for one center after the other. A filed one was in the wrong center.
-static void take_centre(const jn_block& b, mlDMA chosen) {
+// A new entry may be for one center after the other. A filed one was in the wrong center, and goes to this
+// one where its accounts allow that. Those that goods have brought are posted as they are.
+static bool take_centre(jn_block& b, mlDMA chosen) {
+  const composite_account before{0, {b.at.centre.link()}}, now{0, {chosen}};
+  for (int line = b.doc_address ? b.at.account.lines() : 0; line; --line) {
+    const composite_account posted = b.at.account.account(line), a = moved_to_centres(posted, before, now);
+    const bool comes_by_itself = b.at.item.link(line) && !is_typed(b.at.account, line);
+    if (!(a == posted) && !comes_by_itself && !fits_account(a, now, b.account_refused, b.at.centre))
+      return false;
+  }
   remember_centre(chosen);
-  if (b.doc_address) move_to_centres(b.at.account, {0, {b.at.centre.link()}}, {0, {chosen}});
+  if (b.doc_address) move_to_centres(b.at.account, before, now);
+  return true;
 }
 
 int account_field() {
@@ -474,7 +483,7 @@ int account_field() {
       return 0;
     }
     const mlDMA chosen = f == b.at.centre ? a.centres[0] : a.account;
-    if (f == b.at.centre) take_centre(b, chosen);
+    if (f == b.at.centre && !take_centre(b, chosen)) return 0;
     f.put_linked(get::number_of(T_GL, chosen), chosen, line);
     return 0;
   }

@@ -124,6 +124,15 @@ expect AM:4 empty)"),
             "");
 }
 
+// What tells about the box would lie over the line to which the cursor goes, and take the click.
+TEST_F(florist, goes_on_anywhere_once_goods_are_put_into_a_box) {
+  EXPECT_EQ(
+      company.play("open NV\nenter PANTRY\ngo IN:1\nenter BOX-Q | RUSCUS | 12 | | CARN-WHT | 5 | | BABYS | 5 "
+                   "| | BOX-F | RUSCUS | 5 | | CARN-WHT | 2 | | BABYS | 5 | |\ngo IN:3\nenter BOX-F\n"
+                   "expect at IN:10\ngo QO:9\nexpect at QO:9\n"),
+      "");
+}
+
 TEST_F(florist, sells_as_many_boxes_as_were_typed_and_at_that_price) {
   EXPECT_EQ(company.play(R"(open POS
 go QS:1

@@ -606,6 +606,15 @@ TEST_F(journal_entry, stays_in_its_profit_center_when_an_account_is_put_right) {
             "");
 }
 
+TEST_F(journal_entry, goes_only_to_a_profit_center_that_its_accounts_allow) {
+  EXPECT_EQ(
+      company.play("open GL\ngo CODE\nenter 6310\ngo CENTERS:1\nenter .10\npress F10\nexpect CODE empty\n"
+                   "close\nopen JN\ngo PC\nenter .10\ngo AC:1\nenter 6310 | 30.00 | Paper | 1010\n" +
+                   filed + newest + "go PC\npress Ctrl+A\nenter .20\n" +
+                   told("6310.20: Profit center may not be used") + "expect AC:2 = 1010.10\n"),
+      "");
+}
+
 TEST_F(journal_entry, keeps_its_profit_center_beside_an_account_of_another) {
   EXPECT_EQ(
       company.play("open JN\ngo PC\nenter .10\ngo AC:1\nenter 6310.20 | 30.00 | Paper | 1010\n" + filed +
