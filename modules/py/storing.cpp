@@ -274,7 +274,8 @@ bool store_check(filing& f) {
     check.paid_by = static_cast<int>(number_in(f.old_record.get(), py::text::paid_by));
     column(f.old_record.get(), py::text::usual_pay).put_into(f.record.get(), py::text::usual_pay);
     if (!b.put_right.deductions)
-      column(f.old_record.get(), py::text::formulas).put_into(f.record.get(), py::text::formulas);
+      for (const int field : {py::text::formulas, py::text::deduction_terms})
+        column(f.old_record.get(), field).put_into(f.record.get(), field);
     if (!b.put_right.withholding)
       column(f.old_record.get(), py::text::withholding).put_into(f.record.get(), py::text::withholding);
   }

@@ -385,7 +385,8 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules& rul
   if (!employee) return nullptr;
   for (int n = 1; n <= occ_count(employee.get(), emp::text::deduction_formula); ++n)
     filed.own_terms.push_back(n);
-  check.own_terms = filed.own_terms;
+  check.own_terms =
+      wrong.deductions ? deductions_with_own_terms(filed, stored, employee.get()) : filed.own_terms;
   const auto computed_by = [&](const record_buffer* totals) {
     paycheck anew = filed;
     compute_paycheck(anew, rules, totals);

@@ -30,6 +30,11 @@ std::vector<wage_line> usual_lines(const paycheck&, const pay_rules&, const reco
 amount hours_of_salary(const paycheck&, const pay_rules&, const record_buffer* employee);  // usual ones
 bool ticket_is_final(int db, mlDMA);
 
+// Deductions that had another account, code or exemption on the stored check than in his record: those were
+// typed there. Of an older check, which doesn't tell, all count.
+std::vector<int> deductions_with_own_terms(const paycheck& filed, const record_buffer* stored,
+                                           const record_buffer* employee_then);
+
 void add_up(paycheck&);
 amount pay_after_taxes(const paycheck&, amount wages);
 void distribute(paycheck&, const pay_rules&, const record_buffer* employee);

@@ -229,7 +229,7 @@ std::string compute_paycheck(paycheck&, const pay_rules&, const record_buffer* e
 void total_paycheck(paycheck&);  // the sums and the net pay alone
 
 // To compute a stored check anew after `check` was corrected on the screen: gives the copy of his record for
-// compute_paycheck, and fills in what is `kept`, and that all lines have their `own_terms`.
+// compute_paycheck, and fills in what is `kept`, and which lines have their `own_terms`.
 //
 // A deduction line that his record makes otherwise by now stays as it was taken: the loan has ended since, or
 // somebody typed the amount. So does a tax whose formula counts the year's wages: it goes by those before it.

@@ -2,6 +2,8 @@
 //
 // The rule: every line that the employee sees moves his net pay, and the last one credits the cash account
 // with just that. What the employer adds is posted as pairs of the same debit and credit.
+#include <sstream>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "global_record.h"
@@ -280,12 +282,64 @@ static std::string deduction_on(const record_buffer* employee, int line) {
   return kind + own.formula + names_it + name;
 }
 
+namespace {
+// What else his record says of it. As text, which a check keeps, it is "1024 77 0 D".
+struct recorded_terms {
+  std::uint32_t free_of = 0;  // before_tax_flag
+  mlDMA owed = 0, cost = 0;   // accounts
+  std::string code;
+
+  std::string text() const {
+    return std::to_string(free_of) + " " + std::to_string(owed) + " " + std::to_string(cost) +
+           (code.empty() ? "" : " " + code);
+  }
+};
+}
+
+static recorded_terms terms_in(const std::string& text) {
+  recorded_terms terms;
+  std::istringstream(text) >> terms.free_of >> terms.owed >> terms.cost >> terms.code;
+  return terms;
+}
+
+static recorded_terms terms_on(const record_buffer* employee, int line) {
+  return {flags_from_text(text_in(employee, emp::text::deduction_flags, line).c_str()),
+          account_of_line(employee, deduction_accounts, line).account,
+          account_of_line(employee, expense_accounts, line).account,
+          text_in(employee, emp::text::deduction_code, line).substr(0, 3)};
+}
+
+std::vector<int> deductions_with_own_terms(const paycheck& filed, const record_buffer* stored,
+                                           const record_buffer* employee_then) {
+  std::vector<int> own;
+  for (int n = 1; n <= occ_count(employee_then, emp::text::deduction_formula); ++n) {
+    const std::string told = text_in(stored, py::text::deduction_terms, n);
+    const recorded_terms then = terms_in(told);
+    const std::uint32_t free_of =
+        (then.free_of ? then.free_of : before_tax_flag::untaxed) | usual_exemptions(employee_then);
+    const auto differs = [&](const std::vector<deduction_line>& lines, std::uint32_t flags, mlDMA cost) {
+      return std::ranges::any_of(lines, [&](const deduction_line& line) {
+        return line.deduction == n && line.value &&  // one of 0 has no accounts of its own
+               (line.flags != flags || line.owed.account != then.owed || line.cost.account != cost ||
+                line.year_end_code != then.code);
+      });
+    };
+    if (told.empty() || differs(filed.before_tax, free_of, 0) || differs(filed.after_tax, 0, 0) ||
+        differs(filed.employer, 0, then.cost))
+      own.push_back(n);
+  }
+  return own;
+}
+
 bool has_other_deductions(const record_buffer* employee, const record_buffer* stored) {
   if (!occ_count(stored, py::text::withholding)) return false;  // an older check doesn't tell
   for (int n = occ_count(employee, emp::text::deduction_formula); n; --n) {
     const filed_deduction now = deduction_in(deduction_on(employee, n)),
                           then = deduction_in(text_in(stored, py::text::formulas, n));
-    if (!now.is_stopped() && (now.type != then.type || now.formula != then.formula)) return true;
+    const std::string terms = text_in(stored, py::text::deduction_terms, n);
+    const bool has_other_terms = !terms.empty() && terms != terms_on(employee, n).text();
+    if (!now.is_stopped() && (now.type != then.type || now.formula != then.formula || has_other_terms))
+      return true;
   }
   return false;
 }
@@ -311,6 +365,13 @@ static std::vector<std::string> deductions_of(const record_buffer* employee) {
   return all;
 }
 
+static std::vector<std::string> terms_of_deductions(const record_buffer* employee) {
+  std::vector<std::string> all;
+  for (int n = 1; n <= occ_count(employee, emp::text::deduction_formula); ++n)
+    all.push_back(terms_on(employee, n).text());
+  return all;
+}
+
 static void put_texts(record_buffer* record, int field, const std::vector<std::string>& texts) {
   int n = 0;
   for (const std::string& text : texts) occ_put_text2(record, field, ++n, text.c_str());
@@ -333,6 +394,8 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
     put_number_in(record, py::text::usual_pay, n + 1, fixed_int(employee.get(), usual_pay[n]));
   if (!occ_count(record, py::text::formulas))
     put_texts(record, py::text::formulas, deductions_of(employee.get()));
+  if (!occ_count(record, py::text::deduction_terms))
+    put_texts(record, py::text::deduction_terms, terms_of_deductions(employee.get()));
   if (!occ_count(record, py::text::withholding))
     put_texts(record, py::text::withholding, withholding_of(employee.get()));
   put_wages(record, check.wages, rules);

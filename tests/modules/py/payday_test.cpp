@@ -1089,6 +1089,24 @@ TEST_F(payday, deductions_that_were_entered_wrongly_are_put_right_on_the_stored_
             "");
 }
 
+// Her 401(k) was free of Social Security, too, and owed to another account. What was typed on the check
+// stays.
+TEST_F(payday, what_a_deduction_is_free_of_is_put_right_on_the_stored_check) {
+  const auto with_terms = [](const std::string& terms) {
+    return "open EMP\nenter DANA\nclick Accounts\ngo DEDFLAGS:1\npress Home Delete x9\nenter " + terms +
+           "\npress F10\nexpect CODE empty\nclose\n";
+  };
+  EXPECT_EQ(checked(company.play(
+                june + "pass free of all taxes | Y\n" + with_terms("0 | D | 2210") +
+                "open PY\nenter DANA\nclick Taxes\nexpect FC:1 = 144.31\nclick Employer\n" +
+                retyped("EC:1", "2230") + "press F10\nexpect @ = Add:\nclose\n" + with_terms("A | D | 2240") +
+                "open PY\ngo NO\nenter D101\nexpect @ = Select:\n" + retyped("UN:1", "79") +
+                "message Recompute\nanswer Y\nmessage deductions have been changed\nanswer N\n"
+                "click Taxes\nexpect FC:1 = 151.90\nexpect PC:1 = A\nexpect BA:1 = 2240\n"
+                "click Employer\nexpect EC:1 = 2230\npress F10\nexpect @ = Add:\n")),
+            "");
+}
+
 // Her 5 % were those of the old wages as long as the amounts weren't to follow the lines.
 TEST_F(payday, amounts_that_follow_the_lines_after_all_follow_in_the_deductions_too) {
   EXPECT_EQ(company.play(june + R"(open PY
