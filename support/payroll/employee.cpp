@@ -217,12 +217,13 @@ std::uint32_t tax_status(const record_buffer* employee) {
                                     fixed_int(employee, emp::fixed::more_tax_status) << 16);
 }
 
-std::uint32_t usual_exemptions(const record_buffer* employee) {
+std::uint32_t exemptions_by(std::uint32_t tax_status) {
   std::uint32_t exempt = 0;
   for (const payroll_tax_data& tax : payroll_tax_table)
-    if (tax_status(employee) & tax.spares) exempt |= tax.exempt;
+    if (tax_status & tax.spares) exempt |= tax.exempt;
   return exempt;
 }
+std::uint32_t usual_exemptions(const record_buffer* employee) { return exemptions_by(tax_status(employee)); }
 
 char pay_period_of(const pay_rules& rules, const record_buffer* employee) {
   std::string period = text_in(employee, emp::text::pay_period);

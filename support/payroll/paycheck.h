@@ -187,6 +187,9 @@ void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored);
 // check was filed; the copy has again what he had stated then.
 bool is_withheld_otherwise(const record_buffer* employee, const record_buffer* stored);
 void put_withholding(record_buffer* employee_copy, const record_buffer* stored);
+// Where his record had told wrongly which taxes he doesn't owe: what the lines of the stored check are free
+// of goes by the record as it is now.
+void put_exemptions_right(paycheck&, const record_buffer* employee, const record_buffer* stored);
 // His deductions, likewise. A line that has been stopped since is no other one: it was right until then.
 bool has_other_deductions(const record_buffer* employee, const record_buffer* stored);
 enum class former_deductions : std::uint8_t { all, stopped };

@@ -1107,6 +1107,19 @@ TEST_F(payday, what_a_deduction_is_free_of_is_put_right_on_the_stored_check) {
             "");
 }
 
+// Omar does owe Social Security, also on the check that was filed without it.
+TEST_F(payday, who_was_spared_a_tax_by_mistake_owes_it_on_the_stored_check_too) {
+  const std::string ticked =
+      "open EMP\nenter OMAR\nclick Taxes\nclick NOFC\npress F10\nexpect CODE empty\nclose\n";
+  EXPECT_EQ(
+      checked(company.play(june + ticked + "open PY\nenter OMAR\nclick Taxes\nexpect FC:1 empty\n" +
+                           "press F10\nexpect @ = Add:\nclose\n" + ticked +
+                           "open PY\ngo NO\nenter 9001\nexpect @ = Select:\n" + retyped("UN:1", "80") +
+                           "message Recompute\nanswer Y\nmessage withholding has been changed\nanswer N\n"
+                           "click Taxes\nexpect FC:1 = 95.48\npress F10\nexpect @ = Add:\n")),
+      "");
+}
+
 // Her 5 % were those of the old wages as long as the amounts weren't to follow the lines.
 TEST_F(payday, amounts_that_follow_the_lines_after_all_follow_in_the_deductions_too) {
   EXPECT_EQ(company.play(june + R"(open PY
