@@ -430,6 +430,8 @@ card_result settle_employee(int db, const record_buffer* stored, record_buffer* 
   if (const auto back = fixed_int(r, emp::fixed::rehired);
       back && back < fixed_int(r, emp::fixed::terminated))
     return refusal("He can't come back before he has left.", "REHIRED");
+  if (before && !put_open_tickets_right(before.get(), r))
+    return refusal("His time ticket can't be changed now.");
   return settle_name(db, stored, name, r);
 }
 

@@ -86,6 +86,27 @@ mlDMA open_ticket(int db, mlDMA name, mlDMA behind) {
   return at ? tickets.next() : 0;
 }
 
+bool put_open_tickets_right(const record_buffer* before, const record_buffer* now) {
+  const auto exempt_as = [](const record_buffer* r) { return usual_exemptions(r) << pay_kind::exemptions; };
+  const std::uint32_t then = exempt_as(before), today = exempt_as(now);
+  if (then == today) return true;
+  const int db = before->database;
+  const mlDMA name = occ_value(before, emp::value::name, 1);
+  for (mlDMA at = open_ticket(db, name); at; at = open_ticket(db, name, at)) {
+    record_ptr ticket(rcredl(db, at));
+    if (!ticket) return false;
+    for (int n = occ_count(ticket.get(), timeticket::text::rate); n; --n) {
+      const std::string letters = text_in(ticket.get(), timeticket::text::pay_code, n);
+      const std::uint32_t kind = (flags_from_text(letters.c_str()) & ~then) | today;
+      char text[64] = "";
+      if (kind) text_remove_char(flags_to_text(kind, text), ',');
+      occ_put_text2(ticket.get(), timeticket::text::pay_code, n, text);
+    }
+    if (!rcwrtd(db, ticket)) return false;
+  }
+  return true;
+}
+
 static int ticket_decimals(std::int64_t flags) {
   if (flags & timeticket::flags::rates_have_3_decimals) return 3;
   return flags & timeticket::flags::rates_have_4_decimals ? 4 : 2;

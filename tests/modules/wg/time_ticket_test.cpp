@@ -1401,6 +1401,20 @@ TEST_F(time_ticket, stands_in_the_order_of_its_period_among_those_of_its_employe
             "");
 }
 
+// He isn't spared Social Security after all. The holiday that was entered free of all taxes stays so.
+TEST_F(time_ticket, that_is_not_paid_yet_goes_by_the_taxes_that_its_employee_owes) {
+  const std::string ticked =
+      june + "open EMP\nenter WADE\nclick Taxes\nclick NOFC\npress F10\nexpect CODE empty\n";
+  EXPECT_EQ(company.play(ticked + new_ticket +
+                         "enter WADE | 06012026 | 06142026\n"
+                         "enter 06012026 | 6010 | | | 8\nenter 06022026 | 6010 | | | 8\n"
+                         "go CD:2\nenter 6C\n" +
+                         kept + ticked +
+                         "open PY\nenter WADE\nexpect WG = 416.00\n"
+                         "click Taxes\nexpect FC:1 = 12.90\n"),
+            "");
+}
+
 // It is found again at once, though that of Wade stands behind it in the file.
 TEST_F(time_ticket, comes_back_onto_the_screen_that_has_filed_it) {
   const std::string a_day = " | 06012026 | 06072026\nenter 06012026 | | | | 8\n" + kept;
