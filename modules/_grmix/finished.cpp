@@ -398,12 +398,13 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
                       (was || told.tests.as_text() == given_tests().as_text());
   record_ptr r = lock_of(db, T_LOT, address);
   if (!r) return true;
-  const blend_order own_place = order_of(is ? is : was);
+  const record_buffer* const filed = is;
+  const blend_order own_place = was && is ? std::min(order_of(was), order_of(is)) : order_of(is ? is : was);
   if (!first_line_into(was, address)) was = nullptr;
   if (!first_line_into(is, address)) is = nullptr;
   const bool only_takes = !was && !is;
   std::vector<blend_of_lot> all = other_blends(db, r.get(), own);
-  lot_past past{db, r.get(), own, is};
+  lot_past past{db, r.get(), own, filed};
   for (const blend_of_lot& b : all) past.blends[head_of(b.sheet)->address] = b.stands;
   const blend_order stood = was ? order_of(was) : blend_order{}, stands = is ? order_of(is) : blend_order{},
                     first = only_takes ? own_place
@@ -535,15 +536,18 @@ seed_of_lot seed_in(int db, const std::vector<lot_line>& lines) {
   return all_came_blended ? seed_of_lot::blended : seed_of_lot::any;
 }
 
-// Lots of which more or less went in. What was blended into them since has found other seed there.
+// Lots of which more or less went in, or on another day. What was blended into them has found other seed
+// there.
 std::set<mlDMA> components_changed(const record_buffer* was, const record_buffer* is) {
+  const bool has_other_day =
+      was && is && day_in(was, process::fixed::date) != day_in(is, process::fixed::date);
   std::map<mlDMA, amount> taken;
   for (const auto& [sheet, sign] : {std::pair{was, -1}, {is, 1}})
     for (const sheet_line& line : sheet_lines(sheet, sheet_side::from))
       if (line.lot) taken[line.lot] += sign * stored_move(0, line.lot, line.moved).quantity;
   std::set<mlDMA> lots;
   for (const auto& [lot, quantity] : taken)
-    if (quantity) lots.insert(lot);
+    if (quantity || has_other_day) lots.insert(lot);
   return lots;
 }
 

@@ -486,18 +486,26 @@ TEST_F(blender, tests_a_lot_anew_that_had_less_seed_when_it_was_blended) {
 }
 
 // They went into another blend: that sees to it itself, and has the seed that lay there then.
-TEST_F(blender, tests_lots_anew_when_an_earlier_blend_had_other_components) {
-  const auto day = [](const std::string& component) {
+TEST_F(blender, tests_lots_anew_when_an_earlier_blend_had_other_components_or_another_date) {
+  const auto day = [](const std::string& component, const char* date) {
     return "pass used at its former cost\npass Split this line | N\n" +
-           blend("ALF301.A26 | 600", "PLOT1.W1") + blend(component + " | CLV12.C3 | 100", "PLOT1.V2") +
+           blend("ALF301.A26 | 600", "PLOT1.W1") + blend(component + " | CLV12.C3 | 100", "PLOT1.V2", date) +
            blend("BRM40.B7 | 500", "PLOT1.W1");
   };
-  ASSERT_EQ(company.play(day("PLOT1.W1 | 500")), "");
-  for (const char* mistyped : {"PLOT1.W1 | 50", "ALF301.A25 | 500"}) {
-    SCOPED_TRACE(mistyped);
+  const std::string right = "PLOT1.W1 | 500";
+  ASSERT_EQ(company.play(day(right, "")), "");
+  const struct {
+    std::string component;
+    const char* date;
+    std::string correction;
+  } mistakes[] = {{"PLOT1.W1 | 50", "", "go IF:1\nenter " + right + "\n"},
+                  {"ALF301.A25 | 500", "", "go IF:1\nenter " + right + "\n"},
+                  {right, "go DA\nenter 01052027\n", "go DA\nenter 01012027\n"}};
+  for (const auto& [component, date, correction] : mistakes) {
+    SCOPED_TRACE(component + date);
     sample_company corrected("seed");
-    ASSERT_EQ(corrected.play(day(mistyped) + "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\ngo IF:1\n"
-                                             "enter PLOT1.W1 | 500\npress F10\nexpect IF:1 empty\n"),
+    ASSERT_EQ(corrected.play(day(component, date) + "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\n" +
+                             correction + "press F10\nexpect IF:1 empty\n"),
               "");
     EXPECT_EQ(told(corrected), told(company));
   }
