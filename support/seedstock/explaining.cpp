@@ -69,8 +69,9 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
   const auto has_others_follow = [&](mlDMA lot) {
     const brought before = brought_into(lot, r.standing), now = brought_into(lot, r.now);
     // What comes first changes the cost of others only where it was sold before, or was there and comes back.
-    const bool comes_first = now.quantity && !before.quantity,
-               may_change = !comes_first || (now.late ? tells_late : !r.before.empty()),
+    // Whoever puts it into the right lot is told, too, what was taken out of that without it.
+    const bool comes_first = now.quantity && !before.quantity, is_corrected = !r.standing.empty(),
+               may_change = !comes_first || (now.late ? tells_late || is_corrected : !r.before.empty()),
                returns_other = !r.before.empty() && given_back(lot, r.standing) != given_back(lot, r.now);
     return ((before != now && may_change) || returns_other) &&
            (before.cents || now.cents || is_billed(lot)) &&

@@ -1685,6 +1685,20 @@ TEST_F(seed_plant, takes_the_right_seed_at_what_it_cost_when_the_sheet_was_filed
   }
 }
 
+// They were cleaned out of the right lot while they still stood in another one, and cost nothing there.
+TEST_F(seed_plant, tells_that_seed_was_used_before_it_was_put_into_the_right_lot) {
+  EXPECT_EQ(company.play("pass add it now | Y\npass exceed | Y\nopen PROCESS\nenter 8\ngo IF:1\n"
+                         "enter ALF301.A26 | 500\ngo IT:1\nenter ALF301.K2\n" +
+                         filed + "enter 1\ngo IF:1\nenter ALF301.K1 | 500\ngo IT:1\nenter ALF301.K3 | 450\n" +
+                         filed +
+                         "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\nenter ALF301.K1\npress F10\n"
+                         "message Seed of ALF301.K1 was used at its former cost\nanswer\nexpect DE empty\n"
+                         "press F9\nopen LOTCOST\nenter ALF301.K1\npress F7\nmessage Sheet P502\nanswer Y\n"
+                         "go LOT\nenter ALF301.K3\nexpect ALL = 922.50\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 1000 pounds at 2.00 were cleaned, and then the last 100 of the lot, at 3.00, too.
 TEST_F(seed_plant, leaves_no_worth_in_a_lot_when_the_sheet_takes_the_rest) {
   EXPECT_EQ(
