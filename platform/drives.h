@@ -11,6 +11,10 @@ enum class drive_kind {
 drive_kind drive_of(disk_file);
 bool is_deleted(disk_file);  // or another file has taken its name: what it gets now is lost
 
+// The drive has refused to unlock something, as when a network breaks: others may find it locked until this
+// handle is closed.
+bool keeps_ranges(disk_file);
+
 // Byte ranges (files.h) for a change that takes many of them. On a server each would be two requests, so they
 // are taken together, at the end. Only for whoever keeps all other stations from changing what the ranges
 // guard, and can undo what he has done.

@@ -72,6 +72,7 @@ struct shared_file {
 struct {
   std::atomic<shared_file*> file;
   bool read_only;
+  std::atomic<bool> keeps_ranges;
 } constinit handles[0x10000];
 
 constinit owner_lock files_lock;
@@ -93,6 +94,13 @@ bool system_lock(disk_file f, short type, byte_range r) {
   do result = ask_drive(f, [&] { return fcntl(f, F_OFD_SETLK, &l); });
   while (result == -1 && errno == EINTR);
   return result == 0;
+}
+
+// What the drive refuses to unlock is free for this process, and for the others when the handle is closed.
+bool unlock(disk_file f, byte_range r) {
+  const bool done = system_lock(f, F_UNLCK, r);
+  if (!done) handles[f].keeps_ranges = true;
+  return done;
 }
 
 // The files of this process -------------------------------------------------------------------------------
@@ -292,23 +300,25 @@ bool unlock_range(disk_file f, std::uint64_t at, std::uint64_t length) {
   shared_file* s = file_of(f);
   if (!s || !length) return false;
   const byte_range r = range_at(at, length);
+  bool released;
   {
     lock_scope hold(s->guard);
     const auto h = s->held.find(r.from);
     if (h == s->held.end() || h->second.to != r.to || h->second.by != f) return false;
     if (h->second.state != held_range::locked) return true;
-    if (s->alone == no_file && !system_lock(f, F_UNLCK, r)) return false;
+    released = s->alone != no_file || unlock(f, r);
     s->held.erase(h);
     ++s->releases;
   }
   wake(&s->releases);
-  return true;
+  return released;
 }
 
 void forget_ranges(disk_file f) {
   shared_file* s =
       static_cast<unsigned>(f) < std::size(handles) ? handles[f].file.exchange(nullptr) : nullptr;
   if (!s) return;
+  handles[f].keeps_ranges = false;
   {
     lock_scope hold(files_lock);
     lock_scope hold_file(s->guard);
@@ -324,6 +334,10 @@ void forget_ranges(disk_file f) {
     ++s->releases;
   }
   wake(&s->releases);
+}
+
+bool keeps_ranges(disk_file f) {
+  return static_cast<unsigned>(f) < std::size(handles) && handles[f].keeps_ranges;
 }
 
 // Promises -------------------------------------------------------------------------------------------------
@@ -371,7 +385,7 @@ std::uint64_t cover(shared_file& s, disk_file f, const byte_range* first, const 
 }
 
 void uncover(shared_file& s, disk_file f) {
-  for (const byte_range& r : s.covers) system_lock(f, F_UNLCK, r);
+  for (const byte_range& r : s.covers) unlock(f, r);
   s.covers.clear();
 }
 }

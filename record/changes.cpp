@@ -1,8 +1,10 @@
 // Looks and changes: who may touch the pages of a database when, and which messages wait until then.
 #include <cerrno>
 #include <cstdarg>
+#include <ctime>
 #include <exception>
 #include <optional>
+#include <random>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -11,6 +13,7 @@
 #include "keeping.h"
 #include "looks.h"
 #include "pages.h"
+#include "platform/drives.h"
 
 // Messages
 // ---------------------------------------------------------------------------------------------------
@@ -176,7 +179,7 @@ static void release_store(store& s) {
 
 // The first look after a failure tries with the file opened anew.
 static news catch_up(store& s) {
-  if (s.failed) {
+  if (s.failed || (s.shared && keeps_ranges(s.file))) {
     wait_for_settlers(s);
     close_view(s.bytes);
     if (!reopen_database(s.db, s.file)) return news::failed;
@@ -349,6 +352,33 @@ static void forget_saved(store& s) {
   s.saved.clear();
 }
 
+// A drive may go away over a change and never say whether it has it. So each thread that files on a server
+// keeps a place in the header for a mark of its last change there. It takes the one that was used longest
+// ago.
+static bool sign_change(view& v, joint_change& joint) {
+  static std::atomic<std::uint32_t> last{std::random_device{}()};
+  static thread_local signature own{};
+  const auto is_changed = [](const page* p) { return p->changed != nullptr; };
+  if (!is_far(*v.of) || std::ranges::none_of(v.of->touched, is_changed)) return true;
+  const file_header* const header = v.header();
+  if (!header) return false;
+  const auto& all = header->signatures;
+  if (!own.now || all[own.place] != own.now) own.place = std::ranges::min_element(all) - all;
+  own.before = all[own.place];
+  own.now = static_cast<std::uint64_t>(std::time(nullptr)) << 32 | ++last;
+  joint.signed_by = own;
+  return v.put(offsetof(file_header, signatures) + sizeof own.now * own.place, own.now);
+}
+
+static answer find_signature(int db, const joint_change& joint) {
+  const signature& s = joint.signed_by;
+  return peek(db, [&](view& v) {
+    const file_header* const header = s.now ? v.header() : nullptr;
+    if (header && header->signatures[s.place] == s.now) return answer::has_it;
+    return header && header->signatures[s.place] == s.before ? answer::lacks_it : answer::unknown;
+  });
+}
+
 bool end_change(view& v, bool keep) {
   store* s = v.of;
   if (!s) return false;
@@ -366,7 +396,9 @@ bool end_change(view& v, bool keep) {
   const std::uint64_t before = s->written;
   // After a read error the change may have taken a record for missing that is there.
   joint_change* const joint = change_of(v.db);
-  keep = keep && !s->spoiled && !s->failed && (!joint || keep_promised_locks(*joint)) && append_change(*s);
+  keep = keep && !s->spoiled && !s->failed;
+  if (joint) keep = keep && keep_promised_locks(*joint) && sign_change(v, *joint);
+  keep = keep && append_change(*s);
   const bool cut_off = !keep && s->failed;
   if (!keep) forget_indexes(v.db);
   forget_saved(*s);
@@ -403,13 +435,23 @@ bool open_anew(int db) {
   return peek(db, [](view& v) { return v.header() != nullptr; });
 }
 
+static void note_answer(store& s, std::uint64_t entry) {
+  const lock_scope hold(s.lock);
+  s.written = std::max<std::uint64_t>(s.written, entry);
+  note_change(s);
+}
+
 // The drive went away while it was given the change. Whether it has got it shows when it's back, which may
 // not be for long.
 static answer ask_for_answer(joint_change& joint) {
   constexpr int most_tries = 5;
   answer given = answer::unknown;
-  for (int n = 0; n < most_tries && given == answer::unknown && open_anew(joint.db); ++n)
-    given = find_answer(*store_of(joint.db), joint.unanswered);
+  for (int n = 0; n < most_tries && given == answer::unknown && open_anew(joint.db); ++n) {
+    store& s = *store_of(joint.db);
+    given = find_answer(s, joint.unanswered);
+    if (given == answer::unknown) given = find_signature(joint.db, joint);
+    if (given == answer::has_it) note_answer(s, joint.unanswered.number);
+  }
   if (given != answer::has_it) make_new_again(joint);
   return given;
 }

@@ -680,7 +680,5 @@ answer find_answer(store& s, const unanswered_write& w) {
   if (!was_read || first != w.first) return answer::unknown;
   const bool counts = s.next > w.number;  // it is whole, and so is what tells its end
   if (!counts || !written.has_entry(0, w.number) || written.head(0).check != w.check) return answer::lacks_it;
-  s.written = w.number;
-  note_change(s);
   return answer::has_it;
 }

@@ -73,6 +73,12 @@ struct unanswered_write {
   std::uint64_t number, check;
 };
 
+// The mark that a change leaves in the header, and what stood there before.
+struct signature {
+  std::ptrdiff_t place;
+  std::uint64_t before, now;  // 0: it has left none
+};
+
 // What a thread does to locks during all_or_nothing. It can't wait for one; and those that it gives back stay
 // taken until its writes have happened, or another station would read what is about to be replaced.
 struct joint_change {
@@ -83,6 +89,7 @@ struct joint_change {
   bool failed = false, out_of_room = false;
   bool cut_off = false;  // the file couldn't be read or written
   unanswered_write unanswered = {};
+  signature signed_by = {};
   bool promised = false;  // some locks are only promised so far (platform/drives.h)
   std::vector<std::pair<record_buffer*, mlDMA>> made;  // new records whose buffers weren't freed at once
 };

@@ -58,7 +58,7 @@ struct file_header {
   std::uint8_t unused2[2];
   std::uint32_t journal_size;  // of each of its two halves
   std::uint32_t definitions;   // goes up when a table definition changes: open index handles are stale
-  std::uint8_t unused3[456];
+  std::uint64_t signatures[57];                // of changes whose answer may be lost (changes.cpp)
   std::uint64_t sum;                           // of all other bytes of the header, 0: none yet
   mlDMA table_chain[most_tables + 1];          // [0] unused
   DMA single_record[most_single_records + 1];  // [0] unused

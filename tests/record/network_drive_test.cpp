@@ -18,7 +18,7 @@
 #include "tests/fixtures/company.h"
 
 static std::atomic<int> requests, direct_openings;
-static std::atomic<bool> is_away, loses_next_write, loses_next_answer;
+static std::atomic<bool> is_away, loses_next_write, loses_next_answer, refuses_to_unlock;
 static bool answers() {
   errno = EHOSTDOWN;
   return !is_away;
@@ -57,6 +57,10 @@ extern "C" int fcntl(int f, int what, ...) {
   void* with = va_arg(more, void*);
   va_end(more);
   if (what == F_OFD_SETLK || what == F_OFD_GETLK) ++requests;
+  if (what == F_OFD_SETLK && static_cast<struct flock*>(with)->l_type == F_UNLCK && refuses_to_unlock) {
+    errno = EIO;
+    return -1;
+  }
   return static_cast<int>(syscall(SYS_fcntl, f, what, with));
 }
 
@@ -165,6 +169,14 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
   EXPECT_EQ(number(5), 6u);
   EXPECT_EQ(number(0), 8u);
   station.main_window = nullptr;
+}
+
+TEST_F(network_drive, that_has_refused_to_unlock_keeps_nobody_out) {
+  refuses_to_unlock = true;
+  EXPECT_TRUE(change_every_other(8));
+  refuses_to_unlock = false;
+  EXPECT_TRUE(change_every_other(9));
+  for (const std::uint64_t key : {change_key, all[0]}) const foreign_lock is_free(key);
 }
 
 TEST_F(network_drive, locks_the_records_of_a_change_together) {
