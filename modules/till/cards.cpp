@@ -6,9 +6,11 @@
 #include "alerts/texts.h"
 #include "cardpay/open_payments.h"
 #include "key_codes.h"
+#include "modules/selling/credits.h"
 #include "printers/printers.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "tables/nv.h"
 #include "till.h"
 
 namespace {
@@ -224,9 +226,19 @@ bool payment::file(amount paid_before) {
 
 // What is charged -------------------------------------------------------------------------------------------
 
-bool is_open(const document_block& m, const std::string& nothing) {
+// Goods that are added to a paid sale are still to be paid. Only the till has a row for them alone.
+bool has_grown(const till_sale& sale) {
+  const document_block& m = sale.document;
+  const amount before = posted_amount(m.working_record, m.stored_tj, nv::text::cash_posting) +
+                        posted_amount(m.working_record, m.stored_tj, nv::text::account_posting);
+  return sale.at_till && before > 0 && sale.at.total.number() > before;
+}
+
+bool is_open(const till_sale& sale, const std::string& nothing) {
+  const document_block& m = sale.document;
   const auto flags = fixed_int(m.working_record, m.kind->flags);
-  if (flags & paid_up) return turn_down(alert::refusal, "Invoice is paid. " + nothing + ".");
+  if (flags & paid_up && !has_grown(sale))
+    return turn_down(alert::refusal, "Invoice is paid. " + nothing + ".");
   if (flags & voided) return turn_down(alert::refusal, "Invoice is voided. " + nothing + ".");
   return true;
 }
@@ -343,7 +355,7 @@ int credit_sale(const till_sale& sale) {
   const till_fields& own = p.own;
   const int reserved = unpaid_line(p.at.description);
   if (at.total.number() < 0 && !reserved) return turn_down(alert::refusal, not_above_zero);
-  if (!reserved && !is_open(p.m, nothing)) return 0;
+  if (!reserved && !is_open(sale, nothing)) return 0;
   card_share share = share_of_card(sale, pay_type::card);
   if (reserved) share.due -= at.line_amount.number(reserved);
   if (share.due <= 0)
@@ -374,7 +386,7 @@ int credit_sale(const till_sale& sale) {
 int debit_sale(const till_sale& sale) {
   constexpr const char* nothing = "Nothing to charge on debit card";
   payment p(sale);
-  if (!is_open(p.m, nothing)) return 0;
+  if (!is_open(sale, nothing)) return 0;
   const card_share share = share_of_card(sale, pay_type::debit_card);
   const amount cash_back = std::max<amount>(p.own.cash_back.number(), 0);
   if (share.due <= 0) return turn_down(alert::plain, nothing);
@@ -402,7 +414,7 @@ int credit_return(const till_sale& sale) {
   const card_share share = share_of_card(sale, pay_type::card);
   if (p.at.total.number() >= 0)
     return turn_down(alert::refusal, "Invoice total must be less than zero for refund.");
-  if (!is_open(p.m, "Nothing to refund on credit card")) return 0;
+  if (!is_open(sale, "Nothing to refund on credit card")) return 0;
   if (share.due >= 0) return turn_down(alert::plain, "Nothing to refund on credit card");
   if (!p.may_begin(share)) return 0;
 
@@ -417,7 +429,7 @@ int credit_return(const till_sale& sale) {
 int credit_authorize(const till_sale& sale) {
   constexpr const char* nothing = "Nothing to pre-authorize on credit card";
   payment p(sale);
-  if (!is_open(p.m, nothing)) return 0;
+  if (!is_open(sale, nothing)) return 0;
   const card_share share = share_of_card(sale, pay_type::card);
   if (share.due <= 0 || unpaid_line(p.at.description)) return turn_down(alert::plain, nothing);
   if (!p.may_begin(share)) return 0;

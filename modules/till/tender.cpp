@@ -264,10 +264,12 @@ static void note_rows(agreed_tender& agreed, const till_fields& at, amount total
 void note_tender(agreed_tender& agreed, const till_fields& at, amount total, bool owes_rest) {
   note_rows(agreed, at, total);
   agreed.rest = owes_rest ? rest_goes::on_account : rest_goes::into_drawer;
+  agreed.is_typed = false;
 }
 
 void note_tender(agreed_tender& agreed, const till_fields& at, const sale_to_pay& sale) {
   note_tender(agreed, at, sale.total, at.on_account.number() != sale.paid_before);
+  agreed.is_typed = true;
 }
 
 void charge_all(agreed_tender& agreed) {
@@ -294,37 +296,39 @@ static void put_one_row(const till_fields& at, const char* type, amount paid) {
     put_tender_row(at, first, open, first == 1 ? type : pay_type::cash);
 }
 
-// When the money that the rows name has changed hands.
-enum class handed_over { not_yet, just_now, before };
+// What becomes of the rows when they are to pay more or less than was agreed
+enum class difference { begins_anew, is_change, in_last_rows, in_own_row };
 
-// The rows as they were agreed. Where they are to pay more or less now, the last ones take the difference;
-// change that was given for the former total counts, too. The customer who still stands there gets change.
-static void put_rows(const till_fields& at, const agreed_tender& agreed, amount paid, handed_over when) {
+// Change that was given for the former total counts as well.
+static void put_rows(const till_fields& at, const agreed_tender& agreed, amount paid, difference goes) {
   remove_open_rows(at);
   for (int row = tender_rows(at) + 1; row <= agreed.rows; ++row)
     put_tender_row(at, row, agreed.row[row - 1].paid, agreed.row[row - 1].type);
   const amount former = agreed.total - agreed.on_account;
-  if (paid == former || (when == handed_over::just_now && paid < former && !paid_by_cards(at))) return;
-  take_off_rows(at, tendered(at) - paid, 0);
+  if (paid == former || (goes == difference::is_change && paid < former && !paid_by_cards(at))) return;
+  const bool needs_row = goes == difference::in_own_row && paid > former && agreed.rows < agreed.most_rows;
+  take_off_rows(at, tendered(at) - (needs_row ? former : paid), 0);
   const amount lacking = paid - tendered(at);
   const int last = tender_rows(at);
-  if (lacking > 0 && last > settled_rows(at))
+  const std::string type = last > settled_rows(at) ? at.paid_by.text(last) : pay_type::cash;
+  if (lacking > 0 && last > settled_rows(at) && !needs_row)
     at.tendered.put_number(at.tendered.number(last) + lacking, last);
   else if (lacking)
-    put_tender_row(at, last + 1, lacking, pay_type::cash);
+    put_tender_row(at, last + 1, lacking, is_listed(type) ? type : pay_type::cash);
 }
 
-static void put_paid(const till_fields& at, const agreed_tender& agreed, amount paid, handed_over when) {
+static void put_paid(const till_fields& at, const agreed_tender& agreed, amount paid, difference goes) {
   const amount former = agreed.total - agreed.on_account;
-  if (agreed.rows && (paid == former || (when != handed_over::not_yet && paid > 0 && former > 0)))
-    put_rows(at, agreed, paid, when);
+  if (agreed.rows && (paid == former || (goes != difference::begins_anew && paid > 0 && former > 0)))
+    put_rows(at, agreed, paid, goes);
   else
     put_one_row(at, agreed.rows ? agreed.row[0].type : pay_type::cash, paid);
 }
 
 // The rule: a sale is paid as it was agreed last, whatever has stood there in between. What was handed over
 // stays, and what the goods cost more or less goes where the rest does: to the customer's account, or into
-// the rows. Who has handed over more than they cost gets it back. For a new sale without an account nothing
+// the rows. Who has handed over more than they cost gets it back. What is paid now, beside what was paid
+// before, has a row of its own, since it may come in another way. For a new sale without an account nothing
 // has changed hands yet: its rows are made anew.
 void pay_as_agreed(const agreed_tender& agreed, const till_fields& at, const sale_to_pay& sale) {
   const bool charges = charges_rest(agreed, sale);
@@ -334,9 +338,9 @@ void pay_as_agreed(const agreed_tender& agreed, const till_fields& at, const sal
                                           : std::max(owed, sale.paid_before);
   at.on_account.put_amount(charged);
   put_paid(at, agreed, sale.total - charged,
-           sale.is_stored ? handed_over::before
-           : charges      ? handed_over::just_now
-                          : handed_over::not_yet);
+           !sale.is_stored   ? (charges ? difference::is_change : difference::begins_anew)
+           : agreed.is_typed ? difference::in_last_rows
+                             : difference::in_own_row);
 }
 
 static const char* type_by_terms(const terms_block& terms) {
@@ -356,7 +360,7 @@ void pay_in_office(const agreed_tender& agreed, const till_fields& at, amount ca
   const bool is_same = !(terms.flags & terms_flag::paid_at_once) ||
                        (agreed.rows && is_of_kind(agreed.row[agreed.rows - 1].type));
   if (is_same)
-    put_paid(at, agreed, cash, handed_over::before);
+    put_paid(at, agreed, cash, difference::in_last_rows);
   else
     put_one_row(at, type, cash);
 }

@@ -22,6 +22,7 @@ struct till_fields {
 struct agreed_tender {
   static constexpr int most_rows = 9;
   enum class rest_goes : std::uint8_t { as_usual, into_drawer, on_account } rest;
+  bool is_typed;  // by the cashier, since the sale came onto the screen
   int rows;
   amount total, on_account;
   struct {

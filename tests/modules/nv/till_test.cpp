@@ -388,7 +388,8 @@ TEST(till, keeps_the_ways_in_which_a_stored_sale_was_paid_when_its_goods_are_cor
   const std::string corrected = "press F10\nexpect @ = Add:\npress F2\ngo QS:1\nenter ";
   ASSERT_EQ(s.play("open POS\nenter FEED\ngo QS:1\nenter 5\ngo TEN:1\nenter 15.00\ngo BY:1\nenter 2\n"
                    "expect TEN:2 = 65.00\n" +
-                   corrected + "1\nexpect TEN:2 = 1.00\ngo QS:1\nenter 6\nexpect TEN:2 = 81.00\n" +
+                   corrected +
+                   "1\nexpect TEN:2 = 1.00\ngo QS:1\nenter 6\nexpect TEN:2 = 65.00\nexpect TEN:3 = 16.00\n" +
                    corrected + "5\npress F10\nexpect @ = Add:\n" +
                    "press F2\ngo BY:1\nenter 1\ngo QS:1\nenter 6\nexpect BY:1 = 1\nexpect TEN:2 = 81.00\n" +
                    "go TEN:2\nenter 100.00\nexpect CD = 19.00\ngo QS:1\nenter 5\nexpect CD = 0.00\n"),
@@ -1014,6 +1015,24 @@ TEST(till, leaves_the_drawer_of_another_day_as_it_was_counted) {
   EXPECT_EQ(s.posted()[drawer], 26'75);
   EXPECT_EQ(s.posted("01012027")[drawer], 0);
   EXPECT_EQ(s.check(), "");
+}
+
+// A rake was paid in cash. Who takes a hose as well pays that by card, whether the terminal is ours or not,
+// or has it charged.
+TEST(till, takes_what_is_added_to_a_paid_sale_in_another_way) {
+  shop s;
+  const std::string sale = "go NM\nenter BAKER\nenter RAKE\npress F10\nexpect NM empty\n";
+  std::string steps =
+      "today 12282026\nopen POS\n" + sale + sale + sale + "press F9\ntoday 01052027\nopen POS\n";
+  int number = 1001;
+  for (const char* how : {"press F7", "go BY:2\nenter 2\npress F10", "press F12 F10"})
+    steps += "go NV\nenter " + std::to_string(number++) + "\ngo QS:2\nenter 1 | HOSE\n" + how +
+             "\nexpect NM empty\n";
+  ASSERT_EQ(s.play(steps), "");
+  EXPECT_EQ(s.posted()[drawer], 3 * 21'40);
+  EXPECT_EQ(s.posted("01012027")[drawer], 0);
+  EXPECT_EQ(s.posted("01012027")[cards], 2 * 42'80);
+  EXPECT_EQ(s.posted()["1100"], 42'80);
 }
 
 // Two rakes each. The office takes one off the first sale, and voids the second, which comes back once more.
