@@ -769,7 +769,19 @@ static std::vector<amount_place> alternatives(const std::string& text, std::size
   return all;
 }
 
-// max(TOTAL OF NV, 10.00) chooses between amounts that are alike.
+// The shape of amounts: "$TOTAL OF NV$", a total, or a term such as "2 * $TAX OF NV$".
+static std::string shape_of_term(const data_words& words, const std::string& term) {
+  if (length_of_item(term, 0) != term.size()) {
+    const int decimals = decimals_told(words, {}, term);
+    return decimals > 0 ? shape_with(decimals) : "";
+  }
+  data_words quiet = words;
+  const auto of_total = words.total_shapes.find(in_capitals(term));
+  if (of_total != words.total_shapes.end()) return of_total->second;
+  return term[0] == '$' ? translate(quiet, term).mask : "";
+}
+
+// max(TOTAL OF NV - PAID OF NV, 10.00) chooses between amounts that are alike.
 template <class Change>
 static void change_alternatives(const data_words& words, std::string& text, const Change& change) {
   for (std::size_t at = 0; (at = find_outside(in_capitals(text), "MAX(", at)) != std::string::npos;) {
@@ -777,12 +789,11 @@ static void change_alternatives(const data_words& words, std::string& text, cons
     const std::vector<amount_place> all = alternatives(text, at);
     std::string shape;
     for (const amount_place& a : all) {
-      const std::string told = trimmed(text.substr(a.from, a.end - a.from));
-      if (told.empty() || length_of_item(told, 0) != told.size()) continue;
-      data_words quiet = words;
-      const auto of_total = words.total_shapes.find(in_capitals(told));
-      if (told[0] == '$') shape = translate(quiet, told).mask;
-      if (of_total != words.total_shapes.end()) shape = of_total->second;
+      const std::vector<std::string> terms = parts_of(trimmed(text.substr(a.from, a.end - a.from)), "+-");
+      const std::string first = trimmed(terms[0]),
+                        of_first = first.empty() ? "" : shape_of_term(words, first);
+      const bool is_time = terms.size() > 1 && is_date(of_first);
+      if (!of_first.empty() && !is_time) shape = of_first;
     }
     for (auto a = all.rbegin(); a != all.rend(); ++a) {
       const std::string told = trimmed(text.substr(a->from, a->end - a->from));

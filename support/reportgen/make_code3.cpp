@@ -204,12 +204,22 @@ bool generator::counts_total(int p, const std::string& name) const {
   return names_total(page_of(p), name) || (p == chosen_groups && has_column(d, name));
 }
 
+// Invoices are by their customers, but not by the items of their lines.
+static bool keeps_records_whole(const report_definition& d) {
+  return std::ranges::none_of(d.pages, [](const subtotal_page& page) {
+    return std::ranges::any_of(page.items[break_translation], holds_lines);
+  });
+}
+
 // The totals below the chosen groups are those of the ones that stand there. What counts only once, such as a
 // customer's balance, may have been counted in another group: its total stays that of all.
 void generator::leave_out_group(const std::string& name) {
   if (!has_column(d, name)) return;
-  for (int n = 1; n <= d.lines(total); ++n)
-    if (trimmed(d.text(total, n)) == name && !counts_once_for(n).empty()) return;
+  for (int n = 1; n <= d.lines(total); ++n) {
+    const std::string record = counts_once_for(n);
+    const bool is_within_group = record.empty() || (record == "selDMA" && keeps_records_whole(d));
+    if (trimmed(d.text(total, n)) == name && !is_within_group) return;
+  }
   const std::string own = with_page_totals(name, chosen_groups);
   for (int p = 1; p <= pages(); ++p) {
     const bool stands_below = p != footer_page && p != chosen_groups && !std::ranges::count(heading_pages, p);
