@@ -179,7 +179,8 @@ static void release_store(store& s) {
 
 // The first look after a failure tries with the file opened anew.
 static news catch_up(store& s) {
-  if (s.failed || (s.shared && keeps_ranges(s.file))) {
+  if (s.shared && keeps_ranges(s.file)) s.failed = true;
+  if (s.failed) {
     wait_for_settlers(s);
     close_view(s.bytes);
     if (!reopen_database(s.db, s.file)) return news::failed;

@@ -148,6 +148,9 @@ TEST_F(network_drive, that_goes_away_costs_its_user_a_wait_and_nothing_else) {
   int window;
   station.main_window = reinterpret_cast<decltype(station.main_window)>(&window);
   watch_drives(tell);
+  refuses_to_unlock = true;  // as the first thing that fails
+  change_every_other(7);
+  refuses_to_unlock = false;
   is_away = true;
   look_anew();
   EXPECT_TRUE(record_ptr(rcred(db, all[5])));
