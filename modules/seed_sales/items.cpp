@@ -195,13 +195,15 @@ void leave_usual_unit(const seed_sale_block& m, const seed_goods& former, int li
   if (former && !is_typed(m.at.unit, line) && m.at.unit.text(line) == former.unit()) m.at.unit.put("", line);
 }
 
-// Another lot lies there in packages of its own. One that an order has told stays, though, and so does one
-// whose price stays.
-void leave_lots_package(const seed_sale_block& m, const seed_goods& former, bool is_priced_anew, int line) {
-  const std::string unit = m.at.unit.text(line);
-  const bool is_for_package = unit.starts_with('U') || unit.starts_with('E');
-  if (former.is_lot() && !m.at.source.link(line) && (is_priced_anew || !is_for_package))
-    m.at.package.put("", line);
+// Another lot lies there in packages of its own. What an order has told stays, though, and ten bags stay ten
+// bags. Ten units of BULK, which has no size, never were any.
+void leave_lots_package(const seed_sale_block& m, const seed_goods& former, bool price_stays, int line) {
+  if (!former.is_lot() || m.at.source.link(line)) return;
+  const std::string package = m.at.package.text(line);
+  const bool has_size = package.find_first_of("0123456789.") == 0;
+  const packing told = told_packing({.package = package, .location = ""}, former, m.at.unit.text(line),
+                                    has_size || price_stays);
+  m.at.package.put(told.package, line);
 }
 
 // What a clerk has typed before he has marked the line as pure live seed was meant by weight.
@@ -238,7 +240,8 @@ void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool 
   const bool price_holds = keeps_price || (choice.variety && is_typed(at.price, line));
   const amount price = price_holds ? exact_price(m, line) : 0;
   if (is_other_variety || is_other_lot) forget_item(m, is_other_variety, line);
-  if (!is_other_variety && is_other_lot) leave_lots_package(m, former, is_priced_anew, line);
+  if (!is_other_variety && is_other_lot)
+    leave_lots_package(m, former, !is_priced_anew && !is_typed(at.price, line), line);
   if (is_priced_anew) clear_money(m, at.price, line);
   if (price) put_exact_price(m, price, line);
 }

@@ -107,7 +107,7 @@ packing told_packing(const packing& on_line, const seed_goods& before, const std
   const std::string place = before.is_lot() ? main_place_of(head_of(before.record())->address) : "";
   const packing usual = SeparateHowpak(place.empty() ? own_package(seed_goods(before.variety())) : place);
   packing told = on_line;
-  const bool is_counted = agreed && unit.starts_with('U');
+  const bool is_counted = agreed && (unit.starts_with('U') || unit.starts_with('E'));
   if (same_package(told.package, usual.package) && !is_counted) told.package = "";
   if (!text_compare_nocase(told.location.c_str(), usual.location.c_str())) told.location = "";
   return told;

@@ -2624,11 +2624,12 @@ TEST_F(seed_counter, keeps_a_price_and_cost_that_were_typed_before_wrong_seed_wa
             "");
 }
 
-// A25 lies there loose, A26 in bags. Those are sold, too, when a bag is meant.
+// A25 lies there loose, A26 in bags. Two of those are two bags, also out of A25.
 TEST_F(seed_counter, takes_the_right_lot_out_of_its_own_packages) {
   EXPECT_EQ(play("pass begin with a size\nopen NV\nenter LINDEN\ngo QO:1\nenter 50 | ALF301.A25\ngo IN:1\n"
                  "enter ALF301.A26\nexpect PK:1 = 50LB BAG\ngo QO:2\nenter 2 | ALF301.A25\ngo UM:2\nenter U\n"
-                 "go IN:2\nenter ALF301.A26\nexpect AM:2 = 348.00\n"),
+                 "go IN:2\nenter ALF301.A26\nexpect AM:2 = 348.00\ngo IN:2\nenter ALF301.A25\nexpect AM:2 = "
+                 "348.00\n"),
             "");
 }
 
