@@ -224,6 +224,7 @@ struct generator {
   std::vector<int> pages_by_depth(bool headings) const;
   int page_of_chosen_groups() const;
   bool counts_total(int page, const std::string& total) const;
+  bool counts_in_one_group(int column) const;
   void leave_out_group(const std::string& total);
   void end_unprinted_group(int page);
   void write_header();

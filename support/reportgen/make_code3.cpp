@@ -204,22 +204,27 @@ bool generator::counts_total(int p, const std::string& name) const {
   return names_total(page_of(p), name) || (p == chosen_groups && has_column(d, name));
 }
 
-// Invoices are by their customers, but not by the items of their lines.
-static bool keeps_records_whole(const report_definition& d) {
-  return std::ranges::none_of(d.pages, [](const subtotal_page& page) {
-    return std::ranges::any_of(page.items[break_translation], holds_lines);
+// What a column counts only once may be met in several groups: an invoice with that of each of its items, and
+// a customer's balance in each month. But an invoice has one customer, and he has one balance.
+bool generator::counts_in_one_group(int column) const {
+  const std::string record = counts_once_for(column);
+  if (record.empty()) return true;
+  const std::size_t from = record.find('$');
+  const std::string link = from == npos ? "" : record.substr(from, record.find("->") - from);
+  const bool is_own = link.empty() || link == "$JOURNAL OF " + file;
+  return std::ranges::all_of(d.pages, [&](const subtotal_page& page) {
+    return std::ranges::all_of(page.items[break_translation], [&](const std::string& group) {
+      const bool is_of_link = is_own || !asks_for_change(group) || group.find(link + "->") != npos;
+      return is_of_link && !holds_lines(group);
+    });
   });
 }
 
-// The totals below the chosen groups are those of the ones that stand there. What counts only once, such as a
-// customer's balance, may have been counted in another group: its total stays that of all.
+// The totals below the chosen groups are those of the ones that stand there.
 void generator::leave_out_group(const std::string& name) {
   if (!has_column(d, name)) return;
-  for (int n = 1; n <= d.lines(total); ++n) {
-    const std::string record = counts_once_for(n);
-    const bool is_within_group = record.empty() || (record == "selDMA" && keeps_records_whole(d));
-    if (trimmed(d.text(total, n)) == name && !is_within_group) return;
-  }
+  for (int n = 1; n <= d.lines(total); ++n)
+    if (trimmed(d.text(total, n)) == name && !counts_in_one_group(n)) return;
   const std::string own = with_page_totals(name, chosen_groups);
   for (int p = 1; p <= pages(); ++p) {
     const bool stands_below = p != footer_page && p != chosen_groups && !std::ranges::count(heading_pages, p);
