@@ -96,6 +96,37 @@ void add_payment(std::vector<later_payment>& payments, const later_payment& p) {
   payments.back().paid += p.paid;
 }
 
+// The rows stand in the order in which they were paid. So what was taken for cash, and had come by card, is
+// put right on its own day. Refunds have come off the rows, which then tell nothing about the days.
+void take_kinds_from_rows(std::vector<later_payment>& payments, const till_fields& rows,
+                          const money_of_sale& s) {
+  const int last = tender_rows(rows);
+  amount on_own_day = s.cash, least = 0;
+  for (const later_payment& p : payments) {
+    on_own_day -= p.paid;
+    least = std::min(least, p.paid);
+  }
+  for (int row = 1; row <= last; ++row) least = std::min(least, rows.tendered.number(row));
+  if (least < 0 || on_own_day < 0 || tendered(rows) < s.cash) return;
+
+  const auto own =
+      std::ranges::find_if(payments, [&](const later_payment& p) { return p.day >= s.head.day; });
+  payments.insert(own, {s.head.day, on_own_day, false});
+  std::vector<later_payment> right;
+  int row = 1;
+  amount left = rows.tendered.number(row);
+  for (later_payment& p : payments)
+    while (p.paid) {
+      while (!left) left = rows.tendered.number(++row);
+      const amount part = std::min(p.paid, left);
+      add_payment(right, {p.day, part, is_paid_by_card(rows, row)});
+      p.paid -= part;
+      left -= part;
+    }
+  std::erase_if(right, [&](const later_payment& p) { return p.day == s.head.day; });
+  payments = std::move(right);
+}
+
 // Of goods that are fetched now.
 void keep_deposit(const filing& f, const money_of_sale& s, std::vector<later_payment>& payments) {
   const std::uint16_t put_down = day_in(f.journal.get(), tj::fixed::date);
@@ -144,6 +175,7 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
                    std::clamp(sign * more_by_cards, std::min<amount>(now, 0), std::max<amount>(now, 0));
   add_payment(payments, {today(), sign * by_cards, true});
   add_payment(payments, {today(), sign * (now - by_cards), false});
+  if (!payments.empty()) take_kinds_from_rows(payments, rows_of(f.record.get(), s.payment_result), s);
   return payments;
 }
 

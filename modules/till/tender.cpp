@@ -101,10 +101,12 @@ amount tendered_in(const till_fields& at, int first_row, int last_row) {
 
 amount tendered(const till_fields& at) { return tendered_in(at, 1, tender_rows(at)); }
 
+bool is_paid_by_card(const till_fields& at, int row) { return is_card(at.paid_by.text(row)); }
+
 amount paid_by_cards(const till_fields& at) {
   amount sum = 0;
   for (int row = tender_rows(at); row > 0; --row)
-    if (is_card(at.paid_by.text(row))) sum += at.tendered.number(row);
+    if (is_paid_by_card(at, row)) sum += at.tendered.number(row);
   return sum;
 }
 

@@ -78,7 +78,8 @@ int tender_rows(const till_fields&);
 int settled_rows(const till_fields&);
 bool is_approved(const till_fields&, int row);
 amount tendered_in(const till_fields&, int first_row, int last_row);
-amount tendered(const till_fields&);       // in all rows
+amount tendered(const till_fields&);  // in all rows
+bool is_paid_by_card(const till_fields&, int row);
 amount paid_by_cards(const till_fields&);  // also for a filing's copy of the fields
 // What cards pay doesn't lie in the drawer: their share of a filing's journal record goes to their account.
 // Gives what was moved there.

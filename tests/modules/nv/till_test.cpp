@@ -1033,6 +1033,13 @@ TEST(till, takes_what_is_added_to_a_paid_sale_in_another_way) {
   EXPECT_EQ(s.posted("01012027")[drawer], 0);
   EXPECT_EQ(s.posted("01012027")[cards], 2 * 42'80);
   EXPECT_EQ(s.posted()["1100"], 42'80);
+  // The second was no card after all: the drawer had that money on the day when it came.
+  ASSERT_EQ(
+      s.play("today 01062027\nopen POS\ngo NV\nenter 1002\ngo BY:2\nenter 0\npress F10\nexpect NM empty"),
+      "");
+  EXPECT_EQ(s.posted()[drawer], 3 * 21'40 + 42'80);
+  EXPECT_EQ(s.posted("01012027")[drawer], 42'80);
+  EXPECT_EQ(s.posted("01062027")[drawer], 0);
 }
 
 // Two rakes each. The office takes one off the first sale, and voids the second, which comes back once more.
