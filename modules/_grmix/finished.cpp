@@ -133,15 +133,22 @@ void give_tests(record_buffer* r, const seed_tests& tests, std::uint16_t day, co
 record_ptr lot_found_by(const record_buffer* sheet, mlDMA lot);
 
 void mix_found(record_buffer* r, const stored_blend& b, double old_share) {
+  struct component {
+    record_ptr lot;  // null: the finished one itself
+    double share;
+  };
+  std::vector<component> components;
+  for (const sheet_line& line : b.from) {
+    const double pounds = line.lot ? b.pounds_of(line) : 0;
+    if (pounds == 0) continue;
+    const bool is_own = line.lot == head_of(r)->address;
+    components.push_back({.lot = is_own ? nullptr : lot_found_by(b.sheet, line.lot),
+                          .share = (1 - old_share) * ratio(pounds, b.pounds)});
+  }
   for (const found_list& list : found_lists) {
     std::vector<found_seed> all;
     if (old_share > 0) add_found(all, r, list, old_share);
-    for (const sheet_line& line : b.from) {
-      const double pounds = line.lot ? b.pounds_of(line) : 0;
-      if (pounds == 0) continue;
-      const record_ptr other = line.lot == head_of(r)->address ? nullptr : lot_found_by(b.sheet, line.lot);
-      add_found(all, other ? other.get() : r, list, (1 - old_share) * ratio(pounds, b.pounds));
-    }
+    for (const auto& [lot, share] : components) add_found(all, lot ? lot.get() : r, list, share);
     put_found(r, all, list);
   }
 }
@@ -300,7 +307,8 @@ std::vector<blend_of_lot> other_blends(int db, const record_buffer* lot, mlDMA o
 
 record_ptr lot_found_by(const record_buffer* sheet, mlDMA lot) {
   record_ptr found = read_of(sheet->database, T_LOT, lot);
-  if (!found) return nullptr;
+  const bool was_blended = found && list_shares_item(occ_text(found.get(), l::status, 1), is_blended);
+  if (!was_blended) return found;
   std::vector<blend_of_lot> since = other_blends(sheet->database, found.get(), 0);
   std::erase_if(since, [&](const blend_of_lot& b) { return b.stands < order_of(sheet); });
   std::ranges::sort(since, std::greater(), &blend_of_lot::stands);
