@@ -295,29 +295,40 @@ static std::string deduction_on(const record_buffer* employee, int line) {
 }
 
 namespace {
-// What else his record says of it. As text, which a check keeps, it is "1024 77 0 D".
+// What else his record says of it. As text, which a check keeps, it is "1024 77 0 60000 1,3 D", with a "-"
+// for what is empty.
 struct recorded_terms {
-  std::uint32_t free_of = 0;  // before_tax_flag
-  mlDMA owed = 0, cost = 0;   // accounts
-  std::string code;
-
-  std::string text() const {
-    return std::to_string(free_of) + " " + std::to_string(owed) + " " + std::to_string(cost) +
-           (code.empty() ? "" : " " + code);
-  }
+  std::uint32_t free_of = 0;        // before_tax_flag
+  mlDMA owed = 0, cost = 0;         // accounts
+  std::string limit, checks, code;  // as emp::text has them
 };
 }
 
 static recorded_terms terms_in(const std::string& text) {
   recorded_terms terms;
-  std::istringstream(text) >> terms.free_of >> terms.owed >> terms.cost >> terms.code;
+  std::istringstream(text) >> terms.free_of >> terms.owed >> terms.cost >> terms.limit >> terms.checks >>
+      terms.code;
+  for (std::string* each : {&terms.limit, &terms.checks, &terms.code})
+    if (*each == "-") each->clear();
   return terms;
+}
+
+static std::string text_of(const recorded_terms& terms) {
+  std::string all =
+      std::to_string(terms.free_of) + " " + std::to_string(terms.owed) + " " + std::to_string(terms.cost);
+  for (std::string each : {terms.limit, terms.checks, terms.code}) {
+    std::erase(each, ' ');
+    all += " " + (each.empty() ? "-" : each);
+  }
+  return all;
 }
 
 static recorded_terms terms_on(const record_buffer* employee, int line) {
   return {flags_from_text(text_in(employee, emp::text::deduction_flags, line).c_str()),
           account_of_line(employee, deduction_accounts, line).account,
           account_of_line(employee, expense_accounts, line).account,
+          text_in(employee, emp::text::deduction_limit, line),
+          text_in(employee, emp::text::deduction_payrolls, line),
           text_in(employee, emp::text::deduction_code, line).substr(0, 3)};
 }
 
@@ -349,7 +360,7 @@ bool has_other_deductions(const record_buffer* employee, const record_buffer* st
     const filed_deduction now = deduction_in(deduction_on(employee, n)),
                           then = deduction_in(text_in(stored, py::text::formulas, n));
     const std::string terms = text_in(stored, py::text::deduction_terms, n);
-    const bool has_other_terms = !terms.empty() && terms != terms_on(employee, n).text();
+    const bool has_other_terms = !terms.empty() && terms != text_of(terms_on(employee, n));
     if (!now.is_stopped() && (now.type != then.type || now.formula != then.formula || has_other_terms))
       return true;
   }
@@ -366,6 +377,11 @@ void put_deductions_back(record_buffer* employee_copy, const record_buffer* stor
     if (then.type.empty()) continue;  // there was none yet
     occ_put_text2(employee_copy, emp::text::deduction_type, n, then.type.c_str());
     occ_put_text2(employee_copy, emp::text::deduction_name, n, then.name.c_str());
+    const std::string told = text_in(stored, py::text::deduction_terms, n);
+    if (told.empty()) continue;  // an older check
+    const recorded_terms terms = terms_in(told);
+    occ_put_text2(employee_copy, emp::text::deduction_limit, n, terms.limit.c_str());
+    occ_put_text2(employee_copy, emp::text::deduction_payrolls, n, terms.checks.c_str());
   }
 }
 
@@ -380,7 +396,7 @@ static std::vector<std::string> deductions_of(const record_buffer* employee) {
 static std::vector<std::string> terms_of_deductions(const record_buffer* employee) {
   std::vector<std::string> all;
   for (int n = 1; n <= occ_count(employee, emp::text::deduction_formula); ++n)
-    all.push_back(terms_on(employee, n).text());
+    all.push_back(text_of(terms_on(employee, n)));
   return all;
 }
 

@@ -1107,6 +1107,19 @@ TEST_F(payday, what_a_deduction_is_free_of_is_put_right_on_the_stored_check) {
             "");
 }
 
+// His loan is taken from each check, and not from the month's second alone.
+TEST_F(payday, a_deduction_that_was_missed_is_taken_from_the_stored_check) {
+  const std::string on_file = "open EMP\nenter MARCO\nclick Deductions\n";
+  EXPECT_EQ(checked(company.play(
+                june + on_file + "go DEDCHECKS:1\nenter 2\npress F10\nexpect CODE empty\nclose\n" +
+                "open PY\nenter MARCO\nexpect NP = 1,512.91\npress F10\nexpect @ = Add:\nclose\n" + on_file +
+                "go DEDCHECKS:1\npress Home Delete Enter F10\nexpect CODE empty\nclose\n" +
+                "open PY\ngo NO\nenter 9001\nexpect @ = Select:\n" + retyped("UN:1", "80") +
+                "message Recompute\nanswer Y\nmessage deductions have been changed\nanswer N\n"
+                "expect NP = 1,462.91\npress F10\nexpect @ = Add:\n")),
+            "");
+}
+
 // Omar does owe Social Security, also on the check that was filed without it.
 TEST_F(payday, who_was_spared_a_tax_by_mistake_owes_it_on_the_stored_check_too) {
   const std::string ticked =
