@@ -707,8 +707,7 @@ value movement::sell() {
   if (t.remaining) {
     if (kept_cost && rules & stock_rule::books_follow && t.parts.empty())
       cost = kept_cost;  // as it was booked
-    const bool is_told_by_others = goes_at_typed_cost() && at_standard_cost();
-    if (!cost || is_told_by_others) cost = standard_cost();
+    if (!cost || (at_standard_cost() && !cost_is_given)) cost = standard_cost();
     add_shortage(t);
     t.told += value{t.remaining} * cost;
     t.moved += value{t.remaining} * cost;
@@ -775,7 +774,7 @@ void movement::make_up_for_former_sales() {
 
 value movement::remove() {
   make_up_for_former_sales();
-  if (!posted && !cost_is_given && current_pws()->has(flag::first_entry_cost))
+  if (!posted && !cost_is_given && !at_standard_cost() && current_pws()->has(flag::first_entry_cost))
     cost = cost_of_first().value_or(cost);
   value moved = 0;
   if (is_kit()) {

@@ -8,6 +8,8 @@
 // that are sold at standard cost have cost beside that, and what quantity times unit cost can't express; its
 // whole cents go out with the last unit of an entry.
 //
+// At standard cost each piece goes at its standard, wherever goods lie, and also where there are none.
+//
 // At average cost the goods that are left bear what bills that are corrected, and sales that come back, have
 // cost beside today's average. That part of the left-over is kept apart: none of it is what a sale that was
 // short has cost beside what was booked for it.

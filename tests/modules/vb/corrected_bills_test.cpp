@@ -119,6 +119,8 @@ const mistyped_entry mistyped_entries[] = {
      change_stock("QO", "60", "N", "STARTER") + bring_at_typed_cost + sell("30", "RAKE")},
     {standard, "", "QO", "130", "", "4", "",
      buy("1", "RAKE", "9.00") + change_stock("QU", "3", "N", "STARTER") + sell("2", "STARTER")},
+    // What is short costs its standard, whatever lies in the yard.
+    {set_by_hand, yard + buy("60", "RAKE.YARD", "26.00"), "QO", "60", "", "130", "", sell("60", "RAKE")},
 };
 std::string entry_lines(const mistyped_entry& m, const std::string& count, const std::string& cost) {
   return "go " + m.field + ":1\nenter " + count + " | RAKE\n" +
