@@ -50,6 +50,12 @@ void cost_followers::at_line(int line) {
   if (filed_first && (as_then || !f.refiling())) as_then.emplace(filed_first, line);
 }
 
+// No bill has said what such a set costs: each time that it moves, its parts do.
+static bool costs_what_its_parts_do(const record_ptr& item) {
+  return has_flag(item, inventory::flags::no_stock) &&
+         !occ_count_values(item.get(), inventory::value::cost_told_by);
+}
+
 // Each document finds the items at what they were said to cost when it was filed. An entry may have said so
 // itself, and then tells what its own goods cost now.
 bool cost_followers::follow() {
@@ -58,6 +64,7 @@ bool cost_followers::follow() {
   const int db = f.notes.database;
   std::map<mlDMA, record_ptr> now;
   for (const mlDMA address : items) now[address] = read_of(db, T_ITEM, address);
+  std::erase_if(now, [](const auto& item) { return costs_what_its_parts_do(item.second); });
   const bool written = std::all_of(later.rbegin(), later.rend(), [&](const found_document& found) {
     for (const auto& [address, item] : now) say_cost(db, address, cost_at(item.get(), found.arrival - 1));
     const get::moved_then then(found.arrival);
@@ -75,6 +82,7 @@ bool cost_followers::follow() {
   });
   for (const auto& [address, item] : now) {
     const amount known = fixed_int(item.get(), inventory::fixed::standard_cost);
+    say_cost(db, address, known);
     change_told_costs(f.notes, address, &known, [](told_costs&) {});  // prices may go by it
   }
   return written;

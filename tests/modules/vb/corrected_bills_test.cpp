@@ -161,6 +161,24 @@ TEST(a_mistyped_bill, leaves_what_a_right_one_would_when_the_company_has_changed
   }
 }
 
+// Prices may go by that.
+TEST(a_mistyped_bill, leaves_what_items_are_said_to_cost_as_a_right_one_would) {
+  costed_firm firm;
+  const auto cost_of = [&](const char* item) {
+    return fixed_int(firm.read(T_ITEM, item).get(), inventory::fixed::standard_cost);
+  };
+  const auto corrected = [](const char* price) {
+    return "open VB\ngo VB\nenter 6001\n" + line("20", "RAKE", price);
+  };
+  firm.after(oldest_first,
+             sell("100", "RAKE") + buy("20", "RAKE", "260.00") + sell("2", "STARTER") + corrected("26.00"));
+  EXPECT_EQ(cost_of("STARTER"), 47'0000);
+
+  firm.after(oldest_first, buy("20", "RAKE", "27.00"));
+  firm.after(set_by_hand, corrected("25.00"));
+  EXPECT_EQ(cost_of("RAKE"), 27'0000) << "the last bill has told that";
+}
+
 // Who has sold rakes from the yard since had others, as none lay there.
 TEST(a_mistyped_bill, whose_place_is_put_right_leaves_what_a_right_one_would) {
   for (const char* costing : {oldest_first, newest_first})
