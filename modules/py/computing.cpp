@@ -54,8 +54,7 @@ void compute_check(pay_block& on_screen, typed stays) {
           : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
   if (corrects && begins) take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);
-  if (corrects && begins && b.put_right.withholding)
-    put_exemptions_right(check, employee.get(), b.working_record);
+  if (corrects && b.put_right.withholding) put_exemptions_right(check, employee.get(), b.working_record);
   b.typed_over.keep_in(check);
   b.earned_before = earned_this_year(b);
   b.ticket_look = look_of_ticket(check);

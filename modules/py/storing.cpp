@@ -259,6 +259,10 @@ static bool leaves_with(const paycheck& check, const filing& f) {
 
 bool store_check(filing& f) {
   const py_block& b = py_of(f.notes);
+  if (b.put_right.withholding && is_check_of(f.old_record.get(), b.employee) &&
+      !put_paid_ticket_right(b.database, read_of(b.database, T_EMPLOYEE, b.employee).get(),
+                             f.old_record.get()))
+    return false;
   paycheck check = check_on_screen(b, f.screen.get());
   if (check.net != b.at.net.in(f.screen.get()).number()) {
     show_alert(alert::plain, "The time ticket has been changed.");

@@ -86,25 +86,34 @@ mlDMA open_ticket(int db, mlDMA name, mlDMA behind) {
   return at ? tickets.next() : 0;
 }
 
+// The taxes that its lines are free of since the employee's record said so.
+static bool put_exemptions_right(int db, mlDMA address, std::uint32_t then, std::uint32_t now) {
+  record_ptr ticket(rcredl(db, address));
+  if (!ticket) return false;
+  for (int n = occ_count(ticket.get(), timeticket::text::rate); n; --n) {
+    const std::string letters = text_in(ticket.get(), timeticket::text::pay_code, n);
+    const std::uint32_t kind =
+        (flags_from_text(letters.c_str()) & ~(then << pay_kind::exemptions)) | now << pay_kind::exemptions;
+    char text[64] = "";
+    if (kind) text_remove_char(flags_to_text(kind, text), ',');
+    occ_put_text2(ticket.get(), timeticket::text::pay_code, n, text);
+  }
+  return rcwrtd(db, ticket);
+}
+
 bool put_open_tickets_right(const record_buffer* before, const record_buffer* now) {
-  const auto exempt_as = [](const record_buffer* r) { return usual_exemptions(r) << pay_kind::exemptions; };
-  const std::uint32_t then = exempt_as(before), today = exempt_as(now);
-  if (then == today) return true;
   const int db = before->database;
   const mlDMA name = occ_value(before, emp::value::name, 1);
-  for (mlDMA at = open_ticket(db, name); at; at = open_ticket(db, name, at)) {
-    record_ptr ticket(rcredl(db, at));
-    if (!ticket) return false;
-    for (int n = occ_count(ticket.get(), timeticket::text::rate); n; --n) {
-      const std::string letters = text_in(ticket.get(), timeticket::text::pay_code, n);
-      const std::uint32_t kind = (flags_from_text(letters.c_str()) & ~then) | today;
-      char text[64] = "";
-      if (kind) text_remove_char(flags_to_text(kind, text), ',');
-      occ_put_text2(ticket.get(), timeticket::text::pay_code, n, text);
-    }
-    if (!rcwrtd(db, ticket)) return false;
-  }
+  const std::uint32_t then = usual_exemptions(before), today = usual_exemptions(now);
+  if (then == today) return true;
+  for (mlDMA at = open_ticket(db, name); at; at = open_ticket(db, name, at))
+    if (!put_exemptions_right(db, at, then, today)) return false;
   return true;
+}
+
+bool put_paid_ticket_right(int db, const record_buffer* employee, const record_buffer* stored) {
+  const mlDMA ticket = occ_value(stored, py::value::time_ticket, 1);
+  return !ticket || put_exemptions_right(db, ticket, exemptions_then(stored), usual_exemptions(employee));
 }
 
 static int ticket_decimals(std::int64_t flags) {
@@ -238,13 +247,16 @@ std::uint32_t tax_status(const record_buffer* employee) {
                                     fixed_int(employee, emp::fixed::more_tax_status) << 16);
 }
 
-std::uint32_t exemptions_by(std::uint32_t tax_status) {
+static std::uint32_t exemptions_by(std::uint32_t status) {
   std::uint32_t exempt = 0;
   for (const payroll_tax_data& tax : payroll_tax_table)
-    if (tax_status & tax.spares) exempt |= tax.exempt;
+    if (status & tax.spares) exempt |= tax.exempt;
   return exempt;
 }
 std::uint32_t usual_exemptions(const record_buffer* employee) { return exemptions_by(tax_status(employee)); }
+std::uint32_t exemptions_then(const record_buffer* stored) {
+  return exemptions_by(static_cast<std::uint32_t>(number_in(stored, py::text::withholding, 1)));
+}
 
 char pay_period_of(const pay_rules& rules, const record_buffer* employee) {
   std::string period = text_in(employee, emp::text::pay_period);

@@ -190,6 +190,7 @@ void put_withholding(record_buffer* employee_copy, const record_buffer* stored);
 // Where his record had told wrongly which taxes he doesn't owe: what the lines of the stored check are free
 // of goes by the record as it is now.
 void put_exemptions_right(paycheck&, const record_buffer* employee, const record_buffer* stored);
+bool put_paid_ticket_right(int db, const record_buffer* employee, const record_buffer* stored);  // likewise
 // His deductions, likewise. A line that has been stopped since is no other one: it was right until then.
 bool has_other_deductions(const record_buffer* employee, const record_buffer* stored);
 enum class former_deductions : std::uint8_t { all, stopped };

@@ -261,10 +261,10 @@ void put_withholding(record_buffer* employee_copy, const record_buffer* stored) 
 }
 
 void put_exemptions_right(paycheck& check, const record_buffer* employee, const record_buffer* stored) {
-  const auto status = static_cast<std::uint32_t>(number_in(stored, py::text::withholding, 1));
-  const std::uint32_t then = exemptions_by(status), now = usual_exemptions(employee);
-  for (wage_line& line : check.wages)
-    line.kind = (line.kind & ~(then << pay_kind::exemptions)) | now << pay_kind::exemptions;
+  const std::uint32_t then = exemptions_then(stored), now = usual_exemptions(employee);
+  for (auto* lines : {&check.wages, &check.ticket_lines})
+    for (wage_line& line : *lines)
+      line.kind = (line.kind & ~(then << pay_kind::exemptions)) | now << pay_kind::exemptions;
   for (deduction_line& line : check.before_tax) {
     const std::string free_of = text_in(employee, emp::text::deduction_flags, line.deduction);
     const std::uint32_t own = line.deduction ? flags_from_text(free_of.c_str()) : 0;

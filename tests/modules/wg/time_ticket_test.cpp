@@ -1402,7 +1402,7 @@ TEST_F(time_ticket, stands_in_the_order_of_its_period_among_those_of_its_employe
 }
 
 // He isn't spared Social Security after all. The holiday that was entered free of all taxes stays so.
-TEST_F(time_ticket, that_is_not_paid_yet_goes_by_the_taxes_that_its_employee_owes) {
+TEST_F(time_ticket, goes_by_the_taxes_that_its_employee_owes) {
   const std::string ticked =
       june + "open EMP\nenter WADE\nclick Taxes\nclick NOFC\npress F10\nexpect CODE empty\n";
   EXPECT_EQ(company.play(ticked + new_ticket +
@@ -1413,6 +1413,16 @@ TEST_F(time_ticket, that_is_not_paid_yet_goes_by_the_taxes_that_its_employee_owe
                          "open PY\nenter WADE\nexpect WG = 416.00\n"
                          "click Taxes\nexpect FC:1 = 12.90\n"),
             "");
+
+  // The paycheck was filed while his record was wrong.
+  EXPECT_EQ(company.play(ticked + "close\nopen PY\nenter WADE\npress F10\nexpect @ = Add:\nclose\n" + ticked +
+                         "close\nopen PY\npress F2\nexpect @ = Select:\nclick Taxes\nexpect FC:1 empty\n"
+                         "click Pay\ngo UN:1\nenter 1\n" +
+                         told("Recompute", "Y") + told("withholding has been changed", "N") +
+                         "expect GW = 442.00\nclick Taxes\nexpect FC:1 = 14.51\npress F10\nexpect @ = Add:\n"
+                         "press F2\nexpect @ = Select:\nexpect FC:1 = 14.51\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
 }
 
 // It is found again at once, though that of Wade stands behind it in the file.
