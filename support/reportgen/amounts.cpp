@@ -914,13 +914,24 @@ int asked_prompt(const std::string& text) {
   return is_asked ? std::atoi(words.c_str()) : 0;
 }
 
+// A prompt that takes any text gets "1,200.00" as people write it: as a number that would be 1.
+static std::string typed_amount(const std::string& typed) {
+  std::string amount = typed;
+  if (commas_part_thousands(typed)) std::erase(amount, ',');
+  return amount;
+}
+
+[[maybe_unused]] static const bool typed_amount_bound = zex_bind("typed_amount", typed_amount);
+
 std::string amount_from_prompt(const report_definition& d, const std::string& text,
                                const std::string& translation, const std::string& shape) {
   const std::string& mask = d.text(field_mask, asked_prompt(text));
   const int missing = decimals_of(shape) - decimals_typed(mask);
   if (mask.empty() || !missing) return translation;
   const std::string scale = "1" + std::string(std::abs(missing), '0');
-  return translation + (missing > 0 ? " * " + scale : " / " + scale + ".0");
+  const bool is_text = mask.find('#') == std::string::npos;
+  const std::string typed = is_text ? "typed_amount(" + translation + ")" : translation;
+  return typed + (missing > 0 ? " * " + scale : " / " + scale + ".0");
 }
 
 std::string shape_of_asked(const std::string& mask) {
