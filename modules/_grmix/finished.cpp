@@ -335,7 +335,7 @@ struct lot_past {
     const std::uint16_t day = std::get<0>(order);
     return l.day > day || (l.day == day && (l.quantity < 0 || l.kind == cost_of::entry));
   }
-  // What had left on the blend's day already when that was filed first, or got another date.
+  // What had left on the blend's day already when that was filed first.
   amount left_before(const record_buffer* sheet, const std::vector<lot_line>& of_day, bool is_new) const {
     std::set<mlDMA> since;
     if (!is_new && !of_day.empty()) {
@@ -402,8 +402,7 @@ bool keep_telling(int db, const blend_of_lot& b, mlDMA lot) {
 // books. False: a later blend is locked.
 bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const record_buffer* is,
               telling& told, bool is_unchanged, std::vector<changed_tests>& changes) {
-  const bool is_new = is && (!was || day_in(was, process::fixed::date) != day_in(is, process::fixed::date)) &&
-                      (was || told.tests.as_text() == given_tests().as_text());
+  const bool is_new = is && !was && told.tests.as_text() == given_tests().as_text();
   record_ptr r = lock_of(db, T_LOT, address);
   if (!r) return true;
   const record_buffer* const filed = is;

@@ -565,13 +565,14 @@ bool move_lots(working& w) {
   // What lies there now tells nothing about a sheet that is un-voided.
   if (before.empty() && !former.empty())
     for (std::size_t n = 0; n < moves.size(); ++n) moves[n].like_lot = moving[n]->move.like_lot;
-  const refiled_moves refiled{moved_by::sheet,
-                              w.p.address,
-                              w.p.journal ? head_of(w.p.journal)->address : 0,
-                              former,
-                              before,
-                              moves,
-                              day_in(w.p.now, process::fixed::date)};
+  refiled_moves refiled{moved_by::sheet,
+                        w.p.address,
+                        w.p.journal ? head_of(w.p.journal)->address : 0,
+                        former,
+                        before,
+                        moves,
+                        day_in(w.p.now, process::fixed::date)};
+  refiled.is_blend = w.p.is_blend;
   if (!explain_corrections(w.p.db, refiled)) return false;
   tell_of_followers(w.p.db, refiled);
   if (!at_another_cost.empty()) tell_other_cost(at_another_cost, "taken at another cost than it has");
@@ -668,8 +669,9 @@ bool unpost_lots(int db, mlDMA address, const record_buffer* stored) {
   if (!is_in_books(stored)) return true;
   std::vector<lot_move> none;
   const std::vector<lot_move> before = stored_moves(stored);
-  const refiled_moves undone{
+  refiled_moves undone{
       moved_by::sheet, address, 0, before, before, none, day_in(stored, process::fixed::date)};
+  undone.is_blend = list_shares_item(occ_text(stored, text::types, 1), "0,B");
   if (!post_lot_move(db, document_of(stored, address), before, none) || !explain_corrections(db, undone))
     return false;
   tell_of_followers(db, undone);

@@ -253,8 +253,7 @@ static std::string blended_since(int db, mlDMA lot, const refiled_moves& r) {
 static void tell_of_blends(int db, const refiled_moves& r, const std::set<mlDMA>& lots) {
   for (const mlDMA lot : lots) {
     const seed_goods goods(lot, db);
-    const bool sees_to_it = r.kind == moved_by::sheet && is_blend(db, r.document),
-               may_differ = !sees_to_it && list_shares_item(goods.text(lot::text::status).c_str(), "BLN") &&
+    const bool may_differ = !r.is_blend && list_shares_item(goods.text(lot::text::status).c_str(), "BLN") &&
                             quantity_moved(lot, r.now) != quantity_moved(lot, r.standing);
     const std::string blend = may_differ ? blended_since(db, lot, r) : "";
     if (!blend.empty())

@@ -45,6 +45,7 @@ struct refiled_moves {
   const std::vector<lot_move>&before, &standing, &now;
   std::uint16_t day;
   std::uint16_t moved_on = 0;  // the seed, when that was another day
+  bool is_blend = false;       // a sheet that sees to the tests of its lots itself
 };
 bool explain_corrections(int db, const refiled_moves&);
 void tell_of_counts(int db, const refiled_moves&);  // that know of them already. explain_corrections does so

@@ -511,6 +511,22 @@ TEST_F(blender, tests_lots_anew_when_an_earlier_blend_had_other_components_or_an
   }
 }
 
+// Clover came into the lot before some of it was blended with brome, though its date was mistyped.
+TEST_F(blender, finds_the_same_seed_in_a_lot_when_its_date_is_put_right) {
+  const auto day = [](const char* date) {
+    return "pass used at its former cost\npass Split this line | N\n" +
+           blend("ALF301.A27 | 600", "PLOT1.W1") + blend("CLV12.C3 | 400", "PLOT1.W1", date) +
+           blend("PLOT1.W1 | 500 | BRM40.B7 | 100", "PLOT1.V2");
+  };
+  ASSERT_EQ(company.play(day("")), "");
+  sample_company corrected("seed");
+  ASSERT_EQ(corrected.play(day("go DA\nenter 01052027\n") +
+                           "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\n"
+                           "go DA\nenter 01012027\npress F10\nexpect IF:1 empty\n"),
+            "");
+  EXPECT_EQ(told(corrected), told(company));
+}
+
 // All on one day: alfalfa went into a lot, some was made into another blend, the rest was moved. Then clover
 // came, which tells its own analysis. The laboratory's result is typed over that.
 TEST_F(blender, leaves_what_others_have_tested_or_made_before_when_a_blend_is_corrected) {
