@@ -214,12 +214,27 @@ sold_line sold_in(const std::string& text) {
   return sold;
 }
 
-// In front of them stands in short what the invoice sells.
+// In front of them stand the invoice's prices.
 std::vector<sold_line> noted_in(const record_buffer* memo, int text) {
   std::vector<sold_line> all;
   const column noted(memo, text);
   for (int n = 2; n <= noted.lines(); ++n) all.push_back(sold_in(noted[n]));
   return all;
+}
+
+// What the invoice asks for goods that the memo brings back, and for what is no item: how many lines, and
+// their prices.
+std::string prices_credited(const record_buffer* memo, const record_buffer* sale) {
+  std::string prices;
+  int count = 0;
+  for (int line = 1; line <= occ_count(sale, nv::text::unit_price); ++line) {
+    const mlDMA item = occ_value(sale, nv::value::item, line);
+    const std::string price = text_in(sale, nv::text::unit_price, line);
+    if (price.empty() || (item && !occ_locate_value(memo, nv::value::item, item))) continue;
+    prices += ' ' + price;
+    ++count;
+  }
+  return std::to_string(count) + prices;
 }
 }
 
@@ -227,7 +242,7 @@ void note_accounts(const filing& f, const memo_accounts& at, const std::vector<i
   const record_ptr sale = sale_of_voided(f.old_record.get());
   if (!sale) return;
   column noted;
-  noted.put(1, std::to_string(state_of_credited(sale.get())));
+  noted.put(1, prices_credited(f.old_record.get(), sale.get()));
   for (const sold_line& sold : accounts_of(sale.get(), at, lines))
     noted.put(noted.lines() + 1, text_of(sold));
   noted.put_into(f.record.get(), at.noted);
@@ -243,7 +258,7 @@ std::vector<int> noted_lines(const filing& f, const memo_accounts& at) {
 bool may_credit_again(const document_block& b, int noted) {
   const record_ptr sale = sale_of_voided(b.working_record);
   const std::string former = text_in(b.working_record, noted);
-  if (!sale || former.empty() || std::to_string(state_of_credited(sale.get())) == former) return true;
+  if (!sale || former.empty() || prices_credited(b.working_record, sale.get()) == former) return true;
   const std::string question =
       "Invoice " + text_in(sale.get(), nv::text::number) +
       " has got other goods or prices\xFEsince this memo was voided - un-void anyway";

@@ -256,7 +256,7 @@ bool credited_is_on_file(const document_block& b, field credited) {
          refuse_filing("The invoice is no longer on file.", credited);
 }
 
-std::size_t state_of_credited(const record_buffer* sale) {
+static std::size_t state_of_credited(const record_buffer* sale) {
   if (!sale || is_memo(sale)) return 0;
   std::string state = occ_text(sale, nv::text::unit_price, 0);
   for (int n = occ_count_values(sale, nv::value::item); n; --n)

@@ -103,7 +103,6 @@ bool credited_is_on_file(const document_block&, field credited);
 
 // Its goods and prices, in short, for a new memo to note when it is named. Where they have been corrected
 // since, or it is void, the clerk is told before he files the memo, and may stop.
-std::size_t state_of_credited(const record_buffer* sale);
 std::size_t state_of_credited(const document_block&, field credited);
 bool credited_is_as_noted(const document_block&, field credited, std::size_t& noted);
 

@@ -1017,13 +1017,18 @@ TEST_F(corrections, a_credit_is_asked_about_when_its_invoice_got_another_price_m
 
 TEST_F(corrections, a_void_credit_is_asked_about_before_it_gives_back_another_price_than_its_invoice_has) {
   const std::string question = "has got other goods or prices";
-  ASSERT_EQ(on_invoice("pass Document is paid | Y\nenter BAKER | | 10 | RAKE\n" + filed +
+  ASSERT_EQ(on_invoice("pass Document is paid | Y\nenter BAKER | | 10 | RAKE | 1 | HOSE\n" + filed +
                        "open ARMEMO\nenter BAKER | | 2 | RAKE\nclick Details\ngo TO\nenter 1001\n" + filed +
                        recall("1002") + undone("V") + "press F9\n" + recall("1001") + "go UP:1\nenter 15\n" +
                        filed + "open ARMEMO\n" + recall("1002") + undone("U") + told(question, "N") +
                        "expect @ = Select:\n" + undone("U") + told(question, "Y") + "expect @ = Add:\n"),
             "");
-  EXPECT_EQ(customers(), (figures{{"BAKER", 160'50 - 42'80}}));
+  EXPECT_EQ(customers(), (figures{{"BAKER", 203'30 - 42'80}}));
+  ASSERT_EQ(on_invoice("pass Document is paid | Y\nopen ARMEMO\n" + recall("1002") + undone("V") +
+                       "press F9\n" + recall("1001") + "go UP:2\nenter 30\n" + filed + "open ARMEMO\n" +
+                       recall("1002") + undone("U") + "expect @ = Add:\n"),
+            "")
+      << "the hose hasn't come back";
 }
 
 // The hose came back that the first department had sold, whatever is deleted or added above. Its carriage,
