@@ -914,10 +914,12 @@ int asked_prompt(const std::string& text) {
   return is_asked ? std::atoi(words.c_str()) : 0;
 }
 
-// A prompt that takes any text gets "1,200.00" as people write it: as a number that would be 1.
+// A prompt that takes any text gets "$1,200.00" as people write it: as a number that would be 0, or 1 without
+// the sign.
 static std::string typed_amount(const std::string& typed) {
-  std::string amount = typed;
-  if (commas_part_thousands(typed)) std::erase(amount, ',');
+  std::string amount = trimmed(typed);
+  if (amount.starts_with('$')) amount.erase(0, 1);
+  if (commas_part_thousands(amount)) std::erase(amount, ',');
   return amount;
 }
 
