@@ -5,6 +5,7 @@
 #include "lines.h"
 #include "modules/document/centres.h"
 #include "modules/document/payments.h"
+#include "modules/document/stock_accounts.h"
 #include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -62,6 +63,20 @@ bool accounts_given(const nv_block& m) {
                                           {m.own.cash, m.own.cash_account}};
   for (const auto& [sum, account] : foot)
     if (sum.number() && !account.link()) return refuse_filing("Account error", account);
+  return true;
+}
+
+// Who types another account for the stock of a line, or sells mere words from one, is asked: the stock would
+// no longer be worth what its accounts are.
+bool stock_agrees(const nv_block& m) {
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    const mlDMA item = m.at.item.link(line);
+    const field account = item ? m.at.stock_account : m.at.sales_account;
+    const bool moves = item ? m.at.shipped.quantity(line) : m.at.line_amount.number(line);
+    const int posting = item ? nv::text::stock_posting : nv::text::sales_posting;
+    if (moves && is_typed(account, line) && misses_stock(m, item, account, line, posting))
+      return may_miss_stock(item, account, line);
+  }
   return true;
 }
 
@@ -237,8 +252,8 @@ bool check_invoice(document_block& b) {
     return refuse_filing(void_by_key, m.at.flags);
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
-  if (!sells_something(m) || !accounts_given(m) || !marks_are_named(m) || !serials_are_single(m) ||
-      !goods_are_there(m) || !certificates_suffice(m) ||
+  if (!sells_something(m) || !accounts_given(m) || !stock_agrees(m) || !marks_are_named(m) ||
+      !serials_are_single(m) || !goods_are_there(m) || !certificates_suffice(m) ||
       !may_leave_payments(m, nv::value::receipts, m.at.customer.link()) ||
       !may_leave_memos(m, m.at.customer.link()) || !may_overpay(m))
     return false;
