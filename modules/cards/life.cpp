@@ -302,8 +302,16 @@ int cards::look_up_link() {
   }
   if (f->form != master_field::link) return 0;
   const master_kind& target = *master_kind_of(f->target);
+  const std::string typed = task->edit_text;
+  const std::uint16_t told = task->questions_asked;
+  task->pick_list.rows.clear();
   const std::string found = text_of_link(current_database(), f->target, pick(target));
   if (found.empty()) {
+    // Whoever closes a list or leaves the screen needn't be told, and filing tells it itself.
+    const bool goes_on = task->reqevent != field_event::esc && task->reqevent != field_event::special_key;
+    const bool was_told = task->questions_asked != told || !task->pick_list.rows.empty();
+    if (goes_on && !was_told && typed.find_first_not_of('*') != typed.npos)
+      show_alert(alert::refusal, with_backslashes(typed + " isn't on file.").c_str());
     go_to(task->curprompt, task->curline);
     return 0;
   }

@@ -368,6 +368,11 @@ click Account
 go LIMIT
 enter 1500
 go SALESMAN
+enter zzz
+message ZZZ isn't on file
+answer
+enter nobody
+press Esc                     # closes the list of those that begin so
 enter dan
 expect SALESMAN = DANA
 click HOLD
