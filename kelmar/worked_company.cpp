@@ -30,7 +30,9 @@ bool add_tax_tables(const std::filesystem::path& from, const std::filesystem::pa
     std::ifstream in(entry.path());
     std::ofstream out(to / entry.path().filename());
     for (std::string line; std::getline(in, line); out << line << '\n')
-      if (line.starts_with("valid ")) line = line.substr(0, line.rfind(' ') + 1) + end;
+      if (line.starts_with("valid "))
+        line = line.substr(0, line.rfind(' ') + 1) + end +
+               "  ; in a sample company: each year has rates of its own";
   }
   return !failed;
 }
