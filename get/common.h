@@ -48,12 +48,13 @@ std::string pictured(const char* picture, const std::string& value);
 inline std::string pictured(const char* picture, amount v) { return pictured(picture, std::to_string(v)); }
 std::string link_to(const std::string& words, const char* screen, mlDMA);  // in a box
 
-// Patterns. One that finds nothing is widened: SMITH, SMITH*, SMIT*, SMI* ...
 // Not every scanner sends a sign ahead. Whoever looks for an item types less of its number.
 inline bool looks_scanned(const std::string& typed) {
   constexpr std::size_t shortest = 8;
   return typed.size() >= shortest && typed.find_first_not_of("0123456789") == std::string::npos;
 }
+
+// Patterns. One that finds nothing is widened: SMITH, SMITH*, SMIT*, SMI* ...
 inline bool has_wildcard(const std::string& text) { return text.find_first_of("*?") != std::string::npos; }
 inline std::string with_star(const std::string& text) { return text.ends_with('*') ? text : text + '*'; }
 inline bool is_widest(const std::string& key) { return key.empty() || key == "*" || key[1] == '*'; }

@@ -15,8 +15,7 @@
 #include "pages.h"
 #include "platform/drives.h"
 
-// Messages
-// ---------------------------------------------------------------------------------------------------
+// Messages --------------------------------------------------------------------------------------------------
 
 namespace {
 struct message {
@@ -52,8 +51,7 @@ void report(std::uint32_t flags, const char* format, ...) {
     show_alert(flags, text);
 }
 
-// The open databases
-// -----------------------------------------------------------------------------------------
+// The open databases ----------------------------------------------------------------------------------------
 
 // Never destroyed: a database may stay open until the process ends.
 static store* const stores = new store[database_slots]{};
@@ -142,8 +140,7 @@ bool store_write(store& s, DMA at, const void* from, std::size_t bytes) {
   return false;
 }
 
-// Looks
-// ------------------------------------------------------------------------------------------------------
+// Looks -----------------------------------------------------------------------------------------------------
 
 namespace {
 std::atomic<std::uint64_t> moments{0};
@@ -270,8 +267,7 @@ bool end_peek(view& v) {
   return !again;
 }
 
-// Changes
-// ----------------------------------------------------------------------------------------------------
+// Changes ---------------------------------------------------------------------------------------------------
 
 static bool refuse_change(store& s) {
   PWS* task = current_pws();

@@ -145,8 +145,7 @@ disk_file get_hdl_number(int db) {
   return db < database_slots ? global.slots[database_number(db)].file : no_file;
 }
 
-// Opening
-// -----------------------------------------------------------------------------------------------------
+// Opening ---------------------------------------------------------------------------------------------------
 
 int kelopen(const char* given) {
   trace_scope trace(79);
@@ -325,8 +324,7 @@ bool reopen_database(int slot, disk_file& file) {
   return false;
 }
 
-// New files
-// ---------------------------------------------------------------------------------------------------
+// New files -------------------------------------------------------------------------------------------------
 
 void report_no_room(const char* path) {
   const int why = errno;
@@ -416,8 +414,7 @@ void make_tmpidx_lib() {
   open_store(temporary_slot, f, false, true);
 }
 
-// Growing
-// -----------------------------------------------------------------------------------------------------
+// Growing ---------------------------------------------------------------------------------------------------
 
 // Within the change that needs the room: gives the new size, 0 when there is none. The caller enters it in
 // the header. A file longer than its header says was grown by a station that then died.

@@ -7,8 +7,7 @@
 #include "slotio/slotio.h"
 #include "textops/textops.h"
 
-// Files
-// -------------------------------------------------------------------------------------------------------
+// Files -----------------------------------------------------------------------------------------------------
 
 static std::int64_t positions[0x10000];  // by handle: where the next read or write begins
 
@@ -89,8 +88,7 @@ bool next_file(char* name) {
   return true;
 }
 
-// Services
-// ----------------------------------------------------------------------------------------------------
+// Services --------------------------------------------------------------------------------------------------
 
 int CountFields(int db, mlDMA address, record_buffer* r, int* fields, int* items, int* value_fields,
                 int* values) {

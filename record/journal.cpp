@@ -300,8 +300,7 @@ bool make_journal(store& s) {
   return find_journal(s) && join(s) != news::failed;
 }
 
-// Bringing pages to their places
-// -------------------------------------------------------------------------------
+// Bringing pages to their places ----------------------------------------------------------------------------
 
 namespace {
 // The half that a generation was written to. Its first entry is the generation's own and never read from the

@@ -55,8 +55,7 @@ bool journal_half::has_entry(std::uint32_t at, std::uint64_t n) const {
   return e.place || (holds(at + sizeof e, e.bytes) && sum_of(&bytes[at + sizeof e], e.bytes) == e.sum);
 }
 
-// What can still be read of a change
-// ---------------------------------------------------------------------------
+// What can still be read of a change ------------------------------------------------------------------------
 
 void records_of_changes::add(const std::uint8_t* from, std::uint32_t bytes) {
   for (std::uint32_t done = 0; done + sizeof(journal_piece) <= bytes;) {
@@ -95,8 +94,7 @@ void records_of_changes::find_in(const std::uint8_t* page, int first, int last) 
   }
 }
 
-// Damage
-// -------------------------------------------------------------------------------------------------------
+// Damage ----------------------------------------------------------------------------------------------------
 
 static bool tell_damage(store& s) {
   if (!std::exchange(s.failed, true))

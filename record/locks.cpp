@@ -259,8 +259,7 @@ void release_buffer(record_buffer* r) {
 [[maybe_unused]] const bool entered = (release_record_lock = release_buffer, true);
 }
 
-// Taking and releasing
-// ----------------------------------------------------------------------------------------
+// Taking and releasing --------------------------------------------------------------------------------------
 
 bool is_covered(int db) {
   const PWS* owner = whole[db].owner;
@@ -365,8 +364,7 @@ bool WarnPWSLockSet() {
   return any;
 }
 
-// Documents that a user has open for editing
-// ------------------------------------------------------------------
+// Documents that a user has open for editing ----------------------------------------------------------------
 
 static std::size_t hash_of(const record_buffer* r) {
   const char* const bytes = reinterpret_cast<const char*>(r->record);
@@ -509,8 +507,7 @@ bool may_write(const record_buffer* r) {
   return claim(r->database, lock_key(*head_of(r)), writes);
 }
 
-// Whole databases
-// -------------------------------------------------------------------------------------------
+// Whole databases -------------------------------------------------------------------------------------------
 
 // What other stations show while they wait.
 static void name_holder(int db, const char* user, const char* why) {
@@ -540,8 +537,7 @@ void unlock_database(int db) {
   rcdunlok(db, whole_database);
 }
 
-// For the record manager itself
-// -----------------------------------------------------------------------------
+// For the record manager itself -----------------------------------------------------------------------------
 
 bool lock_new_record(int db, mlDMA address) {
   if (is_covered(db)) return true;

@@ -13,8 +13,7 @@ namespace {
 constexpr int cache_bytes = sizeof(field_place) * field_places, slack = 2048;
 }
 
-// The task's own blocks
-// ---------------------------------------------------------------------------------------
+// The task's own blocks -------------------------------------------------------------------------------------
 
 void ini_G_record() {
   PWS* task = current_pws();
@@ -34,8 +33,7 @@ int database_number(int db) {
   return own ? own : get_global_record()->default_database;
 }
 
-// Buffers
-// -----------------------------------------------------------------------------------------------------
+// Buffers ---------------------------------------------------------------------------------------------------
 
 bool holds_lock(const record_buffer* r) {
   return r->flags & block_flag::lock_held && r->header->stored_position & 1;
@@ -78,8 +76,7 @@ record_buffer* rctmp() {
 
 void rcdmp(record_buffer* r) { mem_free(r); }
 
-// Reading
-// -----------------------------------------------------------------------------------------------------
+// Reading ---------------------------------------------------------------------------------------------------
 
 namespace {
 struct request {

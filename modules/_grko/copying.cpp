@@ -63,8 +63,7 @@ void copy_line(order_block& m, const record_buffer* source, int from, int to) {
   put_fees(m, to);
 }
 
-// The head
-// ---------------------------------------------------------------------------------------------------
+// The head --------------------------------------------------------------------------------------------------
 
 constexpr std::pair<const char*, int> copied_if_empty[] = {
     {"SV", text::ship_via},   {"CP", text::customers_order},
@@ -357,8 +356,7 @@ void take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
   follow_exemption(m, source.get(), taken);
 }
 
-// Sales contracts
-// --------------------------------------------------------------------------------------------
+// Sales contracts -------------------------------------------------------------------------------------------
 
 mlDMA pick_contract(const order_block& m, int line) {
   get::row_list list("Contracts", "",

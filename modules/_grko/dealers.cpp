@@ -35,8 +35,7 @@ bool is_number(std::string_view typed) {
          are_digits(decimals);
 }
 
-// What the caller names
-// ----------------------------------------------------------------------------------------
+// What the caller names -------------------------------------------------------------------------------------
 
 bool is_in(table_slot table, mlDMA address) {
   return belongs_to(record_ptr(rcred(current_database(), address)).get(), table);
@@ -69,8 +68,7 @@ struct dealer_request {
   }
 };
 
-// The head
-// -----------------------------------------------------------------------------------------------------
+// The head --------------------------------------------------------------------------------------------------
 
 bool take_name(const hidden_order& order, const dealer_request& request, const char* label, int field,
                const char* what) {
@@ -112,8 +110,7 @@ bool take_head(const hidden_order& order, const dealer_request& request) {
   return true;
 }
 
-// Lines
-// --------------------------------------------------------------------------------------------------------
+// Lines -----------------------------------------------------------------------------------------------------
 
 bool take_figures(const hidden_order& order, const dealer_request& request, int from, int line) {
   const std::string place = "Line " + std::to_string(from) + ": ";
@@ -203,8 +200,7 @@ bool take_lines(const hidden_order& order, const dealer_request& request, std::v
   return true;
 }
 
-// The answer
-// ---------------------------------------------------------------------------------------------------
+// The answer ------------------------------------------------------------------------------------------------
 
 void answer_name(record_buffer* answer, int field, mlDMA address, int line = 1, int text = name::text::name) {
   if (!address) return;
@@ -373,8 +369,7 @@ int dealer_add_line_items() {
   return 1;
 }
 
-// Looking at orders
-// --------------------------------------------------------------------------------------------
+// Looking at orders -----------------------------------------------------------------------------------------
 
 namespace {
 

@@ -26,8 +26,7 @@
 
 namespace {
 
-// The receipts
-// ------------------------------------------------------------------------------------------------
+// The receipts ----------------------------------------------------------------------------------------------
 
 // Of the order, each with the money that it has brought.
 struct paid_receipt {
@@ -93,8 +92,7 @@ void tell_other_payer(const order_block& m, mlDMA receipt) {
                                .c_str());
 }
 
-// The screen for the receipt
-// ----------------------------------------------------------------------------------
+// The screen for the receipt --------------------------------------------------------------------------------
 
 // Opened unseen before anything is charged. Its messages are held until the order can show them: the receipt
 // has no window that could take the answer.
@@ -164,8 +162,7 @@ class receipt_screen {
   std::vector<std::pair<std::uint32_t, std::string>> told;  // before the cards were charged
 };
 
-// Cards
-// -------------------------------------------------------------------------------------------------------
+// Cards -----------------------------------------------------------------------------------------------------
 
 struct charged_card {
   amount cents;
@@ -231,8 +228,7 @@ void keep_token(const order_block& m, const record_buffer* result) {
   rcwrtd(m.database, who);
 }
 
-// The payment
-// -------------------------------------------------------------------------------------------------
+// The payment -----------------------------------------------------------------------------------------------
 
 constexpr const char* paid_by[] = {"CC1", "CC2", "CC3", "CC4"};
 constexpr std::size_t cards = 2;

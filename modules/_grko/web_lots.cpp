@@ -37,8 +37,7 @@ std::uint16_t day_of(const seed_goods& lot, int entry) {
   return date_text_to_day(occ_text(lot.record(), lot::text::history_date, entry));
 }
 
-// Lots for a quantity of a variety
-// ----------------------------------------------------------------------------
+// Lots for a quantity of a variety --------------------------------------------------------------------------
 
 struct lot_choice {
   std::vector<std::pair<mlDMA, double>> taken;  // in the unit that was asked for
@@ -83,8 +82,7 @@ lot_choice SelectLots(const record_buffer* variety, double wanted, const seed_un
   return choice;
 }
 
-// The lines of a stored order
-// ---------------------------------------------------------------------------------
+// The lines of a stored order -------------------------------------------------------------------------------
 
 // Those of its fields that have an item for each line, as the order screen tells.
 struct line_fields {

@@ -45,8 +45,7 @@ bool is_bouquet(const record_buffer* item) {
   return get::same_text(text_in(item, columns::category), "BOUQUET");
 }
 
-// Items
-// ------------------------------------------------------------------------------------------------------
+// Items -----------------------------------------------------------------------------------------------------
 
 struct item_collector {
   item_update update;
@@ -170,8 +169,7 @@ bool take_item(const exchange_record& r, int line) {
   return !rccmp(before.get(), item.get()) || rcwrtd(current_database(), item);
 }
 
-// Names
-// ------------------------------------------------------------------------------------------------------
+// Names -----------------------------------------------------------------------------------------------------
 
 constexpr std::int64_t dormant_bits = name::flags::vendor_dormant | name::flags::customer_dormant |
                                       name::flags::employee_dormant | name::flags::dormant |

@@ -284,8 +284,7 @@ bool head_accepted(const purchase_block& m, const char* without_number) {
   return m.doc_address || is_only_entry(m);
 }
 
-// Filing
-// -----------------------------------------------------------------------------------------------------
+// Filing ----------------------------------------------------------------------------------------------------
 
 mlDMA vendor_in(const filing& f) {
   return static_cast<const purchase_block&>(f.notes).at.vendor.in(f.screen.get()).link();

@@ -36,8 +36,7 @@ const char* refuses_buyer(const seed_purchase_block&, const record_buffer*, int 
 seed_goods goods_of(const seed_purchase_block&, int line);
 seed_unit unit_of(const seed_purchase_block&, int line);
 
-// The fields' functions
-// -----------------------------------------------------------------------------------------
+// The fields' functions -------------------------------------------------------------------------------------
 
 // By the key that the field was left with: what stands in it is no matter any more.
 bool deletes_line(const seed_purchase_block&);
@@ -58,8 +57,7 @@ composite_account stock_account(const seed_purchase_block&, const seed_goods&); 
 // In the line's unit; 0: it isn't known.
 double cost_in_line_unit(const seed_purchase_block&, int line, double cost_of_lot);
 
-// Records
-// -------------------------------------------------------------------------------------------------------
+// Records ---------------------------------------------------------------------------------------------------
 
 // Where a kind of document keeps them.
 struct seed_line_columns {

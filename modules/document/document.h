@@ -66,8 +66,7 @@ struct document_block {
   std::uint16_t saved_filed_state;
 };
 
-// Filing
-// ---------------------------------------------------------------------------------------------------------
+// Filing ----------------------------------------------------------------------------------------------------
 
 // What the hooks of a filing work on. They run inside the change, perhaps twice, perhaps on a thread while
 // the user types on: they read nothing but this, write nothing but records, and never ask. Their messages
@@ -91,8 +90,7 @@ struct filing {
 enum class undo { refile, void_it, remove };
 enum class deed { file, void_it, unvoid, remove };  // what the user is about to do
 
-// The description
-// ---------------------------------------------------------------------------------------------------------
+// The description -------------------------------------------------------------------------------------------
 
 // Where numbers come from (seriesdefs.h): the first of a screen's series that has a next one. One with a
 // `kind` numbers only documents of that kind: paychecks have {{"py", "no", 2}, {"py"}, {"cd"}}, where 2 is a
@@ -271,8 +269,7 @@ struct document {
   bool (*unvoided)(filing&);      // it is on file again; may be null
 };
 
-// What a screen binds
-// ---------------------------------------------------------------------------------------------------------
+// What a screen binds ---------------------------------------------------------------------------------------
 
 // False: it isn't one of the module's screens, or the user may not open it.
 bool open_document(document_block&, const document&);
@@ -301,8 +298,7 @@ void hand_over_next(document_block&);
 void show_journal(const document_block&);  // its journal record, on the screen TJ
 void show_anew(document_block&);           // as it is by now, unless the user is changing it
 
-// What a module calls
-// ---------------------------------------------------------------------------------------------------------
+// What a module calls ---------------------------------------------------------------------------------------
 
 // The one at doc_address, for a change when stored_loaded is set. False: it couldn't be had that way.
 bool load_document(document_block&);

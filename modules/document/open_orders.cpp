@@ -46,8 +46,7 @@ bool leaves_a_rest(const order_kind& kind, const record_buffer* invoice) {
 
 namespace {
 
-// The lines of both
-// -------------------------------------------------------------------------------------------
+// The lines of both -----------------------------------------------------------------------------------------
 
 // Floral firms take orders for a whole category, "30 ROSES", and deliver whichever roses there are. What was
 // delivered so stays delivered when the item that stood for the category has got another number since.

@@ -39,8 +39,7 @@ static std::vector<mlDMA> payments_of(const filing& f) {
   return payments;
 }
 
-// Departments
-// ------------------------------------------------------------------------------------------------
+// Departments -----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -275,8 +274,7 @@ void share_out_payment(record_buffer* payment, journal_entry& e) {
   post_shares(payment, shares, e);
 }
 
-// An invoice's payments
-// --------------------------------------------------------------------------------------
+// An invoice's payments -------------------------------------------------------------------------------------
 
 // The whole filing is undone.
 static void refuse_to_move(const record_buffer* payment) {

@@ -125,8 +125,7 @@ void show_invoices(const job_block& b) {
   totals.put_into(0, b.at.invoice_total);
 }
 
-// Line by line
-// -----------------------------------------------------------------------------------------------
+// Line by line ----------------------------------------------------------------------------------------------
 
 void show_lines(const job_block& b, charge_kind kind) {
   const charge_lines& at = b.at.*kinds[static_cast<int>(kind)].lines;

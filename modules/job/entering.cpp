@@ -15,8 +15,7 @@ namespace {
 
 int current_line() { return std::max<int>(current_pws()->curline, 1); }
 
-// Numbers of jobs
-// --------------------------------------------------------------------------------------------
+// Numbers of jobs -------------------------------------------------------------------------------------------
 
 void refuse_number(job_block& b, const char* why) {
   b.number_refused = true;
@@ -117,8 +116,7 @@ void other_job_typed(job_block& b, field at, const std::string& typed) {
   document_edited(b);
 }
 
-// The customer
-// -----------------------------------------------------------------------------------------------
+// The customer ----------------------------------------------------------------------------------------------
 
 constexpr char no_customer[] = "Name is not a customer";
 
@@ -152,8 +150,7 @@ bool takes_owner(const job_block& b, const record_buffer* who) {
   return true;
 }
 
-// The estimate
-// -----------------------------------------------------------------------------------------------
+// The estimate ----------------------------------------------------------------------------------------------
 
 // What was typed stays, also where the item was mistyped.
 void describe_item(const job_block& b, const record_ptr& item, int line) {

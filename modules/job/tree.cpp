@@ -37,8 +37,7 @@ void put_masters_owner(record_buffer* job, mlDMA owner, mlDMA before) {
   put_owner(job, owner);
 }
 
-// The master's side
-// ------------------------------------------------------------------------------------------
+// The master's side -----------------------------------------------------------------------------------------
 
 bool leave_master(int db, mlDMA address, mlDMA job) {
   record_ptr master = lock_of(db, T_JOB, address);
@@ -86,8 +85,7 @@ void price_estimate(const job_block& b, record_buffer* job, mlDMA owner_before) 
   }
 }
 
-// Jobs from classes
-// ------------------------------------------------------------------------------------------
+// Jobs from classes -----------------------------------------------------------------------------------------
 
 struct from_class {
   const filing& f;
@@ -135,8 +133,7 @@ struct from_class {
   }
 };
 
-// The sub-jobs' side
-// -----------------------------------------------------------------------------------------
+// The sub-jobs' side ----------------------------------------------------------------------------------------
 
 std::vector<mlDMA> sub_jobs_of(const record_buffer* job) {
   std::vector<mlDMA> all;

@@ -215,8 +215,7 @@ void follow_price(const seed_sale_block& m, int line, amount before, bool in_oth
   }
 }
 
-// The customer's own
-// ------------------------------------------------------------------------------------------
+// The customer's own ----------------------------------------------------------------------------------------
 
 // Two decimals of a percent. Some varieties take none, and so does what is a discount itself. The price of a
 // mix has those of its components.

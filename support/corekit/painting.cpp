@@ -5,8 +5,7 @@
 #include "pws.h"
 #include "textops/textops.h"
 
-// Kept areas
-// ---------------------------------------------------------------------------------------------------
+// Kept areas ------------------------------------------------------------------------------------------------
 
 // The picture comes first: mem_free releases it with the block.
 struct kept_area {
@@ -43,8 +42,7 @@ saved_area* screen_area(int op, saved_area* area, int top, int left, int width, 
   return nullptr;
 }
 
-// Plain text in character cells
-// --------------------------------------------------------------------------------
+// Plain text in character cells -----------------------------------------------------------------------------
 
 static thread_local struct { int column, row; } cell;
 
@@ -65,8 +63,7 @@ void text_out(const char* text) {
   cell.column += length;
 }
 
-// Backgrounds and pictures
-// -------------------------------------------------------------------------------------
+// Backgrounds and pictures ----------------------------------------------------------------------------------
 
 void fill_background(int x, int y, int width, int depth) {
   const brush* ground = get_global_record()->background_brush;

@@ -106,8 +106,7 @@ constexpr struct {
     {charge_kind::labour, job::value::time_tickets, 0, read_ticket},
 };
 
-// The accounts of work in progress
-// ---------------------------------------------------------------------------
+// The accounts of work in progress --------------------------------------------------------------------------
 
 composite_account account_in(const record_buffer* journal, int posting) {
   constexpr mlDMA mark = 1;  // of an account that was chosen by hand

@@ -7,8 +7,7 @@
 #pragma once
 #include "definition.h"
 
-// Texts with fields
-// --------------------------------------------------------------------------------------------
+// Texts with fields -----------------------------------------------------------------------------------------
 
 // What takes a value in a mask: "#,###^##", "' /  /    '", "/----/", "~". They are found as report output
 // finds them (picformat.h).
@@ -64,8 +63,7 @@ struct masked_item {
 };
 void add_item(masked_line&, const masked_item&);
 
-// The page
-// -----------------------------------------------------------------------------------------------------
+// The page --------------------------------------------------------------------------------------------------
 
 struct header_item {
   int row, column;

@@ -80,8 +80,7 @@ bool holds(const user_rights& r, std::uint32_t areas, int function, std::uint32_
 
 }
 
-// Signing on
-// -------------------------------------------------------------------------------------------------
+// Signing on ------------------------------------------------------------------------------------------------
 
 bool has_users() {
   const std::vector<user_account> all = all_users();
@@ -140,8 +139,7 @@ int set_password(const char* user, const char* new_password) {
   return rcwrtd(company_slot, r) != 0;
 }
 
-// Rights
-// -----------------------------------------------------------------------------------------------------
+// Rights ----------------------------------------------------------------------------------------------------
 
 int user_has_module2(int word, std::uint32_t areas) {
   const bool granted = word >= 0 && word < 2 && rights_now().areas[word] & areas;

@@ -20,8 +20,7 @@ constexpr char no_sale[] = "RJT,RTN,DMP,STP";
 
 double decimal(amount q) { return static_cast<double>(q) / quantity_one; }
 
-// Lots, with the sum of what open lines take of each
-// ---------------------------------------------------------
+// Lots, with the sum of what open lines take of each --------------------------------------------------------
 
 struct lot_row {
   mlDMA lot;
@@ -91,8 +90,7 @@ mlDMA lot_numbered(const seed_goods& variety, const std::string& number) {
   return index_cursor(0, by_number).is(number.c_str()).is(head_of(r)->address).first();
 }
 
-// Varieties
-// --------------------------------------------------------------------------------------------------
+// Varieties -------------------------------------------------------------------------------------------------
 
 bool has_package(const record_buffer* r, const std::string& wanted) {
   for (const int field : {variety::text::second_package, variety::text::package})
@@ -110,8 +108,7 @@ mlDMA find_variety(const std::string& text, bool* several) {
   return *several ? 0 : first;
 }
 
-// The whole text
-// ---------------------------------------------------------------------------------------------
+// The whole text --------------------------------------------------------------------------------------------
 
 struct seed_search {
   PWS* task;
@@ -310,8 +307,7 @@ std::vector<std::string> variety_row(const record_buffer* r) {
           quantity_in_list(f.on_hand, goods.unit()), quantity_in_list(f.available(), goods.unit())};
 }
 
-// Boxes
-// ------------------------------------------------------------------------------------------------------
+// Boxes -----------------------------------------------------------------------------------------------------
 
 static std::string lines_about_lots(const seed_goods& variety, const std::string& unit,
                                     const std::string& place) {

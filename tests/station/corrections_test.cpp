@@ -160,8 +160,7 @@ TEST(corrections, leave_nothing_of_what_was_typed_first) {
   EXPECT_EQ(difference("seed", of_a_seed_firm), std::vector<std::string>());
 }
 
-// Random documents
-// ----------------------------------------------------------------------------------------------------
+// Random documents ------------------------------------------------------------------------------------------
 
 struct kind {
   const char *screen, *number, *name, *date, *quantity;

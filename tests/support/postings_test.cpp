@@ -194,8 +194,7 @@ TEST_F(ledger, tells_what_a_lost_record_has_posted_and_leaves_it_there) {
   EXPECT_EQ(balances(), (figures{500, -500, 500, 0}));
 }
 
-// Stations
-// ---------------------------------------------------------------------------------------------------
+// Stations --------------------------------------------------------------------------------------------------
 
 std::vector<mlDMA> all_of(const char* table) {
   std::vector<mlDMA> all;

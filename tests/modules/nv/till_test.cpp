@@ -88,8 +88,7 @@ struct shop : sample_company {
   std::string log() const { return contents(folder / "quorvald/kelmar.log"); }
 };
 
-// A day
-// ------------------------------------------------------------------------------------------------------
+// A day -----------------------------------------------------------------------------------------------------
 
 struct item {
   const char *name, *code;
@@ -215,8 +214,7 @@ TEST(till, ends_its_day_with_drawer_journal_stock_and_cards_in_agreement) {
   EXPECT_EQ(approved, recorded);
 }
 
-// Single sales
-// -----------------------------------------------------------------------------------------------
+// Single sales ----------------------------------------------------------------------------------------------
 
 TEST(till, keeps_price_discount_and_amount_in_step_and_overrides_for_the_supervisor) {
   shop s;
@@ -1446,8 +1444,7 @@ answer)"),
             "");
 }
 
-// Devices, and what is left of a card
-// ------------------------------------------------------------------------
+// Devices, and what is left of a card -----------------------------------------------------------------------
 
 using till_with_devices = print_service;
 
