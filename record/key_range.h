@@ -11,10 +11,10 @@ class key_range {
   using key_test = std::function<bool(const std::uint8_t* key)>;  // must not read from the database
 
   // The pattern is one of wildcard_search, for the index's first text. With `behind` the range begins after
-  // that element. `number` is what the first segment holds if it's no text; in an index without any text 0
-  // stands for all.
+  // that element, with `before` it ends there. `number` is what the first segment holds if it's no text; in
+  // an index without any text 0 stands for all.
   key_range(int db, index_handle, const char* pattern, key_test = {}, const element* behind = nullptr,
-            std::uint64_t number = 0);
+            std::uint64_t number = 0, const element* before = nullptr);
   key_range();  // of no index: nothing may be asked of it
   key_range(key_range&&);
   ~key_range();

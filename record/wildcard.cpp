@@ -115,7 +115,7 @@ static wildcard_search search_for(index_handle index, const char* text, std::uin
 
 // No text holds the byte 0xFF.
 key_range::key_range(int db, index_handle index, const char* text, key_test test, const element* behind,
-                     std::uint64_t number)
+                     std::uint64_t number, const element* before)
     : is(new inside{db, search_for(index, text, number), std::move(test)}) {
   if (!usable(db, index)) return;
   const pattern& wanted = is->wanted;
@@ -133,6 +133,8 @@ key_range::key_range(int db, index_handle index, const char* text, key_test test
   }
   if (behind && is->is_before(is->first.data(), behind->data()))
     std::memcpy(is->first.data(), behind->data(), is->bytes());
+  if (before && is->is_before(before->data(), is->beyond.data()))
+    std::memcpy(is->beyond.data(), before->data(), is->bytes());
 }
 
 key_range::key_range() = default;

@@ -170,7 +170,7 @@ int number_field() {
   const std::string typed = get::trimmed(current_pws()->edit_text);
   const bool is_sheet = get::find_exact(T_PROCESS, process::index::number, typed);
   if (was_edited() && !typed.empty() && !is_sheet && is_another_entry(m, typed)) return 0;
-  sheet_number_entered(m);
+  number_entered(m);
   return 0;
 }
 

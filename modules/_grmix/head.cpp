@@ -27,7 +27,7 @@ int number_field() {
     m.at.number.go();
     return 0;
   }
-  sheet_number_entered(m);
+  number_entered(m);
   return 0;
 }
 

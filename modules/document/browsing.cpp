@@ -1,4 +1,6 @@
 // Finding stored documents: the user's search keys, the next and the previous that fit them, and their list.
+#include <bitset>
+
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "by_name.h"
@@ -200,6 +202,11 @@ bool fits_keys(document_block& b, record_buffer* r) {
 }
 
 // Walking ---------------------------------------------------------------------------------------------------
+//
+// Documents follow each other by the value of their numbers: 999, 1000, 10000. The index holds texts, in
+// which 10000 stands before 999. So the walk goes through the numbers of one length after the other. Behind
+// these come all others as texts: those that begin with a letter, such as QX100, and those of a length that
+// only somebody has typed.
 
 void forget_position(document_block& b) { std::ranges::fill(b.seek.browse_key, 0); }
 
@@ -210,21 +217,6 @@ bool is_found(document_block& b, record_buffer* r, bool browsing) {
 }
 
 index_handle browsed_index(const document_block& b) { return table_of(b).index[b.kind->browsing.index]; }
-
-// Of an index that several kinds of documents share, the walk keeps to their own leading number. An untouched
-// key begins before their first document, or behind their last one.
-bool leads_elsewhere(const document_block& b, index_handle index, const char* key) {
-  if (!b.kind->browsing.leads) return false;
-  char own[sizeof b.seek.browse_key] = {};
-  put_key_number(own, index, 1, b.kind->browsing.leading);
-  return std::memcmp(own, key, key_bytes(index_of(index).segments[0]));
-}
-
-void enter_own_part(document_block& b, index_handle index, bool back) {
-  const bool untouched = std::ranges::all_of(b.seek.browse_key, [](char c) { return !c; });
-  if (!b.kind->browsing.leads || !untouched) return;
-  put_key_number(b.seek.browse_key, index, 1, b.kind->browsing.leading + back);
-}
 
 // Nothing: the user doesn't look for names, or for those of very many documents.
 std::optional<documents> documents_of_sought_names(document_block& b, std::size_t most) {
@@ -238,30 +230,106 @@ std::optional<documents> documents_of_sought_names(document_block& b, std::size_
   return b.seek.key_count ? documents_by_name(b, is_sought, most) : std::nullopt;
 }
 
-key_range::key_test leads_to(const documents& wanted, index_handle index) {
-  return [&wanted, index](const std::uint8_t* key) { return leads_to(wanted, index, key); };
-}
-
 mlDMA position_of(const document_block& b, index_handle index) {
   mlDMA address;
   std::memcpy(&address, b.seek.browse_key + index_of(index).key_length, sizeof address);
   return address;
 }
 
-mlDMA step(document_block& b, index_handle index, bool back) {
-  auto* key = reinterpret_cast<std::uint8_t*>(b.seek.browse_key);
-  return ixstep(b.database, index, key, back ? -1 : position_of(b, index) != 0);
-}
-
-// Passes over all others without reading them.
-mlDMA step_among(document_block& b, const documents& wanted, index_handle index, bool back) {
-  const key_range keys(b.database, index, "*", leads_to(wanted, index), nullptr, b.kind->browsing.leading);
+key_range::element position(const document_block& b) {
   key_range::element at;
   std::memcpy(at.data(), b.seek.browse_key, at.size());
-  auto came = key_range::step_result::on_the_way;
-  while (came == key_range::step_result::on_the_way && !ctrlc()) came = keys.step(at, back ? -1 : 1);
-  std::memcpy(b.seek.browse_key, at.data(), at.size());
-  return came == key_range::step_result::found ? keys.address_in(at) : 0;
+  return at;
+}
+
+// Of an index that several kinds of documents share, the walk keeps to their own leading number.
+key_range documents_that(const document_block& b, index_handle index, key_range::key_test takes,
+                         const key_range::element* before = nullptr) {
+  return {b.database, index, "*", std::move(takes), nullptr, b.kind->browsing.leading, before};
+}
+
+class number_order {
+ public:
+  // Beside the lengths, which are 1 to 9
+  static constexpr int before_all = 0, others = 10, behind_all = 11;
+
+  number_order(const document_block&, index_handle);
+
+  int length_of(const std::uint8_t* key) const {
+    const int digits = digits_in(key);
+    return is_used[digits] ? digits : others;
+  }
+  int next(int length, int way) const {
+    length += way;
+    while (length > before_all && length < behind_all && !is_used[length]) length += way;
+    return length;
+  }
+  // Of `wanted` documents all others are passed over without being read; null: all are wanted.
+  key_range::key_test holds(int length, const documents* wanted) const {
+    return [this, length, wanted](const std::uint8_t* key) {
+      return length_of(key) == length && (!wanted || leads_to(*wanted, index, key));
+    };
+  }
+  // No number of a length stands behind this; null: there is no such place.
+  const key_range::element* end_of(int length) const { return length == others ? nullptr : &behind_digits; }
+
+ private:
+  int digits_in(const std::uint8_t* key) const {
+    int digits = 0;
+    while (digits < others && key[number_at + digits] >= '0' && key[number_at + digits] <= '9') ++digits;
+    return digits;
+  }
+
+  index_handle index;
+  int number_at;
+  std::bitset<behind_all> is_used;
+  key_range::element behind_digits{};
+};
+
+// To look for a length in all keys would be to read the whole index. But numbers come from a series: where
+// that passes from 999 to 1000 it has some nearby, and where it never does it has one length, that of its
+// first text.
+number_order::number_order(const document_block& b, index_handle browsed)
+    : index(browsed),
+      number_at(browsed && b.kind->browsing.leads ? key_bytes(index_of(browsed).segments[0]) : 0) {
+  is_used.set(others);
+  if (!index || !b.kind->number) return;
+  if (number_at) put_key_number(behind_digits.data(), index, 1, b.kind->browsing.leading);
+  behind_digits[number_at] = '9' + 1;
+  const key_range all = documents_that(b, index, nullptr);
+  for (const int way : {1, -1}) {
+    key_range::element at = all.edge(way);
+    if (all.step(at, way) == key_range::step_result::found) is_used.set(digits_in(at.data()));
+  }
+  is_used.reset(0);
+  for (int length = 1; length < others; ++length)
+    for (char last = '0'; last <= '9' && !is_used[length]; ++last) {
+      std::string low(length, '0'), high(length, '9');
+      low.front() = '1';
+      low.back() = high.back() = last;
+      is_used[length] = find_number(b, low.c_str()) || find_number(b, high.c_str());
+    }
+}
+
+// An untouched position is before the first document, or behind the last one.
+mlDMA step(document_block& b, const number_order& order, index_handle index, bool back,
+           const documents* wanted = nullptr) {
+  const int way = back ? -1 : 1;
+  key_range::element at = position(b);
+  bool enters = at == key_range::element{};
+  int length = !enters ? order.length_of(at.data()) : back ? order.behind_all : order.before_all;
+  for (;; enters = true) {
+    if (enters) length = order.next(length, way);
+    if (length == order.before_all || length == order.behind_all) return 0;
+    const key_range keys = documents_that(b, index, order.holds(length, wanted), order.end_of(length));
+    if (enters) at = keys.edge(way);
+    auto came = key_range::step_result::on_the_way;
+    while (came == key_range::step_result::on_the_way && !ctrlc()) came = keys.step(at, way);
+    if (came == key_range::step_result::on_the_way) return 0;
+    if (came == key_range::step_result::at_the_end) continue;
+    std::memcpy(b.seek.browse_key, at.data(), at.size());
+    return keys.address_in(at);
+  }
 }
 
 // Null at the end, and when the user has had enough. The next document of a customer is mostly near; where it
@@ -269,12 +337,13 @@ mlDMA step_among(document_block& b, const documents& wanted, index_handle index,
 record_ptr step_to_match(document_block& b, bool back, bool browsing) {
   constexpr int near = 500;
   const index_handle index = browsed_index(b);
+  if (!index) return nullptr;
+  const number_order order(b, index);
   std::optional<documents> wanted;
-  if (index) enter_own_part(b, index, back);
-  for (int passed = 0; index; ++passed) {
+  for (int passed = 0;; ++passed) {
     if (passed == near) wanted = documents_of_sought_names(b, SIZE_MAX);
-    const mlDMA address = wanted ? step_among(b, *wanted, index, back) : step(b, index, back);
-    if (!address || ctrlc() || leads_elsewhere(b, index, b.seek.browse_key)) break;
+    const mlDMA address = step(b, order, index, back, wanted ? &*wanted : nullptr);
+    if (!address || ctrlc()) break;
     record_ptr r = read_of(b.database, b.kind->table, address);
     if (r && is_found(b, r.get(), browsing)) return r;
   }
@@ -303,8 +372,9 @@ void start_at_number(document_block& b) {
 mlDMA step_back_to_left(document_block& b, index_handle index) {
   const mlDMA left = position_of(b, index);
   forget_position(b);
-  mlDMA at = left ? step(b, index, true) : 0;
-  while (at && at != left) at = step(b, index, true);
+  const number_order order(b, index);
+  mlDMA at = left ? step(b, order, index, true) : 0;
+  while (at && at != left) at = step(b, order, index, true);
   return at;
 }
 
@@ -324,8 +394,7 @@ void set_up_list(const document_block& b, pick_list& list) {
 // Those behind the one that was found last, or all when it was the last. Typing finds a document's number.
 void pick_from_index(document_block& b, pick_list& list) {
   const index_handle index = browsed_index(b);
-  key_range::element found_last;
-  std::memcpy(found_last.data(), b.seek.browse_key, found_last.size());
+  const key_range::element found_last = position(b);
   const bool from_start = found_last == key_range::element{};
   // Of a customer who has more, the first rows come sooner without.
   constexpr std::size_t few = 1000;
@@ -334,15 +403,24 @@ void pick_from_index(document_block& b, pick_list& list) {
   const auto add_row = [&](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({.value = head_of(r)->address, .cells = b.kind->row(b, r)});
   };
+  const number_order order(b, index);
+  const auto runs_behind = [&](const key_range::element* behind) {
+    const int first = behind ? order.length_of(behind->data()) : order.next(order.before_all, 1);
+    std::vector<pick_run> runs;
+    for (int length = first; length != order.behind_all; length = order.next(length, 1))
+      runs.push_back({.index = index,
+                      .takes_key = order.holds(length, wanted ? &*wanted : nullptr),
+                      .takes = takes,
+                      .behind = length == first ? behind : nullptr,
+                      .before = order.end_of(length),
+                      .number = b.kind->browsing.leading});
+    return runs;
+  };
   pick_source source{b.database,
-                     {{.index = index,
-                       .takes_key = wanted ? leads_to(*wanted, index) : nullptr,
-                       .takes = takes,
-                       .behind = from_start ? nullptr : &found_last,
-                       .number = b.kind->browsing.leading}},
+                     runs_behind(from_start ? nullptr : &found_last),
                      add_row,
                      {table_of(b).index[number_index]}};
-  if (!from_start && !has_rows(source)) source.runs[0].behind = nullptr;
+  if (!from_start && !has_rows(source)) source.runs = runs_behind(nullptr);
   set_up_list(b, list);
   picklist_walk(&list, source);
   if (list.flags & pick_flag::complete) list.flags |= pick_flag::still_valid;
@@ -419,8 +497,8 @@ void note_left(document_block& b) {
   std::memcpy(b.seek.browse_key + index_of(index).key_length, &b.doc_address, sizeof b.doc_address);
 }
 
-void browse_from_number(document_block& b, const char* number) {
-  if (put_number_key(b, number))
+void browse_from_number(document_block& b, const char* number, bool is_stored) {
+  if (put_number_key(b, number) && is_stored)
     ixbest(b.database, browsed_index(b), reinterpret_cast<std::uint8_t*>(b.seek.browse_key));
 }
 

@@ -50,6 +50,7 @@ void drop_former_marks();  // of cells that say something else by now
 void renew_marks();        // of a filed document that is shown: what he has typed, as the screen shows it
 
 // numbers.cpp
+mlDMA find_number(const document_block&, const char* number);  // the first that has it; 0: none
 std::string next_number(const document_block&);  // of the series; "": there is none
 void advance_series(const document_block&, const std::string& filed);
 bool may_have_number(const document_block&, const std::string&);  // false after the module's words
@@ -57,7 +58,8 @@ bool may_have_number(const document_block&, const std::string&);  // false after
 std::string make_unique(const document_block&, const std::string& typed);
 
 // browsing.cpp
-void browse_from_number(document_block&, const char* number);
+// "Next" goes on behind the stored document with the number, or with the first behind one that none has.
+void browse_from_number(document_block&, const char* number, bool is_stored);
 void note_left(document_block&);  // without a number: "previous" brings it back onto the blank screen
 
 // filing.cpp. file_checked is these four, and makes one change of the two in the middle: what

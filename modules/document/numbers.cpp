@@ -55,8 +55,7 @@ void advance_series(const document_block& b, const std::string& number) {
 
 // On the screen ---------------------------------------------------------------------------------------------
 
-// The first with the number; 0: there is none.
-static mlDMA find_number(const document_block& b, const char* number) {
+mlDMA find_number(const document_block& b, const char* number) {
   const index_handle index = table_of(b).index[number_index];
   std::uint8_t wanted[most_key_bytes + 8] = {}, key[sizeof wanted];
   if (!index) return 0;
@@ -100,8 +99,8 @@ void number_entered(document_block& b) {
   }
   text_trim(text_copy_max(number, task->edit_text, longest_number));
   if (is_filing(b, b.common.number, number)) await_filing(b, "The record is still filing...");
-  browse_from_number(b, number);  // whether there is such a document or not
   const mlDMA shown = b.doc_address, found = find_number(b, number);
+  browse_from_number(b, number, found != 0);
   const bool is_other = found && found != shown, is_refused = is_other && is_refused_beside_work(b, found);
   const bool goes_on = is_other && !is_refused && !show_found(b, found) && shown && b.doc_address == shown;
   // A stored document that is edited further would get a new number for one that was only looked for.

@@ -261,14 +261,6 @@ void date_as_finished(const document_block& m, field date, field finished) {
   date.put_day(told ? told : today());
 }
 
-// The key is that of the first sheet behind a number that none has: without an address Next begins with it.
-void sheet_number_entered(document_block& m) {
-  number_entered(m);
-  if (!was_edited() || m.doc_address) return;
-  const int address_at = index_of(get::index_in(T_PROCESS, process::index::number)).key_length;
-  std::memset(m.seek.browse_key + address_at, 0, sizeof(mlDMA));
-}
-
 int take_account(any_sheet& m) {
   composite_account a;
   if (m.screen && look_up_account(m, m.account_refused, look_up::empty_ok, a, companys_centre()))

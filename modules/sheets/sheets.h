@@ -168,7 +168,6 @@ bool accounts_fit(const any_sheet&, const sheet_fields&, sheet_side);
 // What lies on the scale goes into the current field, in the line's unit, or in pounds.
 bool weigh_line(document_block&, const sheet_fields&, int line, bool in_pounds = false);
 
-void sheet_number_entered(document_block&);  // Next goes on behind it, also when no sheet has it
 int take_account(any_sheet&);                // the current field was changed
 // Its number was typed there; null: it is none. `former`: the one that was named before.
 record_ptr take_sales_order(any_sheet&, field, record_ptr& former);

@@ -13,13 +13,13 @@ static bool is_past(std::uint32_t time) { return static_cast<std::int32_t>(clock
 // Each run keeps its number, since others name it: one without an index is left out.
 index_rows::index_rows(const pick_source& from, std::vector<pick_row>& to) : source(from), rows(to) {
   for (const pick_run& r : source.runs)
-    runs.push_back(
-        {r,
-         r.index ? key_range(source.database, r.index, r.pattern.c_str(), r.takes_key, r.behind, r.number)
-                 : key_range(),
-         !r.index          ? run::left_out
-         : r.instead_of.to ? run::undecided
-                           : run::counts});
+    runs.push_back({r,
+                    r.index ? key_range(source.database, r.index, r.pattern.c_str(), r.takes_key, r.behind,
+                                        r.number, r.before)
+                            : key_range(),
+                    !r.index          ? run::left_out
+                    : r.instead_of.to ? run::undecided
+                                      : run::counts});
   rows.clear();
   front = {-1};
   back = edge_of(0, 1);

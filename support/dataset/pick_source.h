@@ -23,6 +23,7 @@ struct pick_run {
   key_range::key_test takes_key;               // optional: spares reading the record
   std::function<bool(record_buffer*)> takes;   // optional
   const key_range::element* behind = nullptr;  // optional: it begins after this element of the index
+  const key_range::element* before = nullptr;  // optional: it ends there
   std::uint64_t number = 0;  // in the keys' first segment, where that is no text: see key_range
   // A wider search: it counts only when the runs from number `from` to before `to` have no row.
   struct {

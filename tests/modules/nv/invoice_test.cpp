@@ -265,6 +265,31 @@ TEST_F(invoice, is_found_by_what_it_holds) {
   EXPECT_EQ(company.play(steps), "");
 }
 
+TEST_F(invoice, comes_by_the_value_of_its_number) {
+  const std::vector<std::string> numbers{"998",   "1001",    "1001-A", "9999", "10000",
+                                         "10010", "1000000", "55",     "QX9"};
+  std::string steps = "open NV\n", there, back;
+  for (const std::size_t n : {4, 1, 8, 0, 6, 3, 7, 2, 5})
+    steps += "go NV\nenter " + numbers[n] + "\ngo NM\nenter CASH | | 1 | RAKE\n" + filed;
+  ASSERT_EQ(company.play(steps), "");
+  for (const std::string& number : numbers) {
+    there += "press F3\nexpect NV = " + number + "\n";
+    back.insert(0, "press F2\nexpect NV = " + number + "\n");
+  }
+  const std::string open = "pass Abandon your changes | Y\nopen NV\n";
+  EXPECT_EQ(company.play(open + there + "press F3\n" + told("At end of file") + "go NV\nenter QX99\n" + back +
+                         "press F2\n" + told("At beginning of file")),
+            "");
+  // In the list, and from a number that no invoice has
+  EXPECT_EQ(
+      company.play(open + "press Shift+F3 Enter\nexpect NV = 998\npress Shift+F3 Down x4 Enter\n"
+                          "expect NV = 10000\npress Shift+F3 End Up Up Enter\nexpect NV = 1000000\npress F6\n"
+                          "go NV\nenter 5000\npress F3\nexpect NV = 9999\npress F6\n"
+                          "go NV\nenter 5000\npress F2\nexpect NV = 1001-A\npress F6\n"
+                          "go NV\nenter 5000\npress Shift+F3\npress Down Enter\nexpect NV = 10000\n"),
+      "");
+}
+
 TEST_F(invoice, sells_a_pallet_and_takes_it_back) {
   const auto tagged = [](const std::string& screen, const std::string& code, const char* quantity) {
     return "open " + screen + "\ngo CODE\nenter " + code + "\nexpect CODE = " + code + "\n" +
