@@ -159,7 +159,7 @@ std::int64_t disk_changed_at(const char* name) {
 
 bool disk_make_folder(const char* name) {
   struct stat is;
-  const bool made = ask_drive([&] { return mkdir(host_path(name).c_str(), 0777) == 0; });
+  const bool made = ask_drive([&] { return mkdir(host_path(name).c_str(), ACCESSPERMS) == 0; });
   return made || (look_at(name, is) && S_ISDIR(is.st_mode));
 }
 
