@@ -326,9 +326,30 @@ bool is_as_brought(const bill_block& m, mlDMA address, int at_hand) {
   return true;
 }
 
+// On which order the stored version has received what stands there. 0: none.
+mlDMA order_on_file(const bill_block& m, int line) {
+  const record_buffer* const bill = m.working_record;
+  int n = occ_count_values(bill, seed_purchase::value::order);
+  while (n && (occ_value(bill, seed_purchase::value::variety, n) != m.at.item.link(line) ||
+               text_in(bill, seed_purchase::text::order_line, n) != m.own.order_line.text(line)))
+    --n;
+  return n ? occ_value(bill, seed_purchase::value::order, n) : 0;
+}
+
+// Whether the purchase had the line when it was filed: the variety may have been added on others since.
+bool is_on_file(const bill_block& m, int line) {
+  const mlDMA variety = m.at.item.link(line);
+  int above = 0, filed = 0;
+  for (int n = 1; n <= line; ++n) above += m.at.item.link(n) == variety;
+  for (int n = occ_count_values(m.working_record, seed_purchase::value::variety); n; --n)
+    filed += occ_value(m.working_record, seed_purchase::value::variety, n) == variety;
+  return variety && above <= filed;
+}
+
 // The one that a line has come with. Its number may have been emptied since.
 mlDMA former_order(const bill_block& m, int line) {
   if (const mlDMA named = m.own.order.link(line)) return named;
+  if (const mlDMA filed = order_on_file(m, line)) return filed;
   for (int other = last_line(m); other; --other)
     if (const mlDMA order = m.own.order.link(other); order && order != m.brought_by) return 0;
   return m.brought_by;
@@ -381,12 +402,13 @@ std::optional<told_line> told_on(const bill_block& m, mlDMA order, int line) {
   told_line told{m.at.item.link(line), m.seed.unit.text(line), m.seed.package.text(line)};
   if (told.unit != text_in(r.get(), text::unit, n)) return std::nullopt;
   const std::string ordered = m.at.ordered.text(line), received = m.seed.second.text(line);
-  const bool is_new = !m.doc_address;  // else the order's line is no longer open for what has come
-  if (is_new && m.at.ordered.quantity(line) != quantity_of(occ_text(r.get(), text::open, n)))
+  const bool has_come = is_on_file(m, line);  // as much, and at this price, whatever was ordered
+  told.is_measured = has_come;
+  if (has_come || m.at.ordered.quantity(line) != quantity_of(occ_text(r.get(), text::open, n)))
     told.ordered = ordered;
   if (received != ordered || !told.ordered.empty()) told.received = received;
   const amount price = m.at.price.number(line), agreed = number_in(r.get(), text::unit_cost, n);
-  if (agreed && price != in_document_currency(m, agreed)) {
+  if (has_come || (agreed && price != in_document_currency(m, agreed))) {
     told.price = price;
     told.total = m.at.amount.number(line);
   }
@@ -496,6 +518,61 @@ int take_order(bill_block& m, const record_buffer* order, asked_lines asked, int
   return last;
 }
 
+// The line of the order that has the same seed, or the same cost: an open one if there is any, and of the
+// same lot.
+int line_of_same(const bill_block& m, const record_buffer* order, int line) {
+  const mlDMA variety = m.at.item.link(line), lot = m.lot().link(line);
+  const auto is_same = [&](int n) {
+    return occ_value(order, value::variety, n) == variety &&
+           (variety || get::same_text(text_in(order, text::description, n), m.at.description.text(line)));
+  };
+  const auto fits = [&](int n) {
+    const mlDMA ordered_lot = occ_value(order, value::lot, n);
+    return std::tuple(is_open_line(order, n), ordered_lot == lot, !ordered_lot);
+  };
+  int best = 0;
+  for (int n = 1; n <= lines_in(order); ++n)
+    if (is_same(n) && (!best || fits(n) > fits(best))) best = n;
+  return best;
+}
+
+// What a filed purchase has received is a fact, and so is what is owed for it: the right order in place of a
+// wrong one gets both as they are. Other lines of the wrong one go along where the right one has their seed,
+// and a cost goes with the seed above it. Gives which line of the order each line is; nothing: it has none of
+// that seed, and its own comes in place, as on a new purchase.
+std::map<int, int> lines_put_right(const bill_block& m, const record_buffer* order, mlDMA wrong,
+                                   const order_line& chosen) {
+  const int at_hand = current_pws()->curline;
+  if (!is_on_file(m, at_hand)) return {};
+  if (chosen.line) {
+    const bool is_same = occ_value(order, value::variety, chosen.line) == m.at.item.link(at_hand);
+    return is_same ? std::map<int, int>{{at_hand, chosen.line}} : std::map<int, int>{};
+  }
+  // An order that was named since has only what was told for it.
+  const bool is_filed = occ_locate_value(m.working_record, seed_purchase::value::order, wrong);
+  std::map<int, int> lines;
+  bool has_seed = false, goes = false;
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    if (line != at_hand && (!is_filed || m.own.order.link(line) != wrong)) continue;
+    const int n = line_of_same(m, order, line);
+    if (m.at.item.link(line)) goes = n || line == at_hand;
+    has_seed |= m.at.item.link(line) && n;
+    if (goes) lines[line] = n;
+  }
+  return has_seed ? lines : std::map<int, int>{};
+}
+
+void put_on_order(const bill_block& m, const record_buffer* order, int n, const record_buffer* wrong,
+                  int line) {
+  const seed_goods goods = goods_of(m, line);
+  const int former = line_of_order(m, wrong, line);
+  if (n && former && !is_typed(m.at.account, line) &&
+      m.at.account.account(line) == account_of(m, wrong, former, goods))
+    m.at.account.put_account(account_of(m, order, n, goods), line);
+  m.own.order.put_linked(text_in(order, text::number), head_of(order)->address, line);
+  m.own.order_line.put(n ? text_in(order, text::line_number, n) : "", line);
+}
+
 // Gives the last line of what has come; 0: none of the orders can be taken.
 int take_orders(bill_block& m, const std::vector<order_line>& chosen, asked_lines asked, mlDMA former) {
   const int first = current_pws()->curline;
@@ -509,7 +586,14 @@ int take_orders(bill_block& m, const std::vector<order_line>& chosen, asked_line
     if (!order || (l.order != last && !accepts_vendor(m, order.get()))) break;
     note_order(m.orders_noted, m.own.order, l.order, state_of(read_of(m.database, T_BQ, l.order).get()));
     asked.line = l.line || !asked.is_counted ? l.line : line_for_counted(order.get(), asked);
-    line = take_order(m, order.get(), asked, line);
+    const std::map<int, int> put_right =
+        former && chosen.size() == 1 ? lines_put_right(m, order.get(), former, l) : std::map<int, int>();
+    const record_ptr wrong = read_of(m.database, T_BQ, put_right.empty() ? 0 : former);
+    for (const auto& [at, n] : put_right) put_on_order(m, order.get(), n, wrong.get(), at);
+    if (put_right.empty())
+      line = take_order(m, order.get(), asked, line);
+    else
+      tell_lines_stay(text_in(order.get(), text::number));
     if (!last) forget_head(m, former);
     if (l.order != last) copy_head(m, order.get(), orders_before);
     orders_before.insert(l.order);

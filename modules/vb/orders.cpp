@@ -150,18 +150,20 @@ brought_line line_as_told(const vb_block& m, const record_buffer* order, int fro
 // The lines of an order that was named by mistake go, whatever quantities the clerk has typed there since.
 // One that he has added finds none of the order's left for it, and stays; one with serial numbers may have
 // become several. Null: all stay. Where the `right` order has goods that he has added, he may have made the
-// lines into its own already; or it is the same order, changed since.
+// lines into its own already; or it is the same order, changed since. Goods of the right order that a filed
+// bill has received are a fact, and so is what they have cost.
 std::optional<std::vector<brought_line>> take_off(const vb_block& m, const record_buffer* order,
                                                   const record_buffer* right) {
   const bool is_same = head_of(order)->address == head_of(right)->address;
+  const auto has_come = [&](mlDMA item) { return occ_locate_value(m.working_record, vb::value::item, item); };
   std::vector<int> left = lines_to_copy(m, order), gone;
   std::vector<brought_line> brought;
   for (int line = 1; line <= last_line(m); ++line) {
     const auto from = is_blank(m, line) ? left.end() : line_of_order(m, order, left, line);
     const bool is_added = from == left.end() && !is_blank(m, line);
     const mlDMA item = m.at.item.link(line);
-    if (is_added && (is_same || (item && occ_locate_value(right, bq::value::item, item))))
-      return std::nullopt;
+    const bool is_of_right = item && occ_locate_value(right, bq::value::item, item);
+    if (is_added ? is_same || is_of_right : is_of_right && has_come(item)) return std::nullopt;
     if (!is_added) gone.push_back(line);
     const bool is_marked = m.at.item.text(line).find('.') != std::string::npos;
     if (from == left.end() || is_marked) continue;

@@ -307,34 +307,51 @@ TEST_F(seed_buyer, takes_the_lines_of_the_right_order_in_place_of_a_wrong_one) {
       "");
 }
 
-// And those of the first one after all. Where lots were told each line goes by itself, and brings nothing
-// twice.
-TEST_F(seed_buyer, takes_the_lines_of_the_right_order_on_a_filed_invoice) {
-  const auto order = [](const char* lines) { return std::string("enter BASIN | ") + lines + "\n" + filed; };
-  const std::string correct = "go VB\nenter 6001\nexpect @ = Select:\nclick Receiving\n",
-                    first = "press End Shift+Home\nenter 3001\n",
-                    right = "press End Shift+Home\nenter 3002\n",
-                    right_lines =
-                        "expect IN:1 = SWG5.S1\nexpect QR:1 = 500\nexpect IN:2 = ALF301.A26\n"
-                        "expect QR:2 = 600\nexpect IN:3 empty\n";
-  EXPECT_EQ(company.play("open BQ\n" + order("1000 | CLV12.C3 | 300 | ALF301.A26 | 40 | BRM40.B7") +
-                             order("500 | SWG5.S1 | 600 | ALF301.A26") + order("10 | CLV12 | 20 | BRM40") +
-                             order("30 | ALF301 | 40 | CLV12 | 60 | BRM40") +
-                             "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n" +
-                             filed + correct + "go BQ:2\n" + right + right_lines + "go BQ:1\n" + first +
-                             "expect QR:1 = 1000\nexpect QR:2 = 300\nexpect QR:3 = 40\nexpect IN:4 empty\n"
-                             "go BQ:3\npress End Shift+Home Delete Enter\nexpect BQ:3 empty\ngo BQ:3\n" +
-                             right + right_lines + filed +
-                             "enter BASIN | W-2\nclick Receiving\ngo BQ:1\nenter 3003\ngo IN:1\n"
-                             "enter CLV12.C3\ngo IN:2\nenter BRM40.B7\n" +
-                             filed +
-                             "go VB\nenter 6002\ngo BQ:1\npress End Shift+Home\nenter 3004\n"
-                             "expect IN:1 = CLV12.C3\nexpect QR:1 = 40\ngo BQ:2\npress End Shift+Home\n"
-                             "enter 3004\nexpect IN:2 = ALF301\nexpect QR:2 = 30\nexpect IN:3 = BRM40.B7\n"
-                             "expect QR:3 = 60\nexpect IN:4 empty\n"
-                             "press F9\nmessage Abandon\nanswer Y\n" +
-                             order_awaits("1", "1000") + order_awaits("2", "300"),
-                         "IRIS"),
+// 1000 pounds of alfalfa and 300 of clover have come for 2655.00, with a test for 45.00. They were meant for
+// the second order, which waits for more and pays less. The clover goes along, until somebody
+// says that it was the first one's after all.
+TEST_F(seed_buyer, keeps_what_has_come_when_the_order_of_a_filed_invoice_is_put_right) {
+  const auto order = [](const char* lines, const char* price) {
+    return std::string("enter BASIN | ") + lines + "\ngo UC:1\nenter " + price +
+           "\ngo DS:3\nenter Germination test\ngo UC:3\nenter 45.00\n" + filed;
+  };
+  const auto awaits = [](const char* number, const char* alfalfa, const char* clover) {
+    return std::string("open BQ\ngo BQ\nenter ") + number + "\nclick Receiving\nexpect ND:1 = " + alfalfa +
+           "\nexpect ND:2 = " + clover + "\npress F9\n";
+  };
+  const std::string show = "go VB\nenter 6001\nexpect @ = Select:\nclick Receiving\n",
+                    as_it_came =
+                        "expect QR:1 = 1000\nexpect IN:1 = ALF301.A26\nexpect QR:2 = 300\n"
+                        "expect IN:2 = CLV12.C3\nexpect IN:4 empty\nexpect WG = 2700.00\n";
+  EXPECT_EQ(
+      company.play(
+          "open BQ\n" + order("1000 | ALF301 | 300 | CLV12", "2.10") +
+              order("3000 | ALF301 | 800 | CLV12", "2.00") +
+              "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+              "go IN:1\nenter ALF301.A26\ngo IN:2\nenter CLV12.C3\n" +
+              filed + show + as_it_came +
+              "go BQ:1\npress End Shift+Home Delete Enter\nexpect BQ:1 empty\ngo BQ:1\n"
+              "enter 3002\nmessage The lines stay as they are. 3002\nanswer\n"
+              "expect BQ:2 = 3002\nexpect BQ:3 = 3002\n" +
+              as_it_came + filed + awaits("3001", "1000", "300") + awaits("3002", "2000", "500") + show +
+              "pass The lines stay\ngo BQ:2\npress End Shift+Home\nenter 3001\nexpect BQ:1 = 3001\ngo BQ:1\n"
+              "press End Shift+Home\nenter 3002\nexpect BQ:2 = 3001\n" +
+              as_it_came + filed + "press F9\n" + awaits("3001", "1000", "0") + awaits("3002", "2000", "800"),
+          "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// Nobody has received clover on an order for switchgrass.
+TEST_F(seed_buyer, takes_the_lines_of_the_right_order_on_a_filed_invoice_when_it_has_other_seed) {
+  EXPECT_EQ(company.play(
+                "open BQ\nenter BASIN | 1000 | CLV12.C3\n" + filed + "enter BASIN | 500 | SWG5.S1\n" + filed +
+                    "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n" + filed +
+                    "go VB\nenter 6001\nexpect @ = Select:\nclick Receiving\ngo BQ:1\n"
+                    "press End Shift+Home\nenter 3002\nexpect IN:1 = SWG5.S1\nexpect QR:1 = 500\n"
+                    "expect IN:2 empty\n" +
+                    filed + "press F9\n" + order_awaits("1", "1000"),
+                "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
 }

@@ -92,12 +92,13 @@ std::string three_of_seed(const std::string& screen, const std::string& number, 
   return steps + "press F9\n";
 }
 
-// Which lot of the alfalfa has come is told with its bill.
+// Which lot of the alfalfa has come is told with its bill. That keeps what was received on a wrong order once
+// it is filed: so all have the same lines.
 std::string three_seed_purchases() {
   return three_of_seed("BQ", "BQ", "go NM\nenter BASIN\ngo QO:1",
                        {{{"A#", "70 | ALF301 | 300 | CLV12.C3"},
-                         {"B#", "50 | ALF301"},
-                         {"C#", "100 | ALF301 | 20 | BIGBLUE.N1 | 40 | CLV12.C3"}}});
+                         {"B#", "70 | ALF301 | 300 | CLV12.C3\nclick Details\ngo OB\nenter Iris"},
+                         {"C#", "70 | ALF301 | 300 | CLV12.C3\nclick Details\ngo ST\nenter HOLM"}}});
 }
 
 constexpr three_orders sold_seed = {{{"A#", "70 | ALF301.A27 | 30 | CLV12.C3"},
@@ -673,7 +674,7 @@ const kind_of_document kinds[] = {
               {"FA", {"12.00", "7.77"}},
               {"SV", {"Truck", "Rail"}, cell::at_times, 0, "Details"}},
      .line = {},
-     .may_hear = "pass used at its former cost\n",
+     .may_hear = "pass used at its former cost\npass The lines stay\n",
      .page = "Invoice",
      .prepared = three_seed_purchases()},
     {.name = "sale_in_boxes",

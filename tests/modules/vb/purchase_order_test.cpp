@@ -387,6 +387,21 @@ TEST_F(purchase_order, that_was_filed_by_mistake_leaves_the_invoice_with_its_lin
   EXPECT_EQ(open_lines("3002"), numbers{"0"});
 }
 
+// Four hoses of five have come at 25.00. The right order waits for ten, and pays less.
+TEST_F(purchase_order, that_is_put_right_on_a_filed_invoice_has_received_what_came) {
+  const std::string as_it_came = "expect QR:1 = 4\nexpect IN:2 empty\nexpect WG = 100.00\n",
+                    stay = told("The lines stay as they are. 3002");
+  ASSERT_EQ(
+      company.play("pass contains backordered\nopen BQ\nenter IRONWOOD | 5 | HOSE\ngo UC:1\n" +
+                   "enter 25.00\n"s + filed + "enter IRONWOOD | 10 | HOSE | 3 | RAKE\ngo UC:1\n" +
+                   "enter 24.00\n" + filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\n" +
+                   "go QR:1\nenter 4\n" + filed + "press F2\ngo BQ\nenter 3002\n" + stay + as_it_came +
+                   "go BQ\nenter 3001\n" + as_it_came + "go BQ\nenter 3002\n" + stay + as_it_came + filed),
+      "");
+  EXPECT_EQ(open_lines("3001"), numbers{"5"});
+  EXPECT_EQ(open_lines("3002"), (numbers{"6", "3"}));
+}
+
 // Nine hoses have come at 26.00, by rail, whichever order they were for. A mower's number goes with its
 // order.
 TEST_F(purchase_order, that_is_the_right_one_after_all_leaves_what_was_typed_for_the_wrong_one) {
