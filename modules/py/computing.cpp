@@ -26,6 +26,39 @@ static wrong_entries ask_what_was_wrong(const py_block& b) {
                                "Take them as they were then")};
 }
 
+tax_account_set tax_accounts_now(const py_block& b, const record_buffer* employee, int tax) {
+  const auto named = [&](account_places places) { return payroll_account(b.rules, employee, places); };
+  const payroll_tax_data& data = payroll_tax_table[tax];
+  return {named(data.withheld), named(data.owed), named(data.cost)};
+}
+
+// An account that was entered wrongly stands on the stored check, too, where no field shows it.
+static void put_tax_accounts_right(const py_block& b, const record_buffer* employee, paycheck& check) {
+  const auto names_other = [](const composite_account& now, const composite_account& posted) {
+    bool is_other = false;
+    for (int part = 0; part < now.parts; ++part) is_other |= now[part] && now[part] != posted[part];
+    return is_other;
+  };
+  bool is_posted_elsewhere = false;
+  for (int n = 0; n < payroll_taxes; ++n) {
+    const tax_account_set now = tax_accounts_now(b, employee, n), &then = b.accounts[n];
+    is_posted_elsewhere |= names_other(now.withheld, then.withheld) || names_other(now.owed, then.owed) ||
+                           names_other(now.cost, then.cost);
+  }
+  if (!is_posted_elsewhere ||
+      ask_yes_no(message::about_record,
+                 "Accounts for the employee's taxes have been changed since this paycheck was filed.\r"
+                 "Post them to the former ones"))
+    return;
+  for (int n = 0; n < payroll_taxes; ++n) {
+    const tax_account_set now = tax_accounts_now(b, employee, n);
+    paycheck_tax& tax = check.taxes[n];
+    tax.account = now.withheld;
+    tax.owed = now.owed;
+    tax.cost = now.cost;
+  }
+}
+
 amount earned_this_year(const py_block& b) {
   return fixed_int(read_of(b.database, T_EMPLOYEE, b.employee).get(), emp::fixed::gross);
 }
@@ -53,7 +86,10 @@ void compute_check(pay_block& on_screen, typed stays) {
           ? employee_for_correction(b.database, check, b.rules, b.working_record, b.stored_tj, b.put_right)
           : employee_for_check(b.database, b.employee, check.check_day, b.working_record);
   if (!employee) return;
-  if (corrects && begins) take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);
+  if (corrects && begins) {
+    take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);
+    put_tax_accounts_right(b, employee.get(), check);
+  }
   if (corrects && b.put_right.withholding) put_exemptions_right(check, employee.get(), b.working_record);
   b.typed_over.keep_in(check);
   b.earned_before = earned_this_year(b);

@@ -35,6 +35,7 @@ int compare_check(document_block&, int prompt, record_buffer*);
 
 bool amounts_follow(py_block&);  // asks it of a stored check, once
 amount earned_this_year(const py_block&);
+tax_account_set tax_accounts_now(const py_block&, const record_buffer* employee, int tax);  // by the records
 void list_wage_codes(const py_block&, const record_buffer* employee);  // under the button of their field
 
 // Exports (head.cpp, maintenance.cpp)

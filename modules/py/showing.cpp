@@ -74,11 +74,11 @@ std::string show_check(document_block& base) {
   put_check(b, check);
   // An account that nothing was posted to is that of today.
   for (int n = 0; n < payroll_taxes; ++n) {
-    const payroll_tax_data& tax = payroll_tax_table[n];
+    const tax_account_set now = tax_accounts_now(b, employee.get(), n);
     tax_account_set& own = b.accounts[n];
-    if (!own.withheld.account) own.withheld = payroll_account(b.rules, employee.get(), tax.withheld);
-    if (!own.owed.account) own.owed = payroll_account(b.rules, employee.get(), tax.owed);
-    if (!own.cost.account) own.cost = payroll_account(b.rules, employee.get(), tax.cost);
+    if (!own.withheld.account) own.withheld = now.withheld;
+    if (!own.owed.account) own.owed = now.owed;
+    if (!own.cost.account) own.cost = now.cost;
   }
   if (!b.stored_loaded) tell_changed_gross(b, check);
   return "Paycheck (" + check.number + ", " + text_in(name.get(), name::text::name) + ")";

@@ -27,16 +27,17 @@ struct payday : testing::Test {
     return record_ptr(rcred(db, index_cursor(db, emp::table, emp::index::code).is(code).first()));
   }
   amount total(const char* code, fixed_place place) { return fixed_int(employee(code).get(), place); }
-  // The numbers of the profit centers of its journal record; "" is a line without one.
-  std::set<std::string> centres_of(const char* number) {
+  // The numbers of the accounts, or profit centers, of its journal record; "" is a line without one.
+  std::set<std::string> centres_of(const char* number) { return posted_to(number, tj::value::centre_1); }
+  std::set<std::string> posted_to(const char* number, int field = tj::value::account) {
     const int db = company.open();
     const record_ptr check(rcred(db, index_cursor(db, py::table, py::index::number).is(number).first()));
     const record_ptr journal(rcred(db, occ_value(check.get(), py::value::journal, 1)));
-    std::set<std::string> centres;
+    std::set<std::string> all;
     for (int line = occ_count(journal.get(), tj::text::amount); line; --line)
-      centres.insert(text_in(record_ptr(rcred(db, occ_value(journal.get(), tj::value::centre_1, line))).get(),
-                             gl::text::number));
-    return centres;
+      all.insert(
+          text_in(record_ptr(rcred(db, occ_value(journal.get(), field, line))).get(), gl::text::number));
+    return all;
   }
   std::string checked(const std::string& said) {
     company.close();
@@ -1131,6 +1132,24 @@ TEST_F(payday, who_was_spared_a_tax_by_mistake_owes_it_on_the_stored_check_too) 
                            "message Recompute\nanswer Y\nmessage withholding has been changed\nanswer N\n"
                            "click Taxes\nexpect FC:1 = 95.48\npress F10\nexpect @ = Add:\n")),
       "");
+}
+
+// No field of the check shows to which account a tax went.
+TEST_F(payday, a_wrong_account_of_a_tax_is_put_right_on_the_stored_check) {
+  const auto with_account = [](const std::string& account) {
+    return "open EMP\nenter OMAR\nclick Taxes\ngo TAXACCT:6\npress Home Delete x9\nenter " + account +
+           "\npress F10\nexpect CODE empty\nclose\n";
+  };
+  const std::string corrected = "go NO\nenter 9001\nexpect @ = Select:\n" + retyped("UN:1", "79") +
+                                "message Recompute\nanswer Y\nmessage Accounts for the employee's taxes\n";
+  EXPECT_EQ(checked(company.play(june + with_account("2240") + "open PY\nenter OMAR\npress F10\n" +
+                                 "expect @ = Add:\nclose\n" + with_account("2210") + "open PY\n" + corrected +
+                                 "answer Y\npress F10\nexpect @ = Add:\n")),
+            "");
+  EXPECT_TRUE(posted_to("9001").contains("2240"));
+  EXPECT_EQ(checked(company.play(june + "open PY\n" + corrected + "answer N\npress F10\nexpect @ = Add:\n")),
+            "");
+  EXPECT_FALSE(posted_to("9001").contains("2240"));
 }
 
 // Her 5 % were those of the old wages as long as the amounts weren't to follow the lines.
