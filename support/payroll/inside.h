@@ -81,6 +81,7 @@ constexpr char within_limit[] = "W";             // before that
 inline constexpr std::array limited_taxes{FC, ME, FC3, SD, SU, OT1, OT2};
 amount beyond_limit(const record_buffer* employee, const std::string& limit);
 amount wages_of_year(const record_buffer* employee, int tax);  // that its limit goes by
+void tell_other_states(tax_request&, const record_buffer* employee, const std::string& state, int tax);
 added_amounts read_added(const record_buffer* stored);
 void put_added(record_buffer* stored, const added_amounts&);
 // False: its time ticket has other lines by now than those that it has paid.

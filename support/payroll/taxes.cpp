@@ -90,6 +90,7 @@ static tax_request request_for(const paycheck& check, const pay_rules& rules, co
   request.ytd_wages = wages_of_year(employee, n);
   request.ytd_beyond = beyond_limit(employee, limit_of(check, n));
   request.ytd_within = beyond_limit(employee, within_limit + limit_of(check, n));
+  tell_other_states(request, employee, check.state, n);
   const fixed_place own_total = n == FC3 ? kind.employer_total : kind.withheld_total;
   if (own_total.width) request.ytd_amount = total_of(employee, own_total);
   if (n != FC3 && kind.employer_total.width) request.ytd_employer = total_of(employee, kind.employer_total);

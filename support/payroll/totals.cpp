@@ -3,6 +3,7 @@
 // has had its part in them.
 #include <map>
 #include <set>
+#include <sstream>
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -502,40 +503,85 @@ bool leaves_again(int db, const record_buffer* stored, mlDMA address) {
 
 // For a check that is being computed ------------------------------------------------------------------------
 
-// Only a copy has it: pay of later checks, which the limit of that tax doesn't count.
-static std::string paid_later(int tax) { return "later " + std::to_string(tax + 1); }
-
-static amount wages_added(const record_buffer* totals, int tax) {
+amount wages_of_year(const record_buffer* employee, int tax) {
   constexpr std::array by_own_wages{FC, ME, FC3, SD, SU};
   const bool spares_some = std::ranges::find(by_own_wages, tax) != by_own_wages.end();
-  return gross_of_year(totals) - (spares_some ? fixed_int(totals, payroll_tax_table[tax].exempt_total) : 0);
+  return gross_of_year(employee) -
+         (spares_some ? fixed_int(employee, payroll_tax_table[tax].exempt_total) : 0);
 }
 
-amount wages_of_year(const record_buffer* employee, int tax) {
-  return wages_added(employee, tax) - beyond_limit(employee, paid_later(tax));
+// Only the copy of somebody who may have moved has them: what states tax of each of the year's other checks,
+// in their order.
+constexpr int pay_by_state = 99;
+
+namespace {
+struct state_pay {  // as text "0 245000 245000 245000 245000 IA"
+  static constexpr std::array taxes{SD, SU, OT1, OT2};
+  bool is_later = false;  // than the check that is being computed
+  std::array<amount, taxes.size()> wages{};
+  std::string state;
+};
+
+state_pay state_pay_of(const added_amounts& added, const std::string& state, bool is_later) {
+  state_pay pay{.is_later = is_later, .state = state};
+  const record_ptr totals(rctmp());
+  add_of_year(totals.get(), added, 1);
+  std::ranges::transform(state_pay::taxes, pay.wages.begin(),
+                         [&](int tax) { return wages_of_year(totals.get(), tax); });
+  return pay;
 }
 
-// Wages from one state use up the limits of the next. So who has moved is taxed by the order of his checks:
-// for one from before that, the state's limits don't count what he has had since.
-static void forget_later_wages(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
-  std::set<std::string> states;
-  const auto last = static_cast<std::uint16_t>(first_day(year_of(day) + 1) - 1);
-  for_each_check(copy->database, address, first_day(year_of(day)), last,
-                 [&](const record_buffer* check) { states.insert(text_in(check, py::text::state)); });
-  if (states.size() < 2) return;
-  const record_ptr before(rctmp());
-  rccpy(copy, before.get());
-  before->database = copy->database;
-  put_totals_before(before.get(), address, day, itself);
-  for (const payroll_tax tax : {SD, SU, OT1, OT2}) {
-    const amount later = wages_added(copy, tax) - wages_added(before.get(), tax);
-    add_to_code(copy, beyond, paid_later(tax), later);
-    for (const std::string& state : states) {
-      const std::string limit = limit_of({.state = state}, tax);
-      for (const std::string& key : {limit, within_limit + limit})
-        add_to_code(copy, beyond, key, beyond_limit(before.get(), key) - beyond_limit(copy, key));
-    }
+void add_state_pay(record_buffer* copy, const state_pay& pay) {
+  std::string text = pay.is_later ? "1" : "0";
+  for (const amount wages : pay.wages) text += " " + std::to_string(wages);
+  occ_put_text2(copy, pay_by_state, occ_count(copy, pay_by_state) + 1, (text + " " + pay.state).c_str());
+}
+
+std::vector<state_pay> pay_in_states(const record_buffer* copy) {
+  std::vector<state_pay> all;
+  for (int n = 1; n <= occ_count(copy, pay_by_state); ++n) {
+    std::istringstream from(text_in(copy, pay_by_state, n));
+    state_pay& pay = all.emplace_back();
+    from >> pay.is_later;
+    for (amount& wages : pay.wages) from >> wages;
+    from >> pay.state;
   }
+  return all;
+}
+
+// `itself` isn't one of them, and those behind it on its own day were filed later.
+void put_pay_by_state(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
+  bool passed = false;
+  const auto last = static_cast<std::uint16_t>(first_day(year_of(day) + 1) - 1);
+  for_each_check(copy->database, address, first_day(year_of(day)), last, [&](const record_buffer* check) {
+    passed |= head_of(check)->address == itself;
+    if (head_of(check)->address == itself) return;
+    const auto paid_on = fixed_int(check, py::fixed::check_date);
+    const bool is_later = paid_on > day || (passed && paid_on == day);
+    add_state_pay(copy, state_pay_of(read_added(check), text_in(check, py::text::state), is_later));
+  });
+}
+
+// By the limits that his checks of the year have counted for: "8IA" and "W8NE".
+bool has_moved(const record_buffer* employee) {
+  std::set<std::string> states;
+  for (int n = 1; n <= occ_count(employee, beyond.code); ++n) {
+    const std::string limit = text_in(employee, beyond.code, n);
+    const std::size_t state = limit.find_first_not_of("W0123456789");
+    if (state != limit.npos) states.insert(limit.substr(state));
+  }
+  return states.size() > 1;
+}
+}
+
+void tell_other_states(tax_request& request, const record_buffer* employee, const std::string& state,
+                       int tax) {
+  const auto* place = std::ranges::find(state_pay::taxes, tax);
+  if (place == state_pay::taxes.end()) return;
+  for (const state_pay& pay : pay_in_states(employee))
+    (pay.is_later ? request.later : request.earlier)
+        .push_back({.wages = pay.wages[static_cast<std::size_t>(place - state_pay::taxes.begin())],
+                    .is_here = pay.state == state});
 }
 
 static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA except) {
@@ -581,8 +627,8 @@ record_ptr employee_for_check(int db, mlDMA address, std::uint16_t day, const re
   put_room_for_leave(copy.get(), read_added(latest.get()),
                      lines_of_ticket(db, occ_value(latest.get(), py::value::time_ticket, 1)),
                      leave_since(db, address, day, itself));
-  if (fixed_int(employee.get(), emp::fixed::last_check) > day)
-    forget_later_wages(copy.get(), address, day, itself);
+  if (fixed_int(employee.get(), emp::fixed::last_check) > day || has_moved(copy.get()))
+    put_pay_by_state(copy.get(), address, day, itself);
   return copy;
 }
 
@@ -620,6 +666,10 @@ void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, ml
     std::erase_if(added.lines, [](const added_line& line) { return line.to != 'T' && line.to != 'L'; });
     add_of_year(copy, added, 1);
   });
+  const std::vector<state_pay> all = pay_in_states(copy);
+  occ_put_text(copy, pay_by_state, 0, "");
+  for (const state_pay& pay : all)
+    if (!pay.is_later) add_state_pay(copy, pay);
 }
 
 record_ptr employee_with(int db, const record_buffer* check) {
@@ -650,6 +700,7 @@ record_ptr employee_with(int db, const record_buffer* check) {
 void count_in(record_buffer* employee, const paycheck& check) {
   const added_amounts added = added_by(check);
   add_of_year(employee, added, 1);
+  if (occ_count(employee, pay_by_state)) add_state_pay(employee, state_pay_of(added, check.state, false));
   add_leave(employee, added, 1);
   put_room_for_leave(employee, added, check.ticket_lines);
   const bool same_month = check.number_in_month > 1;

@@ -189,11 +189,35 @@ struct both {
 // later ones have come to the limit since. Where nothing replaces it, the next check makes up for the wages
 // that these have left to it: all at once where only the employer pays, else for as much again as its own.
 // When the voided one stands again after that, the next check gives back what was taxed beyond the limit.
+//
+// Wages of another state use the limit up, too, but only for what is paid here after them.
+struct wages_here {
+  std::int64_t within = 0, beyond = 0;
+};
+
+wages_here by_limit(std::int64_t limit, const tax_request& request, std::int64_t taxable) {
+  wages_here all;
+  std::int64_t paid = 0;
+  const auto add = [&](const tax_request::paid_wages& more) {
+    const std::int64_t within = std::min(paid + more.wages, limit) - std::min(paid, limit);
+    paid += more.wages;
+    if (!more.is_here) return;
+    all.within += within;
+    all.beyond += more.wages - within;
+  };
+  if (request.earlier.empty() && request.later.empty()) add({request.ytd_wages});
+  std::ranges::for_each(request.earlier, add);
+  add({taxable});
+  std::ranges::for_each(request.later, add);
+  return all;
+}
+
 std::int64_t wages_beyond(std::int64_t limit, const tax_request& request, bool employee_pays) {
   constexpr std::int64_t any = 99'999'999'999;
-  const std::int64_t of_year = std::max<std::int64_t>(request.ytd_wages + request.taxable - limit, 0);
+  const std::int64_t of_year = by_limit(limit, request, request.taxable).beyond;
   const std::int64_t most_made_up = employee_pays || request.taxable <= 0 ? std::abs(request.taxable) : any;
-  const std::int64_t too_much = std::max<std::int64_t>(request.ytd_within - limit, 0);
+  const std::int64_t too_much =
+      std::max<std::int64_t>(request.ytd_within - by_limit(limit, request, 0).within, 0);
   return std::clamp(of_year - request.ytd_beyond, -most_made_up,
                     request.taxable > 0 ? request.taxable + too_much : 0);
 }

@@ -47,6 +47,13 @@ struct tax_request {
   std::int64_t ytd_beyond = 0;  // what these answered as `beyond`
   std::int64_t ytd_within = 0;  // and what they were taxed for as wages within the limit; 0: not known
   std::int64_t ytd_amount = -1, ytd_employer = -1;  // the taxes that they answered; -1: not known
+  // Those wages check by check, before this one and behind it, where some may have been paid in another
+  // state.
+  struct paid_wages {
+    std::int64_t wages = 0;
+    bool is_here = true;
+  };
+  std::vector<paid_wages> earlier, later;
   char period = 'W';  // how often he is paid: the letter of emp::text::pay_period
   std::uint16_t check_day = 0;
   const record_buffer* employee = nullptr;  // for filing codes, credits and the like; null: "S" without any

@@ -408,7 +408,7 @@ TEST_F(payroll, the_next_check_settles_the_taxes_of_one_that_stands_again) {
 }
 
 // Ann moves to Iowa, where 20,400.00 of the year count: 10,000.00 beyond the limit of Illinois change
-// nothing.
+// nothing. A check that was forgotten there leaves less for Iowa, which her next one settles.
 TEST_F(payroll, who_moves_to_another_state_comes_to_its_limit_by_all_wages_of_the_year) {
   ASSERT_EQ(put_tax_table(db, "IL", tax_table_text(db, "IL"),
                           "valid 2026-01-01 2026-12-31\nkind SU\nrate 0 1.0\nlimit 5000\n"),
@@ -417,8 +417,9 @@ TEST_F(payroll, who_moves_to_another_state_comes_to_its_limit_by_all_wages_of_th
   const struct {
     const char *day, *state;
     amount due;
-  } checks[] = {{"01152026", "IL", 5000}, {"02152026", "IL", 0},   {"03152026", "IL", 0},
-                {"04152026", "IA", 5000}, {"05152026", "IA", 400}, {"06152026", "IA", 0}};
+  } checks[] = {{"01152026", "IL", 5000}, {"02152026", "IL", 0},     {"03152026", "IL", 0},
+                {"04152026", "IA", 5000}, {"05152026", "IA", 400},   {"06152026", "IA", 0},
+                {"03302026", "IL", 0},    {"07152026", "IA", -5000}, {"08152026", "IA", 0}};
   for (const auto& [day, state, due] : checks) {
     edit(ann, [&](record_buffer* r) { occ_put_text(r, emp::text::state, 1, state); });
     const paycheck check = computed(day);
