@@ -96,6 +96,10 @@ figure tested(figure own, std::uint64_t of) {
   const seed_test counts = test(goods);
   return counts.lot && counts.lot == goods.parent() ? read(counts.lot, column, counts.line) : own;
 }
+template <auto test>
+std::int64_t is_tested(std::uint64_t of) {
+  return test(seed_goods(of)).lot != nullptr;
+}
 double seed_count_of(std::uint64_t of) { return seeds_per_pound(of); }
 template <int column>
 std::string text_of(std::uint64_t of) {
@@ -138,6 +142,8 @@ std::uint16_t crop_year_of(std::uint16_t day) { return date_crop_year(day); }
     zex_bind("lot_other_crop", tested<purity_test, number_in, lot::text::other_crop>),
     zex_bind("lot_inert", tested<purity_test, number_in, lot::text::inert>),
     zex_bind("lot_purity_date", tested<purity_test, day_in, lot::text::purity_date>),
+    zex_bind("lot_has_germination", is_tested<germination_test>),
+    zex_bind("lot_has_purity", is_tested<purity_test>),
     zex_bind("lot_origin", text_of<lot::text::origin>),
     zex_bind("lot_treatment", text_of<lot::text::treatment>),
     zex_bind("lot_coating", text_of<lot::text::coating>),

@@ -597,7 +597,11 @@ static std::string in_decimals(const std::string& value, int from, int to) {
   return to > 0 ? num_text_scale_down(text, to, sizeof text - 1) : text;
 }
 
-[[maybe_unused]] static const bool bound = zex_bind("in_decimals", in_decimals);
+// A lot that wasn't tested has no germination of 0.00.
+static std::string value_if(std::int64_t is_told, const std::string& value) { return is_told ? value : ""; }
+
+[[maybe_unused]] static const bool bound[] = {zex_bind("in_decimals", in_decimals),
+                                              zex_bind("value_if", value_if)};
 
 std::string shape_of_data(const data_words& words, const report_definition& d, const std::string& text) {
   if (find_outside(text, " > ") != std::string::npos || find_outside(text, " < ") != std::string::npos)

@@ -17,7 +17,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 52;
+constexpr int generator_version = 53;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -208,6 +208,7 @@ struct generator {
   void print_body(const masked_line&, bool only_lines, int first_section);
   void print_further_line();
   std::string value_of(const masked_line::value_place&) const;
+  std::string printed(int column, const std::string& value) const;
   void export_record();
   void begin_exported_lines(int column);
   void count_exported(int column);

@@ -131,6 +131,7 @@ static data_entry entry_of(const record_buffer* r) {
   e.hot_spot = text_in(r, rep_vars::text::hot_spot);
   e.hot_spot_target = text_in(r, rep_vars::text::hot_spot_target);
   e.together = text_in(r, rep_vars::text::together);
+  e.told_if = text_in(r, rep_vars::text::told_if);
   return e;
 }
 

@@ -22,6 +22,7 @@ struct data_entry {
   std::string end_test;                   // program text that is 0 behind the last line
   std::string hot_spot, hot_spot_target;  // empty: the field itself, and its file's screen
   std::string together;                   // the field with the total of its lines
+  std::string told_if;                    // program text that is 0 where there is no value to print
 };
 
 class data_lookup {

@@ -125,7 +125,14 @@ std::string generator::value_of(const masked_line::value_place& f) const {
   if (f.link) return "hot_var(" + number(hot_number(*this, f.item)) + ")";
   const bool has_variable = f.item <= static_cast<int>(variables.size()) && !variables[f.item - 1].empty();
   if (f.further || !has_variable) return "\"\"";
-  return column_as_printed({lookup, database, file}, d, f.item, variables[f.item - 1]);
+  return printed(f.item, variables[f.item - 1]);
+}
+
+std::string generator::printed(int n, const std::string& value) const {
+  const data_words words{lookup, database, file};
+  const std::string shown = column_as_printed(words, d, n, value), test = told_if(words, d.text(data, n));
+  return test.empty() ? shown
+                      : "value_if(" + (multiple ? rewrite_multi_refs(test) : test) + "," + shown + ")";
 }
 
 // Wrapped texts --------------------------------------------------------------------------------------------
@@ -367,8 +374,7 @@ void exported_record::write(std::size_t n) const {
     value = "exp3_str";
   }
   // Files for banks and offices have cents without a point: "##########".
-  if (shape.find_first_of("^.,") != std::string::npos)
-    value = column_as_printed({g.lookup, g.database, g.file}, g.d, item, value);
+  if (shape.find_first_of("^.,") != std::string::npos) value = g.printed(item, value);
   take.push_back("using(sizeof(exp1_str)-1," + quoted(export_mask(shape, g.export_type)) + ",exp1_str,str(" +
                  value + "),0L)");
   take.push_back("exp1_str = ltrim(rtrim(exp1_str))");

@@ -354,7 +354,9 @@ std::string translation::entry(const data_entry& e, step s, const std::string& p
   }
   std::string replacement = mode == translate_mode::plain      ? e.translation
                             : mode == translate_mode::hot_spot ? e.hot_spot
-                                                               : e.end_test;
+                            : mode == translate_mode::end_test ? e.end_test
+                                                               : e.told_if;
+  if (mode == translate_mode::told_if && !depth && replacement.empty()) return "";
   const std::string own = done(path + s.text());
   if (replacement.empty() || depth >= deepest || &e == within) return own;
   const std::string subscript = s.subscript.empty() && e.multiple ? "(MULTI)" : s.subscript;
@@ -471,6 +473,13 @@ translated translate(data_words& words, const std::string& text, translate_mode 
   const data_entry* e = words.lookup.find(steps.back().file, steps.back().field);
   t.text += "," + (e && !e->hot_spot_target.empty() ? e->hot_spot_target : steps.back().file);
   return t;
+}
+
+std::string told_if(const data_words& words, const std::string& text) {
+  const std::string marked = trimmed(mark_references(words, text));
+  if (!marked.starts_with('$') || behind_reference(marked, 0) != marked.size()) return "";
+  data_words quiet = words;
+  return translate(quiet, marked, translate_mode::told_if).text;
 }
 
 // A relation itself is nothing to read: whoever names the customer means his name. An employee's stands in

@@ -31,7 +31,7 @@ struct data_words {
   bool multiple = false;                  // one of them has lines
 };
 
-enum class translate_mode { plain, hot_spot, end_test };
+enum class translate_mode { plain, hot_spot, end_test, told_if };
 
 struct translated {
   std::string text;
@@ -55,6 +55,9 @@ void settle_subtotals(report_definition&, const data_lookup&);
 
 // Program text that is 0 when the lines of what is named have come to their end. Empty: it has no lines.
 std::string get_eof_test(const data_words&, const std::string& text);
+
+// Program text that is 0 where a column that names nothing else has no value. Empty: it always has one.
+std::string told_if(const data_words&, const std::string& text);
 
 // The whole definition: all its translations, types and declarations, and the file that it goes through when
 // the user has named none. Gives what is wrong; what can't be reached has an empty translation then.

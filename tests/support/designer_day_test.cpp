@@ -605,6 +605,18 @@ press Shift+F10
             "");
   const std::string sold = words_in_report(company);
   EXPECT_NE(sold.find(" A40 84.00\nC3 82.00\n"), sold.npos) << sold;
+  ASSERT_EQ(company.play(new_report("Lots | lots") + R"(
+enter NUMBER OF LOT
+go BDATA:2
+enter GERMINATION OF LOT
+go BDATA:3
+enter WEED SEED OF LOT
+press Shift+F10
+)" + to_file),
+            "");
+  const std::string lots = words_in_report(company);
+  EXPECT_NE(lots.find("4210-F 96.00 0.00\n"), lots.npos) << lots;
+  EXPECT_NE(lots.find("\n5518-X\nA20\n"), lots.npos) << "they weren't tested\n" << lots;
 }
 
 // 40 pounds at 2.85, told in another currency. 30 of them are delivered when the order is filed once more.

@@ -9,7 +9,8 @@ namespace {
 
 struct entry {
   int type = type_string;
-  std::string kind, file, field, translation, title, mask, description, end_test, link, screen, together;
+  std::string kind, file, field, translation, title, mask, description, end_test, link, screen, together,
+      told_if;
   int width = 0;
   bool lines = false, withdrawn = false;
   std::vector<std::string> paths;
@@ -100,6 +101,7 @@ bool put_entry(int db, const entry& e, int place) {
   occ_put_text2(r.get(), text::hot_spot, 1, e.link.c_str());
   occ_put_text2(r.get(), text::hot_spot_target, 1, e.screen.c_str());
   occ_put_text2(r.get(), text::together, 1, e.together.c_str());
+  occ_put_text2(r.get(), text::told_if, 1, e.told_if.c_str());
   return rcwrt(db, r.get()) != 0;
 }
 
@@ -217,6 +219,10 @@ bool read_detail(const std::string& line, entry& e) {
   }
   if (word == "together") {
     e.together = rest;
+    return true;
+  }
+  if (word == "told_if") {
+    e.told_if = rest;
     return true;
   }
   if (word == "title") {
