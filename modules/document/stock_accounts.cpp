@@ -22,12 +22,22 @@ bool is_account_of_stock(const document_block& b, const record_ptr& item, mlDMA 
          fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & gl::flags::inventory;
 }
 
+static bool is_new_here(const document_block& b, mlDMA item, mlDMA account, int line, int posting) {
+  return account && !b.memorize_key && !current_pws()->script_mode &&
+         !is_posted_so(b, item, account, line, posting);
+}
+
 bool misses_stock(const document_block& b, mlDMA item, field account, int line, int posting) {
   const mlDMA posted = account.link(line);
-  if (!posted || b.memorize_key || current_pws()->script_mode) return false;
+  if (!is_new_here(b, item, posted, line, posting)) return false;
   const record_ptr goods = get::read(T_ITEM, item);
-  return is_goods(goods) != is_account_of_stock(b, goods, posted) &&
-         !is_posted_so(b, item, posted, line, posting);
+  return is_goods(goods) != is_account_of_stock(b, goods, posted);
+}
+
+bool sells_into_stock(const document_block& b, mlDMA item, field account, int line, int posting) {
+  const mlDMA posted = account.link(line);
+  return is_new_here(b, item, posted, line, posting) &&
+         is_account_of_stock(b, get::read(T_ITEM, item), posted);
 }
 
 bool wants_to_miss_stock(mlDMA item, mlDMA account) {
@@ -39,6 +49,13 @@ bool wants_to_miss_stock(mlDMA item, mlDMA account) {
                               : number + " is worth what the stock is, and here no goods come or go.",
                     question = why + "\xFE" + "File anyway";
   return ask_yes_no(message::caution, question.c_str());
+}
+
+bool may_sell_into_stock(field account, int line) {
+  const std::string question = get::number_of(T_GL, account.link(line)) +
+                               " is worth what the stock is. What a sale brings, or has\xFE" +
+                               "cost, belongs to another account - file anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, account, line);
 }
 
 bool may_miss_stock(mlDMA item, field account, int line) {

@@ -11,3 +11,6 @@ bool misses_stock(const document_block&, mlDMA item, field account, int line, in
 bool wants_to_miss_stock(mlDMA item, mlDMA account);  // asks
 // The same about the first such line. False: the clerk doesn't want that, and is there.
 bool may_miss_stock(mlDMA item, field account, int line);
+// The same where a line books what it sells, or what that has cost: to an account of the stock, goods or not.
+bool sells_into_stock(const document_block&, mlDMA item, field account, int line, int posting);
+bool may_sell_into_stock(field account, int line);

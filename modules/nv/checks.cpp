@@ -66,16 +66,22 @@ bool accounts_given(const nv_block& m) {
   return true;
 }
 
-// Who types another account for the stock of a line, or sells mere words from one, is asked: the stock would
-// no longer be worth what its accounts are.
+// Who types another account for the stock of a line, or sells from one, is asked: the stock would no longer
+// be worth what its accounts are.
 bool stock_agrees(const nv_block& m) {
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     const mlDMA item = m.at.item.link(line);
-    const field account = item ? m.at.stock_account : m.at.sales_account;
-    const bool moves = item ? m.at.shipped.quantity(line) : m.at.line_amount.number(line);
-    const int posting = item ? nv::text::stock_posting : nv::text::sales_posting;
-    if (moves && is_typed(account, line) && misses_stock(m, item, account, line, posting))
-      return may_miss_stock(item, account, line);
+    const field stock = m.at.stock_account, sales = m.at.sales_account, cost = m.at.cost_account;
+    const bool has_cost = item ? m.at.shipped.quantity(line) : m.at.cost.number(line);
+    if (item && has_cost && is_typed(stock, line) &&
+        misses_stock(m, item, stock, line, nv::text::stock_posting))
+      return may_miss_stock(item, stock, line);
+    const auto is_of_stock = [&](field account, int posting) {
+      return is_typed(account, line) && sells_into_stock(m, item, account, line, posting);
+    };
+    if (m.at.line_amount.number(line) && is_of_stock(sales, nv::text::sales_posting))
+      return may_sell_into_stock(sales, line);
+    if (has_cost && is_of_stock(cost, nv::text::cost_posting)) return may_sell_into_stock(cost, line);
   }
   return true;
 }

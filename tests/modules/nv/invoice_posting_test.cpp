@@ -624,7 +624,11 @@ TEST_F(invoice, asks_before_the_stock_is_worth_something_else_than_its_accounts)
   EXPECT_EQ(
       company.play(
           "open NV\nenter BAKER | | 2 | RAKE\nclick Costs\ngo HI:1\nenter 6500\npress F10\n" +
-          told("RAKE lies in the stock, and 6500 isn't", "N") + "expect at HI:1\npress Ctrl+A\nenter 1240\n" +
+          told("RAKE lies in the stock, and 6500 isn't", "N") +
+          "expect at HI:1\npress Ctrl+A\nenter 1240\ngo HC:1\nenter 1230\npress F10\n" +
+          told("1230 is worth what the stock is", "N") +
+          "expect at HC:1\npress Ctrl+A\nenter 5040\nclick Sale\ngo AC:1\nenter 1230\npress F10\n" +
+          told("1230 is worth what the stock is", "N") + "expect at AC:1\npress Ctrl+A\nenter 4040\n" +
           filed + "enter BAKER\ngo DS:1\nenter Twine\ngo AM:1\nenter 3.00\ngo AC:1\nenter 1230\npress F10\n" +
           told("1230 is worth what the stock is", "N") + "expect at AC:1\n"),
       "");
