@@ -239,6 +239,7 @@ bool return_receipt(const filing&);  // of an invoice that is voided or deleted
 int tendered_field();
 int paid_by_field();  // also for the buttons "CASH", "CHECK" and "ACCOUNT"
 int finish_sale();
+void undo_invoice(invoice_block&);  // void_or_delete; the till tells what is given back
 till_sale sale_at_till();  // for card payments
 int sort_lines();
 int open_pdf();
@@ -248,6 +249,9 @@ void settle_till(invoice_block&);          // the total has changed, or how it i
 void charge_at_till(invoice_block&);       // what was typed as on account
 bool follow_cash(invoice_block&);          // on the invoice screen
 amount stored_cash(const invoice_block&);  // that the stored version was paid with
+// In the office, when a sale of the till gets another customer: nobody has paid what his tax makes more of
+// it.
+void owe_beyond_paid(invoice_block&);
 amount paid_before(const invoice_block&);  // by receipts and credits: only the rest is to be paid
 void name_cash_customer(invoice_block&);
 void begin_scan(invoice_block&);

@@ -323,6 +323,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
       (!is_cash_sale && (may_charge || pays_at_once)) ||
       sell_for_cash(m, customer ? "Sales to CASH customers not allowed" : "Name must be a customer");
   add_up_invoice(m);
+  if (is_another && !comes_back) owe_beyond_paid(m);
   for (const int line : is_another ? lines_to_allocate(m) : std::vector<int>())
     tell_invoice_allocation(m, line);
   return accepted;

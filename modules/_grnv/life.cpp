@@ -429,7 +429,7 @@ constexpr module_export exports[] = {
     {5,  "setkey", on_invoice::call<set_key>},
     {6,  "clear", on_invoice::call<clear_document>},
     {7,  "view", on_invoice::view},
-    {8,  "delet", on_invoice::call<void_or_delete>},
+    {8,  "delet", on_invoice::call<undo_invoice>},
     {9,  "quit", on_invoice::quit},
     {10, "file", on_invoice::call<file_document>},
     {11, "savefile", on_invoice::call<save_key>},

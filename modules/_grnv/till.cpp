@@ -7,6 +7,7 @@
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "storing.h"
 #include "tables/name.h"
 #include "tables/tj.h"
 
@@ -45,17 +46,22 @@ sale_to_pay sale_now(const invoice_block& m) {
           .usually_owes = true};
 }
 
-// They say where the rest goes. What receipts have paid was owed, too.
-void show_terms(invoice_block& m) {
-  const bool is_owed = m.own.on_account.number() || charges_rest(m.agreed, sale_now(m));
-  const std::string code =
-      is_owed ? account_terms(m) : terms_of_payment(m.own.paid_by.text(std::max(tender_rows(m.own), 1)));
+// Gives them in words.
+std::string put_terms(invoice_block& m, const std::string& code) {
   char description[100];
   terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
   const std::string before = m.at.terms.text();
   m.at.terms.put(text_upper(description));
   if (m.at.terms.text() != before) renew_due_day(m);
-  terms_in_box(m.own, description, m.at.tax_rate.number());
+  return description;
+}
+
+// They say where the rest goes. What receipts have paid was owed, too.
+void show_terms(invoice_block& m) {
+  const bool is_owed = m.own.on_account.number() || charges_rest(m.agreed, sale_now(m));
+  const std::string code =
+      is_owed ? account_terms(m) : terms_of_payment(m.own.paid_by.text(std::max(tender_rows(m.own), 1)));
+  terms_in_box(m.own, put_terms(m, code), m.at.tax_rate.number());
 }
 
 // The drawer's account, unless cards pay for everything. One that the user has chosen stays.
@@ -180,6 +186,15 @@ void show_tender(invoice_block& m) {
   note_tender(m.agreed, m.own, m.tendered_total, !pays_at_once(m));
 }
 
+void owe_beyond_paid(invoice_block& m) {
+  const amount paid = in_document_currency(m, stored_cash(m));
+  const bool was_paid = m.doc_address && !m.opened_at_till && m.agreed.rows && pays_at_once(m);
+  if (!was_paid || paid == m.own.cash.number() || account_terms(m).empty()) return;
+  put_terms(m, account_terms(m));
+  put_money(m, m.own.cash, paid);
+  add_up_invoice(m);
+}
+
 // The office says what is paid at once, and the rows of a cash sale follow. What a card has paid can't be
 // owed again.
 bool follow_cash(invoice_block& m) {
@@ -271,6 +286,12 @@ int finish_sale() {
   drop_untouched_lines(m);
   if (!last_line(m) && !m.doc_address) return 0;
   return file_at_till(m, file_document);
+}
+
+void undo_invoice(invoice_block& m) {
+  if (!m.opened_at_till) return void_or_delete(m);
+  const bool was_void = letters_of(m.working_record) & invoice_flag::voided;
+  undo_at_till(m, m, m.own, was_void ? 0 : in_document_currency(m, stored_cash(m)));
 }
 
 // Tools -----------------------------------------------------------------------------------------------------

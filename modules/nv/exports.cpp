@@ -10,9 +10,10 @@ using on_invoice = document_exports<invoice_block>;
 void calculate_current_line(nv_block& m) { calculate_line(m, current_pws()->curline); }
 // Who corrects a floral firm's invoices goes from one number to the next.
 void void_or_delete_invoice(nv_block& m) {
+  if (m.at_till) return undo_sale(m);
   const bool was_stored = m.working_record;
   void_or_delete(m);
-  if (build.by_box && !m.at_till && was_stored && !m.working_record) m.at.number.go();
+  if (build.by_box && was_stored && !m.working_record) m.at.number.go();
 }
 
 void calculate_totals_as_asked(nv_block& m) { calculate_totals(m, totals{current_pws()->call_argument}); }

@@ -278,4 +278,10 @@ int finish_sale() {
   return (last_line(m) || m.doc_address) && file_at_till(m, file_document);
 }
 
+void undo_sale(nv_block& m) {
+  const bool was_void = fixed_int(m.working_record, nv::fixed::flags) & nv::flags::voided;
+  const amount paid = posted_amount(m.working_record, m.stored_tj, nv::text::cash_posting);
+  undo_at_till(m, m, m.own, was_void ? 0 : in_document_currency(m, paid));
+}
+
 int clear_sale() { return clear_sale(invoice_block(), invoice_block().own); }

@@ -37,6 +37,7 @@ amount paid_before(const nv_block&);  // by receipts and credits: only the rest 
 bool may_overpay(const nv_block&);    // asks who has typed more cash than the invoice comes to
 bool check_payments(nv_block&);       // before every filing; false after telling why
 bool file_paid_sale(nv_block&);       // file_checked, and what follows a sale at the till
+void undo_sale(nv_block&);            // void_or_delete, at the till
 int by_field();
 int finish_sale();
 int clear_sale();

@@ -322,9 +322,7 @@ int unpaid_line(field description) {
 }
 
 bool may_undo_card_sale(const document_block& m, const till_fields& own) {
-  amount charged = 0;
-  for (int row = settled_rows(own); row > 0; --row)
-    if (is_approved(own, row)) charged += own.tendered.number(row);
+  const amount charged = charged_by_terminal(own);
   if (fixed_int(m.working_record, m.kind->flags) & voided)
     return charged || !settled_rows(own) ||
            ask_yes_no(message::caution,

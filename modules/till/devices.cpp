@@ -89,3 +89,14 @@ bool file_at_till(document_block& b, till_state& m, const till_fields& at, amoun
   if (needs_drawer) open_drawer_for_sale(m, at);
   return true;
 }
+
+void undo_at_till(document_block& b, till_state& m, const till_fields& at, amount paid) {
+  const bool was_stored = b.working_record;
+  const std::string number = field{static_cast<std::uint16_t>(b.common.number)}.text();
+  const amount back = paid ? paid - charged_by_terminal(at) : 0;
+  void_or_delete(b);
+  if (!was_stored || b.working_record) return;
+  const std::string refund = back > 0 ? "refund " : "";
+  tell_cashier(at, back ? "Sale " + number + " undone: " + refund + money_text(std::abs(back)) : "");
+  if (back) open_drawer_for_sale(m, at);
+}

@@ -66,10 +66,7 @@ amount paid_by_cards(record_buffer* invoice, std::uint16_t payment_result) {
 // it is void, too.
 amount voided_at_terminal(const till_fields& rows) {
   const int last = settled_rows(rows);
-  amount approved = 0;
-  for (int row = 1; row <= last; ++row)
-    if (is_approved(rows, row)) approved += rows.tendered.number(row);
-  return last && !approved ? -rows.tendered.number(last) : 0;
+  return last && !charged_by_terminal(rows) ? -rows.tendered.number(last) : 0;
 }
 
 // Of the stored version. An invoice without rows tells it by the account that has the money.
@@ -127,6 +124,16 @@ void take_kinds_from_rows(std::vector<later_payment>& payments, const till_field
   payments = std::move(right);
 }
 
+// All was taken for cash, and had come by card, or the other way round. Refunds, which the rows don't show,
+// were of the same kind.
+void put_kind_right(std::vector<later_payment>& payments, amount paid, amount by_cards_before,
+                    amount by_cards) {
+  const bool were_cards = by_cards_before, changes = by_cards_before + by_cards == paid;
+  const auto is_as_before = [&](const later_payment& p) { return p.by_card == were_cards; };
+  if (!changes || (by_cards && by_cards_before) || !std::ranges::all_of(payments, is_as_before)) return;
+  for (later_payment& p : payments) p.by_card = !were_cards;
+}
+
 // Of goods that are fetched now.
 void keep_deposit(const filing& f, const money_of_sale& s, std::vector<later_payment>& payments) {
   const std::uint16_t put_down = day_in(f.journal.get(), tj::fixed::date);
@@ -170,9 +177,12 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
   }
   payments.erase(own);
   std::erase_if(payments, [](const later_payment& p) { return !p.paid; });
-  const amount more_by_cards = paid_by_cards(f.record.get(), s.payment_result) - paid_by_cards_before(f, s),
+  const amount cards_before = paid_by_cards_before(f, s),
+               cards_now = paid_by_cards(f.record.get(), s.payment_result),
+               more_by_cards = cards_now - cards_before,
                by_cards =
                    std::clamp(sign * more_by_cards, std::min<amount>(now, 0), std::max<amount>(now, 0));
+  if (s.cash && s.cash == before.cash) put_kind_right(payments, s.cash, cards_before, cards_now);
   add_payment(payments, {today(), sign * by_cards, true});
   add_payment(payments, {today(), sign * (now - by_cards), false});
   if (!payments.empty()) take_kinds_from_rows(payments, rows_of(f.record.get(), s.payment_result), s);

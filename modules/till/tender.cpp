@@ -87,6 +87,13 @@ bool is_approved(const till_fields& at, int row) {
   return !text_compare_nocase(at.payment_result.text(row).c_str(), "ACCEPT");
 }
 
+amount charged_by_terminal(const till_fields& at) {
+  amount charged = 0;
+  for (int row = settled_rows(at); row > 0; --row)
+    if (is_approved(at, row)) charged += at.tendered.number(row);
+  return charged;
+}
+
 int settled_rows(const till_fields& at) {
   int row = tender_rows(at);
   while (row && !is_approved(at, row)) --row;

@@ -77,6 +77,7 @@ constexpr char paid_already[] = "This has been paid already. Void or adjust the 
 int tender_rows(const till_fields&);
 int settled_rows(const till_fields&);
 bool is_approved(const till_fields&, int row);
+amount charged_by_terminal(const till_fields&);
 amount tendered_in(const till_fields&, int first_row, int last_row);
 amount tendered(const till_fields&);  // in all rows
 bool is_paid_by_card(const till_fields&, int row);
@@ -162,6 +163,8 @@ int open_drawer();
 // stored sale the cashier sees what is to be paid now, or to be given back: `more` than was paid before.
 bool file_at_till(document_block&, till_state&, const till_fields&, amount total,
                   const std::function<bool()>& file, amount more = 0);
+// As `void_or_delete`. The cashier sees what is to be given back of what was `paid`; 0: the sale was void.
+void undo_at_till(document_block&, till_state&, const till_fields&, amount paid);
 int clear_sale(document_block&, const till_fields&);  // asks, since its key lies beside the one that finishes
 bool is_sent_back();  // the key that pays has first ended a field, and that needs a second look
 

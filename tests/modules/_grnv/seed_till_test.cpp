@@ -89,6 +89,18 @@ TEST(seed_till, leaves_what_was_overpaid_on_the_account_when_the_office_corrects
 }
 
 // Pine pays in 60 days on account. Here he has paid at once, and was named last.
+// The cashier had named a farmer, whose seed isn't taxed.
+TEST(seed_till, charges_the_tax_of_the_right_customer_whom_the_office_names) {
+  sample_company company("seed");
+  EXPECT_EQ(
+      company.play("pass this season\npass has been paid\ntoday 12302026\nopen POS\ngo NA\nenter LINDEN\n"
+                   "go QS:1\nenter 5\ngo IN:1\nenter ALF301.A26\npress F5 F10 F9\ntoday 12312026\nopen NV\n"
+                   "go NV\nenter 1001\ngo NA\nenter OTTO\nexpect WG = 0.96\npress F10\nexpect NA empty"),
+      "");
+  EXPECT_EQ(posted(company, drawer, "12312026"), 0);
+  EXPECT_EQ(posted(company, "1100"), 96);
+}
+
 TEST(seed_till, has_no_later_due_day_when_the_customer_is_corrected) {
   sample_company company("seed");
   EXPECT_EQ(company.play("pass this season\npass Prebuy\npass ORGANIC\ntoday 12152026\nopen POS\ngo "

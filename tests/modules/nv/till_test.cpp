@@ -1095,6 +1095,23 @@ TEST(till, takes_what_was_never_paid_off_each_day) {
   EXPECT_EQ(s.posted("01012027")[drawer], 0);
 }
 
+// Two rakes were paid by card, and one came back. The till had taken both for cash; then the sale is voided.
+TEST(till, takes_a_refund_for_what_its_sale_was_paid_with_and_tells_what_is_given_back) {
+  shop s;
+  const std::string filed = "press F10\nexpect NM empty\n", sale = "go NV\nenter 1001\n";
+  ASSERT_EQ(s.play("today 12302026\nopen POS\ngo QS:1\nenter 2 | RAKE\n" + filed + "today 12312026\n" + sale +
+                   "go QS:1\nenter 1\n" + filed + "today 01052027\n" + sale + "go BY:1\nenter 2\n" + filed),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 0);
+  EXPECT_EQ(s.posted("12312026")[drawer], 0);
+  EXPECT_EQ(s.posted()[cards], 21'40);
+  EXPECT_EQ(s.posted("12312026")[cards], -21'40);
+  EXPECT_EQ(
+      s.play("open POS\n" + sale + "press F8\nmessage Document is paid\nanswer Y\nmessage Void\nanswer V\n" +
+             "point Sale 1001 undone: refund $21.40\n"),
+      "");
+}
+
 TEST(till, tells_before_it_deletes_a_sale_that_a_drawer_was_counted_with) {
   EXPECT_EQ(
       shop().play("today 12302026\nopen POS\nenter HOSE\npress F10\nexpect NM empty\ntoday 01052027\n"
