@@ -160,7 +160,7 @@ int pls_field() {
 
 int status_field() {
   const order_block& m = current_order();
-  if (!was_edited()) return 0;
+  if (is_abandoned() || !was_edited()) return 0;
   const std::string codes = m.own.status.text();
   const std::uint32_t before = flags_in_codes(*m.kind, current_pws()->before_text),
                       typed = flags_in_codes(*m.kind, codes);

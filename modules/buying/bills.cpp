@@ -195,7 +195,7 @@ void find_vendors_invoice(purchase_block& m) { find_by_vendors_number(m, m.bill.
 // Memos can't be loaded on this screen, and what is void is told by the journal record.
 int bill_flag_field(purchase_block& m) {
   const PWS* task = current_pws();
-  if (!was_edited() || !may_change(m)) return 0;
+  if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
   const std::uint32_t before = flags_from_text(task->before_text), typed = flags_from_text(task->edit_text);
   const std::uint32_t memo = flags::debit_memo | flags::credit_memo;
   std::uint32_t shown = typed & ~memo;

@@ -517,7 +517,12 @@ void set_key(document_block& b) {
   const field at = prompt_field(task->curprompt);
   const document_field* known = searchable(b, at);
   std::int16_t status;
-  if (!known && !take_own_column(b, seek_take::compare, at, status)) return;
+  if (!known && !take_own_column(b, seek_take::compare, at, status)) {
+    // Next would show any document.
+    if (!at.empty(std::max<int>(task->curline, 1)))
+      show_alert(alert::plain, "Nothing is found by this field");
+    return;
+  }
   task->pick_list.flags &= ~pick_flag::still_valid;
   forget_position(b);
 

@@ -570,13 +570,14 @@ int date_field() {
     return 0;
   }
   const std::uint16_t typed = b.at.reversing_date.day();
-  if (typed && typed <= b.at.date.day()) show_alert(alert::plain, "Reversing date must be after date");
+  if (typed && typed <= b.at.date.day() && !is_abandoned())
+    show_alert(alert::plain, "Reversing date must be after date");
   return 0;
 }
 
 int flag_field() {
   jn_block& b = entry();
-  if (!was_edited() || !may_change(b)) return 0;
+  if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
   const std::uint32_t typed = flags_from_text(b.at.flags.text().c_str());
   if (!(typed & jn::flags::voided) || fixed_int(b.working_record, jn::fixed::flags) & jn::flags::voided)
     return 0;

@@ -382,7 +382,9 @@ static bool take_customer_of_credited(nv_block& m) {
 // Prices and marks that were typed stay. The tax is given back at the rate of the invoice, too.
 int credit_invoice() {
   nv_block& m = invoice_block();
-  if (!current_pws()->has(flag::changed) || !document_edited(m) || !take_customer_of_credited(m)) return 0;
+  if (is_abandoned() || !current_pws()->has(flag::changed) || !document_edited(m) ||
+      !take_customer_of_credited(m))
+    return 0;
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
   const bool usual_tax = has_usual_tax(m);
   std::vector<int> as_listed, as_taxed;
@@ -419,7 +421,7 @@ int credit_invoice() {
 int flag_field() {
   nv_block& m = invoice_block();
   const PWS* task = current_pws();
-  if (!task->has(flag::changed) || !document_edited(m)) return 0;
+  if (is_abandoned() || !task->has(flag::changed) || !document_edited(m)) return 0;
   if (const field kept = m.at.receivable_account.behind(1); kept.empty()) kept.put(task->before_text);
   const std::uint32_t typed = flags_from_text(task->edit_text);
   const auto added = typed & ~stored_flags(m) & ~flags_from_text(task->before_text);

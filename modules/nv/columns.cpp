@@ -146,7 +146,7 @@ void paid_typed(nv_block& m, int) {
   if (!m.paid_typed) return;
   const amount computed = in_document_currency(m, m.prior_payment) * sign_of(m) + m.own.cash.number();
   m.prior_payment = in_home_currency(m, m.own.paid.number()) * sign_of(m);
-  if (m.own.paid.number() != computed) tell_computed_paid(computed);
+  if (m.own.paid.number() != computed && !is_abandoned()) tell_computed_paid(computed);
 }
 
 // Emptied, it is that of the place again.

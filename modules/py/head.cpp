@@ -172,7 +172,7 @@ int date_field() {
 
 int flag_field() {
   py_block& b = py_screen();
-  if (!check_changed(b)) return 0;
+  if (is_abandoned() || !check_changed(b)) return 0;
   const std::uint32_t flags = flags_from_text(b.at.flags.text().c_str());
   const bool is_void = fixed_int(b.working_record, py::fixed::flags) & py::flags::voided;
   if (!(flags & py::flags::voided) || is_void) return 0;

@@ -262,6 +262,12 @@ TEST_F(invoice, is_found_by_what_it_holds) {
   steps += "type BAKER\npress F4 F2\nexpect NV = 1001\npress F6\n";
   steps += "go TC\npress Home Delete x4\ntype 2110\npress F4\nexpect TC = 2100\npress F3\n" +
            told("At end of file");
+  // Nothing happens to what is typed for it: no invoice is voided, none becomes a credit memo.
+  steps += "press F6\ngo NV\nenter 1002\npress F8\n" + told("Void", "V") +
+           "click Details\ngo FL\ntype 0\npress F4 F3\nexpect NV = 1002\npress F6\nclick Details\ngo "
+           "TO\ntype 1001\n"
+           "press F4\nexpect NM empty\ngo T1\ntype Blue\npress F4\n" +
+           told("Nothing is found by this field");
   EXPECT_EQ(company.play(steps), "");
 }
 
