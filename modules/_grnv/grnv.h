@@ -249,8 +249,7 @@ void settle_till(invoice_block&);          // the total has changed, or how it i
 void charge_at_till(invoice_block&);       // what was typed as on account
 bool follow_cash(invoice_block&);          // on the invoice screen
 amount stored_cash(const invoice_block&);  // that the stored version was paid with
-// In the office, when a sale of the till gets another customer: nobody has paid what his tax makes more of
-// it.
+// The office names another customer for a sale of the till: nobody has paid what his tax adds to it.
 void owe_beyond_paid(invoice_block&);
 amount paid_before(const invoice_block&);  // by receipts and credits: only the rest is to be paid
 void name_cash_customer(invoice_block&);
