@@ -183,7 +183,8 @@ void new_amount_typed(invoice_block& m, int line) {
     return;
   }
   amount_typed(m, line);
-  put_money_or_none(m, m.at.amount, typed, line);
+  if (!typed) return renew_line(m, line);  // emptied, it goes by the price again
+  put_money(m, m.at.amount, typed, line);
 }
 
 void description_typed(invoice_block& m, int line) {

@@ -195,15 +195,24 @@ void leave_usual_unit(const seed_sale_block& m, const seed_goods& former, int li
   if (former && !is_typed(m.at.unit, line) && m.at.unit.text(line) == former.unit()) m.at.unit.put("", line);
 }
 
+bool has_size(const std::string& package) { return package.find_first_of("0123456789.") == 0; }
+
 // Another lot lies there in packages of its own. What an order has told stays, though, and ten bags stay ten
 // bags. Ten units of BULK, which has no size, never were any.
 void leave_lots_package(const seed_sale_block& m, const seed_goods& former, bool price_stays, int line) {
   if (!former.is_lot() || m.at.source.link(line)) return;
   const std::string package = m.at.package.text(line);
-  const bool has_size = package.find_first_of("0123456789.") == 0;
   const packing told = told_packing({.package = package, .location = ""}, former, m.at.unit.text(line),
-                                    has_size || price_stays);
+                                    has_size(package) || price_stays);
   m.at.package.put(told.package, line);
+}
+
+// These ten units were ten pounds, at the price of one. Of a lot in bags they are ten bags.
+bool becomes_bags(const seed_sale_block& m, mlDMA lot, int line) {
+  const std::string unit = m.at.unit.text(line), package = m.at.package.text(line);
+  const bool is_counted = unit.starts_with('U') || unit.starts_with('E');
+  return is_counted && !package.empty() && !has_size(package) && has_size(main_place_of(lot)) &&
+         !m.at.source.link(line) && !is_typed(m.at.price, line);
 }
 
 // What a clerk has typed before he has marked the line as pure live seed was meant by weight.
@@ -225,7 +234,8 @@ void replace_seed(seed_sale_block& m, int line, const seed_choice& choice, bool 
   const seed_goods former = goods_of(m, line);
   const bool is_other_variety = at.item.link(line) != choice.variety,
              is_other_lot = at.lot().link(line) != choice.lot,
-             is_priced_anew = !is_other_variety && is_other_lot && !keeps_price && costs_as_lot(m, line);
+             is_priced_anew = !is_other_variety && is_other_lot && !keeps_price &&
+                              (costs_as_lot(m, line) || becomes_bags(m, choice.lot, line));
   if (at.line_codes && is_without_return(former)) drop_line_code(m, "N", line);
   if (is_other_variety) drop_discounts(m, line);
   std::vector<int> others;

@@ -335,6 +335,15 @@ static bool is_noted_as_own(const seed_sale_block& m, int line) {
   const mlDMA noted = m.at.exact_price.link(line);
   return noted && noted == static_cast<mlDMA>(m.at.price.number(line));
 }
+static void note_as_own(const seed_sale_block& m, int line) {
+  m.at.exact_price.put_link(static_cast<mlDMA>(m.at.price.number(line)), line);
+}
+
+price_conversion::price_conversion(const seed_sale_block& sale, int line)
+    : m(sale), typed(sale.at.price, line), was_own(is_noted_as_own(sale, line)) {}
+price_conversion::~price_conversion() {
+  if (was_own) note_as_own(m, typed.line);
+}
 
 // One that a clerk has typed is his, even if the list says the same.
 static bool goes_by_list(const seed_sale_block& m, group_prices& group, const member& one) {
@@ -394,8 +403,7 @@ void note_own_prices(const seed_sale_block& m) {
     group_prices group(m, members_of(m, known, at_list[0]));
     group.leave_out([&](const member& one) { return !goes_by_list(m, group, one); });
     for (const member& one : group.members)
-      if (std::erase(at_list, one.line) && !group.costs_as_listed(one))
-        m.at.exact_price.put_link(static_cast<mlDMA>(m.at.price.number(one.line)), one.line);
+      if (std::erase(at_list, one.line) && !group.costs_as_listed(one)) note_as_own(m, one.line);
   }
 }
 

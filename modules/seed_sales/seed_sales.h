@@ -270,6 +270,18 @@ std::vector<int> lines_at_list(const seed_sale_block&);                   // all
 // On an invoice from the files, or a copy of one: what the list doesn't say of the quantities there is a
 // line's own price, also where the list has that for others. It may have been changed meanwhile.
 void note_own_prices(const seed_sale_block&);
+// While this lives the price of a line is converted. It still is a clerk's, or the line's own, afterwards.
+struct price_conversion {
+  price_conversion(const seed_sale_block&, int line);
+  ~price_conversion();
+  price_conversion(const price_conversion&) = delete;
+  price_conversion& operator=(const price_conversion&) = delete;
+
+ private:
+  const seed_sale_block& m;
+  const conversion typed;
+  const bool was_own;
+};
 // Gives those that it has no price for: theirs stays.
 std::vector<int> follow_list(const seed_sale_block&, std::vector<int> at_list);
 void follow_list(const seed_sale_block&);  // all lines of an invoice: some have come with their prices

@@ -35,9 +35,11 @@ void account_typed(seed_sale_block& m, const composite_account& account, int lin
   m.kind->totals(m);
 }
 
-// The line stands alone now, or no longer: that leaves the others of its variety another quantity.
+// The line stands alone now, or no longer: that leaves the others of its variety another quantity. Emptied, a
+// price is again what an order or the list says: who gives the seed away types 0.
 static void follow_typed_price(seed_sale_block& m, int line, amount before) {
   mark_typed(m.at.price, line);
+  if (m.at.price.empty(line)) price_lines(m, line);
   follow_price(m, line, before);
   complete_line(m, line);
   follow_list(m, lines_at_list(m, line));
@@ -161,7 +163,7 @@ void convert_price(seed_sale_block& m, const seed_unit& before, int line) {
   if (known.line != line || known.variety != variety || known.now.price != stands.price ||
       text_compare(known.now.unit, stands.unit) || text_compare(known.now.package, stands.package))
     known = {line, variety, stands};
-  const conversion of_price(m.at.price, line);
+  const price_conversion converted(m, line);
   double price = static_cast<double>(known.before.price);
   if (to_uomf(nullptr, {known.before.unit, known.before.package}, unit_of(m, line), goods_of(m, line),
               &price))
@@ -239,7 +241,7 @@ static amount price_by_other_measure(const seed_sale_block& m, amount now, int l
 }
 
 void measure_price(const seed_sale_block& m, int line, bool by_pls) {
-  const conversion of_price(m.at.price, line);
+  const price_conversion converted(m, line);
   put_exact_price(m, price_by_other_measure(m, exact_price(m, line), line, by_pls), line);
 }
 

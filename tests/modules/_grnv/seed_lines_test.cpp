@@ -532,6 +532,14 @@ go PR
 expect SU = 2,289.50
 go UP:1
 press Ctrl+A Del Enter
+expect SU = 2,289.50
+go AM:1
+press Ctrl+A Del Enter
+expect SU = 2,289.50
+go UP:1
+enter 0
+message below cost
+answer
 expect SU = 0.00
 go UP:1
 enter 200
@@ -1966,7 +1974,8 @@ TEST_F(seed_counter, keeps_what_was_agreed_though_the_list_has_it_for_another_qu
            filed +
            "press F9\nopen INVENTORY\nenter CRN4210\nclick Prices\ngo PRICE:1\nenter 255\ngo PRICE:3\n"
            "enter 240\npress F10\nexpect @ = Filed. Add:\npress F9\nopen NV\ngo NV\nenter 1002\n"
-           "expect @ = Select:\ngo QO:1\nenter 58\nexpect GT = 14,790.00\n"),
+           "expect @ = Select:\ngo QO:1\nenter 58\nexpect GT = 14,790.00\n"
+           "go UM:1\nenter L\ngo QO:1\nenter 3000\nexpect GT = 15,108.75\n"),
       "");
 }
 
