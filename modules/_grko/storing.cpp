@@ -53,7 +53,8 @@ bool is_used_up(const record_buffer* order, int lines) {
     const std::string open = text_in(order, text::open, line);
     const bool says_nothing = open.empty() && !occ_value(order, value::variety, line) &&
                               text_in(order, text::description, line).empty();
-    if (!says_nothing && (open.empty() || quantity_of(open.c_str()) > 0)) return false;
+    const bool is_done = says_nothing || is_closed_line(order, line);
+    if (!is_done && (open.empty() || quantity_of(open.c_str()) > 0)) return false;
   }
   return lines > 0;
 }

@@ -41,10 +41,15 @@ bool is_open_in_pure(const record_buffer* order, int n) {
   return is_for_pure(order, n) && pure_share_of(order, n) == 0;
 }
 
+bool is_closed_line(const record_buffer* order, int line) {
+  return list_shares_item(occ_text(order, text::line_codes, line), "C");
+}
+
 bool has_rest(const record_buffer* order) {
   for (int n = occ_count_values(order, value::variety); n; --n) {
     const std::string open = text_in(order, text::open, n);
-    if (occ_value(order, value::variety, n) && (open.empty() || num_text_to_double(open.c_str()) > 0))
+    if (occ_value(order, value::variety, n) && !is_closed_line(order, n) &&
+        (open.empty() || num_text_to_double(open.c_str()) > 0))
       return true;
   }
   return false;

@@ -29,7 +29,8 @@ bool has_come_whole(const record_buffer* order) {
   int lines = 0;
   for (int n = occ_count_values(order, value::variety); n; --n) {
     if (!occ_value(order, value::variety, n)) continue;
-    if (text_in(order, text::open, n).empty() || awaits_more(order, n)) return false;
+    const bool is_closed = list_shares_item(occ_text(order, text::line_codes, n), "C");
+    if (!is_closed && (text_in(order, text::open, n).empty() || awaits_more(order, n))) return false;
     ++lines;
   }
   return lines > 0;

@@ -542,6 +542,18 @@ TEST_F(seed_desk, closes_a_contract_that_has_nothing_open_any_more) {
       "");
 }
 
+// The soybeans aren't wanted any more, and the corn is delivered. Then they are wanted after all.
+TEST_F(seed_desk, closes_a_contract_whose_last_line_was_closed) {
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate a discount | N\npass altered this record | Y\n"
+                   "open KO\nenter LINDEN\ngo FL\nenter 3\ngo OQ:1\nenter 10 | CRN4210.4210-F | 10 | SOY24\n"
+                   "click Shipping\ngo LC:2\nenter C\npress F10\nexpect NA empty\npress F9\n"
+                   "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\npress F10\nexpect NA empty\n"
+                   "press F9\nopen KO\ngo ON\nenter 26001\nexpect FL = 1,3\nclick Shipping\ngo LC:2\n"
+                   "press Delete Enter F10\nexpect NA empty\ngo ON\nenter 26001\nexpect FL = 2,3\n"),
+      "");
+}
+
 // 700 pounds are 13.825 bags, however they were ordered.
 TEST_F(seed_desk, takes_as_much_from_a_contract_in_two_steps_as_in_one) {
   EXPECT_EQ(
