@@ -137,6 +137,9 @@ struct drawing {
   std::map<mlDMA, std::set<document_list>> listed = {};
   const shipment* shipped = nullptr;  // the document is an invoice
   std::set<mlDMA> closed_by_hand = {};  // sources that had a rest all the same
+  // The lines that the stored version has drawn from, by their numbers. One that was closed since still gives
+  // what the document turns out to have taken.
+  std::set<std::pair<mlDMA, int>> drawn_before = {};
 
   record_buffer* source(mlDMA);
   served return_parts(mlDMA source, const matched_line&, served);
@@ -251,8 +254,10 @@ void drawing::draw(record_buffer* now, int n, served all, double shipped_before)
   wanted.number = std::atoi(occ_text(now, text::source_line, n));
   std::vector<matched_line> lines;
   for (int at = 1; at <= lines_in(r); ++at) {
-    lines.push_back(line_in(r, at));
-    lines.back().documents = occ_count_values(r, value::followers) + n - 1;  // earlier lines count like those
+    matched_line line = line_in(r, at);
+    line.closed = line.closed && !drawn_before.contains({head_of(r)->address, line.number});
+    line.documents = occ_count_values(r, value::followers) + n - 1;  // earlier lines count like those
+    lines.push_back(line);
   }
   bool is_short = false;
   std::vector<serving> parts = match_line(db, lines, wanted, rules, &is_short);
@@ -397,6 +402,7 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
     const mlDMA from = occ_value(stored, value::source, n);
     if (!from) continue;
     left[n] = served_in(text_in(stored, text::drawn, n));
+    for (const serving& part : left[n].by) d.drawn_before.emplace(from, part.number);
     if (drew && !kept.contains(n)) left[n] = d.give_back(from, line_in(stored, n), left[n]);
   }
   std::map<int, double> shipped_before;

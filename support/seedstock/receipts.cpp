@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <map>
+#include <set>
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "get/common.h"
@@ -180,6 +181,8 @@ struct receiving {
   bool is_trial;
   std::map<mlDMA, named_order> orders = {};
   std::map<std::pair<mlDMA, int>, double> roundings = {};  // of each line of an order, by its number
+  // Those that the stored version has served. One that was closed since is still served by what has come.
+  std::set<std::pair<mlDMA, int>> served_before = {};
 
   named_order& order(mlDMA);
   bool is_still_served(const receipt_line&);
@@ -271,9 +274,11 @@ void receiving::take(receipt_line& l) {
   std::vector<matched_line> lines;
   const int count = std::max(occ_count_values(r, value::variety), occ_count(r, text::description));
   for (int n = 1; n <= count; ++n) {
-    lines.push_back(line_in(r, n));
-    lines.back().documents = occ_count_values(r, value::purchases);
-    lines.back().rounding = roundings[{l.order, lines.back().number}];
+    matched_line line = line_in(r, n);
+    line.closed = line.closed && !served_before.contains({l.order, line.number});
+    line.documents = occ_count_values(r, value::purchases);
+    line.rounding = roundings[{l.order, line.number}];
+    lines.push_back(line);
   }
   bool is_short = false;
   std::vector<serving> parts =
@@ -289,8 +294,13 @@ void receiving::take(receipt_line& l) {
 
 void receiving::run(const std::vector<receipt_line>& stored, std::vector<receipt_line>& now) {
   std::vector<const receipt_line*> former;
-  for (const receipt_line& l : stored)
-    if (l.order) former.push_back(&l);
+  for (const receipt_line& l : stored) {
+    if (!l.order) continue;
+    former.push_back(&l);
+    for (const serving& part : served_in(l.taken).by)
+      for (const int number : {part.number, part.split_from})
+        if (number) served_before.emplace(l.order, number);
+  }
   std::vector<receipt_line*> changed;
   for (receipt_line& l : now) {
     if (!l.order) continue;

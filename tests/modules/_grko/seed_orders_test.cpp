@@ -554,6 +554,19 @@ TEST_F(seed_desk, closes_a_contract_whose_last_line_was_closed) {
       "");
 }
 
+// 8 bags were delivered before the rest was closed. They were 9 of the other lot.
+TEST_F(seed_desk, has_given_what_was_delivered_before_its_line_was_closed) {
+  EXPECT_EQ(company.play(
+                "pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo FL\nenter 7\n"
+                "go OQ:1\nenter 40 | CRN4210\npress F10\nexpect NA empty\npress F9\nopen NV\nenter LINDEN\n"
+                "click Shipping\ngo KO:1\nenter 26001\nclick Sale\ngo IN:1\nenter CRN4210.4210-F\ngo QO:1\n"
+                "enter 8\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\n"
+                "click Shipping\ngo LC:1\nenter C\npress F10\nexpect NA empty\npress F9\nopen NV\ngo NV\n"
+                "enter 1001\nexpect @ = Select:\ngo QO:1\nenter 9\ngo IN:1\nenter CRN4210.4210-R\n"
+                "press F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 31\n"),
+            "");
+}
+
 // 700 pounds are 13.825 bags, however they were ordered.
 TEST_F(seed_desk, takes_as_much_from_a_contract_in_two_steps_as_in_one) {
   EXPECT_EQ(

@@ -151,6 +151,19 @@ TEST_F(seed_buyer, closes_an_order_whose_last_line_was_closed) {
             "");
 }
 
+// 600 pounds had come before the rest was closed. They were 590.
+TEST_F(seed_buyer, has_got_what_came_before_its_line_was_closed) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter BASIN | 1000 | ALF301\n" + filed +
+                       "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                       "go QR:1\nenter 600\ngo IN:1\nenter ALF301.A26\n" +
+                       filed + "press F9\nopen BQ\ngo BQ\nenter 3001\nclick Receiving\ngo LC:1\nenter C\n" +
+                       filed + "press F9\nopen VB\npress F2\nclick Receiving\ngo QR:1\nenter 590\n" + filed +
+                       "press F9\nopen BQ\ngo BQ\nenter 3001\nexpect ND:1 = 410\n",
+                   "IRIS"),
+      "");
+}
+
 // Whichever was filed last.
 TEST_F(seed_buyer, tells_on_which_day_the_last_seed_of_a_contract_came) {
   const auto last_came = [](const std::string& day) {
