@@ -140,6 +140,7 @@ struct drawing {
   // The lines that the stored version has drawn from, by their numbers. One that was closed since still gives
   // what the document turns out to have taken.
   std::set<std::pair<mlDMA, int>> drawn_before = {};
+  std::map<std::pair<mlDMA, int>, double> open_when_read = {};  // of a source's closed lines
 
   record_buffer* source(mlDMA);
   served return_parts(mlDMA source, const matched_line&, served);
@@ -147,6 +148,7 @@ struct drawing {
   void draw(record_buffer* now, int n, served before, double shipped_before);
   void settle_status(mlDMA source, bool is_drawn_from, bool was_drawn_from);
   void settle_ship_date(record_buffer* source, bool is_drawn_from);
+  void follow_closed_lines();
   bool finish(const std::set<mlDMA>& still_drawn_from);
 };
 
@@ -157,6 +159,9 @@ record_buffer* drawing::source(mlDMA address) {
                      : rcredlf(db, address, table_of(db, T_SEED_ORDER)));
     if (!is_trial) listed[address] = lists_of(db, r.get(), true);
     if (r && is_closed_contract(r.get()) && has_rest(r.get())) closed_by_hand.insert(address);
+    for (int n = draws(r.get()) ? occ_count_values(r.get(), value::source) : 0; n; --n)
+      if (occ_value(r.get(), value::source, n) && is_closed_line(r.get(), n))
+        open_when_read[{address, n}] = line_in(r.get(), n).quantity;
   }
   return r.get();
 }
@@ -327,7 +332,31 @@ void drawing::settle_ship_date(record_buffer* source, bool is_drawn_from) {
   occ_put_value(source, value::dated_by, 1, invoice);
 }
 
+// An order's closed line has drawn what was delivered of it, and no rest. When a document turns out to have
+// taken more of that, or less, the contract behind the order follows.
+void drawing::follow_closed_lines() {
+  while (!open_when_read.empty()) {
+    const auto [line, open] = *open_when_read.begin();
+    open_when_read.erase(open_when_read.begin());
+    record_buffer* const r = sources[line.first].get();
+    const int n = line.second;
+    matched_line closed = line_in(r, n);
+    const double taken_more = open - closed.quantity;
+    const served drawn = served_in(text_in(r, text::drawn, n));
+    if (taken_more == 0) continue;
+    for (const serving& part : drawn.by) drawn_before.emplace(occ_value(r, value::source, n), part.number);
+    if (taken_more > 0) {
+      draw(r, n, drawn, taken_more);
+    } else {
+      closed.quantity = -taken_more;
+      const served left = give_back(occ_value(r, value::source, n), closed, drawn);
+      occ_put_text2(r, text::drawn, n, text_of(left).c_str());
+    }
+  }
+}
+
 bool drawing::finish(const std::set<mlDMA>& still_drawn_from) {
+  follow_closed_lines();
   for (auto& [address, r] : sources) {
     if (!r) continue;
     const bool is_drawn_from = still_drawn_from.contains(address);
@@ -403,7 +432,10 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
     if (!from) continue;
     left[n] = served_in(text_in(stored, text::drawn, n));
     for (const serving& part : left[n].by) d.drawn_before.emplace(from, part.number);
-    if (drew && !kept.contains(n)) left[n] = d.give_back(from, line_in(stored, n), left[n]);
+    if (!drew || kept.contains(n)) continue;
+    matched_line was = line_in(stored, n);
+    if (was.closed) was.quantity = 0;  // its rest went back when it was closed
+    left[n] = d.give_back(from, was, left[n]);
   }
   std::map<int, double> shipped_before;
   for (const auto& [n, before] : corrected) {

@@ -567,6 +567,28 @@ TEST_F(seed_desk, has_given_what_was_delivered_before_its_line_was_closed) {
             "");
 }
 
+// The customer has got 30 of 40 bags and wants no more. They were 25, and then none. The contract has the
+// rest.
+TEST_F(seed_desk, leaves_the_rest_of_a_closed_line_to_its_contract) {
+  const std::string contract_has = "press F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = ",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(
+      company.play(
+          "pass this season\npass Calculate a discount | N\npass altered this record | Y\nopen KO\nenter "
+          "LINDEN\n"
+          "go FL\nenter 3\ngo OQ:1\nenter 100 | CRN4210.4210-F\n" +
+          filed + "enter LINDEN\ngo FL\nenter 7\nclick Shipping\ngo CS:1\nenter 26001\ngo OQ:1\nenter 40\n" +
+          filed + "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26002\nclick Sale\n" +
+          "go QO:1\nenter 30\n" + filed +
+          "press F9\nopen KO\ngo ON\nenter 26002\nclick Shipping\ngo LC:1\nenter C\n" + filed + contract_has +
+          "70\ngo ON\nenter 26002\ngo OQ:1\nenter 38\n" + filed + contract_has +
+          "70\npress F9\nopen NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 25\n" + filed +
+          contract_has +
+          "75\npress F9\nopen NV\ngo NV\nenter 1001\npress F8\nmessage Void\nanswer V\nexpect @ = Add:\n" +
+          contract_has + "100\n"),
+      "");
+}
+
 // 700 pounds are 13.825 bags, however they were ordered.
 TEST_F(seed_desk, takes_as_much_from_a_contract_in_two_steps_as_in_one) {
   EXPECT_EQ(
