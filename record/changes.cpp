@@ -133,6 +133,10 @@ bool store_write(store& s, DMA at, const void* from, std::size_t bytes) {
   const std::int64_t done = disk_write(s.file, at, from, bytes);
   if (done == static_cast<std::int64_t>(bytes)) return true;
   const int why = errno;
+  if (why == ENOSPC || why == EDQUOT) {  // a copied file may have holes, for which no room was kept
+    ask_for_room();
+    return false;
+  }
   report(alert::failure, "%s\r%s\rFile=%d, File pointer=%llu Error=%d%s",
          done < 0 ? "Error writing record" : "Wrote incorrect number of bytes", database_path(s.db), s.db,
          static_cast<unsigned long long>(at), why, network_text());
@@ -490,11 +494,10 @@ static bool make_joint_change(int db, const std::function<bool()>& body) {
         continue;
       }
       if (!done && !joint.failed) show_alert(alert::in_log, "Can't write record");
-      if (!done && joint.out_of_room && !std::exchange(room_asked, true)) {
-        // The user is only asked to make room: the next try tells all the rest, if it still holds.
-        std::erase_if(alerts.texts, [](auto& alert) { return !alert.second.starts_with(out_of_room_text); });
-        if (!alerts.texts.empty()) alerts.texts.resize(1);
-        continue;
+      if (!done && joint.out_of_room) {
+        const bool was_asked = std::exchange(room_asked, true);
+        tells_of_room(alerts, was_asked);
+        if (!was_asked) continue;
       }
       if (!joint.busy) return done;
       alerts.texts.clear();

@@ -416,6 +416,26 @@ void make_tmpidx_lib() {
 
 // Growing ---------------------------------------------------------------------------------------------------
 
+constexpr char out_of_room_text[] =
+    "You are almost out of room on the Varnex drive!\nMAKE MORE SPACE NOW! DON'T CLOSE VARNEX!\n"
+    "Minimize Varnex and free as much space as possible\non the drive where Varnex is installed!\n"
+    "Delete unneeded large files or other temporary\nfiles. When you have freed as much space as\n"
+    "possible, press [Enter]. Consider replacing the\ndrive with a larger one soon.";
+
+void ask_for_room() {
+  report(alert::error, "%s", out_of_room_text);
+  if (running_change) running_change->out_of_room = true;
+  note_out_of_room();
+}
+
+bool tells_of_room(held_alerts& alerts, bool was_asked) {
+  const auto asks = [](const auto& alert) { return alert.second == out_of_room_text; };
+  if (std::ranges::none_of(alerts.texts, asks)) return false;
+  alerts.texts = {{alert::error, was_asked ? "There is still no room on the drive. Nothing was changed."
+                                           : out_of_room_text}};
+  return true;
+}
+
 // Within the change that needs the room: gives the new size, 0 when there is none. The caller enters it in
 // the header. A file longer than its header says was grown by a station that then died.
 std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed) {
@@ -452,13 +472,6 @@ std::uint64_t kelexpand(int slot, std::uint64_t allocated, std::uint64_t needed)
   }
   log_line(("Error expanding " + std::string(kind) + ' ' + std::to_string(slot) + ", " + database_path(slot))
                .c_str());
-  report(alert::error,
-         "%s on the Varnex drive!\nMAKE MORE SPACE NOW! DON'T CLOSE VARNEX!\n"
-         "Minimize Varnex and free as much space as possible\non the drive where Varnex is installed!\n"
-         "Delete unneeded large files or other temporary\nfiles. When you have freed as much space as\n"
-         "possible, press [Enter]. Consider replacing the\ndrive with a larger one soon.",
-         out_of_room_text);
-  if (running_change) running_change->out_of_room = true;
-  note_out_of_room();
+  ask_for_room();
   return 0;
 }

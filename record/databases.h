@@ -47,7 +47,10 @@ void confirm_indexes(int db, bool look_was_good);
 bool is_out_of_room();
 bool take_out_of_room();
 void note_out_of_room();
-constexpr char out_of_room_text[] = "You are almost out of room";  // and so on
+void ask_for_room();  // notes it, and reports a text that asks the user to make some
+// That text stands for all that has failed for want of room. Who was asked before hears that there still is
+// none. False: the texts are about something else.
+bool tells_of_room(held_alerts&, bool was_asked);
 
 std::uint64_t kelexpand(int db, std::uint64_t allocated, std::uint64_t needed);
 void report_no_room(const char* path);  // of a new database, with errno: nobody works in it yet

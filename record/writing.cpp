@@ -220,10 +220,18 @@ mlDMA write_record(int db, record_buffer* r, bool goes_on) {
     r->header->stored_position = position;
     return false;
   };
+  bool was_asked = false, told = false;
+  const auto write_or_tell = [&] {
+    held_alerts alerts;
+    const bool written = write();
+    told = !written && tells_of_room(alerts, was_asked);
+    was_asked = told;
+    return written;
+  };
   // A full disk: the message asked to make room, and the user has answered it.
-  if (!write() && !(is_out_of_room() && write())) {
+  if (!write_or_tell() && !(is_out_of_room() && write_or_tell())) {
     if (out_of_date && !may_write(r)) return 0;
-    show_alert(alert::in_log, "Can't write record");
+    if (!told) show_alert(alert::in_log, "Can't write record");
     return 0;
   }
   r->database = static_cast<std::int16_t>(db);

@@ -123,17 +123,23 @@ TEST_F(ledger, a_full_disk_only_asks_for_room_and_then_files) {
   getrlimit(RLIMIT_FSIZE, &before);
   const rlimit full{std::filesystem::file_size(file), before.rlim_max};
   const std::string notes(100'000, 'x');
-  int tries = 0;
-  EXPECT_TRUE(all_or_nothing(db, [&] {
-    setrlimit(RLIMIT_FSIZE, ++tries == 1 ? &full : &before);
-    for (int n = 0; n < 200; ++n)
-      if (!add(name::table, {("N" + std::to_string(n)).c_str(), notes.c_str()})) return false;
-    return true;
-  }));
-  EXPECT_EQ(tries, 2);
-  const auto shown = take_shown();
-  ASSERT_EQ(shown.size(), 1u) << shown[0].text;
-  EXPECT_TRUE(shown[0].text.starts_with("You are almost out of room")) << shown[0].text;
+  for (const int full_tries : {2, 1}) {
+    int tries = 0;
+    const bool filed = all_or_nothing(db, [&] {
+      setrlimit(RLIMIT_FSIZE, ++tries <= full_tries ? &full : &before);
+      for (int n = 0; n < 200; ++n)
+        if (!add(name::table, {("N" + std::to_string(n)).c_str(), notes.c_str()})) return false;
+      return true;
+    });
+    EXPECT_EQ(filed, full_tries == 1);
+    EXPECT_EQ(tries, 2);
+    const auto shown = take_shown();
+    ASSERT_EQ(shown.size(), static_cast<std::size_t>(full_tries)) << shown.back().text;
+    EXPECT_TRUE(shown[0].text.starts_with("You are almost out of room")) << shown[0].text;
+    if (!filed) {
+      EXPECT_EQ(shown[1].text, "There is still no room on the drive. Nothing was changed.");
+    }
+  }
 }
 
 TEST_F(ledger, an_entry_may_touch_more_accounts_than_a_station_can_lock) {
