@@ -2,6 +2,8 @@
 // nothing happens it sleeps. It never waits for a lock that a task may hold across a request to it.
 #pragma once
 
+struct window;
+
 // First of all, on the thread that becomes the main thread. False when there is no display. Headless, windows
 // live in memory only and take their input from scripts (platform/windows.h).
 bool start_main_thread(bool headless = false);
@@ -16,6 +18,11 @@ bool serve_events(int ms);
 // call_on_main (dc_yield).
 bool post_to_main(std::function<void()> work);
 bool call_on_main(const std::function<void()>& work);
+
+// From now on `work` is done at once when the user closes a window while the main thread itself waits for a
+// drive. It can paint, or end the process, and no more. Where it gives false, and with null, the window is
+// closed when the drive is back.
+void on_close_while_waiting(bool (*work)(window*));
 
 // Timed functions run on the main thread; 0 is never a timer.
 int run_every(int ms, std::function<void()> work);

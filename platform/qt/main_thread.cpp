@@ -39,6 +39,7 @@ bool stopped = true;
 // The main thread waits in the middle of its work, maybe for a drive: its windows are painted, and all else
 // stays for later.
 int only_painting = 0;
+bool (*close_while_waiting)(window*) = nullptr;
 std::vector<std::pair<QPointer<QObject>, QEvent*>> postponed;
 
 // Takes the requests one by one, so that a request that waits in a loop of its own lets the next ones in.
@@ -106,7 +107,8 @@ int start_timer(int ms, bool once, std::function<void()> work) {
 
 void paint_while_waiting() {
   ++only_painting;
-  QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+  QCoreApplication::processEvents(close_while_waiting ? QEventLoop::AllEvents
+                                                      : QEventLoop::ExcludeUserInputEvents);
   if (--only_painting) return;
   for (const auto& [to, event] : std::exchange(postponed, {})) {
     if (to)
@@ -201,9 +203,15 @@ bool call_on_main(const std::function<void()>& work) { return call({.work = work
 void post_window_work(std::function<void()> work) { post({.work = std::move(work), .only_paints = true}); }
 void call_window_work(const std::function<void()>& work) { call({.work = work, .only_paints = true}); }
 
-bool postpone(QObject* to, const QEvent& e) {
-  if (only_painting) postponed.emplace_back(to, e.clone());
-  return only_painting;
+void on_close_while_waiting(bool (*work)(window*)) {
+  post_window_work([work] { close_while_waiting = work; });
+}
+
+bool postpone(window_view* to, const QEvent& e) {
+  if (!only_painting) return false;
+  const bool is_done = e.type() == QEvent::Close && close_while_waiting && close_while_waiting(to->shell);
+  if (!is_done) postponed.emplace_back(to, e.clone());
+  return true;
 }
 
 int run_every(int ms, std::function<void()> work) { return start_timer(ms, false, std::move(work)); }

@@ -82,10 +82,11 @@ void send_mouse(window* w, std::uint16_t code, int x, int y) {
   });
 }
 
+// It's also heard while the main thread waits for a drive.
 void send_close(window* w) {
-  with_view(w, [](window_view& view) {
+  call_window_work([w] {
     QCloseEvent e;
-    QCoreApplication::sendEvent(&view, &e);
+    if (w && w->view) QCoreApplication::sendEvent(w->view, &e);
   });
 }
 

@@ -88,4 +88,4 @@ void note_served();  // something has happened that serve_events waits for
 // thread waits for something (platform/long_waits.h).
 void post_window_work(std::function<void()>);
 void call_window_work(const std::function<void()>&);
-bool postpone(QObject* to, const QEvent&);  // true: the main thread waits, and the event comes again later
+bool postpone(window_view*, const QEvent&);  // true: the main thread waits, and the event comes again later

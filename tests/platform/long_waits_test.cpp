@@ -37,6 +37,11 @@ TEST(main_thread, paints_and_does_nothing_else_while_it_waits_for_a_drive) {
   ASSERT_TRUE(start_main_thread(headless));
   event is_back;
   std::atomic<int> keys{0}, other_work{0};
+  static window* closed;
+  on_close_while_waiting([](window* w) {
+    closed = w;
+    return true;
+  });
   std::thread task([&] {
     window* const w = open_window({.width = 40, .depth = 20}, {.input = [&](auto...) { ++keys; }});
     EXPECT_TRUE(is_open(w));
@@ -45,6 +50,8 @@ TEST(main_thread, paints_and_does_nothing_else_while_it_waits_for_a_drive) {
     layer* const message = add_layer(w, {0, 0, 10, 10});
     EXPECT_EQ(desktop_place(w).width, 1920);
     remove_layer(message);
+    send_close(w);
+    EXPECT_EQ(closed, w);
     EXPECT_EQ(keys + other_work, 0);
     signal_event(is_back);
   });
