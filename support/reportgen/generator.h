@@ -17,7 +17,7 @@ std::vector<std::string> make_program(const report_definition&, const data_looku
 
 // Each program begins with it. Raise it with every change of what is made: reports that were filed before
 // then get their new program when they start.
-constexpr int generator_version = 53;
+constexpr int generator_version = 54;
 int program_version(const std::string& program);  // 0: it isn't the designer's
 
 // The file of a report as the designer would write it today, when its program is older; else as it is, also
@@ -31,6 +31,7 @@ void name_own_company(report_definition&, int database);
 // For the parts of the generator ---------------------------------------------------------------------------
 
 std::string quoted(const std::string& text);  // as a literal
+std::string kept_sum(const std::string& sum);  // the variable with what it was behind the last group
 int type_of(int database, const std::string& expression);
 constexpr int a_text = 9, a_link = 11;               // of its types: scripttypes.h
 bool holds_lines(const std::string& translation);    // "(MULTI"
@@ -183,6 +184,7 @@ struct generator {
   std::vector<std::string> sums_of(const std::string& name) const;  // all that count it
   std::string linked_amount(int column) const;
   std::string counts_once_for(int column) const;
+  std::vector<std::string> counted_by(const std::string& sum) const;
   void reset_total(const std::string& variable);
   std::string end_of_lines(
       const std::vector<std::pair<std::string, std::string>>& data_and_translation) const;
@@ -225,8 +227,9 @@ struct generator {
   std::vector<int> pages_by_depth(bool headings) const;
   int page_of_chosen_groups() const;
   bool counts_total(int page, const std::string& total) const;
-  bool counts_in_one_group(int column) const;
-  void leave_out_group(const std::string& total);
+  std::vector<std::string> sums_below_groups() const;
+  void keep_sum(const std::string& sum);
+  void leave_out_group();
   void end_unprinted_group(int page);
   void write_header();
   void write_launch_screen();

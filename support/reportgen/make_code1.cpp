@@ -207,11 +207,19 @@ std::string generator::counts_once_for(int column) const {
   return each_line() && has_own ? "selDMA" : "";
 }
 
+// By what a sum tells apart which records it has counted, of columns that count each only once.
+std::vector<std::string> generator::counted_by(const std::string& sum) const {
+  std::vector<std::string> names;
+  for (int n = 1; n <= d.lines(total); ++n)
+    if (std::ranges::count(sums_of(trimmed(d.text(total, n))), sum) && !counts_once_for(n).empty())
+      names.push_back(quoted(sum + "." + number(n)));
+  return names;
+}
+
 void generator::reset_total(const std::string& variable) {
   emit(variable + " = 0");
-  for (int n = 1; n <= d.lines(total); ++n)
-    if (std::ranges::count(sums_of(trimmed(d.text(total, n))), variable) && !counts_once_for(n).empty())
-      emit("first_time(" + quoted(variable + "." + number(n)) + ")");
+  for (const std::string& name : counted_by(variable)) emit("first_time(" + name + ")");
+  if (std::ranges::count(sums_below_groups(), variable)) keep_sum(variable);
 }
 
 // From here on the program runs, each time that the user prints.
@@ -640,6 +648,7 @@ void generator::make_code1() {
   declare();
   for (const auto& [type, names] : own_variables()) emit(type + " " + names);
   for (const page_total& own : page_totals) emit("double " + own.variable);
+  for (const std::string& sum : sums_below_groups()) emit("double " + kept_sum(sum));
   write_freeform_section(1);
   test_rights();
   emit(exports ? "_ENVIRONMENT = (1<<10)" : "_CENTER = " + number(page.width / 2));

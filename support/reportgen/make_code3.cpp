@@ -1,5 +1,7 @@
 // The filters, the subtotals and what they print, the heading of a page, and the launch screen.
 #include <cstring>
+#include <set>
+
 #include "generator.h"
 #include "references.h"
 #include "scriptcomp/scriptcomp.h"
@@ -204,32 +206,29 @@ bool generator::counts_total(int p, const std::string& name) const {
   return names_total(page_of(p), name) || (p == chosen_groups && has_column(d, name));
 }
 
-// What a column counts only once may be met in several groups: an invoice with that of each of its items, and
-// a customer's balance in each month. But an invoice has one customer, and he has one balance.
-bool generator::counts_in_one_group(int column) const {
-  const std::string record = counts_once_for(column);
-  if (record.empty()) return true;
-  const std::size_t from = record.find('$');
-  const std::string link = from == npos ? "" : record.substr(from, record.find("->") - from);
-  const bool is_own = link.empty() || link == "$JOURNAL OF " + file;
-  return std::ranges::all_of(d.pages, [&](const subtotal_page& page) {
-    return std::ranges::all_of(page.items[break_translation], [&](const std::string& group) {
-      const bool is_of_link = is_own || !asks_for_change(group) || group.find(link + "->") != npos;
-      return is_of_link && !holds_lines(group);
-    });
-  });
+// The totals below the chosen groups are those of the groups that stand there: what one that isn't printed
+// has added to them goes again.
+std::vector<std::string> generator::sums_below_groups() const {
+  std::set<std::string> all;
+  for (int p = 1; chosen_groups && p <= pages(); ++p) {
+    if (p == footer_page || p == chosen_groups || std::ranges::count(heading_pages, p)) continue;
+    for (const std::string& name : total_names())
+      if (has_column(d, name) && names_total(page_of(p), name)) all.insert(with_page_totals(name, p));
+  }
+  return {all.begin(), all.end()};
 }
 
-// The totals below the chosen groups are those of the ones that stand there.
-void generator::leave_out_group(const std::string& name) {
-  if (!has_column(d, name)) return;
-  for (int n = 1; n <= d.lines(total); ++n)
-    if (trimmed(d.text(total, n)) == name && !counts_in_one_group(n)) return;
-  const std::string own = with_page_totals(name, chosen_groups);
-  for (int p = 1; p <= pages(); ++p) {
-    const bool stands_below = p != footer_page && p != chosen_groups && !std::ranges::count(heading_pages, p);
-    const std::string sum = with_page_totals(name, p);
-    if (stands_below && names_total(page_of(p), name)) emit(sum + " = " + sum + " - " + own);
+std::string kept_sum(const std::string& sum) { return "KEPT_" + sum; }
+
+void generator::keep_sum(const std::string& sum) {
+  emit(kept_sum(sum) + " = " + sum);
+  for (const std::string& name : counted_by(sum)) emit("keep_met(" + name + ",1)");
+}
+
+void generator::leave_out_group() {
+  for (const std::string& sum : sums_below_groups()) {
+    emit(sum + " = " + kept_sum(sum));
+    for (const std::string& name : counted_by(sum)) emit("keep_met(" + name + ",0)");
   }
 }
 
@@ -241,11 +240,9 @@ void generator::end_unprinted_group(int p) {
     if (asks_for_change(text)) ends += (ends.empty() ? "" : " + ") + with_outer_groups(text);
   if (ends.empty() || !has_condition(page)) return;
   const std::size_t before = lines.size();
-  for (const std::string& name : total_names()) {
-    if (!counts_total(p, name)) continue;
-    if (p == chosen_groups) leave_out_group(name);
-    reset_total(with_page_totals(name, p));
-  }
+  if (p == chosen_groups) leave_out_group();
+  for (const std::string& name : total_names())
+    if (counts_total(p, name)) reset_total(with_page_totals(name, p));
   std::string resets;
   for (std::size_t n = before; n < lines.size(); ++n) resets += (n > before ? ": " : "") + lines[n];
   lines.resize(before);
@@ -452,6 +449,8 @@ void page_section::print_rows() {
 // Those that were printed, or all.
 void page_section::reset_totals() const {
   const bool resets_all = controls & page_control::resets_all;
+  if (p == g.chosen_groups)
+    std::ranges::for_each(g.sums_below_groups(), [&](const std::string& sum) { g.keep_sum(sum); });
   for (const std::string& name : g.total_names()) {
     const bool is_counted =
         p == g.chosen_groups && g.counts_total(p, name) && g.with_page_totals(name, p) == name;

@@ -159,6 +159,8 @@ struct zex_program {
   std::deque<selection> selections;  // handle 1 first
   temporary_index sorted;
   std::map<std::string, std::unordered_map<std::uint64_t, int>> met;  // by FIRST_TIME, with the first line
+  // Since KEEP_MET: under which of the name's parts, and which record
+  std::map<std::string, std::vector<std::pair<std::string, std::uint64_t>>> met_lately;
   std::vector<std::pair<mlDMA, record_ptr>> linked;  // read since the last select
   record_ptr settings;
   struct table_right {

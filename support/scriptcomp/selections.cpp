@@ -443,6 +443,7 @@ static zex_value first_time(zex_program& p, const node& n) {
     p.met.erase(name);
     const auto is_part = [&](const auto& met) { return met.first.starts_with(name + "/"); };
     std::erase_if(p.met, is_part);
+    if (const auto lately = p.met_lately.find(name); lately != p.met_lately.end()) lately->second.clear();
     return 0;
   }
   auto& met = p.met[name];
@@ -452,7 +453,21 @@ static zex_value first_time(zex_program& p, const node& n) {
   const bool has_line = n.parts.size() > 2;
   const int line = has_line ? static_cast<int>(whole_of(p, n.parts[2])) : 0;
   const auto [first, is_new] = met.try_emplace(record, line);
+  if (const auto lately = p.met_lately.find(name.substr(0, name.find('/')));
+      is_new && lately != p.met_lately.end())
+    lately->second.emplace_back(name, record);
   return is_new || (has_line && first->second == line);
+}
+
+// Records that were met under the name since it was asked last stay so, or may be met for the first time
+// again: they stood in a group that isn't printed.
+static zex_value keep_met(zex_program& p, const node& n) {
+  const std::string name = text_of(p, n.parts[0]);
+  auto& lately = p.met_lately[name];
+  if (!whole_of(p, n.parts[1]))
+    for (const auto& [part, record] : lately) p.met[part].erase(record);
+  lately.clear();
+  return 0;
 }
 
 // The current key ------------------------------------------------------------------------------------------
@@ -531,6 +546,7 @@ const std::vector<own_function> record_functions = {
     {"DMA", zex_type::doubleint, 2, 2, dma},
     {"CLOSE_SELECT", zex_type::none, 1, 1, close_select},
     {"FIRST_TIME", zex_type::word, 1, 3, first_time},
+    {"KEEP_MET", zex_type::none, 2, 2, keep_met},
     {"TMPIDX", zex_type::none, 2, any_number, tmpidx},
     {"GET_FILE_ID", zex_type::word, 1, 1, get_file_id},
     {"RECORD_NUMBER", zex_type::text, 1, 1, record_number},

@@ -261,6 +261,29 @@ TEST_F(designer, a_list_of_large_sums_adds_up_to_what_it_lists) {
             "                       All                 1,379.07\n");
   d.put(report_field::detail, 1, "D");  // where each invoice stands there, it counts
   EXPECT_NE(printed(d).find("All                 1,377.07"), std::string::npos) << printed(d);
+  // What they may owe is told beside each invoice, and counts once for the month and the report.
+  put_invoice(db, "1007", put_name(db, "CARA", "Cara Cole"), date_text_to_day("02252026"), {300});
+  for (const auto& [code, limit] : {std::pair{"ANNA", 10000}, {"BERT", 200000}, {"CARA", 3000000}}) {
+    const record_ptr customer(rcalc(db, dadfil(db, ar::table)));
+    put_number_in(customer.get(), ar::text::credit_limit, 1, limit);
+    record_ptr name(rcredl(db, index_cursor(db, name::table, name::index::code).is(code).first()));
+    occ_put_value(name.get(), name::value::customer, 1, rcwrt(db, customer.get()));
+    ASSERT_TRUE(rcwrtd(db, name));
+  }
+  d.put(report_field::detail, 1, "S");
+  add_column(d, 60, "CREDIT LIMIT OF AR", "#,###,###^##", "MOST");
+  for (subtotal_page& page : d.pages) page.put(item_data, 2, "MOST");
+  EXPECT_EQ(printed(d),
+            "T1         T2          T3              T4                  T5\n"
+            "                       bert Birch          2,000.00\n"
+            "                       Month               2,000.00\n"
+            "                       Anna Ash              100.00\n"
+            "                       bert Birch          2,000.00\n"
+            "                       Month               2,100.00\n"
+            "                       Month                   0.00\n"
+            "                       bert Birch          2,000.00\n"
+            "                       Month               2,000.00\n"
+            "                       All                 2,100.00\n");
 }
 
 // Customers within days, and the foot of each page, all print TOT. A customer's group ends with the day, also
