@@ -604,8 +604,9 @@ static std::string value_if(std::int64_t is_told, const std::string& value) { re
                                               zex_bind("value_if", value_if)};
 
 std::string shape_of_data(const data_words& words, const report_definition& d, const std::string& text) {
-  if (find_outside(text, " > ") != std::string::npos || find_outside(text, " < ") != std::string::npos)
-    return "";  // 1 or 0
+  const std::string told = without_comparisons(text);
+  for (const char* sign : {" > ", " < "})
+    if (find_outside(told, sign) != std::string::npos) return "";  // 1 or 0
   if (find_outside(text, "*") != std::string::npos && find_outside(text, "/") == std::string::npos)
     if (const int decimals = decimals_told(words, d, text); decimals > 0) return shape_with(decimals);
   data_words quiet = words;
@@ -730,18 +731,30 @@ static amount_place amount_before(const std::string& text, std::size_t at) {
   return is_number && !is_factor_sign(text, last_before(from, " ")) ? amount_place{from, last + 1} : none;
 }
 
+// max(TOTAL OF NV, TAX OF NV) is an amount like any other: where its name begins. Npos: that bracket is of
+// another function; of none, it is the bracket itself.
+static std::size_t begin_of_bracket(const std::string& text, std::size_t open) {
+  constexpr std::size_t length = std::string_view("MAX").size();
+  if (!open || !std::isalnum(text[open - 1] & 0xFF)) return open;
+  const bool is_word = open == length || (open > length && !std::isalnum(text[open - length - 1] & 0xFF));
+  return is_word && in_capitals(text.substr(open - length, length)) == "MAX" ? open - length
+                                                                             : std::string::npos;
+}
+
 // (TOTAL OF NV + TAX OF NV) - 1.00: where the bracket ends that begins with a sum of amounts; npos: none does
-// here, or it compares, and is 1 or 0.
+// here, or it compares, and is 1 or 0. Behind the amount may stand a number: max(TOTAL OF NV, 50.00) + 1.00.
 static std::size_t behind_sum(const std::string& text, std::size_t at) {
-  const std::size_t close = text.find_first_not_of(' ', at);
+  std::size_t close = text.find_first_not_of(' ', at);
+  while (close != std::string::npos && text[close] == ',')
+    close = text.find_first_not_of("0123456789. ", close + 1);
   if (close == std::string::npos || text[close] != ')') return std::string::npos;
   int depth = 1;
   for (std::size_t open = close; open--;) {
     if (std::strchr("<>=#\"", text[open])) break;
     depth += text[open] == ')' ? 1 : text[open] == '(' ? -1 : 0;
     if (depth) continue;
-    const bool is_call = open && std::isalnum(text[open - 1] & 0xFF);
-    return is_call || is_part_of_product(text, open) ? std::string::npos : close + 1;
+    const std::size_t begin = begin_of_bracket(text, open);
+    return begin == std::string::npos || is_part_of_product(text, begin) ? std::string::npos : close + 1;
   }
   return std::string::npos;
 }
@@ -750,12 +763,13 @@ static std::size_t behind_sum(const std::string& text, std::size_t at) {
 // does here, or it compares, or is multiplied.
 static std::size_t begin_of_sum(const std::string& text, std::size_t at) {
   const std::size_t open = at ? text.find_last_not_of(' ', at - 1) : std::string::npos;
-  if (open == std::string::npos || text[open] != '(' || (open && std::isalnum(text[open - 1] & 0xFF)))
-    return std::string::npos;
+  const std::size_t begin =
+      open == std::string::npos || text[open] != '(' ? std::string::npos : begin_of_bracket(text, open);
+  if (begin == std::string::npos) return begin;
   const std::size_t length = std::max(script_match_pair(&text[open]), 2);
   const bool is_multiplied =
-      is_part_of_product(text, open) || is_factor_sign(text, text.find_first_not_of(' ', open + length));
-  return is_multiplied || compares(text.substr(open + 1, length - 2)) ? std::string::npos : open;
+      is_part_of_product(text, begin) || is_factor_sign(text, text.find_first_not_of(' ', open + length));
+  return is_multiplied || compares(text.substr(open + 1, length - 2)) ? std::string::npos : begin;
 }
 
 // What stands between the brackets and commas of "max(...)".
