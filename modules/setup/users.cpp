@@ -139,11 +139,12 @@ bool is_typed_twice(const typed_password& password) {
 
 constexpr char new_one[] = "A new user.";
 
+// The full name without braces: in them it would stand in the field instead of the name to sign on with.
 void list_users() {
   droplist_add(drop_list::first_title, "Users", at("USER"));
   for (const user_account& user : all_users())
     droplist_add(drop_list::entry,
-                 (user.full_name.empty() ? user.name : user.name + "; - {" + user.full_name + "}").c_str(),
+                 (user.full_name.empty() ? user.name : user.name + "; - " + user.full_name).c_str(),
                  at("USER"));
 }
 
