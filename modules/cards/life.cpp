@@ -204,6 +204,20 @@ static void take_found(card_block& m, mlDMA found) {
   go_to(m.prompts[0]);
 }
 
+// Where nothing begins so there is no list. Whoever closes one or leaves the screen needn't be told, and
+// filing tells it itself.
+static mlDMA pick_or_tell(const master_kind& kind, const std::string& typed) {
+  PWS* const task = current_pws();
+  const std::uint16_t told = task->questions_asked;
+  task->pick_list.rows.clear();
+  const mlDMA found = pick(kind);
+  const bool goes_on = task->reqevent != field_event::esc && task->reqevent != field_event::special_key;
+  const bool was_told = task->questions_asked != told || !task->pick_list.rows.empty();
+  if (!found && goes_on && !was_told && typed.find_first_not_of('*') != typed.npos)
+    show_alert(alert::refusal, with_backslashes(typed + " isn't on file.").c_str());
+  return found;
+}
+
 // A number that isn't on file begins a new record, or is the new number of the one on the screen.
 static void take_new_number(card_block& m, const std::string& typed) {
   if (!m.address) return;
@@ -226,7 +240,7 @@ int cards::number() {
     return 0;
   const std::string typed = task->edit_text;
   if (star_ends_field() || typed.find_first_of("*?") != typed.npos) {
-    take_found(m, pick(*m.kind));
+    take_found(m, pick_or_tell(*m.kind, typed));
     return 0;
   }
   const mlDMA found = find_master(current_database(), *m.kind, typed);
@@ -302,16 +316,9 @@ int cards::look_up_link() {
   }
   if (f->form != master_field::link) return 0;
   const master_kind& target = *master_kind_of(f->target);
-  const std::string typed = task->edit_text;
-  const std::uint16_t told = task->questions_asked;
-  task->pick_list.rows.clear();
-  const std::string found = text_of_link(current_database(), f->target, pick(target));
+  const mlDMA picked = pick_or_tell(target, task->edit_text);
+  const std::string found = text_of_link(current_database(), f->target, picked);
   if (found.empty()) {
-    // Whoever closes a list or leaves the screen needn't be told, and filing tells it itself.
-    const bool goes_on = task->reqevent != field_event::esc && task->reqevent != field_event::special_key;
-    const bool was_told = task->questions_asked != told || !task->pick_list.rows.empty();
-    if (goes_on && !was_told && typed.find_first_not_of('*') != typed.npos)
-      show_alert(alert::refusal, with_backslashes(typed + " isn't on file.").c_str());
     go_to(task->curprompt, task->curline);
     return 0;
   }

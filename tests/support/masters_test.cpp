@@ -363,6 +363,9 @@ TEST_F(masters, secrets_are_not_shown_again) {
 
 TEST_F(masters, a_clerk_enters_finds_changes_and_deletes) {
   ASSERT_EQ(company.play(R"(open AR
+type qqq*
+message QQQ isn't on file
+answer
 enter NOLAN | Nolan Farms | 12 Mill St
 click Account
 go LIMIT
