@@ -329,7 +329,10 @@ bool move_goods(filing& f, std::uint32_t letters) {
   if (!post_lot_move(m.database, document_of(f, day), before, moves) ||
       (f.old_record && !explain_corrections(m.database, refiled)))
     return false;
-  if (!f.old_record) tell_of_counts(m.database, refiled);
+  if (f.old_record)
+    tell_of_followers(m.database, refiled);
+  else
+    tell_of_counts(m.database, refiled);
   if (f.unvoiding) tell_of_former_costs(m.database, refiled);
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
@@ -342,9 +345,12 @@ bool return_goods(const filing& f) {
   std::vector<lot_move> none;
   const std::vector<lot_move> before = moves_of(standing_version(f));
   const std::uint16_t day = day_in(f.journal.get(), tj::fixed::date);
-  return post_lot_move(f.notes.database, document_of(f, day), before, none) &&
-         explain_corrections(f.notes.database, {moved_by::sale, f.address, 0, before, before, none, day}) &&
-         count_allocations(f.notes.database, stored_uses(f), {});
+  const refiled_moves undone{moved_by::sale, f.address, 0, before, before, none, day};
+  if (!post_lot_move(f.notes.database, document_of(f, day), before, none) ||
+      !explain_corrections(f.notes.database, undone))
+    return false;
+  tell_of_followers(f.notes.database, undone);
+  return count_allocations(f.notes.database, stored_uses(f), {});
 }
 
 // The entry -------------------------------------------------------------------------------------------------

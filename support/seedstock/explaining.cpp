@@ -42,6 +42,14 @@ amount given_back(mlDMA lot, const std::vector<lot_move>& moves) {
     if (m.lot == lot && m.quantity < 0 && m.like_lot) quantity += m.quantity;
   return quantity;
 }
+
+// What leaves a lot at another cost than it has changes that of the rest.
+std::pair<amount, amount> sold_at_typed_costs(mlDMA lot, const std::vector<lot_move>& moves) {
+  std::pair<amount, amount> sold;
+  for (const lot_move& m : moves)
+    if (m.lot == lot && m.at_typed_cost) sold = {sold.first + m.quantity, sold.second + total(m.cents)};
+  return sold;
+}
 }
 
 void tell_other_cost(const std::string& lots, const char* was) {
@@ -72,8 +80,10 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
     // Whoever puts it into the right lot is told, too, what was taken out of that without it.
     const bool comes_first = now.quantity && !before.quantity, is_corrected = !r.standing.empty(),
                may_change = !comes_first || (now.late ? tells_late || is_corrected : !r.before.empty()),
-               returns_other = !r.before.empty() && given_back(lot, r.standing) != given_back(lot, r.now);
-    return ((before != now && may_change) || returns_other) &&
+               returns_other = !r.before.empty() && given_back(lot, r.standing) != given_back(lot, r.now),
+               sells_otherwise = !r.before.empty() &&
+                                 sold_at_typed_costs(lot, r.standing) != sold_at_typed_costs(lot, r.now);
+    return ((before != now && may_change) || returns_other || sells_otherwise) &&
            (before.cents || now.cents || is_billed(lot)) &&
            std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
              return !l.is_closed && l.line.kind != cost_of::lot && l.line.document != r.document;
@@ -226,11 +236,19 @@ static bool is_blend(int db, mlDMA sheet) {
   return list_shares_item(text_in(read(db, sheet).get(), process::text::types).c_str(), "0,B");
 }
 
-// The first blend, by days and numbers, that found seed in the lot after the document was filed. "": none
-// has.
-static std::string blended_since(int db, mlDMA lot, const refiled_moves& r) {
-  const std::set<mlDMA> since = journals_since(db, journal_of(db, r));
+// The first blend, by days and numbers, that found more or less seed in the lot than it would by now. "":
+// none has.
+static std::string blended_otherwise(int db, mlDMA lot, const refiled_moves& r) {
+  const mlDMA journal = journal_of(db, r);
+  const auto filed_on = static_cast<std::uint16_t>(fixed_int(read(db, journal).get(), tj::fixed::date)),
+             stood_on = r.standing.empty() ? r.day : filed_on;
+  const amount moved = quantity_moved(lot, r.standing), moves = quantity_moved(lot, r.now);
+  if (moved == moves && stood_on == r.day) return "";
+  const std::set<mlDMA> since = journals_since(db, journal);
   const std::vector<lot_line> lines = lines_of_lot(db, lot);
+  const auto is_behind = [&](const lot_line& blend, std::uint16_t day) {
+    return blend.day > day || (blend.day == day && since.contains(blend.journal));
+  };
   const auto finds_seed = [&](const lot_line& blend) {
     return std::ranges::any_of(lines, [&](const lot_line& l) {
       return l.quantity > 0 && l.document != blend.document && l.day <= blend.day;
@@ -238,9 +256,9 @@ static std::string blended_since(int db, mlDMA lot, const refiled_moves& r) {
   };
   std::tuple<std::uint16_t, std::size_t, std::string> first;
   for (const lot_line& l : lines) {
-    const bool is_later = l.day > r.day || (l.day == r.day && since.contains(l.journal)),
+    const bool finds_other = (is_behind(l, stood_on) ? moved : 0) != (is_behind(l, r.day) ? moves : 0),
                brings_seed = l.kind == cost_of::sheet_made && l.quantity > 0 && l.document != r.document;
-    if (!is_later || !brings_seed || !is_blend(db, l.document) || !finds_seed(l)) continue;
+    if (!finds_other || !brings_seed || !is_blend(db, l.document) || !finds_seed(l)) continue;
     const std::tuple own{l.day, l.number.size(), l.number};
     if (std::get<2>(first).empty() || own < first) first = own;
   }
@@ -253,9 +271,8 @@ static std::string blended_since(int db, mlDMA lot, const refiled_moves& r) {
 static void tell_of_blends(int db, const refiled_moves& r, const std::set<mlDMA>& lots) {
   for (const mlDMA lot : lots) {
     const seed_goods goods(lot, db);
-    const bool may_differ = !r.is_blend && list_shares_item(goods.text(lot::text::status).c_str(), "BLN") &&
-                            quantity_moved(lot, r.now) != quantity_moved(lot, r.standing);
-    const std::string blend = may_differ ? blended_since(db, lot, r) : "";
+    const bool may_differ = !r.is_blend && list_shares_item(goods.text(lot::text::status).c_str(), "BLN");
+    const std::string blend = may_differ ? blended_otherwise(db, lot, r) : "";
     if (!blend.empty())
       show_alert(alert::plain, (goods.number() + " was blended since, with more or less seed in it.\r" +
                                 "To correct its tests, type a quantity on " + blend + " again and file it.")

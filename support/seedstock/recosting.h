@@ -22,10 +22,6 @@ struct cost_correction {
 // False: nothing was changed. The user was told why, unless it was his wish or he lacks the right.
 bool correct_cost(int db, const cost_correction&);
 
-// Inside a change that files, voids or un-voids a document: tells of which lots others have taken seed that
-// has cost something else by now. `tells_late`: also of seed that was sold before it came.
-void tell_of_followers(int db, const refiled_moves&, bool tells_late = false);
-
 // Tells the clerk that "Costs of a Lot" has something to correct. `was`: "used at its former cost"
 void tell_other_cost(const std::string& lots, const char* was);
 

@@ -1132,6 +1132,22 @@ TEST_F(seed_buyer, tells_that_a_sale_follows_seed_that_went_back_before) {
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 of 1000 pounds were sold at a cost of 0.50, which made the others dearer. They were another lot's.
+TEST_F(seed_buyer, tells_that_a_sale_follows_one_at_a_typed_cost_before) {
+  EXPECT_EQ(
+      company.play(without_standard_cost + bought("K-1", 1000, 2.00) +
+                       "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\nclick Costs\ngo UC:1\n"
+                       "enter 0.50\npress F10\nexpect NA empty\nenter OTTO\ngo QO:1\n"
+                       "enter 90 | ALF301.K1\npress F10\nexpect NA empty\ngo NV\nenter 1001\n"
+                       "expect @ = Select:\ngo IN:1\nenter ALF301.A26\npress F10\n"
+                       "message ALF301.K1 was used at its former cost\nanswer\nexpect NA empty\npress F9\n"
+                       "open LOTCOST\nenter ALF301.K1\nexpect ALL = 1805.00\npress F7\n"
+                       "message Invoice 1002\nanswer Y\nexpect ALL = 1820.00\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 20 pounds were sold before they came, 0.50 dearer: the company's own account has that until the sale
 // follows.
 TEST_F(seed_buyer, has_all_differences_of_cost_on_the_account_that_its_setting_names) {
