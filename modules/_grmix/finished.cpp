@@ -380,6 +380,7 @@ struct lot_past {
 struct changed_tests {
   blend_order blend;
   given_tests before, now;
+  blend_order stood = {};  // before its date was put right
 
   bool is_changed() const { return before.germination != now.germination || before.purity != now.purity; }
 };
@@ -437,7 +438,8 @@ bool tell_lot(int db, mlDMA address, mlDMA own, const record_buffer* was, const 
     if (b.sheet)
       tell(r.get(), {db, b.sheet}, first_line_into(b.sheet, address),
            past.share_found(b.sheet, is_new && !b.other), b.told, !b.other && !is_unchanged && is_alone);
-    if (b.sheet) changes.push_back({b.stands, b.other || was ? b.before : given_tests(), b.told.tests});
+    if (b.sheet)
+      changes.push_back({b.stands, b.other || was ? b.before : given_tests(), b.told.tests, b.stood});
     if (!b.other) told = b.told;
     if (b.other && !keep_telling(db, b, address)) return false;
   }
@@ -490,11 +492,18 @@ bool take_new_tests(record_buffer* sheet, mlDMA lot, const std::vector<changed_t
         if (number_in(sheet, columns[k], line) != before[k]) return false;
       return may_know(c) || (has == seed_of_lot::blended && (c.before.*test).empty());
     };
-    const auto c = std::ranges::find_if(changes.rbegin(), changes.rend(), stands);
-    if (c == changes.rend() || (c->now.*test).empty() || c->now.*test == c->before.*test) return;
+    auto c = std::ranges::find_if(changes.rbegin(), changes.rend(), stands);
+    // Whoever had the lot's newest test has that still when a blend's date is put right.
+    const auto is_told = [&](const changed_tests& o) { return may_know(o) && !(o.before.*test).empty(); };
+    if (c != changes.rend() && is_told(*c) &&
+        std::ranges::none_of(changes, [&](auto& o) { return is_told(o) && o.stood > c->stood; }))
+      c = std::ranges::find_if(changes.rbegin(), changes.rend(), is_told);
+    if (c == changes.rend() || (c->now.*test).empty()) return;
     const auto now = figures(c->now.*test);
-    for (std::size_t k = 0; k < columns.size(); ++k) put_number_in(sheet, columns[k], line, now[k]);
-    has_changed = true;
+    for (std::size_t k = 0; k < columns.size(); ++k) {
+      has_changed |= number_in(sheet, columns[k], line) != now[k];
+      put_number_in(sheet, columns[k], line, now[k]);
+    }
   };
   constexpr int germination[] = {text::from_germination, text::from_hard}, purity[] = {text::from_purity};
   for (int n = occ_count_values(sheet, process::value::from_lot); n; --n) {

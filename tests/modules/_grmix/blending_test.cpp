@@ -1,5 +1,6 @@
 // Lots that are blended, on a sample company.
 #include <gtest/gtest.h>
+#include <chrono>
 #include <thread>
 #include "bookkit/bookkit.h"
 #include "grkit/lot_moves.h"
@@ -56,6 +57,14 @@ const std::string filed = "press F10\nexpect DE empty\n",
                       "pass add it now | Y\nopen BLEND\ngo IF:1\nenter ALF301.A26 | 1000\ngo IT:1\n"
                       "enter PLOT1.F1\n" +
                       filed;
+
+// The tenth of January, and what else is typed as a day.
+std::string in_january(const char* day) {
+  const auto today = std::chrono::floor<std::chrono::days>(std::chrono::system_clock::now());
+  return "01" + std::string(day) +
+         std::to_string(static_cast<int>(std::chrono::year_month_day(today).year())) + "\n";
+}
+const std::string on_the_tenth = "today " + in_january("10");
 
 std::string undone(const std::string& letter) {
   return "press F8\nmessage or delete\nanswer " + letter + "\nexpect @ = Add:\n";
@@ -400,8 +409,8 @@ TEST_F(blender, keeps_a_told_cost_when_a_filed_component_is_corrected) {
 }
 
 namespace {
-std::string blend(const std::string& components, const char* finished, const char* flags = "") {
-  return "pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\n" + std::string(flags) +
+std::string blend(const std::string& components, const char* finished, const std::string& flags = "") {
+  return "pass add it now | Y\npass Quantity on Hand\npass prohibited\nopen BLEND\n" + flags +
          "go IF:1\nenter " + components + "\ngo IT:1\nenter " + finished +
          "\npress F10\nexpect IF:1 empty\npress F9\n";
 }
@@ -466,41 +475,44 @@ TEST_F(blender, tests_what_a_blend_was_made_of_when_that_is_finished_later) {
   EXPECT_EQ(told(other_way_round, {"W1", "V2", "V3"}), told(right, {"W1", "V2", "V3"}));
 }
 
-// 500 pounds of alfalfa had been sold, not 50, when brome was blended with the rest.
+// 500 pounds of alfalfa had been sold when brome was blended with the rest: not 50, nor days later.
 TEST_F(blender, tests_a_lot_anew_that_had_less_seed_when_it_was_blended) {
-  const auto day = [](const std::string& sold) {
-    return "pass this season\npass Prebuy\n" + blend("ALF301.A26 | 600", "PLOT1.W1") +
-           "open NV\nenter RUSK\ngo QO:1\nenter " + sold +
-           " | PLOT1.W1\npress F10\nexpect NA empty\npress F9\n" + blend("BRM40.B7 | 500", "PLOT1.W1");
+  const auto day = [](const std::string& sold, const std::string& date = "") {
+    return on_the_tenth + "pass this season\npass Prebuy\n" + blend("ALF301.A26 | 600", "PLOT1.W1") +
+           "open NV\nenter RUSK\ngo QO:1\nenter " + sold + " | PLOT1.W1\n" + date +
+           "press F10\nexpect NA empty\npress F9\n" + blend("BRM40.B7 | 500", "PLOT1.W1");
   };
   sample_company right("seed");
   ASSERT_EQ(right.play(day("500")), "");
-  ASSERT_EQ(company.play(
-                day("50") +
-                "open NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo QO:1\nenter 500\npress F10\n"
-                "message type a quantity on Sheet B802 again and file it\nanswer\nexpect NA empty\npress F9\n"
-                "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\ngo QF:1\nenter 500\npress F10\n"
-                "expect IF:1 empty\n"),
-            "");
-  EXPECT_EQ(told(company, {"W1"}), told(right, {"W1"}));
+  for (const auto& [sold, correction] :
+       {std::pair{day("50"), std::string("go QO:1\nenter 500\n")},
+        {day("500", "go DT\nenter " + in_january("15")), "go DT\nenter " + in_january("10")}}) {
+    sample_company corrected("seed");
+    ASSERT_EQ(
+        corrected.play(
+            sold + "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n" + correction +
+            "press F10\nmessage type a quantity on Sheet B802 again and file it\nanswer\nexpect NA empty\n"
+            "press F9\nopen BLEND\ngo PN\nenter B802\nexpect @ = Select:\ngo QF:1\nenter 500\npress F10\n"
+            "expect IF:1 empty\n"),
+        "");
+    EXPECT_EQ(told(corrected, {"W1"}), told(right, {"W1"}));
+  }
 }
 
 // They went into another blend: that sees to it itself, and has the seed that lay there then.
 TEST_F(blender, tests_lots_anew_when_an_earlier_blend_had_other_components_or_another_date) {
-  const auto day = [](const std::string& component, const char* date) {
-    return "pass used at its former cost\npass Split this line | N\n" +
+  const auto day = [](const std::string& component, const std::string& date) {
+    return on_the_tenth + "pass used at its former cost\npass Split this line | N\n" +
            blend("ALF301.A26 | 600", "PLOT1.W1") + blend(component + " | CLV12.C3 | 100", "PLOT1.V2", date) +
            blend("BRM40.B7 | 500", "PLOT1.W1");
   };
   const std::string right = "PLOT1.W1 | 500";
   ASSERT_EQ(company.play(day(right, "")), "");
   const struct {
-    std::string component;
-    const char* date;
-    std::string correction;
+    std::string component, date, correction;
   } mistakes[] = {{"PLOT1.W1 | 50", "", "go IF:1\nenter " + right + "\n"},
                   {"ALF301.A25 | 500", "", "go IF:1\nenter " + right + "\n"},
-                  {right, "go DA\nenter 01052027\n", "go DA\nenter 01012027\n"}};
+                  {right, "go DA\nenter " + in_january("15"), "go DA\nenter " + in_january("10")}};
   for (const auto& [component, date, correction] : mistakes) {
     SCOPED_TRACE(component + date);
     sample_company corrected("seed");
@@ -513,18 +525,21 @@ TEST_F(blender, tests_lots_anew_when_an_earlier_blend_had_other_components_or_an
 
 // Clover came into the lot before some of it was blended with brome, though its date was mistyped.
 TEST_F(blender, finds_the_same_seed_in_a_lot_when_its_date_is_put_right) {
-  const auto day = [](const char* date) {
-    return "pass used at its former cost\npass Split this line | N\n" +
+  const auto day = [](const std::string& date) {
+    return on_the_tenth + "pass used at its former cost\npass Split this line | N\n" +
            blend("ALF301.A27 | 600", "PLOT1.W1") + blend("CLV12.C3 | 400", "PLOT1.W1", date) +
            blend("PLOT1.W1 | 500 | BRM40.B7 | 100", "PLOT1.V2");
   };
   ASSERT_EQ(company.play(day("")), "");
-  sample_company corrected("seed");
-  ASSERT_EQ(corrected.play(day("go DA\nenter 01052027\n") +
-                           "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\n"
-                           "go DA\nenter 01012027\npress F10\nexpect IF:1 empty\n"),
-            "");
-  EXPECT_EQ(told(corrected), told(company));
+  for (const char* wrong : {"15", "05"}) {
+    sample_company corrected("seed");
+    ASSERT_EQ(corrected.play(day("go DA\nenter " + in_january(wrong)) +
+                             "open BLEND\ngo PN\nenter B802\nexpect @ = Select:\n"
+                             "go DA\nenter " +
+                             in_january("10") + "press F10\nexpect IF:1 empty\n"),
+              "");
+    EXPECT_EQ(told(corrected), told(company)) << wrong;
+  }
 }
 
 // All on one day: alfalfa went into a lot, some was made into another blend, the rest was moved. Then clover
