@@ -261,8 +261,7 @@ void read_settings(invoice_block& m) {
   m.warns_of_stock = setting_is_on("NEG", -1);
   m.ships_nothing_from_orders = setting_is_on("ZEROSHIPPEDFROMKO", -1);
   m.shows_prepayments = setting_is_on("REPORT PREPAY", -1);
-  char value[100] = "";
-  m.receives_itself = get_setting(nullptr, -1, "AUTORECEIVE", value) && !std::strcmp(value, "Y");
+  m.receives_itself = setting_is_on("AUTORECEIVE", -1);
 }
 
 // Value added tax may have an account of its own.

@@ -340,6 +340,14 @@ static bool is_sound_figure(const std::string& keyword, field value, int line) {
          refuse("Decimals stand behind a point, not behind a comma", value, line);
 }
 
+// "Yes" will do, but "X" or "1" would count as if nothing had been typed.
+static bool is_sound_answer(const std::string& keyword, field value, int line) {
+  const std::string meaning = meaning_of(keyword);
+  const bool is_yes_or_no = meaning.starts_with("Y: ") || meaning.starts_with("N: ");
+  return !is_yes_or_no || !is_changed(value, line) || std::strchr("YyNn", trimmed_text(value, line)[0]) ||
+         refuse(keyword + " takes Y or N.", value, line);
+}
+
 bool options_are_sound() {
   std::vector<std::string> seen;
   for (int line = 1, count = at("VALUE").lines(); line <= count; ++line) {
@@ -354,7 +362,8 @@ bool options_are_sound() {
     if (is_account_option(keyword) && text_compare_nocase(keyword.c_str(), "DEFAULT CENTRE") &&
         is_changed(at("VALUE"), line) && !typed_account(at("VALUE"), line, &account))
       return false;
-    if (!is_usual_one(keyword, at("VALUE"), line) || !is_sound_figure(keyword, at("VALUE"), line))
+    if (!is_usual_one(keyword, at("VALUE"), line) || !is_sound_figure(keyword, at("VALUE"), line) ||
+        !is_sound_answer(keyword, at("VALUE"), line))
       return false;
     if (!value_in(seen, keyword).empty()) return refuse(keyword + " is set twice.", at("VALUE"), line);
     seen.push_back(keyword + "=Y");

@@ -203,9 +203,14 @@ TEST_F(setup, an_option_that_names_an_account_names_one_that_there_is) {
             "");
 }
 
-TEST_F(setup, an_option_that_is_a_figure_has_a_decimal_point) {
+TEST_F(setup, an_option_is_a_yes_or_no_or_a_figure_with_a_decimal_point) {
   EXPECT_EQ(company.play(R"(
       open SETTINGS
+      enter on
+      press F10
+      message CONFIRM REFILE takes Y or N
+      answer
+      enter yes
       go VALUE:25
       press Down x25
       expect KEYWORD:50 = LABORCHARGE
