@@ -170,8 +170,9 @@ std::vector<later_payment> later_payments(const filing& f, const money_of_sale& 
   const auto first_later =
       std::ranges::find_if(payments, [&](const later_payment& p) { return p.day >= s.head.day; });
   const auto own = payments.insert(first_later, {s.head.day, on_own_day, false});
-  for (auto p = payments.rbegin(); never_paid > 0 && p != payments.rend(); ++p) {
-    const amount off = std::clamp<amount>(sign * p->paid, 0, never_paid);
+  const bool was_none = never_paid > 0 && never_paid == sign * before.cash;  // nor was any given back
+  for (auto p = payments.rbegin(); (was_none || never_paid > 0) && p != payments.rend(); ++p) {
+    const amount off = was_none ? sign * p->paid : std::clamp<amount>(sign * p->paid, 0, never_paid);
     p->paid -= sign * off;
     never_paid -= off;
   }

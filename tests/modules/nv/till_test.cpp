@@ -1093,6 +1093,14 @@ TEST(till, takes_what_was_never_paid_off_each_day) {
             "");
   EXPECT_EQ(s.posted()[drawer], 0);
   EXPECT_EQ(s.posted("01012027")[drawer], 0);
+  // A sale, one rake of which came back: the cashier hears that all of it was charged.
+  const std::string filed = "press F10\nexpect NM empty\n", sale = "go NV\nenter 1002\n";
+  ASSERT_EQ(s.play("today 12302026\nopen POS\ngo NM\nenter BAKER\ngo QS:1\nenter 2 | RAKE\n" + filed +
+                   "today 12312026\n" + sale + "go QS:1\nenter 1\n" + filed + "today 01052027\n" + sale +
+                   "press F12\n" + filed),
+            "");
+  EXPECT_EQ(s.posted()[drawer], 0);
+  EXPECT_EQ(s.posted("12312026")[drawer], 0);
 }
 
 // Two rakes were paid by card, and one came back. The till had taken both for cash; then the sale is voided.
