@@ -1139,6 +1139,7 @@ TEST(till, takes_what_the_office_corrects_of_a_card_sale_by_card) {
             "");
   EXPECT_EQ(s.posted()[drawer], 0);
   EXPECT_EQ(s.posted()[cards], 4 * 42'80);
+  EXPECT_EQ(s.play("open NV\ngo TR\ntype CC\npress F4 F3\nexpect NV = 1002"), "");
 }
 
 // 30.00 in December, 20.00 on 01/05. The rakes are fetched, and the rest paid, on 01/06.
