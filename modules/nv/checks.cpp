@@ -76,8 +76,9 @@ bool stock_agrees(const nv_block& m) {
     if (item && has_cost && is_typed(stock, line) &&
         misses_stock(m, item, stock, line, nv::text::stock_posting))
       return may_miss_stock(item, stock, line);
-    const auto is_of_stock = [&](field account, int posting) {
-      return is_typed(account, line) && sells_into_stock(m, item, account, line, posting);
+    const auto is_of_stock = [&](field account, int posting) {  // it may have been typed on the order
+      return (is_typed(account, line) || m.own.order.link()) &&
+             sells_into_stock(m, item, account, line, posting);
     };
     if (m.at.line_amount.number(line) && is_of_stock(sales, nv::text::sales_posting))
       return may_sell_into_stock(sales, line);

@@ -632,5 +632,10 @@ TEST_F(invoice, asks_before_the_stock_is_worth_something_else_than_its_accounts)
           filed + "enter BAKER\ngo DS:1\nenter Twine\ngo AM:1\nenter 3.00\ngo AC:1\nenter 1230\npress F10\n" +
           told("1230 is worth what the stock is", "N") + "expect at AC:1\n"),
       "");
+  EXPECT_EQ(
+      company.play("open KO\nenter BAKER | | 2 | RAKE\ngo AC:1\nenter 1230\npress F10\nexpect @ = Add:\n"
+                   "press F9\nopen NV\ngo KO\nenter 2001\npress F10\n" +
+                   told("1230 is worth what the stock is", "N")),
+      "");
   EXPECT_EQ(company.check(), "");
 }
