@@ -33,6 +33,11 @@ std::uint16_t readable(int size) {
   return static_cast<std::uint16_t>(size > 0 ? std::clamp(size, least, most) : screen_size);
 }
 
+bool has_letters(const std::string& face) {  // and not bars
+  constexpr char bars[] = "Barcode";
+  return text_compare_n_nocase(face.c_str(), bars, sizeof bars - 1) != 0;
+}
+
 int size_of(const font_fields& font, int usual) {
   const int size = std::atoi(shown_text_of(font.size).c_str());
   return size > 0 ? size : usual;
@@ -59,7 +64,7 @@ void take_screen_fonts(const record_buffer* r) {
   const auto take = [&](int n, char(&face)[32], std::uint16_t& size) {
     const std::string stored = item_text(r, column, fonts[n].face_place);
     char text[20];
-    text_copy_max(face, stored.empty() ? "ARIAL" : stored.c_str(), sizeof face - 1);
+    text_copy_max(face, stored.empty() || !has_letters(stored) ? "ARIAL" : stored.c_str(), sizeof face - 1);
     size = readable(std::atoi(text_get_token(sizes.c_str(), ',', n + 1, text, sizeof text - 1)));
   };
   take(0, global.default_face, global.default_font_size);
@@ -70,7 +75,8 @@ void list_faces(const char* label) {
   std::vector<std::string> faces = font_faces();
   std::ranges::sort(faces);
   droplist_add(drop_list::first, "; {The usual one}", pmtlbl(label));
-  for (const std::string& face : faces) droplist_add(drop_list::entry, face.c_str(), pmtlbl(label));
+  for (const std::string& face : faces)
+    if (has_letters(face)) droplist_add(drop_list::entry, face.c_str(), pmtlbl(label));
 }
 
 int display_fonts() {

@@ -234,7 +234,7 @@ TEST_F(station, drives_the_pole_display_and_the_drawer_of_its_till) {
   EXPECT_TRUE(take_shown().empty());
 }
 
-TEST(screen_fonts, can_be_read_whatever_size_was_typed) {
+TEST(screen_fonts, can_be_read_whatever_was_chosen) {
   PWS* const task = CreatePWS(nullptr);
   const record_ptr company(rctmp());
   for (const auto& [typed, first, second] :
@@ -243,6 +243,9 @@ TEST(screen_fonts, can_be_read_whatever_size_was_typed) {
     take_screen_fonts(company.get());
     EXPECT_EQ(std::pair(global.default_font_size + 0, global.second_font_size + 0), std::pair(first, second));
   }
+  occ_put_text(company.get(), defaults::text::settings, defaults::settings::face_1, "Barcode 39");
+  take_screen_fonts(company.get());
+  EXPECT_STREQ(global.default_face, "ARIAL");
   DestroyPWS(task);
 }
 
