@@ -35,11 +35,20 @@ void account_typed(seed_sale_block& m, const composite_account& account, int lin
   m.kind->totals(m);
 }
 
-// The line stands alone now, or no longer: that leaves the others of its variety another quantity. Emptied, a
-// price is again what an order or the list says: who gives the seed away types 0.
+// Emptied, a price is again what an order or the list says, or the components of a mix cost. Whoever gives the
+// seed away types 0.
+static void price_again(seed_sale_block& m, int line) {
+  price_lines(m, line);
+  sold_lines lines(m);
+  if (!m.at.price.empty(line) || !lines.is_mix(line) || !lines.is_component(line + 1)) return;
+  m.agreed_mixes->erase(m.at.description.link(line));
+  settle_mixes(m, {line});
+}
+
+// The line stands alone now, or no longer: that leaves the others of its variety another quantity.
 static void follow_typed_price(seed_sale_block& m, int line, amount before) {
   mark_typed(m.at.price, line);
-  if (m.at.price.empty(line)) price_lines(m, line);
+  if (m.at.price.empty(line)) price_again(m, line);
   follow_price(m, line, before);
   complete_line(m, line);
   follow_list(m, lines_at_list(m, line));

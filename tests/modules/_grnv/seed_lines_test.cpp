@@ -2595,14 +2595,15 @@ TEST_F(seed_counter, asks_before_an_order_leaves_out_what_has_no_variety) {
       "");
 }
 
-// It was typed, and holds when a component is put right, until one gets a price of its own: 12 pounds
-// for 4.00 and 48 for 2.85.
+// It was typed, and holds when a component is put right, until it is emptied, or one gets a price of its own:
+// 12 pounds for 4.00 and 48 for 2.85.
 TEST_F(seed_counter, keeps_the_price_that_was_typed_for_a_mix) {
   for (const std::string screen : {"NV", "KO"}) {
     const std::string quantity = screen == "NV" ? "QO" : "OQ", number = screen == "NV" ? "NV" : "ON",
                       first = screen == "NV" ? "1001" : "26001";
     EXPECT_EQ(play("open " + screen + "\nenter LINDEN\ngo IN:1\nenter PASTMIX\ngo " + quantity +
-                   ":2\nenter 11 | ALF301.A26 | 48 | BRM40.B7\nexpect GT = 210.12\ngo UP:1\nenter 8.50\n"
+                   ":2\nenter 11 | ALF301.A26 | 48 | BRM40.B7\nexpect GT = 210.12\ngo UP:1\nenter 9\n"
+                   "go UP:1\npress Ctrl+A Del Enter\nexpect GT = 210.12\ngo UP:1\nenter 8.50\n"
                    "expect GT = 501.50\ngo " +
                    quantity + ":2\npress F10\nexpect NA empty\ngo " + number + "\nenter " + first +
                    "\nexpect @ = Select:\nexpect GT = 501.50\ngo " + quantity +
