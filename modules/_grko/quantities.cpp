@@ -148,6 +148,7 @@ void extra_typed(order_block& m, int line) {
 void open_typed(order_block& m, int line) {
   tidy(m.at.shipped, line);
   if (m.at.ordered.empty(line)) m.at.ordered.put(m.at.shipped.text(line), line);
+  if (m.at.shipped.empty(line) && !m.at.ordered.empty(line)) put_open(m, line);  // emptied: all that is left
   take_parts_along(m, line, m.at.shipped, current_pws()->before_text,
                    [&m](int part) { follow_quantity(m, part); });
   follow_quantity(m, line);

@@ -159,11 +159,12 @@ TEST_F(seed_desk, asks_before_it_takes_a_contract_that_cannot_be_meant) {
 // Eight bags were filed as delivered. Nothing was, and nine are wanted.
 TEST_F(seed_desk, leaves_open_what_was_typed_when_the_order_is_corrected) {
   const std::string filed = "press F10\nexpect NA empty\n", open = "click Shipping\ngo QO:1\nenter ";
-  EXPECT_EQ(company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
-                         "enter 8 | CRN4210.4210-F\n" +
-                         open + "0\n" + filed + "go ON\nenter 26001\n" + open +
-                         "8\nclick Order\ngo OQ:1\nenter 9\nexpect QO:1 = 9\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass this season\npass Calculate | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                   "enter 8 | CRN4210.4210-F\n" +
+                   open + "4\ngo QO:1\npress Ctrl+A Del Enter\nexpect QO:1 = 8\n" + open + "0\n" + filed +
+                   "go ON\nenter 26001\n" + open + "8\nclick Order\ngo OQ:1\nenter 9\nexpect QO:1 = 9\n"),
+      "");
 }
 
 // Ten bags were ordered, and all are on an invoice. Three were meant, and then 11. Of a copied line none are.
