@@ -53,7 +53,11 @@ int date_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || is_abandoned() || (was_edited() && !may_change(m))) return 0;
   if (m.own.due_date.is_current()) {
-    if (was_edited()) show_alert(alert::plain, "Consider adjusting the sales terms to match the due date");
+    if (!was_edited()) return 0;
+    if (m.own.due_date.empty())
+      renew_due_day(m);
+    else
+      show_alert(alert::plain, "Consider adjusting the sales terms to match the due date");
     return 0;
   }
   date_entered(m);

@@ -38,7 +38,11 @@ int date_field() {
   bill_block& m = current_bill();
   if (is_abandoned()) return 0;
   if (m.at.due_date.is_current()) {
-    if (was_edited()) show_alert(alert::plain, "Consider adjusting the purchase terms to match the due date");
+    if (!was_edited()) return 0;
+    if (m.at.due_date.empty())
+      renew_due_date(m);
+    else
+      show_alert(alert::plain, "Consider adjusting the purchase terms to match the due date");
     return 0;
   }
   if (m.at.date.is_current()) {

@@ -139,6 +139,16 @@ void store_flags(const filing& f, std::uint32_t flags) {
   if (kind.more_flags.width) put_fixed_int(f.record.get(), kind.more_flags, flags >> 16);
 }
 
+// Whoever typed a currency without a rate was told. The document would go into the books in the company's own.
+static bool currency_has_rate(const document_block& b) {
+  const field currency = prompt_field(b.common.currency);
+  const std::string typed = get::upper(get::trimmed(currency.text()));
+  std::int64_t one = quantity_one;
+  if (typed.empty() || fx_convert(b.database, prompt_field(b.common.date).day(), typed.c_str(), &one, 0, fx::to_home))
+    return true;
+  return refuse_filing(currency.is_current() ? nullptr : "No exchange rate for this date", b.common.currency);
+}
+
 bool check_filing(document_block& b) {
   await_filing(b, "The previous record is still filing...");
   if (b.stored_loaded && (!has_right(b, b.kind->refile_right) || WeBrokeLock(b.database, b.doc_address))) {
@@ -149,7 +159,9 @@ bool check_filing(document_block& b) {
     return false;  // a new one may still be copied from the screen
   if (!b.kind->check(b) || (b.changed && !lines_fit(b))) return false;
   if (b.changed && !may_have_number(b, prompt_field(b.common.number).text())) return false;
-  if (current_pws()->has(flag::foreign_currency) && !fx_file_check(b.database)) return false;
+  if (current_pws()->has(flag::foreign_currency) ? !fx_file_check(b.database)
+                                                 : b.changed && !currency_has_rate(b))
+    return false;
   if (b.kind->totals) b.kind->totals(b);
   if (!b.changed) return true;
   return linked_are_free(b) && dates_allowed(b) && refiling_confirmed(b) &&

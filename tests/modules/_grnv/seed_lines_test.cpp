@@ -677,6 +677,14 @@ TEST_F(seed_counter, keeps_the_price_that_was_agreed_for_pure_live_seed) {
 }
 
 // 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
+// "CAN" is none, and the sale isn't for so many US dollars either.
+TEST_F(seed_counter, files_nothing_in_a_currency_without_a_rate) {
+  const std::string told = "message No exchange rate for this date\nanswer\n";
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | CRN4210.4210-F\ngo FX\nenter CAN\n" + told +
+                 "press F10\n" + told + "expect at FX\nenter CAD\npress F10\nexpect NA empty\n"),
+            "");
+}
+
 TEST_F(seed_counter, sells_in_the_customers_currency) {
   // A price, a cost and a tax that were typed are in that currency, too, whenever it is chosen.
   EXPECT_EQ(
