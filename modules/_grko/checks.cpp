@@ -64,7 +64,8 @@ bool check_order(document_block& b) {
   if (const field wrong = wrong_date(m)) return refuse_filing("Date error", wrong);
   if (m.needs_order_number && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
-  if (!can_be_alive(m.at.pls_share)) return false;
+  if (!tax_rate_fits(m.at.tax_rate) || !can_be_alive(m.at.pls_share) || !can_be_taken_off(m.at.discount))
+    return false;
   const bool is_quotation = flags_from_text(m.own.status.text().c_str()) & status::quotation;
   if (!quantities_are_for_seed(m, is_quotation ? "quotation" : "order")) return false;
   fill_warehouse(m);

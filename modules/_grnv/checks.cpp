@@ -158,10 +158,7 @@ bool accounts_fit(const invoice_block& m) {
 }
 
 bool amounts_fit(const invoice_block& m) {
-  constexpr amount all = 10000;
-  for (int line = 1; line <= m.at.discount.lines(); ++line)
-    if (m.at.discount.number(line) > all)
-      return refuse_filing("The discount is more than 100 %", m.at.discount, line);
+  if (!can_be_taken_off(m.at.discount)) return false;
   if (const int line = unextended_line(m)) return refuse_filing("Price extension error", m.at.price, line);
   for (int line = 1; line <= last_line(m); ++line)
     if (!m.at.shipped.empty(line) && !m.at.shipped.quantity(line) && m.at.amount.number(line))

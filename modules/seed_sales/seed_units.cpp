@@ -35,6 +35,13 @@ bool can_be_alive(field live_share) {
   return true;
 }
 
+bool can_be_taken_off(field discount) {
+  for (int n = 1; n <= discount.lines(); ++n)
+    if (discount.number(n) > quantity_one)
+      return refuse_filing("The discount is more than 100 %", discount, n);
+  return true;
+}
+
 bool take_defined_unit(const document_block& b, field unit, field package, int line) {
   const std::string typed = unit.text(line);
   if (!takes_unit(unit, line)) return false;

@@ -14,6 +14,7 @@ composite_account account_in_setting(const char* keyword, int scope = 0);  // no
 bool takes_unit(field unit, int line);
 // How much of the seed is alive, on all lines: more than all of it is a slip. For the checks before filing.
 bool can_be_alive(field live_share);
+bool can_be_taken_off(field discount);  // likewise: no customer gets money for what he buys
 // A digit stands for a package that the company has defined: UOM3 is 50LB BAG. False, after a message: it has
 // not.
 bool take_defined_unit(const document_block&, field unit, field package, int line);

@@ -1262,6 +1262,15 @@ TEST_F(seed_desk, files_no_order_for_a_day_that_there_is_none) {
               "");
 }
 
+// 15 % and 9.9 % were meant.
+TEST_F(seed_desk, files_no_order_with_a_slip_in_its_discount_or_tax) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                         "enter 10 | CRN4210\nclick Fees\ngo DI:1\nenter 150\npress F10\n"
+                         "message more than 100 %\nanswer\nexpect at DI:1\nenter 15\nclick Details\ngo STX\n"
+                         "enter 99\npress F10\nmessage Tax rate error\nanswer\nexpect at STX"),
+            "");
+}
+
 // Numbers made from the day, and prices from the table that bears the customer's name: 236.00 for a bag.
 TEST_F(seed_desk, follows_the_settings_of_its_company) {
   const int db = company.open();
