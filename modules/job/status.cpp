@@ -111,7 +111,8 @@ int sub_job_field() {
   const int line = std::max<int>(task->curline, 1);
   if (!b.screen || task->reqevent == field_event::delete_line) return 0;
   if (task->reqevent == field_event::double_click) {
-    if (b.changed) file_and_stay(b);
+    const mlDMA clicked = b.at.sub_job.link(line);
+    if (clicked && file_and_stay(b)) show_on("JOB", clicked);
     return 0;
   }
   if (is_abandoned()) return 0;

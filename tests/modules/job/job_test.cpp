@@ -1000,7 +1000,8 @@ TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
             "");
 
   // B leaves, and the house goes with what lies below it; the patterns stay.
-  ASSERT_EQ(company.play(open_job + job("A") + "go SJ:2\npress Ctrl+Delete\npress F10\nexpect @ = Add:\n"),
+  ASSERT_EQ(company.play(open_job + job("A") + "double-click SJ:1\nexpect NU = A-1\npress F9\n" +
+                         "expect NU = A\ngo SJ:2\npress Ctrl+Delete\npress F10\nexpect @ = Add:\n"),
             "");
   EXPECT_EQ(master_of("B"), "");
   ASSERT_EQ(company.play(open_job + job("A") + "press F8\n" + told("Delete this record", "Y") +
