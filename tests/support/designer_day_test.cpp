@@ -619,6 +619,32 @@ press Shift+F10
   EXPECT_NE(lots.find("\n5518-X\nA20\n"), lots.npos) << "they weren't tested\n" << lots;
 }
 
+// The order has two lines.
+TEST(designer_day, purchase_orders_of_seed_are_added_up_by_vendor) {
+  const sample_company company("seed");
+  ASSERT_EQ(company.play("open BQ\nenter BASIN | 1000 | CLV12 | 500 | ALF301\ngo UC:1\nenter 2.00\n"
+                         "go UC:2\nenter 3.00\npress F10\nexpect NM empty\npress F9\n" +
+                         new_report("On order | onorder") + R"(
+enter NAME OF NAME
+go BDATA:2
+enter AMOUNT OF BQ | SUM
+click Subtotals
+go SBREAK:1
+enter NAME OF NAME
+go SDATA:1
+enter NAME OF NAME
+go SDATA:2
+enter SUM
+click Report
+go DETAIL
+enter Totals only
+press Shift+F10
+)" + to_file),
+            "");
+  const std::string report = words_in_report(company);
+  EXPECT_TRUE(report.ends_with("\nBasin Hybrid Genetics 3,500.00\n")) << report;
+}
+
 // 40 pounds at 2.85, told in another currency. 30 of them are delivered when the order is filed once more.
 TEST(designer_day, an_order_of_seed_comes_to_what_was_ordered) {
   const sample_company company("seed");
