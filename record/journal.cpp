@@ -494,9 +494,9 @@ std::uint64_t read_kept(store& s) {
 }
 
 void tell_kept(store& s, disk_file file, std::uint64_t entry) {
+  if (read_kept(s) >= entry) return;  // another station has told of later ones
   const kept_entries kept{entry, kept_entries::check_of(entry)};
   disk_write(file, place_of_kept(s), &kept, sizeof kept);
-  note_kept(s, entry);
 }
 
 bool write_journal_again(store& s) {

@@ -76,8 +76,8 @@ struct settled_entries {
 constexpr std::uint32_t settler_at = sizeof(settled_entries), settler_bytes = 32,
                         kept_at = settler_at + settler_bytes;
 
-// Behind that, in the first half: up to this entry the device has them all. Stations that file at the same
-// time learn it from each other.
+// Behind that, in the first half: up to this entry the device has them all. Stations tell it that file at the
+// same time.
 struct kept_entries {
   std::uint64_t last, check;
   static std::uint64_t check_of(std::uint64_t entry) {

@@ -2,10 +2,10 @@
 //
 // A change is there for the other stations as soon as it stands in the journal; it outlasts a power cut once
 // the device has been asked to keep it. That takes a thousand times as long, so nobody holds a lock
-// meanwhile: others go on filing, and all who wait share the next answer.
+// meanwhile: others go on filing. The tasks of a station share the next answer; each station asks for itself,
+// since the system answers several at once sooner than they could tell each other.
 #include "keeping.h"
 
-#include <chrono>
 #include <utility>
 
 #include "alerts/alerts.h"
@@ -22,53 +22,8 @@ thread_local int runs = 0;  // in_one_run
 
 constexpr std::uint32_t rest_ms = 1000, short_rest_ms = 100;
 
-// Who asks the device for all gives the others a moment to finish their changes. One who stands still over
-// that is passed over.
-constexpr std::chrono::microseconds moment{60}, between_tries{20};
-constexpr std::uint32_t quick_ms = 2, patience_ms = 20;
-
 bool is_sound(const store& s) {
   return s.open && !s.failed && s.journal && s.next && !s.torn && !s.unsettled;
-}
-
-// Too short to fall asleep.
-template <class Condition>
-bool watch_for(std::chrono::microseconds time, Condition condition) {
-  for (const auto end = std::chrono::steady_clock::now() + time; !condition();)
-    if (std::chrono::steady_clock::now() >= end) return false;
-  return true;
-}
-
-// Whoever closes the file, or opens it anew after a failure, has the store's lock and waits for this thread:
-// so it never waits for that lock.
-std::uint64_t last_entry(store& s) {
-  if (!watch_for(moment, [&] { return try_lock(s.lock) != taken::no; })) return s.written;
-  read_on_quietly(s);
-  const std::uint64_t last = std::max<std::uint64_t>(s.written, s.next ? s.next - 1 : 0);
-  release_lock(s.lock);
-  return last;
-}
-
-// Stations that file at the same time share the answer too: one asks, for all that stands in the journal, and
-// tells the others in the file.
-void flush_for_all(store& s, disk_file file, std::uint64_t entry) {
-  const auto is_kept = [&] {
-    note_kept(s, read_kept(s));
-    return s.kept >= entry;
-  };
-  const std::uint32_t since = clock_ms();
-  bool asks = false;
-  for (std::uint32_t waited = 0; waited < patience_ms; waited = clock_ms() - since) {
-    if ((asks = try_lock_range(file, keeping_position, 1))) break;
-    if (watch_for(between_tries, is_kept)) return;
-    if (waited > quick_ms) thread_sleep(1);  // a slow drive
-  }
-  if (!is_kept()) {
-    watch_for(moment, [] { return false; });
-    const std::uint64_t all = last_entry(s);
-    if (flush(s, file) && !is_unkept(s)) tell_kept(s, file, all);
-  }
-  if (asks) unlock_range(file, keeping_position, 1);
 }
 
 bool wait_for_device(store& s, disk_file file, std::uint64_t entry) {
@@ -77,10 +32,8 @@ bool wait_for_device(store& s, disk_file file, std::uint64_t entry) {
       wait_until(&s.flushing, [&] { return s.flushing == 0; });
       continue;
     }
-    if (s.among_others && !is_far(s))
-      flush_for_all(s, file, entry);
-    else
-      flush(s, file);
+    const std::uint64_t all = s.written;
+    if (flush(s, file) && s.among_others && !is_far(s) && !is_unkept(s)) tell_kept(s, file, all);
     s.flushing = 0;
     wake(&s.flushing);
   }

@@ -223,15 +223,13 @@ TEST_F(journal, long_run_waits_for_the_device_once) {
   kelclose(again);
 }
 
-// They also learn from each other what it has: nobody is told too early.
-TEST_F(journal, stations_that_file_at_once_share_the_wait_for_the_device) {
+TEST_F(journal, stations_that_file_at_once_are_never_told_too_early_what_the_device_has) {
   constexpr int stations = 4, each = 100;
   struct power_cut {
     std::string file;
     int first, last;  // of whoever saw it
   };
   watch_device();
-  device.flushes = 0;
   device.ms = 3;
   std::vector<std::future<std::vector<power_cut>>> all;
   for (int station = 0; station < stations; ++station)
@@ -249,7 +247,6 @@ TEST_F(journal, stations_that_file_at_once_share_the_wait_for_the_device) {
   for (auto& station : all)
     for (power_cut& cut : station.get()) cuts.push_back(std::move(cut));
   device.ms = 0;
-  EXPECT_LT(device.flushes, stations * each * 9 / 10);  // a busy machine lets few wait at once
   for (const power_cut& cut : cuts) {
     put_file(copy, cut.file);
     const int after = kelopen(copy.c_str());
@@ -502,8 +499,8 @@ TEST_F(journal, damage_to_the_last_change_is_never_taken_for_its_end) {
 TEST_F(journal, change_that_waits_for_the_device_lets_the_file_be_opened_anew) {
   const int other = kelopen(path.c_str());
   EXPECT_TRUE(add(db, 0) && add(other, 1));
-  const disk_file asking = disk_open(path.c_str(), 0);
-  ASSERT_TRUE(try_lock_range(asking, keeping_position, 1));
+  watch_device();
+  device.ms = 300;
   store& s = *store_of(db);
   auto filing = std::async(std::launch::async, [&] { return add(db, 2); });
   while (!s.settlers) thread_sleep(1);
@@ -511,7 +508,7 @@ TEST_F(journal, change_that_waits_for_the_device_lets_the_file_be_opened_anew) {
   auto look = std::async(std::launch::async, [&] { return holds(db, 1); });
   ASSERT_EQ(look.wait_for(std::chrono::seconds(20)), std::future_status::ready);
   EXPECT_TRUE(look.get() && filing.get());
-  disk_close(asking);
+  device.ms = 0;
   kelclose(other);
 }
 
