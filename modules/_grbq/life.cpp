@@ -128,6 +128,7 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   const order_block& m = order_of(b);
   column(0, m.at.ordered).put_into(0, m.seed.second);
+  for (int line = m.own.line_codes.lines(); line; --line) drop_code(m.own.line_codes, "C", line);
   m.own.status.put(codes_with_flags(*b.kind, m.is_contract ? status::contract : 0, m.own.status.text()));
 }
 

@@ -208,7 +208,7 @@ void blanked(document_block& b) {
   show_kind(m);
 }
 
-// Nothing of a new order has been shipped, nor drawn by others.
+// Nothing of a new order has been shipped, nor drawn by others, and all of it is wanted.
 void copied(document_block& b) {
   order_block& m = order_of(b);
   note_copied_head(m);
@@ -222,6 +222,7 @@ void copied(document_block& b) {
   for (int line = 1; line <= extra.lines(); ++line)
     if (!extra[line].empty()) open.put(line, quantity_text(open.quantity(line) + extra.quantity(line)));
   open.put_into(0, m.at.shipped);
+  for (int line = m.at.line_codes.lines(); line; --line) drop_line_code(m, "C", line);
   if (m.own.last_day && m.own.last_day.day() < today()) m.own.last_day.put("");  // it was the old offer's
   add_up_order(m);
   follow_day(m);

@@ -223,6 +223,7 @@ void follow_order_lines(document_block& b) {
     const std::string number = m.own.line_number.text(line);
     if (number.empty() || met.insert(number).second) continue;
     m.own.line_number.put("", line);
+    drop_line_code(m, "C", line);
     if (!m.at.ordered.empty(line)) put_open(m, line);
   }
   follow_copied_lines(b);

@@ -150,7 +150,7 @@ constexpr document_field fields[] = {
     {"TR",  text::treatment,       by::text},
     {"LC",  text::line_codes,      by::text},
     {"ZO",  text::agreement,       by::text},
-    {"PT",  text::pallet_tags,     by::text},
+    {.label = "PT",  .text = text::pallet_tags,    .search = by::text, .not_copied = true},
     {"SID", text::station,         by::text},
     {"CO",  text::comments,        by::text},
     {"CT",  text::coating,         by::text},
@@ -293,6 +293,8 @@ void started(document_block& b) {
 }
 
 void field_entered(document_block& b) {
+  invoice_block& m = invoice_of(b);
+  if (m.copied_line) m.own.pallet_tags.put("", m.copied_line + 1);  // each is on one pallet
   follow_copied_lines(b);
   keep_pallet_tags(b);
 }

@@ -285,10 +285,7 @@ void refuse_item(seed_sale_block& m, int line) {
 }
 
 void drop_line_code(const seed_sale_block& m, const char* code, int line) {
-  char codes[200];
-  text_copy_max(codes, m.at.line_codes.text(line).c_str(), sizeof codes - 1);
-  list_remove_items(codes, code);
-  m.at.line_codes.put(codes, line);
+  drop_code(m.at.line_codes, code, line);
 }
 
 bool is_taxed(const seed_sale_block& m, const seed_goods& goods) {

@@ -28,6 +28,13 @@ bool takes_unit(field unit, int line) {
          refuse_unit(unit, "No definition for that unit of measure", line);
 }
 
+void drop_code(field codes, const char* code, int line) {
+  char left[200];
+  text_copy_max(left, codes.text(line).c_str(), sizeof left - 1);
+  list_remove_items(left, code);
+  codes.put(left, line);
+}
+
 bool can_be_alive(field live_share) {
   for (int n = live_share.lines(); n; --n)
     if (live_share.number(n) > quantity_one)

@@ -12,6 +12,7 @@ composite_account account_in_setting(const char* keyword, int scope = 0);  // no
 // "LB" is one. "ALF301", a variety, would count acres by its first letter: false, after a message, and the
 // field holds what it held before.
 bool takes_unit(field unit, int line);
+void drop_code(field codes, const char* code, int line);  // of "+,C"
 // How much of the seed is alive, on all lines: more than all of it is a slip. For the checks before filing.
 bool can_be_alive(field live_share);
 bool can_be_taken_off(field discount);  // likewise: no customer gets money for what he buys

@@ -1262,6 +1262,16 @@ TEST_F(seed_desk, files_no_order_for_a_day_that_there_is_none) {
               "");
 }
 
+// Last year's soybeans were called off.
+TEST_F(seed_desk, wants_all_of_an_order_or_line_that_is_copied) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                         "enter 10 | CRN4210 | 20 | SOY24\nclick Shipping\ngo LC:2\nenter C\npress F10\n"
+                         "expect NA empty\ngo ON\nenter 26001\nexpect @ = Select:\ngo OQ:2\npress Ctrl+G\n"
+                         "expect LC:2 = C\nexpect LC:3 empty\npress F6\ngo ON\nenter 26001\n"
+                         "expect @ = Select:\npress Alt+F10\nmessage Copy\nanswer Y\nexpect LC:2 empty\n"),
+            "");
+}
+
 // 15 % and 9.9 % were meant.
 TEST_F(seed_desk, files_no_order_with_a_slip_in_its_discount_or_tax) {
   EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"

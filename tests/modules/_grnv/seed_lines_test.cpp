@@ -677,6 +677,14 @@ TEST_F(seed_counter, keeps_the_price_that_was_agreed_for_pure_live_seed) {
 }
 
 // 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
+TEST_F(seed_counter, puts_no_pallet_tag_on_two_pallets) {
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 2 | CRN4210.4210-F\nclick Shipping\ngo PT:1\n"
+                 "enter 4711,4729\ngo PT:1\npress Ctrl+G\nexpect PT:1 = 4711,4729\nexpect PT:2 empty\n"
+                 "press F10\nexpect NA empty\ngo NV\nenter 1001\nexpect @ = Select:\npress Alt+F10\n"
+                 "message Copy\nanswer Y\nexpect PT:1 empty\n"),
+            "");
+}
+
 // "CAN" is none, and the sale isn't for so many US dollars either.
 TEST_F(seed_counter, files_nothing_in_a_currency_without_a_rate) {
   const std::string told = "message No exchange rate for this date\nanswer\n";
