@@ -7,6 +7,7 @@
 #include "grkit/seasons.h"
 #include "grko.h"
 #include "seedstock/open_lines.h"
+#include "seedstock/order_links.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 
@@ -32,12 +33,13 @@ constexpr line_places of_orders{seed_order::value::variety, seed_order::value::l
 double volume_in(const record_buffer* document, const line_places& at, goods_at_hand& known,
                  const decltype(volumes[0])& volume) {
   double sum = 0;
+  const bool is_order = belongs_to(document, T_SEED_ORDER);
   for (int n = occ_count_values(document, at.variety); n; --n) {
+    if (is_order && is_closed_line(document, n)) continue;
     const mlDMA lot = occ_value(document, at.lot, n);
     const seed_goods& goods = known[lot ? lot : occ_value(document, at.variety, n)];
-    const double quantity = at.quantity == of_orders.quantity && belongs_to(document, T_SEED_ORDER)
-                                ? static_cast<double>(open_on_order(document, n)) / quantity_one
-                                : num_text_to_double(occ_text(document, at.quantity, n));
+    const double quantity = is_order ? static_cast<double>(open_on_order(document, n)) / quantity_one
+                                     : num_text_to_double(occ_text(document, at.quantity, n));
     if (quantity != 0 && goods.has_class(volume.product_class))
       sum += in_packages(goods, {text_in(document, at.unit, n), text_in(document, at.package, n)}, quantity,
                          volume.package);
@@ -119,6 +121,7 @@ void tell_season_volume(const order_block& m, int line) {
   goods_at_hand known(m.database);
   double total = 0;
   for (int n = 1; n <= last_line(m); ++n) {
+    if (list_shares_item(m.at.line_codes.text(n).c_str(), "C")) continue;
     const mlDMA lot = m.at.lot().link(n);
     const seed_goods& of_line = known[lot ? lot : m.at.item.link(n)];
     if (of_line.has_class(volume->product_class))

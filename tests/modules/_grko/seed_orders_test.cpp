@@ -977,14 +977,16 @@ TEST_F(seed_desk, tells_how_much_a_customer_buys_in_a_season) {
       "");
 }
 
-// An order that another one was made from is done: nobody gets the other 70.
+// An order that another one was made from is done: nobody gets the other 70. Nor does he want the 30 then.
 TEST_F(seed_desk, counts_no_rest_of_a_closed_order_towards_a_season) {
   EXPECT_EQ(
       company.play(
           "pass Calculate a discount | N\npass closed, but still\nopen KO\nenter LINDEN | | 100 | SOY24\n"
           "message 100 units\nanswer\npress F10\nexpect NA empty\nenter LINDEN\nclick Shipping\n"
           "go CS:1\nenter 26001\ngo OQ:1\nenter 30\npress F10\nexpect NA empty\n"
-          "enter LINDEN | | 5 | SOY24\nmessage 35 units\nanswer"),
+          "enter LINDEN | | 5 | SOY24\nmessage 35 units\nanswer\npress F6\ngo ON\nenter 26002\n"
+          "expect @ = Select:\nclick Shipping\ngo LC:1\nenter C\npress F10\nexpect NA empty\n"
+          "click Order\ngo NA\nenter LINDEN | | 10 | SOY24\nmessage 10 units\nanswer"),
       "");
 }
 
