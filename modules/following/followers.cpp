@@ -14,12 +14,11 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     : f(of), arrival(since), items(std::move(goods)) {
   if (!f.refiling() || !arrival) return;
   const std::vector<found_document> found_later = documents_since(f.notes.database, arrival, items);
-  for (const mlDMA item : items)
-    costs[item] = fixed_int(read_of(f.notes.database, T_ITEM, item).get(), inventory::fixed::standard_cost);
+  for (const mlDMA item : items) before[item] = read_of(f.notes.database, T_ITEM, item);
   const std::vector<amount> changes = get::changes_of_costing(f.notes.system_defaults, items);
   for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
-    later_document document(f, found, costs);
+    later_document document(f, found, before);
     if (!document.follows() || TestLock(f.notes.database, found.address, 0, nullptr, 0, nullptr)) continue;
     const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
       return !later.empty() && found.arrival <= time && time < later.back().arrival;
@@ -68,13 +67,13 @@ bool cost_followers::follow() {
   const bool written = std::all_of(later.rbegin(), later.rend(), [&](const found_document& found) {
     for (const auto& [address, item] : now) say_cost(db, address, cost_at(item.get(), found.arrival - 1));
     const get::moved_then then(found.arrival);
-    later_document document(f, found, costs);
+    later_document document(f, found, before);
     const bool has_moved = document.move_again();
     for (const auto& [address, cost] : document.told()) {
       const auto item = now.find(address);
       if (item == now.end()) continue;
-      const amount known = fixed_int(item->second.get(), inventory::fixed::standard_cost);
-      change_told_costs(f.notes, address, &known,
+      say_cost(db, address, fixed_int(item->second.get(), inventory::fixed::standard_cost));
+      change_told_costs(f.notes, address, nullptr,
                         [&, cost = cost](told_costs& costs) { costs.change(found.address, cost); });
       item->second = read_of(db, T_ITEM, address);
     }

@@ -33,7 +33,7 @@ class cost_followers {
   const filing& f;
   const amount arrival;
   std::set<mlDMA> items;                   // they, and what moves with them in kits
-  std::map<mlDMA, amount> costs = {};      // of these, as they are said to be now
+  std::map<mlDMA, record_ptr> before = {};  // these, before anything goes back
   std::vector<found_document> later = {};  // the last one first
   std::optional<get::moved_then> as_then = {};
 };

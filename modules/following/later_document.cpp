@@ -136,11 +136,11 @@ stored_columns::stored_columns(const record_buffer* r, const document_fields& at
 }
 
 later_document::later_document(const filing& of, const found_document& found,
-                               const std::map<mlDMA, amount>& costs)
+                               const std::map<mlDMA, record_ptr>& items)
     : corrected(of),
       b(of.notes),
       at(*found.at),
-      costs_before(costs),
+      items_before(items),
       arrival(found.arrival),
       stored{
           .notes = b, .address = found.address, .old_record = read_of(b.database, at.table, found.address)},
@@ -207,19 +207,18 @@ bool later_document::credits_older_sale(int line) const {
                               [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
 }
 
-// Nothing tells what a standard that is set by hand was then, but what was posted: it may have changed since.
+// At a standard that is set by hand, and which has changed since without telling when. Others are known for any
+// time (told_costs.h), and may follow from the document that is corrected.
 bool later_document::goes_at_set_cost(int line) const {
   if (quantity(line) > 0) return false;
   const mlDMA address = occ_value(stored.old_record.get(), at.item, line);
   const record_ptr item = read_of(b.database, T_ITEM, address);
-  if (!item) return false;
-  const std::uint32_t rules = costing | get::rules_of(item.get());
-  const auto cost = costs_before.find(address);
-  const amount at_todays = scaled_product(
-      quantity(line),
-      cost != costs_before.end() ? cost->second : fixed_int(item.get(), inventory::fixed::standard_cost),
-      units_in_cent);
-  return rules & stock_rule::standard_cost && !(rules & stock_rule::kit) && worth(line) != at_todays;
+  const std::uint32_t rules = item ? costing | get::rules_of(item.get()) : 0;
+  if (!(rules & stock_rule::standard_cost) || rules & stock_rule::kit) return false;
+  const auto before = items_before.find(address);
+  const amount cost_then =
+      cost_at(before != items_before.end() ? before->second.get() : item.get(), arrival - 1);
+  return worth(line) != scaled_product(quantity(line), cost_then, units_in_cent);
 }
 
 bool later_document::has_typed_worth(int line) const {
@@ -287,8 +286,8 @@ bool later_document::follows(int line) const {
   const std::string taken = columns.taken[line];
   if (taken.empty() || !stock_posting(line) || is_billed(line)) return false;
   const get::removal goods = get::removal_in(taken);
-  const bool moves_any = costs_before.contains(item) ||
-                         std::ranges::any_of(goods, [&](auto& of) { return costs_before.contains(of.item); });
+  const bool moves_any = items_before.contains(item) ||
+                         std::ranges::any_of(goods, [&](auto& of) { return items_before.contains(of.item); });
   return moves_any && (goods.empty() || moves_what_it_did(line, goods)) &&
          (bill || other_posting(line) || (goes_both_ways(line) && only_carries(item)));
 }

@@ -48,8 +48,8 @@ struct stored_columns {
 
 class later_document {
  public:
-  // `costs`: of the items, before anything went back.
-  later_document(const filing& corrected, const found_document&, const std::map<mlDMA, amount>& costs);
+  // `items`: as they were before anything went back.
+  later_document(const filing& corrected, const found_document&, const std::map<mlDMA, record_ptr>& items);
   bool follows() const { return !lines.empty(); }
   void take_back();
   bool move_again();  // false: it couldn't be written
@@ -96,7 +96,7 @@ class later_document {
   const filing& corrected;
   const document_block& b;
   const document_fields& at;
-  const std::map<mlDMA, amount>& costs_before;
+  const std::map<mlDMA, record_ptr>& items_before;
   const std::uint32_t costing = costing_rule(b);
   const amount arrival;
   filing stored;

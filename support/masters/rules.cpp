@@ -6,6 +6,7 @@
 #include "bookkit/company.h"
 #include "get/costing.h"
 #include "get/get.h"
+#include "get/told_costs.h"
 #include "links.h"
 #include "postings/postings.h"
 #include "rightskit/rightskit.h"
@@ -210,6 +211,7 @@ card_result settle_item(int db, const record_buffer* stored, record_buffer* r, r
   if (bits_changed(stored, r, inventory::fixed::flags, inventory::flags::no_stock) && on_hand(r))
     return refusal("This item has stock on hand, so it must go on keeping stock.", "NOSTOCK");
   get::keep_former_rule(stored, r);
+  get::note_typed_cost(stored, r);
   // Posting stops at the first line without a component.
   const int lines = std::max(occ_count_values(r, inventory::value::components),
                              occ_count(r, inventory::text::component_quantity));

@@ -161,6 +161,18 @@ TEST(a_mistyped_bill, leaves_what_a_right_one_would_when_the_company_has_changed
   }
 }
 
+// Until somebody types another, the standard that is set by hand is what the last bill before has told.
+TEST(a_mistyped_bill, leaves_what_a_right_one_would_when_standards_were_set_by_hand_for_a_while) {
+  const std::string new_standard = "open INVENTORY\nenter RAKE\ngo COST\nenter 15.00\npress F10 F9\n";
+  const auto books = [&](const char* price, const std::string& correction) {
+    costed_firm firm;
+    firm.after(oldest_first, buy("20", "RAKE", price));
+    firm.after(set_by_hand, sell("5", "RAKE") + new_standard + sell("7", "RAKE"));
+    return firm.after(newest_first, buy("3", "RAKE", "9.00") + sell("4", "RAKE") + correction).accounts;
+  };
+  EXPECT_EQ(books("260.00", "open VB\ngo VB\nenter 6001\n" + line("20", "RAKE", "26.00")), books("26.00", ""));
+}
+
 // Prices may go by that.
 TEST(a_mistyped_bill, leaves_what_items_are_said_to_cost_as_a_right_one_would) {
   costed_firm firm;
