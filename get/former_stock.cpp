@@ -4,6 +4,7 @@
 #include <cstring>
 #include <map>
 
+#include "common.h"
 #include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "stock_movement.h"
@@ -16,57 +17,113 @@ constexpr int list = inventory::text::former_stock;
 constexpr int beside_entries[] = {inventory::text::stock_left_over, inventory::text::stock_numbers,
                                   inventory::text::stock_made_up};
 
-// The entries, and what stands beside them: all in one line.
-std::string stock_as_text(const record_buffer* item) {
-  std::string text = text_of(removal{{.item = 0, .cents = 0, .parts = stock_of(item)}});
-  for (const int field : beside_entries) text += std::string("|") + occ_text(item, field, 0);
-  std::ranges::replace(text, '\xFF', ',');
-  return text;
+// The entries by what they tell: all costs, for instance, and "=" for one that is like that above. So an
+// average changes no more than the first. Then what stands beside the entries.
+constexpr std::size_t columns = 7, part_count = columns + std::size(beside_entries);
+using stock_texts = std::vector<std::string>;
+
+stock_texts texts_of(const record_buffer* item) {
+  constexpr std::size_t first = 3;  // behind the item, the cents and the number of entries
+  const std::vector<std::string> words =
+      split(text_of(removal{{.item = 0, .cents = 0, .parts = stock_of(item)}}), ' ');
+  stock_texts all(columns);
+  for (std::size_t n = first; n < words.size(); ++n) {
+    std::string& column = all[(n - first) % columns];
+    if (n < first + columns)
+      column = words[n];
+    else
+      column += ' ' + (words[n] == words[n - columns] ? "=" : words[n]);
+  }
+  for (const int field : beside_entries) all.emplace_back(occ_text(item, field, 0));
+  for (std::string& text : all) std::ranges::replace(text, '\xFF', ',');
+  return all;
 }
 
-void put_stock_from(record_buffer* item, std::string text) {
-  std::ranges::replace(text, ',', '\xFF');
-  std::size_t end = text.find('|');
-  const removal entries = removal_in(text.substr(0, end));
-  put_stock(item, entries.empty() ? stock{} : entries[0].parts);
-  for (const int field : beside_entries) {
-    const std::size_t begin = end + 1;
-    end = text.find('|', begin);
-    occ_put_text(item, field, 0, text.substr(begin, end - begin).c_str());
+void put_stock_from(record_buffer* item, stock_texts all) {
+  std::vector<std::vector<std::string>> words;
+  for (std::size_t n = 0; n < columns; ++n) words.push_back(split(all[n], ' '));
+  const std::size_t count = all[0].empty() ? 0 : words[0].size();
+  std::string entries = "0 0 " + std::to_string(count);
+  for (std::size_t entry = 0; entry < count; ++entry)
+    for (std::vector<std::string>& column : words) {
+      if (column[entry] == "=") column[entry] = column[entry - 1];
+      entries += ' ' + column[entry];
+    }
+  put_stock(item, removal_in(entries).at(0).parts);
+  for (std::size_t n = columns; const int field : beside_entries) {
+    std::ranges::replace(all[n], ',', '\xFF');
+    occ_put_text(item, field, 0, all[n++].c_str());
   }
 }
 
-// Most of a stock stands in that which the next document found, too: a line only tells the rest, between so
-// many characters that both begin and end with.
+// Most of each text is that which the next document found, too: a line only tells the rest, between so many
+// characters that both begin and end with, and nothing where they are the same.
 struct former_stock {
   amount time;
-  std::string stock;
+  stock_texts stock;
 };
 
-std::string line_for(const former_stock& former, const std::string& next) {
-  const std::string& own = former.stock;
+std::string rest_of(const std::string& own, const std::string& next) {
+  if (own == next) return "";
   const std::size_t shorter = std::min(own.size(), next.size());
   std::size_t begin = 0, end = 0;
   while (begin < shorter && own[begin] == next[begin]) ++begin;
   while (end < shorter - begin && own.rbegin()[end] == next.rbegin()[end]) ++end;
-  return std::to_string(former.time) + ' ' + std::to_string(begin) + ' ' + std::to_string(end) + ' ' +
+  return std::to_string(begin) + ' ' + std::to_string(end) + ' ' +
          own.substr(begin, own.size() - begin - end);
 }
 
-former_stock former_in(const std::string& line, const std::string& next) {
+std::string whole_of(const std::string& rest, const std::string& next) {
+  if (rest.empty()) return next;
   char* at = nullptr;
-  const amount time = std::strtoll(line.c_str(), &at, 10);
-  const std::size_t begin = std::strtoull(at, &at, 10), end = std::strtoull(at, &at, 10);
-  return {time, next.substr(0, begin) + (*at ? at + 1 : "") + next.substr(next.size() - end)};
+  const std::size_t begin = std::strtoull(rest.c_str(), &at, 10), end = std::strtoull(at, &at, 10);
+  return next.substr(0, begin) + (at + 1) + next.substr(next.size() - end);
 }
+
+std::string line_for(const former_stock& former, const stock_texts& next) {
+  std::string line = std::to_string(former.time);
+  for (std::size_t n = 0; n < part_count; ++n) line += '|' + rest_of(former.stock[n], next[n]);
+  return line;
+}
+
+former_stock former_in(const std::string& line, const stock_texts& next) {
+  former_stock former{text_to_int64(line.c_str()), next};
+  const std::vector<std::string> rests = split(line, '|');
+  for (std::size_t n = 0; n < part_count; ++n) former.stock[n] = whole_of(rests[n + 1], next[n]);
+  return former;
+}
+
+const stock_texts nothing_known(part_count);
+
+// An older version wrote such lists otherwise: they tell nothing any more.
+bool is_readable(const char* line) { return std::count(line, line + std::strlen(line), '|') == part_count; }
 
 amount time_of(const record_buffer* item, int line) { return text_to_int64(occ_text(item, list, line)); }
 
-// What no correction may change by itself: how much lies where, and what all of it is worth.
+// What no correction may change by itself: how much there is, and what all of it is worth. Nor how much lies
+// where, but that goods of another place may have made up for what was short.
 struct holdings {
   std::map<std::array<mlDMA, 3>, amount> places;
   amount cents;
-  bool operator==(const holdings&) const = default;
+
+  bool is_same(const holdings& other, bool wherever_it_lies) const {
+    return cents == other.cents && (wherever_it_lies ? pieces() == other.pieces() : places == other.places);
+  }
+  std::map<mlDMA, amount> in_marks() const {
+    std::map<mlDMA, amount> all;
+    for (const auto& [place, quantity] : places)
+      for (const mlDMA mark : {place[1], place[2]})
+        if (mark) all[mark] += quantity;
+    return all;
+  }
+
+ private:
+  std::map<mlDMA, amount> pieces() const {  // by serial number
+    std::map<mlDMA, amount> all;
+    for (const auto& [place, quantity] : places) all[place[0]] += quantity;
+    std::erase_if(all, [](const auto& piece) { return !piece.second; });
+    return all;
+  }
 };
 
 holdings holdings_of(const record_buffer* item) {
@@ -80,16 +137,17 @@ holdings holdings_of(const record_buffer* item) {
 // Once for all lines of the document. The oldest ones go where the list gets long, and all where an item has
 // many entries: its record is read and written with each sale.
 void note_former_stock(record_buffer* item, amount arrival) {
-  constexpr std::size_t longest = 3000;
-  constexpr int most_entries = 25;
+  constexpr std::size_t longest = 8000;
+  constexpr int most_entries = 50;
   const char *const before = occ_text(item, list, 0), *const behind_others = std::strrchr(before, '\xFF'),
                     *const last = behind_others ? behind_others + 1 : before;
   if (*last && arrival <= text_to_int64(last)) return;
   std::string lines;
   if (occ_count(item, inventory::text::stock) <= most_entries) {
-    const former_stock now{arrival, stock_as_text(item)};
-    if (*last) lines = std::string(before, last) + line_for(former_in(last, ""), now.stock) + '\xFF';
-    lines += line_for(now, "");
+    const former_stock now{arrival, texts_of(item)};
+    if (is_readable(last))
+      lines = std::string(before, last) + line_for(former_in(last, nothing_known), now.stock) + '\xFF';
+    lines += line_for(now, nothing_known);
   }
   if (lines.size() > longest) {
     const std::size_t end = lines.find('\xFF', lines.size() - longest);
@@ -98,9 +156,10 @@ void note_former_stock(record_buffer* item, amount arrival) {
   occ_put_text(item, list, 0, lines.c_str());
 }
 
-void return_to_former_stock(record_buffer* item, amount arrival) {
+void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back) {
   int last = occ_count(item, list);
-  former_stock then{0, ""};
+  if (!is_readable(occ_text(item, list, last))) return;
+  former_stock then{0, nothing_known};
   for (; last && time_of(item, last) >= arrival; --last) {
     then = former_in(text_in(item, list, last), then.stock);
     occ_delete(item, list, last);
@@ -108,15 +167,20 @@ void return_to_former_stock(record_buffer* item, amount arrival) {
   if (!then.time) return;
   if (last) {
     const former_stock before = former_in(text_in(item, list, last), then.stock);
-    occ_put_text(item, list, last, line_for(before, "").c_str());
+    occ_put_text(item, list, last, line_for(before, nothing_known).c_str());
   }
-  const std::string now = stock_as_text(item);
+  if (then.time != arrival) return;
+  const stock_texts now = texts_of(item);
   const holdings there = holdings_of(item);
   put_stock_from(item, then.stock);
-  if (holdings_of(item) == there)
-    forget_averages(item, arrival);
-  else
+  const holdings former = holdings_of(item);
+  if (!former.is_same(there, is_all_back)) {
     put_stock_from(item, now);
+    return;
+  }
+  forget_averages(item, arrival);
+  std::map<mlDMA, amount> more = former.in_marks();
+  for (const auto& [mark, quantity] : there.in_marks()) more[mark] -= quantity;
+  count_in_marks(item->database, more);
 }
-
 }

@@ -1,8 +1,10 @@
-// What the stock of an item at average cost was when each of the last documents came to move it.
+// What an item's stock was when each of the last documents came to move it, where it was short or goes at
+// average cost.
 //
 // Corrections need that. All that has moved the item since goes back first; but an average takes in whatever
-// comes, and what was oversold too, and can't tell afterwards what each of them has made of it. So the item
-// keeps a line of text for each document: when that was filed first, and the stock that it found.
+// comes, and goods of any place make up for what was short, and neither can tell afterwards what each of them
+// has made of it. So the item keeps a line of text for each document: when that was filed first, and the
+// stock that it found.
 #pragma once
 #include "stock_entries.h"
 
@@ -11,7 +13,7 @@ namespace get {
 // Before a document moves it that was filed first then.
 void note_former_stock(record_buffer* item, amount arrival);
 // That document and all that came later have gone back: the stock is just what it was. It stays as it is
-// where the item doesn't tell, or where something couldn't go back.
-void return_to_former_stock(record_buffer* item, amount arrival);
-
+// where the item doesn't tell, or where something couldn't go back: unless `is_all_back`, what lies where
+// tells that.
+void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back);
 }

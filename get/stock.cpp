@@ -59,16 +59,18 @@ void count_marks(const movement& m, const marks& of, amount quantity, const amou
   count_mark(m.db, of.location, quantity, price);
 }
 
-void count_found(const movement& m) {
-  for (const auto& [mark, change] : m.found)
-    if (change) count_mark(m.db, mark, change, nullptr);
-}
+void count_found(const movement& m) { count_in_marks(m.db, m.found); }
 
 // A lot or place that is named for a kit has its components. A serial number is the kit's own.
 void count_component(const movement& part, amount quantity) {
   count_marks(part, {0, part.of.lot, part.of.location}, quantity, nullptr);
   count_found(part);
 }
+}
+
+void get::count_in_marks(int db, const std::map<mlDMA, amount>& more) {
+  for (const auto& [mark, quantity] : more)
+    if (quantity) count_mark(db, mark, quantity, nullptr);
 }
 
 // Kits ------------------------------------------------------------------------------------------------------

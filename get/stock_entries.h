@@ -3,6 +3,7 @@
 #pragma once
 #include <array>
 #include <functional>
+#include <map>
 #include "fixed_amount.h"
 #include "mem_block.h"
 
@@ -50,6 +51,8 @@ value cut_from_cents(const stock&);  // at most, of what can't be expressed as q
 amount unsettled(const record_buffer* item);
 void change_worth(record_buffer* item, amount cents, amount meant_for_goods = 0);
 amount settle(record_buffer* item);  // once they are posted: gives those that were meant for goods
+
+void count_in_marks(int db, const std::map<mlDMA, amount>& more);  // pieces in lots and places
 
 stock stock_of(const record_buffer* item);
 void put_stock(record_buffer* item, const stock&);

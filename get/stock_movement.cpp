@@ -47,9 +47,19 @@ std::optional<amount> movement::cost_of_first() const {
   return first == entries.end() ? std::nullopt : std::optional(first->cost);
 }
 
-void movement::add_entry(amount unit_cost, amount count, const marks& place) {
-  last_number = std::max(last_number + 1, time_of_arrival());
-  entries.push_back({unit_cost, count, place, document, last_number});
+// What a corrected sale is short of stands where it would if that had been right at once. Gives its number.
+amount movement::add_missing(amount count) {
+  stock_entry missing{cost, count, of, document, time_of_arrival()};
+  const auto place = std::ranges::lower_bound(entries, missing.number, {}, &stock_entry::number);
+  const bool is_known = place != entries.end() && place->number == missing.number,
+             is_free = taken && taken->sold_at && !(is_known && place->quantity);
+  if (!is_free) missing.number = std::max(last_number + 1, missing.number);
+  last_number = std::max(last_number, missing.number);
+  if (is_free && is_known)
+    *place = missing;
+  else
+    entries.insert(is_free ? place : entries.end(), missing);
+  return missing.number;
 }
 
 void movement::stands_in(amount entry) const {
@@ -556,9 +566,9 @@ void movement::add_shortage(taking& t, amount entry) {
     entries.insert(std::ranges::upper_bound(entries, entry, {}, &stock_entry::number),
                    {cost, missing, of, document, entry});
   } else {
-    add_entry(cost, missing, of);
+    entry = add_missing(missing);
   }
-  t.parts.push_back({cost, -missing, of, document, entry ? -entry : -last_number});
+  t.parts.push_back({cost, -missing, of, document, -entry});
 }
 
 void movement::lose(value before, value lost, const taking& t) {
@@ -820,7 +830,8 @@ void movement::compact() {
 }
 
 void movement::store() const {
-  if (averages() && !is_kit()) note_former_stock(item, time_of_document());
+  const bool was_short = std::strchr(occ_text(item, inventory::text::stock, 0), '-');
+  if ((averages() || was_short || has_shortages()) && !is_kit()) note_former_stock(item, time_of_document());
   std::string numbers = std::to_string(last_number);
   stock lying;
   lying.reserve(entries.size());

@@ -109,7 +109,7 @@ struct movement {
   bool was_taken_back(amount number) const;
   void note_as_taken_back(amount number);
   bool has_place() const { return taken && taken->entry; }
-  void add_entry(amount unit_cost, amount count, const marks& place);
+  amount add_missing(amount count);
   void stands_in(amount entry) const;    // what has come in
   amount add_goods(const marks& place);  // gives the number of their entry
   const stock_entry* used_up_above(amount number);

@@ -13,8 +13,8 @@ namespace {
 using telling = told_costs::telling;
 constexpr std::ptrdiff_t most_tellings = 16;  // an item lists no more, however often it is bought
 
-// Each document is followed by what it says. Costs and times are odd numbers there, which no address is. Costs
-// may be negative: returns for more than the goods had cost leave such a one.
+// Each document is followed by what it says. Costs and times are odd numbers there, which no address is.
+// Costs may be negative: returns for more than the goods had cost leave such a one.
 mlDMA packed(const std::string& cost) {
   return cost.empty() ? 1 : static_cast<mlDMA>(text_to_int64(cost.c_str())) * 4 + 3;
 }

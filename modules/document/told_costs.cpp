@@ -14,7 +14,6 @@ amount arrival_of(const record_buffer* document) {
   if (!document) return 0;
   return number_in(document, belongs_to(document, T_VB) ? vb::text::arrived : jn::text::arrived);
 }
-
 }
 
 // Also by a company that sets costs by hand a set costs what its parts do, or what it was billed at.

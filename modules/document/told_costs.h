@@ -15,7 +15,8 @@ inline mlDMA teller_of(const record_buffer* item) {
 // which tells their cost; null: what it costs now. Not where costs are set by hand alone.
 void change_told_costs(const document_block&, mlDMA item, const amount* known,
                        const std::function<void(told_costs&)>& change);
-// What the item cost when a document was filed first (arrival.h): what came later, or was typed, doesn't count.
+// What the item cost when a document was filed first (arrival.h): what came later, or was typed, doesn't
+// count.
 amount cost_at(int db, mlDMA item, amount arrival);
 amount cost_at(const record_buffer* item, amount arrival);
 // The document is voided or deleted.

@@ -19,29 +19,38 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
   for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
     later_document document(f, found, before);
-    if (!document.follows() || TestLock(f.notes.database, found.address, 0, nullptr, 0, nullptr)) continue;
+    const bool goes_back =
+        document.follows() && !TestLock(f.notes.database, found.address, 0, nullptr, 0, nullptr);
+    left.merge(document.goods_that_stay(goes_back));
+    if (!goes_back) continue;
     const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
       return !later.empty() && found.arrival <= time && time < later.back().arrival;
     });
-    if (is_costed_otherwise) find_stock_of(later.back().arrival);
+    if (is_costed_otherwise) find_stock_of_later();
     document.take_back();
     later.push_back(found);
+    const bool was_void = found.address == f.address;  // so nobody has noted what it found
+    for (const mlDMA item : document.goods())
+      if (!was_void) moved_since[item] = found.arrival;
   }
-  if (!later.empty()) find_stock_of(later.back().arrival);
+  find_stock_of_later();
   as_then.emplace(arrival);
 }
 
-void cost_followers::start_anew() {
-  if (as_then) find_stock_of(arrival);
+void cost_followers::find_stock_of_later() const {
+  for (const auto& [item, time] : moved_since) find_stock_of(item, time);
 }
 
-void cost_followers::find_stock_of(amount time) const {
-  for (const mlDMA address : items) {
-    record_ptr item = lock_of(f.notes.database, T_ITEM, address);
-    if (!item) continue;
-    get::return_to_former_stock(item.get(), time);
-    rcwrtd(f.notes.database, item);
-  }
+void cost_followers::start_anew() {
+  for (const mlDMA item : items)
+    if (as_then) find_stock_of(item, arrival);
+}
+
+void cost_followers::find_stock_of(mlDMA address, amount time) const {
+  record_ptr item = lock_of(f.notes.database, T_ITEM, address);
+  if (!item) return;
+  get::return_to_former_stock(item.get(), time, !left.contains(address));
+  rcwrtd(f.notes.database, item);
 }
 
 void cost_followers::at_line(int line) {

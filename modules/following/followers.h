@@ -28,13 +28,16 @@ class cost_followers {
   bool follow();      // false: one couldn't be written
 
  private:
-  void find_stock_of(amount time) const;  // that the document found which was filed first then
+  void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then
+  void find_stock_of_later() const;                   // that the first of these found
 
   const filing& f;
   const amount arrival;
-  std::set<mlDMA> items;                   // they, and what moves with them in kits
-  std::map<mlDMA, record_ptr> before = {};  // these, before anything goes back
-  std::vector<found_document> later = {};  // the last one first
+  std::set<mlDMA> items;                     // they, and what moves with them in kits
+  std::map<mlDMA, record_ptr> before = {};   // these, before anything goes back
+  std::vector<found_document> later = {};    // the last one first
+  std::map<mlDMA, amount> moved_since = {};  // when the first of these came to move an item
+  std::set<mlDMA> left = {};                 // of which some goods couldn't go back
   std::optional<get::moved_then> as_then = {};
 };
 

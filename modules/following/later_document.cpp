@@ -166,6 +166,10 @@ later_document::later_document(const filing& of, const found_document& found,
   moved.insert(occ_value(record, at.item, made_line));
 }
 
+static bool is_void(const record_buffer* journal) {
+  return fixed_int(journal, tj::fixed::flags) & tj::flags::voided;
+}
+
 static bool is_period_over(const record_buffer* journal) {
   const std::uint16_t day = day_in(journal, tj::fixed::date);
   return day_of_correction(day) != day;
@@ -174,7 +178,7 @@ static bool is_period_over(const record_buffer* journal) {
 // What an entry takes back on a later day is that of its own amounts. Invoices that have billed a job for its
 // goods change with it: none may be closed, or open on somebody's screen.
 bool later_document::stands() const {
-  if (!stored.journal || fixed_int(stored.journal.get(), tj::fixed::flags) & tj::flags::voided) return false;
+  if (!stored.journal || is_void(stored.journal.get())) return false;
   if (is_period_over(stored.journal.get())) return false;
   if (at.table != T_JN) return true;
   if (number_in(stored.old_record.get(), jn::text::reversing_date)) return false;
@@ -183,6 +187,17 @@ bool later_document::stands() const {
     return TestLock(b.database, invoice, 0, nullptr, 0, nullptr) ||
            (journal && is_period_over(journal.get()));
   });
+}
+
+std::set<mlDMA> later_document::goods_that_stay(bool goes_back) const {
+  std::set<mlDMA> goods;
+  if (is_void(stored.journal.get())) return goods;
+  for (int line = 1; line <= occ_count_values(stored.old_record.get(), at.item); ++line) {
+    if (columns.taken[line].empty() || (goes_back && std::ranges::count(lines, line))) continue;
+    goods.insert(occ_value(stored.old_record.get(), at.item, line));
+    for (const get::taken_goods& of : get::removal_in(columns.taken[line])) goods.insert(of.item);
+  }
+  return goods;
 }
 
 // Which lines follow ----------------------------------------------------------------------------------------
@@ -207,8 +222,8 @@ bool later_document::credits_older_sale(int line) const {
                               [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
 }
 
-// At a standard that is set by hand, and which has changed since without telling when. Others are known for any
-// time (told_costs.h), and may follow from the document that is corrected.
+// At a standard that is set by hand, and which has changed since without telling when. Others are known for
+// any time (told_costs.h), and may follow from the document that is corrected.
 bool later_document::goes_at_set_cost(int line) const {
   if (quantity(line) > 0) return false;
   const mlDMA address = occ_value(stored.old_record.get(), at.item, line);

@@ -51,6 +51,8 @@ class later_document {
   // `items`: as they were before anything went back.
   later_document(const filing& corrected, const found_document&, const std::map<mlDMA, record_ptr>& items);
   bool follows() const { return !lines.empty(); }
+  const std::set<mlDMA>& goods() const { return moved; }  // that go back and move again
+  std::set<mlDMA> goods_that_stay(bool goes_back) const;  // of lines that don't follow, or of all
   void take_back();
   bool move_again();  // false: it couldn't be written
   const std::map<mlDMA, amount>& told() const { return costs; }  // of what an entry has brought
