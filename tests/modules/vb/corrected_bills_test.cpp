@@ -34,6 +34,8 @@ const std::string carry_to_yard =
     "open IC\ngo QO:1\nenter 20 | RAKE\ngo QU:2\nenter 20 | RAKE.YARD\n" + filed;
 const std::string carry_too_many =
     "open IC\ngo QO:1\nenter 130 | RAKE\ngo QU:2\nenter 130 | RAKE.YARD\n" + filed;
+const std::string carry_from_empty_yard =
+    "open IC\ngo QO:1\nenter 130 | RAKE.YARD\ngo QU:2\nenter 130 | RAKE\n" + filed;
 const std::string carry_all_but_two =
     "open IC\ngo QU:1\nenter 5 | RAKE.YARD\ngo QO:2\nenter 20 | RAKE\ngo QU:3\nenter 13 | RAKE.YARD\n"
     "go AC:4\nenter 5300\n" +
@@ -41,6 +43,13 @@ const std::string carry_all_but_two =
 const std::string take_at_typed_cost =
     "open IC\ngo QO:1\nenter 20 | RAKE\ngo UP:1\nenter 16.00\ngo AC:2\nenter 5300\n" + filed;
 const std::string take_for_job = "open INVJOB\nenter 200 | RAKE | 1230+J100\n" + filed;
+
+// More than a few, and of goods in many stock entries.
+std::string many_documents() {
+  std::string all;
+  for (int n = 0; n < 8; ++n) all += buy("2", "RAKE", "1" + std::to_string(n) + ".37") + sell("3", "RAKE");
+  return all + carry_to_yard + sell("-2", "RAKE") + sell("170", "RAKE");
+}
 
 struct mistake {
   const char* costing;
@@ -83,6 +92,7 @@ const mistake mistakes[] = {
     {set_by_hand, yard, "35", "RAKE", "1.90", "2", "1.90", carry_too_many},
     // The goods that are left on average bear nothing of a cost that was typed for others.
     {average, "", "50", "RAKE", "17.00", "50", "1.70", take_at_typed_cost + sell("60", "RAKE")},
+    {average, yard, "50", "RAKE", "17.00", "50", "1.70", many_documents()},
 };
 
 struct mistyped_sale {
@@ -101,6 +111,12 @@ const mistyped_sale mistyped_sales[] = {
      buy("60", "RAKE", "20.00")},
     {oldest_first, change_stock("QO", "98") + buy("23", "RAKE", "26.00"), "BAKER", "5", "RAKE", "7", "RAKE",
      credit("RAKE")},
+    // What lay in the shop made up for rakes that the yard was short of, and still does.
+    {standard, yard + carry_from_empty_yard + bring_at_typed_cost, "CASH", "60", "RAKE", "130", "RAKE", ""},
+    {newest_first, yard, "CASH", "130", "RAKE", "1", "RAKE",
+     buy("60", "RAKE.YARD", "9.00") + sell("130", "RAKE")},
+    // Cents that later sales have left with the goods aren't those of the first.
+    {standard, buy("20", "RAKE", "12.91"), "CASH", "2", "RAKE", "2", "RAKE", sell("1", "RAKE")},
 };
 
 struct mistyped_entry {
@@ -170,7 +186,8 @@ TEST(a_mistyped_bill, leaves_what_a_right_one_would_when_standards_were_set_by_h
     firm.after(set_by_hand, sell("5", "RAKE") + new_standard + sell("7", "RAKE"));
     return firm.after(newest_first, buy("3", "RAKE", "9.00") + sell("4", "RAKE") + correction).accounts;
   };
-  EXPECT_EQ(books("260.00", "open VB\ngo VB\nenter 6001\n" + line("20", "RAKE", "26.00")), books("26.00", ""));
+  EXPECT_EQ(books("260.00", "open VB\ngo VB\nenter 6001\n" + line("20", "RAKE", "26.00")),
+            books("26.00", ""));
 }
 
 // Prices may go by that.
@@ -201,8 +218,7 @@ TEST(a_mistyped_bill, whose_place_is_put_right_leaves_what_a_right_one_would) {
 
 // They went from the yard to the shop, though the books had none in the yard, and only 100 in all.
 TEST(a_bill, is_all_in_the_stock_after_others_were_carried_from_an_empty_place) {
-  const std::string carry = "open IC\ngo QO:1\nenter 130 | RAKE.YARD\ngo QU:2\nenter 130 | RAKE\n" + filed;
-  EXPECT_EQ(after(average, yard + carry + buy("10", "RAKE", "11.37")).accounts,
+  EXPECT_EQ(after(average, yard + carry_from_empty_yard + buy("10", "RAKE", "11.37")).accounts,
             (figures{{"1230", 113'70}, {"2010", -113'70}}));
 }
 
