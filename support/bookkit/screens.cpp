@@ -1,9 +1,11 @@
 // The screen of a document: its name, its pages, and the questions that all of them ask.
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
+#include "alerts/texts.h"
 #include "bookkit.h"
 #include "exports.h"
 #include "global_record.h"
+#include "key_codes.h"
 #include "screen/mouse.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
@@ -73,8 +75,27 @@ static int change_password() {
   return 0;
 }
 
+// "ON DELIVERY" means what it says. But "MET 30" was meant as days, and is due at once.
+static int look_at_terms() {
+  const PWS* const task = current_pws();
+  terms_block terms;
+  char description[100];
+  terms_text(terms_mode::read, task->edit_text, &terms, description, sizeof description);
+  const bool are_understood = terms.net_days || terms.flags || !std::strpbrk(terms.words, "0123456789");
+  if (are_understood || task->has(flag::driven)) return 0;
+  const std::string told = with_backslashes(description) + " is due at once. Days are typed as NET 30.";
+  const bool was_key = task->reqevent == field_event::special_key;
+  // F10 brings the next record, and a message below the field would be gone.
+  if (was_key && task->input.exit_key == key::f10)
+    show_alert(alert::plain, told.c_str());
+  else if (!was_key)
+    show_prompt_message(message::error | message::about_record, 0, 0, told.c_str());
+  return 0;
+}
+
 extern "C" const module_table* bookkit_exports() {
-  static constexpr module_export exports[] = {{1, "change_supervisor_password", change_password}};
+  static constexpr module_export exports[] = {{1, "change_supervisor_password", change_password},
+                                              {2, "look_at_terms", look_at_terms}};
   static constexpr module_table table{"bookkit", exports, std::size(exports)};
   return &table;
 }

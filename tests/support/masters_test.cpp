@@ -368,6 +368,10 @@ message QQQ isn't on file
 answer
 enter NOLAN | Nolan Farms | 12 Mill St
 click Account
+go TERMS
+enter NETT 30
+message NETT 30 is due at once
+enter NET 30
 go LIMIT
 enter 1500
 go SALESMAN
