@@ -258,6 +258,7 @@ void line_changed(nv_block& m, int line) {
   if (m.at.customer.empty()) enter_cash_sale(m);
   if (role_of(m, line) == kit_role::rolled_up) amount_from_price(m, kit_above(m, line));
   complete_line(m, line);
+  sum_up_hidden_lines(m);  // of an invoice of the office
   pole_item(m, line);
   enter_tender(m);
 }
