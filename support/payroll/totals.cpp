@@ -549,17 +549,28 @@ std::vector<state_pay> pay_in_states(const record_buffer* copy) {
   return all;
 }
 
-// `itself` isn't one of them, and those behind it on its own day were filed later.
+// By its day; two of a day go by their numbers.
+using place_in_year = std::tuple<std::uint16_t, std::size_t, std::string>;
+place_in_year place_of(const record_buffer* check, std::uint16_t day) {
+  const std::string number = text_in(check, py::text::number);
+  return {day, number.size(), number};
+}
+place_in_year place_of(const record_buffer* check) {
+  return place_of(check, static_cast<std::uint16_t>(fixed_int(check, py::fixed::check_date)));
+}
+
+// `itself` isn't one of them. A new check, which has no number yet, is the last one of its day.
 void put_pay_by_state(record_buffer* copy, mlDMA address, std::uint16_t day, mlDMA itself) {
-  bool passed = false;
+  const record_ptr own(rcred(copy->database, itself));
+  const place_in_year here = own ? place_of(own.get(), day) : place_in_year{day, SIZE_MAX, ""};
   const auto last = static_cast<std::uint16_t>(first_day(year_of(day) + 1) - 1);
+  std::multimap<place_in_year, state_pay> in_order;
   for_each_check(copy->database, address, first_day(year_of(day)), last, [&](const record_buffer* check) {
-    passed |= head_of(check)->address == itself;
     if (head_of(check)->address == itself) return;
-    const auto paid_on = fixed_int(check, py::fixed::check_date);
-    const bool is_later = paid_on > day || (passed && paid_on == day);
-    add_state_pay(copy, state_pay_of(read_added(check), text_in(check, py::text::state), is_later));
+    const place_in_year place = place_of(check);
+    in_order.emplace(place, state_pay_of(read_added(check), text_in(check, py::text::state), place > here));
   });
+  for (const auto& [place, pay] : in_order) add_state_pay(copy, pay);
 }
 
 // By the limits that his checks of the year have counted for: "8IA" and "W8NE".
@@ -673,13 +684,6 @@ void put_totals_before(record_buffer* copy, mlDMA address, std::uint16_t day, ml
 }
 
 record_ptr employee_with(int db, const record_buffer* check) {
-  const auto day_of = [](const record_buffer* r) {
-    return static_cast<std::uint16_t>(fixed_int(r, py::fixed::check_date));
-  };
-  const auto paid_at = [&](const record_buffer* r) {  // two of a day: by their numbers
-    const std::string number = text_in(r, py::text::number);
-    return std::tuple(day_of(r), number.size(), number);
-  };
   const mlDMA address = occ_value(check, py::value::employee, 1);
   const record_ptr employee(rcred(db, address));
   if (!employee) return nullptr;
@@ -688,8 +692,9 @@ record_ptr employee_with(int db, const record_buffer* check) {
   copy->database = employee->database;
   put_deductions_back(copy.get(), check);  // its deductions are called as they were
   clear_year(copy.get());
-  for_each_check(db, address, first_day(year_of(day_of(check))), any_day, [&](const record_buffer* each) {
-    if (paid_at(each) > paid_at(check))
+  const place_in_year own = place_of(check);
+  for_each_check(db, address, first_day(year_of(std::get<0>(own))), any_day, [&](const record_buffer* each) {
+    if (place_of(each) > own)
       add_leave(copy.get(), read_added(each), -1);
     else
       add_of_year(copy.get(), read_added(each), 1);

@@ -750,7 +750,8 @@ static std::size_t behind_sum(const std::string& text, std::size_t at) {
   if (close == std::string::npos || text[close] != ')') return std::string::npos;
   int depth = 1;
   for (std::size_t open = close; open--;) {
-    if (std::strchr("<>=#\"", text[open])) break;
+    const bool compares = depth == 1 && std::strchr("<>=#", text[open]);
+    if (compares || text[open] == '"') break;
     depth += text[open] == ')' ? 1 : text[open] == '(' ? -1 : 0;
     if (depth) continue;
     const std::size_t begin = begin_of_bracket(text, open);
