@@ -4,6 +4,7 @@
 // A mix has the amount, and its components have none.
 #include <algorithm>
 #include "grnv.h"
+#include "levycalc/levycalc.h"
 #include "modules/document/told_figures.h"
 #include "modules/seed_sales/orders.h"
 #include "modules/seed_sales/sums.h"

@@ -175,8 +175,7 @@ bool passes_hold(const document_block&, const record_buffer* customer);  // fals
 // document would lose it.
 bool names_known(std::initializer_list<field>);
 composite_account take_tax_rate(sale_block&);  // of the place that the goods go to; gives its tax account
-constexpr amount highest_tax_rate = 655'350;   // 65.535 percent
-bool tax_rate_fits(field);  // into an invoice's record, as a share with 5 decimals. False, after a message
+bool tax_rate_fits(field);                     // into an invoice's record. False, after a message
 // His mask, laid over the account's number. One that leads to no other account changes nothing.
 composite_account masked_account(composite_account, const char* mask);
 // After a message: the account is of another type than the invoice's field for receivables, or for cash,

@@ -114,7 +114,7 @@ bool changed_accounts(std::vector<std::pair<int, composite_account>>& changed) {
 
 bool file_defaults() {
   std::vector<std::pair<int, composite_account>> accounts;
-  if (!is_percentage(at("TAX")) || !changed_accounts(accounts)) return false;
+  if (!is_sales_tax_rate(at("TAX")) || !changed_accounts(accounts)) return false;
   const bool written = all_or_nothing(0, [&] {
     for (const auto& t : default_texts)
       if (is_changed(at(t.label)) && !put_default_text(0, t.place, trimmed_text(at(t.label)).c_str()))

@@ -74,12 +74,19 @@ void show_series() {
   at("NOW").put(station());
 }
 
+// Of numbers that begin with the same letters: others are a series of their own. A number may have more
+// digits than an integer holds.
+bool lies_before(const std::string& number, const std::string& other) {
+  const auto digits_of = [](const std::string& n) { return n.find_last_not_of("0123456789") + 1; };
+  const std::size_t at = digits_of(number);
+  return at == digits_of(other) && !number.compare(0, at, other, 0, at) &&
+         num_text_compare(number.c_str() + at, other.c_str() + at) > 0;
+}
+
 // Documents may have been filed while the screen was open.
 bool may_set(const series& s, const module_setting& e) {
   const std::string stored = stored_number(s, e.workstation.c_str());
-  const auto back =
-      static_cast<std::int32_t>(num_docno_to_long(stored.c_str()) - num_docno_to_long(e.value.c_str()));
-  if (stored.empty() || e.value.empty() || back <= 0) return true;
+  if (e.value.empty() || !lies_before(e.value, stored)) return true;
   const std::string question = s.title + (" have reached " + stored) + ". Set them back to " + e.value;
   return ask_yes_no(message::caution, with_backslashes(question).c_str()) == 1;
 }
@@ -179,7 +186,7 @@ bool file_taxes() {
     if (p.name.size() > longest_name)
       return refuse("The name of a tax has 9 letters at most.", at("TAX"), line);
     if (p.state.empty()) return refuse("Please give the state.", at("STATE"), line);
-    if (!is_date_or_empty(at("FROM"), line) || !is_percentage(at("RATE"), line) ||
+    if (!is_date_or_empty(at("FROM"), line) || !is_sales_tax_rate(at("RATE"), line) ||
         !typed_account(at("AC"), line, &account))
       return false;
     for (int part = 0; part < account.parts; ++part) p.account[part] = account[part];

@@ -342,10 +342,18 @@ static bool is_sound_figure(const std::string& keyword, field value, int line) {
 
 // "Yes" will do, but "X" or "1" would count as if nothing had been typed.
 static bool is_sound_answer(const std::string& keyword, field value, int line) {
+  constexpr struct {
+    const char *meaning, *first_letters, *told;
+  } choices[] = {{"Y: ", "YyNn", "Y or N"},
+                 {"N: ", "YyNn", "Y or N"},
+                 {"2 or 4 decimals", "24", "2 or 4"},
+                 {"3 or 4 decimals", "234", "2, 3 or 4"}};
   const std::string meaning = meaning_of(keyword);
-  const bool is_yes_or_no = meaning.starts_with("Y: ") || meaning.starts_with("N: ");
-  return !is_yes_or_no || !is_changed(value, line) || std::strchr("YyNn", trimmed_text(value, line)[0]) ||
-         refuse(keyword + " takes Y or N.", value, line);
+  for (const auto& c : choices)
+    if (meaning.starts_with(c.meaning) && is_changed(value, line) &&
+        !std::strchr(c.first_letters, trimmed_text(value, line)[0]))
+      return refuse(keyword + " takes " + c.told + ".", value, line);
+  return true;
 }
 
 bool options_are_sound() {

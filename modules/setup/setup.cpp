@@ -5,6 +5,7 @@
 #include "get/common.h"
 #include "get/named_accounts.h"
 #include "global_record.h"
+#include "levycalc/levycalc.h"
 #include "platform/heaps.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
@@ -154,9 +155,10 @@ std::string name_of_account(mlDMA account) {
   return text_in(record_ptr(rcred(0, account)).get(), gl::text::name);
 }
 
-bool is_percentage(field f, int line) {
+bool is_sales_tax_rate(field f, int line) {
   const amount rate = f.number(line);
-  return (rate >= 0 && rate <= rate_one) || refuse("A tax rate lies between 0 and 100 percent.", f, line);
+  return (rate >= 0 && rate <= highest_tax_rate) ||
+         refuse("A tax rate lies between 0 and 65 percent: no invoice takes more.", f, line);
 }
 
 bool is_date_or_empty(field f, int line) {

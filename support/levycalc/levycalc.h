@@ -12,6 +12,8 @@ double sales_tax_rate(int database, std::uint64_t name, std::uint64_t ship_to, s
                       composite_account* account_out, std::uint16_t* exempt_out, char* tax_name_out,
                       int tax_name_max);
 
+constexpr std::int64_t highest_tax_rate = 655'350;  // that an invoice's record holds: 65.535 percent
+
 // The most precise place wins, and of those the one that began last.
 struct tax_place {
   std::string name, state;

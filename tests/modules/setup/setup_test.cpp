@@ -104,7 +104,11 @@ TEST_F(setup, defaults_period_and_series_are_filed) {
   ASSERT_EQ(company.play(R"(
       open DEFAULTS
       go TERMS
-      enter 2%10,net 45 | 8.25
+      enter 2%10,net 45 | 82.5
+      press F10
+      message between 0 and 65 percent
+      answer
+      enter 8.25
       go COSTING
       enter av
       go AC:2
@@ -131,6 +135,8 @@ TEST_F(setup, defaults_period_and_series_are_filed) {
       press F10
       open SERIES
       enter 900 | W1
+      go NEXT:2
+      enter 999999999999
       press F10
       message Sales invoices have reached 1001
       answer Y
@@ -211,6 +217,12 @@ TEST_F(setup, an_option_is_a_yes_or_no_or_a_figure_with_a_decimal_point) {
       message CONFIRM REFILE takes Y or N
       answer
       enter yes
+      go VALUE:4
+      enter 3
+      press F10
+      message UNIT PRICE DECIMALS takes 2 or 4
+      answer
+      enter 4
       go VALUE:25
       press Down x25
       expect KEYWORD:50 = LABORCHARGE
