@@ -369,6 +369,9 @@ answer
 enter NOLAN | Nolan Farms | 12 Mill St
 click Account
 go TERMS
+enter CSAH
+message paid right away is CASH
+go TERMS
 enter NETT 30
 message NETT 30 is due at once
 enter NET 30
