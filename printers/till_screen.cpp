@@ -1,5 +1,6 @@
 // The screen TILL: the devices of this station's point of sale, as a form over the text of its preferences.
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "choice.h"
 #include "platform/braces.h"
@@ -63,6 +64,15 @@ int show_till() {
 
 int leave_till() { return popscreen_if(may_abandon_form(shown)); }
 
+static void tell_missing_printer() {
+  const std::string name = shown_text_of("PP");
+  rebuild_printer_table();
+  if (name.empty() || printer_named(printer_table(), name)) return;
+  show_alert(alert::plain, ("There is no printer " + with_backslashes(name) +
+                            " yet.\nUntil there is, receipts go to another one.")
+                               .c_str());
+}
+
 int save_till() {
   const std::string lead = shown_text_of("WL");
   if (!lead.empty() && std::isalnum(static_cast<unsigned char>(lead[0])))
@@ -70,10 +80,11 @@ int save_till() {
   if (!may_save_settings()) return 0;
   std::string text = preferences_on_screen();
   for (char& c : text) c = exchanged(c, in_preferences, in_station_file);
-  if (put_station_setting(preferences_key().c_str(), text.c_str()) &&
-      put_station_setting("CASH REGISTER ID", shown_text_of("REGISTER").c_str()))
-    return popscreen();
-  return 0;
+  if (!put_station_setting(preferences_key().c_str(), text.c_str()) ||
+      !put_station_setting("CASH REGISTER ID", shown_text_of("REGISTER").c_str()))
+    return 0;
+  tell_missing_printer();
+  return popscreen();
 }
 
 int try_till() {
