@@ -32,31 +32,36 @@ tax_account_set tax_accounts_now(const py_block& b, const record_buffer* employe
   return {named(data.withheld), named(data.owed), named(data.cost)};
 }
 
-// An account that was entered wrongly stands on the stored check, too, where no field shows it.
-static void put_tax_accounts_right(const py_block& b, const record_buffer* employee, paycheck& check) {
+static void put_accounts(paycheck_tax& tax, const tax_account_set& to) {
+  tax.account = to.withheld;
+  tax.owed = to.owed;
+  tax.cost = to.cost;
+}
+
+// An account that was entered wrongly stands on the stored check, too, where no field shows it. `check` was
+// computed with those of today; what a tax table names is none of the employee's.
+static void ask_for_former_accounts(const py_block& b, const record_buffer* employee, paycheck& check) {
   const auto names_other = [](const composite_account& now, const composite_account& posted) {
     bool is_other = false;
     for (int part = 0; part < now.parts; ++part) is_other |= now[part] && now[part] != posted[part];
     return is_other;
   };
-  bool is_posted_elsewhere = false;
+  bool has_changed = false;
+  std::vector<int> by_records;
   for (int n = 0; n < payroll_taxes; ++n) {
     const tax_account_set now = tax_accounts_now(b, employee, n), &then = b.accounts[n];
-    is_posted_elsewhere |= names_other(now.withheld, then.withheld) || names_other(now.owed, then.owed) ||
-                           names_other(now.cost, then.cost);
+    const paycheck_tax& tax = check.taxes[n];
+    if (tax.account != now.withheld || tax.owed != now.owed || tax.cost != now.cost) continue;
+    by_records.push_back(n);
+    has_changed |= names_other(now.withheld, then.withheld) || names_other(now.owed, then.owed) ||
+                   names_other(now.cost, then.cost);
   }
-  if (!is_posted_elsewhere ||
-      ask_yes_no(message::about_record,
-                 "Accounts for the employee's taxes have been changed since this paycheck was filed.\r"
-                 "Post them to the former ones"))
+  if (has_changed &&
+      !ask_yes_no(message::about_record,
+                  "Accounts for the employee's taxes have been changed since this paycheck was filed.\r"
+                  "Post them to the former ones"))
     return;
-  for (int n = 0; n < payroll_taxes; ++n) {
-    const tax_account_set now = tax_accounts_now(b, employee, n);
-    paycheck_tax& tax = check.taxes[n];
-    tax.account = now.withheld;
-    tax.owed = now.owed;
-    tax.cost = now.cost;
-  }
+  for (const int n : by_records) put_accounts(check.taxes[n], b.accounts[n]);
 }
 
 amount earned_this_year(const py_block& b) {
@@ -88,7 +93,8 @@ void compute_check(pay_block& on_screen, typed stays) {
   if (!employee) return;
   if (corrects && begins) {
     take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);
-    put_tax_accounts_right(b, employee.get(), check);
+    for (int n = 0; n < payroll_taxes; ++n)
+      put_accounts(check.taxes[n], tax_accounts_now(b, employee.get(), n));
   }
   if (corrects && b.put_right.withholding) put_exemptions_right(check, employee.get(), b.working_record);
   b.typed_over.keep_in(check);
@@ -97,6 +103,7 @@ void compute_check(pay_block& on_screen, typed stays) {
   pay_rules rules = b.rules;
   if (b.shared_out) rules.detail = 'S';
   const std::string fault = compute_paycheck(check, rules, employee.get(), stays);
+  if (corrects && begins) ask_for_former_accounts(b, employee.get(), check);
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);

@@ -1134,20 +1134,29 @@ TEST_F(payday, who_was_spared_a_tax_by_mistake_owes_it_on_the_stored_check_too) 
       "");
 }
 
-// No field of the check shows to which account a tax went.
+// No field of the check shows to which account a tax went. The other tax goes where its table says, whatever
+// the record names.
 TEST_F(payday, a_wrong_account_of_a_tax_is_put_right_on_the_stored_check) {
+  std::filesystem::create_directories(company.folder / "company.taxes");
+  std::ofstream(company.folder / "company.taxes/IA.tax")
+      << "valid 2026-01-01 2026-12-31\nkind OT1\nrate 1\naccount 1 2230\n";
   const auto with_account = [](const std::string& account) {
-    return "open EMP\nenter OMAR\nclick Taxes\ngo TAXACCT:6\npress Home Delete x9\nenter " + account +
-           "\npress F10\nexpect CODE empty\nclose\n";
+    return "open EMP\nenter OMAR\nclick Taxes\n" + retyped("TAXACCT:6", account) +
+           retyped("TAXACCT:16", "2240") + "press F10\nexpect CODE empty\nclose\n";
   };
-  const std::string corrected = "go NO\nenter 9001\nexpect @ = Select:\n" + retyped("UN:1", "79") +
-                                "message Recompute\nanswer Y\nmessage Accounts for the employee's taxes\n";
-  EXPECT_EQ(checked(company.play(june + with_account("2240") + "open PY\nenter OMAR\npress F10\n" +
-                                 "expect @ = Add:\nclose\n" + with_account("2210") + "open PY\n" + corrected +
-                                 "answer Y\npress F10\nexpect @ = Add:\n")),
+  const std::string filed = "press F10\nexpect @ = Add:\n",
+                    asked = "message Accounts for the employee's taxes\n";
+  const auto corrected = [](const char* hours) {
+    return "go NO\nenter 9001\nexpect @ = Select:\n" + retyped("UN:1", hours) +
+           "message Recompute\nanswer Y\n";
+  };
+  EXPECT_EQ(checked(company.play(june + with_account("2240") + "open PY\nenter OMAR\n" + filed + "close\n" +
+                                 with_account("2210") + "open PY\n" + corrected("79") + asked + "answer Y\n" +
+                                 filed)),
             "");
   EXPECT_TRUE(posted_to("9001").contains("2240"));
-  EXPECT_EQ(checked(company.play(june + "open PY\n" + corrected + "answer N\npress F10\nexpect @ = Add:\n")),
+  EXPECT_EQ(checked(company.play(june + "open PY\n" + corrected("78") + asked + "answer N\n" + filed +
+                                 corrected("77") + filed)),
             "");
   EXPECT_FALSE(posted_to("9001").contains("2240"));
 }
