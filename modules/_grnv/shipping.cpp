@@ -60,7 +60,9 @@ record_ptr stored_order(const filing& f) {
 shipment shipment_of(const filing& f) {
   const invoice_block& m = invoice_of(f.notes);
   const std::uint16_t shipped_on = m.at.ship_date.in(f.screen.get()).day();
-  return {shipped_on ? shipped_on : m.at.date.in(f.screen.get()).day(), m.reopens_orders};
+  return {.day = shipped_on ? shipped_on : m.at.date.in(f.screen.get()).day(),
+          .reopens = m.reopens_orders,
+          .is_back = f.unvoiding};
 }
 
 }

@@ -129,8 +129,12 @@ std::vector<receipt_line> stored_receipts(const filing& f) {
 
 order_receipt head_of_receipt(const filing& f, std::uint32_t letters) {
   const bill_block& m = bill_of(f.notes);
-  return {m.database, f.address, m.at.date.in(f.screen.get()).day(), (letters & bill_flag::value_only) != 0,
-          m.reopens_orders};
+  return {.db = m.database,
+          .document = f.address,
+          .day = m.at.date.in(f.screen.get()).day(),
+          .is_credit = (letters & bill_flag::value_only) != 0,
+          .reopens = m.reopens_orders,
+          .is_back = f.unvoiding};
 }
 
 bool receive(filing& f, std::uint32_t letters) {

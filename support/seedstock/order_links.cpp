@@ -137,12 +137,13 @@ struct drawing {
   std::map<mlDMA, std::set<document_list>> listed = {};
   const shipment* shipped = nullptr;  // the document is an invoice
   std::set<mlDMA> closed_by_hand = {};  // sources that had a rest all the same
-  // The lines that the stored version has drawn from, by their numbers. One that was closed since still gives
-  // what the document turns out to have taken.
+  // The lines that the stored version has drawn from, by their numbers, also if it was voided since. One that
+  // was closed meanwhile still gives what the document turns out to have taken.
   std::set<std::pair<mlDMA, int>> drawn_before = {};
   std::map<std::pair<mlDMA, int>, double> open_when_read = {};  // of a source's closed lines
 
   record_buffer* source(mlDMA);
+  void has_drawn(const record_buffer* document, int line);
   served return_parts(mlDMA source, const matched_line&, served);
   served give_back(mlDMA source, const matched_line&, served);
   void draw(record_buffer* now, int n, served before, double shipped_before);
@@ -164,6 +165,14 @@ record_buffer* drawing::source(mlDMA address) {
         open_when_read[{address, n}] = line_in(r.get(), n).quantity;
   }
   return r.get();
+}
+
+void drawing::has_drawn(const record_buffer* document, int line) {
+  const mlDMA from = occ_value(document, value::source, line);
+  if (const int named = std::atoi(occ_text(document, text::source_line, line)))
+    drawn_before.emplace(from, named);
+  for (const serving& part : served_in(text_in(document, text::drawn, line)).by)
+    drawn_before.emplace(from, part.number);
 }
 
 // How far a part and the rest of its line may differ though they are as much: each is rounded in its own
@@ -344,7 +353,7 @@ void drawing::follow_closed_lines() {
     const double taken_more = open - closed.quantity;
     const served drawn = served_in(text_in(r, text::drawn, n));
     if (taken_more == 0) continue;
-    for (const serving& part : drawn.by) drawn_before.emplace(occ_value(r, value::source, n), part.number);
+    has_drawn(r, n);
     if (taken_more > 0) {
       draw(r, n, drawn, taken_more);
     } else {
@@ -426,12 +435,14 @@ bool redraw(drawing& d, const record_buffer* stored, record_buffer* now) {
     if (drew && draws_now && drawing_of(stored, before) == drawing_of(now, n)) kept.insert(before);
   }
 
+  for (int n = d.shipped && d.shipped->is_back ? lines : 0; n; --n) d.has_drawn(now, n);
+
   std::map<int, served> left;  // of stored lines: what stays taken
   for (int n = 1; stored && n <= occ_count_values(stored, value::source); ++n) {
     const mlDMA from = occ_value(stored, value::source, n);
     if (!from) continue;
     left[n] = served_in(text_in(stored, text::drawn, n));
-    for (const serving& part : left[n].by) d.drawn_before.emplace(from, part.number);
+    d.has_drawn(stored, n);
     if (!drew || kept.contains(n)) continue;
     matched_line was = line_in(stored, n);
     if (was.closed) was.quantity = 0;  // its rest went back when it was closed

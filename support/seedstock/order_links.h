@@ -58,6 +58,7 @@ double pure_factor(double share, const record_buffer* order, int line);
 struct shipment {
   std::uint16_t day = 0;  // of orders that had none
   bool reopens = false;   // those too that somebody has closed with a rest, see has_closed_rest
+  bool is_back = false;   // it was voided, and ships again what it had, also of lines that were closed since
 };
 bool ship_from_orders(int db, mlDMA invoice, const record_buffer* stored, record_buffer* now, const shipment&);
 // An order as it would be without the lines of `stored`, an invoice; null: they have nothing of it.

@@ -186,6 +186,7 @@ struct receiving {
 
   named_order& order(mlDMA);
   bool is_still_served(const receipt_line&);
+  void was_served(const receipt_line&);
   void give_back(const receipt_line&);
   void take(receipt_line&);
   void split(record_buffer* order, const matched_line&, std::vector<serving>&) const;
@@ -223,6 +224,13 @@ bool receiving::is_still_served(const receipt_line& l) {
   const served s = served_in(l.taken);
   return !s.by.empty() && quantity_text(s.quantity) == quantity_text(l.wanted.quantity) &&
          std::ranges::all_of(s.by, [&](const serving& part) { return line_numbered(r, part.number); });
+}
+
+void receiving::was_served(const receipt_line& l) {
+  served_before.emplace(l.order, l.wanted.number);
+  for (const serving& part : served_in(l.taken).by)
+    for (const int number : {part.number, part.split_from}) served_before.emplace(l.order, number);
+  served_before.erase({l.order, 0});
 }
 
 void receiving::give_back(const receipt_line& l) {
@@ -297,10 +305,9 @@ void receiving::run(const std::vector<receipt_line>& stored, std::vector<receipt
   for (const receipt_line& l : stored) {
     if (!l.order) continue;
     former.push_back(&l);
-    for (const serving& part : served_in(l.taken).by)
-      for (const int number : {part.number, part.split_from})
-        if (number) served_before.emplace(l.order, number);
+    was_served(l);
   }
+  if (head.is_back) std::ranges::for_each(now, [this](const receipt_line& l) { was_served(l); });
   std::vector<receipt_line*> changed;
   for (receipt_line& l : now) {
     if (!l.order) continue;

@@ -22,6 +22,7 @@ struct order_receipt {
   std::uint16_t day = 0;
   bool is_credit = false;  // closes nothing
   bool reopens = false;    // also orders that were closed with a rest, see has_closed_rest
+  bool is_back = false;  // it was voided, and brings again what it had, also for lines that were closed since
   bool is_silent = false;  // about what the orders didn't have
   // Whether another variety will do. Null: one of the same name.
   std::function<bool(const record_buffer* wanted, const record_buffer* offered)> accepts = nullptr;

@@ -564,7 +564,10 @@ TEST_F(seed_desk, has_given_what_was_delivered_before_its_line_was_closed) {
                 "enter 8\npress F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\n"
                 "click Shipping\ngo LC:1\nenter C\npress F10\nexpect NA empty\npress F9\nopen NV\ngo NV\n"
                 "enter 1001\nexpect @ = Select:\ngo QO:1\nenter 9\ngo IN:1\nenter CRN4210.4210-R\n"
-                "press F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 31\n"),
+                "press F10\nexpect NA empty\npress F9\nopen KO\ngo ON\nenter 26001\nexpect QO:1 = 31\n"
+                "press F9\nopen NV\ngo NV\nenter 1001\npress F8\nmessage Void\nanswer V\nexpect @ = Add:\n"
+                "go NV\nenter 1001\npress F8\nmessage Un-void\nanswer U\nexpect @ = Add:\npress F9\n"
+                "open KO\ngo ON\nenter 26001\nexpect QO:1 = 31\n"),
             "");
 }
 

@@ -159,7 +159,10 @@ TEST_F(seed_buyer, has_got_what_came_before_its_line_was_closed) {
                        "go QR:1\nenter 600\ngo IN:1\nenter ALF301.A26\n" +
                        filed + "press F9\nopen BQ\ngo BQ\nenter 3001\nclick Receiving\ngo LC:1\nenter C\n" +
                        filed + "press F9\nopen VB\npress F2\nclick Receiving\ngo QR:1\nenter 590\n" + filed +
-                       "press F9\nopen BQ\ngo BQ\nenter 3001\nexpect ND:1 = 410\n",
+                       "press F9\nopen BQ\ngo BQ\nenter 3001\nexpect ND:1 = 410\n"
+                       "press F9\nopen VB\npress F2\npress F8\nmessage Void\nanswer V\nexpect @ = Add:\n"
+                       "press F2\npress F8\nmessage Un-void\nanswer U\nexpect @ = Add:\npress F9\nopen BQ\n"
+                       "go BQ\nenter 3001\nexpect ND:1 = 410\n",
                    "IRIS"),
       "");
 }
