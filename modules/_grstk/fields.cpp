@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "grstk.h"
+#include "key_codes.h"
 #include "rightskit/rightskit.h"
 #include "seedstock/picking.h"
 #include "tables/gl.h"
@@ -146,13 +147,14 @@ int AllocationYear() {
   return 0;
 }
 
-// A name with a star is looked for.
+// A name with a star is looked for, unless it's meant for "Find by".
 int desc() {
   const std::string typed = current_pws()->edit_text;
-  if (typed.find('*') == typed.npos) return 0;
+  const bool files = current_pws()->input.exit_key == key::f10;
+  if (typed.find('*') == typed.npos || (!user_goes_on() && !files)) return 0;
   const card_block& m = current_cards();
   occ_put_text2(0, current_pws()->curprompt, 1, text_in(m.shown, current_pws()->curprompt).c_str());
-  const mlDMA found = pick_variety(typed);
+  const mlDMA found = pick_by_name(typed);
   if (found && found != m.address && may_abandon_card()) show_card(found);
   return 0;
 }

@@ -43,6 +43,7 @@ std::array<composite_account, 3> usual_accounts();  // the company's: inventory,
 void begin_search();
 bool fits_search(mlDMA variety);
 mlDMA pick_by_search();
+mlDMA pick_by_name(const std::string& pattern);
 int set_search_key();
 int show_search();
 void forget_search();

@@ -91,12 +91,11 @@ bool fits_search(mlDMA variety) {
   return fits(record_ptr(rcred(current_database(), variety)).get());
 }
 
-mlDMA pick_by_search() {
-  if (!current_variety().seek.key_count) return pick_variety(current_pws()->edit_text);
+static mlDMA pick_among(const std::function<bool(const record_buffer*)>& takes) {
   pick_source from{.database = current_database()};
   from.finds_by = {get::index_in(T_ITEM, variety::index::number),
                    get::index_in(T_ITEM, variety::index::specie)};
-  from.runs = {{.index = from.finds_by[0], .takes = fits}};
+  from.runs = {{.index = from.finds_by[0], .takes = takes}};
   from.rows = [](record_buffer* r, std::vector<pick_row>& rows) {
     rows.push_back({head_of(r)->address, {}, variety_row(r)});
   };
@@ -108,6 +107,21 @@ mlDMA pick_by_search() {
   const mlDMA chosen = list.choose(from);
   if (!chosen && list.count() == 0) show_alert(alert::plain, "At end of file - no more matches");
   return chosen;
+}
+
+mlDMA pick_by_search() {
+  return current_variety().seek.key_count ? pick_among(fits) : pick_variety(current_pws()->edit_text);
+}
+
+// "42*" is 4210, 108 days, "corn*" any corn.
+mlDMA pick_by_name(const std::string& pattern) {
+  return pick_among([&pattern](const record_buffer* r) {
+    card_lines names = lines_of(r, variety::text::variety_name);
+    for (const int field : {variety::text::specie, variety::text::number}) names.push_back(text_in(r, field));
+    return std::ranges::any_of(names, [&pattern](const std::string& name) {
+      return !text_match_wild(pattern.c_str(), name.c_str());
+    });
+  });
 }
 
 int set_search_key() {

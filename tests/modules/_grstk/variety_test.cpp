@@ -299,6 +299,13 @@ expect CODE = BAG50)"),
             "");
 }
 
+// "4210, 108 days" and "5518, 112 days"
+TEST_F(varieties, are_found_by_the_beginning_of_their_names) {
+  EXPECT_EQ(company.play("open INVENTORY\ngo NAME\nenter 42*\npress Enter\nexpect CODE = CRN4210\npress F6\n"
+                         "go NAME\ntype 55*\npress F4 F3\nexpect CODE = CRN5518"),
+            "");
+}
+
 // What is sold for a later crop year is still free, also in the variety's own figures.
 TEST_F(varieties, stay_free_in_this_season_when_they_are_sold_for_a_later_one) {
   const auto order_for = [](const std::string& year) {
