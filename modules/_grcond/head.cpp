@@ -1,5 +1,6 @@
 // The fields of the head: what is done to the seed, for whom, when and how long.
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "grcond.h"
 #include "modules/document/typed.h"
@@ -38,6 +39,14 @@ constexpr std::pair<const char*, const char*> process_types[] = {{"0", "Blend"},
                                                                  {"SHP", "Shipping Order"},
                                                                  {"PRI", "Priming"},
                                                                  {"OUT", "Outbound"}};
+
+// What else may stand among the codes: how costs are spread, and under which part of the cost they count.
+constexpr char further_codes[] = "B,K,S,T,U,Z,MCA,CMP,ORG,L,M,N,O,P,Q,R,ROY,TST,PKG,HND";
+
+bool is_known(const std::string& code) {
+  return code.empty() || list_shares_item(further_codes, code.c_str()) ||
+         std::ranges::any_of(process_types, [&code](const auto& type) { return type.first == code; });
+}
 
 std::string described(const sheet_block& m) {
   std::string all;
@@ -105,6 +114,15 @@ static void follow_types(sheet_block& m) {
   write_all_down(m);
 }
 
+// "17" for "1,7" would clean nothing, and charge nobody for it.
+static void tell_unknown_code(const sheet_block& m) {
+  for (const std::string& code : get::split(m.at.types.text(), ','))
+    if (!is_known(get::trimmed(code)) && !had(code.c_str())) {
+      show_alert(alert::plain, with_backslashes("There is no process " + get::trimmed(code)).c_str());
+      return;
+    }
+}
+
 // K among the classes of a line spreads costs over it, too.
 static void follow_class(sheet_block& m, int line) {
   const field classes = m.to.classes;
@@ -137,6 +155,7 @@ int types_field() {
   if (has_type(m, "K") && !had("K")) spread_costs(m);
   follow_charges(m);
   charge_field();
+  tell_unknown_code(m);
   return 0;
 }
 

@@ -1554,6 +1554,14 @@ expect at MO:1)"),
 }
 
 // What the books can't hold isn't filed.
+// 17 for 1,7
+TEST_F(seed_plant, hears_of_a_process_that_there_isnt) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 17\nmessage There is no process 17\nanswer\ngo PR\nenter 1,7,K,PKG\n"
+                   "expect DE = Clean,Relocate"),
+      "");
+}
+
 TEST_F(seed_plant, refuses_figures_that_no_plant_has) {
   const auto refused = [](const std::string& why) {
     return "press F10\nmessage " + why +
