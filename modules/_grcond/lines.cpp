@@ -204,6 +204,7 @@ void renew_terms(const sheet_block& m, const sheet_fields& at, int line, const s
       at.unit.put("", line);
     for (const field f : {at.account, at.offset}) f.put_account({}, line);
     if (m.screen->mode == composing) told.place = {};  // another packet has its own size
+    if (is_load && !is_typed(at.cost, line)) told.cost.clear();  // that was the price of the load above
   } else {
     if (former.has_offered_unit && former.has_usual_unit) at.unit.put("", line);
     if (!former.package.empty()) at.package.put(former.package, line);
@@ -404,6 +405,9 @@ int item_field() {
   if ((!was_edited() && !was_refused && !star_typed()) || !may_change(m)) return 0;
 
   const former_goods before = is_from ? note_former_seed_in(m, line) : note_former_seed_out(m, line);
+  // What comes out may stand there already: only now it is made of something.
+  const bool is_first_in = is_from && m.screen->mode == processing && !m.from.item.link(first_filled(m.from));
+  const std::vector<booked_line> classed = is_first_in ? classed_as_usual(m) : std::vector<booked_line>{};
   const std::optional<std::string> place = take_goods(m, at, line);
   if (!place) return 0;
   if (is_from) forget_seed_in(m, line, before);
@@ -419,6 +423,7 @@ int item_field() {
     follow_seed_in(m, line, before);
   else
     follow_seed_out(m, line, before);
+  class_as_usual(m, classed);
   for (const sheet_fields* side : {&m.from, &m.to}) propose_class(m, *side, line);
   at.extend(line);
   if (!is_from) pass_seed_out_on(m, line, before);

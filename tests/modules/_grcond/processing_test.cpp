@@ -336,6 +336,21 @@ TEST_F(seed_plant, corrects_price_and_bin_of_a_load_also_where_they_were_repeate
             "");
 }
 
+// The next one repeats it, until its own seed is named.
+TEST_F(seed_plant, leaves_the_price_of_a_load_to_its_own_seed) {
+  EXPECT_EQ(company.play("open RECEIVER\ngo IT:1\nenter WHT88.W2 | 10000 | 4000\nclick Accounts\ngo AT:1\n"
+                         "enter 0.61\nclick Loads\ngo GW:2\nenter 9000 | 4000\ngo IT:2\nenter RYE7.R9\n"
+                         "click Accounts\nexpect AT:2 = 0.1420\nexpect AT:1 = 0.6100\n"),
+            "");
+}
+
+// Freight and tests stay apart in what such seed costs.
+TEST_F(seed_plant, makes_seed_of_what_goes_in_also_when_that_is_named_last) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IT:1\nenter ALF301.A28 | 450\ngo IF:1\n"
+                         "enter ALF301.A25 | 500\nclick Accounts\nexpect CT:1 = Z\n"),
+            "");
+}
+
 // The second names its seed itself, and lies where that does.
 TEST_F(seed_plant, leaves_a_load_alone_whose_seed_was_typed) {
   EXPECT_EQ(
