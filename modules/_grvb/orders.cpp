@@ -415,10 +415,17 @@ std::optional<told_line> told_on(const bill_block& m, mlDMA order, int line) {
   return told;
 }
 
+// Whoever has named only the variety yet: the line is for one until he tells more.
+bool has_usual_quantity(const bill_block& m, int line) {
+  return !is_on_file(m, line) && m.seed.second.quantity(line) == quantity_one &&
+         !is_typed(m.at.ordered, line) && !is_typed(m.seed.second, line) &&
+         m.seed.unit.text(line) == goods_of(m, line).unit();
+}
+
 // Whoever has typed 300 pounds before he names an order for 1000 has got 300.
 std::optional<told_line> counted_on(const bill_block& m, int line) {
   const mlDMA variety = m.at.item.link(line);
-  if (!variety || !m.seed.second.quantity(line)) return std::nullopt;
+  if (!variety || !m.seed.second.quantity(line) || has_usual_quantity(m, line)) return std::nullopt;
   return told_line{.variety = variety,
                    .unit = m.seed.unit.text(line),
                    .package = m.seed.package.text(line),

@@ -709,6 +709,18 @@ TEST_F(seed_buyer, has_received_what_was_typed_before_its_order_was_named) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Nobody has said yet that just one has come of the 70.
+TEST_F(seed_buyer, receives_all_that_was_ordered_when_only_the_lot_was_typed_before) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 70 | ALF301\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo IN:1\n"
+                             "enter ALF301.A26\nexpect QR:1 = 1\ngo BQ:1\nenter 3001\nexpect QR:1 = 70\n"
+                             "expect IN:1 = ALF301.A26\nexpect IN:2 empty\n" +
+                             filed + "press F9\n" + order_awaits("1", "0"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 400 of 1000 pounds of pure live seed have come in a lot, and go back. They are 1000 still.
 TEST_F(seed_buyer, awaits_as_much_pure_live_seed_as_was_ordered_before_its_lot_was_known) {
   ASSERT_TRUE(put_setting(company.open(), "SPLITBQLINE", "Y"));
