@@ -38,6 +38,21 @@ static void put_accounts(paycheck_tax& tax, const tax_account_set& to) {
   tax.cost = to.cost;
 }
 
+static void put_accounts_of_today(const py_block& b, const record_buffer* employee, paycheck& check) {
+  for (int n = 0; n < payroll_taxes; ++n) put_accounts(check.taxes[n], tax_accounts_now(b, employee, n));
+}
+
+// Since the original was filed, the employee may have come to owe another tax, or a wrong account of his may
+// have been put right.
+void tax_as_of_today(py_block& b) {
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  if (!employee) return;
+  paycheck check = check_on_screen(b);
+  put_exemptions_right(check, employee.get(), b.exempt_then);
+  put_accounts_of_today(b, employee.get(), check);
+  put_check(b, check);
+}
+
 // An account that was entered wrongly stands on the stored check, too, where no field shows it. `check` was
 // computed with those of today; what a tax table names is none of the employee's.
 static void ask_for_former_accounts(const py_block& b, const record_buffer* employee, paycheck& check) {
@@ -93,10 +108,9 @@ void compute_check(pay_block& on_screen, typed stays) {
   if (!employee) return;
   if (corrects && begins) {
     take_salary_back(check, b.rules, employee.get(), b.working_record, b.stored_tj);
-    for (int n = 0; n < payroll_taxes; ++n)
-      put_accounts(check.taxes[n], tax_accounts_now(b, employee.get(), n));
+    put_accounts_of_today(b, employee.get(), check);
   }
-  if (corrects && b.put_right.withholding) put_exemptions_right(check, employee.get(), b.working_record);
+  if (corrects && b.put_right.withholding) put_exemptions_right(check, employee.get(), b.exempt_then);
   b.typed_over.keep_in(check);
   b.earned_before = earned_this_year(b);
   b.ticket_look = look_of_ticket(check);

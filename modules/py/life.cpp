@@ -152,6 +152,7 @@ void copied(document_block& base) {
   b.typed_over = {};
   forget_left_checks(b);
   offer_dates(b);
+  tax_as_of_today(b);
   compute_check(b);
 }
 

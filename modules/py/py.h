@@ -16,6 +16,7 @@ struct py_block : pay_block {
   std::uint16_t paid_on, paid_up_to;  // dates of the new check that was filed last: the next has them, too
   std::uint16_t paid_today;           // but not on another day than this
   mlDMA paid_last;                    // and whose it was
+  std::uint32_t exempt_then;          // usual_exemptions when the check on the screen was begun, or filed
 };
 inline py_block& py_of(document_block& b) { return static_cast<py_block&>(b); }
 inline const py_block& py_of(const document_block& b) { return static_cast<const py_block&>(b); }
@@ -36,6 +37,7 @@ int compare_check(document_block&, int prompt, record_buffer*);
 bool amounts_follow(py_block&);  // asks it of a stored check, once
 amount earned_this_year(const py_block&);
 tax_account_set tax_accounts_now(const py_block&, const record_buffer* employee, int tax);  // by the records
+void tax_as_of_today(py_block&);                                                            // a copied check
 void list_wage_codes(const py_block&, const record_buffer* employee);  // under the button of their field
 
 // Exports (head.cpp, maintenance.cpp)

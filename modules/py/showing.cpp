@@ -51,6 +51,7 @@ std::string show_check(document_block& base) {
   forget_left_checks(b);
   *b.fault = 0;
   b.employee = b.filled_for = check.employee;
+  b.exempt_then = exemptions_then(b.working_record);
   b.counts_in_month = check.counts_in_month;
   b.shows_posted = true;
   b.shared_out = b.rules.detail == 'N' && is_shared_out(check);

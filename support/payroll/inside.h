@@ -25,7 +25,6 @@ constexpr account_fields expense_accounts{
     {emp::value::expense_centre_2, emp::value::expense_centre_3, emp::value::expense_centre_4}};
 
 std::uint32_t tax_status(const record_buffer* employee);
-std::uint32_t exemptions_then(const record_buffer* stored);  // usual_exemptions when the check was filed
 // Salary and hours of a new check, beside its time ticket.
 std::vector<wage_line> usual_lines(const paycheck&, const pay_rules&, const record_buffer* employee);
 amount hours_of_salary(const paycheck&, const pay_rules&, const record_buffer* employee);  // usual ones

@@ -172,6 +172,7 @@ composite_account payroll_account(const pay_rules&, const record_buffer* employe
 composite_account wage_account(const pay_rules&, const record_buffer* employee);
 
 std::uint32_t usual_exemptions(const record_buffer* employee);  // payroll_tax_data::exempt
+std::uint32_t exemptions_then(const record_buffer* stored);     // those, when the check was filed
 // How often he is paid: emp::text::pay_period, or where his record doesn't tell, as most employees are.
 char pay_period_of(const pay_rules&, const record_buffer* employee);
 
@@ -187,9 +188,9 @@ void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored);
 // check was filed; the copy has again what he had stated then.
 bool is_withheld_otherwise(const record_buffer* employee, const record_buffer* stored);
 void put_withholding(record_buffer* employee_copy, const record_buffer* stored);
-// Where his record had told wrongly which taxes he doesn't owe: what the lines of the stored check are free
-// of goes by the record as it is now.
-void put_exemptions_right(paycheck&, const record_buffer* employee, const record_buffer* stored);
+// Where his record had told wrongly which taxes he doesn't owe, or has changed since: what the lines of the
+// check are free of goes by the record as it is now. `then` are the usual exemptions that they were given.
+void put_exemptions_right(paycheck&, const record_buffer* employee, std::uint32_t then);
 bool put_paid_ticket_right(int db, const record_buffer* employee, const record_buffer* stored);  // likewise
 // His deductions, likewise. A line that has been stopped since is no other one: it was right until then.
 bool has_other_deductions(const record_buffer* employee, const record_buffer* stored);

@@ -260,8 +260,8 @@ void put_withholding(record_buffer* employee_copy, const record_buffer* stored) 
     occ_put_text2(employee_copy, text, item, text_in(stored, py::text::withholding, ++n).c_str());
 }
 
-void put_exemptions_right(paycheck& check, const record_buffer* employee, const record_buffer* stored) {
-  const std::uint32_t then = exemptions_then(stored), now = usual_exemptions(employee);
+void put_exemptions_right(paycheck& check, const record_buffer* employee, std::uint32_t then) {
+  const std::uint32_t now = usual_exemptions(employee);
   for (auto* lines : {&check.wages, &check.ticket_lines})
     for (wage_line& line : *lines)
       line.kind = (line.kind & ~(then << pay_kind::exemptions)) | now << pay_kind::exemptions;

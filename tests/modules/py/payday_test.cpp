@@ -1121,14 +1121,17 @@ TEST_F(payday, a_deduction_that_was_missed_is_taken_from_the_stored_check) {
             "");
 }
 
-// Omar does owe Social Security, also on the check that was filed without it.
+// Omar does owe Social Security, also on the check that was filed without it, and on the next, a copy of
+// that.
 TEST_F(payday, who_was_spared_a_tax_by_mistake_owes_it_on_the_stored_check_too) {
   const std::string ticked =
       "open EMP\nenter OMAR\nclick Taxes\nclick NOFC\npress F10\nexpect CODE empty\nclose\n";
   EXPECT_EQ(
       checked(company.play(june + ticked + "open PY\nenter OMAR\nclick Taxes\nexpect FC:1 empty\n" +
                            "press F10\nexpect @ = Add:\nclose\n" + ticked +
-                           "open PY\ngo NO\nenter 9001\nexpect @ = Select:\n" + retyped("UN:1", "80") +
+                           "open PY\npress F2 Alt+F10\nmessage Copy this record\nanswer Y\n" +
+                           "expect FC:1 = 95.48\npress F6\n" + "go NO\nenter 9001\nexpect @ = Select:\n" +
+                           retyped("UN:1", "80") +
                            "message Recompute\nanswer Y\nmessage withholding has been changed\nanswer N\n"
                            "click Taxes\nexpect FC:1 = 95.48\npress F10\nexpect @ = Add:\n")),
       "");
@@ -1155,6 +1158,11 @@ TEST_F(payday, a_wrong_account_of_a_tax_is_put_right_on_the_stored_check) {
                                  filed)),
             "");
   EXPECT_TRUE(posted_to("9001").contains("2240"));
+  EXPECT_EQ(checked(company.play("today 06292026\nopen PY\ngo NO\nenter 9001\nexpect @ = Select:\n"
+                                 "press Alt+F10\nmessage Copy this record\nanswer Y\n" +
+                                 filed)),
+            "");
+  EXPECT_FALSE(posted_to("9002").contains("2240")) << "the copy is of today";
   EXPECT_EQ(checked(company.play(june + "open PY\n" + corrected("78") + asked + "answer N\n" + filed +
                                  corrected("77") + filed)),
             "");
