@@ -498,8 +498,7 @@ static void show_phones(report_definition& d) {
 // How a field is usually shown, also when it is told by its total's name or as OLD(...). Empty: the text
 // reckons.
 static std::string usual_shape(const data_words& words, const report_definition& d, const std::string& told) {
-  std::string text = trimmed(told);
-  if (in_capitals(text).starts_with("OLD(") && text.ends_with(')')) text = text.substr(4, text.size() - 5);
+  std::string text = without_old(trimmed(told));
   for (int n = 1; n <= d.lines(total) && is_program_name(text); ++n)
     if (in_capitals(trimmed(d.text(total, n))) == in_capitals(text)) text = trimmed(d.text(data, n));
   const std::string marked = mark_references(words, text);

@@ -482,6 +482,11 @@ std::string told_if(const data_words& words, const std::string& text) {
   return translate(quiet, marked, translate_mode::told_if).text;
 }
 
+std::string without_old(const std::string& text) {
+  const bool is_old = starts_at(text, 0, "OLD(") && text.ends_with(')');
+  return is_old ? text.substr(4, text.size() - 5) : text;
+}
+
 // A relation itself is nothing to read: whoever names the customer means his name. An employee's stands in
 // the name record behind his own one. OLD and CHANGED are asked of the same data as the column beside them.
 std::string with_field_behind(const data_lookup& lookup, const std::string& text) {

@@ -58,6 +58,8 @@ std::string get_eof_test(const data_words&, const std::string& text);
 
 // Program text that is 0 where a column that names nothing else has no value. Empty: it always has one.
 std::string told_if(const data_words&, const std::string& text);
+// "CITY OF NAME" of "OLD(CITY OF NAME)", as subtotals ask for it; any other text as it is.
+std::string without_old(const std::string& text);
 
 // The whole definition: all its translations, types and declarations, and the file that it goes through when
 // the user has named none. Gives what is wrong; what can't be reached has an empty translation then.

@@ -31,6 +31,7 @@ struct pass {
   void translate_targets(report_fields&, int data_field, int target_field);
   void translate_all();
   void translate_page(subtotal_page&);
+  void leave_untold_empty(subtotal_page&) const;
 };
 
 std::string pass::translation_of(const std::string& text, translate_mode mode, translated* out) {
@@ -86,12 +87,24 @@ void pass::translate_targets(report_fields& in, int data_field, int target_field
   }
 }
 
+// The germination that stands below the group of a lot is no 0.00, either, when nobody has tested it.
+void pass::leave_untold_empty(subtotal_page& page) const {
+  for (int n = 1; n <= page.lines(item_translation); ++n) {
+    const std::string text = trimmed(page.text(item_data, n)), field = without_old(text);
+    const std::string test = told_if(words, field), &value = page.text(item_translation, n);
+    if (test.empty() || value.empty()) continue;
+    const std::string old = field == text ? "" : "OLD(";
+    page.put(item_translation, n, old + "value_if(" + test + "," + value.substr(old.size()) + ")");
+  }
+}
+
 void pass::translate_page(subtotal_page& page) {
   words.totals = names_of_totals(d);
   translate_field(page, break_data, break_translation);
   translate_field(page, target_data, target_translation);
   translate_targets(page, break_data, target_data);
   translate_field(page, item_data, item_translation);
+  leave_untold_empty(page);
   translate_field(page, item_data, item_hot_data, translate_mode::hot_spot);
   words.totals.clear();
 }

@@ -611,12 +611,22 @@ go BDATA:2
 enter GERMINATION OF LOT
 go BDATA:3
 enter WEED SEED OF LOT
+click Subtotals
+go SBREAK:1
+enter NUMBER OF LOT
+go SDATA:1
+enter NUMBER OF LOT
+go SDATA:2
+enter GERMINATION OF LOT
+click Select
+go SORT:1
+enter NUMBER OF LOT
 press Shift+F10
 )" + to_file),
             "");
   const std::string lots = words_in_report(company);
-  EXPECT_NE(lots.find("4210-F 96.00 0.00\n"), lots.npos) << lots;
-  EXPECT_NE(lots.find("\n5518-X\nA20\n"), lots.npos) << "they weren't tested\n" << lots;
+  EXPECT_NE(lots.find("4210-F 96.00 0.00\n4210-F 96.00\n"), lots.npos) << lots;
+  EXPECT_NE(lots.find("\n5518-X\n5518-X\nA20\nA20\n"), lots.npos) << "they weren't tested\n" << lots;
 }
 
 // The order has two lines.
