@@ -4,7 +4,7 @@
 // A filed insert is one that outlasts a power cut before the call comes back: one station at least as fast as
 // SQLite, four twice as fast.
 //
-// Last, how long a clerk waits at most for one insert while two others import.
+// Last, how long a clerk waits while two others import: at most for one insert, and mostly for a filed one.
 //
 // SQLite keeps a write-ahead log, synchronous=normal, for filed inserts full, and every call is a
 // transaction.
@@ -23,7 +23,7 @@
 
 namespace {
 constexpr int names = 2, loaded = 200'000;
-constexpr double seconds = 1.5, longest_goal = 50;
+constexpr double seconds = 1.5, longest_goal = 50, filed_goal = 16;
 std::string folder;
 
 double now() {
@@ -208,19 +208,23 @@ double measure(bool own, char what, int station, double start) {
   return done / seconds;
 }
 
-// The longest that a clerk's insert takes now and then, in ms.
-double longest(int station, double start) {
+// A clerk enters something now and then. In ms: the longest of his inserts, or the median of his filed ones.
+double clerks_wait(bool filed, int station, double start) {
   auto peer = open_peer(true, false);
   std::uint32_t added = 0;
-  double most = 0;
+  std::vector<double> waits;
   while (now() < start) thread_sleep(1);
   while (now() < start + seconds) {
     thread_sleep(7);
     const double from = now();
-    peer->insert(person(station, added++));
-    most = std::max(most, now() - from);
+    if (const person p(station, added++); filed)
+      peer->file(p);
+    else
+      peer->insert(p);
+    waits.push_back((now() - from) * 1000);
   }
-  return most * 1000;
+  std::ranges::sort(waits);
+  return filed ? waits[waits.size() / 2] : waits.back();
 }
 
 std::FILE* start_station(bool own, char what, double start) {
@@ -254,8 +258,9 @@ int main(int count, char** words) {
     folder = words[1];
     const int station = std::atoi(words[4]);
     const double start = std::atof(words[5]);
-    std::printf("%f\n", *words[3] == 'w' ? longest(station, start)
-                                         : measure(*words[2] == '1', *words[3], station, start));
+    const char what = *words[3];
+    std::printf("%f\n", what == 'w' || what == 'm' ? clerks_wait(what == 'm', station, start)
+                                                   : measure(*words[2] == '1', what, station, start));
     return 0;
   }
   folder = count > 1 ? words[1] : "/tmp/bench_records." + std::to_string(getpid());
@@ -291,13 +296,20 @@ int main(int count, char** words) {
 #endif
     }
   }
-  const double start = now() + 4.0;
-  std::FILE* busy[] = {start_station(true, 'i', start), start_station(true, 'i', start)};
-  const double wait = answer_of(start_station(true, 'w', start));
-  for (std::FILE* f : busy) answer_of(f);
-  worst = std::min(worst, longest_goal / wait);
-  std::printf("longest insert beside two stations that insert without pause %.1f ms, goal %.0f\n", wait,
-              longest_goal);
+  const struct {
+    char what;
+    const char* name;
+    double goal;
+  } waits[] = {{'w', "longest insert", longest_goal}, {'m', "filed insert", filed_goal}};
+  for (auto& w : waits) {
+    const double start = now() + 4.0;
+    std::FILE* busy[] = {start_station(true, 'i', start), start_station(true, 'i', start)};
+    const double wait = answer_of(start_station(true, w.what, start));
+    for (std::FILE* f : busy) answer_of(f);
+    worst = std::min(worst, w.goal / wait);
+    std::printf("%s beside two stations that insert without pause %.1f ms, goal %.0f\n", w.name, wait,
+                w.goal);
+  }
   std::printf("worst %.2f\n", worst);
   for (const char* name : {"/company.dat", "/peer.db", "/peer.db-wal", "/peer.db-shm"})
     if (!std::getenv("KEEP")) disk_remove((folder + name).c_str());

@@ -122,6 +122,10 @@ bool disk_flush(disk_file f) {
   return asked(f, [&] { return fdatasync(f); }) == 0;
 }
 
+void disk_begin_flush(disk_file f) {
+  if (lies_here(f)) sync_file_range(f, 0, 0, SYNC_FILE_RANGE_WRITE);  // a failure is told by disk_flush
+}
+
 static bool look_at(const char* name, struct stat& is) {
   return ask_drive([&] { return stat(host_path(name).c_str(), &is) == 0; });
 }

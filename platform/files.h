@@ -30,6 +30,7 @@ std::int64_t disk_size(disk_file);
 bool disk_resize(disk_file, std::uint64_t size);
 bool disk_reserve(disk_file, std::uint64_t size);  // real space: no later write finds the disk full
 bool disk_flush(disk_file);                        // until the device has it
+void disk_begin_flush(disk_file);                  // the device is given it, and nobody waits
 
 bool disk_remove(const char* name);
 bool disk_rename(const char* from, const char* to);  // replaces `to` in one step

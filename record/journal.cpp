@@ -341,6 +341,8 @@ half_of_journal half_of(const store& s, const generation& g) {
   return {s.file, g.at, s.half_size, g.first, g.last, g.used};
 }
 
+// Whoever files meanwhile waits until the device has all that was written to the file. So it is given these
+// pages as they come, and not thousands of them at the end.
 bool write_pages(store& s, const generation& g) {
   const disk_file file = s.file;
   std::vector<std::uint32_t> numbers = g.pages;
@@ -348,7 +350,7 @@ bool write_pages(store& s, const generation& g) {
 
   constexpr std::size_t at_once = 64;
   std::vector<std::uint8_t> run(at_once * page_size);
-  for (std::size_t n = 0; n < numbers.size();) {
+  for (std::size_t n = 0, given = 0; n < numbers.size();) {
     const std::uint32_t from = numbers[n];
     std::size_t count = 1;
     while (n + count < numbers.size() && count < at_once && numbers[n + count] == from + count) ++count;
@@ -359,6 +361,9 @@ bool write_pages(store& s, const generation& g) {
     if (disk_write(file, DMA{from} * page_size, run.data(), static_cast<std::size_t>(bytes)) != bytes)
       return false;
     n += count;
+    if (n - given < at_once) continue;
+    disk_begin_flush(file);
+    given = n;
   }
   return true;
 }

@@ -8,7 +8,7 @@
 
 // Locks with a key k are the byte at lock_position + k of the file, far behind its data.
 constexpr std::uint64_t lock_position = 100'000'000'000'000;
-constexpr std::uint64_t queue_position = 3 * lock_position;     // of those who wait for change_key
+constexpr std::uint64_t queue_position = 3 * lock_position;  // of those who wait for change_key
 constexpr std::uint64_t settling_key = 1, whole_database = 2, change_key = 4, outside_key = 8;
 
 enum taker : std::uint8_t { nobody, own_screen, colleague };
