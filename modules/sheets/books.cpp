@@ -267,8 +267,12 @@ bool working::comes_back(const worked_line& made) const {
 }
 
 // Cents for a ten-thousandth of the lot's unit, without what the stored version has brought. 0: it has cost
-// nothing.
+// nothing. A lot in which that hasn't stood tells what it cost then.
 double working::cost_in_lot(const worked_line& w) const {
+  const std::vector<lot_move> own = stored_moves(p.stored);
+  if (p.stored && !std::ranges::count(own, w.line.lot, &lot_move::lot))
+    return costs_when_filed(p.db, w.goods, p.journal ? head_of(p.journal)->address : 0, own).whole_cost() *
+           money_one / quantity_one;
   amount there = stock_of(w.goods);
   for (const sheet_line& l : stored[1])
     if (l.lot == w.line.lot) there -= stored_move(0, 0, l.moved).quantity;

@@ -98,12 +98,24 @@ static double cost_when_filed(const any_sheet& m, const sheet_fields& at, int li
   return then.stock >= quantity ? then.whole_cost() : 0;
 }
 
+// A TO line that gets its right lot finds what lay there when the sheet was filed first. Nothing: it is new,
+// or stands in that lot already.
+static std::optional<double> cost_when_filled(const any_sheet& m, const sheet_fields& at,
+                                              const seed_goods& goods) {
+  if (!is_in_books(m.working_record) || !goods.is_lot() || at.item != labelled("IT")) return std::nullopt;
+  const std::vector<lot_move> own = stored_moves(m.working_record);
+  if (std::ranges::count(own, head_of(goods.record())->address, &lot_move::lot)) return std::nullopt;
+  return costs_when_filed(m.database, goods, occ_value(m.stored_entry, seed_entry::value::journal, 1), own)
+      .whole_cost();
+}
+
 // What the lot has really cost. What was never bought has its standard cost.
 double cost_of_goods(const any_sheet& sheet, const sheet_fields& at, int line) {
   const seed_goods goods = at.goods(line);
   if (!goods) return 0;
-  double cost = cost_when_filed(sheet, at, line, at.quantity.quantity(line));
-  if (cost == 0) cost = cost_without(sheet.working_record, goods);
+  const std::optional<double> when_filled = cost_when_filled(sheet, at, goods);
+  double cost = when_filled ? *when_filled : cost_when_filed(sheet, at, line, at.quantity.quantity(line));
+  if (cost == 0 && !when_filled) cost = cost_without(sheet.working_record, goods);
   if (cost == 0 && !goods.is_lot())
     cost = static_cast<double>(text_to_int64(goods.variety_text(variety::text::standard_cost).c_str())) /
            quantity_one;
