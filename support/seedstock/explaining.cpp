@@ -43,12 +43,27 @@ amount given_back(mlDMA lot, const std::vector<lot_move>& moves) {
   return quantity;
 }
 
-// What leaves a lot at another cost than it has changes that of the rest.
+amount quantity_moved(mlDMA lot, const std::vector<lot_move>& moves) {
+  amount quantity = 0;
+  for (const lot_move& m : moves)
+    if (m.lot == lot) quantity += m.quantity;
+  return quantity;
+}
+
 std::pair<amount, amount> sold_at_typed_costs(mlDMA lot, const std::vector<lot_move>& moves) {
   std::pair<amount, amount> sold;
   for (const lot_move& m : moves)
     if (m.lot == lot && m.at_typed_cost) sold = {sold.first + m.quantity, sold.second + total(m.cents)};
   return sold;
+}
+
+// Seed that is sold at another cost than its lot has changes that of the rest. So does seed that was sold
+// before any came.
+bool sells_otherwise(int db, mlDMA lot, const refiled_moves& r) {
+  if (r.kind != moved_by::sale || r.before.empty()) return false;
+  if (sold_at_typed_costs(lot, r.standing) != sold_at_typed_costs(lot, r.now)) return true;
+  return quantity_moved(lot, r.standing) != quantity_moved(lot, r.now) &&
+         std::ranges::any_of(lines_of_lot(db, lot), [](const lot_line& l) { return l.late.cents != 0; });
 }
 }
 
@@ -81,10 +96,9 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
     const bool comes_first = now.quantity && !before.quantity, is_corrected = !r.standing.empty(),
                may_change = !comes_first || (now.late ? tells_late || is_corrected : !r.before.empty()),
                returns_other = !r.before.empty() && given_back(lot, r.standing) != given_back(lot, r.now),
-               sells_otherwise = !r.before.empty() &&
-                                 sold_at_typed_costs(lot, r.standing) != sold_at_typed_costs(lot, r.now);
-    return ((before != now && may_change) || returns_other || sells_otherwise) &&
-           (before.cents || now.cents || is_billed(lot)) &&
+               is_other = ((before != now && may_change) || returns_other) &&
+                          (before.cents || now.cents || is_billed(lot));
+    return (is_other || sells_otherwise(db, lot, r)) &&
            std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
              return !l.is_closed && l.line.kind != cost_of::lot && l.line.document != r.document;
            });
@@ -100,6 +114,7 @@ void tell_of_former_costs(int db, const refiled_moves& r) {
   std::set<mlDMA> lots;
   for (const lot_move& m : r.now)
     if (m.lot && m.quantity < 0) lots.insert(m.lot);
+  for (const lot_move& m : r.standing) lots.erase(m.lot);
   tell_former_cost_of(db, lots, [&](mlDMA lot) { return takes_at_former_cost(db, lot, r); });
 }
 
@@ -223,13 +238,6 @@ void tell_of_counts(int db, const refiled_moves& r) {
                               (day >= first && (!last || day <= last) ? "for that day." : "today."))
                                  .c_str());
   }
-}
-
-static amount quantity_moved(mlDMA lot, const std::vector<lot_move>& moves) {
-  amount quantity = 0;
-  for (const lot_move& m : moves)
-    if (m.lot == lot) quantity += m.quantity;
-  return quantity;
 }
 
 static bool is_blend(int db, mlDMA sheet) {

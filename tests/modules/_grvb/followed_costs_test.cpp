@@ -315,6 +315,24 @@ TEST_F(seed_buyer, has_a_sheet_that_comes_into_its_right_lot_tell_what_that_cost
   EXPECT_EQ(company.check(), "");
 }
 
+// 700 pounds for 1120.00 were the first in their lot: 700 others, for 2050.00, have come while they stood in
+// another one. Nothing has to follow.
+TEST_F(seed_buyer, puts_cleaned_seed_into_its_right_lot_at_what_it_has_cost) {
+  const auto cleaned = [](const char* types, const char* from, const char* into) {
+    return std::string("open PROCESS\ngo PR\nenter ") + types + "\ngo IF:1\nenter ALF301." + from +
+           " | 1000\ngo IT:1\nenter ALF301." + into + " | 700\npress F10\nexpect DE empty\n";
+  };
+  EXPECT_EQ(
+      company.play(without_standard_cost + cleaned("1", "A25", "K2") + cleaned("1,K", "A26", "K1") +
+                       "go PN\nenter P501\nexpect @ = Select:\ngo IT:1\nenter ALF301.K1\n"
+                       "expect XT:1 = 1120.00\npress F10\nexpect DE empty\npress F9\nopen LOTCOST\n"
+                       "enter ALF301.K1\nexpect ALL = 3170.00\npress F7\nmessage has cost what it should\n"
+                       "answer\n",
+                   "IRIS"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Two lots are cleaned on one sheet. The price of the first is mended, and that of the second comes last.
 TEST_F(seed_buyer, has_each_cleaned_lot_cost_what_its_own_seed_did) {
   const auto follows = [](const char* made, const char* worth) {
@@ -1145,6 +1163,22 @@ TEST_F(seed_buyer, tells_that_a_sale_follows_one_at_a_typed_cost_before) {
                        "message Invoice 1002\nanswer Y\nexpect ALL = 1820.00\n",
                    "IRIS"),
       "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 100 pounds were sold out of another lot. Nothing had come into their own then, so they leave that for
+// nothing until they follow.
+TEST_F(seed_buyer, tells_that_a_sale_follows_its_right_lot_that_was_filled_later) {
+  EXPECT_EQ(company.play(without_standard_cost +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.A26\n"
+                             "press F10\nexpect NA empty\npress F9\n" +
+                             bought("K-1", 1000, 2.00) +
+                             "open NV\ngo NV\nenter 1001\nexpect @ = Select:\ngo IN:1\nenter ALF301.K1\n"
+                             "press F10\nmessage ALF301.K1 was used at its former cost\nanswer\n"
+                             "expect NA empty\npress F9\nopen LOTCOST\nenter ALF301.K1\npress F7\n"
+                             "message Invoice 1001\nanswer Y\nexpect ALL = 1800.00\n",
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
