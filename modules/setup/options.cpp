@@ -340,6 +340,17 @@ static bool is_sound_figure(const std::string& keyword, field value, int line) {
          refuse("Decimals stand behind a point, not behind a comma", value, line);
 }
 
+// By 8/12/40 all but five minutes of a day would be overtime.
+static bool are_sound_hours(const std::string& keyword, field value, int line) {
+  constexpr int hour = 100;
+  if (text_compare_nocase(keyword.c_str(), "OVE") || !is_changed(value, line)) return true;
+  const std::string limits = trimmed_text(value, line);
+  for (std::size_t at = 0; at < limits.size(); at = std::min(limits.find('/', at), limits.size()) + 1)
+    if (const int limit = std::atoi(limits.c_str() + at); limit > 0 && limit < hour)
+      return refuse("OVE counts hundredths of an hour: 800 are 8 hours.", value, line);
+  return true;
+}
+
 // "Yes" will do, but "X" or "1" would count as if nothing had been typed.
 static bool is_sound_answer(const std::string& keyword, field value, int line) {
   constexpr struct {
@@ -371,7 +382,7 @@ bool options_are_sound() {
         is_changed(at("VALUE"), line) && !typed_account(at("VALUE"), line, &account))
       return false;
     if (!is_usual_one(keyword, at("VALUE"), line) || !is_sound_figure(keyword, at("VALUE"), line) ||
-        !is_sound_answer(keyword, at("VALUE"), line))
+        !are_sound_hours(keyword, at("VALUE"), line) || !is_sound_answer(keyword, at("VALUE"), line))
       return false;
     if (!value_in(seen, keyword).empty()) return refuse(keyword + " is set twice.", at("VALUE"), line);
     seen.push_back(keyword + "=Y");

@@ -224,7 +224,14 @@ TEST_F(setup, an_option_is_a_yes_or_no_or_a_figure_with_a_decimal_point) {
       answer
       enter 4
       go VALUE:25
-      press Down x25
+      press Down x22
+      expect KEYWORD:47 = OVE
+      enter 8/12/40
+      press F10
+      message hundredths of an hour
+      answer
+      enter 800/1200/4000
+      press Down x2
       expect KEYWORD:50 = LABORCHARGE
       enter 62,50
       press F10
