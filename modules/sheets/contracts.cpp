@@ -45,11 +45,13 @@ void count_as_delivered(matched_line& load, const record_buffer* sheet, int line
   }
 }
 
-std::vector<receipt_line> receipts_of(int db, const record_buffer* sheet) {
+// `taker`: the version that knows what its lines have taken, if that isn't this one.
+std::vector<receipt_line> receipts_of(int db, const record_buffer* sheet,
+                                      const record_buffer* taker = nullptr) {
   std::vector<receipt_line> receipts;
   if (!receives(sheet)) return receipts;
   const bool is_receiver = fixed_int(sheet, process::fixed::flags) & process::flags::receiver;
-  const column taken(sheet, text::taken);
+  const column taken(taker ? taker : sheet, text::taken);
   int n = 0;
   for (const sheet_line& l : sheet_lines(sheet, sheet_side::to)) {
     receipt_line& r = receipts.emplace_back();
@@ -89,13 +91,15 @@ void ask_about_contracts(int db, const record_buffer* stored, const record_buffe
 }
 
 bool receive_contracts(const sheet_posting& p) {
-  std::vector<receipt_line> now = receipts_of(p.db, p.now);
+  const bool is_back = p.former && !p.stored;  // it was voided
+  std::vector<receipt_line> now = receipts_of(p.db, p.now, is_back ? p.former : nullptr);
   const auto agreed = [&](const record_buffer* wanted, const record_buffer* offered) {
     return p.contract_answers && p.contract_answers->accepts(wanted, offered);
   };
   const order_receipt head{.db = p.db,
                            .document = p.address,
                            .day = p.now ? day_in(p.now, process::fixed::date) : std::uint16_t{},
+                           .is_back = is_back,
                            .is_silent = true,
                            .accepts = agreed};
   if (!receive_on_orders(head, receipts_of(p.db, p.stored), now)) return false;

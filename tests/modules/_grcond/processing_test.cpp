@@ -162,6 +162,20 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
   EXPECT_EQ(company.check(), "");
 }
 
+// 100 bushels of 1000 had come before the contract was closed.
+TEST_F(seed_plant, brings_a_voided_load_back_though_its_contract_was_closed_since) {
+  const std::string contract = "press F9\nopen GROWERCONTRACT\ngo BQ\nenter 3001\nclick Receiving\n",
+                    receiver = "press F9\nopen RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n"
+                         "press F10\nexpect NM empty\npress F9\n"
+                         "open RECEIVER\nenter 3001 | WHT88.W3\nenter 10000 | 4000\npress F10\n"
+                         "expect GC empty\n" +
+                         contract + "go LC:1\nenter C\npress F10\nexpect NM empty\n" + receiver +
+                         undone("V") + contract + "expect ND:1 = 1000\n" + receiver + undone("U") + contract +
+                         "expect ND:1 = 900\n"),
+            "");
+}
+
 // 12 pounds were sold at 1.80 before 60 came for 179.00: they have cost 14.20 more, as long as they are sold.
 TEST_F(seed_plant, leaves_all_that_was_cleaned_in_its_lot_when_an_earlier_sale_is_voided) {
   const std::string sale = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
