@@ -73,16 +73,19 @@ void vat_rate_typed(const seed_sale_block& m, int line) {
   m.at.is_vat.put(m.at.vat_rate.number(line) ? "Y" : "N", line);
 }
 
-// An amount that was typed tells the price, in place of any discount.
+// An amount that was typed tells the price, in place of any discount; 0 gives the seed away. Emptied, it is
+// the usual one again.
 void amount_typed(seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
+  const bool is_emptied = at.amount.empty(line);
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
                before = exact_price(m, line);
   put_exact_price(m, rounded_product(typed, exact_units * units_in_cent, quantity ? quantity : quantity_one),
                   line);
-  if (typed) at.discount.put("", line);
+  if (!is_emptied) at.discount.put("", line);
+  if (!is_emptied && !typed) put_money(m, at.price, 0, line);
   follow_typed_price(m, line, before);
-  if (!typed) take_customers_discount(m, line);
+  if (is_emptied) take_customers_discount(m, line);
 }
 
 // Acres -----------------------------------------------------------------------------------------------------

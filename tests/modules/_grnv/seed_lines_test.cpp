@@ -536,10 +536,16 @@ expect SU = 2,289.50
 go AM:1
 press Ctrl+A Del Enter
 expect SU = 2,289.50
-go UP:1
+go AM:1
 enter 0
 message below cost
 answer
+expect SU = 0.00
+go UP:1
+press Ctrl+A Del Enter
+expect SU = 2,289.50
+go UP:1
+enter 0
 expect SU = 0.00
 go UP:1
 enter 200
@@ -676,7 +682,6 @@ TEST_F(seed_counter, keeps_the_price_that_was_agreed_for_pure_live_seed) {
       "");
 }
 
-// 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
 TEST_F(seed_counter, puts_no_pallet_tag_on_two_pallets) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 2 | CRN4210.4210-F\nclick Shipping\ngo PT:1\n"
                  "enter 4711,4729\ngo PT:1\npress Ctrl+G\nexpect PT:1 = 4711,4729\nexpect PT:2 empty\n"
@@ -693,6 +698,7 @@ TEST_F(seed_counter, files_nothing_in_a_currency_without_a_rate) {
             "");
 }
 
+// 10 bags of 241.00 are 3,213.33 in a currency worth 0.75. The books have what the company counts in.
 TEST_F(seed_counter, sells_in_the_customers_currency) {
   // A price, a cost and a tax that were typed are in that currency, too, whenever it is chosen.
   EXPECT_EQ(
