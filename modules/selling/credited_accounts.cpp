@@ -64,7 +64,8 @@ struct posted_memo {
         entry{.lines = postings_in(journal.get())} {}
 
   void follow(const corrected_account& head, const credited_invoice&);
-  journal_entry shares() const;  // what its departments have of the costs, the tax and the payment
+  // What its departments have of the costs, the tax and the payment.
+  journal_entry shares(bool had_no_centre = false) const;
   void share_out_anew(const journal_entry& former, const corrected_account& head);
   bool write();
 
@@ -72,7 +73,8 @@ struct posted_memo {
   journal_entry entry;
 };
 
-journal_entry posted_memo::shares() const {
+// The department that owes the invoice now may have the memo's payment already, though its head had none.
+journal_entry posted_memo::shares(bool had_no_centre) const {
   const auto posted = [&](int field, int line = 1) {
     const auto n = static_cast<std::size_t>(number_in(record.get(), field, line));
     return n && n <= entry.lines.size() ? entry.lines[n - 1] : posting_line{};
@@ -82,7 +84,8 @@ journal_entry posted_memo::shares() const {
                  .by_card = {},
                  .owed = posted(nv::text::account_posting)};
   journal_entry all;
-  if (foot.paid.part[0] || foot.owed.part[0]) return all;
+  const bool has_centre = foot.paid.part[0] || foot.owed.part[0];
+  if (has_centre && !had_no_centre) return all;
   if (!foot.paid.account) foot.paid.account = foot.owed.account;
   std::vector<department_sale> lines;
   for (int line = 1; line <= column(record.get(), nv::text::sales_posting).lines(); ++line) {
@@ -93,11 +96,14 @@ journal_entry posted_memo::shares() const {
                      .costs = {posted(nv::text::cost_posting, line), posted(nv::text::stock_posting, line)}});
   }
   share_out_sale(all, lines, foot);
+  if (has_centre)
+    std::erase_if(all.lines, [&](const posting_line& share) { return share.account == foot.owed.account; });
   return all;
 }
 
 void posted_memo::follow(const corrected_account& head, const credited_invoice& invoice) {
-  const journal_entry former = invoice.are_shared_out ? shares() : journal_entry{};
+  const bool gets_centre = !head.before.centres[0] && head.now.centres[0];
+  const journal_entry former = invoice.are_shared_out ? shares(gets_centre) : journal_entry{};
   const std::map<int, int> lines = lines_by_posting(record.get());
   const int last = lines.empty() ? 0 : lines.rbegin()->first;
   for (int n = 1, line = 0; n <= std::ssize(entry.lines); ++n) {

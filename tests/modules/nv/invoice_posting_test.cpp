@@ -200,6 +200,17 @@ TEST_F(invoice, that_one_department_owes_for_a_while_leaves_its_memo_shared) {
   EXPECT_EQ(receivable("1002"), shared);
 }
 
+TEST_F(invoice, that_gets_its_department_late_takes_the_tax_of_its_memo_along) {
+  put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
+  const std::string hose = "enter BAKER | | 1 | HOSE\ngo AC:1\nenter 4020.20\n";
+  ASSERT_EQ(company.play("open NV\n" + hose + filed + "open ARMEMO\n" + hose +
+                         "click Details\ngo TO\nenter 1001\n" + filed + "open NV\n" + recall("1001") +
+                         "click Details\ngo GP\nenter .10\n" + filed),
+            "");
+  EXPECT_EQ(by_centre(*this, "1002", "2100"), (figures{{".10", 2'80}}));
+  EXPECT_EQ(by_centre(*this, "1002", "1100"), (figures{{".10", -42'80}}));
+}
+
 // What its memo brings back, with the tax and the debt, leaves the department that has sold it.
 TEST_F(invoice, that_other_departments_have_sold_takes_the_shares_of_its_memo_along) {
   put_setting(db, "MODULES", "4294967295,0");  // with area::first_centre_postings
