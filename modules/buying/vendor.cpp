@@ -348,7 +348,14 @@ int purchase_account_field(purchase_block& m, const composite_account& usual) {
     refuse(m.account_refused, f, line);
     return 0;
   }
+  const mlDMA before = f.link(line);
   f.put_parts(a, line);
+  const bool is_job_alone = f == m.at.account && !a.account && a != composite_account{};
+  if (is_job_alone && before && !m.at.item.link(line)) {  // a text keeps the account that it has got
+    composite_account now = a;
+    now.account = before;
+    f.put_account(now, line);
+  }
   if (f == m.at.account && a != composite_account{} && !is_blank(m, line)) put_default_account(m, line);
   if (in_header && a.account) header_default(m) = a;
   if (f == m.at.account && a.account && !is_of_stock(m, a.account)) m.line_account = a;

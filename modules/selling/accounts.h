@@ -17,7 +17,7 @@ void put_typed_account(const sale_block&, const typed_account&);  // of a sale: 
 // Costs and stock are booked to the centres and the job of the sale, unless the item has its own. What is
 // paid for with its kit is sold where that is.
 composite_account booked_with_sale(const sale_block&, composite_account, int line);
-// A job that is typed alone belongs to the usual account.
+// A job that is typed alone belongs to the usual account of the item, or to the one that a mere text has got.
 void sales_account_typed(const sale_block&, const composite_account&, int line);
 
 // An account that was typed is the usual one of what is sold next, but not of the lines that stand.

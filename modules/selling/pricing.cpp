@@ -277,6 +277,11 @@ void sales_account_typed(const sale_block& m, const composite_account& typed, in
   const composite_account before = column.account(line);
   column.put_parts(typed, line);
   if (!typed.account && !(typed == composite_account{})) {
+    if (before.account && !m.at.item.link(line)) {
+      composite_account now = typed;
+      now.account = before.account;
+      column.put_account(now, line);
+    }
     put_default_account(m, line);
     current_pws()->lower(flag::changed);  // he hasn't typed the account that stands there now
   }

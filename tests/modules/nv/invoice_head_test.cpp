@@ -493,6 +493,20 @@ TEST_F(invoice_entry, an_account_typed_beside_a_text_stays_with_it) {
   EXPECT_EQ(on_invoice(lines + "press F10\nexpect NM empty\npress F9\nopen KO\n" + lines), "");
 }
 
+// Another one has been typed below it meanwhile.
+TEST_F(invoice_entry, an_account_stays_when_a_job_is_added_to_a_text) {
+  const auto lines = [](const std::string& head, const std::string& cost, const std::string& other) {
+    return head + "go DS:1\nenter Advice\ngo " + cost +
+           ":1\nenter 5.00\ngo AC:1\nenter 4010\ngo DS:2\nenter Rent\ngo " + cost +
+           ":2\nenter 6.00\ngo AC:2\nenter " + other +
+           "\ngo AC:1\npress Ctrl+A\nenter +J100\nexpect AC:1 = 4010+J100\npass Abandon | Y\npress F9\n";
+  };
+  EXPECT_EQ(company.play(lines("open NV\nenter BAKER\n", "UP", "4060") +
+                         lines("open KO\nenter BAKER\n", "UP", "4060") +
+                         lines("open BQ\nenter IRONWOOD\n", "UC", "6500")),
+            "");
+}
+
 // A delivery is sold to 4070.
 TEST_F(invoice_entry, a_typed_account_and_tax_mark_stay_when_the_price_code_is_put_right) {
   const std::string lines =
