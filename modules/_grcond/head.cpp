@@ -57,14 +57,16 @@ std::string described(const sheet_block& m) {
 
 bool had(const char* codes) { return list_shares_item(current_pws()->before_text, codes) != 0; }
 
-// A market adjustment changes what a lot is worth, and no quantity. A cost made up like that of the FROM
-// lines is spread.
+// A market adjustment changes what a lot is worth, and no quantity. Of its three codes the clerk may take one
+// away; a single one is typed anew. A cost made up like that of the FROM lines is spread.
 std::string completed(std::string types) {
-  const char* const text = types.c_str();
-  const bool adjusts = list_shares_item(text, "MCA,F"), is_made_of = list_shares_item(text, "Z");
+  constexpr const char* adjusting[] = {"MCA", "F", "S"};
+  const auto holds = [&types](const char* code) { return list_shares_item(types.c_str(), code) != 0; };
+  const bool adjusts = holds("MCA,F"), is_made_of = holds("Z");
+  const bool is_anew = std::ranges::count_if(adjusting, holds) == 1;
   if (adjusts)
-    for (const char* code : {"MCA", "F", "S"})
-      if (!had(code)) types = add_codes(types, code);
+    for (const char* code : adjusting)
+      if (is_anew || !had(code)) types = add_codes(types, code);
   return is_made_of ? add_codes(types, "K") : types;
 }
 

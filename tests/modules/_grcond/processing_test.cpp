@@ -2190,9 +2190,12 @@ TEST_F(seed_plant, writes_all_of_the_right_lot_down) {
                          "enter -0.50\ngo IT:1\nenter CLV12.C1\nexpect QT:1 = 300\nexpect XT:1 = -150.00\n"),
             "");
   // Also when it was called cleaning first.
-  EXPECT_EQ(company.play("open PROCESS\nenter 1\ngo IT:1\nenter CLV12.C1\ngo AT:1\nenter -0.50\ngo PR\n"
-                         "press Ctrl+A\nenter F\nexpect QT:1 = 300\nexpect XT:1 = -150.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter 1\ngo IT:1\nenter CLV12.C1\ngo AT:1\nenter -0.50\ngo PR\n"
+                   "press Ctrl+A\nenter F\nexpect QT:1 = 300\nexpect XT:1 = -150.00\n"
+                   "go PR\npress Ctrl+A\nenter F\nexpect PR = F,MCA,S\n"  // else 300 pounds would come in
+                   "go PR\npress Ctrl+A\nenter F,MCA\nexpect PR = F,MCA\n"),
+      "");
 }
 
 // It was no write-down: 900 pounds came out of 1000 at 1.60. Filed, its costs are those of seed.
