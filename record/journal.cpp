@@ -613,6 +613,15 @@ static DMA write_elsewhere(store& s, std::size_t bytes) {
   return has_room && store_write(s, place, s.entry.data() + sizeof(journal_entry), bytes) ? place : 0;
 }
 
+// A full drive may refuse every write, also over what stands there, as file systems with snapshots do. Unless
+// the entry stands there whole all the same, nobody finds it, and the user can be asked for room.
+static bool has_refused(const store& s, const journal_entry& e) {
+  const joint_change* const joint = change_of(s.db);
+  journal_half written;
+  return joint && joint->out_of_room && written.read(s.file, half_at(s, s.half) + s.tail, room_of(e)) &&
+         !written.has_entry(0, e.number);
+}
+
 bool append_change(store& s) {
   if (!s.shared) return write_in_place(s);
   s.entry.resize(sizeof(journal_entry));
@@ -649,7 +658,7 @@ bool append_change(store& s) {
     // Nobody may find it whole after all.
     const journal_entry none{.number = s.next};
     joint_change* const joint = change_of(s.db);
-    if (!store_write(s, half_at(s, s.half) + s.tail, &none, sizeof none) && joint)
+    if (!store_write(s, half_at(s, s.half) + s.tail, &none, sizeof none) && joint && !has_refused(s, e))
       joint->unanswered = {.half = half_at(s, s.half),
                            .first = s.current->first,
                            .at = s.tail,

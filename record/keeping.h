@@ -1,7 +1,7 @@
 // What outlasts a power cut. Modules need none of this: when all_or_nothing has given true, the device has
-// the change, and the user, a printer, a card terminal or another program may be told. Other stations file on
-// during the wait for the device, and share it. When the device fails, the user is told and the answer is
-// false; the change may be there all the same, so he looks before he files it again.
+// the change, and the user, a printer, a card terminal or another program may be told. Others file on during
+// the wait for the device. When that fails, the user is told and the answer is false; the change may be there
+// all the same, so he looks before he files it again.
 #pragma once
 #include <functional>
 

@@ -27,6 +27,7 @@ int show_alert(std::uint32_t, const char* text) {
 static std::atomic<int> number_reads_to_fail, turns_to_fail;
 enum class network { holds, breaks_before, breaks_after, is_broken };
 static std::atomic<network> state_of_network{network::holds};
+static std::atomic<bool> drive_is_full;  // and needs room for each write, as with snapshots
 extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
   if (bytes == 8 && number_reads_to_fail > 0 && number_reads_to_fail-- % 5 < 2) {
     errno = EIO;
@@ -35,6 +36,10 @@ extern "C" ssize_t pread(int f, void* to, size_t bytes, off_t at) {
   return syscall(SYS_pread64, f, to, bytes, at);
 }
 extern "C" ssize_t pwrite(int f, const void* from, size_t bytes, off_t at) {
+  if (drive_is_full) {
+    errno = ENOSPC;
+    return -1;
+  }
   const network now = state_of_network;
   if (now != network::holds) {
     if (now == network::breaks_after) syscall(SYS_pwrite64, f, from, bytes, at);
@@ -360,6 +365,24 @@ TEST_F(joint_changes, are_filed_once_when_the_network_breaks_while_they_are_writ
     EXPECT_EQ(runs, breaks == network::breaks_after ? 1 : 2);
     EXPECT_EQ(text_of(first), std::to_string(runs));
     EXPECT_EQ(text_of(head_of(made.get())->address), "new");
+  }
+}
+
+TEST_F(joint_changes, that_a_full_drive_refuses_are_tried_once_more_when_the_user_was_asked_for_room) {
+  for (const int room_at_run : {2, 3}) {
+    int runs = 0;
+    drive_is_full = true;
+    const bool filed = all_or_nothing(db, [&] {
+      drive_is_full = ++runs < room_at_run;
+      return rewrite(first, std::to_string(room_at_run));
+    });
+    drive_is_full = false;
+    EXPECT_EQ(runs, 2);
+    EXPECT_EQ(filed, room_at_run == 2);
+    EXPECT_EQ(text_of(first), "2");
+    ASSERT_FALSE(messages.empty());
+    EXPECT_TRUE(messages[0].starts_with("You are almost out of room")) << messages[0];
+    messages.clear();
   }
 }
 
