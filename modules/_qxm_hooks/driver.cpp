@@ -9,6 +9,7 @@
 #include "keyin/keyin.h"
 #include "modules/document/unseen_form.h"
 #include "record/keeping.h"
+#include "rightskit/rightskit.h"
 #include "rptout/rptout.h"
 #include "runner/runner.h"
 #include "screen/screen.h"
@@ -247,7 +248,7 @@ bool run_print_program(const char* program, const std::vector<launch_field>& fie
   if (comes_to_rest(form) && !is_gone(form)) {
     fill_launch_screen(form, fields, destination);
     form->lower(flag::print_done);
-    const bool to_screen = !destination.starts_with("F;") && get::setting("PRINT TO SCREEN") == "Y";
+    const bool to_screen = !destination.starts_with("F;") && setting_is_on("PRINT TO SCREEN");
     if (to_screen) {  // the preview is seen
       form->lower(flag::driven);
       form->lower(flag::quiet);
