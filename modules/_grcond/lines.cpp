@@ -53,7 +53,7 @@ struct write_down {
   std::string told;
 };
 write_down written_down(const sheet_block& m, int line) {
-  if (!has_type(m, "F") || !m.to.item.link(line)) return {};
+  if (!has_type(m, "F")) return {};
   return {m.to.quantity.quantity(line) == on_hand(m.to, line), m.to.cost.text(line)};
 }
 
@@ -153,7 +153,7 @@ bool has_told_cost(const sheet_block& m, const sheet_fields& at, int line) {
 }
 
 told_terms terms_told(const sheet_block& m, const sheet_fields& at, int line) {
-  if (!at.item.link(line)) return {};
+  if (!at.item.link(line)) return {.cost = is_typed(at.cost, line) ? at.cost.text(line) : ""};
   const auto told_in = [&](field f) { return is_typed(f, line) ? f.account(line) : composite_account{}; };
   return {.place = told_place(m, at, line),
           .unit = at.unit.text(line),
@@ -176,7 +176,7 @@ void put_told(const sheet_block& m, const sheet_fields& at, int line, const told
   const std::string unit = at.unit.empty(line) ? goods.unit() : at.unit.text(line);
   // Twenty bags of 25 pounds are 500 pounds of the right lot, too, whatever that is packed in.
   if (unit == told.unit && unit.starts_with('U')) put_if_empty(at.package, told.place.package, line);
-  if (unit == told.unit) at.cost.put(told.cost, line);
+  if (unit == told.unit || told.unit.empty()) at.cost.put(told.cost, line);
   if (!at.account.link(line)) at.account.put_account(told.account, line);
   if (!at.offset.link(line)) at.offset.put_account(told.offset, line);
 }

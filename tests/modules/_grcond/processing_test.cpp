@@ -2196,6 +2196,16 @@ TEST_F(seed_plant, writes_all_of_the_right_lot_down) {
                    "go PR\npress Ctrl+A\nenter F\nexpect PR = F,MCA,S\n"  // else 300 pounds would come in
                    "go PR\npress Ctrl+A\nenter F,MCA\nexpect PR = F,MCA\n"),
       "");
+  // Also when its price was told first.
+  EXPECT_EQ(company.play("open PROCESS\nenter F\ngo AT:1\nenter -0.50\ngo IT:1\nenter CLV12.C1\n"
+                         "expect QT:1 = 300\nexpect XT:1 = -150.00\n"),
+            "");
+}
+
+TEST_F(seed_plant, keeps_a_price_that_was_typed_before_its_seed) {
+  EXPECT_EQ(company.play("open RECEIVER\nclick Accounts\ngo AT:1\nenter 0.50\nclick Loads\ngo IT:1\n"
+                         "enter ALF301\nclick Accounts\nexpect AT:1 = 0.5000\n"),
+            "");
 }
 
 // It was no write-down: 900 pounds came out of 1000 at 1.60. Filed, its costs are those of seed.
