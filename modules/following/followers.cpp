@@ -29,9 +29,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
     if (is_costed_otherwise) find_stock_of_later();
     document.take_back();
     later.push_back(found);
-    const bool was_void = found.address == f.address;  // so nobody has noted what it found
-    for (const mlDMA item : document.goods())
-      if (!was_void) moved_since[item] = found.arrival;
+    for (const mlDMA item : document.goods()) moved_since[item] = found.arrival;
   }
   find_stock_of_later();
   as_then.emplace(arrival);
