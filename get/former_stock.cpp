@@ -156,6 +156,10 @@ void note_former_stock(record_buffer* item, amount arrival) {
   occ_put_text(item, list, 0, lines.c_str());
 }
 
+bool has_former_stock(const record_buffer* item, amount arrival) {
+  return std::strstr(occ_text(item, list, 0), (std::to_string(arrival) + '|').c_str());
+}
+
 void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back) {
   int last = occ_count(item, list);
   if (!is_readable(occ_text(item, list, last))) return;

@@ -12,6 +12,7 @@ namespace get {
 
 // Before a document moves it that was filed first then.
 void note_former_stock(record_buffer* item, amount arrival);
+bool has_former_stock(const record_buffer* item, amount arrival);
 // That document and all that came later have gone back: the stock is just what it was. It stays as it is
 // where the item doesn't tell, or where something couldn't go back: unless `is_all_back`, what lies where
 // tells that.

@@ -27,12 +27,23 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
       return !later.empty() && found.arrival <= time && time < later.back().arrival;
     });
     if (is_costed_otherwise) find_stock_of_later();
+    for (const mlDMA item : document.goods()) {
+      const auto next = moved_since.find(item);
+      const bool is_last_noted =
+          next != moved_since.end() && knows_stock(item, next->second) && !knows_stock(item, found.arrival);
+      if (is_last_noted) find_stock_of(item, next->second);
+      moved_since[item] = found.arrival;
+    }
     document.take_back();
     later.push_back(found);
-    for (const mlDMA item : document.goods()) moved_since[item] = found.arrival;
   }
   find_stock_of_later();
   as_then.emplace(arrival);
+}
+
+bool cost_followers::knows_stock(mlDMA item, amount time) const {
+  const auto own = before.find(item);
+  return own != before.end() && own->second && get::has_former_stock(own->second.get(), time);
 }
 
 void cost_followers::find_stock_of_later() const {

@@ -30,6 +30,7 @@ class cost_followers {
  private:
   void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then
   void find_stock_of_later() const;                   // that the first of these found
+  bool knows_stock(mlDMA item, amount time) const;
 
   const filing& f;
   const amount arrival;

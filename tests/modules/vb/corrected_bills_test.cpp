@@ -244,3 +244,14 @@ TEST(a_mistyped_change_of_stock, that_is_put_right_leaves_what_a_right_one_would
               after(m.costing, m.before + "open IC\n" + right + m.meanwhile));
   }
 }
+
+// The yard was short of 20 of the rakes that came back from there.
+TEST(a_change_of_stock, that_was_void_for_a_while_leaves_what_it_had) {
+  const std::string carried = yard + buy("10", "RAKE", "9.45") +
+                              "open IC\ngo QO:1\nenter 60 | RAKE\ngo QU:2\nenter 60 | RAKE.YARD\n" + filed +
+                              carry_from_empty_yard,
+                    found = "open IC\ngo NO\nenter 8501\nexpect @ = Select:\n",
+                    end = "expect @ = Add:\npress F9\n";
+  EXPECT_EQ(after(newest_first, carried + found + undone("V") + end + found + undone("U") + end),
+            after(newest_first, carried));
+}
