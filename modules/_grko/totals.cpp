@@ -16,14 +16,15 @@ bool is_for_cash(const order_block& m) {
   return terms.flags & terms_flag::cash;
 }
 
-void warn_of_credit_limit(order_block& m) {
+// What was called off, he won't owe.
+void warn_of_credit_limit(order_block& m, amount called_off) {
   constexpr std::uint32_t stop_sign = 16;
   const bool is_entered = m.stored_loaded || (!m.doc_address && m.at.customer.link());
   if (!is_entered || m.credit_warned || !m.credit_limit || current_pws()->has(flag::no_warnings)) return;
   if (flags_from_text(m.own.status.text().c_str()) & (status::quotation | status::like_quotation)) return;
   if (is_for_cash(m)) return;
   if (m.open_orders < 0) m.open_orders = GetOpenSalesOrderBalance(m.at.customer.link(), m.doc_address);
-  const amount owed = in_home_currency(m, m.at.total.number()) + m.balance + m.open_orders;
+  const amount owed = in_home_currency(m, m.at.total.number() - called_off) + m.balance + m.open_orders;
   if (owed <= m.credit_limit) return;
   if (!m.doc_address && owed - taken_from_open_orders(m, m.open_orders) <= m.credit_limit) return;
   m.credit_warned = true;
@@ -49,7 +50,7 @@ void add_up_order(document_block& b) {
   }
   lines.note_agreed(m);
 
-  amount subtotal = 0, taxable = 0, vat = 0;
+  amount subtotal = 0, taxable = 0, vat = 0, called_off = 0;
   double pounds = 0;
   const bool has_vat = m.at.is_vat.lines() || m.at.vat.lines();
   const std::vector<amount> worths = lines.worths();
@@ -65,8 +66,12 @@ void add_up_order(document_block& b) {
       put_money_or_none(m, m.at.amount, worth, line);
     pounds += weight;
     subtotal += worth;
-    if (lines.taxable[line].starts_with('Y')) taxable += worth;
-    if (has_vat) vat += put_vat(lines, line, worth);
+    const amount taxed = lines.taxable[line].starts_with('Y') ? worth : 0,
+                 vat_of_line = has_vat ? put_vat(lines, line, worth) : 0;
+    taxable += taxed;
+    vat += vat_of_line;
+    if (list_shares_item(m.at.line_codes.text(line).c_str(), "C"))
+      called_off += worth + vat_of_line + rounded_product(taxed, m.tax_rate, rate_one);
   }
   lines.put_weights();
   m.summed = sum_of_lines(m);
@@ -79,6 +84,6 @@ void add_up_order(document_block& b) {
     m.own.pound_price.put_number(m.price_of_pound);
   else
     m.own.pound_price.put("");
-  warn_of_credit_limit(m);
+  warn_of_credit_limit(m, called_off);
   if (!is_shown_only) warn_of_cost(m);
 }

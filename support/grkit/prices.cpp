@@ -262,11 +262,15 @@ std::vector<amount> worths_in(const record_buffer* order, int quantities, goods_
   return worths_on(lines_in(order, quantities, known));
 }
 
+bool is_called_off(const record_buffer* order, int n) {
+  return list_shares_item(occ_text(order, seed_order::text::line_codes, n), "C") != 0;
+}
+
 amount open_value_of(const record_buffer* order, goods_at_hand& known) {
   const std::vector<amount> worths = worths_in(order, seed_order::text::open, known);
   amount sum = 0;
   for (int n = 1; n <= static_cast<int>(worths.size()); ++n)
-    if (!list_shares_item(occ_text(order, seed_order::text::line_codes, n), "C")) sum += worths[n - 1];
+    if (!is_called_off(order, n)) sum += worths[n - 1];
   return sum;
 }
 
@@ -388,7 +392,7 @@ amount open_worth_of_lots(const record_buffer* order) {
     }
     has_lot |= occ_value(order, seed_order::value::lot, n) != 0;
     if (lines[n - 1].role == priced_line::component) continue;
-    if (has_lot) sum += worth + discounts;
+    if (has_lot && !is_called_off(order, n)) sum += worth + discounts;
     discounts = 0;
     has_lot = false;
   }

@@ -54,8 +54,8 @@ std::vector<amount> worths_of_order(const record_buffer* order);
 std::vector<amount> worths_in_its_currency(const record_buffer* order);  // as the customer was told
 amount worth_of_order(const record_buffer* order, int line);  // likewise, of one
 
-// Of what is open, the lines that have a lot, with the discounts below them. A mix has those of its
-// components.
+// Of what is open, and wasn't called off, the lines that have a lot, with the discounts below them. A mix has
+// those of its components.
 amount open_worth_of_lots(const record_buffer* order);
 
 // What the customer's open orders come to, in cents, but for one of them. A mix counts once.

@@ -927,6 +927,15 @@ TEST_F(seed_desk, asks_when_an_order_grows_beyond_the_limit) {
       "");
 }
 
+// He wanted 300 bags of soybeans, too, for 16,650.00.
+TEST_F(seed_desk, leaves_what_was_called_off_out_of_the_credit_limit) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter OTTO\ngo OQ:1\n"
+                         "enter 10 | CRN4210.4210-F | 300 | SOY24.24-01\nmessage Redo as CASH\nanswer\n"
+                         "click Shipping\ngo LC:2\nenter C\npress F10\nexpect NA empty\ngo ON\nenter 26001\n"
+                         "go OQ:1\nenter 11\npress F10\nexpect NA empty\n"),
+            "");
+}
+
 // Otto may owe 15,000.00, and Linden buy 90 bags of CRN5518. What they take from their contracts was theirs
 // before.
 TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
