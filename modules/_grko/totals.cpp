@@ -70,7 +70,7 @@ void add_up_order(document_block& b) {
                  vat_of_line = has_vat ? put_vat(lines, line, worth) : 0;
     taxable += taxed;
     vat += vat_of_line;
-    if (list_shares_item(m.at.line_codes.text(line).c_str(), "C"))
+    if (is_called_off(m, line))
       called_off += worth + vat_of_line + rounded_product(taxed, m.tax_rate, rate_one);
   }
   lines.put_weights();

@@ -93,12 +93,12 @@ double counted_twice(const order_block& m, int year, std::uint16_t first_day, Me
       if (l.quantity > 0 && (!year || l.crop_year == year))
         open += measured(l.variety, l.lot, l.unit, l.quantity);
     for (int n = last_line(m); n; --n)
-      if (m.at.source.link(n) == address)
+      if (m.at.source.link(n) == address && !is_called_off(m, n))
         taken += measured(m.at.item.link(n), m.at.lot().link(n), unit_of(m, n),
                           bulk_quantity(m, goods_of(m, n), n));
     const record_buffer* const stored = m.doc_address ? m.working_record : nullptr;
     for (int n = stored ? occ_count_values(stored, seed_order::value::source) : 0; n; --n)
-      if (occ_value(stored, seed_order::value::source, n) == address)
+      if (occ_value(stored, seed_order::value::source, n) == address && !is_closed_line(stored, n))
         taken -= measured(occ_value(stored, seed_order::value::variety, n),
                           occ_value(stored, seed_order::value::lot, n),
                           seed_unit{text_in(stored, seed_order::text::unit, n),
@@ -121,7 +121,7 @@ void tell_season_volume(const order_block& m, int line) {
   goods_at_hand known(m.database);
   double total = 0;
   for (int n = 1; n <= last_line(m); ++n) {
-    if (list_shares_item(m.at.line_codes.text(n).c_str(), "C")) continue;
+    if (is_called_off(m, n)) continue;
     const mlDMA lot = m.at.lot().link(n);
     const seed_goods& of_line = known[lot ? lot : m.at.item.link(n)];
     if (of_line.has_class(volume->product_class))

@@ -284,6 +284,11 @@ void refuse_item(seed_sale_block& m, int line) {
 
 }
 
+bool is_called_off(const seed_sale_block& m, int line) {
+  const bool is_order = !m.at.credited;  // the codes of invoices say something else
+  return is_order && list_shares_item(m.at.line_codes.text(line).c_str(), "C");
+}
+
 void drop_line_code(const seed_sale_block& m, const char* code, int line) {
   drop_code(m.at.line_codes, code, line);
 }

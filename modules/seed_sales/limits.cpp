@@ -104,7 +104,7 @@ void tell_allocation(const seed_sale_block& m, int line, const char* message, in
   const seed_unit counted{a.unit.empty() ? goods.unit() : a.unit, own_package(goods)};
   double total = a.ordered + a.invoiced - (from_order ? counted_before(m, variety, year, counted) : 0);
   for (int n = 1; n <= last_line(m); ++n) {
-    if (m.at.item.link(n) != variety || from_order.link(n)) continue;
+    if (m.at.item.link(n) != variety || from_order.link(n) || is_called_off(m, n)) continue;
     double quantity = bulk_quantity(m, goods_of(m, n), n);
     if (to_uomf(&quantity, unit_of(m, n), counted, goods_of(m, n))) total += quantity;
   }

@@ -936,6 +936,14 @@ TEST_F(seed_desk, leaves_what_was_called_off_out_of_the_credit_limit) {
             "");
 }
 
+// Linden may buy 90 bags, and gets 60 others in place of these.
+TEST_F(seed_desk, leaves_what_was_called_off_out_of_an_allocation) {
+  EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
+                         "enter 60 | CRN5518.5518-F\nclick Shipping\ngo LC:1\nenter C\ngo OQ:2\n"
+                         "enter 60 | CRN5518\ngo OQ:2\nenter 91\nmessage will exceed allocation\nanswer\n"),
+            "");
+}
+
 // Otto may owe 15,000.00, and Linden buy 90 bags of CRN5518. What they take from their contracts was theirs
 // before.
 TEST_F(seed_desk, counts_what_comes_from_a_contract_only_once) {
