@@ -71,10 +71,23 @@ static void put_component_price(sale_block& m, amount price, int line) {
   roll_up_from(m, line);
 }
 
+// Emptied, a price is the usual one again: who gives the goods away types 0. The parts of a kit whose price
+// was their sum have their own from now on.
+static void put_usual_price(sale_block& m, agreed before, int line) {
+  const kit_role role = role_of(m, line);
+  const bool was_sum = role == kit_role::kit && role_of(m, line + 1) == kit_role::rolled_up;
+  if (was_sum || (role != kit_role::none && role != kit_role::kit)) return;
+  mark_agreed(m.at.price, line, before == agreed::as_category ? before : agreed::no);
+  if (const amount usual = list_price(m, line, ordered_quantity(m, line)))
+    put_money(m, m.at.price, usual, line);
+}
+
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
+  const agreed before = how_agreed(at.price, line);
   if (was_edited()) mark_agreed(at.price, line);
   keep_twin(m, at.price, line);
+  if (was_edited() && at.price.empty(line)) put_usual_price(m, before, line);
   const kit_role role = role_of(m, line);
   if (role == kit_role::rolled_up) {
     const amount price = price_in_record(m, at.price.number(line));

@@ -186,6 +186,11 @@ TEST_F(invoice_entry, a_line_follows_what_is_typed_into_it) {
     expect QS = 10
     expect UP = 5.00              # the break
     go UP
+    enter 7
+    go UP
+    press Ctrl+A Delete Enter
+    expect UP = 5.00              # emptied, it is the list's again
+    go UP
     enter 1.99
     go QO
     enter 50
