@@ -137,7 +137,7 @@ holdings holdings_of(const record_buffer* item) {
 // Once for all lines of the document. The oldest ones go where the list gets long, and all where an item has
 // many entries: its record is read and written with each sale.
 void note_former_stock(record_buffer* item, amount arrival) {
-  constexpr std::size_t longest = 8000;
+  constexpr std::size_t longest = 16000;
   constexpr int most_entries = 50;
   const char *const before = occ_text(item, list, 0), *const behind_others = std::strrchr(before, '\xFF'),
                     *const last = behind_others ? behind_others + 1 : before;
