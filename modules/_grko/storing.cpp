@@ -8,6 +8,7 @@
 #include "bookkit/bookkit.h"
 #include "firms.h"
 #include "grkit/packages.h"
+#include "grkit/prices.h"
 #include "modules/seed_sales/orders.h"
 #include "tables/seed_invoice.h"
 
@@ -53,7 +54,7 @@ bool is_used_up(const record_buffer* order, int lines) {
     const std::string open = text_in(order, text::open, line);
     const bool says_nothing = open.empty() && !occ_value(order, value::variety, line) &&
                               text_in(order, text::description, line).empty();
-    const bool is_done = says_nothing || is_closed_line(order, line);
+    const bool is_done = says_nothing || is_called_off(order, line);
     if (!is_done && (open.empty() || quantity_of(open.c_str()) > 0)) return false;
   }
   return lines > 0;

@@ -7,7 +7,6 @@
 #include "grkit/seasons.h"
 #include "grko.h"
 #include "seedstock/open_lines.h"
-#include "seedstock/order_links.h"
 #include "tables/seed_invoice.h"
 #include "tables/tj.h"
 
@@ -35,7 +34,7 @@ double volume_in(const record_buffer* document, const line_places& at, goods_at_
   double sum = 0;
   const bool is_order = belongs_to(document, T_SEED_ORDER);
   for (int n = occ_count_values(document, at.variety); n; --n) {
-    if (is_order && is_closed_line(document, n)) continue;
+    if (is_order && is_called_off(document, n)) continue;
     const mlDMA lot = occ_value(document, at.lot, n);
     const seed_goods& goods = known[lot ? lot : occ_value(document, at.variety, n)];
     const double quantity = is_order ? static_cast<double>(open_on_order(document, n)) / quantity_one
@@ -98,7 +97,7 @@ double counted_twice(const order_block& m, int year, std::uint16_t first_day, Me
                           bulk_quantity(m, goods_of(m, n), n));
     const record_buffer* const stored = m.doc_address ? m.working_record : nullptr;
     for (int n = stored ? occ_count_values(stored, seed_order::value::source) : 0; n; --n)
-      if (occ_value(stored, seed_order::value::source, n) == address && !is_closed_line(stored, n))
+      if (occ_value(stored, seed_order::value::source, n) == address && !is_called_off(stored, n))
         taken -= measured(occ_value(stored, seed_order::value::variety, n),
                           occ_value(stored, seed_order::value::lot, n),
                           seed_unit{text_in(stored, seed_order::text::unit, n),

@@ -7,6 +7,7 @@
 #include "dealers.h"
 #include "grkit/lot_moves.h"
 #include "grkit/packages.h"
+#include "grkit/prices.h"
 #include "hidden.h"
 #include "modules/seed_sales/orders.h"
 #include "prompt_entry.h"
@@ -264,8 +265,8 @@ int web_order::cover(int line) {
   const seed_goods variety(occ_value(order, value::variety, line), order->database);
   const std::string open = text_in(order, text::open, line);
   const amount wanted = quantity_of(open.empty() ? occ_text(order, text::ordered, line) : open.c_str());
-  const bool needs_lot = variety && wanted > 0 && !variety.has_class("NSD,NDP,OSM") &&
-                         !list_shares_item(occ_text(order, text::line_codes, line), "C");
+  const bool needs_lot =
+      variety && wanted > 0 && !variety.has_class("NSD,NDP,OSM") && !is_called_off(order, line);
   if (!needs_lot) return line;
   occ_put_text2(order, text::open, line, quantity_text(wanted).c_str());
   const std::string place = text_in(order, text::package, line);

@@ -62,7 +62,7 @@ bool is_offered(const record_buffer* order, int line, mlDMA variety) {
   const bool is_used_up = !open.empty() && !open_on_order(order, line);
   const bool is_empty = open.empty() && text_in(order, text::description, line).empty() &&
                         text_in(order, text::unit_price, line).empty();
-  return !is_used_up && !is_empty && !list_shares_item(occ_text(order, text::line_codes, line), "C") &&
+  return !is_used_up && !is_empty && !is_called_off(order, line) &&
          (!variety || occ_value(order, value::variety, line) == variety);
 }
 

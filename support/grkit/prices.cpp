@@ -262,10 +262,6 @@ std::vector<amount> worths_in(const record_buffer* order, int quantities, goods_
   return worths_on(lines_in(order, quantities, known));
 }
 
-bool is_called_off(const record_buffer* order, int n) {
-  return list_shares_item(occ_text(order, seed_order::text::line_codes, n), "C") != 0;
-}
-
 amount open_value_of(const record_buffer* order, goods_at_hand& known) {
   const std::vector<amount> worths = worths_in(order, seed_order::text::open, known);
   amount sum = 0;
@@ -344,6 +340,10 @@ table_price GetPriceFromTable(const std::string& table, const seed_goods& of) {
     in_treatments |= cells[0] == "TREATMENTS:";
   }
   return found;
+}
+
+bool is_called_off(const record_buffer* order, int line) {
+  return list_shares_item(occ_text(order, seed_order::text::line_codes, line), "C");
 }
 
 amount open_on_order(const record_buffer* order, int line) {

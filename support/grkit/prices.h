@@ -48,6 +48,7 @@ table_price GetPriceFromTable(const std::string& table, const seed_goods&);
 // What is still to be shipped, 4 decimals. Where more was shipped than ordered, the record tells by how much,
 // below 0: nothing is open then.
 amount open_on_order(const record_buffer* order, int line);
+bool is_called_off(const record_buffer* order, int line);  // it has code C: its rest isn't wanted any more
 
 // What each line of a stored order is worth, in cents and before tax. Components add nothing to their mix.
 std::vector<amount> worths_of_order(const record_buffer* order);

@@ -8,6 +8,7 @@
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
+#include "grkit/prices.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
 #include "tables/lot.h"
@@ -41,14 +42,10 @@ bool is_open_in_pure(const record_buffer* order, int n) {
   return is_for_pure(order, n) && pure_share_of(order, n) == 0;
 }
 
-bool is_closed_line(const record_buffer* order, int line) {
-  return list_shares_item(occ_text(order, text::line_codes, line), "C");
-}
-
 bool has_rest(const record_buffer* order) {
   for (int n = occ_count_values(order, value::variety); n; --n) {
     const std::string open = text_in(order, text::open, n);
-    if (occ_value(order, value::variety, n) && !is_closed_line(order, n) &&
+    if (occ_value(order, value::variety, n) && !is_called_off(order, n) &&
         (open.empty() || num_text_to_double(open.c_str()) > 0))
       return true;
   }
@@ -103,7 +100,7 @@ matched_line line_in(const record_buffer* order, int n) {
           text_in(order, text::description, n),
           text_in(order, text::ship_date, n),
           std::atoi(occ_text(order, text::line_number, n)),
-          list_shares_item(occ_text(order, text::line_codes, n), "C") != 0,
+          is_called_off(order, n),
           is_open_in_pure(order, n),
           pure_share_of(order, n),
           is_for_pure(order, n)};
@@ -161,7 +158,7 @@ record_buffer* drawing::source(mlDMA address) {
     if (!is_trial) listed[address] = lists_of(db, r.get(), true);
     if (r && is_closed_contract(r.get()) && has_rest(r.get())) closed_by_hand.insert(address);
     for (int n = draws(r.get()) ? occ_count_values(r.get(), value::source) : 0; n; --n)
-      if (occ_value(r.get(), value::source, n) && is_closed_line(r.get(), n))
+      if (occ_value(r.get(), value::source, n) && is_called_off(r.get(), n))
         open_when_read[{address, n}] = line_in(r.get(), n).quantity;
   }
   return r.get();

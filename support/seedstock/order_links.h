@@ -47,7 +47,6 @@ bool draw_from_sources(int db, mlDMA address, const record_buffer* stored, recor
                        const source_answers&);
 
 int numbered_line_of(const record_buffer* order, int number);  // 0: it has none
-bool is_closed_line(const record_buffer* order, int line);     // it has code C: its rest isn't wanted any more
 bool has_rest(const record_buffer* order);                     // seed that is still open
 // What is open of the line is pure live seed: it has no lot yet that tells how much that is in bulk.
 bool is_open_in_pure(const record_buffer* order, int line);
