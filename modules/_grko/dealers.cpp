@@ -259,17 +259,19 @@ bool has_begun(const record_buffer* order) {
   return false;
 }
 
-// A clerk may have tied the order's lines to contracts, of which the program doesn't know.
+// A clerk may have tied the order's lines to contracts, or called some off. The program doesn't know of that.
 struct drawing_line {
   mlDMA variety, source, contract;
   std::string source_number, source_line, contract_number;
+  amount called_off;  // 0: the line is wanted
 };
 
 std::vector<drawing_line> drawing_lines(const order_block& m) {
   std::vector<drawing_line> all;
   for (int line = 1; line <= last_line(m); ++line)
     all.push_back({m.at.item.link(line), m.at.source.link(line), m.own.contract.link(line),
-                   m.at.source.text(line), m.at.source_line.text(line), m.own.contract.text(line)});
+                   m.at.source.text(line), m.at.source_line.text(line), m.own.contract.text(line),
+                   is_called_off(m, line) ? m.at.ordered.quantity(line) : 0});
   return all;
 }
 
@@ -282,6 +284,7 @@ void draw_as_before(const order_block& m, std::vector<drawing_line> before) {
     m.at.source.put_linked(was->source_number, was->source, line);
     m.at.source_line.put(was->source_line, line);
     m.own.contract.put_linked(was->contract_number, was->contract, line);
+    if (was->called_off && was->called_off == m.at.ordered.quantity(line)) add_line_code(m, "C", line);
     before.erase(was);
   }
 }

@@ -41,12 +41,6 @@ void fill_tax(const seed_sale_block& m, const seed_goods& goods, int line) {
   take_vat_back(m, line);
 }
 
-void add_line_code(const seed_sale_block& m, const char* code, int line) {
-  char codes[200];
-  text_copy_max(codes, m.at.line_codes.text(line).c_str(), sizeof codes - 1);
-  if (list_add_item(codes, sizeof codes - 1, code)) m.at.line_codes.put(codes, line);
-}
-
 bool is_without_return(const seed_goods& goods) {
   return goods.has_class("NOR") || list_shares_item(goods.text(lot::text::classes).c_str(), "NOR");
 }
@@ -287,6 +281,12 @@ void refuse_item(seed_sale_block& m, int line) {
 bool is_called_off(const seed_sale_block& m, int line) {
   const bool is_order = !m.at.credited;  // the codes of invoices say something else
   return is_order && list_shares_item(m.at.line_codes.text(line).c_str(), "C");
+}
+
+void add_line_code(const seed_sale_block& m, const char* code, int line) {
+  char codes[200];
+  text_copy_max(codes, m.at.line_codes.text(line).c_str(), sizeof codes - 1);
+  if (list_add_item(codes, sizeof codes - 1, code)) m.at.line_codes.put(codes, line);
 }
 
 void drop_line_code(const seed_sale_block& m, const char* code, int line) {

@@ -174,6 +174,7 @@ inline seed_unit unit_of(const seed_sale_block& m, int line) {
 double bulk_quantity(const seed_sale_block&, const seed_goods&, int line);
 double bulk_quantity(const seed_sale_block&, const seed_goods&, int line, field measured);
 bool follows_above(const seed_sale_block&, int line);
+void add_line_code(const seed_sale_block&, const char* code, int line);
 void drop_line_code(const seed_sale_block&, const char* code, int line);
 bool is_called_off(const seed_sale_block&, int line);  // of an order: its rest isn't wanted any more
 

@@ -136,6 +136,32 @@ TEST_F(dealers, leave_an_order_tied_to_its_contract) {
   EXPECT_EQ(open_on_contract(), "100");
 }
 
+// The clover was called off. The program sends all back as it has read it, and then wants some after all.
+TEST_F(dealers, send_back_what_a_clerk_has_called_off) {
+  const std::string
+      steps = home->file("off.script"),
+      order =
+          "\n1\t1\t0\tX1\n3\t1\t0\tRUSK\n12\t1\t0\t500\n14\t1\t0\tALF301.A26\n14\t2\t0\tCLV12.C3\n"
+          "12\t2\t0\t";
+  create_administrator("ANNA", "secret");
+  ASSERT_TRUE(sign_on("ANNA", "secret"));
+  ASSERT_EQ(answer_dealer_call("dealer_create_salesorder2" + order + "100")[0], '1');
+  std::ofstream(steps)
+      << "sign on ANNA secret\npass file anyway | Y\nopen KO\ngo ON\nenter X1\n"
+         "expect @ = Select:\nclick Shipping\ngo LC:2\nenter C\npress F10\nexpect NA empty\n";
+  ASSERT_EQ(std::system((built("kelmar") + " --script " + steps + " " + home->file("c/company.dat")).c_str()),
+            0);
+  const auto codes = [] {
+    const mlDMA address = get::find_exact(T_SEED_ORDER, seed_order::index::number, "X1");
+    return std::string(
+        occ_text(record_ptr(rcred(current_database(), address)).get(), seed_order::text::line_codes, 2));
+  };
+  ASSERT_EQ(answer_dealer_call("dealer_update_salesorder" + order + "100")[0], '1');
+  EXPECT_EQ(codes(), "C");
+  ASSERT_EQ(answer_dealer_call("dealer_update_salesorder" + order + "80")[0], '1');
+  EXPECT_EQ(codes(), "");
+}
+
 // 300 pounds of alfalfa and 200 of clover are sold as a mix. What a program adds is no part of that.
 TEST_F(dealers, add_seed_beside_a_mix) {
   const std::string steps = home->file("mix.script");
