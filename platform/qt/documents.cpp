@@ -11,12 +11,12 @@
 
 namespace {
 
-// Where the pages are collected. It remembers a write that failed: who writes PDF doesn't look.
+// Where the pages are collected. It remembers why a write has failed: who writes PDF doesn't look.
 struct spool_file : QTemporaryFile {
-  bool broken = false;
+  int failure = 0;  // errno
   qint64 writeData(const char* from, qint64 count) override {
     const qint64 written = QTemporaryFile::writeData(from, count);
-    broken |= written != count;
+    if (written != count && !failure) failure = errno;
     return written;
   }
 };
@@ -32,8 +32,10 @@ struct document_device : QPdfWriter {
   int pages = 0;
 };
 
-bool told_by(const QFileDevice& file) {
-  note_print_failure(errno, file.errorString().toUtf8().constData());
+// Of a write that a full disk has cut short the file knows no more than that it has failed.
+bool told_by(const QFileDevice& file, int why = errno) {
+  const QString text = file.errorString(), unknown = QFile().errorString();
+  note_print_failure(why, text == unknown ? std::strerror(why) : text.toUtf8().constData());
   return false;
 }
 
@@ -76,9 +78,8 @@ device_context* create_document_context(const paper& sheet, int per_inch, const 
 
 bool deliver(document_device& d) {
   spool_file& spool = *d.spool;
-  if (spool.broken || !spool.flush() || !spool.seek(0)) {
-    return told_by(spool);
-  }
+  if (spool.failure) return told_by(spool, spool.failure);
+  if (!spool.flush() || !spool.seek(0)) return told_by(spool);
   const auto read = [&](char* to, std::size_t most) -> std::int64_t {
     return spool.read(to, static_cast<qint64>(most));
   };
@@ -147,7 +148,7 @@ bool start_document(device_context* dc, const char* title) {
   if (!d->spool->resize(0) || !d->spool->seek(0)) {
     return told_by(*d->spool);
   }
-  d->spool->broken = false;
+  d->spool->failure = 0;
   d->title = title;
   d->setTitle(QString::fromStdString(to_utf8(title)));
   d->open = true;

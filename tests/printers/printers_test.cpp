@@ -79,6 +79,7 @@ TEST(documents, tell_why_a_file_could_not_be_written) {
   const bool done = end_document(dc);
   setrlimit(RLIMIT_FSIZE, &any);
   EXPECT_FALSE(done);
+  EXPECT_EQ(print_error().text, std::strerror(EFBIG));
   EXPECT_FALSE(std::filesystem::exists(file));
   close_printer(dc);
 }
