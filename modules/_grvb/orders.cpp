@@ -625,7 +625,17 @@ void take_lines(bill_block& m, const std::vector<order_line>& chosen) {
     asked.is_counted = true;
     told = {*counted};
   }
+  // A quantity without its seed can only be meant for the single line that comes.
+  const bool is_bare = what == in_place_of::typed_line && !asked.variety &&
+                       (is_typed(m.at.ordered, first) || is_typed(m.seed.second, first));
+  const std::string ordered = m.at.ordered.text(first), received = m.seed.second.text(first);
   int line = take_orders(m, chosen, asked, former);
+  if (is_bare && line == first + 1 && m.at.item.link(first))
+    told = {{.variety = m.at.item.link(first),
+             .unit = m.seed.unit.text(first),
+             .package = m.seed.package.text(first),
+             .ordered = ordered,
+             .received = received.empty() ? ordered : received}};
   if (!line) {
     keep_order(m, named, first);
     redisplay();

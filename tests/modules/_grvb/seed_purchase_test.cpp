@@ -718,6 +718,13 @@ TEST_F(seed_buyer, receives_all_that_was_ordered_when_only_the_lot_was_typed_bef
                              filed + "press F9\n" + order_awaits("1", "0"),
                          "IRIS"),
             "");
+  // Also when 300 pounds were counted and nothing else told: those of the order's only line.
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301.A26\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | X-2 | 300\nclick Receiving\ngo BQ:1\n"
+                             "enter 3002\nexpect QR:1 = 300\nexpect IN:2 empty\n" +
+                             filed + "press F9",
+                         "IRIS"),
+            "");
   EXPECT_EQ(company.check(), "");
 }
 
