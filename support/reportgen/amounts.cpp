@@ -186,7 +186,9 @@ int reckoned::largest() {
       continue;
     }
     const int decimals = r.sum();
-    if (decimals < 0 || r.next() || r.days || r.has_own_scale || !r.missing.empty()) return -1;
+    if (decimals < 0 || r.next() || r.days || r.has_own_scale) return -1;
+    for (const auto& [end, factor] : r.missing) missing.emplace_back(begin + end, factor);
+    multiplies |= r.multiplies;
     all.push_back({begin, from, decimals});
     most = std::max(most, decimals);
   }

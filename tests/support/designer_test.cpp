@@ -507,13 +507,14 @@ TEST_F(designer, a_typed_amount_counts_wherever_it_stands) {
   add_column(d, 41, "2.00 - (TOTAL OF NV - TAX OF NV)", "#,###^##");
   add_column(d, 51, "max(TOTAL OF NV - TAX OF NV, 10.00)", "#,###^##");
   add_column(d, 61, "1.00 + max(TOTAL OF NV, TAX OF NV, 5.00) - 3.00", "#,###^##");
-  add_column(d, 71, "IF 7.00 < TOTAL OF NV DATA = \"more\"", "~");
+  add_column(d, 71, "max(TOTAL OF NV * 5 / 100 + 2, 10.00) + 7.00", "#,###^##");
+  add_column(d, 81, "IF 7.00 < TOTAL OF NV DATA = \"more\"", "~");
   EXPECT_EQ(printed(d),
-            "T1        T2        T3        T4        T5        T6        T7        T8\n"
-            "  125.50    125.50    135.50    250.00   -123.50    125.50    123.50  more\n"
-            "1,234.56  1,234.56  1,244.56  2,468.12 -1,232.56  1,234.56  1,232.56  more\n"
-            "   10.00     20.50      5.00    -11.00      7.00     10.00      3.00\n"
-            "   10.00     20.50     17.01     13.02     -5.01     10.00      5.01  more\n");
+            "T1        T2        T3        T4        T5        T6        T7        T8        T9\n"
+            "  125.50    125.50    135.50    250.00   -123.50    125.50    123.50     17.00  more\n"
+            "1,234.56  1,234.56  1,244.56  2,468.12 -1,232.56  1,234.56  1,232.56     70.73  more\n"
+            "   10.00     20.50      5.00    -11.00      7.00     10.00      3.00     17.00\n"
+            "   10.00     20.50     17.01     13.02     -5.01     10.00      5.01     17.00  more\n");
 }
 
 TEST_F(designer, phone_numbers_are_printed_as_people_write_them) {
