@@ -93,6 +93,18 @@ static void tell_made_up(py_block& b, const paycheck& check) {
              ("This check also settles taxes of earlier ones, by the year's limits:\r" + taxes).c_str());
 }
 
+// Other hours have other taxes. Whoever has typed one stands on another page by then.
+static void tell_typed_taxes(py_block& b, const paycheck& before, const paycheck& now) {
+  const std::string changed = tax_names([&](int n) {
+    const paycheck_tax &typed = before.taxes[n], &computed = now.taxes[n];
+    return b.typed_taxes[n == FC3 ? FC : n] &&
+           (typed.withheld != computed.withheld || typed.employer != computed.employer);
+  });
+  b.typed_taxes = {};
+  if (!changed.empty())
+    show_alert(alert::plain, ("Taxes that were typed have been computed anew: " + changed).c_str());
+}
+
 void compute_check(pay_block& on_screen, typed stays) {
   py_block& b = py_of(on_screen);
   if (!b.employee) return;
@@ -116,16 +128,23 @@ void compute_check(pay_block& on_screen, typed stays) {
   b.ticket_look = look_of_ticket(check);
   pay_rules rules = b.rules;
   if (b.shared_out) rules.detail = 'S';
+  const paycheck before = check;
   const std::string fault = compute_paycheck(check, rules, employee.get(), stays);
   if (corrects && begins) ask_for_former_accounts(b, employee.get(), check);
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
+  tell_typed_taxes(b, before, check);
   tell_made_up(b, check);
 }
 
-void total_check(pay_block& b) { put_totals(b, check_on_screen(b)); }
+void total_check(pay_block& on_screen) {
+  py_block& b = py_of(on_screen);
+  const auto tax = std::ranges::find(b.at.taxes, field{current_pws()->curprompt}) - b.at.taxes;
+  if (is_in_lines(b.at.tax_lines) && tax < payroll_taxes) b.typed_taxes.set(tax);
+  put_totals(b, check_on_screen(b));
+}
 
 // Direct deposits and cash have numbers and accounts of their own.
 int pay_series(const document_block& base) {

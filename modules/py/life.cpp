@@ -133,6 +133,7 @@ void blanked(document_block& base) {
   b.gone = gone_line::none;
   b.employee = b.filled_for = 0;
   b.typed_over = {};
+  b.typed_taxes = {};
   forget_left_checks(b);
   *b.fault = 0;
   offer_dates(b);

@@ -47,6 +47,7 @@ std::string show_check(document_block& base) {
   b.put_right = {};
   b.gone = gone_line::none;
   b.typed_over = {};
+  b.typed_taxes = {};
   for (const int n : check.kept) b.typed_over.amounts.set(static_cast<std::size_t>(n));
   forget_left_checks(b);
   *b.fault = 0;

@@ -42,7 +42,6 @@ void distribute(paycheck&, const pay_rules&, const record_buffer* employee);
 // taxes.cpp: gives "" or why they can't be told.
 std::string compute_taxes(paycheck&, const pay_rules&, const record_buffer* employee, const tax_tables&);
 tax_tables tables_for(const paycheck&, const pay_rules&, int db);
-std::string tax_names(const std::function<bool(int tax)>& of);  // as users know them
 amount gross_of_year(const record_buffer* employee);  // that taxes go by, of the earlier checks
 
 // totals.cpp: what a check adds to its employee. One line a text of py::text::added:

@@ -252,6 +252,8 @@ record_ptr employee_for_correction(int db, paycheck& check, const pay_rules&, co
 void take_salary_back(paycheck& check, const pay_rules&, const record_buffer* employee,
                       const record_buffer* stored, const record_buffer* journal);
 
+std::string tax_names(const std::function<bool(int tax)>& of);  // as users know them
+
 // Other checks may have come to yearly limits while this one was void: the names of the taxes that it would
 // owe otherwise by now.
 std::string taxes_due_otherwise(int db, const pay_rules&, const record_buffer* stored,

@@ -1137,6 +1137,15 @@ TEST_F(payday, who_was_spared_a_tax_by_mistake_owes_it_on_the_stored_check_too) 
       "");
 }
 
+// Other hours have other taxes: the 200.00 don't go without a word.
+TEST_F(payday, a_typed_tax_that_is_computed_anew_is_told) {
+  EXPECT_EQ(company.play(june + "open PY\nenter OMAR\nclick Taxes\n" + retyped("FI:1", "200.00") +
+                         "expect NP = 1,182.67\nclick Pay\n" + retyped("UN:1", "79") +
+                         "message computed anew: Federal income tax\nanswer\nexpect NP = 1,200.86\n" +
+                         retyped("UN:1", "78") + "expect at RT:1"),
+            "");
+}
+
 // No field of the check shows to which account a tax went. The other tax goes where its table says, whatever
 // the record names.
 TEST_F(payday, a_wrong_account_of_a_tax_is_put_right_on_the_stored_check) {
