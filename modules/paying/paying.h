@@ -98,6 +98,7 @@ struct pay_block : document_block {
   shared_salary shared;
   mlDMA filled_for;                // the employee whose pay the lines are
   std::array<left_check, 4> left;  // the last one first
+  record_buffer* begun_by;         // a copy of his record, of which a new check was made; may be null
   typed_rates rates_on_hold;       // for whoever is paid in that way
   char fault[300];  // why the check can't be told
 };

@@ -242,6 +242,7 @@ void forget_left_checks(pay_block& b) {
   b.rates_on_hold = {};
   b.shared = {};
   for (left_check& left : b.left) record_ptr(std::exchange(left, {}).screen);
+  record_ptr(std::exchange(b.begun_by, nullptr));
 }
 
 std::map<int, amount> take_what_was_typed(pay_block& b, const record_buffer* employee,
@@ -253,10 +254,12 @@ std::map<int, amount> take_what_was_typed(pay_block& b, const record_buffer* emp
     take_first_wages(b, employee, check.wages);
   keep_typed_lines(b, employee, wrong_one, check);
   if (wrong_one) meant_for_him = amounts_meant_for(b, employee, wrong_one);
+  const bool is_same = check.employee == b.filled_for;  // his record has been changed
+  if (is_same) leave_typed_lines(b);
   const auto before = std::ranges::find(b.left, check.employee, &left_check::employee);
   const typed_deductions typed_over = before == b.left.end() ? typed_deductions{} : before->typed_over;
   if (before != b.left.end()) take_typed_lines_again(b, *before, check);
-  leave_typed_lines(b);
+  if (!is_same) leave_typed_lines(b);
   b.filled_for = check.employee;
   b.typed_over = typed_over;
   return meant_for_him;

@@ -68,17 +68,37 @@ void put_details(const pay_fields& at, const paycheck& check) {
   his.put();
 }
 
+void tell_about(const py_block& b, const record_buffer* employee) {
+  const bool is_paid = fixed_int(employee, emp::fixed::last_check) == b.at.check_date.day();
+  if (is_paid && !current_pws()->has(flag::no_warnings))
+    show_alert(alert::plain, "Employee already paid this period");
+  if (is_terminated(b, employee)) show_alert(alert::plain, was_terminated);
+}
+
+record_ptr copy_of(const py_block& b, const record_buffer* employee) {
+  record_ptr copy(rctmp());
+  rccpy(employee, copy.get());
+  copy->database = b.database;
+  return copy;
+}
+
+// Whose pay the lines were so far: another employee, or the same one before his record was changed.
+record_ptr paid_before(const py_block& b) {
+  if (b.begun_by && b.employee == b.filled_for) return copy_of(b, b.begun_by);
+  const std::uint16_t day = b.at.check_date.day();
+  record_ptr wrong_one = employee_for_check(b.database, b.filled_for, day, b.working_record);
+  if (wrong_one && occ_value(b.working_record, py::value::employee, 1) == b.filled_for)
+    put_usual_pay(wrong_one.get(), b.working_record);
+  return wrong_one;
+}
+
 // His usual check, with his time ticket. A stored one that comes back to its employee pays its own again.
 void begin_check(py_block& b) {
   const std::uint16_t day = b.at.check_date.day();
   const record_ptr employee = employee_for_check(b.database, b.employee, day, b.working_record);
   const bool comes_back = occ_value(b.working_record, py::value::employee, 1) == b.employee;
-  const record_ptr wrong_one = employee_for_check(b.database, b.filled_for, day, b.working_record);
-  if (wrong_one && occ_value(b.working_record, py::value::employee, 1) == b.filled_for)
-    put_usual_pay(wrong_one.get(), b.working_record);
-  if (fixed_int(employee.get(), emp::fixed::last_check) == day && !current_pws()->has(flag::no_warnings))
-    show_alert(alert::plain, "Employee already paid this period");
-  if (is_terminated(b, employee.get())) show_alert(alert::plain, was_terminated);
+  const record_ptr wrong_one = paid_before(b);
+  if (b.employee != b.filled_for) tell_about(b, employee.get());
   paycheck check{.employee = b.employee,
                  .ticket = comes_back ? occ_value(b.working_record, py::value::time_ticket, 1) : 0,
                  .check_day = day};
@@ -91,6 +111,8 @@ void begin_check(py_block& b) {
   at.ticket.put_linked("", check.ticket);
   put_cash_account(b);
   put_check(b, check);
+  record_ptr(std::exchange(b.begun_by, nullptr));
+  if (!b.doc_address) b.begun_by = copy_of(b, read_of(b.database, T_EMPLOYEE, b.employee).get()).release();
   if (!b.doc_address && pay_series(b) != paid_by::check) b.number_typed = false;
   b.number_refresh_time = 0;  // direct deposits and cash have numbers of their own, whatever was typed
   refresh_number(b);
@@ -127,7 +149,7 @@ void take_employee(py_block& b, mlDMA name_address) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, address);
   const std::string why = address ? refused_employee(b, employee.get()) : "Must be an employee";
   if (!why.empty()) return refuse_employee(b, why);
-  const bool begins = address != b.filled_for;
+  const bool begins = address != b.filled_for || (b.begun_by && is_changed(b.begun_by, employee.get()));
   if (begins && !may_begin_anew(b)) return;
   b.employee = address;
   b.at.address.put(address_line(name.get()));
@@ -135,6 +157,19 @@ void take_employee(py_block& b, mlDMA name_address) {
   if (begins) begin_check(b);
 }
 
+}
+
+// Somebody has looked at the check, and put his record right in another window.
+bool is_paid_otherwise(py_block& b) {
+  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
+  if (!employee || !b.begun_by || !is_changed(b.begun_by, employee.get())) return false;
+  const paycheck before = check_on_screen(b);
+  begin_check(b);
+  const paycheck now = check_on_screen(b);
+  const auto is_as_before = [](const paycheck_tax& was, const paycheck_tax& is) {
+    return was.withheld == is.withheld && was.employer == is.employer;
+  };
+  return now.net != before.net || !std::ranges::equal(now.taxes, before.taxes, is_as_before);
 }
 
 int name_field() {

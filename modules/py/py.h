@@ -41,6 +41,8 @@ tax_account_set tax_accounts_now(const py_block&, const record_buffer* employee,
 void tax_as_of_today(py_block&);                                                            // a copied check
 void list_wage_codes(const py_block&, const record_buffer* employee);  // under the button of their field
 
+bool is_paid_otherwise(py_block&);  // by his record as it is now: the check on the screen is made anew
+
 // Exports (head.cpp, maintenance.cpp)
 int name_field();
 int date_field();

@@ -89,6 +89,8 @@ bool check_paycheck(document_block& base) {
     compute_check(b);
     return refuse_filing("This employee has just been paid. These are the new amounts.");
   }
+  if (is_paid_otherwise(b))
+    return refuse_filing("The employee's record has been changed. These are the new amounts.");
   if (check.net != b.at.net.number()) return refuse_filing("The net pay isn't what its lines come to.");
   if (const std::string why = why_not_filed(check); !why.empty()) return refuse_filing(why.c_str());
   if (!change_confirmed(b)) return false;
