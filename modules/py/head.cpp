@@ -142,6 +142,10 @@ bool may_begin_anew(py_block& b) {
   return false;
 }
 
+bool has_new_record(const py_block& b, const record_buffer* employee) {
+  return b.begun_by && look_of_record(b.begun_by) != look_of_record(employee);
+}
+
 void take_employee(py_block& b, mlDMA name_address) {
   const record_ptr name = read_of(b.database, T_NAME, name_address);
   const mlDMA address = occ_value(name.get(), name::value::employee, 1);
@@ -149,7 +153,7 @@ void take_employee(py_block& b, mlDMA name_address) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, address);
   const std::string why = address ? refused_employee(b, employee.get()) : "Must be an employee";
   if (!why.empty()) return refuse_employee(b, why);
-  const bool begins = address != b.filled_for || (b.begun_by && is_changed(b.begun_by, employee.get()));
+  const bool begins = address != b.filled_for || has_new_record(b, employee.get());
   if (begins && !may_begin_anew(b)) return;
   b.employee = address;
   b.at.address.put(address_line(name.get()));
@@ -162,7 +166,7 @@ void take_employee(py_block& b, mlDMA name_address) {
 // Somebody has looked at the check, and put his record right in another window.
 bool is_paid_otherwise(py_block& b) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
-  if (!employee || !b.begun_by || !is_changed(b.begun_by, employee.get())) return false;
+  if (!employee || !has_new_record(b, employee.get())) return false;
   const paycheck before = check_on_screen(b);
   begin_check(b);
   const paycheck now = check_on_screen(b);

@@ -8,9 +8,11 @@
 
 constexpr int most_batch_lines = 50000;
 
-// What an employee's record says of his last checks. When it has changed, somebody else has paid him since.
+// What an employee's record says of his last checks, and what his pay goes by. When it has changed, somebody
+// has paid him since, or has put his record right.
 struct pay_state {
   std::int64_t last_check = 0, checks_this_month = 0, gross = 0;
+  std::size_t record = 0;  // look_of_record
   bool operator==(const pay_state&) const = default;
 };
 pay_state pay_state_of(const record_buffer* employee);

@@ -310,8 +310,12 @@ bool batch_filing::write_check(int line, paycheck& check, number_series series, 
   const record_ptr employee = lock_of(db, T_EMPLOYEE, check.employee);
   const pay_state now = pay_state_of(employee.get());
   const auto by_us = paid.find(check.employee);
-  if (now != (by_us == paid.end() ? (*b.list)[line].seen : by_us->second)) {
-    why = "has been paid or changed by somebody else";
+  const pay_state& before = by_us == paid.end() ? (*b.list)[line].seen : by_us->second;
+  if (now != before) {
+    pay_state unpaid = now;
+    unpaid.record = before.record;
+    why = unpaid == before ? "the employee's record has been changed. Select him again"
+                           : "has been paid or changed by somebody else";
     return false;
   }
   if (by_us == paid.end() && is_paid_already(employee.get())) {

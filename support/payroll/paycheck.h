@@ -182,8 +182,8 @@ char pay_period_of(const pay_rules&, const record_buffer* employee);
 // filed. It is to be read and computed from, never written. Null: there is no such employee.
 record_ptr employee_for_check(int db, mlDMA employee, std::uint16_t check_day,
                               const record_buffer* except = nullptr);
-// Whether his record says anything else than it did, but for what paychecks add to it.
-bool is_changed(const record_buffer* employee_before, const record_buffer* employee);
+// Another one when his record says anything else than it did, but for what paychecks add to it.
+std::size_t look_of_record(const record_buffer* employee);
 // He may have got a raise since the stored check was filed: the copy has again what he earned then.
 void put_usual_pay(record_buffer* employee_copy, const record_buffer* stored);
 // By a new W-4 more or less is withheld from then on. Gives whether he has handed one in since the stored

@@ -595,20 +595,19 @@ void tell_other_states(tax_request& request, const record_buffer* employee, cons
                     .is_here = pay.state == state});
 }
 
-bool is_changed(const record_buffer* employee_before, const record_buffer* employee) {
-  const auto without_totals = [](const record_buffer* of) {
-    record_ptr copy(rctmp());
-    rccpy(of, copy.get());
-    clear_year(copy.get());
-    for (const fixed_place place : {emp::fixed::last_check, emp::fixed::checks_this_month})
-      put_fixed_int(copy.get(), place, 0);
-    for (const auto& leave : kinds_of_leave) {
-      occ_put_text2(copy.get(), leave.balance, 1, "");
-      put_reached(copy.get(), leave.type, 0);
-    }
-    return copy;
-  };
-  return rccmp(without_totals(employee_before).get(), without_totals(employee).get());
+std::size_t look_of_record(const record_buffer* employee) {
+  if (!employee) return 0;
+  const record_ptr copy(rctmp());
+  rccpy(employee, copy.get());
+  clear_year(copy.get());
+  for (const fixed_place place : {emp::fixed::last_check, emp::fixed::checks_this_month})
+    put_fixed_int(copy.get(), place, 0);
+  for (const auto& leave : kinds_of_leave) {
+    occ_put_text2(copy.get(), leave.balance, 1, "");
+    put_reached(copy.get(), leave.type, 0);
+  }
+  const auto* image = reinterpret_cast<const char*>(copy->record);
+  return std::hash<std::string_view>()({image, static_cast<std::size_t>(rcsize(copy.get()))});
 }
 
 static record_ptr check_before(int db, mlDMA employee, std::uint16_t day, mlDMA except) {

@@ -681,6 +681,17 @@ TEST_F(payroll_batch, of_two_at_once_uses_no_number_and_pays_nobody_twice) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The clerk has seen in the list what Omar gets, and has put his rate right.
+TEST_F(payroll_batch, pays_nobody_by_a_record_that_was_put_right_meanwhile) {
+  EXPECT_EQ(company.play(batch + "expect CN = 9\nopen EMP\nenter OMAR\nclick Pay\ngo RATE\n" +
+                         "press Home Shift+End\nenter 20.00\npress F10\nexpect CODE empty\nclose\n" + file +
+                         "message numbers were assigned\nanswer\nmessage Omar Haddad: the employee's record "
+                         "has been changed\nanswer\n" +
+                         "press F4\nexpect CN = 1\nexpect GW = 1,600.00\n" + filed),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Dana, Eli and June have a salary. The others get nothing without a ticket.
 // Eli also has a rate for single hours: those of his salary are his usual ones all the same.
 TEST_F(payroll_batch, of_a_firm_that_pays_time_tickets_asks_whether_a_salary_needs_one) {
