@@ -92,14 +92,18 @@ void take_page_length(report_area& area) {
   set_page_length(area, lines, area.bottom_margin - (low_page ? 3 : 0));
 }
 
-void take_printer_settings(report_area& area) {
-  const report_settings& settings = task_printer_block().settings;
+void take_letters(const printed_letters& of_printer) {
   if (const record_ptr company{current_database() ? rcone(current_database(), defaults::record) : nullptr})
     set_report_font(occ_text(company.get(), defaults::text::settings, defaults::settings::report_face),
                     num_text_to_short(occ_text(company.get(), defaults::text::settings,
                                                defaults::settings::report_face_size)),
                     "");
-  set_report_font(settings.font_face, settings.font_size, "");
+  set_report_font(of_printer.face.c_str(), of_printer.size, "");
+}
+
+void take_printer_settings(report_area& area) {
+  const report_settings& settings = task_printer_block().settings;
+  take_letters({settings.font_face, settings.font_size});
   settle_page(area);
   take_page_length(area);
 }
@@ -198,8 +202,9 @@ bool choose_destination(report_area& area, const destination& d, bool opens) {
     case 0: return false;
     case 'P': return choose_printer(area, d, opens);
     case 'S':
-      area.to_screen = true;
-      if (prints_across()) {  // as it would come out there
+      area.to_screen = true;  // as it would come out on the printer
+      take_letters(letters_of_printer());
+      if (prints_across()) {
         if (!task_printer_block().has_settings) reset_printer();
         settle_page(area);
         take_page_length(area);

@@ -229,11 +229,14 @@ TEST_F(previews, a_spreadsheet_has_whole_texts_also_where_some_were_corrected) {
             "\"White clover,\",\"\",\"2.00\"\r\n\"by the ton\"\r\n\"see below\"");
 }
 
-TEST_F(previews, the_pages_are_those_of_a_printer_that_prints_across) {
+TEST_F(previews, the_pages_are_as_the_printer_is_set_before_anything_was_printed_there) {
   const printer_row upright = printer_table().back();
   printer_row across = upright;
   across.flags = print_flag::landscape;
+  across.font_face = "COURIER NEW";
   apply_printer(across);
+  std::string face;
+  print_more = [&](report_area& area) { face = area.state.font_face; };
   show(54);
   apply_printer(upright);
   EXPECT_EQ(field("@P"), "2");
@@ -244,6 +247,7 @@ TEST_F(previews, the_pages_are_those_of_a_printer_that_prints_across) {
   enter("");
   EXPECT_EQ(field("@L"), "Report Done");
   EXPECT_NE(contents(folder.file("wide.htm")).find("size: landscape"), std::string::npos);
+  EXPECT_EQ(face, across.font_face);
 }
 
 // In points, as "612 x 792|".
