@@ -329,12 +329,10 @@ bool move_goods(filing& f, std::uint32_t letters) {
   if (!post_lot_move(m.database, document_of(f, day), before, moves) ||
       (f.old_record && !explain_corrections(m.database, refiled)))
     return false;
-  if (f.old_record) {
+  if (f.old_record)
     tell_of_followers(m.database, refiled);
-    tell_of_former_costs(m.database, refiled);
-  } else {
+  else
     tell_of_counts(m.database, refiled);
-  }
   column moved;
   for (std::size_t n = 0; n < moves.size(); ++n) moved.put(lines[n], moves[n].as_text());
   moved.put_into(invoice, text::moved);

@@ -57,13 +57,12 @@ std::pair<amount, amount> sold_at_typed_costs(mlDMA lot, const std::vector<lot_m
   return sold;
 }
 
-// Seed that is sold at another cost than its lot has changes that of the rest. So does seed that was sold
-// before any came.
-bool sells_otherwise(int db, mlDMA lot, const refiled_moves& r) {
-  if (r.kind != moved_by::sale || r.before.empty()) return false;
-  if (sold_at_typed_costs(lot, r.standing) != sold_at_typed_costs(lot, r.now)) return true;
-  return quantity_moved(lot, r.standing) != quantity_moved(lot, r.now) &&
-         std::ranges::any_of(lines_of_lot(db, lot), [](const lot_line& l) { return l.late.cents != 0; });
+// Seed that is sold at another cost than its lot has changes that of the rest. So does more or less seed that
+// has gone before other seed came.
+bool sells_otherwise(mlDMA lot, const refiled_moves& r) {
+  return r.kind == moved_by::sale && !r.before.empty() &&
+         (quantity_moved(lot, r.standing) != quantity_moved(lot, r.now) ||
+          sold_at_typed_costs(lot, r.standing) != sold_at_typed_costs(lot, r.now));
 }
 }
 
@@ -98,9 +97,10 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
                returns_other = !r.before.empty() && given_back(lot, r.standing) != given_back(lot, r.now),
                is_other = ((before != now && may_change) || returns_other) &&
                           (before.cents || now.cents || is_billed(lot));
-    return (is_other || sells_otherwise(db, lot, r)) &&
+    const bool is_sale = sells_otherwise(lot, r);  // it may itself have taken seed at a former cost
+    return (is_other || is_sale) &&
            std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
-             return !l.is_closed && l.line.kind != cost_of::lot && l.line.document != r.document;
+             return !l.is_closed && l.line.kind != cost_of::lot && (is_sale || l.line.document != r.document);
            });
   };
   std::set<mlDMA> lots;
@@ -108,14 +108,6 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
     for (const lot_move& m : *moves)
       if (m.lot) lots.insert(m.lot);
   tell_former_cost_of(db, lots, has_others_follow);
-}
-
-void tell_of_former_costs(int db, const refiled_moves& r) {
-  std::set<mlDMA> lots;
-  for (const lot_move& m : r.now)
-    if (m.lot && m.quantity < 0) lots.insert(m.lot);
-  for (const lot_move& m : r.standing) lots.erase(m.lot);
-  tell_former_cost_of(db, lots, [&](mlDMA lot) { return takes_at_former_cost(db, lot, r); });
 }
 
 // Seed that never came into a lot tells nothing of what that costs: it costs what it did before or, where

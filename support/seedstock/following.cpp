@@ -678,12 +678,6 @@ std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_mo
   return lines;
 }
 
-bool takes_at_former_cost(int db, mlDMA lot, const refiled_moves& filing) {
-  follower f{.db = db, .filing = &filing, .others_stay = true};
-  f.settle(lot);
-  return std::ranges::any_of(f.changed, [&](const auto& c) { return f.is_filed_now(c.second.line); });
-}
-
 bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_moves* filing) {
   if (text_in(read(db, lot).get(), lot::text::told_cost).empty()) return true;
   follower f{db, filing};

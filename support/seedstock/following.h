@@ -33,9 +33,6 @@ struct followed_line {
 };
 // `filing`: the document that is being filed, whose record still tells its last version.
 std::vector<followed_line> lines_that_follow(int db, mlDMA lot, const refiled_moves* filing = nullptr);
-// For a voided sale that comes back: its seed costs something else by now. What others have sold at a cost
-// that somebody has typed changes nothing of that.
-bool takes_at_former_cost(int db, mlDMA lot, const refiled_moves& filing);
 // The lot goes on costing what it was told, now that its documents have changed: inside that change. What
 // that changes is posted as told_on in correct_lot_by.
 bool keep_told_cost(int db, mlDMA lot, std::uint16_t otherwise, const refiled_moves* filing = nullptr);

@@ -49,12 +49,10 @@ struct refiled_moves {
 };
 bool explain_corrections(int db, const refiled_moves&);
 void tell_of_counts(int db, const refiled_moves&);  // that know of them already. explain_corrections does so
-// Inside a change that files, voids or un-voids a document: tells of which lots others have taken seed that
-// has cost something else by now. `tells_late`: also of seed that was sold before it came.
+// Inside a change that files, voids or un-voids a document: tells of which lots others, or a corrected sale
+// itself, have taken seed that has cost something else by now. `tells_late`: also of seed that was sold
+// before it came.
 void tell_of_followers(int db, const refiled_moves&, bool tells_late = false);
-// For a sale that comes back, or gets its right lots: of which of them it takes seed that has cost something
-// else by now.
-void tell_of_former_costs(int db, const refiled_moves&);
 
 composite_account company_account(int db, int place);
 // Of what seed costs more or less than it should. None: it costs what is paid.

@@ -1182,6 +1182,26 @@ TEST_F(seed_buyer, tells_that_a_sale_follows_its_right_lot_that_was_filled_later
   EXPECT_EQ(company.check(), "");
 }
 
+// 300 pounds were sold before dearer seed came, and 100 after that. It turns out that they were 600, and then
+// that nobody has bought them.
+TEST_F(seed_buyer, tells_that_a_sale_follows_one_that_was_mistyped_before_dearer_seed_came) {
+  const auto sold = [](const char* pounds) {
+    return std::string("open NV\nenter RUSK\ngo QO:1\nenter ") + pounds +
+           " | ALF301.K1\npress F10\nexpect NA empty\npress F9\n";
+  };
+  const std::string told = "message ALF301.K1 was used at its former cost\nanswer\n",
+                    first = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n";
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 1000, 2.00) + sold("300") +
+                             bought("K-2", 1000, 3.00) + sold("100") + first +
+                             "go QO:1\nenter 600\npress F10\n" + told +
+                             "expect NA empty\npress F9\nopen LOTCOST\nenter ALF301.K1\npress F7\n"
+                             "message Invoice 1002\nanswer Y\nexpect ALL = 3528.57\npress F9\n" +
+                             first + "press F8\nmessage or delete\nanswer V\n" + told + "expect @ = Add:\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 20 pounds were sold before they came, 0.50 dearer: the company's own account has that until the sale
 // follows.
 TEST_F(seed_buyer, has_all_differences_of_cost_on_the_account_that_its_setting_names) {
