@@ -395,26 +395,6 @@ struct told_line {
   bool is_measured = false;                      // it is as much in whatever unit the order has
 };
 
-std::optional<told_line> told_on(const bill_block& m, mlDMA order, int line) {
-  const record_ptr r = read_of(m.database, T_BQ, order);
-  const int n = ordered_line(m, r.get(), line);
-  if (!n || !m.seed.is_pls.empty(line)) return std::nullopt;
-  told_line told{m.at.item.link(line), m.seed.unit.text(line), m.seed.package.text(line)};
-  if (told.unit != text_in(r.get(), text::unit, n)) return std::nullopt;
-  const std::string ordered = m.at.ordered.text(line), received = m.seed.second.text(line);
-  const bool has_come = is_on_file(m, line);  // as much, and at this price, whatever was ordered
-  told.is_measured = has_come;
-  if (has_come || m.at.ordered.quantity(line) != quantity_of(occ_text(r.get(), text::open, n)))
-    told.ordered = ordered;
-  if (received != ordered || !told.ordered.empty()) told.received = received;
-  const amount price = m.at.price.number(line), agreed = number_in(r.get(), text::unit_cost, n);
-  if (has_come || (agreed && price != in_document_currency(m, agreed))) {
-    told.price = price;
-    told.total = m.at.amount.number(line);
-  }
-  return told;
-}
-
 // Whoever has named only the variety yet: the line is for one until he tells more.
 bool has_usual_quantity(const bill_block& m, int line) {
   return !is_on_file(m, line) && m.seed.second.quantity(line) == quantity_one &&
@@ -434,6 +414,38 @@ std::optional<told_line> counted_on(const bill_block& m, int line) {
                    .price = 0,
                    .total = 0,
                    .is_measured = m.doc_address || is_typed(m.seed.unit, line)};
+}
+
+// Whether something was filed where the line is, on the same line of the order: its variety may have been put
+// right since.
+bool was_received_on(const bill_block& m, mlDMA order, int line) {
+  const record_buffer* const bill = m.working_record;
+  int n = occ_count_values(bill, seed_purchase::value::order);
+  while (n && (occ_value(bill, seed_purchase::value::order, n) != order ||
+               text_in(bill, seed_purchase::text::order_line, n) != m.own.order_line.text(line)))
+    --n;
+  return n;
+}
+
+std::optional<told_line> told_on(const bill_block& m, mlDMA order, int line) {
+  const record_ptr r = read_of(m.database, T_BQ, order);
+  const int n = ordered_line(m, r.get(), line);
+  if (!n && was_received_on(m, order, line)) return counted_on(m, line);
+  if (!n || !m.seed.is_pls.empty(line)) return std::nullopt;
+  told_line told{m.at.item.link(line), m.seed.unit.text(line), m.seed.package.text(line)};
+  if (told.unit != text_in(r.get(), text::unit, n)) return std::nullopt;
+  const std::string ordered = m.at.ordered.text(line), received = m.seed.second.text(line);
+  const bool has_come = is_on_file(m, line);  // as much, and at this price, whatever was ordered
+  told.is_measured = has_come;
+  if (has_come || m.at.ordered.quantity(line) != quantity_of(occ_text(r.get(), text::open, n)))
+    told.ordered = ordered;
+  if (received != ordered || !told.ordered.empty()) told.received = received;
+  const amount price = m.at.price.number(line), agreed = number_in(r.get(), text::unit_cost, n);
+  if (has_come || (agreed && price != in_document_currency(m, agreed))) {
+    told.price = price;
+    told.total = m.at.amount.number(line);
+  }
+  return told;
 }
 
 // Of which line of the order that is. 0: it has no such variety open.
@@ -545,8 +557,8 @@ int line_of_same(const bill_block& m, const record_buffer* order, int line) {
 
 // What a filed purchase has received is a fact, and so is what is owed for it: the right order in place of a
 // wrong one gets both as they are. Other lines of the wrong one go along where the right one has their seed,
-// and a cost goes with the seed above it. Gives which line of the order each line is; nothing: it has none of
-// that seed, and its own comes in place, as on a new purchase.
+// and a cost or freight goes with the seed above it. Gives which line of the order each line is; nothing: it
+// has none of that seed, and its own comes in place, as on a new purchase.
 std::map<int, int> lines_put_right(const bill_block& m, const record_buffer* order, mlDMA wrong,
                                    const order_line& chosen) {
   const int at_hand = current_pws()->curline;
@@ -562,7 +574,7 @@ std::map<int, int> lines_put_right(const bill_block& m, const record_buffer* ord
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     if (line != at_hand && (!is_filed || m.own.order.link(line) != wrong)) continue;
     const int n = line_of_same(m, order, line);
-    if (m.at.item.link(line)) goes = n || line == at_hand;
+    if (m.at.item.link(line) && keeps_stock(goods_of(m, line))) goes = n || line == at_hand;
     has_seed |= m.at.item.link(line) && n;
     if (goes) lines[line] = n;
   }

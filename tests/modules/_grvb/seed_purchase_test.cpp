@@ -370,6 +370,40 @@ TEST_F(seed_buyer, keeps_what_has_come_when_the_order_of_a_filed_invoice_is_put_
   EXPECT_EQ(company.check(), "");
 }
 
+// The freight came with the seed, which the right order wants without any: the wrong one still waits for
+// both.
+TEST_F(seed_buyer, leaves_freight_with_its_seed_when_the_order_of_a_filed_invoice_is_put_right) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 600 | ALF301 | 1 | FRT\ngo UC:2\nenter 70\n" + filed +
+                             "enter BASIN | 600 | ALF301\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                             "go IN:1\nenter ALF301.A26\n" +
+                             filed +
+                             "go VB\nenter 6001\nexpect @ = Select:\nclick Receiving\ngo BQ:1\n"
+                             "press End Shift+Home\nenter 3002\nmessage The lines stay\nanswer\n"
+                             "expect BQ:2 = 3002\npress F10\nmessage not found on order 3002\nanswer\n"
+                             "expect NM empty\npress F9\n" +
+                             order_awaits("1", "600") + order_awaits("2", "1"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
+// 1000 pounds of brome have come, not of alfalfa, and on the order that has it cheaper.
+TEST_F(seed_buyer, keeps_what_has_come_when_variety_and_order_of_a_filed_invoice_are_put_right) {
+  EXPECT_EQ(company.play("open BQ\nenter BASIN | 1000 | ALF301\n" + filed +
+                             "enter BASIN | 3000 | BRM40\ngo UC:1\nenter 2.00\n" + filed +
+                             "press F9\nopen VB\nenter BASIN | W-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                             "go IN:1\nenter ALF301.A26\n" +
+                             filed +
+                             "go VB\nenter 6001\nexpect @ = Select:\nclick Receiving\ngo IN:1\n"
+                             "enter BRM40.B7\ngo BQ:1\npress End Shift+Home\nenter 3002\n"
+                             "expect QR:1 = 1000\nexpect IN:1 = BRM40.B7\nexpect WG = 2000.00\n" +
+                             filed + "press F9\n" + order_awaits("1", "1000"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nobody has received clover on an order for switchgrass.
 TEST_F(seed_buyer, takes_the_lines_of_the_right_order_on_a_filed_invoice_when_it_has_other_seed) {
   EXPECT_EQ(company.play(
