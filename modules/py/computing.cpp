@@ -51,6 +51,12 @@ void tax_as_of_today(py_block& b) {
   put_exemptions_right(check, employee.get(), b.exempt_then);
   put_accounts_of_today(b, employee.get(), check);
   put_check(b, check);
+  // He may have moved, or the original may have been for work in another state.
+  const std::string own = text_in(employee.get(), emp::text::state);
+  if (!check.state.empty() && !own.empty() && check.state != own)
+    show_alert(alert::plain, ("The copy is taxed for " + check.state + ", as its original was.\r" +
+                              "The employee's record says " + own + ".")
+                                 .c_str());
 }
 
 // An account that was entered wrongly stands on the stored check, too, where no field shows it. `check` was

@@ -585,6 +585,21 @@ message Copy this record
 answer Y
 expect ED = 06152026
 press F6
+open EMP
+enter MARCO
+click Pay
+go TAXSTATE
+press Home Shift+End
+enter NE
+press F10
+expect CODE empty
+close
+press F2 Alt+F10
+message Copy this record
+answer Y
+message The copy is taxed for IA
+answer
+press F6
 click Details
 go TE
 press Y
