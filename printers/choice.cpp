@@ -195,18 +195,10 @@ int is_laser() { return task_printer_block().page_printer; }
 int is_landscape() { return task_printer_block().in_landscape; }
 
 // A task that has chosen no printer yet would print on the usual one.
-static printer_row printer_to_use() {
+bool prints_across() {
   const printers_block& block = task_printer_block();
-  if (block.has_settings)
-    return {.font_face = block.font_name, .flags = block.printer_flags, .font_size = block.font_points};
+  if (block.has_settings) return block.printer_flags & print_flag::landscape;
   const printer_rows rows = printer_table();
   const printer_row* const usual = usual_printer(rows, block);
-  return usual ? *usual : printer_row{};
-}
-
-bool prints_across() { return printer_to_use().flags & print_flag::landscape; }
-
-printed_letters letters_of_printer() {
-  const printer_row row = printer_to_use();
-  return {row.font_face, row.font_size};
+  return usual && usual->flags & print_flag::landscape;
 }

@@ -79,12 +79,6 @@ bool prints_across();           // its definition says so, whatever a report ask
 bool reopen_printer();          // a new context for the same printer; false: print_error tells why
 void release_printer_driver();  // closes the task's printer
 
-struct printed_letters {
-  std::string face;  // "" and 0: the company's
-  int size;
-};
-printed_letters letters_of_printer();
-
 // Changes for the report that is running. Those that need another context end the open document first.
 void ptr_set_pagesize(std::int32_t length, std::int32_t width);  // told by set_pagesize
 void set_printer_margins(int top, int left);                     // from the corner that can be printed on

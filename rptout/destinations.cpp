@@ -92,18 +92,14 @@ void take_page_length(report_area& area) {
   set_page_length(area, lines, area.bottom_margin - (low_page ? 3 : 0));
 }
 
-void take_letters(const printed_letters& of_printer) {
+void take_printer_settings(report_area& area) {
+  const report_settings& settings = task_printer_block().settings;
   if (const record_ptr company{current_database() ? rcone(current_database(), defaults::record) : nullptr})
     set_report_font(occ_text(company.get(), defaults::text::settings, defaults::settings::report_face),
                     num_text_to_short(occ_text(company.get(), defaults::text::settings,
                                                defaults::settings::report_face_size)),
                     "");
-  set_report_font(of_printer.face.c_str(), of_printer.size, "");
-}
-
-void take_printer_settings(report_area& area) {
-  const report_settings& settings = task_printer_block().settings;
-  take_letters({settings.font_face, settings.font_size});
+  set_report_font(settings.font_face, settings.font_size, "");
   settle_page(area);
   take_page_length(area);
 }
@@ -135,6 +131,15 @@ bool choose_printer(report_area& area, const destination& d, bool opens) {
   take_printer_settings(area);
   if (wants_pdf && !area.to_pdf) return false;
   return !area.to_pdf || choose_pdf_file(area, d.file);
+}
+
+// The preview shows a report as it would come out on the task's printer, which needn't be asked for that.
+void take_look_of_printer(report_area& area) {
+  printers_block& printer = task_printer_block();
+  printer.settings = {};
+  printer.open_dc = false;
+  reset_printer();
+  take_printer_settings(area);
 }
 
 // While a printer is open, a port's number means that printer.
@@ -202,13 +207,8 @@ bool choose_destination(report_area& area, const destination& d, bool opens) {
     case 0: return false;
     case 'P': return choose_printer(area, d, opens);
     case 'S':
-      area.to_screen = true;  // as it would come out on the printer
-      take_letters(letters_of_printer());
-      if (prints_across()) {
-        if (!task_printer_block().has_settings) reset_printer();
-        settle_page(area);
-        take_page_length(area);
-      }
+      area.to_screen = true;
+      take_look_of_printer(area);
       text_copy_max(area.printer_label, "Screen", sizeof area.printer_label - 1);
       return true;
     default: return choose_file_output(area, d);

@@ -42,7 +42,7 @@ struct previews : in_station, test_program {
     printing = std::thread([=, this] {
       select_database(company_slot);
       run([&](report_area& area) {
-        set_page_shape(66, 56, 500);
+        set_page_shape(66, 59, 500);  // a printer's margins take three lines
         area.state.heading_section = heading;
         area.state.state_flags = flags;
         if (!area.rerun) begin(area, "S");
