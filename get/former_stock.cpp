@@ -56,8 +56,13 @@ void put_stock_from(record_buffer* item, stock_texts all) {
   }
 }
 
+// The last document stands in the first line: a record grows at its front (record/format.md), so what others
+// found stays where it is, and needn't be written with each sale.
+//
 // Most of each text is that which the next document found, too: a line only tells the rest, between so many
 // characters that both begin and end with, and nothing where they are the same.
+constexpr char separator = ';';
+
 struct former_stock {
   amount time;
   stock_texts stock;
@@ -82,23 +87,21 @@ std::string whole_of(const std::string& rest, const std::string& next) {
 
 std::string line_for(const former_stock& former, const stock_texts& next) {
   std::string line = std::to_string(former.time);
-  for (std::size_t n = 0; n < part_count; ++n) line += '|' + rest_of(former.stock[n], next[n]);
+  for (std::size_t n = 0; n < part_count; ++n) line += separator + rest_of(former.stock[n], next[n]);
   return line;
 }
 
 former_stock former_in(const std::string& line, const stock_texts& next) {
   former_stock former{text_to_int64(line.c_str()), next};
-  const std::vector<std::string> rests = split(line, '|');
+  const std::vector<std::string> rests = split(line, separator);
   for (std::size_t n = 0; n < part_count; ++n) former.stock[n] = whole_of(rests[n + 1], next[n]);
   return former;
 }
 
 const stock_texts nothing_known(part_count);
 
-// An older version wrote such lists otherwise: they tell nothing any more.
-bool is_readable(const char* line) { return std::count(line, line + std::strlen(line), '|') == part_count; }
-
-amount time_of(const record_buffer* item, int line) { return text_to_int64(occ_text(item, list, line)); }
+// Older versions wrote such lists otherwise: they tell nothing any more.
+bool is_readable(const std::string& line) { return std::ranges::count(line, separator) == part_count; }
 
 // What no correction may change by itself: how much there is, and what all of it is worth. Nor how much lies
 // where, but that goods of another place may have made up for what was short.
@@ -134,45 +137,40 @@ holdings holdings_of(const record_buffer* item) {
 }
 }
 
-// Once for all lines of the document. The oldest ones go where the list gets long, and all where an item has
-// many entries: its record is read and written with each sale.
+// Once for all lines of the document. The oldest ones go where the list gets long, many at once, and all
+// where an item has many entries: its record is read and written with each sale.
 void note_former_stock(record_buffer* item, amount arrival) {
-  constexpr std::size_t longest = 16000;
+  constexpr std::size_t longest = 20'000, kept = 16'000;
   constexpr int most_entries = 50;
-  const char *const before = occ_text(item, list, 0), *const behind_others = std::strrchr(before, '\xFF'),
-                    *const last = behind_others ? behind_others + 1 : before;
-  if (*last && arrival <= text_to_int64(last)) return;
+  const std::string before = occ_text(item, list, 0), last = before.substr(0, before.find('\xFF'));
+  if (arrival <= text_to_int64(last.c_str())) return;
   std::string lines;
   if (occ_count(item, inventory::text::stock) <= most_entries) {
     const former_stock now{arrival, texts_of(item)};
+    lines = line_for(now, nothing_known);
     if (is_readable(last))
-      lines = std::string(before, last) + line_for(former_in(last, nothing_known), now.stock) + '\xFF';
-    lines += line_for(now, nothing_known);
+      lines += '\xFF' + line_for(former_in(last, nothing_known), now.stock) + before.substr(last.size());
   }
-  if (lines.size() > longest) {
-    const std::size_t end = lines.find('\xFF', lines.size() - longest);
-    lines.erase(0, std::min(end, lines.rfind('\xFF')) + 1);
-  }
+  if (lines.size() > longest) lines.resize(std::min(lines.size(), lines.find('\xFF', kept)));
   occ_put_text(item, list, 0, lines.c_str());
 }
 
 bool has_former_stock(const record_buffer* item, amount arrival) {
-  return std::strstr(occ_text(item, list, 0), (std::to_string(arrival) + '|').c_str());
+  return std::strstr(occ_text(item, list, 0), (std::to_string(arrival) + separator).c_str());
 }
 
 void return_to_former_stock(record_buffer* item, amount arrival, bool is_all_back) {
-  int last = occ_count(item, list);
-  if (!is_readable(occ_text(item, list, last))) return;
+  const std::vector<std::string> lines = split(occ_text(item, list, 0), '\xFF');
+  if (lines.empty() || !is_readable(lines[0])) return;
   former_stock then{0, nothing_known};
-  for (; last && time_of(item, last) >= arrival; --last) {
-    then = former_in(text_in(item, list, last), then.stock);
-    occ_delete(item, list, last);
-  }
+  auto line = lines.begin();
+  for (; line != lines.end() && text_to_int64(line->c_str()) >= arrival; ++line)
+    then = former_in(*line, then.stock);
   if (!then.time) return;
-  if (last) {
-    const former_stock before = former_in(text_in(item, list, last), then.stock);
-    occ_put_text(item, list, last, line_for(before, nothing_known).c_str());
-  }
+  std::string older;
+  if (line != lines.end()) older = line_for(former_in(*line++, then.stock), nothing_known);
+  for (; line != lines.end(); ++line) older += '\xFF' + *line;
+  occ_put_text(item, list, 0, older.c_str());
   if (then.time != arrival) return;
   const stock_texts now = texts_of(item);
   const holdings there = holdings_of(item);

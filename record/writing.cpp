@@ -58,12 +58,14 @@ bool make_even(record_buffer* r) {
 
 // A variety lists its open orders and grows with each. If such a record moved every time, the places that it
 // leaves would soon take more than all others do. So a long one has filling, and keeps its length in the file
-// while it can.
+// while it can. The zero that makes that even belongs there, too: at the end each would stay, and move all
+// that stands before it.
 void keep_length(record_buffer* r, int stored) {
   constexpr int least_filled = 2048;
   const int length = head_of(r)->length;
   if (length == stored || std::max(length, stored) < least_filled) return;
-  const int filling = count_filling(r), used = length - filling, most = used + used / 4;
+  drop_empty_end(r);
+  const int used = head_of(r)->length - count_filling(r), most = used + used / 4;
   int wanted = used + used / 8;
   if (used < least_filled || wanted > most_allocated) wanted = used;
   if (used <= stored && stored <= most) wanted = stored;

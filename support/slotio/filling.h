@@ -4,3 +4,4 @@
 
 int count_filling(const record_buffer*);
 void put_filling(record_buffer*, int count);
+void drop_empty_end(record_buffer*);  // texts that say nothing: its length may be odd then

@@ -69,3 +69,11 @@ void put_filling(record_buffer* r, int count) {
   std::uint8_t* const gap = add ? make_room(r, before_texts, r->record + fixed_start(r), add) : nullptr;
   if (gap && add > 0) std::memset(gap, 0, add);
 }
+
+void drop_empty_end(record_buffer* r) {
+  if (!may_have_filling(r)) return;
+  std::uint8_t *const texts = r->record + head_of(r)->texts, *const end = r->record + head_of(r)->length,
+                      *last = end;
+  while (last - texts > 1 && !last[-1] && !last[-2]) --last;
+  if (last != end) make_room(r, in_texts, last, last - end);
+}

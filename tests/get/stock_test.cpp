@@ -6,6 +6,8 @@
 #include <thread>
 #include <utility>
 
+#include "get/former_stock.h"
+
 namespace {
 
 using namespace stock_rule;
@@ -76,6 +78,27 @@ TEST_F(stock, what_is_taken_back_returns_at_its_own_cost) {
   }
   move_stock(item, -4 * one, 0, purchase | standard_cost | newest_first, {}, second);
   EXPECT_EQ(held(item), "2@2 1@2");
+}
+
+// Each of 2,000 documents has found two units less at 2.00. Now there are as many, half of them at 1.00.
+TEST_F(stock, is_again_what_one_of_the_last_documents_found) {
+  constexpr int documents = 2000;
+  const record_ptr item(rcred(0, add_item("A")));
+  const auto units_at = [](int n) { return 2 * (documents + 1 - n) * one; };
+  for (int n = 1; n <= documents; ++n) {
+    get::put_stock(item.get(), {{.cost = 2 * one, .quantity = units_at(n)}});
+    get::note_former_stock(item.get(), n);
+  }
+  EXPECT_LT(std::strlen(occ_text(item.get(), inventory::text::former_stock, 0)), 21'000u);
+  for (const int n : {documents, documents - 1, documents - 250}) {
+    const amount half = units_at(n) / 2;
+    get::put_stock(item.get(), {{.cost = one, .quantity = half}, {.cost = 3 * one, .quantity = half}});
+    EXPECT_TRUE(get::has_former_stock(item.get(), n));
+    get::return_to_former_stock(item.get(), n, true);
+    EXPECT_FALSE(get::has_former_stock(item.get(), n));
+    ASSERT_EQ(get::stock_of(item.get()).size(), 1u) << n;
+    EXPECT_EQ(get::stock_of(item.get())[0].quantity, units_at(n));
+  }
 }
 
 TEST_F(stock, loses_the_value_that_is_booked) {

@@ -137,6 +137,24 @@ TEST_F(a_company, needs_little_space_for_long_lists_that_grow_and_shrink_all_the
   EXPECT_LT(head_of(r.get())->length, 1.25 * sizeof orders[0] * orders.size() + 2048);
 }
 
+// So little of it is written anew.
+TEST_F(a_company, leaves_a_long_text_in_place_that_grows_at_its_front) {
+  std::string text(3000, 'x');
+  const mlDMA at = add("item");
+  std::set<DMA> ends;
+  for (int n = 0; n < 200; ++n) {
+    record_ptr r(rcredl(db, at));
+    text = "new" + text;
+    occ_put_text(r.get(), 3, 1, text.c_str());
+    ASSERT_EQ(rcwrtd(db, r), at);
+    r = record_ptr(rcred(db, at));
+    const char* const stored = occ_text(r.get(), 3, 1);
+    ASSERT_EQ(stored, text);
+    ends.insert(mlpdma(db, at) + (stored + text.size() - reinterpret_cast<const char*>(r->record)));
+  }
+  EXPECT_LT(ends.size(), 5u);
+}
+
 TEST_F(a_company, lets_the_longest_records_grow) {
   const mlDMA at = add("scan");
   for (const int length : {8'950'000, 9'900'000}) {
