@@ -164,15 +164,19 @@ int pick_printer(const printer_rows& rows, bool plain, const std::string& filter
   return static_cast<int>(list.row_value);
 }
 
+namespace {
+struct choosing {
+  explicit choosing(printers_block& of) : block(of) { block.busy = block.has_settings = true; }
+  ~choosing() { block.busy = block.same_report = false; }
+  choosing(const choosing&) = delete;
+  printers_block& block;
+};
+}
+
 int ptr_select(char* name, int options, int, int) {
   printers_block& block = task_printer_block();
   if (block.busy) return 0;  // report output answers a new page size with a choice of its own
-  struct choosing {
-    printers_block& block;
-    ~choosing() { block.busy = block.same_report = false; }
-  } scope{block};
-  block.busy = block.has_settings = true;
-
+  const choosing scope(block);
   printer_rows rows = printer_table();
   const printer_row* row = wanted_printer(rows, block, name, options);
   const int failed_before = std::exchange(block.failed_key, 0);
@@ -191,14 +195,17 @@ int ptr_select(char* name, int options, int, int) {
   return 1;
 }
 
+void look_at_printer() {
+  printers_block& block = task_printer_block();
+  if (block.busy) return;
+  const choosing scope(block);
+  block.settings = {};
+  block.open_dc = false;
+  const printer_rows rows = printer_table();
+  open_printer(*default_printer_of(rows, block, 0));
+}
+
 int is_laser() { return task_printer_block().page_printer; }
 int is_landscape() { return task_printer_block().in_landscape; }
 
-// A task that has chosen no printer yet would print on the usual one.
-bool prints_across() {
-  const printers_block& block = task_printer_block();
-  if (block.has_settings) return block.printer_flags & print_flag::landscape;
-  const printer_rows rows = printer_table();
-  const printer_row* const usual = usual_printer(rows, block);
-  return usual && usual->flags & print_flag::landscape;
-}
+bool prints_across() { return task_printer_block().printer_flags & print_flag::landscape; }

@@ -76,6 +76,7 @@ int ptr_select(char* name, int options, int = 0, int = 0);
 int is_laser();  // 300 dots to the inch or more
 int is_landscape();
 bool prints_across();           // its definition says so, whatever a report asks for
+void look_at_printer();         // settings as if the task printed now; it neither chooses nor opens one
 bool reopen_printer();          // a new context for the same printer; false: print_error tells why
 void release_printer_driver();  // closes the task's printer
 

@@ -133,15 +133,6 @@ bool choose_printer(report_area& area, const destination& d, bool opens) {
   return !area.to_pdf || choose_pdf_file(area, d.file);
 }
 
-// The preview shows a report as it would come out on the task's printer, which needn't be asked for that.
-void take_look_of_printer(report_area& area) {
-  printers_block& printer = task_printer_block();
-  printer.settings = {};
-  printer.open_dc = false;
-  reset_printer();
-  take_printer_settings(area);
-}
-
 // While a printer is open, a port's number means that printer.
 bool choose_port(report_area& area, int port) {
   static constexpr const char* ports[] = {"LPT1", "LPT2", "LPT3", "COM1", "COM2"};
@@ -207,8 +198,9 @@ bool choose_destination(report_area& area, const destination& d, bool opens) {
     case 0: return false;
     case 'P': return choose_printer(area, d, opens);
     case 'S':
-      area.to_screen = true;
-      take_look_of_printer(area);
+      area.to_screen = true;  // as the report would come out on the printer
+      look_at_printer();
+      take_printer_settings(area);
       text_copy_max(area.printer_label, "Screen", sizeof area.printer_label - 1);
       return true;
     default: return choose_file_output(area, d);

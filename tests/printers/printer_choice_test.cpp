@@ -152,7 +152,6 @@ TEST_F(station, gives_a_report_the_page_of_the_definition_and_prints_it) {
   row.lines_per_inch = 8;
   row.copies = 1;
   global.current_printer = static_cast<std::uint16_t>(apply_printer(row));
-  EXPECT_TRUE(prints_across()) << "a preview asks before anything is printed";
   start_report("Wide");
   EXPECT_TRUE(is_landscape() && is_laser());
   EXPECT_EQ(area.page_lines, 60);  // 7.5 inches
