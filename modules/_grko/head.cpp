@@ -308,6 +308,8 @@ int status_field() {
       drop_line_code(m, "+", line);
       m.at.line_codes.go();
     }
+    const bool was_called_off = list_shares_item(current_pws()->before_text, "C");
+    if (is_called_off(m, line) != was_called_off) follow_called_off(m, line);
     add_up_order(m);
     return 0;
   }

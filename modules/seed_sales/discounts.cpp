@@ -178,6 +178,17 @@ void copy_discounts(seed_sale_block& m) {
   redisplay();
 }
 
+void follow_called_off(const seed_sale_block& m, int line) {
+  std::vector<int> all = discounts_of(m, line);
+  sold_lines lines(m);
+  for (int part = line + 1; lines.is_mix(line) && lines.mix_above(part) == line; ++part) all.push_back(part);
+  for (const int at : all)
+    if (is_called_off(m, line))
+      add_line_code(m, "C", at);
+    else
+      drop_line_code(m, "C", at);
+}
+
 static void renew_discount(const seed_sale_block& m, int line) {
   const amount by_price = worth_at_price(m, m.at.shipped.quantity(line), line);
   put_money_or_none(m, m.at.amount, worth_of_part(m, line, by_price), line);

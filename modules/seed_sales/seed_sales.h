@@ -315,6 +315,8 @@ int last_discount(const seed_sale_block&, int line);  // that belongs to the ite
 void drop_discounts(const seed_sale_block&, int line);         // that belong to it
 void copy_discounts(seed_sale_block&);                         // those of a line that has just been copied
 void follow_with_discounts(const seed_sale_block&, int line);  // its quantity has changed
+// It was called off, or is wanted after all: so are the discounts that belong to it, and the parts of a mix.
+void follow_called_off(const seed_sale_block&, int line);
 void follow_price(const seed_sale_block&, int line, amount before,
                   bool in_other_unit = false);  // so has its exact price
 void list_treatments(const seed_sale_block&);   // for one firm

@@ -936,6 +936,21 @@ TEST_F(seed_desk, leaves_what_was_called_off_out_of_the_credit_limit) {
             "");
 }
 
+// Nobody gets 1,662.90 off for corn that he doesn't get, and the mix needs no clover any more. Then he wants
+// the corn after all.
+TEST_F(seed_desk, calls_off_what_belongs_to_a_line) {
+  EXPECT_EQ(
+      company.play("pass this season\nopen KO\nenter LINDEN\ngo OQ:1\nenter 100 | CRN4210.4210-F\n"
+                   "message Calculate a discount\nanswer Y\npress Enter\npress Enter\ngo IN:5\n"
+                   "enter PASTMIX\ngo OQ:6\nenter 200 | CLV12.C3\ngo OQ:8\nenter 50 | ALF301.A26\n"
+                   "click Shipping\ngo LC:1\nenter C\ngo LC:5\nenter C\npress F10\nexpect NA empty\n"
+                   "press F9\nopen INVENTORY\nenter CLV12\nexpect CM empty\npress F9\n"
+                   "open NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26001\nexpect GT = 174.00\n"
+                   "press F6 F9\nopen KO\ngo ON\nenter 26001\nexpect @ = Select:\nclick Shipping\ngo LC:1\n"
+                   "press Delete Enter\nexpect LC:2 empty\nexpect LC:6 = C\n"),
+      "");
+}
+
 // Linden may buy 90 bags, and gets 60 others in place of these.
 TEST_F(seed_desk, leaves_what_was_called_off_out_of_an_allocation) {
   EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
