@@ -351,6 +351,7 @@ void take_lines(order_block& m, const offered_line& wanted, bool replaces_wrong,
     tell_nothing_open(source.get(), variety);
     return;
   }
+  for (const int one : taken) settle_rest_of_mix(m, one);
   if (typed.asked_for) note_asked_for(m, taken);
   if (!replaces_wrong) copy_head(m, source.get(), false);
   follow_exemption(m, source.get(), taken);

@@ -435,6 +435,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   follow_list(m);
   for (const int one : taken) {  // a mix goes by the lines below it
     if (goods_of(m, one).has_class("OSM")) put_cost(m, one);
+    settle_rest_of_mix(m, one);
     renew_line(m, one);
   }
   if (typed.variety && !typed.has_come_with_order) note_asked_for(m, taken);

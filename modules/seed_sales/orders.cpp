@@ -482,6 +482,20 @@ record_ptr untie_order(seed_sale_block& m, int line) {
   return read_of(m.database, T_SEED_ORDER, order);
 }
 
+// What is left of a mix may have other shares than all of it. It costs what its components do then, too,
+// unless another price was agreed.
+void settle_rest_of_mix(seed_sale_block& m, int line) {
+  sold_lines lines(m);
+  if (!lines.is_mix(line) || !lines.is_component(line + 1) || is_typed(m.at.price, line)) return;
+  const line_source from = source_of(m, line);
+  if (!from.line || !costs_its_parts(from.order.get(), from.line)) return;
+  const column shipped(0, m.at.shipped);
+  const bool ships_later = shipped[line].empty();  // some companies type it then
+  if (ships_later) column(0, m.at.ordered).put_into(0, m.at.shipped);
+  leave_agreed_price(m, line);
+  if (ships_later) shipped.put_into(0, m.at.shipped);
+}
+
 static record_ptr leave_with_line(seed_sale_block& m, int line) {
   const auto [order, from] = source_of(m, line);
   const amount stands = exact_price(m, line);

@@ -113,6 +113,7 @@ record_ptr leave_order(seed_sale_block&, int line);   // it is sold as if it had
 record_ptr untie_order(seed_sale_block&, int line);   // it is about to go
 void leave_filed_order(const seed_sale_block&, mlDMA order, int line);  // of a stored document: prices stay
 void leave_agreed_price(seed_sale_block&, int line);  // it costs what the list says, or its components
+void settle_rest_of_mix(seed_sale_block&, int line);  // once its components have come, too
 void drop_discounts_from(const seed_sale_block&, mlDMA order, int line);
 // All but the link to the order itself, and what the line costs.
 void copy_order_line(const seed_sale_block&, const record_buffer* order, int from, int to);

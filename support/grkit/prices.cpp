@@ -1,6 +1,7 @@
 #include "prices.h"
 
 #include <cmath>
+#include <numeric>
 #include <sstream>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
@@ -367,6 +368,19 @@ std::vector<amount> worths_in_its_currency(const record_buffer* order) {
   for (int n = static_cast<int>(lines.size()); n; --n)
     lines[n - 1].price = number_in(order, seed_order::text::foreign_price, n);
   return worths_on(lines);
+}
+
+// Filed again in between, it has the price of those that were open then.
+bool costs_its_parts(const record_buffer* order, int mix) {
+  goods_at_hand known;
+  for (const int quantities : {seed_order::text::ordered, seed_order::text::open}) {
+    const std::vector<priced_line> lines = lines_in(order, quantities, known, mix);
+    const std::vector<amount> worths = worth_of_lines(lines);
+    if (lines.size() < 2 || lines[0].role != priced_line::mix || !lines[0].quantity) continue;
+    const amount parts = std::accumulate(worths.begin() + 1, worths.end(), amount{0});
+    if (lines[0].price == price_of_mix(parts, lines[0].quantity)) return true;
+  }
+  return false;
 }
 
 amount worth_of_order(const record_buffer* order, int line) {

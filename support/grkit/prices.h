@@ -54,6 +54,7 @@ bool is_called_off(const record_buffer* order, int line);  // it has code C: its
 std::vector<amount> worths_of_order(const record_buffer* order);
 std::vector<amount> worths_in_its_currency(const record_buffer* order);  // as the customer was told
 amount worth_of_order(const record_buffer* order, int line);  // likewise, of one
+bool costs_its_parts(const record_buffer* order, int mix);    // nobody has agreed on another price for it
 
 // Of what is open, and wasn't called off, the lines that have a lot, with the discounts below them. A mix has
 // those of its components.

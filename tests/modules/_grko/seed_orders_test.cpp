@@ -951,6 +951,21 @@ TEST_F(seed_desk, calls_off_what_belongs_to_a_line) {
       "");
 }
 
+// 300 pounds of alfalfa at 3.48 and 100 of clover at 2.85 are 3.3225 a pound. The last 100 are all alfalfa.
+TEST_F(seed_desk, charges_the_rest_of_a_mix_by_what_is_left_of_its_parts) {
+  const std::string mix = "go IN:1\nenter PASTMIX\ngo OQ:2\nenter 300 | ALF301.A26 | 100 | CLV12.C3\n",
+                    filed = "press F10\nexpect NA empty\n";
+  EXPECT_EQ(company.play("pass still has\nopen KO\nenter LINDEN\ngo FL\nenter 3\n" + mix + filed +
+                         "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\ngo OQ:2\nenter 200\n" + filed +
+                         "enter LINDEN\nclick Shipping\ngo CS:1\nenter 26001\nexpect GT = 348.00\npress F6\n"
+                         "enter LINDEN\ngo FL\nenter 7\n" +
+                         mix + filed +
+                         "press F9\nopen NV\nenter LINDEN\nclick Shipping\ngo KO:1\nenter 26003\nclick Sale\n"
+                         "go QO:2\nenter 200\nexpect GT = 981.00\n" +
+                         filed + "enter LINDEN\nclick Shipping\ngo KO:1\nenter 26003\nexpect GT = 348.00\n"),
+            "");
+}
+
 // Linden may buy 90 bags, and gets 60 others in place of these.
 TEST_F(seed_desk, leaves_what_was_called_off_out_of_an_allocation) {
   EXPECT_EQ(company.play("pass this season\npass Calculate a discount | N\nopen KO\nenter LINDEN\ngo OQ:1\n"
