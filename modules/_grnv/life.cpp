@@ -289,7 +289,7 @@ void started(document_block& b) {
   m.stock_account = company_account(m, defaults::accounts::inventory);
   m.purchases_account = company_account(m, defaults::accounts::purchases);
   pos_setup(current_pws());
-  if (m.screen->mode == shown_as::till) list_pay_types(m.own.paid_by);
+  if (m.screen->mode == shown_as::till) start_till(m.own.paid_by);
 }
 
 void field_entered(document_block& b) {

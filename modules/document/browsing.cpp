@@ -517,6 +517,7 @@ void set_key(document_block& b) {
   const field at = prompt_field(task->curprompt);
   const document_field* known = searchable(b, at);
   std::int16_t status;
+  task->raise(flag::jump);  // the cursor stays
   if (!known && !take_own_column(b, seek_take::compare, at, status)) {
     // Next would show any document.
     if (!at.empty(std::max<int>(task->curline, 1)))
@@ -551,7 +552,6 @@ void set_key(document_block& b) {
   } else if (b.doc_address && !b.stored_loaded && task->has(flag::changed)) {
     load_document(b);
   }
-  task->raise(flag::jump);
 }
 
 record_buffer* next_match(document_block& b, bool from_start) {

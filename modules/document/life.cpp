@@ -309,7 +309,7 @@ bool cell_edited(document_block& b) {
   const PWS* task = current_pws();
   if (task->reqevent == field_event::copy_line && b.common.item)
     note_copying(goods_beside_cursor(b), task->curline);
-  note_typed_cell();
+  if (!is_abandoned()) note_typed_cell();
   return true;
 }
 

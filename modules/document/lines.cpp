@@ -102,6 +102,13 @@ void take_star_back(document_block& b) {
   b.edited_prompt = before_list.edited_prompt;
 }
 
+// By a key after which the user may stay there: what he has typed counts when he leaves the field.
+static bool may_come_back() {
+  constexpr int asking[] = {key::f2, key::f3, key::f4, key::f9, key::shift_f1 + 2};
+  const PWS* task = current_pws();
+  return is_abandoned() && (get::escapes(task) || std::ranges::count(asking, task->last_key));
+}
+
 bool may_change(document_block& b) {
   PWS* task = current_pws();
   const bool opens_list = star_typed() || std::string_view(task->edit_text).ends_with('*');
@@ -119,6 +126,7 @@ bool may_change(document_block& b) {
       task->raise(flag::changed);
     }
   }
+  if (task->has(flag::changed) && may_come_back()) return false;
   return !b.doc_address || b.stored_loaded;
 }
 

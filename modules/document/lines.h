@@ -26,7 +26,8 @@ bool scanner_lead_typed();           // a code comes: it belongs into an item's 
 void listen_for(char sign, std::span<const field>);  // it ends them from now on
 void listen_for_scanner(std::span<const field>);     // its lead does
 std::string typed_with_star();  // the '*' that has ended the field is part of its text, and counts as Enter
-// A stored document is locked at its first edit. False: it is only shown, and stays as it is.
+// A stored document is locked at its first edit. False: it is only shown, and stays as it is, or the user is
+// quitting, browsing or searching.
 bool may_change(document_block&);
 void take_star_back(document_block&);  // also the document, where may_change has let the list open
 

@@ -53,7 +53,7 @@ void started(document_block& b) {
   read_settings(m);
   pos_setup(current_pws());
   listen_everywhere(m);
-  if (m.at_till) list_pay_types(m.own.paid_by);
+  if (m.at_till) start_till(m.own.paid_by);
   if (global.tax_regime == value_added_tax && m.own.vat_code) vanish(m.own.vat_code, -1);
 }
 

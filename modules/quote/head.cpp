@@ -74,7 +74,8 @@ int name_field() {
     if (in_name && was_edited()) m.name_refused = {m.at.customer, 1};
     return 0;
   }
-  if ((!was_edited() && !listed) || !may_change(m)) return 0;
+  const bool was_refused = in_name && m.name_refused.where;
+  if ((!was_edited() && !listed && !was_refused) || !may_change(m)) return 0;
   const field chosen{current_pws()->curprompt};
   const mlDMA found =
       getnam(look_up::empty_ok | (in_name ? 2 : 0), in_name ? name_kind::customer : name_kind::any);

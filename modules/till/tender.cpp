@@ -65,7 +65,8 @@ void turn_into_refund(const till_fields& at, amount total, int row) {
 
 // Rows ------------------------------------------------------------------------------------------------------
 
-void list_pay_types(field paid_by) {
+void start_till(field paid_by) {
+  current_pws()->raise(flag::search_on_keys);  // F4 and F6 don't browse here: what was typed counts
   for (const auto& t : pay_types)
     droplist_add(&t == pay_types ? drop_list::first : drop_list::entry,
                  (std::string(t.type) + "; - {" + t.name + "}").c_str(), paid_by);

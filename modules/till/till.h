@@ -68,7 +68,7 @@ struct till_sale {
 namespace pay_type {
 constexpr const char *cash = "0", *check = "1", *card = "2", *debit_card = "3", *gift_card = "4";
 }
-void list_pay_types(field paid_by);                // its drop-down list
+void start_till(field paid_by);                    // with its drop-down list
 std::string terms_of_payment(const std::string&);  // "CHECK" of "1"
 
 // The rows (tender.cpp) -------------------------------------------------------------------------------------

@@ -88,7 +88,6 @@ TEST(seed_till, leaves_what_was_overpaid_on_the_account_when_the_office_corrects
   EXPECT_EQ(company.check(), "");
 }
 
-// Pine pays in 60 days on account. Here he has paid at once, and was named last.
 // The cashier had named a farmer, whose seed isn't taxed.
 TEST(seed_till, charges_the_tax_of_the_right_customer_whom_the_office_names) {
   sample_company company("seed");
@@ -101,6 +100,7 @@ TEST(seed_till, charges_the_tax_of_the_right_customer_whom_the_office_names) {
   EXPECT_EQ(posted(company, "1100"), 96);
 }
 
+// Pine pays in 60 days on account. Here he has paid at once, and was named last.
 TEST(seed_till, has_no_later_due_day_when_the_customer_is_corrected) {
   sample_company company("seed");
   EXPECT_EQ(company.play("pass this season\npass Prebuy\npass ORGANIC\ntoday 12152026\nopen POS\ngo "

@@ -271,6 +271,16 @@ TEST_F(invoice, is_found_by_what_it_holds) {
   EXPECT_EQ(company.play(steps), "");
 }
 
+// Five rakes cost 100.00, not 250.00.
+TEST_F(invoice, counts_what_was_typed_once_when_the_user_stays_after_all) {
+  std::string steps = "open NV\nenter BAKER | | 2 | RAKE\n";
+  for (const char* key : {"F9", "Esc", "F2", "F3", "Shift+F3"})
+    steps += std::string("go QS:1\npress Ctrl+A\ntype 5\npress ") + key + "\n" + told("Abandon", "N") +
+             "press Enter\nexpect AM:1 = 100.00\ngo QS:1\npress Ctrl+A\nenter 2\nexpect AM:1 = 40.00\n";
+  steps += "go QS:1\npress Ctrl+A\ntype 5\npress F4 Enter\nexpect AM:1 = 100.00\n";
+  EXPECT_EQ(company.play(steps + filed), "");
+}
+
 TEST_F(invoice, comes_by_the_value_of_its_number) {
   const std::vector<std::string> numbers{"998",   "1001",    "1001-A", "9999", "10000",
                                          "10010", "1000000", "55",     "QX9"};

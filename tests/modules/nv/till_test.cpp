@@ -1120,6 +1120,14 @@ TEST(till, takes_a_refund_for_what_its_sale_was_paid_with_and_tells_what_is_give
       "");
 }
 
+// Other screens use the keys of "Check" and "Drawer" to begin anew and to search.
+TEST(till, looks_up_an_item_whichever_way_it_is_paid) {
+  EXPECT_EQ(shop().play("open POS\ntype RAKE\npress F6\nexpect TEN:1 = 21.40\nexpect BY:1 = 1\npress F10\n"
+                        "expect NV = 1002\ntype HOSE\npress F4\nmessage There is no cash drawer\nanswer\n"
+                        "expect QS:1 = 1"),
+            "");
+}
+
 TEST(till, tells_before_it_deletes_a_sale_that_a_drawer_was_counted_with) {
   EXPECT_EQ(
       shop().play("today 12302026\nopen POS\nenter HOSE\npress F10\nexpect NM empty\ntoday 01052027\n"
