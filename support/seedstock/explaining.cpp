@@ -36,33 +36,30 @@ brought brought_into(mlDMA lot, const std::vector<lot_move>& moves) {
   return all;
 }
 
-amount given_back(mlDMA lot, const std::vector<lot_move>& moves) {
-  amount quantity = 0;
-  for (const lot_move& m : moves)
-    if (m.lot == lot && m.quantity < 0 && m.like_lot) quantity += m.quantity;
-  return quantity;
+struct taken {
+  amount quantity = 0, typed_cents = 0;
+  bool operator==(const taken&) const = default;
+};
+taken taken_from(mlDMA lot, const std::vector<lot_move>& moves) {
+  taken all;
+  for (const lot_move& m : moves) {
+    if (m.lot != lot || m.quantity >= 0) continue;
+    all.quantity += m.quantity;
+    if (m.at_typed_cost) all.typed_cents += total(m.cents);
+  }
+  return all;
 }
 
-amount quantity_moved(mlDMA lot, const std::vector<lot_move>& moves) {
-  amount quantity = 0;
-  for (const lot_move& m : moves)
-    if (m.lot == lot) quantity += m.quantity;
-  return quantity;
+// More or less seed that has gone before other seed came, or at another cost than its lot had, changes that
+// of the rest.
+bool takes_otherwise(mlDMA lot, const refiled_moves& r) {
+  return !r.before.empty() && taken_from(lot, r.standing) != taken_from(lot, r.now);
 }
 
-std::pair<amount, amount> sold_at_typed_costs(mlDMA lot, const std::vector<lot_move>& moves) {
-  std::pair<amount, amount> sold;
-  for (const lot_move& m : moves)
-    if (m.lot == lot && m.at_typed_cost) sold = {sold.first + m.quantity, sold.second + total(m.cents)};
-  return sold;
-}
-
-// Seed that is sold at another cost than its lot has changes that of the rest. So does more or less seed that
-// has gone before other seed came.
-bool sells_otherwise(mlDMA lot, const refiled_moves& r) {
-  return r.kind == moved_by::sale && !r.before.empty() &&
-         (quantity_moved(lot, r.standing) != quantity_moved(lot, r.now) ||
-          sold_at_typed_costs(lot, r.standing) != sold_at_typed_costs(lot, r.now));
+bool is_among(const std::vector<followed_line>& lines, const followed_line& l) {
+  return std::ranges::any_of(lines, [&](const followed_line& other) {
+    return other.line.document == l.line.document && other.line.line == l.line.line && other.worth == l.worth;
+  });
 }
 }
 
@@ -94,14 +91,17 @@ void tell_of_followers(int db, const refiled_moves& r, bool tells_late) {
     // Whoever puts it into the right lot is told, too, what was taken out of that without it.
     const bool comes_first = now.quantity && !before.quantity, is_corrected = !r.standing.empty(),
                may_change = !comes_first || (now.late ? tells_late || is_corrected : !r.before.empty()),
-               returns_other = !r.before.empty() && given_back(lot, r.standing) != given_back(lot, r.now),
-               is_other = ((before != now && may_change) || returns_other) &&
-                          (before.cents || now.cents || is_billed(lot));
-    const bool is_sale = sells_otherwise(lot, r);  // it may itself have taken seed at a former cost
-    return (is_other || is_sale) &&
-           std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
-             return !l.is_closed && l.line.kind != cost_of::lot && (is_sale || l.line.document != r.document);
-           });
+               brings_other = before != now && may_change && (before.cents || now.cents || is_billed(lot)),
+               takes_other = takes_otherwise(lot, r),
+               counts_itself = takes_other && r.kind == moved_by::sale;  // sheets tell their costs themselves
+    if (!brings_other && !takes_other) return false;
+    // What was to follow already isn't due to more or less seed that was taken.
+    const std::vector<followed_line> known =
+        brings_other ? std::vector<followed_line>() : lines_that_follow(db, lot);
+    return std::ranges::any_of(lines_that_follow(db, lot, &r), [&](const followed_line& l) {
+      return !l.is_closed && l.line.kind != cost_of::lot && !is_among(known, l) &&
+             (counts_itself || l.line.document != r.document);
+    });
   };
   std::set<mlDMA> lots;
   for (const std::vector<lot_move>* moves : {&r.standing, &r.now})
@@ -230,6 +230,13 @@ void tell_of_counts(int db, const refiled_moves& r) {
                               (day >= first && (!last || day <= last) ? "for that day." : "today."))
                                  .c_str());
   }
+}
+
+static amount quantity_moved(mlDMA lot, const std::vector<lot_move>& moves) {
+  amount quantity = 0;
+  for (const lot_move& m : moves)
+    if (m.lot == lot) quantity += m.quantity;
+  return quantity;
 }
 
 static bool is_blend(int db, mlDMA sheet) {

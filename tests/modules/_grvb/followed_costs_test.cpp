@@ -1202,6 +1202,21 @@ TEST_F(seed_buyer, tells_that_a_sale_follows_one_that_was_mistyped_before_dearer
   EXPECT_EQ(company.check(), "");
 }
 
+// So it is when they were cleaned.
+TEST_F(seed_buyer, tells_that_a_sale_follows_a_sheet_that_was_mistyped_before_dearer_seed_came) {
+  EXPECT_EQ(company.play(without_standard_cost + bought("K-1", 1000, 2.00) +
+                             "open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.K1 | 300\ngo IT:1\n"
+                             "enter ALF301.K2 | 250\npress F10\nexpect DE empty\npress F9\n" +
+                             bought("K-2", 1000, 3.00) +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 100 | ALF301.K1\npress F10\n"
+                             "expect NA empty\npress F9\nopen PROCESS\ngo PN\nenter P501\n"
+                             "expect @ = Select:\ngo QF:1\nenter 600\npress F10\n"
+                             "message ALF301.K1 was used at its former cost\nanswer\nexpect DE empty\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 20 pounds were sold before they came, 0.50 dearer: the company's own account has that until the sale
 // follows.
 TEST_F(seed_buyer, has_all_differences_of_cost_on_the_account_that_its_setting_names) {
