@@ -133,6 +133,12 @@ bool choose_printer(report_area& area, const destination& d, bool opens) {
   return !area.to_pdf || choose_pdf_file(area, d.file);
 }
 
+// What no printer of the company prints has the program's own pages, whatever was printed or shown before.
+void take_own_pages(report_area& area) {
+  area.state.page_length = area.default_page_length;
+  area.state.body_end = area.default_body_lines;
+}
+
 // While a printer is open, a port's number means that printer.
 bool choose_port(report_area& area, int port) {
   static constexpr const char* ports[] = {"LPT1", "LPT2", "LPT3", "COM1", "COM2"};
@@ -143,6 +149,7 @@ bool choose_port(report_area& area, int port) {
     area.to_pdf = !std::strcmp(task_printer_block().device_name, pdf_printer);
     return area.printer_no;
   }
+  take_own_pages(area);
   area.to_file = true;
   area.printer_no = static_cast<std::uint16_t>(port);
   text_copy_max(area.port_name, ports[port - 1], sizeof area.port_name - 1);
@@ -164,6 +171,7 @@ void forget_destination(report_area& area) {
 }
 
 bool choose_file_output(report_area& area, const destination& d) {
+  take_own_pages(area);
   area.to_file = true;
   area.to_spreadsheet = area.dest_letter == 'X';
   area.to_word = area.dest_letter == 'W';

@@ -142,6 +142,16 @@ TEST_F(reports, the_page_takes_its_size_in_lines_or_hundredths) {
   });
 }
 
+TEST_F(reports, a_text_file_has_its_programs_pages_whatever_was_shown_before) {
+  run([&](report_area& area) {
+    set_page_shape(66, 60, 100);
+    begin(area, "S");
+    EXPECT_EQ(area.page_lines, 63) << "the margins of a printer take three";
+    begin(area, "F;" + folder.file("a.txt"));
+    EXPECT_EQ(area.page_lines, 66);
+  });
+}
+
 // Destinations ----------------------------------------------------------------------------------------------
 
 TEST_F(reports, the_user_is_asked_only_where_there_is_a_choice) {
