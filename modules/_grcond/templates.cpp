@@ -56,7 +56,7 @@ void take_template(sheet_block& m, const record_buffer* sheet, bool adds) {
 // What somebody has told to go in, line by line. 0: nothing.
 std::vector<amount> told_to_go_in(const sheet_block& m) {
   std::vector<amount> told;
-  for (int n = 1; n <= m.from.lines(); ++n)
+  for (int n = 1; n <= m.from.quantity.lines(); ++n)
     told.push_back(is_typed(m.from.quantity, n) ? m.from.quantity.quantity(n) : 0);
   return told;
 }
@@ -71,15 +71,26 @@ void drop_template(const sheet_block& m) {
   if (!m.at.name.link()) m.at.address.put("");
 }
 
-void begin_anew(sheet_block& m, const record_buffer* sheet) {
-  const std::vector<amount> told = told_to_go_in(m);
-  drop_template(m);
-  take_template(m, sheet, false);
+void put_as_told(sheet_block& m, const std::vector<amount>& told) {
   for (int n = std::min(m.from.lines(), static_cast<int>(told.size())); n; --n) {
     if (!told[n - 1]) continue;
     take_quantity(m, m.from, n, told[n - 1]);
     mark_typed(m.from.quantity, n);
   }
+}
+
+void begin_anew(sheet_block& m, const record_buffer* sheet) {
+  const std::vector<amount> told = told_to_go_in(m);
+  drop_template(m);
+  take_template(m, sheet, false);
+  put_as_told(m, told);
+}
+
+// A quantity may have been typed before that.
+void begin_first(sheet_block& m, const record_buffer* sheet) {
+  const std::vector<amount> told = m.from.lines() ? std::vector<amount>() : told_to_go_in(m);
+  take_template(m, sheet, true);
+  put_as_told(m, told);
 }
 }
 
@@ -102,7 +113,7 @@ int template_field() {
   if (has_lines)
     begin_anew(m, sheet.get());
   else
-    take_template(m, sheet.get(), true);
+    begin_first(m, sheet.get());
   m.begun_like = address;
   renew_costs(m);
   follow_charges(m);

@@ -1268,7 +1268,8 @@ TEST_F(seed_plant, begins_anew_with_another_template_in_place_of_the_wrong_one) 
                    "enter CLV12.C1\ngo QT:1\nenter 60\ngo TN\nenter ONE\nexpect IF:1 = ALF301.A25\n"
                    "expect QF:1 = 70\nexpect IT:1 = CLV12.C1\nexpect QT:1 = 60\ngo IF:1\n"
                    "enter ALF301.A26\ngo TN\nenter TWO\nmessage TWO brings none\nanswer\n"
-                   "expect IF:1 = ALF301.A26\n"),
+                   "expect IF:1 = ALF301.A26\npress F6\ngo QF:1\nenter 300\ngo TN\nenter ONE\n"
+                   "expect QF:1 = 300\nexpect IF:2 empty\n"),
       "");
 }
 
