@@ -516,8 +516,9 @@ asked_lines asked_on(const bill_block& m, int line, mlDMA wrong, in_place_of wha
   asked.all = !asked.variety || what == in_place_of::last_of_order || what == in_place_of::whole_order;
   asked.only_missing = what != in_place_of::typed_line;
   const mlDMA lot = m.lot().link(line);
-  if (!asked.variety || occ_locate_value(read_of(m.database, T_BQ, wrong).get(), value::lot, lot))
-    return asked;
+  const record_ptr order = read_of(m.database, T_BQ, wrong);
+  const int from = line_of_order(m, order.get(), line);
+  if (!asked.variety || (from && occ_value(order.get(), value::lot, from) == lot)) return asked;
   asked.lot = lot;
   asked.place = {m.seed.package.text(line), m.seed.location.text(line)};
   return asked;

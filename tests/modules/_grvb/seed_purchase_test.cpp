@@ -710,6 +710,22 @@ TEST_F(seed_buyer, follows_the_settings_of_the_company) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The first order has that lot by now, too, from an earlier bill.
+TEST_F(seed_buyer, receives_the_lot_that_was_typed_when_its_order_is_put_right) {
+  ASSERT_TRUE(put_setting(company.open(), "SPLITBQLINE", "Y"));
+  const std::string order = "enter BASIN | 1000 | ALF301\n" + filed;
+  EXPECT_EQ(company.play("open BQ\n" + order + order +
+                             "press F9\nopen VB\nenter BASIN | X-1 | 400 | ALF301.A26\nclick Receiving\n"
+                             "go BQ:1\nenter 3001\n" +
+                             filed +
+                             "enter BASIN | X-2 | 300 | ALF301.A26\ngo BQ:1\nenter 3001\ngo BQ:1\n"
+                             "enter 3002\nexpect IN:1 = ALF301.A26\nexpect QR:1 = 300\n" +
+                             filed + "press F9\n" + order_awaits("1", "600"),
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The alfalfa came in another lot than was typed first. For 333 pounds of clover 700.00 were agreed in all.
 TEST_F(seed_buyer, splits_an_order_by_the_lots_that_have_come_after_all) {
   ASSERT_TRUE(put_setting(company.open(), "SPLITBQLINE", "Y"));
