@@ -167,8 +167,8 @@ static void fill_head(invoice_block& m, const record_buffer* customer, bool is_a
     if (!keep_typed(m, m.at.salesman) && salesman) put_name(m.at.salesman, salesman);
     if (!keep_typed(m, m.at.ship_via) && !via.empty()) m.at.ship_via.put(via);
     forget_replaced_conditions(m);
-    if (const std::string by = text_in(customer, customer_text::ordered_by); !by.empty())
-      m.at.ordered_by.put(by);
+    const std::string by = text_in(customer, customer_text::ordered_by);
+    if (!by.empty() && !is_typed(m.at.ordered_by)) m.at.ordered_by.put(by);
     if (!is_typed(m.at.receivable_account)) m.at.receivable_account.put_account(receivable_of(m, customer));
   }
   put_centres(m, m.customers_account);

@@ -129,8 +129,9 @@ void take_terms(invoice_block& m, const std::string& code) {
 int terms_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || !may_change(m)) return 0;
-  const bool is_sought = is_abandoned(),  // invoices with these terms, not this one
-      must_pay_at_once = !m.at.customer.link() && !current_pws()->has(flag::card_terms) && !is_sought;
+  const bool is_sought = is_abandoned();  // invoices with these terms, not this one
+  const bool is_for_nobody = !m.at.customer.link() && !m.own.one_time_name.empty();
+  const bool must_pay_at_once = is_for_nobody && !current_pws()->has(flag::card_terms) && !is_sought;
   take_terms(m, must_pay_at_once ? "CASH" : m.at.terms.text());
   add_up_invoice(m);
   return 0;

@@ -45,7 +45,7 @@ struct seed_sale_fields {
 // See typed_head.h. A block is copied byte for byte, so it has no strings.
 struct typed_field {
   std::uint16_t prompt;
-  bool stays;  // when the customer, who stood there already, is corrected
+  bool stays;  // when the customer is named, or corrected: it wasn't only copied
   int turn;    // what came after that puts its own in its place
   mlDMA link;
   char text[100];

@@ -30,7 +30,7 @@ void note_typed_head(seed_sale_block& m) {
   const cursor_scope typed_there(f);
   if (is_in_lines(m)) return;
   note_typed(m, f);
-  if (typed_field* const typed = find(m.typed, f)) typed->stays = m.at.customer.link();
+  if (typed_field* const typed = find(m.typed, f)) typed->stays = true;
 }
 
 void note_copied_head(seed_sale_block& m) {

@@ -9,10 +9,10 @@ void note_copied_head(seed_sale_block&);   // the document whose copy this is sa
 void note_filed_head(seed_sale_block&);    // likewise, before it was filed
 // What he has typed there last; null: nothing, or the customer has brought his own since.
 const typed_field* typed_into(const seed_sale_block&, field);
-// Another customer comes: what was typed for the former one, who was wrong, stands there again. False:
-// nothing was, and this one brings his own.
+// A customer comes, or another one: what was typed before that stands there again. False: nothing was, and he
+// brings his own.
 bool keep_typed(const seed_sale_block&, field);
-// He has brought his own terms, salesman and way of shipping in place of what was typed before any customer.
+// He has brought his own terms, salesman and way of shipping in place of those of the copied document.
 void forget_replaced_conditions(seed_sale_block&);
 // A wrong document has filled the field: what was typed before stands there again, or nothing.
 void take_back(const seed_sale_block&, field);
