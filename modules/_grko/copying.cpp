@@ -255,6 +255,14 @@ struct typed_line {
     if (former) terms.emplace(m, line);
   }
   bool has_quantity() const { return !quantity.empty(); }
+  // A quantity without its seed can only be meant for the single line that comes.
+  void mean_single_line(const order_block& m, int line) {
+    if (variety || quantity.empty()) return;
+    variety = m.at.item.link(line);
+    if (unit.empty()) unit = m.at.unit.text(line);
+    if (package.empty()) package = m.at.package.text(line);
+    if (is_pls.empty()) is_pls = m.at.is_pls.text(line);
+  }
   void put_back(order_block& m, int line) const {
     if (m.at.item.link(line) != variety) return;
     if (!quantity.empty()) put_quantity(m, line);
@@ -290,9 +298,8 @@ struct typed_line {
     put_open(m, line);
   }
 
-  const mlDMA variety;
-  const std::string unit, package, location, is_pls;
-  std::string quantity;
+  mlDMA variety;
+  std::string unit, package, location, is_pls, quantity;
   std::optional<typed_terms> terms;  // since the former document came
 };
 
@@ -621,7 +628,7 @@ int contract() {
     m.at.source.go(line);
     return 0;
   }
-  const typed_line wanted(m, former.get(), line, typed_seed);
+  typed_line wanted(m, former.get(), line, typed_seed);
   if (by_mistake && !typed_seed && !chosen.empty() && !chosen[0].line) {
     leave_rest_of_wrong(m, m.at.source.link(line), line);
     blank_line(m, line);
@@ -640,6 +647,7 @@ int contract() {
   for (const offered_line& o : chosen)
     if (former) document_replaces(m, head_of(former.get())->address, o.order);
   if (replaces_wrong) renew_head(m, chosen);
+  if (!replaces_wrong && last_discount(m, first) == line) wanted.mean_single_line(m, first);
   wanted.put_back(m, first);
   follow_with_discounts(m, first);
   add_up_order(m);

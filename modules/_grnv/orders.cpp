@@ -102,6 +102,15 @@ void keep_quantities(const invoice_block& m, int line, typed_line& typed) {
   }
 }
 
+// A quantity without its seed can only be meant for the single line that comes.
+void mean_single_line(const invoice_block& m, const std::vector<int>& taken, typed_line& typed) {
+  if (typed.variety || typed.wrong || last_discount(m, taken[0]) != taken.back()) return;
+  typed.variety = m.at.item.link(taken[0]);
+  const seed_unit in_order = unit_of(m, taken[0]);
+  if (!typed.has_typed_unit) typed.unit.unit = in_order.unit;
+  if (typed.unit.package.empty()) typed.unit.package = in_order.package;
+}
+
 void keep_terms(const invoice_block& m, int line, typed_line& typed) {
   if (!typed.terms || m.at.item.link(line) != typed.variety) return;
   typed.terms->put(m, line);
@@ -425,6 +434,8 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
   }
   if (taken.empty()) return false;
   const bool is_paid = current_pws()->has(flag::driven);  // the order of a portal, see _grko/web_invoice.h
+  const bool is_asked_for = typed.variety && !typed.has_come_with_order;
+  mean_single_line(m, taken, typed);
   for (const int one : taken) {
     keep_quantities(m, one, typed);
     for (typed_line& other : typed.left_with_it) keep_quantities(m, one, other);
@@ -438,7 +449,7 @@ bool take_order(invoice_block& m, const offered_line& wanted, typed_line& typed,
     settle_rest_of_mix(m, one);
     renew_line(m, one);
   }
-  if (typed.variety && !typed.has_come_with_order) note_asked_for(m, taken);
+  if (is_asked_for) note_asked_for(m, taken);
   typed.former = 0;
   if (by_mistake) document_replaces(m, typed.wrong, wanted.order);
   if (former)
@@ -547,6 +558,7 @@ int order_field() {
     return 0;
   }
   m.at.source.put("", line);
+  if (!before.variety && chosen.size() > 1) before.ordered = before.shipped = {};  // of which one?
   for (const offered_line& one : chosen)
     if (!take_order(m, one, before, by_mistake, line)) break;
   if (before.former)  // nothing was taken

@@ -139,6 +139,31 @@ TEST_F(seed_desk, keeps_the_seed_that_was_typed_when_a_contract_without_it_is_na
       "");
 }
 
+// All 500 pounds were ordered, and shipped. Ten bags are 500 pounds.
+TEST_F(seed_desk, draws_from_a_contract_what_was_typed_before_it) {
+  const std::string from_contract = "click Shipping\ngo CS:1\nenter 26001\nexpect GT = ";
+  EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Abandon | Y\nopen KO\nenter RUSK\ngo FL\n"
+                         "enter 3\ngo OQ:1\nenter 500 | BRM40\npress F10\nexpect NA empty\nenter RUSK\n"
+                         "go OQ:1\nenter 100\n" +
+                         from_contract +
+                         "384.00\npress F6\nenter RUSK\ngo OQ:1\nenter 10\ngo UM:1\n"
+                         "enter U\n" +
+                         from_contract +
+                         "1,920.00\npress F6 F9\nopen NV\nenter RUSK\n"
+                         "click Shipping\ngo QS:1\nenter 100\ngo KO:1\nenter 26001\nexpect QS:1 = 100\n"
+                         "expect GT = 384.00\n"),
+            "");
+}
+
+// The customer's own took their place: NET 30, Walt, and on an invoice CASH.
+TEST_F(seed_desk, keeps_the_terms_that_were_typed_before_the_customer) {
+  for (const std::string screen : {"KO", "NV"})
+    EXPECT_EQ(company.play("pass Abandon | Y\npass prohibited\nopen " + screen +
+                           "\ngo TE\nenter NET 45\ngo SA\nenter NORA\ngo NA\nenter LINDEN\n"
+                           "expect TE = NET 45\nexpect SA = NORA\ngo NA\nenter COBB\nexpect TE = CASH\n"),
+              "");
+}
+
 // One contract is voided, another is Rusk's: the order stays under its own.
 TEST_F(seed_desk, asks_before_it_takes_a_contract_that_cannot_be_meant) {
   const std::string filed = "press F10\nexpect NA empty\n", named = "click Shipping\ngo CS:1\nenter ";
