@@ -111,9 +111,10 @@ void split_total(invoice_block& m, amount total) {
     const amount received = paid_before(m);  // while it was on account: the drawer gets the rest
     put_money_or_none(m, m.own.on_account, received);
     put_money(m, m.own.cash, total - received);
-  } else if (m.own.on_account.is_current()) {
+  } else if (m.own.on_account.is_current() && !m.own.on_account.empty()) {
     put_money(m, m.own.cash, total - m.own.on_account.number());
   } else {
+    if (m.own.on_account.is_current()) clear_money(m, m.own.cash);  // emptied, it is all of it again
     put_money(m, m.own.on_account, total - m.own.cash.number());
   }
   put_money(m, m.own.paid, m.own.cash.number() + in_document_currency(m, m.prior_paid));

@@ -255,6 +255,11 @@ expect TM = 132.55
 go TM
 enter 132.57
 go WG
+enter 33
+go WG
+press Ctrl+A Del Enter
+expect CA empty
+go WG
 enter 2000
 press F10
 expect NA empty
