@@ -577,7 +577,7 @@ std::map<int, int> lines_put_right(const bill_block& m, const record_buffer* ord
     const int n = line_of_same(m, order, line);
     if (m.at.item.link(line) && keeps_stock(goods_of(m, line))) goes = n || line == at_hand;
     has_seed |= m.at.item.link(line) && n;
-    if (goes) lines[line] = n;
+    if (goes || line == at_hand) lines[line] = n;
   }
   return has_seed ? lines : std::map<int, int>{};
 }
