@@ -573,11 +573,13 @@ std::map<int, int> lines_put_right(const bill_block& m, const record_buffer* ord
   std::map<int, int> lines;
   bool has_seed = false, goes = false;
   for (int line = 1, last = last_line(m); line <= last; ++line) {
-    if (line != at_hand && (!is_filed || m.own.order.link(line) != wrong)) continue;
+    const bool is_meant = line == at_hand;
+    if (!is_meant && (!is_filed || m.own.order.link(line) != wrong)) continue;
     const int n = line_of_same(m, order, line);
-    if (m.at.item.link(line) && keeps_stock(goods_of(m, line))) goes = n || line == at_hand;
-    has_seed |= m.at.item.link(line) && n;
-    if (goes || line == at_hand) lines[line] = n;
+    const bool is_seed = m.at.item.link(line) && keeps_stock(goods_of(m, line));
+    if (is_seed) goes = n || is_meant;
+    has_seed |= n && (is_seed || (is_meant && m.at.item.link(line)));
+    if (goes || is_meant) lines[line] = n;
   }
   return has_seed ? lines : std::map<int, int>{};
 }
