@@ -510,7 +510,10 @@ static bool file_as_asked(document_block& b) {
 }
 
 bool file_document(document_block& b) {
+  PWS* task = current_pws();
+  const bool is_taken = !task->has(flag::jump);  // what was typed last, by the functions of its field
   const bool filed = file_as_asked(b);
+  if (!filed && is_taken) task->lower(flag::changed);  // else they would take it once more
   b.memorize_key = b.stay_key = b.copy_key = false;
   return filed;
 }

@@ -277,7 +277,11 @@ TEST_F(invoice, counts_what_was_typed_once_when_the_user_stays_after_all) {
   for (const char* key : {"F9", "Esc", "F2", "F3", "Shift+F3"})
     steps += std::string("go QS:1\npress Ctrl+A\ntype 5\npress ") + key + "\n" + told("Abandon", "N") +
              "press Enter\nexpect AM:1 = 100.00\ngo QS:1\npress Ctrl+A\nenter 2\nexpect AM:1 = 40.00\n";
-  steps += "go QS:1\npress Ctrl+A\ntype 5\npress F4 Enter\nexpect AM:1 = 100.00\n";
+  steps +=
+      "go QS:1\npress Ctrl+A\ntype 5\npress F4 Enter\nexpect AM:1 = 100.00\n"
+      "go QS:1\npress Ctrl+A\ntype 500\npress F10\n" +
+      told("Redo as CASH") + told("exceeds credit limit - file anyway", "N") +
+      "press Enter\nexpect AM:1 = 10,000.00\ngo QS:1\npress Ctrl+A\nenter 5\nexpect AM:1 = 100.00\n";
   EXPECT_EQ(company.play(steps + filed), "");
 }
 
