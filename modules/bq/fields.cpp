@@ -88,8 +88,11 @@ int item_field() {
   // the same one that is typed again.
   const bool has_other_marks = !is_another && marks_of(m, line) != with;
   const bool keeps_typed = was_refused || (former && !has_other_marks);
+  const typed_cells before_item(former ? std::vector<field>{} : std::vector{m.at.description, m.at.price},
+                                line);
   if (is_another) m.at.account.put_account({}, line);
   take_item(m, item, line, !keeps_typed);
+  before_item.put(line);
   if (keeps_typed) put_told_account(m, line, account);
   const amount as_before = cost_again(m, line, ordered(m, line));
   extend_line(m, line, keeps_typed && !as_before ? goods : as_before);

@@ -80,6 +80,16 @@ found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int 
   return found;
 }
 
+// The clerk has typed what it costs before he named it. A kit is priced by its components, or they by it.
+static void keep_own_price(sale_block& m, const typed_cells& own, int line) {
+  if (!own.has(m.at.price) || role_of(m, line) != kit_role::none) return;
+  own.put(line);
+  mark_agreed(m.at.price, line);
+  m.special_price = false;
+  m.rule_discount = 0;
+  settle_line(m, line);
+}
+
 int take_item(sale_block& m, const found_item& found, int line) {
   forget_typed_amount(m, line);
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
@@ -92,6 +102,7 @@ int take_item(sale_block& m, const found_item& found, int line) {
   forget_words_of(usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line), m.at.description,
                   line);
   const typed_cells words({m.at.description}, line);
+  const typed_cells price(m.at.item.link(line) ? std::vector<field>{} : std::vector{m.at.price}, line);
   int last;
   {
     const accounts_of_line accounts(m, line);
@@ -99,6 +110,7 @@ int take_item(sale_block& m, const found_item& found, int line) {
     last = price_item(m, found.item, line);
   }
   words.put(line);
+  keep_own_price(m, price, line);
   tell_special_price(m, line);
   return last;
 }

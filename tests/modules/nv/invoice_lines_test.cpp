@@ -240,6 +240,13 @@ TEST_F(invoice_entry, a_price_without_room_is_refused) {
             "");
 }
 
+// The list's 20.00 took its place.
+TEST_F(invoice_entry, a_price_that_was_typed_before_its_item_stays) {
+  EXPECT_EQ(on_invoice("enter BAKER\ngo QO:1\nenter 3\ngo UP:1\nenter 9.99\ngo IN:1\nenter RAKE\n"
+                       "expect UP:1 = 9.99\nexpect SU = 29.97\ngo QO:1\nenter 4\nexpect SU = 39.96"),
+            "");
+}
+
 TEST_F(invoice_entry, goes_on_below_its_lines_when_the_customer_is_corrected) {
   EXPECT_EQ(on_invoice("enter BAKER | | 1 | HOSE\ngo NM\nenter OAKS | | 2 | RAKE\nexpect IN:1 = HOSE\n"
                        "expect IN:2 = RAKE"),

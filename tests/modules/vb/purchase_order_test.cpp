@@ -50,6 +50,12 @@ struct purchase_order : invoice {
 
 }
 
+TEST_F(purchase_order, keeps_the_cost_and_words_that_were_typed_before_the_item) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\ngo QO:1\nenter 3\ngo DS:1\nenter Red rakes\ngo UC:1\n"
+                         "enter 9.99\ngo IN:1\nenter RAKE\nexpect DS:1 = Red rakes\nexpect GT = 29.97\n"),
+            "");
+}
+
 TEST_F(purchase_order, is_open_until_its_goods_have_come) {
   ASSERT_EQ(company.play(ordered +
                          "press F2\nexpect ND:1 = 10\nexpect XC:2 = 870.00\nexpect GT = 1150.00\n"
