@@ -72,12 +72,12 @@ void told_costs::forget(mlDMA document) {
   if (const auto own = place_of(all, document); own != all.end()) all.erase(own);
 }
 
-void told_costs::add(mlDMA document, amount cost, const std::function<bool(mlDMA)>& is_later) {
+void told_costs::add(mlDMA document, amount cost, const std::function<bool(const telling&)>& is_later) {
   forget(document);
   if (!cost) return;
   auto place = all.begin();
   for (auto at = place; is_later && at != all.end(); ++at)
-    if (at->by && is_later(at->by)) place = at + 1;
+    if (is_later(*at)) place = at + 1;
   const bool is_too_old = std::ssize(all) >= most_tellings && place + 1 == all.end();
   if (is_too_old) return;
   all.insert(place, {std::to_string(cost), document});

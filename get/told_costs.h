@@ -24,7 +24,7 @@ struct told_costs {
   bool has(mlDMA document) const;
   void change(mlDMA document, amount cost);  // in its place; 0: it says nothing
   // The last one from now on, but for those of which `is_later` says so.
-  void add(mlDMA document, amount cost, const std::function<bool(mlDMA)>& is_later = nullptr);
+  void add(mlDMA document, amount cost, const std::function<bool(const telling&)>& is_later = nullptr);
   void forget(mlDMA document);
   void type(amount cost, amount time = 0);
   amount cost() const;

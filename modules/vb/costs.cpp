@@ -19,13 +19,13 @@ item_costs costs_on(const record_buffer* invoice) {
   return costs;
 }
 
-// By their numbers: a vendor's bill may come late.
-bool is_later(const filing& f, mlDMA other) {
-  const record_ptr bill(rcred(f.notes.database, other));
+// Bills by their numbers: a vendor's may come late.
+bool is_later(const filing& f, const told_costs::telling& other) {
+  if (!other.by) return other.typed_at > number_in(f.old_record.get(), vb::text::arrived);
+  const record_ptr bill(rcred(f.notes.database, other.by));
   return belongs_to(bill.get(), T_VB) && num_docno_to_long(f.number.c_str()) <
                                              num_docno_to_long(text_in(bill.get(), vb::text::number).c_str());
 }
-
 }
 
 // One that is corrected, or un-voided, says so where it stands among the others.
@@ -41,7 +41,7 @@ void tell_costs(const filing& f, const item_costs& known) {
                         else if (cost && costs.has(f.address))
                           costs.change(f.address, cost);
                         else if (!says_the_same)
-                          costs.add(f.address, cost, [&f](mlDMA other) { return is_later(f, other); });
+                          costs.add(f.address, cost, [&f](auto& other) { return is_later(f, other); });
                       });
   }
   for (const auto& [item, cost] : before)

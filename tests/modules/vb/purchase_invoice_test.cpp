@@ -225,6 +225,15 @@ TEST_F(purchase, that_is_undone_before_a_later_one_leaves_no_cost_to_that) {
   ASSERT_EQ(company.play(last + undone("D")), "");
   EXPECT_EQ(cost(), 21'0000);
 
+  // Nor does it when somebody has typed a cost since.
+  ASSERT_EQ(company.play("open VB\nenter IRONWOOD | OLDER | 1 | RAKE\n" + filed +
+                         "open INVENTORY\nenter HOSE\ngo COST\nenter 50.00\npress F10 F9\n"
+                         "open VB\ngo VI\nenter OLDER\nexpect @ = Select:\ngo IN:1\nenter HOSE\ngo UP:1\n"
+                         "enter 22.00\n" +
+                         filed),
+            "");
+  EXPECT_EQ(cost(), 50'0000);
+
   // The one before it was voided as well, when it comes back.
   const auto bill = [](const std::string& number) {
     return "open VB\ngo VI\nenter " + number + "\nexpect @ = Select:\n";
