@@ -316,6 +316,13 @@ static bool passes_price(const nv_block& m) {
          task->reqevent != field_event::delete_line;
 }
 
+// A key that leaves the cursor there, as F7, brings the same text once more: it isn't another quantity then.
+static void note_taken(int line) {
+  PWS* task = current_pws();
+  if (task->has(flag::changed) && !task->has(flag::jump))
+    text_copy_max(task->before_text, field{task->curprompt}.text(line).c_str(), sizeof task->before_text - 1);
+}
+
 int quantity_field() {
   nv_block& m = invoice_block();
   const int line = current_pws()->curline;
@@ -336,6 +343,7 @@ int quantity_field() {
     m.line_busy = false;
     calculate_totals(m, how);
     if constexpr (build.by_box) number_boxes(m);
+    note_taken(line);
   }
   if (scans) {
     m.scan_pending = true;

@@ -282,6 +282,7 @@ TEST_F(invoice, counts_what_was_typed_once_when_the_user_stays_after_all) {
       "go QS:1\npress Ctrl+A\ntype 500\npress F10\n" +
       told("Redo as CASH") + told("exceeds credit limit - file anyway", "N") +
       "press Enter\nexpect AM:1 = 10,000.00\ngo QS:1\npress Ctrl+A\nenter 5\nexpect AM:1 = 100.00\n";
+  steps += "go QS:1\npress Ctrl+A\ntype 2\npress F7 F7 Enter\nexpect AM:1 = 40.00\n";
   EXPECT_EQ(company.play(steps + filed), "");
 }
 
