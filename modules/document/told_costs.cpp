@@ -42,15 +42,16 @@ void change_told_costs(const document_block& b, mlDMA address, const amount* kno
   rcwrtd(b.database, item);
 }
 
+bool has_told_since(int db, amount arrival, const told_costs::telling& t) {
+  return t.typed_at > arrival || (t.by && arrival_of(record_ptr(rcred(db, t.by)).get()) > arrival);
+}
+
 // A cost that has changed since without a word counts: nothing tells when that was.
 amount cost_at(const record_buffer* item, amount arrival) {
   const amount now = fixed_int(item, inventory::fixed::standard_cost);
   told_costs costs = told_costs_of(item);
   if (costs.cost() != now) return now;
-  std::erase_if(costs.all, [&](const told_costs::telling& t) {
-    return t.typed_at > arrival ||
-           (t.by && arrival_of(record_ptr(rcred(item->database, t.by)).get()) > arrival);
-  });
+  std::erase_if(costs.all, [&](auto& t) { return has_told_since(item->database, arrival, t); });
   return costs.cost();
 }
 amount cost_at(int db, mlDMA item, amount arrival) {

@@ -15,6 +15,8 @@ inline mlDMA teller_of(const record_buffer* item) {
 // which tells their cost; null: what it costs now. Not where costs are set by hand alone.
 void change_told_costs(const document_block&, mlDMA item, const amount* known,
                        const std::function<void(told_costs&)>& change);
+// By a document that was filed first later than then, or by hand.
+bool has_told_since(int db, amount arrival, const told_costs::telling&);
 // What the item cost when a document was filed first (arrival.h): what came later, or was typed, doesn't
 // count.
 amount cost_at(int db, mlDMA item, amount arrival);

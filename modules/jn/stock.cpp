@@ -50,16 +50,20 @@ std::set<mlDMA> items_taken_in(const record_buffer* entry) {
 }
 
 // `costs`: of a unit of all goods that come in. A stored entry that has set costs does so again, unless
-// somebody answers otherwise.
+// somebody answers otherwise; but not over what has been told since, where its item was wrong.
 void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
   const jn_block& b = entry_of(f.notes);
   const std::string answer = b.at.updates_cost.in(f.screen.get()).text();
   const bool sets = answer.starts_with('Y'), is_new_answer = *answer.c_str() != b.shown_answer;
+  const amount arrival = f.refiling() ? number_in(f.old_record.get(), jn::text::arrived) : 0;
+  const auto is_later = [&](const told_costs::telling& other) {
+    return f.refiling() && !is_new_answer && has_told_since(b.database, arrival, other);
+  };
   for (const auto& [item, cost] : costs)
     change_told_costs(b, item, nullptr, [&, cost = cost](told_costs& told) {
       const bool has_told = f.refiling() && told.has(f.address);
       if (sets && (is_new_answer || !has_told))
-        told.add(f.address, cost);
+        told.add(f.address, cost, is_later);
       else if (has_told && !sets && is_new_answer)
         told.forget(f.address);
       else if (has_told)

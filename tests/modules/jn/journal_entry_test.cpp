@@ -482,6 +482,12 @@ TEST_F(journal_entry, can_set_what_an_item_costs_and_what_a_job_is_charged) {
                          "open VB\npress F2\nexpect @ = Select:\n" + undone("D")),
             "");
   EXPECT_EQ(cost_after(undone("U") + "expect @ = Add:\n"), 13'0000);
+  // The entry was of another item, and a bill has come since.
+  ASSERT_EQ(company.play("open IC\npress Enter\nenter 2 | HOSE\ngo UP:1\nenter 11.00\ngo UC\nenter Y\n"
+                         "go AC:2\nenter 5300\n" +
+                         filed + "open VB\nenter IRONWOOD | IW-4 | 1 | RAKE\ngo UP:1\nenter 16.00\n" + filed),
+            "");
+  EXPECT_EQ(cost_after("go IN:1\nenter RAKE\ngo UP:1\nenter 11.00\n" + filed), 16'0000);
   // A bill was of another item.
   ASSERT_EQ(company.play(
                 "open VB\nenter IRONWOOD | IW-3 | 1 | HOSE\n" + filed +
