@@ -290,7 +290,8 @@ static bool begin_change(document_block& b) {
 
 bool document_edited(document_block& b) {
   PWS* task = current_pws();
-  if (task->last_key >= key::f2 && task->last_key <= key::f4) return true;  // they browse away from it
+  const bool searches = task->last_key == key::f4 && !task->has(flag::search_on_keys);
+  if (task->last_key == key::f2 || task->last_key == key::f3 || searches) return true;  // away from it
   if (b.doc_address && !b.stored_loaded && !begin_change(b)) return false;
   b.edited_prompt = !b.edited_prompt || b.edited_prompt == task->curprompt ? task->curprompt : -1;
   b.changed = true;

@@ -1122,9 +1122,11 @@ TEST(till, takes_a_refund_for_what_its_sale_was_paid_with_and_tells_what_is_give
 
 // Other screens use the keys of "Check" and "Drawer" to begin anew and to search.
 TEST(till, looks_up_an_item_whichever_way_it_is_paid) {
-  EXPECT_EQ(shop().play("open POS\ntype RAKE\npress F6\nexpect TEN:1 = 21.40\nexpect BY:1 = 1\npress F10\n"
+  EXPECT_EQ(shop().play("pass Abandon | Y\nopen POS\ntype RAKE\npress F6\nexpect TEN:1 = 21.40\nexpect BY:1 "
+                        "= 1\npress F10\n"
                         "expect NV = 1002\ntype HOSE\npress F4\nmessage There is no cash drawer\nanswer\n"
-                        "expect QS:1 = 1"),
+                        "expect QS:1 = 1\ngo NV\nenter 1001\ngo QS:1\npress Ctrl+A\ntype 3\npress F4\n"
+                        "message There is no cash drawer\nanswer\nexpect AM:1 = 60.00\nexpect @ = Change:"),
             "");
 }
 
