@@ -377,11 +377,15 @@ void copy_whole_line(PWS* task) {
     task->reqevent = field_event::copy_line;
 }
 
-// The user has only looked at the "Task:" line: he types on where he was, unless a function has made
-// something else of his text. A date was completed, and is typed anew.
-void go_on_typing(PWS* task, const keyin_block::kept_edit& edit, const std::string& typed) {
-  const bool asked = task->reqevent == field_event::special_key && task->input.exit_key == key::shift_f1;
-  if (!asked || task->input.field_flags & field_flag::date) return;
+// The user has only looked at the "Task:" line, or stays in a text of several lines that he wanted to quit:
+// he types on where he was, unless a function has made something else of his text. A date was completed, and
+// is typed anew.
+void go_on_typing(PWS* task, const keyin_block::kept_edit& edit, const std::string& typed, bool stays) {
+  const prompt_entry* p = task->entry(task->curprompt);
+  const bool asked = task->reqevent == field_event::special_key && task->input.exit_key == key::shift_f1,
+             stays_in_lines = stays && p && is_list(*p) && !p->group_head;
+  if (!(asked || stays_in_lines) || task->input.field_flags & field_flag::date) return;
+  if (stays_in_lines) task->select_on_entry = false;
   task->keyin_block->edit = edit;
   task->keyin_block->edit.goes_on = text_in(0, task->curprompt, std::max<int>(task->curline, 1)) == typed;
 }
@@ -456,7 +460,7 @@ bool cycle::answer_event() {
   unsettled = refused || emptied || stays || (!answered && interrupts_typing(task->reqevent));
   if (refused && turns_page(task)) task->reqevent = field_event::none;
   if (task->has(flag::end_screen) || !run_requested(task) || !act(task, any_ran)) return false;
-  go_on_typing(task, edit, typed);
+  go_on_typing(task, edit, typed, stays && cursor_of(task) == entered);
   return true;
 }
 

@@ -113,6 +113,7 @@ on esc t.f(quit)
 fields 1
   A  A  10  changed:t.f(own)
   B  B  10
+  C  C  10x3
 )"},
                                            {"shown.screen", R"(screen 16022 SHOWN
 on end t.f(end)
@@ -334,6 +335,11 @@ TEST_F(events, a_text_still_counts_as_changed_when_the_user_doesn_t_quit_after_a
     EXPECT_EQ(keys("Return"), "own:A1*") << key;
     EXPECT_EQ(keys(std::string("Up ") + key), "quit:A1");
     EXPECT_EQ(keys("Return"), "");
+    deeds["quit"] = [](PWS* t) { move(t, "C"); };  // as documents do
+    click("C");
+    keys(std::string("x ") + key + " y Tab");
+    EXPECT_EQ(text("C"), "xy") << key;
+    deeds.erase("quit");
     close();
   }
 }
