@@ -7,6 +7,7 @@
 #include "driver.h"
 #include "get/common.h"
 #include "hooks.h"
+#include "modules/document/lines.h"
 #include "modules/document/records.h"
 #include "modules/document/typed.h"
 #include "orders.h"
@@ -35,6 +36,7 @@ std::int64_t counted(const std::string& boxes, const std::string& in_each, std::
 // stood on the wrong line.
 int put_counted(const char* module, bool either) {
   PWS* const task = current_pws();
+  if (is_abandoned()) return 0;  // who stays there after all has yet to leave the field
   const int line = task->curline;
   const auto count = [=](const char* label) { return labelled(label).text(line); };
   const std::int64_t quantity = counted(count("#2"), count("#3"), count("#4"), either);

@@ -75,6 +75,19 @@ enter 999999
 message too large
 answer
 expect #2:1 = 3
+go #2:1
+type 4
+press F9
+message Abandon
+answer N
+press Enter
+expect ND:1 = 48
+go #2:1
+type 5
+press F4 Enter
+expect ND:1 = 60
+go #2:1
+enter 3
 go #4:1
 enter 5
 expect QO:1 = 36
