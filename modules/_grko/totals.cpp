@@ -31,7 +31,6 @@ void warn_of_credit_limit(order_block& m, amount called_off) {
   if (!current_pws()->has(flag::driven))
     show_alert(stop_sign, "Customer exceeds credit limit. Redo as CASH sale");
 }
-
 }
 
 void add_up_order(document_block& b) {

@@ -139,12 +139,14 @@ void store_flags(const filing& f, std::uint32_t flags) {
   if (kind.more_flags.width) put_fixed_int(f.record.get(), kind.more_flags, flags >> 16);
 }
 
-// Whoever typed a currency without a rate was told. The document would go into the books in the company's own.
+// Whoever typed a currency without a rate was told. The document would go into the books in the company's
+// own.
 static bool currency_has_rate(const document_block& b) {
   const field currency = prompt_field(b.common.currency);
   const std::string typed = get::upper(get::trimmed(currency.text()));
   std::int64_t one = quantity_one;
-  if (typed.empty() || fx_convert(b.database, prompt_field(b.common.date).day(), typed.c_str(), &one, 0, fx::to_home))
+  if (typed.empty() ||
+      fx_convert(b.database, prompt_field(b.common.date).day(), typed.c_str(), &one, 0, fx::to_home))
     return true;
   return refuse_filing(currency.is_current() ? nullptr : "No exchange rate for this date", b.common.currency);
 }

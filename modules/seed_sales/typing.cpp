@@ -35,8 +35,8 @@ void account_typed(seed_sale_block& m, const composite_account& account, int lin
   m.kind->totals(m);
 }
 
-// Emptied, a price is again what an order or the list says, or the components of a mix cost. Whoever gives the
-// seed away types 0.
+// Emptied, a price is again what an order or the list says, or the components of a mix cost. Whoever gives
+// the seed away types 0.
 static void price_again(seed_sale_block& m, int line) {
   price_lines(m, line);
   sold_lines lines(m);

@@ -141,14 +141,15 @@ TEST_F(seed_buyer, closes_an_order_whose_freight_was_billed) {
 
 // The clover isn't expected any more.
 TEST_F(seed_buyer, closes_an_order_whose_last_line_was_closed) {
-  EXPECT_EQ(company.play("open BQ\nenter BASIN | 600 | ALF301.A26 | 400 | CLV12.C3\nclick Receiving\ngo LC:2\n"
-                         "enter C\n" +
-                             filed +
-                             "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
-                             "expect IN:2 empty\n" +
-                             filed + "press F9\nopen BQ\ngo BQ\nenter 3001\nexpect FL = 1\n",
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("open BQ\nenter BASIN | 600 | ALF301.A26 | 400 | CLV12.C3\nclick Receiving\ngo LC:2\n"
+                   "enter C\n" +
+                       filed +
+                       "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                       "expect IN:2 empty\n" +
+                       filed + "press F9\nopen BQ\ngo BQ\nenter 3001\nexpect FL = 1\n",
+                   "IRIS"),
+      "");
 }
 
 // 600 pounds had come before the rest was closed. They were 590.
