@@ -28,7 +28,7 @@ using value = seed_purchase_order::value;
 namespace {
 
 bool is_open_line(const record_buffer* order, int n) {
-  return !list_shares_item(occ_text(order, text::line_codes, n), "C") && awaits_more(order, n);
+  return !is_closed_line(order, n) && awaits_more(order, n);
 }
 
 bool is_voided(const record_buffer* order) { return list_shares_item(occ_text(order, text::status, 1), "0"); }

@@ -26,12 +26,16 @@ bool awaits_more(const record_buffer* order, int line) {
   return num_text_to_double(occ_text(order, text::ordered, line)) < 0 ? open < 0 : open > 0;
 }
 
+bool is_closed_line(const record_buffer* order, int line) {
+  return list_shares_item(occ_text(order, text::line_codes, line), "C");
+}
+
 bool has_come_whole(const record_buffer* order) {
   int lines = 0;
   for (int n = occ_count_values(order, value::variety); n; --n) {
     if (!occ_value(order, value::variety, n)) continue;
-    const bool is_closed = list_shares_item(occ_text(order, text::line_codes, n), "C");
-    if (!is_closed && (text_in(order, text::open, n).empty() || awaits_more(order, n))) return false;
+    const bool is_done = !text_in(order, text::open, n).empty() && !awaits_more(order, n);
+    if (!is_done && !is_closed_line(order, n)) return false;
     ++lines;
   }
   return lines > 0;
@@ -83,7 +87,7 @@ matched_line line_in(const record_buffer* order, int n) {
           text_in(order, text::description, n),
           "",
           std::atoi(occ_text(order, text::line_number, n)),
-          list_shares_item(occ_text(order, text::line_codes, n), "C") != 0,
+          is_closed_line(order, n),
           awaits_pure_seed(order, n)};
 }
 

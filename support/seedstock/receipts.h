@@ -29,6 +29,7 @@ struct order_receipt {
 };
 bool has_come_whole(const record_buffer* order);  // all that it has of varieties
 bool awaits_more(const record_buffer* order, int line);  // not when more has come than was ordered
+bool is_closed_line(const record_buffer* order, int line);  // it has code C: its rest won't come
 // What a line of a grower's contract pays per `unit`. Nothing: it can't be told in that.
 std::optional<double> grower_price(const record_buffer* contract, int line, const seed_unit& unit,
                                    const seed_goods&);
