@@ -368,7 +368,7 @@ int name_field() {
   const int line = current_pws()->curline;
   if (!m.screen) return 0;
   if (is_abandoned()) {
-    if (m.at.customer.is_current() && was_edited()) m.name_refused = {m.at.customer, 1};
+    if (m.at.customer.is_current()) note_abandoned(m.name_refused);
     return 0;
   }
   if (!may_change(m)) return 0;

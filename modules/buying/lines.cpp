@@ -79,7 +79,7 @@ record_ptr look_up_purchased(purchase_block& m, int line, amount received) {
     return nullptr;
   }
   if (is_abandoned()) {
-    if (was_edited()) m.item_refused = {at.item, line};
+    note_abandoned(m.item_refused);
     return nullptr;
   }
   if ((!was_edited() && !was_refused && !listed) || !may_change(m) || refuses_line(m, line)) return nullptr;

@@ -229,7 +229,7 @@ int vendor_field(purchase_block& m) {
   const field f{current_pws()->curprompt};
   const bool is_vendor = f == m.at.vendor, listed = star_typed();
   if (is_abandoned()) {
-    if (is_vendor && was_edited()) m.name_refused = {f, 1};
+    if (is_vendor) note_abandoned(m.name_refused);
     return 0;
   }
   if (!may_change(m)) return 0;

@@ -135,6 +135,15 @@ void refuse(refusal& mark, field where, int line) {
   where.go(line);
 }
 
+// "Find by" gives back what stood there.
+void note_abandoned(refusal& mark) {
+  const PWS* task = current_pws();
+  const field f{task->curprompt};
+  const int line = std::max<int>(task->curline, 1);
+  const bool is_put_back = task->last_key == key::f4 && f.link(line);
+  if (was_edited() && !is_put_back) mark = {f, line};
+}
+
 bool look_up_account(document_block& b, refusal& refused, std::uint32_t how, composite_account& a,
                      const composite_account& usual) {
   const PWS* task = current_pws();
@@ -144,7 +153,7 @@ bool look_up_account(document_block& b, refusal& refused, std::uint32_t how, com
   if (!was_edited() && task->has(flag::changed)) return false;
   refused = {};
   if (is_abandoned()) {
-    if (was_edited()) refused = {f, line};
+    note_abandoned(refused);
     return false;
   }
   const bool listed = star_typed();

@@ -37,6 +37,8 @@ struct refusal {
   int line;
 };
 void refuse(refusal&, field, int line = 1);  // the cursor stays, and the document can't be filed
+// The current field is abandoned: should the user stay, what he has typed is still to be looked up.
+void note_abandoned(refusal&);
 
 // What is noted of the lines that were mistyped last, by their numbers. A note tells its line; 0: there is
 // none.

@@ -174,7 +174,7 @@ void show_customer(ko_block& m, const record_buffer* customers_name) {
 int name_field() {
   ko_block& m = order_block();
   if (is_abandoned()) {
-    if (m.at.customer.is_current() && was_edited()) m.name_refused = {m.at.customer, 1};
+    if (m.at.customer.is_current()) note_abandoned(m.name_refused);
     return 0;
   }
   if (!may_change(m)) return 0;

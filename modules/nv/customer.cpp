@@ -381,7 +381,7 @@ int name_field() {
   nv_block& m = invoice_block();
   const bool scans = scanner_lead_typed(), in_name = m.at.customer.is_current();
   if (is_abandoned()) {
-    if (in_name && was_edited()) m.name_refused = {m.at.customer, 1};
+    if (in_name) note_abandoned(m.name_refused);
     return 0;
   }
   if (!may_change(m) && !scans) return 0;

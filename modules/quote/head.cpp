@@ -71,7 +71,7 @@ int name_field() {
   quote_block& m = quotation_block();
   const bool in_name = m.at.customer.is_current(), listed = star_typed();
   if (is_abandoned()) {
-    if (in_name && was_edited()) m.name_refused = {m.at.customer, 1};
+    if (in_name) note_abandoned(m.name_refused);
     return 0;
   }
   const bool was_refused = in_name && m.name_refused.where;

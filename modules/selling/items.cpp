@@ -29,7 +29,7 @@ bool item_typed(sale_block& m, int line) {
   const bool was_refused = m.item_refused.where && m.item_refused.line == line;
   const bool is_new = was_edited() || was_refused || star_typed() || (moves_on() && is_left_open(m, line));
   if (is_abandoned()) {
-    if (was_edited()) m.item_refused = {m.at.item, line};
+    note_abandoned(m.item_refused);
     return false;
   }
   return is_new && may_change(m) && !refuses_line(m, line);

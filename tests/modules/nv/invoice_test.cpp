@@ -286,6 +286,14 @@ TEST_F(invoice, counts_what_was_typed_once_when_the_user_stays_after_all) {
   EXPECT_EQ(company.play(steps + filed), "");
 }
 
+// Find by gives back what stood there, and "Name error" was told all the same.
+TEST_F(invoice, is_filed_after_something_was_typed_over_to_search_by) {
+  const std::string begun = "enter BAKER | | 2 | RAKE\n";
+  EXPECT_EQ(company.play("open NV\n" + begun + "go NM\ntype GREEN\npress F4\n" + filed + begun +
+                         "go IN:1\ntype HOSE\npress F4\n" + filed),
+            "");
+}
+
 TEST_F(invoice, comes_by_the_value_of_its_number) {
   const std::vector<std::string> numbers{"998",   "1001",    "1001-A", "9999", "10000",
                                          "10010", "1000000", "55",     "QX9"};
