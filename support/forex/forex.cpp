@@ -1,4 +1,5 @@
 #include "forex.h"
+#include <algorithm>
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
@@ -114,11 +115,23 @@ int has_rate(int database, std::uint16_t day, const char* code) {
   return 0;
 }
 
+// The books are kept in dollars, and no field calls them by a name. Where these have a rate of their own, the
+// company's are another country's.
+bool is_of_company(const char* code) {
+  return !text_compare(code, "USD") && std::ranges::none_of(exchange_rates(0), [&](const exchange_rate& e) {
+    return !text_compare_nocase(e.code.c_str(), code);
+  });
+}
+
 // For a screen's currency prompt: what stands on the screen is shown in the currency that was typed.
 int select_typed() {
   PWS* const task = current_pws();
   char code[20];
   text_upper(text_trim(text_copy_max(code, task->edit_text, sizeof code - 1)));
+  if (is_of_company(code)) {
+    *code = *task->edit_text = 0;
+    occ_put_text2(0, task->curprompt, 1, "");
+  }
   if (!text_compare(code, task->fx_code)) return 0;
   if (*code && !has_rate(0, document_day(), code)) {
     task->raise(flag::jump);

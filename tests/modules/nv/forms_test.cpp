@@ -162,7 +162,8 @@ TEST_F(forms, in_a_text_file_a_long_quantity_stands_beside_the_description) {
 TEST_F(forms, an_invoice_keeps_its_currency_and_its_figures_in_it) {
   ASSERT_EQ(company.play("open NV\ngo FX\nenter CAD\ngo NM\nenter MAPLE | | 3 | CLOVER | 1 | RAKE\n"
                          "go UP:2\nenter 100.02\ngo CA\nenter 10.02\npress Ctrl+F5\n" +
-                         told("own currency") + filed + "go NM\nenter BAKER | | 1 | RAKE\n" + filed),
+                         told("own currency") + filed +
+                         "go NM\nenter BAKER | | 1 | RAKE\ngo FX\nenter usd\nexpect FX empty\n" + filed),
             "");
   const figures posted = accounts();
   ASSERT_EQ(company.play("open NV\n" + recall("1001") +
