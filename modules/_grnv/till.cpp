@@ -3,6 +3,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "grnv.h"
+#include "modules/selling/bills.h"
 #include "modules/selling/credits.h"
 #include "modules/selling/selling.h"
 #include "rightskit/rightskit.h"
@@ -189,8 +190,9 @@ void show_tender(invoice_block& m) {
 void owe_beyond_paid(invoice_block& m) {
   const amount paid = in_document_currency(m, stored_cash(m));
   const bool was_paid = m.doc_address && !m.opened_at_till && m.agreed.rows && pays_at_once(m);
-  if (!was_paid || paid == m.own.cash.number() || account_terms(m).empty()) return;
-  put_terms(m, account_terms(m));
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!was_paid || paid == m.own.cash.number() || !customer) return;
+  put_terms(m, terms_of_bill(m, customer.get(), !may_not_charge(customer.get())));
   put_money(m, m.own.cash, paid);
   add_up_invoice(m);
 }

@@ -345,6 +345,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (takes_discount) fill_till_discount(m, customer.get());
   if (m.at_till) show_name_box(m, customers_name.get());
   total_again(m, former, has_new_prices);
+  if (his == head::is_new) owe_beyond_paid(m);
   if constexpr (build.by_box) number_boxes(m);
   tell_new_terms(m, terms);
   return true;

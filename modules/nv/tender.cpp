@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "dataset/dataset.h"
 #include "life.h"
+#include "modules/selling/bills.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
@@ -202,6 +203,17 @@ int by_field() {
   }
   settle_agreed_tender(m);
   return 0;
+}
+
+void owe_beyond_paid(nv_block& m) {
+  const amount paid = in_document_currency(m, posted_cash(m));
+  const bool was_paid =
+      m.doc_address && !m.at_till && m.agreed.rows && m.terms.flags & terms_flag::paid_at_once;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!was_paid || paid == m.own.cash.number() || !customer) return;
+  m.at.terms.put(read_terms(m, terms_of_bill(m, customer.get(), !pays_cash_only(customer.get()))));
+  put_money(m, m.own.cash, paid);
+  calculate_totals(m, totals::tax_as_it_stands);
 }
 
 // A paid sale that is changed on the invoice screen. What a card has paid can't be owed again.

@@ -1103,6 +1103,18 @@ TEST(till, takes_what_was_never_paid_off_each_day) {
   EXPECT_EQ(s.posted("12312026")[drawer], 0);
 }
 
+// 42.80 lie in the drawer, and without the town's tax he would have paid 42.40.
+TEST(till, leaves_the_drawer_alone_when_the_office_names_who_has_paid) {
+  shop s;
+  ASSERT_EQ(s.play("pass may not charge\ntoday 12302026\nopen POS\ngo QS:1\nenter 2 | RAKE\npress F10\n"
+                   "expect NM empty\npress F9\ntoday 01052027\nopen NV\ngo NV\nenter 1001\ngo NM\n"
+                   "enter PIKE\nexpect WG = -0.40\npress F10\nexpect NM empty"),
+            "");
+  EXPECT_EQ(s.posted("01012027")[drawer], 0);
+  EXPECT_EQ(s.posted()["1100"], -40);
+  EXPECT_EQ(s.check(), "");
+}
+
 // Two rakes were paid by card, and one came back. The till had taken both for cash; then the sale is voided.
 TEST(till, takes_a_refund_for_what_its_sale_was_paid_with_and_tells_what_is_given_back) {
   shop s;
