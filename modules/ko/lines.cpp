@@ -82,6 +82,7 @@ const sale_kind order_sale{
     .none_shows_one = true,
     .settle = settle_as_offered,
     .totals = [](sale_block& m) { add_up_order(m); },
+    .made_from = [](const sale_block& m) { return static_cast<const ko_block&>(m).own.quotation; },
 };
 
 // The quotation tells what its item was to cost. Nothing else on the line costs that.

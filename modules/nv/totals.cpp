@@ -246,4 +246,5 @@ constexpr sale_kind invoice_sale{
     .charged_before = charged_on_credited,
     .quantity_on_order = quantity_on_order,
     .component_on_order = component_on_order,
+    .made_from = [](const sale_block& m) { return static_cast<const nv_block&>(m).own.order; },
 };

@@ -76,6 +76,8 @@ struct sale_kind {
   // So much of the line's goods is on the order that they come from. 0: they come from none. Null: all do.
   amount (*quantity_on_order)(const sale_block&, int line) = nullptr;
   ordered_component (*component_on_order)(const sale_block&, int kit, int line) = nullptr;
+  // The field of the order or quotation that has agreed on the prices. Null: the document is made from none.
+  field (*made_from)(const sale_block&) = nullptr;
 };
 
 struct typed_account {

@@ -6,7 +6,7 @@
 
 #include "accounts.h"
 #include "modules/document/typed.h"
-#include "selling.h"
+#include "orders.h"
 #include "tables/inventory.h"
 
 void follow_price_with_cost(const sale_block& m, int line) {
@@ -71,13 +71,14 @@ static void put_component_price(sale_block& m, amount price, int line) {
   roll_up_from(m, line);
 }
 
-// Emptied, a price is the usual one again: who gives the goods away types 0. The parts of a kit whose price
-// was their sum have their own from now on.
+// Emptied, a price is the usual one again, which is that of the order: who gives the goods away types 0. The
+// parts of a kit whose price was their sum have their own from now on.
 static void put_usual_price(sale_block& m, agreed before, int line) {
   const kit_role role = role_of(m, line);
   const bool was_sum = role == kit_role::kit && role_of(m, line + 1) == kit_role::rolled_up;
   if (was_sum || (role != kit_role::none && role != kit_role::kit)) return;
   mark_agreed(m.at.price, line, before == agreed::as_category ? before : agreed::no);
+  if (m.sale->made_from && charge_agreed_price(m, m.sale->made_from(m).link(), refused_item, line)) return;
   if (const amount usual = list_price(m, line, ordered_quantity(m, line)))
     put_money(m, m.at.price, usual, line);
 }

@@ -649,6 +649,14 @@ TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
 
 // 33.33 is what one of 3 hoses costs then. A line above them is deleted, and another one inserted, between
 // the mistyped quantity and the right one.
+// Three rakes at 18.00, not at the list's 20.00.
+TEST_F(orders, tell_what_their_invoice_costs_when_a_price_is_emptied_there) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo UP:1\nenter 18\n" + filed +
+                         "open NV\ngo KO\nenter 2001\ngo UP:1\nenter 17\ngo UP:1\npress Delete Enter\n"
+                         "expect SU = 54.00"),
+            "");
+}
+
 TEST_F(orders, and_invoices_charge_the_typed_cents_again_when_a_quantity_is_put_right) {
   const std::string put_right =
       "go QO:2\nenter 5\nexpect UP:2 = 33.33\ngo QO:1\npress Ctrl+Delete\ngo QO:1\nenter 7\ngo QO:1\n"
