@@ -80,14 +80,22 @@ found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int 
   return found;
 }
 
-// The clerk has typed what it costs before he named it. A kit is priced by its components, or they by it.
+// A price that includes the components of a kit, or a line's own. Others are added up.
+static bool has_one_price(const sale_block& m, int line) {
+  const kit_role role = role_of(m, line);
+  return role == kit_role::none || (role == kit_role::kit && role_of(m, line + 1) == kit_role::included);
+}
+
+// The clerk has typed what it costs before he named it: the price, or the amount that it follows from.
 static void keep_own_price(sale_block& m, const typed_cells& own, int line) {
-  if (!own.has(m.at.price) || role_of(m, line) != kit_role::none) return;
+  if (!own.has(m.at.price) || !has_one_price(m, line)) return;
   own.put(line);
+  const amount typed = own.has(m.at.line_amount) ? m.at.line_amount.number(line) : 0;
   mark_agreed(m.at.price, line);
   m.special_price = false;
   m.rule_discount = 0;
   settle_line(m, line);
+  if (typed) put_money(m, m.at.line_amount, typed, line);
 }
 
 int take_item(sale_block& m, const found_item& found, int line) {
@@ -102,7 +110,9 @@ int take_item(sale_block& m, const found_item& found, int line) {
   forget_words_of(usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line), m.at.description,
                   line);
   const typed_cells words({m.at.description}, line);
-  const typed_cells price(m.at.item.link(line) ? std::vector<field>{} : std::vector{m.at.price}, line);
+  const bool is_named_first = !m.at.item.link(line);
+  const typed_cells price(is_named_first ? std::vector{m.at.price, m.at.line_amount} : std::vector<field>{},
+                          line);
   int last;
   {
     const accounts_of_line accounts(m, line);

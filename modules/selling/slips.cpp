@@ -274,7 +274,7 @@ void charge_agreed_code(sale_block& m, int line) {
 }
 
 bool charge_agreed_item(sale_block& m, mlDMA former, mlDMA order, int line) {
-  if (!former) return false;
+  if (!former) return has_typed_total(m, line);  // that was typed before the item
   put_accounts_and_words(m, line);
   const bool is_charged = charge_as_noted(m, former, line) || charge_agreed_price(m, order, former, line);
   if (is_charged) take_agreed_terms(m, order, former, line);

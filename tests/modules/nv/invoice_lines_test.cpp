@@ -240,10 +240,34 @@ TEST_F(invoice_entry, a_price_without_room_is_refused) {
             "");
 }
 
-// The list's 20.00 took its place.
-TEST_F(invoice_entry, a_price_that_was_typed_before_its_item_stays) {
-  EXPECT_EQ(on_invoice("enter BAKER\ngo QO:1\nenter 3\ngo UP:1\nenter 9.99\ngo IN:1\nenter RAKE\n"
-                       "expect UP:1 = 9.99\nexpect SU = 29.97\ngo QO:1\nenter 4\nexpect SU = 39.96"),
+// What it costs in the list took its place, or an amount was taken for that of one.
+TEST_F(invoice_entry, a_price_or_amount_that_was_typed_first_stays) {
+  EXPECT_EQ(on_invoice(R"(
+    enter BAKER
+    go QO:1
+    enter 3
+    go UP:1
+    enter 9.99
+    go IN:1
+    enter RAKE
+    expect UP:1 = 9.99
+    go QO:1
+    enter 4
+    expect SU = 39.96
+    go AM:2
+    enter 10
+    go QO:2
+    enter 3
+    go IN:2
+    enter RAKE
+    expect AM:2 = 10.00
+    expect SU = 49.96
+    expect TA = 3.50
+    go UP:3
+    enter 55
+    go IN:3
+    enter BEDKIT
+    expect SU = 104.96)"),
             "");
 }
 
