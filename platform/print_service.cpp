@@ -5,6 +5,7 @@
 #include <cups/pwg.h>
 #include "platform/code_page.h"
 #include "platform/programs.h"
+#include "platform/threads.h"
 
 namespace {
 
@@ -20,6 +21,28 @@ http_t* service() {
 bool failed() {
   note_print_failure(cupsLastError(), cupsLastErrorString());
   return false;
+}
+
+// After each of these times without an answer it is asked whether to go on.
+struct patience {
+  static constexpr int connection_ms = 1000;
+  static constexpr double answer_s = 0.25;
+  const std::function<bool()>& go_on;
+  bool over = false;
+  bool lasts() {
+    over = over || !go_on();
+    return !over;
+  }
+};
+
+// Null at once where there is no service.
+http_t* connect(patience& waits) {
+  for (;;) {
+    const std::uint32_t since = clock_ms();
+    http_t* const http = httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1,
+                                      patience::connection_ms, nullptr);
+    if (http || clock_ms() - since < patience::connection_ms || !waits.lasts()) return http;
+  }
 }
 
 // Millimetre hundredths, as the service counts, and inch hundredths, as we do.
@@ -132,6 +155,23 @@ void choose_paper(const destination& d, const printer_settings& s, job_options& 
 print_failure print_error() { return failure; }
 
 void note_print_failure(int number, const char* text) { failure = {number, from_utf8(text ? text : "")}; }
+
+bool print_service_answers(const std::function<bool()>& go_on) {
+  patience waits{go_on};
+  if (http_t* const http = connect(waits)) {
+    httpSetTimeout(
+        http, waits.answer_s, [](http_t*, void* p) { return static_cast<patience*>(p)->lasts() ? 1 : 0; },
+        &waits);
+    httpSetField(http, HTTP_FIELD_HOST, "localhost");
+    // Any answer will do, even a refusal.
+    if (httpHead(http, "/") == 0)
+      while (httpUpdate(http) == HTTP_STATUS_CONTINUE) {
+      }
+    httpClose(http);
+  }
+  if (waits.over) note_print_failure(ETIMEDOUT, "The print service doesn't answer.");
+  return !waits.over;
+}
 
 std::vector<printer_entry> list_printers() {
   std::vector<printer_entry> found;

@@ -9,9 +9,14 @@
 //   close_printer(dc);
 //
 // Any thread may do this, one at a time for each context. Texts are Windows-1252; lengths of paper are
-// hundredths of an inch. Asking a printer may take a moment: never on the main thread.
+// hundredths of an inch. Asking a printer may take a moment: never on the main thread. When the print service
+// hangs it takes minutes, so ask print_service_answers first.
 #pragma once
 #include "platform/drawing.h"
+
+// Waits for the print service as long as `go_on` gives true, which is asked now and then. False: given up.
+// Where there is no print service, true comes at once, and the other calls fail at once.
+bool print_service_answers(const std::function<bool()>& go_on);
 
 struct printer_entry {
   std::string name, description;

@@ -177,10 +177,15 @@ int ptr_select(char* name, int options, int, int) {
   printers_block& block = task_printer_block();
   if (block.busy) return 0;  // report output answers a new page size with a choice of its own
   const choosing scope(block);
-  printer_rows rows = printer_table();
+  const bool needs_service = block.open_dc && !(options & choose::by_name && same_text(name, pdf_printer));
+  printer_rows rows = printer_table(needs_service ? asking::patiently : asking::briefly);
   const printer_row* row = wanted_printer(rows, block, name, options);
   const int failed_before = std::exchange(block.failed_key, 0);
   if (!row) return 0;
+  if (needs_service && row->system_name == pdf_printer && !knows_printers()) {
+    *name = 0;  // what was meant for paper doesn't become a file
+    return 0;
+  }
   // A report that is sent to a PDF file doesn't make that the place where all further ones go.
   const bool for_once = block.same_report || (row->system_name == pdf_printer && options & choose::by_name);
   if (!for_once) current_printer() = block.task_printer = row->key;
@@ -201,7 +206,7 @@ void look_at_printer() {
   const choosing scope(block);
   block.settings = {};
   block.open_dc = false;
-  const printer_rows rows = printer_table();
+  const printer_rows rows = printer_table(asking::briefly);
   open_printer(*default_printer_of(rows, block, 0));
 }
 

@@ -137,7 +137,8 @@ bool goes_on_in_file(const PWS* task, const printers_block& block) {
 bool take_own_page(printer_row& row, std::vector<std::string>* trays) {
   printer_facts facts{
       .usual = {.top = usual_margin, .left = usual_margin, .bottom = usual_margin, .right = usual_margin}};
-  const bool known = row.system_name == pdf_printer || ask_printer(row.system_name.c_str(), facts);
+  const bool known = row.system_name == pdf_printer ||
+                     (reach_print_service() && ask_printer(row.system_name.c_str(), facts));
   if (trays) *trays = facts.trays;
   if (row.values_set) return known;
   const paper& own = facts.usual;
@@ -173,9 +174,11 @@ bool reopen_printer() {
   const printers_block& block = task_printer_block();
   if (goes_on_in_file(task, block)) return change_paper(task->printer_dc, settings_of(block));
   release_printer_driver();
-  device_context* const dc = !std::strcmp(block.device_name, pdf_printer)
-                                 ? create_pdf_context("", settings_of(block))
-                                 : create_printer_context(block.device_name, settings_of(block));
+  device_context* dc = nullptr;
+  if (!std::strcmp(block.device_name, pdf_printer))
+    dc = create_pdf_context("", settings_of(block));
+  else if (reach_print_service())
+    dc = create_printer_context(block.device_name, settings_of(block));
   if (!dc) return false;
   const lock_scope hold(task->dc_lock);
   task->printer_dc = dc;

@@ -198,7 +198,8 @@ std::string kick_drawer() {
   const printer_row* row = printer_named(rows, block.pos.printer);
   if (!row && !block.pos.printer_named) row = usual_printer(rows, block);
   const bool is_device = row && row->system_name != pdf_printer;
-  if (is_device && print_raw(row->system_name.c_str(), kick.bytes, kick.count)) return "";
+  if (is_device && reach_print_service() && print_raw(row->system_name.c_str(), kick.bytes, kick.count))
+    return "";
   rebuild_printer_table();  // it may be back for the next sale
   return "The cash drawer can't be opened: the printer " +
          (is_device ? row->system_name : block.pos.printer) + " can't be reached.";

@@ -61,6 +61,11 @@ struct printers_block {
   pos_settings pos;
 };
 
+// Before anything goes to a printer, or is asked of one: waits until the print service answers, and tells the
+// user. False: he has given it up.
+bool reach_print_service();
+bool knows_printers();  // false: it didn't answer when the station asked for them last
+
 void ini_G_printers();
 printers_block& task_printer_block();  // of the calling task; made when it lacks
 

@@ -151,7 +151,8 @@ namespace {
 struct {
   owner_lock lock;
   printer_rows rows;
-  std::string company, system_default;
+  std::vector<printer_entry> known;  // to the print service
+  std::string company;
   bool stands = false, show_all = false;
   std::uint16_t last_key = 0;
 } table;
@@ -223,41 +224,47 @@ void take_rows(printer_rows rows, bool same_company) {
 }
 
 // Neither the print service nor the database is asked under the lock.
-void build_if_needed() {
+void build_if_needed(asking how) {
   const std::string company =
       printer_database() ? item_text(global.database_names, 1, printer_database()) : "";
+  std::vector<printer_entry> known;
   bool all, first_time;
   {
     const lock_scope hold(table.lock);
     if (table.stands && table.company == company) return;
     all = table.show_all;
     first_time = table.company != company;
+    known = table.known;
   }
-  std::vector<printer_entry> known = list_printers();
+  const bool answers = how == asking::patiently ? reach_print_service() : print_service_is_quick();
+  if (answers) known = list_printers();
   std::erase_if(known, [](const printer_entry& e) { return same_text(e.name, pdf_printer); });
   known.push_back({pdf_printer});
   printer_rows rows = station_rows(known, all, first_time);
 
   const lock_scope hold(table.lock);
   take_rows(std::move(rows), table.company == company);
-  table.system_default.clear();
-  for (const printer_entry& device : known)
-    if (device.is_default) table.system_default = device.name;
+  table.known = std::move(known);
   table.company = company;
-  table.stands = true;
+  table.stands = answers;
+}
 }
 
+bool knows_printers() {
+  const lock_scope hold(table.lock);
+  return table.stands;
 }
 
-printer_rows printer_table() {
-  build_if_needed();
+printer_rows printer_table(asking how) {
+  build_if_needed(how);
   const lock_scope hold(table.lock);
   printer_rows rows = table.rows;
   auto chosen = std::find_if(rows.begin(), rows.end(),
                              [](const printer_row& r) { return r.id && r.id == global.default_printer_id; });
-  if (chosen == rows.end())
-    chosen = std::find_if(rows.begin(), rows.end(), [](const printer_row& r) {
-      return same_text(without_session(r.system_name), without_session(table.system_default));
+  const auto usual = std::ranges::find_if(table.known, &printer_entry::is_default);
+  if (chosen == rows.end() && usual != table.known.end())
+    chosen = std::find_if(rows.begin(), rows.end(), [&](const printer_row& r) {
+      return same_text(without_session(r.system_name), without_session(usual->name));
     });
   for (printer_row& row : rows) row.flags &= ~print_flag::station_default;
   if (chosen != rows.end()) chosen->flags |= print_flag::station_default;

@@ -25,7 +25,11 @@ struct printer_row {
 std::uint32_t spacing_flags(const printer_row&);  // its pitch and lines as print_flag has them
 using printer_rows = std::vector<printer_row>;
 
-printer_rows printer_table();
+// Who can do without the print service asks briefly. As long as it doesn't answer, the printers are those
+// that it had last.
+enum class asking { patiently, briefly };
+printer_rows printer_table(asking = asking::patiently);
+bool print_service_is_quick();  // like reach_print_service, but waits no longer than a moment
 std::optional<printer_row> printer_by_key(int key);
 const printer_row* default_row(const printer_rows&);  // the station's, else the print service's; null: none
 

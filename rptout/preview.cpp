@@ -251,6 +251,7 @@ void show_report() {
             .look = first.look,
             .zoom = link->zoom ? std::clamp(link->zoom, 25, 300) : 0};
   take_sheet_size(p);
+  if (!knows_printers()) p.status = "The print service doesn't answer: on paper the pages may end elsewhere.";
   p.painter.links = make_report_area();
   run(p);
   print_end_hook();

@@ -95,7 +95,8 @@ bool finish_document() {
     if (!area->doc_started.exchange(false)) return true;
     if (area->page_started.exchange(false)) end_page(task->printer_dc);
     name_pdf_file(task->printer_dc, area->pdf_file);
-    if (end_document(task->printer_dc)) return true;
+    if ((area->to_pdf || reach_print_service()) && end_document(task->printer_dc)) return true;
+    abort_document(task->printer_dc);
   }
   fail(*area, "Print job can't finish - EndDoc() failed");
   return false;

@@ -107,6 +107,17 @@ TEST_F(print_service, lists_its_printers_and_prints_documents_and_raw_bytes) {
   EXPECT_NE(print_error().text, "");
 }
 
+TEST_F(print_service, may_hang_and_is_waited_for_as_long_as_the_caller_likes) {
+  int asked = 0;
+  const auto three_times = [&] { return ++asked < 3; };
+  EXPECT_TRUE(print_service_answers(three_times));
+  EXPECT_EQ(asked, 0);
+  kill(service, SIGSTOP);
+  EXPECT_FALSE(print_service_answers(three_times));
+  EXPECT_EQ(asked, 3);
+  EXPECT_TRUE(print_service_answers([&] { return kill(service, SIGCONT) == 0; }));
+}
+
 TEST(print_service_missing, is_no_printer) {
   setenv("CUPS_SERVER", "/no/such/socket", 1);
   EXPECT_TRUE(list_printers().empty());
