@@ -136,7 +136,7 @@ mlDMA lot_like(int db, const seed_goods& source, mlDMA variety) {
       lot::text::cost_tests,  lot::text::cost_handling, lot::text::cost_packaging, lot::text::cost_treatment,
       lot::text::cost_market, lot::text::worth,         lot::text::corrected,      lot::text::place,
       lot::text::place_stock, lot::text::history,       lot::text::history_date,   lot::text::told_cost,
-      lot::text::cost_before, lot::text::stock_cost};
+      lot::text::cost_before, lot::text::first_cost,    lot::text::stock_cost};
   for (const int field : emptied) occ_put_text(r.get(), field, 0, "");
   for (const int list : {lot::value::orders, lot::value::source, lot::value::history_document,
                          lot::value::parent, lot::value::arrivals})

@@ -166,7 +166,9 @@ void posting::list_arrival(record_buffer* lot, const net_move& n, const lot_cost
   if (!n.brings || n.brought) return;
   if (costs.stock <= 0) {
     while (const int last = occ_count_values(lot, list)) occ_delete_value(lot, list, last);
-    put_number_in(lot, lot::text::cost_before, 1, std::llround(costs.whole_cost() * quantity_one));
+    const std::int64_t cost = std::llround(costs.whole_cost() * quantity_one);
+    if (text_in(lot, lot::text::cost_before).empty()) put_number_in(lot, lot::text::first_cost, 1, cost);
+    put_number_in(lot, lot::text::cost_before, 1, cost);
   }
   occ_put_value(lot, list, occ_count_values(lot, list) + 1, document.address);
 }

@@ -39,10 +39,12 @@ filed_lines::filed_lines(int db, const seed_goods& lot, std::vector<lot_line> al
                              [&](const lot_line& l) { return l.journal ? order.at(l.journal) : newest; });
   // What was sold before any came has cost what the lot did until then.
   has_known_cost = there.stock > 0;
-  if (has_known_cost || !is_in_order ||
-      !lies_there_with(lines, occ_value(lot.record(), lot::value::arrivals, 1)))
-    return;
-  there.put_whole_cost(static_cast<double>(number_in(lot.record(), lot::text::cost_before)) / quantity_one);
+  if (has_known_cost || !is_in_order) return;
+  const bool was_never_empty = lies_there_with(lines, occ_value(lot.record(), lot::value::arrivals, 1));
+  const std::string cost =
+      text_in(lot.record(), was_never_empty ? lot::text::cost_before : lot::text::first_cost);
+  if (cost.empty()) return;
+  there.put_whole_cost(static_cast<double>(text_to_int64(cost.c_str())) / quantity_one);
   has_known_cost = true;
 }
 

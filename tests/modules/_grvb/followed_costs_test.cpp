@@ -791,6 +791,23 @@ TEST_F(seed_buyer, has_seed_that_came_first_cost_what_it_did_also_when_its_lot_w
   EXPECT_EQ(company.check(), "");
 }
 
+// An old lot, of which only its card tells that a pound has cost 1.80, is filled, oversold and filled again.
+TEST_F(seed_buyer, keeps_the_cost_on_the_card_of_a_lot_that_was_filled_twice) {
+  const auto moved = [](const char* pounds) {
+    return std::string("open PROCESS\ngo PR\nenter 1\ngo IF:1\nenter ALF301.A25 | 800\ngo IT:1\n") +
+           "enter ALF301.A20 | " + pounds + "\npress F10\nexpect DE empty\npress F9\n";
+  };
+  EXPECT_EQ(company.play("pass Quantity on Hand\npass below cost\n" + without_standard_cost + moved("700") +
+                             "open NV\nenter RUSK\ngo QO:1\nenter 1000 | ALF301.A20\ngo UM:1\nenter L\n"
+                             "press F10\nexpect NA empty\npress F9\n" +
+                             moved("600") +
+                             "open LOTCOST\nenter ALF301.A20\nexpect ALL = 540.00\npress F7\n"
+                             "message has cost what it should\nanswer\nexpect ALL = 540.00\n",
+                         "IRIS"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 7650 pounds lie there at 1.79. A freight bill is no dearer clover.
 TEST_F(seed_buyer, adds_all_of_a_freight_bill_to_the_lot) {
   EXPECT_EQ(
