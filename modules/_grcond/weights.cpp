@@ -53,14 +53,15 @@ void put_share_left(const sheet_block& m, amount left) {
   m.at.yield.put_amount(left);
 }
 
-// Of a load, by its own moisture and dirt.
+// Of a load, by its own moisture and dirt. What was weighed in whole pounds is docked by whole pounds.
 double docked_weight(const sheet_block& m, int line) {
   char answer[100] = "";
   get_setting(nullptr, -1, "DOCKEXCESSMOISTURE", answer);
-  const auto net = static_cast<double>(m.load.net.quantity(line));
-  return *answer == 'N' || *answer == 'n'
-             ? net
-             : dock_moisture(net, percent(m.load.moisture.text(line)), percent(m.load.dockage.text(line)));
+  const amount net = m.load.net.quantity(line);
+  if (*answer == 'N' || *answer == 'n') return static_cast<double>(net);
+  const double left = dock_moisture(static_cast<double>(net), percent(m.load.moisture.text(line)),
+                                    percent(m.load.dockage.text(line)));
+  return net % quantity_one ? left : std::round(left / quantity_one) * quantity_one;
 }
 
 // What all loads have lost together is the sheet's percentage.
