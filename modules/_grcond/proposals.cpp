@@ -105,7 +105,8 @@ proposed_line proposed_by(const sheet_block& m, int line) {
   if (!variety || m.screen->mode != processing || !p) return {};
   const amount quantity = m.from.quantity.quantity(line);
   const bool is_all = !m.doc_address && quantity && quantity == on_hand(m.from, line),
-             is_same_seed = m.to.item.link(line) == variety && m.to.lot().link(line) == lot;
+             is_proposed_seed = m.to.item.link(line) == variety && m.to.lot().link(line) == lot &&
+                                !is_typed(m.to.item, line);
   const auto told_out = [&](field sheet_fields::*place) {
     const field out = m.to.*place;
     return out.text(line) == (m.from.*place).text(line) && !is_typed(out, line) ? "" : out.text(line);
@@ -113,7 +114,7 @@ proposed_line proposed_by(const sheet_block& m, int line) {
   return {variety,
           lot,
           is_all,
-          p->copies_line && is_same_seed,
+          p->copies_line && is_proposed_seed,
           {told_out(&sheet_fields::package), told_out(&sheet_fields::location)},
           !is_all && !m.to.quantity.empty(line),
           !is_copy_of(m, line, variety, lot)};
@@ -211,11 +212,12 @@ bool is_moved_on(const sheet_block& m, int line) {
   return proposal_of(m)->copies_quantity && m.from.lines() > 1 && is_as_it_went_in(m, line);
 }
 
-// What was to come out of a line goes with it.
+// What was to come out of a line goes with it, unless somebody has named that himself.
 bool deletes_copy(const sheet_block& m, int line) {
   if (!proposal_of(m) || !m.from.item.link(line)) return false;
-  if (!is_moved_on(m, line) && !is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line)))
-    return false;
+  const bool is_proposed =
+      !is_typed(m.to.item, line) && is_copy_of(m, line, m.from.item.link(line), m.from.lot().link(line));
+  if (!is_moved_on(m, line) && !is_proposed) return false;
   DeleteCoupledLine(cursor_scope(m.to.item).task, line);
   redisplay();
   return true;

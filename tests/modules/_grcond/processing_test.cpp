@@ -2159,6 +2159,16 @@ TEST_F(seed_plant, takes_back_what_a_wrong_lot_has_proposed) {
       "");
 }
 
+// The lot that was to come out was typed on both sides. Only what goes in is corrected, or deleted.
+TEST_F(seed_plant, keeps_the_lot_that_was_named_to_come_out_when_another_goes_in) {
+  const std::string typed = "enter 1\ngo IT:1\nenter ALF301.A27 | 430\ngo IF:1\nenter ALF301.A27 | 500\n";
+  EXPECT_EQ(company.play("open PROCESS\n" + typed +
+                         "go IF:1\nenter ALF301.A25\nexpect IT:1 = ALF301.A27\nexpect QT:1 = 430\n" +
+                         "press F10\nexpect IF:1 empty\ngo PR\n" + typed +
+                         "go IF:1\npress Ctrl+Delete\nexpect IF:1 empty\nexpect IT:1 = ALF301.A27\n"),
+            "");
+}
+
 // Twenty bags of 25 pounds were meant, whatever the lots are packed in.
 TEST_F(seed_plant, takes_as_many_pounds_out_of_the_right_lot_as_were_told_for_a_wrong_one) {
   EXPECT_EQ(
