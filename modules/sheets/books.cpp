@@ -494,16 +494,23 @@ void settle_late_costs(working& w, const std::vector<lot_move>& former) {
                   given);
 }
 
-double cost_of_pound(const worked_line& w) {
+// `lot`: whose seeds a pound has.
+double cost_of_pound(const worked_line& w, const seed_goods& lot) {
   double cost = static_cast<double>(w.line.cost) / quantity_one;
+  seed_unit unit = w.line.in_unit();
+  const bool is_packed = unit.unit.starts_with('U') || unit.unit.starts_with('E');
+  if (is_packed && unit.package.empty()) unit.package = own_package(w.goods);
   const quiet_units quiet;
-  return to_uomf(nullptr, w.line.in_unit(), {"L"}, w.goods, &cost) ? cost : 0;
+  return to_uomf(nullptr, unit, {"L"}, lot, &cost) ? cost : 0;
 }
 
+// A bag of 80,000 seeds is one in each lot, whatever it weighs there.
 bool costs_what_went_in(const working& w, const worked_line& made) {
   constexpr double last_digit = 0.00011;
   return std::ranges::any_of(w.lines[0], [&](const worked_line& from) {
-    return std::abs(cost_of_pound(from) - cost_of_pound(made)) <= last_digit;
+    const bool is_same_variety = from.line.variety == made.line.variety;
+    return std::abs(cost_of_pound(from, is_same_variety ? made.goods : from.goods) -
+                    cost_of_pound(made, made.goods)) <= last_digit;
   });
 }
 

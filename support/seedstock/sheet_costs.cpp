@@ -32,14 +32,26 @@ int lines_in(const record_buffer* sheet, const sheet_place& side) {
   return std::max(occ_count_values(sheet, side.variety), occ_count_values(sheet, side.lot));
 }
 
-double pounds_of(int db, const sheet_part& p, const std::string& unit, const std::string& package) {
+void measure_seed(int db, sheet_part& p, const std::string& unit, const std::string& package) {
   const quiet_units quiet;
   const seed_goods goods(p.line.lot ? p.line.lot : p.variety, db);
-  double pounds = static_cast<double>(p.quantity) / quantity_one;
-  const bool is_seed =
-      !goods.has_class("NSD") &&
-      to_uomf(&pounds, {unit.empty() ? "L" : unit, SeparateHowpak(package).package}, {"L"}, goods);
-  return is_seed ? pounds : 0;
+  if (goods.has_class("NSD")) return;
+  const auto pounds_by = [&](double seeds_in_pound) {
+    const seed_unit of_line{unit.empty() ? "L" : unit, SeparateHowpak(package).package};
+    return static_cast<double>(p.quantity) / quantity_one *
+           units_in(of_line, {"L"}, goods, {.seeds = seeds_in_pound}).value_or(0);
+  };
+  constexpr double own = 0;
+  p.pounds = pounds_by(own);
+  if (pounds_by(1) != pounds_by(2)) p.seeds = pounds_by(1);
+  p.seeds_in_pound = seeds_per_pound(goods);
+  p.usual_seeds = seeds_per_pound(goods.parent() ? goods.parent() : goods.variety());
+}
+
+// A bag of 80,000 seeds is one in each lot, whatever it weighs there.
+double pounds_in_lot_of(const sheet_part& made, const sheet_part& p) {
+  const bool is_counted = p.seeds != 0 && made.seeds_in_pound != 0 && p.variety == made.variety;
+  return is_counted ? p.seeds / made.seeds_in_pound : p.pounds;
 }
 
 // What a load comes to by its grower's contract. 0: that doesn't tell.
@@ -107,7 +119,7 @@ sheet_part sheet_reader::part(bool is_from, int n) const {
   p.has_no_value = has("T") && !has("ALC");
   p.quantity = std::abs(number_in(r, at.quantity, n));
   p.shown = p.unposted_in ? rounded_product(p.quantity, number_in(r, at.cost, n), units_in_cent) : p.cents;
-  p.pounds = pounds_of(db, p, text_in(r, at.unit, n), text_in(r, at.package, n));
+  measure_seed(db, p, text_in(r, at.unit, n), text_in(r, at.package, n));
   if (!is_from && p.line.is_like_lot && has_code("G", process::text::types))
     p.under_contract =
         contract_worth(db, occ_value(r, process::value::contract, n), p,
@@ -139,6 +151,19 @@ bool has_inherited(const sheet_part& source, const sheet_part& made) {
   const auto rounding = std::llround(ratio * static_cast<double>(rounding_of_cost(source.quantity)));
   return is_close(part_of(source, source.cents, made), made.shown,
                   rounding_of_cost(made.quantity) + rounding);
+}
+
+// How many seeds a pound has is often told when the lot was filled: then its bags weighed what others do.
+void weigh_as_filed(const sheet_flow& flow, sheet_part& made) {
+  const auto inherits = [&](const sheet_part& p) {
+    const std::optional<sheet_part> source = flow.source_of(p);
+    return source && source->pounds > 0 && has_inherited(*source, p);
+  };
+  if (!made.usual_seeds || made.usual_seeds == made.seeds_in_pound || inherits(made)) return;
+  sheet_part then = made;
+  then.seeds_in_pound = made.usual_seeds;
+  if (made.seeds != 0) then.pounds = made.seeds / made.usual_seeds;
+  if (inherits(then)) made = then;
 }
 
 // A cost has four decimals, and a line comes to that.
@@ -274,6 +299,7 @@ sheet_flow read_flow(int db, mlDMA address) {
   const sheet_reader reader(db, address);
   if (!reader.sheet || !reader.journal) return {};
   sheet_flow flow{reader.parts(true), reader.parts(false)};
+  for (sheet_part& p : flow.to) weigh_as_filed(flow, p);
   for (sheet_part& p : flow.to)
     p.has_no_value &=
         !p.unposted_in || !std::ranges::count(flow.from, p.unposted_in, &sheet_part::unposted_in);
@@ -311,7 +337,7 @@ std::optional<sheet_part> sheet_flow::source_of(const sheet_part& made) const {
   sheet_part all{};
   for (const sheet_part& p : from) {
     if (!std::ranges::count(lines, p.row) && !is_of_same_lot(p)) continue;
-    all.pounds += p.pounds;
+    all.pounds += pounds_in_lot_of(made, p);
     all.quantity += p.quantity;
     all.cents += p.cents;
     all.now += p.now;

@@ -24,6 +24,9 @@ struct sheet_part {
   amount cents = 0, now = 0;  // that it takes or brings: by its record, and by now
   amount shown = 0;           // what its cost on the sheet comes to: of unposted lines that is another sum
   double pounds = 0;          // 0: no seed
+  double seeds = 0;           // that it counts; 0: it is weighed
+  double seeds_in_pound = 0;  // of its lot, and what counts as long as that tells none
+  double usual_seeds = 0;
   bool is_told = false;       // somebody has told what it costs
   bool is_spread = false;     // it shares what went in with the others of these
   bool leans_on_lot = false;  // it costs what its lot does, if that is known
