@@ -192,21 +192,35 @@ card_lines total_amounts(int, const record_buffer* r) {
   return amounts;
 }
 
-// For what is declared in January, whether the record has got the new year's totals already or not.
-record_ptr in_last_year(int db, const record_buffer* r) {
+card_lines one_total(const record_buffer* r, fixed_place place) {
+  const amount value = fixed_int(r, place);
+  return value ? card_lines{std::to_string(value)} : card_lines{};
+}
+card_lines gross_pay(int, const record_buffer* r) { return one_total(r, emp::fixed::gross); }
+card_lines net_pay(int, const record_buffer* r) { return one_total(r, emp::fixed::net); }
+template <int field>
+card_lines texts(int, const record_buffer* r) {
+  return lines_of(r, field);
+}
+card_lines accounts_owed(int db, const record_buffer* r) {
+  card_lines numbers;
+  for (int n = 1; n <= occ_count_values(r, emp::value::other_account); ++n)
+    numbers.push_back(text_of_link(db, T_GL, occ_value(r, emp::value::other_account, n)));
+  return numbers;
+}
+
+// The record itself has the totals of one year, in January the last one's until they are reposted. This year
+// is that of today, or the next once its totals have been posted.
+constexpr int this_year = 0, last_year = 1;
+template <int years_ago, auto read>
+card_lines in(int db, const record_buffer* r) {
   char now[12] = "";
   date_day_to_mmddyyyy(today(), now);
-  const int year = std::max(static_cast<int>(num_text_to_long(now + 4)), payroll_year(db));
-  const std::string last_day = "1231" + std::to_string(year - 1);
-  return employee_for_check(db, address_on_file(r), date_text_to_day(last_day.c_str()));
-}
-card_lines last_names(int db, const record_buffer* r) { return total_names(db, in_last_year(db, r).get()); }
-card_lines last_amounts(int db, const record_buffer* r) {
-  return total_amounts(db, in_last_year(db, r).get());
-}
-template <int field>
-card_lines last_year_end(int db, const record_buffer* r) {
-  return lines_of(in_last_year(db, r).get(), field);
+  const int own = payroll_year(db);
+  const int year = std::max(static_cast<int>(num_text_to_long(now + 4)), own) - years_ago;
+  if (year == own) return read(db, r);
+  const std::string last_day = "1231" + std::to_string(year);
+  return read(db, employee_for_check(db, address_on_file(r), date_text_to_day(last_day.c_str())).get());
 }
 
 card_lines taken_so_far(int db, const record_buffer* r) {
@@ -357,8 +371,8 @@ std::vector<master_field> employee_fields() {
           text("SICK", is::sick_balance, 2),
           lines(text("PAYNOTES", is::notes)),
           shown(day("LASTPAID", emp::fixed::last_check)),
-          shown(number("GROSS", emp::fixed::gross, money_decimals)),
-          shown(number("NET", emp::fixed::net, money_decimals)),
+          derived("GROSS", money_decimals, in<this_year, gross_pay>),
+          derived("NET", money_decimals, in<this_year, net_pay>),
 
           captions("AUTHORITY", authorities),
           lines(text("CREDITS", is::tax_credits, money_decimals)),
@@ -399,17 +413,17 @@ std::vector<master_field> employee_fields() {
           lines(text("WAGELINE", is::wage_line_code), wages),
           lines(accounts("WAGEACCT", wage_accounts), wages),
 
-          lines(derived("TOTALOF", 0, total_names)),
-          lines(derived("TOTAL", money_decimals, total_amounts)),
-          shown(lines(text("YEARCODE", is::year_end_code))),
-          shown(lines(text("YEARAMT", is::year_end_amount, money_decimals))),
-          shown(lines(link("OWEDTO", emp::value::other_account, T_GL))),
-          shown(lines(text("OWED", is::other_taken, money_decimals))),
+          lines(derived("TOTALOF", 0, in<this_year, total_names>)),
+          lines(derived("TOTAL", money_decimals, in<this_year, total_amounts>)),
+          lines(derived("YEARCODE", 0, in<this_year, texts<is::year_end_code>>)),
+          lines(derived("YEARAMT", money_decimals, in<this_year, texts<is::year_end_amount>>)),
+          lines(derived("OWEDTO", 0, in<this_year, accounts_owed>)),
+          lines(derived("OWED", money_decimals, in<this_year, texts<is::other_taken>>)),
 
-          lines(derived("LASTOF", 0, last_names)),
-          lines(derived("LAST", money_decimals, last_amounts)),
-          lines(derived("LASTCODE", 0, last_year_end<is::year_end_code>)),
-          lines(derived("LASTAMT", money_decimals, last_year_end<is::year_end_amount>)),
+          lines(derived("LASTOF", 0, in<last_year, total_names>)),
+          lines(derived("LAST", money_decimals, in<last_year, total_amounts>)),
+          lines(derived("LASTCODE", 0, in<last_year, texts<is::year_end_code>>)),
+          lines(derived("LASTAMT", money_decimals, in<last_year, texts<is::year_end_amount>>)),
       });
 }
 

@@ -1818,6 +1818,8 @@ message Employee YTD totals have not been reposted for 2027
 answer
 open EMP
 enter MARCO
+expect GROSS empty
+expect TOTALOF:1 empty
 click Last year
 expect LASTOF:1 = Gross pay
 expect LAST:1 = 1,720.00
