@@ -97,6 +97,18 @@ static void tell(const card_block& m, const std::string& state) {
   occ_put_text2(0, m.state, 1, state.c_str());
 }
 
+// A code that is a vendor's already becomes a customer's with the vendor's name and address. Whoever has
+// thought of somebody else must see that before he types over them.
+static std::string state_of(const card& c) {
+  if (c.complete) return "Change:";
+  const record_ptr name(c.address ? rcred(0, c.address) : nullptr);
+  if (!name) return "Add:";
+  for (const master_kind& kind : master_kinds())
+    if (kind.part_link && occ_value(name.get(), kind.part_link, 1))
+      return std::string(*kind.noun == 'e' ? "Also an " : "Also a ") + kind.noun + ". Add:";
+  return "On file. Add:";
+}
+
 // F1 on one of them opens it.
 static void link_documents(mlDMA address, const master_field& f, int prompt) {
   const record_ptr r(rcred(0, address));
@@ -125,7 +137,7 @@ static void show(card_block& m, card c) {
   m.address = c.address;
   m.complete = c.complete;
   if (m.own->shown) m.own->shown(c.address);
-  tell(m, c.complete ? "Change:" : "Add:");
+  tell(m, state_of(c));
   rccpy(0, m.shown);
   put_wanted_number(m, card_on(m, m.shown).key());
   const std::string noun = m.kind->noun;

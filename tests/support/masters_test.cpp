@@ -393,6 +393,9 @@ expect CODE = ABBOTT
 press F2
 expect CODE = ABBOTT
 press F6
+enter OLDMILL
+expect @ = Also a vendor. Add:
+press F6
 type NOL
 press F3
 expect NAME = Nolan Farms
