@@ -68,10 +68,22 @@ int open_lot_costs() {
   return 0;
 }
 
+// This field asks for a lot, not for a variety: as on its own record, a lot's number alone will do. Other
+// fields for seed want a dot before that.
+static void take_lot_number() {
+  char* const typed = current_pws()->edit_text;
+  const std::string number = typed;
+  if (get::find_exact(T_ITEM, variety::index::number, number) ||
+      !get::find_exact(T_LOT, lot::index::number, number))
+    return;
+  text_copy_max(typed, ("." + number).c_str(), sizeof current_pws()->edit_text - 1);
+}
+
 int cost_lot_field() {
   seed_choice choice{at("LOT").link(), at("LOT2").link()};
   const bool listed = star_typed();
   if (is_abandoned() || (!was_edited() && !listed)) return 0;
+  take_lot_number();
   pick_seed_item({.with_lots = true}, choice);
   // Whoever names a variety alone means one of its lots.
   const seed_goods variety(choice.variety, current_database());

@@ -88,7 +88,7 @@ struct buyer_of_used_up_seed : seed_buyer {
 TEST_F(buyer_of_used_up_seed, leaves_nothing_in_its_lot_for_seed_that_comes_afterwards) {
   EXPECT_EQ(
       company.play(used_up + mended + filed + "press F9\n" + cost_variance("") +
-                       "open LOTCOST\nenter ALF301.K2\nexpect ALL = 240.00\ngo LOT\nenter ALF301.K1\n"
+                       "open LOTCOST\nenter K2\nexpect ALL = 240.00\ngo LOT\nenter ALF301.K1\n"
                        "expect ALL empty\nexpect WORTH:2 = -160.00\npress F9\n" +
                        bought("K-2", 100, 2.00) + "open LOTCOST\nenter ALF301.K1\nexpect ALL = 200.00\n",
                    "IRIS"),
