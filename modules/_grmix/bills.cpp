@@ -127,7 +127,7 @@ namespace {
 // Those of the customer, unless he is there because of the bill that is being replaced.
 mlDMA pick_bill(const blend_block& m, const std::string& typed, const record_buffer* former) {
   const mlDMA wanted = is_brought(m.at.name, owner_of_sheet(former)) ? 0 : m.at.name.link();
-  get::row_list list("", {{"Number", 100}, {"Customer", 250}, {"Description", 350}});
+  get::row_list list("Bills of materials", "", {{"Number", 100}, {"Customer", 250}, {"Description", 350}});
   index_cursor sheets(m.database, get::index_in(T_PROCESS, process::index::number));
   if (typed.empty())
     sheets.all();

@@ -63,7 +63,7 @@ mlDMA pick_invoice(const purchase_block& m, int index, const std::string& begins
   std::vector<get::row_list::column> columns;
   for (const document_column& c : m.kind->columns) columns.push_back({c.title, c.width, c.format});
   if (by_own) columns[number_column].title = "Control";
-  get::row_list list("", columns);
+  get::row_list list("Purchase invoices", "", columns);
   const pick_run run{
       .index = get::index_in(T_VB, index), .pattern = begins_with + '*', .takes = [&](record_buffer* r) {
         return !m.kind->refuses(m, r, true) && (!vendor || vendor_of(r) == vendor);

@@ -103,7 +103,7 @@ void customer_left(ko_block& m) {
 mlDMA pick_quotation(const ko_block& m) {
   using namespace get::shown_as;
   get::row_list list(
-      "",
+      "Open quotations", "",
       {{"Quote No.", 100, get::shown_as::key}, {"Date", 70, visible | centred | date}, {"Description", 330}});
   const auto add_row = [&](const record_buffer* r, std::vector<pick_row>& rows) {
     const std::string expired = has_expired(m, r) ? " {{c=ired}}(expired)" : "";

@@ -54,12 +54,13 @@ wanted take_kind(std::string& typed) {
 // Those of the invoice's customer, or all while it has none.
 mlDMA pick_order(const nv_block& m, wanted kind) {
   using namespace get::shown_as;
-  get::row_list list("", {{"Order", 100, get::shown_as::key},
-                          {"Date", 70, visible | centred | date},
-                          {"O/Q", 30, visible | centred},
-                          {"CycleCd", 80},
-                          {"Exp", 60},
-                          {"Description", 250}});
+  get::row_list list("Open orders and quotations", "",
+                     {{"Order", 100, get::shown_as::key},
+                      {"Date", 70, visible | centred | date},
+                      {"O/Q", 30, visible | centred},
+                      {"CycleCd", 80},
+                      {"Exp", 60},
+                      {"Description", 250}});
   const auto add_row = [&](const record_buffer* r, std::vector<pick_row>& rows) {
     const bool quoted = is(r, ko::flags::quoted);
     const std::string cycle = text_in(r, ko::text::standing);

@@ -90,7 +90,8 @@ bool check_payment(document_block& base) {
     if (!line_accepted(b, line)) return false;
     moved |= at.amount.number(line);
   }
-  if (!moved) return refuse_filing("Nothing is paid", at.invoice);
+  if (!moved)
+    return refuse_filing("Nothing is paid.\rIn the column Invoice, * lists what is unpaid.", at.invoice);
   // A vendor's credit alone is money that he sends, or waits for his next bill.
   const bool is_check = kind_of(b).source == tj::kind::disbursement;
   if (is_check && b.changed && at.total.number() < 0 && !current_pws()->script_mode &&

@@ -30,10 +30,11 @@ mlDMA pick_open(const sale_block& m, const customers_numbers& of, const std::str
     show_alert(alert::refusal, "Customer must be specified");
     return 0;
   }
-  get::row_list list("", {{"Date", 70, visible | centred | date},
-                          {of.title, 120},
-                          {"Description", 250},
-                          {"Balance", 120, figure}});
+  get::row_list list("By the customer's order number", "",
+                     {{"Date", 70, visible | centred | date},
+                      {of.title, 120},
+                      {"Description", 250},
+                      {"Balance", 120, figure}});
   key_range::element from{};
   pick_run open{.index = get::index_in(of.table, of.index), .behind = &from};
   put_key_text(from.data(), open.index, number_segment, from_number.c_str());

@@ -34,10 +34,11 @@ mlDMA pick_order(const vb_block& m) {
   using namespace get::shown_as;
   const bool of_all = !m.at.vendor.link();
   const index_handle index = get::index_in(T_BQ, of_all ? bq::index::number : bq::index::vendor);
-  get::row_list list("", {{"Invoice", 120},
-                          {"Date", 75, visible | centred | date},
-                          {"Description", 250},
-                          {"Vendor", 170, of_all ? visible : 0}});
+  get::row_list list("Open orders", "",
+                     {{"Invoice", 120},
+                      {"Date", 75, visible | centred | date},
+                      {"Description", 250},
+                      {"Vendor", 170, of_all ? visible : 0}});
   const pick_run open{
       .index = index, .takes = [](record_buffer* r) { return !is_closed(r); }, .number = m.at.vendor.link()};
   const auto add_row = [](record_buffer* r, std::vector<pick_row>& rows) {
