@@ -160,10 +160,20 @@ void show_rights(user_account user) {
   }
 }
 
+// Who has only had parts of the system ticked may not work there yet. That he may list files for reports,
+// which stands under function 0, doesn't help him.
+bool may_work(const user_account& user) {
+  const auto counts = [](const user_right& given) {
+    return given.rights & (given.function ? ~0u : ~may::setup);
+  };
+  return user.areas[0] & area::administrator || std::ranges::any_of(user.rights, counts);
+}
+
 const char* state_of(const user_account& user, bool on_file) {
   if (user.name.empty()) return "Type a name, or pick one.";
   if (!on_file) return new_one;
   if (!user.has_password) return "Needs a password to sign on.";
+  if (!may_work(user)) return "Has no rights yet.";
   return user.areas[0] & area::administrator ? "An administrator has every right." : "";
 }
 
@@ -225,7 +235,9 @@ bool file_user() {
   take_rights(user);
   if (!put_user(user, password.text.c_str())) return false;
   const bool lacks_password = !user.has_password && password.text.empty();
-  show_user("", user.name + (lacks_password ? " is filed, without a password." : " is filed."));
+  show_user("", user.name + (lacks_password    ? " is filed, without a password."
+                             : !may_work(user) ? " is filed, without any right."
+                                               : " is filed."));
   screen_page(1);
   at("USER").go();
   return false;  // the screen stays for the next one
