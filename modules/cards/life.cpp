@@ -93,6 +93,9 @@ static card card_on(const card_block& m, record_handle screen) {
   return c;
 }
 
+// It stands beside a blank record. Once something is typed there it would seem to mean that.
+constexpr const char* filed_before = "Filed. Add:";
+
 static void tell(const card_block& m, const std::string& state) {
   occ_put_text2(0, m.state, 1, state.c_str());
 }
@@ -232,7 +235,10 @@ static mlDMA pick_or_tell(const master_kind& kind, const std::string& typed) {
 
 // A number that isn't on file begins a new record, or is the new number of the one on the screen.
 static void take_new_number(card_block& m, const std::string& typed) {
-  if (!m.address) return;
+  if (!m.address) {
+    if (text_in(0, m.state) == filed_before) tell(m, "Add:");
+    return;
+  }
   const std::string former = card_on(m, m.shown).key();
   if (!typed.empty() &&
       ask_yes_no(message::caution, with_backslashes("Change " + former + " to " + typed).c_str()) == 1) {
@@ -502,7 +508,7 @@ bool file_card_on_screen(after_filing next) {
     return true;
   }
   show_record(m, next == after_filing::blank ? 0 : filed);
-  tell(m, next == after_filing::blank ? "Filed. Add:" : "Filed. Change:");
+  tell(m, next == after_filing::blank ? filed_before : "Filed. Change:");
   if (next == after_filing::copy) cards::copy();
   go_to(m.prompts[0]);
   return true;
