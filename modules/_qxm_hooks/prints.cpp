@@ -356,7 +356,8 @@ int recipe_entry(int entry) {
                        : get::number_of(T_ITEM, occ_value(order.get(), ko::value::item, line)) == wanted)
       add(occ_value(order.get(), ko::value::item, line),
           quantity_of(occ_text(order.get(), ko::text::ordered, line)));
-  if (made.empty()) show_status("Nothing to print");
+  if (made.empty())
+    show_status(number.empty() && wanted.empty() ? "Type an order first" : "Nothing to print");
   current_pws()->report_area->state.heading_section = first_section;
   for (int copy = 0; copy < copies && !made.empty(); ++copy) {
     for (const auto& [item, quantity] : made) {

@@ -82,6 +82,10 @@ int ship_con_file() {
     for (int n = 0; n < 3; ++n)
       file.record.put(confirmation::texts[n], sent, labelled(text_labels[n]).text(line));
   }
+  if (marked.empty()) {
+    show_alert(alert::plain, "Please tick the orders that have been shipped.");
+    return 0;
+  }
   const partner to = partner_at(sent ? find_marketer() : 0);
   if (sent && !to.address) {
     show_alert(alert::plain,
