@@ -292,9 +292,9 @@ TEST_F(marketer_screens, boxes_that_a_trucker_has_no_rate_for_are_told) {
 }
 
 TEST_F(marketer_screens, who_may_not_open_orders_confirms_none) {
-  ASSERT_EQ(
-      company.play("open USERS\nenter Packer | | secret | secret\npress F10\nexpect @ = Packer is filed, without any right."),
-      "");
+  ASSERT_EQ(company.play("open USERS\nenter Packer | | secret | secret\npress F10\nexpect @ = Packer is "
+                         "filed, without any right."),
+            "");
   EXPECT_EQ(company.play("open SHIPCON\nmessage You don't have the right\nanswer\nexpect menu", "PACKER"),
             "");
 }
