@@ -142,10 +142,7 @@ bool start_main_thread(bool headless) {
   if (platform) qputenv("QT_QPA_PLATFORM", platform);
   qputenv("QT_ENABLE_HIGHDPI_SCALING", "0");
 
-  static int count = 1;
-  static char name[] = "kelmar";
-  static char* arguments[] = {name, nullptr};
-  if (!qGuiApp) own_application.reset(new QGuiApplication(count, arguments));
+  if (!qGuiApp) own_application.reset(create_application());
   QGuiApplication::setQuitOnLastWindowClosed(false);
   server = new request_server;
   meanwhile = paint_while_waiting;

@@ -3,6 +3,7 @@
 
 #include <QGuiApplication>
 #include <QThread>
+#include <clocale>
 
 #include "context.h"
 
@@ -147,15 +148,22 @@ void end_painting(device_context* dc) {
   if (dc->painter) dc->painter->end();
 }
 
+// Qt takes on the user's language, in which 1.5 may be written 1,5. Our numbers keep their point.
+QGuiApplication* create_application() {
+  static int count = 1;
+  static char name[] = "kelmar";
+  static char* arguments[] = {name, nullptr};
+  auto* const made = new QGuiApplication(count, arguments);
+  std::setlocale(LC_NUMERIC, "C");
+  return made;
+}
+
 void need_application() {
   static std::once_flag once;
   std::call_once(once, [] {
     if (QCoreApplication::instance()) return;
     if (!getenv("DISPLAY") && !getenv("WAYLAND_DISPLAY") && !getenv("QT_QPA_PLATFORM"))
       setenv("QT_QPA_PLATFORM", "offscreen", 1);
-    static int count = 1;
-    static char name[] = "quorvald";
-    static char* arguments[] = {name, nullptr};
-    new QGuiApplication(count, arguments);  // for the rest of the process
+    create_application();  // for the rest of the process
   });
 }

@@ -17,6 +17,8 @@
 #include <QRect>
 #include <mutex>
 
+class QGuiApplication;
+
 struct device_context;
 
 struct surface {
@@ -48,3 +50,4 @@ void end_painting(device_context*);                    // the document is finish
 // Printers and windows need Qt's application object. Starts it on the calling thread when nobody has,
 // without a display where there is none.
 void need_application();
+QGuiApplication* create_application();

@@ -1,11 +1,30 @@
 #include "platform/windows.h"
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <filesystem>
 #include <thread>
 #include "platform/main_thread.h"
 #include "platform/threads.h"
 
 namespace {
+
+// Whose desktop speaks German writes 1,5. The first test, as the language is taken on once.
+TEST(languages, leave_the_point_in_numbers) {
+  char folder[] = "/tmp/languages.XXXXXX";
+  const std::string german = std::string(mkdtemp(folder)) + "/de_DE.UTF-8";
+  const bool made = std::system(("localedef -i de_DE -f UTF-8 " + german + " 2>/dev/null").c_str()) == 0;
+  const auto read_number = [&] {
+    setenv("LOCPATH", folder, 1);
+    setenv("LC_ALL", "de_DE.UTF-8", 1);
+    start_main_thread(true);
+    std::_Exit(std::strtod("1.5", nullptr) == 1.5 ? 0 : 1);
+  };
+  if (made) {
+    EXPECT_EXIT(read_number(), testing::ExitedWithCode(0), "");
+  }
+  std::filesystem::remove_all(folder);
+  if (!made) GTEST_SKIP() << "the system has no other languages";
+}
 
 constexpr colour paper = rgb(240, 240, 230), ink = rgb(20, 40, 80);
 
