@@ -196,7 +196,8 @@ void propose_anew(const sheet_block& m, const proposed_lines& before) {
   for (int n = m.from.lines(); n; --n) {
     const bool is_whole = comes_out_whole(m, n);
     if (!is_whole && !std::ranges::count(before.whole, n)) continue;
-    if ((is_whole && !m.to.quantity.empty(n)) || !is_as_it_went_in(m, n)) continue;
+    const bool is_told = is_typed(m.to.quantity, n) || (is_whole && !m.to.quantity.empty(n));
+    if (is_told || !is_as_it_went_in(m, n)) continue;
     const amount went_in = m.from.quantity.quantity(n);
     put_units(m.to.quantity, is_whole ? on_other_side(m, n, went_in) : 0, n);
     m.to.extend(n);
