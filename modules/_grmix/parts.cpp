@@ -55,17 +55,22 @@ double bulk_in_pure(const blend_side& at, int line) {
   return bulk > 0 && pure > 0 ? pure / bulk : 1;
 }
 
-// Bags of 80,000 seeds count alike whatever these weigh: ten and five are fifteen. So each of them counts as
-// the mean of those that go in.
+// Bags of 80,000 seeds count alike whatever these weigh: ten and five are fifteen, or thirty of 40,000. So
+// each of them counts as the mean of those that go in.
 namespace {
 
 struct same_packages {
   seed_unit unit = {};
+  double seeds = 0;   // in one; 0: it is weighed
   double pounds = 0;  // in one; 0: the components aren't counted so
 
-  bool has(const blend_side& at, int line) const {
-    return pounds != 0 && at.is_pls.empty(line) && is_same_package(at.in_unit(line), unit);
+  // How many of these packages one on the line is. 0: it isn't counted so.
+  double in_one(const blend_side& at, int line) const {
+    if (!at.is_pls.empty(line)) return 0;
+    if (is_same_package(at.in_unit(line), unit)) return 1;
+    return seeds != 0 ? seeds_in_one(at.in_unit(line), at.goods(line)) / seeds : 0;
   }
+  double pounds_in_one(const blend_side& at, int line) const { return pounds * in_one(at, line); }
 };
 
 same_packages packages_of(const blend_side& components) {
@@ -73,11 +78,15 @@ same_packages packages_of(const blend_side& components) {
   double packages = 0, pounds = 0;
   for (int n = 1; n <= components.lines(); ++n) {
     if (!components.item.link(n) || components.no_seed.text(n).starts_with('Y')) continue;
-    if (same.unit.package.empty()) same.unit = components.in_unit(n);
-    if (!components.is_pls.empty(n) || !is_same_package(components.in_unit(n), same.unit)) return {};
+    if (same.pounds == 0) {
+      same.unit = components.in_unit(n);
+      same.seeds = seeds_in_one(same.unit, components.goods(n));
+    }
+    const double alike = same.in_one(components, n);
+    if (alike == 0) return {};
     const double in_one = pounds_in_one(components, n);
-    if (same.pounds == 0) same.pounds = in_one;
-    packages += components.in_units(n);
+    if (same.pounds == 0) same.pounds = in_one / alike;
+    packages += components.in_units(n) * alike;
     pounds += components.in_units(n) * in_one;
   }
   if (packages != 0) same.pounds = pounds / packages;
@@ -98,7 +107,7 @@ std::vector<blend_part> parts_of(const blend_block& m, const blend_side& at) {
     p.tests = tests_in(at, n);
     if (!p.is_seed) continue;
     p.pounds_in_one = p.own_pounds = pounds_in_one(at, n);
-    if (same.has(at, n)) p.pounds_in_one = same.pounds;
+    if (const double alike = same.pounds_in_one(at, n); alike != 0) p.pounds_in_one = alike;
   }
   make_shares_whole(parts);
   return parts;
@@ -185,8 +194,8 @@ void renew_blend(const blend_block& m, finding what) {
   name_finished(m);
   if (all.pounds != 0 && what != finding::all_but_tests) test_finished(m, all);
   if (m.to.quantity.empty() && all.pounds != 0) {
-    const same_packages same = packages_of(m.from);
-    const double in_one = same.has(m.to, 1) ? same.pounds : pounds_in_one(m.to, 1);
+    const double alike = packages_of(m.from).pounds_in_one(m.to, 1),
+                 in_one = alike != 0 ? alike : pounds_in_one(m.to, 1);
     put_units(m.to.quantity, std::llround(ratio(all.pounds, in_one) * quantity_one));
   }
   cost_finished(m, all, what);

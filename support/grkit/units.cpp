@@ -265,6 +265,14 @@ double seeds_per_pound(const seed_goods& of) {
   return own != 0 || of.is_lot() || !of ? own : average_count(of.variety());
 }
 
+double seeds_in_one(const seed_unit& unit, const seed_goods& of) {
+  const auto pounds = [&](double seeds_in_pound) {
+    return units_in(unit, {"L"}, of, {.seeds = seeds_in_pound}).value_or(0);
+  };
+  const double seeds = pounds(1);
+  return seeds != pounds(2) ? seeds : 0;
+}
+
 std::string own_package(const seed_goods& of) {
   for (const int field : {lot::text::second_package, lot::text::package})
     if (std::string package = of.text(field); !package.empty()) return package;

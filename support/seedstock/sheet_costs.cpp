@@ -36,14 +36,10 @@ void measure_seed(int db, sheet_part& p, const std::string& unit, const std::str
   const quiet_units quiet;
   const seed_goods goods(p.line.lot ? p.line.lot : p.variety, db);
   if (goods.has_class("NSD")) return;
-  const auto pounds_by = [&](double seeds_in_pound) {
-    const seed_unit of_line{unit.empty() ? "L" : unit, SeparateHowpak(package).package};
-    return static_cast<double>(p.quantity) / quantity_one *
-           units_in(of_line, {"L"}, goods, {.seeds = seeds_in_pound}).value_or(0);
-  };
-  constexpr double own = 0;
-  p.pounds = pounds_by(own);
-  if (pounds_by(1) != pounds_by(2)) p.seeds = pounds_by(1);
+  const seed_unit of_line{unit.empty() ? "L" : unit, SeparateHowpak(package).package};
+  const double quantity = static_cast<double>(p.quantity) / quantity_one;
+  p.pounds = quantity * units_in(of_line, {"L"}, goods).value_or(0);
+  p.seeds = quantity * seeds_in_one(of_line, goods);
   p.seeds_in_pound = seeds_per_pound(goods);
   p.usual_seeds = seeds_per_pound(goods.parent() ? goods.parent() : goods.variety());
 }

@@ -775,7 +775,8 @@ TEST_F(blender, makes_as_many_bags_of_corn_as_go_in) {
                          "expect QT:1 = 15\nexpect PT:1 = 100.00\nexpect UT:1 = 115.0000\n"
                          // What comes out in pounds weighs what went in.
                          "go U2:1\nenter L\nexpect QT:1 = 774.7855\ngo U2:1\nenter U\nexpect QT:1 = 15\n"
-                         "go TP:1\nenter 50LB BAG\nexpect QT:1 = 15.4957\ngo TP:1\nenter 80M BAG\n"
+                         "go TP:1\nenter 50LB BAG\nexpect QT:1 = 15.4957\ngo TP:1\nenter 40M BAG\n"
+                         "expect QT:1 = 30\nexpect UT:1 = 57.5000\ngo TP:1\nenter 80M BAG\n"
                          "expect QT:1 = 15\n" +
                          filed + "press F9\nopen LOT\nenter CRN4210.M1\nexpect ONHAND = 15.0000\n"),
             "");
