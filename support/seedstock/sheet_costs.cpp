@@ -12,6 +12,7 @@
 #include "tables/seed_entry.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
+#include "tables/variety.h"
 
 namespace {
 
@@ -39,9 +40,11 @@ void measure_seed(int db, sheet_part& p, const std::string& unit, const std::str
   const seed_unit of_line{unit.empty() ? "L" : unit, SeparateHowpak(package).package};
   const double quantity = static_cast<double>(p.quantity) / quantity_one;
   p.pounds = quantity * units_in(of_line, {"L"}, goods).value_or(0);
+  if (!goods.is_lot()) return;
   p.seeds = quantity * seeds_in_one(of_line, goods);
   p.seeds_in_pound = seeds_per_pound(goods);
-  p.usual_seeds = seeds_per_pound(goods.parent() ? goods.parent() : goods.variety());
+  p.usual_seeds = goods.parent() ? seeds_per_pound(goods.parent())
+                                 : num_text_to_double(goods.variety_text(variety::text::seed_count).c_str());
 }
 
 // A bag of 80,000 seeds is one in each lot, whatever it weighs there.
