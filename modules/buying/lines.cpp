@@ -188,8 +188,8 @@ amount total_again(const purchase_block& m, int line, amount quantity) {
 composite_account told_account(const purchase_block& m, int line, const composite_account& head) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   const bool is_his = is_typed(m.at.account, line),
-             had_item = m.item_refused.where && m.item_refused.line == line &&
-                        is_noted(m, m.typed_over.of(line), line);
+             is_refused = m.item_refused.where && m.item_refused.line == line,
+             had_item = is_refused && is_noted(m, m.typed_over.of(line), line);
   composite_account told = m.at.account.account(line);
   const bool is_job_alone = !told.account;
   if (!item) return is_his && (had_item || is_job_alone) ? told : composite_account{};

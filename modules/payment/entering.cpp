@@ -154,14 +154,35 @@ void take_offer_back(const payment_block& b, int line) {
   if (!pays_all && at.discount.number(line) == offered) at.discount.clear(line);
 }
 
-// All of it is paid after all: a part was mistyped. A stored payment that gave no discount still gives none.
+// The stored payment had paid just what stands on the line now: it pays it as it did.
+bool pays_as_stored(const payment_block& b, int line) {
+  const payment_fields& at = b.at;
+  const record_buffer* const stored = b.working_record;
+  const int before = occ_locate_value(stored, cr::value::paid, at.invoice.link(line));
+  if (!before) return false;
+  const amount gross = number_in(stored, cr::text::applied, before),
+               net = net_of(kind_of(b), stored, b.stored_tj, before);
+  if (at.net.is_current() ? at.net.number(line) != net : at.amount.number(line) != gross) return false;
+  at.amount.put_amount(gross, line);
+  at.discount.put(text_in(stored, cr::text::discount, before), line);
+  return true;
+}
+
+// All of it is paid after all, less the discount: a part was mistyped.
 void offer_again(const payment_block& b, int line) {
   const payment_fields& at = b.at;
-  const bool is_another = at.amount.is_current() && at.amount.text(line) != current_pws()->before_text;
-  if (!is_another || !at.invoice.link(line)) return;
+  const field typed{current_pws()->curprompt};
+  const bool is_another =
+      (typed == at.amount || typed == at.net) && typed.text(line) != current_pws()->before_text;
+  if (!is_another || !at.invoice.link(line) || !at.discount.empty(line) || pays_as_stored(b, line)) return;
   const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
-  const amount paid = at.amount.number(line);
-  if (paid == invoice.balance() && paid != invoice.had_paid) offer_discount(b, invoice, line);
+  const amount open = invoice.balance(), shown = at.amount.number(line),
+               less_discount = open - rounded_product(open, invoice.discount_on(at.date.day()), whole);
+  const bool pays_all =
+      typed == at.amount ? shown == open : shown != open && at.net.number(line) == less_discount;
+  if (!pays_all) return;
+  at.amount.put_amount(open, line);
+  offer_discount(b, invoice, line);
 }
 
 // Money that came in stays, whichever invoice it is for. The discount goes by the terms of this one, unless

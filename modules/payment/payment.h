@@ -109,6 +109,8 @@ std::vector<account_balance> owed_without_invoice(const payment_block&, int line
 
 // Lines (entering.cpp) --------------------------------------------------------------------------------------
 
+// What the discount leaves of a stored line.
+amount net_of(const payment_kind&, const record_buffer* payment, const record_buffer* journal, int line);
 void calculate_total(document_block&);
 void put_payee(const payment_block&, mlDMA);
 

@@ -17,14 +17,25 @@ void show_account(const payment_block& b, field at, int posting, int line = 1) {
   at.put_account(a, line);
 }
 
-// What the discount leaves of it.
+// The account of the head gets what no line sends elsewhere. When that is nothing, it isn't posted.
+void show_bank(const payment_block& b) {
+  const column banks(b.working_record, cr::text::bank_posting);
+  bool is_posted = false;
+  for (int line = occ_count(b.working_record, cr::text::applied); line; --line)
+    is_posted |= banks[line].empty();
+  if (is_posted)
+    show_account(b, b.at.bank, posting(b.working_record, cr::text::receipt_posting));
+  else
+    b.at.bank.put_account(company_account(b, kind_of(b).bank));
+}
+
+}
+
 amount net_of(const payment_kind& kind, const record_buffer* payment, const record_buffer* journal,
               int line) {
   const int discount = posting(payment, cr::text::discount_posting, line);
   return number_in(payment, cr::text::applied, line) -
          (discount ? kind.side * number_in(journal, tj::text::amount, discount) : 0);
-}
-
 }
 
 amount payment_total(const payment_kind& kind, const record_buffer* payment, const record_buffer* journal) {
@@ -41,7 +52,7 @@ std::string show_payment(document_block& base) {
   const payment_kind& kind = kind_of(b);
   const record_buffer* payment = b.working_record;
   put_payee(b, occ_value(b.stored_tj, tj::value::name, 1));
-  show_account(b, b.at.bank, posting(payment, cr::text::receipt_posting));
+  show_bank(b);
   for (int line = 1; line <= occ_count(payment, cr::text::applied); ++line) {
     b.at.net.put_amount(net_of(kind, payment, b.stored_tj, line), line);
     show_account(b, b.at.account, posting(payment, cr::text::line_posting, line), line);

@@ -144,6 +144,20 @@ TEST_F(payment, in_time_is_offered_the_discount_of_the_terms) {
             "");
 }
 
+// Also when the part was filed, or typed over what was.
+TEST_F(payment, of_a_mistyped_part_has_the_discount_again_when_all_of_it_is_typed) {
+  const std::string stored = filed + "press F2\n", of_amount = "go AM:1\nenter 25.00\n",
+                    of_money = "go NE:1\nenter 24.50\n", right = "expect AM:1 = 250.00\nexpect GT = 245.00\n",
+                    all_owed = "go AM:1\nenter 250.00\n" + right,
+                    all_money = "go NE:1\nenter 245.00\n" + right;
+  EXPECT_EQ(
+      company.play("today 03012026\nopen NV\nenter MILLER | | 10 | SHOVEL\ngo UP:1\nenter 25.00\n" + filed +
+                   "today 03112026\nopen CR\nenter MILLER | 1003\n" + of_money + all_money + stored +
+                   of_money + all_money + of_amount + all_owed + stored + of_amount + stored + all_money +
+                   "go DI:1\nenter 0\n" + stored + of_amount + "go AM:1\nenter 250.00\nexpect GT = 250.00\n"),
+      "");
+}
+
 // 1001 is of 53.50.
 TEST_F(payment, is_the_same_however_its_amounts_were_corrected) {
   const std::string less_2 = "go NV:1\nenter 1001\ngo DI:1\nenter 2 | ", settled = "expect AM:1 = 53.50\n";
@@ -356,6 +370,11 @@ TEST_F(payment, by_card_goes_into_an_account_of_its_own_and_a_copy_pays_no_invoi
                          "expect DS:1 = Cash\nexpect NV:1 empty\nexpect GT = 10.00"),
             "");
   EXPECT_EQ(accounts(), (figures{{"1010", 10'00}, {"1050", 53'50}, {"1100", -53'50}, {"2300", -10'00}}));
+  // It was no card after all.
+  ASSERT_EQ(company.play("open CR\nenter BAKER\ngo DS:1\nenter Cash | 5.00\ngo BL:1\nenter 1050\n" + filed +
+                         "press F2\ngo BL:1\npress Ctrl+A Delete Tab\n" + filed),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"1010", 15'00}, {"1050", 53'50}, {"1100", -53'50}, {"2300", -15'00}}));
 }
 
 TEST_F(payment, that_its_invoice_does_not_name_is_told_by_the_check) {

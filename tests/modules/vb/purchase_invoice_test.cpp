@@ -1175,8 +1175,9 @@ TEST_F(purchase, of_a_mistyped_item_costs_what_the_right_one_does_and_stays_in_i
 
 // The account was that of the text alone, whatever the clerk has tried in between.
 TEST_F(purchase, of_what_turns_out_to_be_goods_is_booked_to_the_stock) {
-  const std::string text = "open VB\nenter IRONWOOD | IW-1\ngo DS:1\nenter Tools\ngo AM:1\nenter 30.00\n"
-                           "go AC:1\npress Ctrl+A\nenter 6310\ngo IN:1\n",
+  const std::string text =
+                        "open VB\nenter IRONWOOD | IW-1\ngo DS:1\nenter Tools\ngo AM:1\nenter 30.00\n"
+                        "go AC:1\npress Ctrl+A\nenter 6310\ngo IN:1\n",
                     goes_on = "RAKE\npress F9\n" + told("Abandon", "N") + "press Enter\n",
                     unknown = "HOSS\npress Enter Esc\n" + told("add it now", "N") + "enter RAKE\n";
   for (const std::string& typed : {goes_on, unknown})
