@@ -40,8 +40,10 @@ void note_definition(view& v, const record_buffer* r) {
     v.put(offsetof(file_header, definitions), v.header()->definitions + 1);
 }
 
-// A record is as long in the file as in memory, and that is an even number.
+// A record is as long in the file as in memory, and that is an even number. The zero that has made it even
+// before goes first, or each change of a text could add one.
 bool make_even(record_buffer* r) {
+  if (head_of(r)->length & 1) drop_empty_end(r, 1);
   record_head* head = head_of(r);
   if (head->length & 1) {
     const auto used = static_cast<std::int32_t>(r->record - r->data) + head->length;

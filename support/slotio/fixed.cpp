@@ -70,10 +70,10 @@ void put_filling(record_buffer* r, int count) {
   if (gap && add > 0) std::memset(gap, 0, add);
 }
 
-void drop_empty_end(record_buffer* r) {
+void drop_empty_end(record_buffer* r, int most) {
   if (!may_have_filling(r)) return;
   std::uint8_t *const texts = r->record + head_of(r)->texts, *const end = r->record + head_of(r)->length,
                       *last = end;
-  while (last - texts > 1 && !last[-1] && !last[-2]) --last;
+  while (end - last < most && last - texts > 1 && !last[-1] && !last[-2]) --last;
   if (last != end) make_room(r, in_texts, last, last - end);
 }

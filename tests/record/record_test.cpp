@@ -155,6 +155,16 @@ TEST_F(a_company, leaves_a_long_text_in_place_that_grows_at_its_front) {
   EXPECT_LT(ends.size(), 5u);
 }
 
+TEST_F(a_company, keeps_a_record_short_whose_text_changes_its_length_all_the_time) {
+  const mlDMA at = add("item");
+  for (int n = 0; n < 200; ++n) {
+    record_ptr r(rcredl(db, at));
+    occ_put_text(r.get(), 3, 1, std::string(n % 7, 'x').c_str());
+    ASSERT_EQ(rcwrtd(db, r), at);
+  }
+  EXPECT_LT(head_of(record_ptr(rcred(db, at)).get())->length, 60);
+}
+
 TEST_F(a_company, lets_the_longest_records_grow) {
   const mlDMA at = add("scan");
   for (const int length : {8'950'000, 9'900'000}) {
