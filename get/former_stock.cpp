@@ -137,19 +137,37 @@ holdings holdings_of(const record_buffer* item) {
 }
 }
 
+// What a document found that has only taken goods away, at average cost, follows from what the next one
+// found: it goes back from there by itself. What was short doesn't.
+static bool needs_no_line(const stock_texts& found, const stock_texts& left) {
+  constexpr std::size_t quantities = 1, left_over = columns;
+  if (found[quantities].find('-') != std::string::npos || left[quantities].find('-') != std::string::npos)
+    return false;
+  for (std::size_t n = 0; n < part_count; ++n)
+    if (n != quantities && n != left_over && found[n] != left[n]) return false;
+  return true;
+}
+
 // Once for all lines of the document. The oldest ones go where the list gets long, many at once, and all
 // where an item has many entries: its record is read and written with each sale.
 void note_former_stock(record_buffer* item, amount arrival) {
   constexpr std::size_t longest = 20'000, kept = 16'000;
   constexpr int most_entries = 50;
-  const std::string before = occ_text(item, list, 0), last = before.substr(0, before.find('\xFF'));
-  if (arrival <= text_to_int64(last.c_str())) return;
+  std::string older = occ_text(item, list, 0);
+  if (arrival <= text_to_int64(older.c_str())) return;
   std::string lines;
   if (occ_count(item, inventory::text::stock) <= most_entries) {
     const former_stock now{arrival, texts_of(item)};
     lines = line_for(now, nothing_known);
-    if (is_readable(last))
-      lines += '\xFF' + line_for(former_in(last, nothing_known), now.stock) + before.substr(last.size());
+    const auto next_older = [&](const stock_texts& next) {
+      const std::string line = older.substr(0, older.find('\xFF'));
+      older.erase(0, line.size() + 1);
+      return is_readable(line) ? former_in(line, next) : former_stock{0, nothing_known};
+    };
+    former_stock last = next_older(nothing_known);
+    if (last.time && needs_no_line(last.stock, now.stock)) last = next_older(last.stock);
+    if (last.time) lines += '\xFF' + line_for(last, now.stock);
+    if (last.time && !older.empty()) lines += '\xFF' + older;
   }
   if (lines.size() > longest) lines.resize(std::min(lines.size(), lines.find('\xFF', kept)));
   occ_put_text(item, list, 0, lines.c_str());

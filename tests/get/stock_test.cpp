@@ -80,13 +80,14 @@ TEST_F(stock, what_is_taken_back_returns_at_its_own_cost) {
   EXPECT_EQ(held(item), "2@2 1@2");
 }
 
-// Each of 2,000 documents has found two units less at 2.00. Now there are as many, half of them at 1.00.
+// Each of 2,000 documents has found two units less at 2.00, in another entry. Now there are as many, half of
+// them at 1.00.
 TEST_F(stock, is_again_what_one_of_the_last_documents_found) {
   constexpr int documents = 2000;
   const record_ptr item(rcred(0, add_item("A")));
   const auto units_at = [](int n) { return 2 * (documents + 1 - n) * one; };
   for (int n = 1; n <= documents; ++n) {
-    get::put_stock(item.get(), {{.cost = 2 * one, .quantity = units_at(n)}});
+    get::put_stock(item.get(), {{.cost = 2 * one, .quantity = units_at(n), .number = n}});
     get::note_former_stock(item.get(), n);
   }
   EXPECT_LT(std::strlen(occ_text(item.get(), inventory::text::former_stock, 0)), 21'000u);
@@ -99,6 +100,13 @@ TEST_F(stock, is_again_what_one_of_the_last_documents_found) {
     ASSERT_EQ(get::stock_of(item.get()).size(), 1u) << n;
     EXPECT_EQ(get::stock_of(item.get())[0].quantity, units_at(n));
   }
+}
+
+TEST_F(stock, tells_little_about_sales_at_its_average) {
+  const mlDMA item = add_item("A");
+  move_stock(item, 3000 * one, 2 * one, purchase | average_cost);
+  for (int n = 0; n < 500; ++n) move_stock(item, -one, 0, average_cost);
+  EXPECT_LT(std::strlen(occ_text(record_ptr(rcred(0, item)).get(), inventory::text::former_stock, 0)), 500u);
 }
 
 TEST_F(stock, loses_the_value_that_is_booked) {
