@@ -174,10 +174,11 @@ void forget_averages(record_buffer* item, amount since) {
     occ_delete(item, field, n);
 }
 
-// An invoice may be corrected long after other goods have come. What sales round off isn't kept, nor what
-// goes back, but what a typed cost leaves to the others is, also when that sale is put right. Goods that move
-// as they would have then take the place of what was kept since, but what the average was before them stays:
-// another line of their document may have told it. When none are left, there is no average.
+// An invoice may be corrected long after other goods have come, and once their month is closed these can't go
+// back. What sales round off isn't kept, nor what goes back, but what a typed cost leaves to the others is,
+// also when that sale is put right. Goods that move as they would have then take the place of what was kept
+// since, but what the average was before them stays: another line of their document may have told it. When
+// none are left, there is no average.
 void movement::keep_former_average(const stock& now) const {
   constexpr int most = 50;
   const bool is_sale = quantity <= 0 && !posted && !goes_at_typed_cost(),

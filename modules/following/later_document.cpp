@@ -222,25 +222,7 @@ bool later_document::credits_older_sale(int line) const {
                               [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
 }
 
-// At a standard that is set by hand, and which has changed since without telling when. Others are known for
-// any time (told_costs.h), and may follow from the document that is corrected.
-bool later_document::goes_at_set_cost(int line) const {
-  if (quantity(line) > 0) return false;
-  const mlDMA address = occ_value(stored.old_record.get(), at.item, line);
-  const record_ptr item = read_of(b.database, T_ITEM, address);
-  const std::uint32_t rules = item ? costing | get::rules_of(item.get()) : 0;
-  if (!(rules & stock_rule::standard_cost) || rules & stock_rule::kit) return false;
-  const auto before = items_before.find(address);
-  const amount cost_then =
-      cost_at(before != items_before.end() ? before->second.get() : item.get(), arrival - 1);
-  return worth(line) != scaled_product(quantity(line), cost_then, units_in_cent);
-}
-
 bool later_document::has_typed_worth(int line) const {
-  return goes_at_set_cost(line) || is_worth_typed(line);
-}
-
-bool later_document::is_worth_typed(int line) const {
   const record_buffer* const r = stored.old_record.get();
   if (at.table == T_INVOICE) return has_typed_cost(columns.kit_codes, columns.prices, line);
   const std::string typed = text_in(r, jn::text::lines_typed, line);
@@ -280,7 +262,7 @@ bool later_document::only_carries(mlDMA item) const {
   amount more = 0;
   for (int n = occ_count_values(r, at.item); n; --n) {
     if (occ_value(r, at.item, n) != item) continue;
-    if (is_worth_typed(n)) return false;
+    if (has_typed_worth(n)) return false;
     more += quantity(n);
   }
   return !more;

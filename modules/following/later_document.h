@@ -60,9 +60,7 @@ class later_document {
  private:
   bool stands() const;
   bool follows(int line) const;
-  bool goes_at_set_cost(int line) const;
   bool has_typed_worth(int line) const;
-  bool is_worth_typed(int line) const;
   bool has_brought_at_own_worth(int line) const;
   bool is_billed(int line) const;
   bool goes_both_ways(int line) const;

@@ -1,5 +1,7 @@
 // A bill, a sale or a change of stock that was mistyped and is put right leaves the books as if it had been
 // right at once, whatever has become of its goods meanwhile.
+#include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "tests/fixtures/costed_firm.h"
 
 namespace {
@@ -254,4 +256,33 @@ TEST(a_change_of_stock, that_was_void_for_a_while_leaves_what_it_had) {
                     end = "expect @ = Add:\npress F9\n";
   EXPECT_EQ(after(newest_first, carried + found + undone("V") + end + found + undone("U") + end),
             after(newest_first, carried));
+}
+
+// The bill has told the standard by which the entry goes, and both were void at a time.
+TEST(a_change_of_stock, that_was_void_for_a_while_goes_by_the_standard_that_came_back_meanwhile) {
+  const std::string bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
+                    entry = "open IC\ngo NO\nenter 8501\nexpect @ = Select:\n",
+                    end = "expect @ = Add:\npress F9\n";
+  const auto books = [&](const std::string& corrections) {
+    costed_firm firm;
+    firm.after(oldest_first, buy("20", "RAKE", "26.00"));
+    return firm.after(set_by_hand, yard + carry_to_yard + corrections).accounts;
+  };
+  EXPECT_EQ(books(bill + undone("V") + end + entry + undone("V") + end + bill + undone("U") + end + entry +
+                  undone("U") + end),
+            books(""));
+}
+
+// Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
+TEST(a_mistyped_sale, of_a_closed_month_costs_the_average_of_then) {
+  const auto on = [](const char* day, const std::string& steps) {
+    return steps.substr(0, steps.rfind(filed)) + "go DT\nenter " + day + "\n" + filed;
+  };
+  costed_firm firm;
+  firm.after(average, on("12052026", buy("100", "RAKE", "14.00")) + on("12052026", sell("4", "RAKE")) +
+                          on("12052026", buy("100", "RAKE", "40.00")));
+  set_period(firm.db, date_text_to_day("12152026"), date_text_to_day("01312027"));
+  const outcome all = firm.after(
+      average, "pass outside current period | Y\nopen NV\n" + recall("1001") + "go QO:1\nenter 5\n" + filed);
+  EXPECT_EQ(all.accounts.at("5040"), 5 * 13'00);
 }
