@@ -198,7 +198,7 @@ constexpr known_option known_to_floral_firms[] = {
     {"QX SKIP PRINT", "2: an order that arrives prints no recipes"},
     {"RECIPE CARD COPIES", "How many of each"},
     {"PRINT TO SCREEN", "Y: the forms of a converted order are shown first"},
-    {"DEFAULTCOMMISSION", "Of what nurseries are paid: 500 is 5 %"},
+    {"DEFAULTCOMMISSION", "Of what nurseries are paid: 500 is 5 %. From GROVE's money: GROVECOMMISSION"},
     {"BROKER ID", "Who gets the broker's commissions"},
     {"FAX PATH", "Where the fax service looks for texts"},
 };
@@ -353,6 +353,17 @@ static bool are_sound_hours(const std::string& keyword, field value, int line) {
   return true;
 }
 
+// 5 would be a twentieth of a percent. Who means that types 0.05%.
+static bool is_sound_commission(const std::string& keyword, field value, int line) {
+  constexpr int one_percent = 100;
+  if (!in_capitals(keyword).ends_with("COMMISSION") || !is_changed(value, line)) return true;
+  const std::string rate = trimmed_text(value, line);
+  const bool is_percentage = rate.find_first_of(".%") != std::string::npos,
+             is_figure = rate.find_first_not_of("0123456789.% ") == std::string::npos;
+  return (is_figure && (is_percentage || rate == "0" || std::atoi(rate.c_str()) >= one_percent)) ||
+         refuse(keyword + " counts hundredths of a percent: 500 is 5 %.", value, line);
+}
+
 // "Yes" will do, but "X" or "1" would count as if nothing had been typed.
 static bool is_sound_answer(const std::string& keyword, field value, int line) {
   constexpr struct {
@@ -384,7 +395,8 @@ bool options_are_sound() {
         is_changed(at("VALUE"), line) && !typed_account(at("VALUE"), line, &account))
       return false;
     if (!is_usual_one(keyword, at("VALUE"), line) || !is_sound_figure(keyword, at("VALUE"), line) ||
-        !are_sound_hours(keyword, at("VALUE"), line) || !is_sound_answer(keyword, at("VALUE"), line))
+        !are_sound_hours(keyword, at("VALUE"), line) ||
+        !is_sound_commission(keyword, at("VALUE"), line) || !is_sound_answer(keyword, at("VALUE"), line))
       return false;
     if (!value_in(seen, keyword).empty()) return refuse(keyword + " is set twice.", at("VALUE"), line);
     seen.push_back(keyword + "=Y");

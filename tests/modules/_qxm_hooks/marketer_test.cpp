@@ -1680,6 +1680,13 @@ answer
             "-12290\n");
 }
 
+TEST_F(marketer_screens, a_commission_is_never_taken_for_a_hundredth_of_what_was_meant) {
+  EXPECT_EQ(company.play("open SETTINGS\ngo KEYWORD:9\npress Ctrl+End\n"
+                         "enter GROVECOMMISSION | 5\npress F10\nmessage counts hundredths of a percent\n"
+                         "answer\nenter 7.5 %\npress F10\nexpect menu"),
+            "");
+}
+
 TEST_F(marketer_screens, an_order_is_not_faxed_to_who_wants_mails) {
   const int db = company.open();
   record_ptr customer(rcredl(db, get::find_exact(T_NAME, name::index::code, "PANTRY")));
