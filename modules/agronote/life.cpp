@@ -227,7 +227,7 @@ std::string show(document_block& base) {
   b.at.bloom.put(flags & agronote::flags::bloom ? "Y" : "N");
   b.at.posting.put(flags & agronote::flags::posting_required ? "Y" : "N");
   if (const record_ptr crop = agro_record(b, b.at.crop.link())) show_crop(b, crop.get());
-  for (int line = 1; line <= b.at.label.lines(); ++line) show_line(b, line);
+  for (int line = last_line(b); line > 0; --line) show_line(b, line);
   if (flags & agronote::flags::posting_required && !need_posting(b)) mark_typed(b.at.posting);
   put_parties(b);
   show_people(b);
@@ -314,7 +314,8 @@ int compare(document_block& base, int prompt, record_buffer* r) {
     return compare_one_of(b.seek, {location_of(b, crop.get()), text_in(crop.get(), crop::text::search_text)});
   if (prompt == b.at.plant) return compare_one_of(b.seek, {plant_of(b, crop.get())});
   std::vector<std::string> names;
-  for (int line = 1; line <= occ_count_values(r, value::label); ++line) {
+  const int last = std::max(occ_count_values(r, value::label), occ_count_values(r, value::pest));
+  for (int line = 1; line <= last; ++line) {
     const line_rules rules(b, occ_value(r, value::label, line));
     const record_ptr pest = agro_record(b, occ_value(r, value::pest, line));
     if (prompt == b.at.label) names.push_back(text_in(rules.label.get(), label::text::code));

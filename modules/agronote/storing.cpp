@@ -59,8 +59,16 @@ bool put_on_list(const filing& f, mlDMA crop_address) {
 }
 
 void close_gaps(const recommendation_block& b) {
-  for (int line = std::max(b.at.label.lines(), b.at.rate.lines()); line; --line)
-    if (b.at.label.empty(line)) remove_line(b, line);
+  for (int line = last_line(b); line; --line)
+    if (is_blank(b, line)) remove_line(b, line);
+}
+
+// A scout may have found a pest that nothing is sprayed against. But what a rate is of must be told.
+bool check_doses(const recommendation_block& b) {
+  for (int line = 1; line <= std::max(b.at.rate.lines(), b.at.total.lines()); ++line)
+    if (b.at.label.empty(line) && !(b.at.rate.empty(line) && b.at.total.empty(line)))
+      return refuse_filing("?A label must be specified", b.at.label, line);
+  return true;
 }
 
 bool fits(amount n, fixed_place place) {
@@ -89,7 +97,7 @@ bool check_recommendation(document_block& base) {
   close_gaps(b);
   if (b.to_be_tested && !test_lines_again(b))
     return refuse_filing(nullptr, b.at.label, current_pws()->curline);
-  if (!check_found(b.at.label, "?This label can't be used") ||
+  if (!check_doses(b) || !check_found(b.at.label, "?This label can't be used") ||
       !check_found(b.at.pest, "?This pest isn't on file") ||
       !check_found(b.at.supplier, "?This name isn't on file") ||
       !check_found(b.at.applicator, "?This name isn't on file"))
