@@ -68,6 +68,10 @@ int cost_field();
 bool test_lines_again(recommendation_block&);
 bool test_lines_on_area(recommendation_block&);  // the same, when the crop or the acres have changed
 void add_up_cost(const recommendation_block&);
+// What is dangerous is told, and the cursor stays. A key that files leaves the field, too: nobody would have
+// seen it, so it files the next time.
+void let_it_be_read();
+inline bool is_left_by_key() { return current_pws()->reqevent == field_event::special_key; }
 int follow_lines();  // the cost and the posting, when lines were inserted, copied or deleted
 
 // The chemical of a label, as the rules need it.
@@ -95,6 +99,8 @@ bool keeps_season(const recommendation_block&, const line_rules&, int line, amou
 // The box about a label line. False: harvest is too near, so the cursor stays.
 bool show_label_information(const recommendation_block&, const line_rules&, int line,
                             const std::string& containers);
+// The same for the first line that must not be harvested in time, when the day or the field was put right.
+void tell_of_near_harvest(const recommendation_block&);
 std::string containers_text(const line_rules&, const containers&);
 bool need_posting(const recommendation_block&);  // its lines
 void follow_posting(const recommendation_block&);  // comes and goes with the lines that require it

@@ -111,7 +111,7 @@ int crop_field() {
     forget_crop(b);
   his.put();
   show_people(b);
-  test_lines_on_area(b);
+  if (test_lines_on_area(b)) tell_of_near_harvest(b);
   return 0;
 }
 
@@ -153,7 +153,9 @@ int acres_field() {
 // What a label allows depends on the dilution and the day, too.
 int rule_field() {
   recommendation_block& b = recommendation();
-  if (!is_abandoned() && was_edited() && may_change(b) && b.at.label.lines()) b.to_be_tested = true;
+  if (is_abandoned() || !was_edited() || !may_change(b) || !b.at.label.lines()) return 0;
+  b.to_be_tested = true;
+  if (b.at.applied.is_current()) tell_of_near_harvest(b);
   return 0;
 }
 

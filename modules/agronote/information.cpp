@@ -174,3 +174,15 @@ bool show_label_information(const recommendation_block& b, const line_rules& rul
                0, "", "");
   return margin >= too_near;
 }
+
+void tell_of_near_harvest(const recommendation_block& b) {
+  for (int line = 1; line <= b.at.rate.lines(); ++line) {
+    const line_rules rules(b, b.at.rate.empty(line) ? 0 : b.at.label.link(line));
+    if (!rules) continue;
+    const int to_harvest = days_to(label::text::days_to_harvest, rules.label.get(), b.at.rate.number(line));
+    if (harvest_margin(b, to_harvest) > 0) continue;
+    show_label_information(b, rules, line, "");
+    if (is_left_by_key()) let_it_be_read();
+    return;
+  }
+}

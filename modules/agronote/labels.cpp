@@ -247,10 +247,7 @@ bool take_dose(recommendation_block& b, int line, const typed_dose& typed, bool 
     add_up_cost(b);
   }
   if (again || waits_for_acres) return !b.over_season;
-  if (!show_label_information(b, rules, line, d.containers)) {
-    current_pws()->raise(flag::jump);
-    let_click_elsewhere();
-  }
+  if (!show_label_information(b, rules, line, d.containers)) let_it_be_read();
   if (b.over_season) b.at.label.go(line);
   return !b.over_season;
 }
@@ -266,6 +263,12 @@ bool is_dose(field typed, int line) {
   show_message(message::about_record | message::error, "A rate can't be below 0", 0, 0, "", "");
   return false;
 }
+}
+
+void let_it_be_read() {
+  current_pws()->raise(flag::jump);
+  let_click_elsewhere();
+  if (is_left_by_key()) stop_funcs();
 }
 
 void add_up_cost(const recommendation_block& b) {
