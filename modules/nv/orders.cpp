@@ -1,5 +1,6 @@
 // Sales orders and quotations that are taken over, and the customer's own order number.
 #include "modules/selling/orders.h"
+#include <map>
 #include <set>
 #include "dataset/dataset.h"
 #include "get/row_list.h"
@@ -263,9 +264,30 @@ void copy_lines(nv_block& m, const record_buffer* order) {
   mark_agreed_lines(m, last_line(m) - added);
 }
 
+// What a floral firm sends for a whole category, "30 ROSES", isn't on the order. Until the invoice is filed it
+// has the mark of an agreed price code; then it is as many of the category as were ordered.
+struct sent_for_categories {
+  explicit sent_for_categories(const record_buffer* order) {
+    for (int from = build.by_box ? occ_count_values(order, ko::value::item) : 0; from > 0; --from)
+      if (const record_ptr item = get::read(T_ITEM, occ_value(order, ko::value::item, from));
+          item && stands_for_category(item.get()))
+        left[text_in(item.get(), inventory::text::category)] +=
+            quantity_of(occ_text(order, ko::text::ordered, from));
+  }
+  bool take(const nv_block& m, int line) {
+    const mlDMA item = m.at.item.link(line);
+    if (left.empty() || !item) return false;
+    const auto of = left.find(text_in(get::read(T_ITEM, item).get(), inventory::text::category));
+    if (of == left.end()) return false;
+    const bool is_sent = of->second > 0 || m.at.price_code.link(line);
+    of->second -= m.at.ordered.quantity(line);
+    return is_sent;
+  }
+  std::map<std::string, amount> left;  // still to be found, by category
+};
+
 // That the clerk has added, or given another item: there are more for those goods than the order has,
-// whatever quantities he has typed there since. What a floral firm has sent for a whole category isn't on the
-// order, but has the mark of an agreed price code.
+// whatever quantities he has typed there since.
 std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
   using goods = std::pair<mlDMA, std::string>;  // the text counts where there is no item
   const auto goods_of = [](mlDMA item, std::string text) { return goods(item, item ? "" : std::move(text)); };
@@ -273,13 +295,13 @@ std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
   std::multiset<goods> ordered;
   for (int from = std::max(occ_count_values(order, ko::value::item), texts.lines()); from > 0; --from)
     ordered.insert(goods_of(occ_value(order, ko::value::item, from), texts[from]));
+  sent_for_categories sent(order);
   std::vector<int> added;
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     if (is_blank(m, line)) continue;
-    const mlDMA item = m.at.item.link(line);
-    const bool is_ordered = !ordered.extract(goods_of(item, m.at.description.text(line))).empty(),
-               is_of_category = build.by_box && item && m.at.price_code.link(line);
-    if (!is_ordered && !is_of_category) added.push_back(line);
+    const bool is_ordered =
+        !ordered.extract(goods_of(m.at.item.link(line), m.at.description.text(line))).empty();
+    if (!is_ordered && !sent.take(m, line)) added.push_back(line);
   }
   return added;
 }

@@ -345,6 +345,18 @@ TEST_F(florist, takes_a_category_back_as_it_was_sold) {
   EXPECT_FALSE(accounts().contains("1100"));
 }
 
+// The wrong order was for 30 roses, of which there were three kinds. The ruscus is the clerk's own.
+TEST_F(florist, takes_the_flowers_of_a_category_off_a_filed_invoice_with_their_wrong_order) {
+  EXPECT_EQ(company.play("open KO\nenter POSY | | 5 | ROSE-RED | 30 | ROSES\npress F10\nexpect NM empty\n"
+                         "enter POSY | | 4 | BABYS\npress F10\nexpect NM empty\n"
+                         "open NV\nenter POSY\ngo KO\nenter QX100\nexpect IN:4 = ROSE-YEL\ngo IN:5\n"
+                         "enter RUSCUS\ngo QO:5\nenter 2\n" +
+                         filed + recall("1001") +
+                         "go KO\nenter QX101\nexpect IN:1 = BABYS\nexpect IN:2 = RUSCUS\nexpect IN:3 empty\n"
+                         "expect GT = 27.70\n"),
+            "");
+}
+
 // The order has one of the category's flowers besides. What has been delivered stays so when the item that
 // stood for the category gets another number.
 TEST_F(florist, delivers_an_order_for_a_category_with_the_goods_in_it) {
