@@ -293,6 +293,14 @@ void put_behind(const document_block& b, int first_lines) {
   reorder_lines(b, lines);
 }
 
+void put_first(const document_block& b, int behind, int count) {
+  if (!behind || !count) return;
+  std::vector<int> lines(last_line(b));
+  std::iota(lines.begin(), lines.end(), 1);
+  std::rotate(lines.begin(), lines.begin() + behind, lines.begin() + behind + count);
+  reorder_lines(b, lines);
+}
+
 // Items -----------------------------------------------------------------------------------------------------
 
 marks marks_of(const document_block& b, int line) {

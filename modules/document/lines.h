@@ -80,6 +80,7 @@ void remove_line(const document_block&, int line);
 void reorder_lines(const document_block&,
                    const std::vector<int>& lines);  // line n becomes what lines[n - 1] was
 void put_behind(const document_block&, int first_lines);  // all others
+void put_first(const document_block&, int behind, int count);  // as many lines that stand behind that one
 
 // Items -----------------------------------------------------------------------------------------------------
 

@@ -1,6 +1,7 @@
 // Sales orders and quotations that are taken over, and the customer's own order number.
 #include "modules/selling/orders.h"
 #include <map>
+#include <optional>
 #include <set>
 #include "dataset/dataset.h"
 #include "get/row_list.h"
@@ -243,8 +244,9 @@ std::size_t goods_on_lines(const nv_block& m) {
   return std::hash<std::string>()(all);
 }
 
-// In front of what the clerk has added to a wrong order's lines.
-void copy_lines(nv_block& m, const record_buffer* order) {
+// In front of what the clerk has added to a wrong order's lines, but for what he has put `ahead` of them: they
+// are in his box.
+void copy_lines(nv_block& m, const record_buffer* order, int ahead) {
   const int added = last_line(m);
   int line = added;
   m.line_busy = true;
@@ -261,7 +263,9 @@ void copy_lines(nv_block& m, const record_buffer* order) {
   sum_up_hidden_lines(m);  // of which only a part may come
   m.line_busy = false;
   m.brought = added ? 0 : goods_on_lines(m);
-  mark_agreed_lines(m, last_line(m) - added);
+  const int brought = last_line(m) - added;
+  mark_agreed_lines(m, brought);
+  put_first(m, brought, ahead);
 }
 
 // What a floral firm sends for a whole category, "30 ROSES", isn't on the order. Until the invoice is filed it
@@ -307,25 +311,27 @@ std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
 }
 
 // A wrong order was named first. Its lines go again, and so does what an account that was typed there has
-// meant for the next ones. False: all stay. A filed invoice keeps them where the right one has nothing to
-// ship. And where that has goods that the clerk has added, he may have made the lines into its own already;
-// or it is the same order, changed since.
-bool drop_lines_of_former(nv_block& m, const record_buffer* right) {
+// meant for the next ones. Gives how many lines of the clerk's own stood ahead of them; none: all stay. A filed
+// invoice keeps them where the right one has nothing to ship. And where that has goods that the clerk has
+// added, he may have made the lines into its own already; or it is the same order, changed since.
+std::optional<int> drop_lines_of_former(nv_block& m, const record_buffer* right) {
   const record_ptr order = get::read(T_ORDER, m.brought_by);
   const bool would_be_empty = m.doc_address && lines_to_ship(right).empty();
-  if (!order || would_be_empty) return false;
+  if (!order || would_be_empty) return {};
   const std::vector<int> added =
       goods_on_lines(m) == m.brought ? std::vector<int>() : lines_beside(m, order.get());
   const auto is_ordered = [&](int line) {
     return m.at.item.link(line) && occ_locate_value(right, ko::value::item, m.at.item.link(line));
   };
   const bool is_same = m.brought_by == head_of(right)->address;
-  if (std::ranges::any_of(added, is_ordered) || (is_same && !added.empty())) return false;
+  if (std::ranges::any_of(added, is_ordered) || (is_same && !added.empty())) return {};
+  int ahead = 0;
+  while (ahead < std::ssize(added) && added[ahead] == ahead + 1) ++ahead;
   for (int line = last_line(m); line > 0; --line)
     if (std::ranges::find(added, line) == added.end()) remove_line(m, line);
   m.default_line_account = m.usual_line_account;
   take_sales_accounts(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get());
-  return true;
+  return ahead;
 }
 
 // So does what it has put into the head, filed or not.
@@ -369,7 +375,8 @@ void take_order(nv_block& m, mlDMA address) {
   // Named again after it was changed, it brings its lines as they are now.
   const bool has_changed =
       m.brought_by == address && m.order_state && m.order_state != state_of_order(sales_orders, order);
-  const bool is_replaced = (m.brought_by != address || has_changed) && drop_lines_of_former(m, order);
+  std::optional<int> ahead;
+  if (m.brought_by != address || has_changed) ahead = drop_lines_of_former(m, order);
   if (m.headed_by != address || has_changed) drop_head_of_former(m);
   drop_untouched_lines(m);
   if (!last_line(m) && !current_pws()->has(flag::driven))
@@ -377,11 +384,11 @@ void take_order(nv_block& m, mlDMA address) {
                   text_in(order, ko::text::currency));
   if (is_his) copy_head(m, order);
   m.headed_by = is_his ? address : 0;
-  const bool brings_lines = is_replaced || !last_line(m);
+  const bool brings_lines = ahead || !last_line(m);
   if (!has_changed || brings_lines) note_order(m, order);
   if (brings_lines) {
     settle_summaries(sales_orders, held.get());
-    copy_lines(m, order);
+    copy_lines(m, order, ahead.value_or(0));
     m.brought_by = is_his ? address : 0;
     if (!is_his) adopt_lines(m, its_customer);
   } else if (m.brought_by && m.brought_by != address) {
