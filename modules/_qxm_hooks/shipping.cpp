@@ -45,9 +45,8 @@ bool is_marked(int line) { return get::upper(labelled("X").text(line)).starts_wi
 // Orders that aren't marked stay open, and what is told of them would be lost. False: one has the cursor.
 bool are_told_ones_marked() {
   for (int line = 1; line <= labelled("KO").lines(); ++line) {
-    if (is_marked(line) || std::ranges::all_of(text_labels, [=](const char* label) {
-          return labelled(label).empty(line);
-        }))
+    if (is_marked(line) ||
+        std::ranges::all_of(text_labels, [=](const char* label) { return labelled(label).empty(line); }))
       continue;
     labelled("X").go(line);
     show_alert(alert::plain, ("Order " + with_backslashes(labelled("KO").text(line)) +
@@ -57,7 +56,6 @@ bool are_told_ones_marked() {
   }
   return true;
 }
-
 }
 
 // All that stand open, so that each can be marked in its line: the marketer's first, since he waits to be

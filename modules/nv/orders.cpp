@@ -244,8 +244,8 @@ std::size_t goods_on_lines(const nv_block& m) {
   return std::hash<std::string>()(all);
 }
 
-// In front of what the clerk has added to a wrong order's lines, but for what he has put `ahead` of them: they
-// are in his box.
+// In front of what the clerk has added to a wrong order's lines, but for what he has put `ahead` of them:
+// they are in his box.
 void copy_lines(nv_block& m, const record_buffer* order, int ahead) {
   const int added = last_line(m);
   int line = added;
@@ -268,8 +268,8 @@ void copy_lines(nv_block& m, const record_buffer* order, int ahead) {
   put_first(m, brought, ahead);
 }
 
-// What a floral firm sends for a whole category, "30 ROSES", isn't on the order. Until the invoice is filed it
-// has the mark of an agreed price code; then it is as many of the category as were ordered.
+// What a floral firm sends for a whole category, "30 ROSES", isn't on the order. Until the invoice is filed
+// it has the mark of an agreed price code; then it is as many of the category as were ordered.
 struct sent_for_categories {
   explicit sent_for_categories(const record_buffer* order) {
     for (int from = build.by_box ? occ_count_values(order, ko::value::item) : 0; from > 0; --from)
@@ -311,9 +311,9 @@ std::vector<int> lines_beside(const nv_block& m, const record_buffer* order) {
 }
 
 // A wrong order was named first. Its lines go again, and so does what an account that was typed there has
-// meant for the next ones. Gives how many lines of the clerk's own stood ahead of them; none: all stay. A filed
-// invoice keeps them where the right one has nothing to ship. And where that has goods that the clerk has
-// added, he may have made the lines into its own already; or it is the same order, changed since.
+// meant for the next ones. Gives how many lines of the clerk's own stood ahead of them; none: all stay. A
+// filed invoice keeps them where the right one has nothing to ship. And where that has goods that the clerk
+// has added, he may have made the lines into its own already; or it is the same order, changed since.
 std::optional<int> drop_lines_of_former(nv_block& m, const record_buffer* right) {
   const record_ptr order = get::read(T_ORDER, m.brought_by);
   const bool would_be_empty = m.doc_address && lines_to_ship(right).empty();

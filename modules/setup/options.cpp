@@ -395,8 +395,8 @@ bool options_are_sound() {
         is_changed(at("VALUE"), line) && !typed_account(at("VALUE"), line, &account))
       return false;
     if (!is_usual_one(keyword, at("VALUE"), line) || !is_sound_figure(keyword, at("VALUE"), line) ||
-        !are_sound_hours(keyword, at("VALUE"), line) ||
-        !is_sound_commission(keyword, at("VALUE"), line) || !is_sound_answer(keyword, at("VALUE"), line))
+        !are_sound_hours(keyword, at("VALUE"), line) || !is_sound_commission(keyword, at("VALUE"), line) ||
+        !is_sound_answer(keyword, at("VALUE"), line))
       return false;
     if (!value_in(seen, keyword).empty()) return refuse(keyword + " is set twice.", at("VALUE"), line);
     seen.push_back(keyword + "=Y");

@@ -345,17 +345,18 @@ TEST_F(florist, takes_a_category_back_as_it_was_sold) {
   EXPECT_FALSE(accounts().contains("1100"));
 }
 
-// The wrong order was for 30 roses, of which there were three kinds. The box above them and the ruscus are the
-// clerk's own.
+// The wrong order was for 30 roses, of which there were three kinds. The box above them and the ruscus are
+// the clerk's own.
 TEST_F(florist, takes_the_flowers_of_a_category_off_a_filed_invoice_with_their_wrong_order) {
-  EXPECT_EQ(company.play("open KO\nenter POSY | | 5 | ROSE-RED | 30 | ROSES\npress F10\nexpect NM empty\n"
-                         "enter POSY | | 4 | BABYS\npress F10\nexpect NM empty\n"
-                         "open NV\nenter POSY\ngo KO\nenter QX100\nexpect IN:4 = ROSE-YEL\ngo IN:1\n"
-                         "enter BOX-Q\ngo IN:6\nenter RUSCUS\ngo QO:6\nenter 2\n" +
-                         filed + recall("1001") +
-                         "go KO\nenter QX101\nexpect IN:1 = BOX-Q\nexpect IN:2 = BABYS\nexpect IN:3 = RUSCUS\n"
-                         "expect IN:4 empty\nexpect GT = 30.70\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open KO\nenter POSY | | 5 | ROSE-RED | 30 | ROSES\npress F10\nexpect NM empty\n"
+                   "enter POSY | | 4 | BABYS\npress F10\nexpect NM empty\n"
+                   "open NV\nenter POSY\ngo KO\nenter QX100\nexpect IN:4 = ROSE-YEL\ngo IN:1\n"
+                   "enter BOX-Q\ngo IN:6\nenter RUSCUS\ngo QO:6\nenter 2\n" +
+                   filed + recall("1001") +
+                   "go KO\nenter QX101\nexpect IN:1 = BOX-Q\nexpect IN:2 = BABYS\nexpect IN:3 = RUSCUS\n"
+                   "expect IN:4 empty\nexpect GT = 30.70\n"),
+      "");
 }
 
 // The order has one of the category's flowers besides. What has been delivered stays so when the item that

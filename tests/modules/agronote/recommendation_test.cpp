@@ -301,11 +301,12 @@ TEST_F(recommendation, warns_of_the_harvest_before_it_is_filed_whatever_was_type
 
 // Nothing is sprayed against the aphids. A rate lacks its label.
 TEST_F(recommendation, keeps_a_pest_without_a_label_and_files_no_rate_without_one) {
-  EXPECT_EQ(company.play("pass nformation\nopen AGRONOTE\nenter M-CORN\ngo LA:1\nenter D-ANY | 1\ngo PE:3\n"
-                         "enter APHID\ngo RA:4\nenter 2\npress F10\nmessage A label must be specified\nanswer\n"
-                         "expect at LA:3\nenter D-ANY\npress F10\nexpect CR empty\npress F2\n"
-                         "expect PE:2 = Aphids\nexpect RA:3 = 2.000\n"),
-            "");
+  EXPECT_EQ(
+      company.play("pass nformation\nopen AGRONOTE\nenter M-CORN\ngo LA:1\nenter D-ANY | 1\ngo PE:3\n"
+                   "enter APHID\ngo RA:4\nenter 2\npress F10\nmessage A label must be specified\nanswer\n"
+                   "expect at LA:3\nenter D-ANY\npress F10\nexpect CR empty\npress F2\n"
+                   "expect PE:2 = Aphids\nexpect RA:3 = 2.000\n"),
+      "");
 }
 
 TEST_F(recommendation, has_its_rates_again_when_the_field_was_a_wrong_one) {
