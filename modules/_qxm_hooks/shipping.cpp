@@ -40,17 +40,17 @@ void show_order_line(const record_buffer* order, int line) {
   labelled("ST").put(text_in(ship_to.get(), name::text::name), line);
 }
 
-bool is_marked(int line) { return get::upper(labelled("X").text(line)).starts_with('X'); }
+bool is_ticked(int line) { return get::upper(labelled("X").text(line)).starts_with('X'); }
 
-// Orders that aren't marked stay open, and what is told of them would be lost. False: one has the cursor.
-bool are_told_ones_marked() {
+// Orders that aren't ticked stay open, and what is told of them would be lost. False: one has the cursor.
+bool are_told_ones_ticked() {
   for (int line = 1; line <= labelled("KO").lines(); ++line) {
-    if (is_marked(line) ||
+    if (is_ticked(line) ||
         std::ranges::all_of(text_labels, [=](const char* label) { return labelled(label).empty(line); }))
       continue;
     labelled("X").go(line);
     show_alert(alert::plain, ("Order " + with_backslashes(labelled("KO").text(line)) +
-                              " isn't marked.\nType X to confirm it, or empty what stands behind it.")
+                              " isn't ticked.\nTick it to confirm it, or empty what stands behind it.")
                                  .c_str());
     return false;
   }
@@ -85,12 +85,12 @@ int ship_con_setup() {
 // The marks and the message to the marketer belong together: it is in the outbox before the orders are
 // marked.
 int ship_con_file() {
-  if (!are_told_ones_marked()) return 0;
+  if (!are_told_ones_ticked()) return 0;
   exchange_file file{exchange_kind::shipped};
   std::vector<mlDMA> marked;
   int sent = 0;
   for (int line = 1; line <= labelled("KO").lines(); ++line) {
-    if (!is_marked(line)) continue;
+    if (!is_ticked(line)) continue;
     const mlDMA order = labelled("KO").link(line);
     if (!get::read(T_ORDER, order)) continue;  // it has been deleted since
     marked.push_back(order);

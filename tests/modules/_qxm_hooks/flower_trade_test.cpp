@@ -954,14 +954,15 @@ TEST(shipments, are_confirmed_though_one_of_the_orders_has_been_deleted_meanwhil
             "");
 }
 
-// What is told of an order that isn't marked would be lost.
+// What is told of an order that isn't ticked would be lost.
 TEST(shipments, are_told_of_no_order_that_stays_open) {
   const nursery_books firm;
-  EXPECT_EQ(firm.company.play("open KO\ngo NM\nenter FARMSTND | PO-5 | 2 | CASE-SUN\npress F10\n"
-                              "expect NM empty\nclose\nopen SHIPCON\ngo T1:1\nenter 12/28 | 2\npress F10\n"
-                              "message Order 2001 isn't marked\nanswer\nexpect at X:1\ntype X\npress F10\n"
-                              "expect menu\nopen SHIPCON\nexpect KO:1 empty"),
-            "");
+  EXPECT_EQ(
+      firm.company.play("open KO\ngo NM\nenter FARMSTND | PO-5 | 2 | CASE-SUN\npress F10\n"
+                        "expect NM empty\nclose\nopen SHIPCON\ngo T1:1\nenter 12/28 | 2\npress F10\n"
+                        "message Order 2001 isn't ticked\nanswer\nexpect at X:1\npress Space\npress F10\n"
+                        "expect menu\nopen SHIPCON\nexpect KO:1 empty"),
+      "");
 }
 
 TEST(conversion, is_done_by_one_station_at_a_time) {
