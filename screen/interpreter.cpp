@@ -298,12 +298,13 @@ bool act(PWS* task, bool any_ran) {
 
 // A function that has refused the text keeps the cursor, wherever the user wanted to go; one that has only
 // moved it yields to a click. True: it's asked again the next time, whether the text has changed meanwhile or
-// not.
-bool is_refused(PWS* task, place entered, const std::string& typed) {
+// not. An empty text is refused by nobody; but after a key that has led nowhere, as when the user doesn't
+// abandon his changes, the functions have yet to see that he has emptied the field.
+bool is_refused(PWS* task, place entered, const std::string& typed, int event) {
   const bool lines_joined = task->has(flag::text_replaced);  // the cursor has gone up to the text itself
   if (!task->has(flag::jump) || cursor_of(task) != entered || lines_joined) return false;
   if (task->has(flag::changed) || !task->has(flag::scripted_jump)) task->goto_prompt = task->goto_line = 0;
-  if (!task->has(flag::changed) || typed.empty()) return false;
+  if (!task->has(flag::changed) || (typed.empty() && event != field_event::special_key)) return false;
   load_edit_text(task);
   if (typed != task->edit_text) return false;
   task->select_on_entry = true;
@@ -454,7 +455,7 @@ bool cycle::answer_event() {
   if (answered) task->stop_word = 0;
   task->lower(flag::back_from_child);
   const bool emptied = task->reqevent == field_event::delete_line && !is_list(*task->entry(entered.prompt));
-  const bool refused = is_refused(task, entered, typed);
+  const bool refused = is_refused(task, entered, typed, event);
   if (!refused && !interrupts_typing(event)) keep_what_was_before(task, entered, typed);
   const bool stays = quits && stored() == unchecked;
   unsettled = refused || emptied || stays || (!answered && interrupts_typing(task->reqevent));

@@ -667,6 +667,12 @@ TEST_F(invoice_entry, what_is_typed_counts_however_its_field_is_left) {
     answer N
     press Enter
     expect AM = 50.00
+    go AM
+    press Ctrl+A Delete Shift+F3
+    message Abandon your changes
+    answer N
+    press Enter
+    expect AM = 50.00             # emptied, it is the usual one again
     go QO
     type 3
     click File F10                # the quantity counts although it wasn't left
