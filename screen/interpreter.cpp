@@ -378,9 +378,9 @@ void copy_whole_line(PWS* task) {
     task->reqevent = field_event::copy_line;
 }
 
-// The user has only looked at the "Task:" line, or stays in a text of several lines that he wanted to quit:
-// he types on where he was, unless a function has made something else of his text. A date was completed, and
-// is typed anew.
+// The user has only looked at the "Task:" line, or stays after all in a text of several lines that a key was
+// to lead away from: he types on where he was, unless a function has made something else of his text. A date
+// was completed, and is typed anew.
 void go_on_typing(PWS* task, const keyin_block::kept_edit& edit, const std::string& typed, bool stays) {
   const prompt_entry* p = task->entry(task->curprompt);
   const bool asked = task->reqevent == field_event::special_key && task->input.exit_key == key::shift_f1,
@@ -457,7 +457,7 @@ bool cycle::answer_event() {
   const bool emptied = task->reqevent == field_event::delete_line && !is_list(*task->entry(entered.prompt));
   const bool refused = is_refused(task, entered, typed, event);
   if (!refused && !interrupts_typing(event)) keep_what_was_before(task, entered, typed);
-  const bool stays = quits && stored() == unchecked;
+  const bool stays = (quits && stored() == unchecked) || (refused && event == field_event::special_key);
   unsettled = refused || emptied || stays || (!answered && interrupts_typing(task->reqevent));
   if (refused && turns_page(task)) task->reqevent = field_event::none;
   if (task->has(flag::end_screen) || !run_requested(task) || !act(task, any_ran)) return false;

@@ -110,6 +110,7 @@ fields
 )"},
                                            {"stays.screen", R"(screen 16024 STAYS
 on esc t.f(quit)
+on F3 t.f(next)
 fields 1
   A  A  10  changed:t.f(own)
   B  B  10
@@ -342,6 +343,19 @@ TEST_F(events, a_text_still_counts_as_changed_when_the_user_doesn_t_quit_after_a
     deeds.erase("quit");
     close();
   }
+}
+
+TEST_F(events, a_text_still_counts_as_changed_after_a_key_that_has_led_nowhere) {
+  deeds["next"] = [](PWS* t) { t->raise(flag::jump); };
+  open("STAYS");
+  EXPECT_EQ(keys("x F3"), "own:A1* next:A1*");
+  EXPECT_EQ(keys("Return"), "own:A1*");
+  keys("Up Delete F3");
+  EXPECT_EQ(keys("Return"), "own:A1*");
+  EXPECT_EQ(text("A"), "");
+  click("C");
+  keys("x F3 y Tab");
+  EXPECT_EQ(text("C"), "xy");
 }
 
 TEST_F(events, a_button_works_though_the_field_s_function_moves_the_cursor) {
