@@ -55,8 +55,8 @@ double bulk_in_pure(const blend_side& at, int line) {
   return bulk > 0 && pure > 0 ? pure / bulk : 1;
 }
 
-// Bags of 80,000 seeds count alike whatever these weigh: ten and five are fifteen, or thirty of 40,000. So
-// each of them counts as the mean of those that go in.
+// Bushels and bags of 80,000 seeds count alike whatever they weigh: ten and five are fifteen, or thirty bags
+// of 40,000. So each of them counts as the mean of those that go in.
 namespace {
 
 struct same_packages {
@@ -67,8 +67,10 @@ struct same_packages {
   // How many of these packages one on the line is. 0: it isn't counted so.
   double in_one(const blend_side& at, int line) const {
     if (!at.is_pls.empty(line)) return 0;
-    if (is_same_package(at.in_unit(line), unit)) return 1;
-    return seeds != 0 ? seeds_in_one(at.in_unit(line), at.goods(line)) / seeds : 0;
+    const seed_unit of_line = at.in_unit(line);
+    const bool are_bushels = unit.unit.starts_with('B') && of_line.unit.starts_with('B');
+    if (are_bushels || is_same_package(of_line, unit)) return 1;
+    return seeds != 0 ? seeds_in_one(of_line, at.goods(line)) / seeds : 0;
   }
   double pounds_in_one(const blend_side& at, int line) const { return pounds * in_one(at, line); }
 };

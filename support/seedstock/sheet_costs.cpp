@@ -12,7 +12,6 @@
 #include "tables/seed_entry.h"
 #include "tables/seed_purchase_order.h"
 #include "tables/tj.h"
-#include "tables/variety.h"
 
 namespace {
 
@@ -33,24 +32,23 @@ int lines_in(const record_buffer* sheet, const sheet_place& side) {
   return std::max(occ_count_values(sheet, side.variety), occ_count_values(sheet, side.lot));
 }
 
-void measure_seed(int db, sheet_part& p, const std::string& unit, const std::string& package) {
+double pounds_by(const seed_goods& goods, const sheet_part& p) {
   const quiet_units quiet;
-  const seed_goods goods(p.line.lot ? p.line.lot : p.variety, db);
-  if (goods.has_class("NSD")) return;
-  const seed_unit of_line{unit.empty() ? "L" : unit, SeparateHowpak(package).package};
-  const double quantity = static_cast<double>(p.quantity) / quantity_one;
-  p.pounds = quantity * units_in(of_line, {"L"}, goods).value_or(0);
-  if (!goods.is_lot()) return;
-  p.seeds = quantity * seeds_in_one(of_line, goods);
-  p.seeds_in_pound = seeds_per_pound(goods);
-  p.usual_seeds = goods.parent() ? seeds_per_pound(goods.parent())
-                                 : num_text_to_double(goods.variety_text(variety::text::seed_count).c_str());
+  return static_cast<double>(p.quantity) / quantity_one * units_in(p.unit, {"L"}, goods).value_or(0);
 }
 
-// A bag of 80,000 seeds is one in each lot, whatever it weighs there.
+void measure_seed(int db, sheet_part& p, const std::string& unit, const std::string& package) {
+  p.goods = std::make_shared<const seed_goods>(p.line.lot ? p.line.lot : p.variety, db);
+  p.unit = {unit.empty() ? "L" : unit, SeparateHowpak(package).package};
+  if (p.unit.package.empty() && (unit.starts_with('U') || unit.starts_with('E')))
+    p.unit.package = own_package(*p.goods);
+  if (!p.goods->has_class("NSD")) p.pounds = pounds_by(*p.goods, p);
+}
+
+// A bushel is one in each lot, and so is a bag of 80,000 seeds, whatever it weighs there.
 double pounds_in_lot_of(const sheet_part& made, const sheet_part& p) {
-  const bool is_counted = p.seeds != 0 && made.seeds_in_pound != 0 && p.variety == made.variety;
-  return is_counted ? p.seeds / made.seeds_in_pound : p.pounds;
+  const bool is_same = p.pounds == 0 || p.variety != made.variety || p.unit.unit.starts_with('L');
+  return is_same ? p.pounds : pounds_by(*made.goods, p);
 }
 
 // What a load comes to by its grower's contract. 0: that doesn't tell.
@@ -152,16 +150,18 @@ bool has_inherited(const sheet_part& source, const sheet_part& made) {
                   rounding_of_cost(made.quantity) + rounding);
 }
 
-// How many seeds a pound has is often told when the lot was filled: then its bags weighed what others do.
+// What a bushel or a pound of seeds is in a lot is often told when that was filled: then it counted as usual.
 void weigh_as_filed(const sheet_flow& flow, sheet_part& made) {
   const auto inherits = [&](const sheet_part& p) {
     const std::optional<sheet_part> source = flow.source_of(p);
     return source && source->pounds > 0 && has_inherited(*source, p);
   };
-  if (!made.usual_seeds || made.usual_seeds == made.seeds_in_pound || inherits(made)) return;
+  if (made.pounds == 0 || !made.goods->is_lot() || inherits(made)) return;
+  const record_buffer* const parent = made.goods->parent();
   sheet_part then = made;
-  then.seeds_in_pound = made.usual_seeds;
-  if (made.seeds != 0) then.pounds = made.seeds / made.usual_seeds;
+  then.goods = std::make_shared<const seed_goods>(parent ? head_of(parent)->address : made.variety,
+                                                  made.goods->record()->database);
+  then.pounds = pounds_by(*then.goods, made);
   if (inherits(then)) made = then;
 }
 

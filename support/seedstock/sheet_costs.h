@@ -5,7 +5,9 @@
 // went in. What moves without postings only passes on what was taken, in proportion to those costs. A cost
 // that somebody has told stays; but as long as what came out was worth what went in, it still is.
 #pragma once
+#include <memory>
 #include <optional>
+#include "grkit/units.h"
 #include "recosting.h"
 
 // The FROM lines of which the seed in a TO line was made: the one beside it. Where there is none, all of the
@@ -24,9 +26,8 @@ struct sheet_part {
   amount cents = 0, now = 0;  // that it takes or brings: by its record, and by now
   amount shown = 0;           // what its cost on the sheet comes to: of unposted lines that is another sum
   double pounds = 0;          // 0: no seed
-  double seeds = 0;           // that it counts; 0: it is weighed
-  double seeds_in_pound = 0;  // of its lot, and what counts as long as that tells none
-  double usual_seeds = 0;
+  seed_unit unit = {};
+  std::shared_ptr<const seed_goods> goods = nullptr;  // that tell what one of the unit weighs
   bool is_told = false;       // somebody has told what it costs
   bool is_spread = false;     // it shares what went in with the others of these
   bool leans_on_lot = false;  // it costs what its lot does, if that is known

@@ -769,7 +769,7 @@ TEST_F(blender, takes_as_much_pure_live_seed_as_a_bill_of_materials_tells) {
 }
 
 // Bags of 80,000 seeds, of which a pound has 1580, 1490 or, in the new lot, 1600.
-TEST_F(blender, makes_as_many_bags_of_corn_as_go_in) {
+TEST_F(blender, makes_as_many_bags_or_bushels_as_go_in) {
   EXPECT_EQ(company.play("pass add it now | Y\nopen BLEND\ngo IF:1\nenter CRN4210.4210-F | 10\n"
                          "enter CRN4210.4210-R | 5\nexpect PF:1 = 66.67\ngo IT:1\nenter CRN4210.M1\n"
                          "expect QT:1 = 15\nexpect PT:1 = 100.00\nexpect UT:1 = 115.0000\n"
@@ -778,7 +778,11 @@ TEST_F(blender, makes_as_many_bags_of_corn_as_go_in) {
                          "go TP:1\nenter 50LB BAG\nexpect QT:1 = 15.4957\ngo TP:1\nenter 40M BAG\n"
                          "expect QT:1 = 30\nexpect UT:1 = 57.5000\ngo TP:1\nenter 80M BAG\n"
                          "expect QT:1 = 15\n" +
-                         filed + "press F9\nopen LOT\nenter CRN4210.M1\nexpect ONHAND = 15.0000\n"),
+                         filed +
+                         "press F9\nopen LOT\nenter CRN4210.M1\nexpect ONHAND = 15.0000\n"
+                         // A bushel of rye has 56 pounds, one of wheat 60.
+                         "press F9\nopen BLEND\ngo IF:1\nenter WHT88.W2 | 10 | RYE7.R9 | 5\ngo IT:1\n"
+                         "enter WHT88.M1\nexpect PF:1 = 66.67\nexpect QT:1 = 15\n"),
             "");
   EXPECT_EQ(company.check(), "");
 }

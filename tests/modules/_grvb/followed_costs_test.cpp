@@ -808,47 +808,52 @@ TEST_F(seed_buyer, keeps_the_cost_on_the_card_of_a_lot_that_was_filled_twice) {
   EXPECT_EQ(company.check(), "");
 }
 
-// Corn at 100.00 a bag is repacked, and 19 of 20 bags are left; or 18 bags are filled with corn that was
-// weighed at 1.00. How many seeds a pound has is told before, or when the new lot was tested. Then it turns
-// out to have been dearer by a tenth.
-TEST_F(seed_buyer, has_bags_of_corn_follow_whatever_their_seeds_weigh) {
-  const auto counted = [](const char* lot) {
-    return std::string("open LOT\nenter ") + lot + " | CRN4210\ngo SEEDS\nenter 1490\npress F10\npress F9\n";
+// Corn at 100.00 a bag is repacked, and 19 of 20 bags are left; 18 bags are filled with corn that was weighed
+// at 1.00; and of 100 bushels of wheat at 8.00 come 95. What seeds or a bushel weigh in the lot is told
+// before, or when the new lot was tested. Then all turns out to have been dearer by a tenth.
+TEST_F(seed_buyer, has_bags_and_bushels_follow_whatever_they_weigh) {
+  const auto weighed = [](const char* lot, const char* what) {
+    return std::string("open LOT\nenter ") + lot + "\ngo " + what + "\npress F10\npress F9\n";
   };
-  const auto bought_corn = [](const char* pounds, const char* price) {
-    return std::string("open VB\nenter BASIN | K-1 | ") + pounds + "\ngo UP:1\nenter " + price + "\n" +
-           filed + "press F9\n";
+  const auto bought_at = [](const char* price, const char* seed) {
+    return std::string("open VB\nenter BASIN | K-1 | ") + seed + "\ngo UP:1\nenter " + price + "\n" + filed +
+           "press F9\n";
   };
   const auto made = [](const std::string& lines) {
     return "open PROCESS\nenter 8\ngo IF:1\n" + lines + "\npress F10\nexpect DE empty\npress F9\n";
   };
   const struct {
-    std::string steps;
-    const char *price, *worth;
+    std::string variety, steps, price, worth;
   } cases[] = {
-      {bought_corn("100 | CRN4210.K1", "100.00") + counted("K1") +
+      {"CRN4210",
+       bought_at("100.00", "100 | CRN4210.K1") + weighed("K1 | CRN4210", "SEEDS\nenter 1490") +
            made("enter CRN4210.K1 | 20\ngo IT:1\nenter CRN4210.M1 | 19"),
        "110.00", "2090.00"},
-      {bought_corn("2000 | CRN4210.K1\ngo UM:1\nenter L", "1.00") +
+      {"CRN4210",
+       bought_at("1.00", "2000 | CRN4210.K1\ngo UM:1\nenter L") +
            made(
                "enter CRN4210.K1\ngo U1:1\nenter L\ngo QF:1\nenter 1000\ngo IT:1\nenter CRN4210.M1\ngo U2:1\n"
                "enter U\ngo TH:1\nenter 80M BAG\ngo QT:1\nenter 18") +
-           counted("M1"),
-       "1.10", "990.00"}};
+           weighed("M1 | CRN4210", "SEEDS\nenter 1490"),
+       "1.10", "990.00"},
+      {"WHT88",
+       bought_at("8.00", "1000 | WHT88.K1") + weighed("K1 | WHT88", "BUSHEL\nenter 58LB") +
+           made("enter WHT88.K1 | 100\ngo IT:1\nenter WHT88.M1 | 95") +
+           weighed("M1 | WHT88", "BUSHEL\nenter 61LB"),
+       "8.80", "836.00"}};
   const std::string before = company.folder / "before.dat";
   std::filesystem::copy_file(company.file, before);
   for (const auto& c : cases) {
     std::filesystem::copy_file(before, company.file, std::filesystem::copy_options::overwrite_existing);
-    EXPECT_EQ(
-        company.play("pass add it now | Y\npass at its former cost\nopen INVENTORY\nenter CRN4210\n"
-                     "click Details\ngo STDCOST\nenter 0\npress F10\nexpect @ = Filed. Add:\npress F9\n" +
-                         c.steps + "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter " +
-                         c.price + "\n" + filed +
-                         "press F9\nopen LOTCOST\nenter CRN4210.K1\npress F7\nmessage Sheet P501\nanswer Y\n"
-                         "go LOT\nenter CRN4210.M1\nexpect ALL = " +
-                         c.worth + "\n",
-                     "IRIS"),
-        "");
+    EXPECT_EQ(company.play(
+                  "pass add it now | Y\npass at its former cost\nopen INVENTORY\nenter " + c.variety +
+                      "\nclick Details\ngo STDCOST\nenter 0\npress F10\nexpect @ = Filed. Add:\npress F9\n" +
+                      c.steps + "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter " + c.price +
+                      "\n" + filed + "press F9\nopen LOTCOST\nenter " + c.variety +
+                      ".K1\npress F7\nmessage Sheet P501\nanswer Y\ngo LOT\nenter " + c.variety +
+                      ".M1\nexpect ALL = " + c.worth + "\n",
+                  "IRIS"),
+              "");
     EXPECT_EQ(company.check(), "");
   }
 }
