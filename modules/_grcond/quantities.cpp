@@ -111,12 +111,16 @@ amount on_other_side(const sheet_block& m, int line, amount went_in) {
   return is_known ? std::llround(quantity * quantity_one) : 0;
 }
 
-// What is moved or bagged comes out as it went in, until somebody has told how much that was.
+// What is moved or bagged comes out as it went in, until somebody has told how much that was. What is graded
+// or treated does so too, as long as it was proposed; where the lot was empty nothing was.
 static void pass_quantity_on(const sheet_block& m, int line, amount before) {
   const bool is_same_goods = keeps_quantity(m, line),
              is_untold = before && m.to.quantity.quantity(line) == on_other_side(m, line, before),
-             may_follow = !m.doc_address && !is_typed(m.to.quantity, line);
-  const bool follows = is_same_goods ? is_untold || may_follow : is_untold && has_type(m, "4,A,I");
+             may_follow = !m.doc_address && !is_typed(m.to.quantity, line),
+             is_first = may_follow && !before && m.to.quantity.empty(line) && copies_quantity(m) &&
+                        comes_out(m, line);
+  const bool follows =
+      is_same_goods ? is_untold || may_follow : is_first || (is_untold && has_type(m, "4,A,I"));
   if (!follows) return;
   put_units(m.to.quantity, on_other_side(m, line, m.from.quantity.quantity(line)), line);
   m.to.extend(line);

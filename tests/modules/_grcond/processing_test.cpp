@@ -759,6 +759,14 @@ TEST_F(seed_plant, lets_out_what_was_told_to_go_in_where_nothing_is_proposed) {
             "");
 }
 
+// Beans are often treated before their purchase is filed.
+TEST_F(seed_plant, lets_treated_seed_out_of_a_lot_that_is_still_empty) {
+  EXPECT_EQ(
+      company.play("open PROCESS\nenter I\ngo IF:1\nenter ALF301.A20\nexpect QF:1 empty\ngo QF:1\nenter 500\n"
+                   "expect QT:1 = 500\ngo QT:1\nenter 490\ngo QF:1\nenter 510\nexpect QT:1 = 490\n"),
+      "");
+}
+
 // Lines that stand there already stay as they are.
 TEST_F(seed_plant, puts_the_lines_of_a_contract_where_there_is_room) {
   EXPECT_EQ(company.play(
