@@ -366,7 +366,7 @@ TEST_F(masters, a_clerk_enters_finds_changes_and_deletes) {
 type qqq*
 message QQQ isn't on file
 answer
-enter NOLAN | Nolan Farms | 12 Mill St
+enter NOLAN | Nolan Farms | 12 Mill St | Marlow | Iowa
 click Account
 go TERMS
 enter CSAH
@@ -386,6 +386,10 @@ press Esc                     # closes the list of those that begin so
 enter dan
 expect SALESMAN = DANA
 click HOLD
+press F10
+message A state has two letters
+answer
+enter IA
 press F10
 expect CODE empty
 press F3
