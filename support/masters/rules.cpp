@@ -144,7 +144,15 @@ card_result settle_customer(int db, const record_buffer* stored, record_buffer* 
   return settle_any_customer(db, stored, name, r);
 }
 
+// Anything in that field frees him of sales tax, so a "No" would do the contrary of what it says.
+static bool is_exempt_as_no(const record_buffer* customer) {
+  const std::string exempt = in_capitals(text_in(customer, ar::text::tax_exempt));
+  return exempt == "N" || exempt == "NO" || exempt == "NONE" || exempt == "0";
+}
+
 card_result settle_any_customer(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
+  if (is_exempt_as_no(r))
+    return refusal("Whoever pays sales tax has nothing in the field Exempt as.", "EXEMPT");
   const mlDMA centre = occ_value(r, ar::value::account, 2);
   if (centre != occ_value(r, ar::value::first_centre, 2))
     occ_put_value(r, ar::value::first_centre, 2, centre);

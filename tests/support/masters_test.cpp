@@ -375,6 +375,8 @@ go TERMS
 enter NETT 30
 message NETT 30 is due at once
 enter NET 30
+go EXEMPT
+enter No
 go LIMIT
 enter 1500
 go SALESMAN
@@ -387,6 +389,9 @@ enter dan
 expect SALESMAN = DANA
 click HOLD
 press F10
+message Whoever pays sales tax
+answer
+press Delete Enter F10
 message A state has two letters
 answer
 enter IA
