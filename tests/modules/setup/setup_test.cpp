@@ -169,7 +169,15 @@ TEST_F(setup, rates_and_tax_places_are_checked_and_filed) {
       press F10
       open TAXES
       go TAX:4
-      enter wi | wi | | | | 5.5 | 2110
+      enter wi | wisconsin | | | | 0.055 | 2110
+      press F10
+      message A state has two letters
+      answer
+      enter wi
+      press F10
+      message typed as 6, not as 0.06
+      answer
+      enter 5.5
       press F10
       expect menu)"),
             "");
