@@ -286,9 +286,10 @@ void tell_lacking_lot(const jn_block& b, int line) {
   if (lot_lacks_goods(b, line)) show_alert(alert::plain, "Insufficient quantity of Lot/Location");
 }
 
-// With Enter: an item of a job that isn't named yet needs that first.
+// With Enter: an item of a job that isn't named yet needs that first, and goods that come in need a cost.
 void go_on_behind_item(const jn_block& b, int line) {
   if (is_for_jobs(b) && !b.at.account.behind(job_part).link(line)) return b.at.account.go(line);
+  if (comes_in_at_no_cost(b, line)) return b.at.price.go(line);
   b.at.quantity_out.go(line + 1);
 }
 

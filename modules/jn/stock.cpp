@@ -7,6 +7,7 @@
 #include "modules/document/arrival.h"
 #include "modules/document/settling.h"
 #include "modules/document/told_costs.h"
+#include "modules/document/typed.h"
 #include "modules/following/followers.h"
 #include "modules/following/refiled_lines.h"
 #include "tables/inventory.h"
@@ -149,6 +150,15 @@ bool shares_goods(const document_block& b, mlDMA item, mlDMA other) {
   add_pieces(b.database, item, pieces);
   add_pieces(b.database, other, others);
   return std::ranges::any_of(pieces, [&](mlDMA piece) { return others.contains(piece); });
+}
+
+bool comes_in_at_no_cost(const jn_block& b, int line) {
+  const entry_fields& at = b.at;
+  if (b.screen->mode != entry_kind::stock_change || quantity_of(at, line) <= 0 || debit_of(at, line) ||
+      is_typed(at.price, line) || current_pws()->has(flag::hide_amounts))
+    return false;
+  const record_ptr item = get::read(T_ITEM, at.item.link(line));
+  return item && is_kept_in_stock(item.get());
 }
 
 bool lot_lacks_goods(const jn_block& b, int line) {

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "get/journals.h"
 #include "jn.h"
@@ -133,6 +134,18 @@ bool may_lack_amounts(const jn_block& b) {
   if (!names_accounts || is_of_balances(b) || b.memorize_key || current_pws()->script_mode) return true;
   return ask_yes_no(message::caution, "The entry has no amounts - file anyway") ||
          refuse_filing(nullptr, b.at.debit ? b.at.debit : b.at.credit);
+}
+
+// The first stock of a new item mostly: its sales would cost nothing.
+bool may_lack_cost(const jn_block& b) {
+  if (!b.changed || b.memorize_key || current_pws()->script_mode) return true;
+  for (int line = 1; line <= last_entry_line(b.at); ++line) {
+    if (!comes_in_at_no_cost(b, line)) continue;
+    const std::string question = b.at.item.text(line) + " has no cost yet. File it at no value";
+    return ask_yes_no(message::caution, with_backslashes(question).c_str()) ||
+           refuse_filing(nullptr, b.at.price, line);
+  }
+  return true;
 }
 
 constexpr std::int64_t of_partners = gl::flags::receivable | gl::flags::payable;
@@ -442,7 +455,7 @@ bool check_entry(document_block& base) {
   if (stored & jn::flags::voided) return refuse_filing("Can't alter voided document");
   for (int line = 1, last = last_entry_line(at); line <= last; ++line)
     if (!line_accepted(b, line)) return false;
-  if (!serials_are_single(b) || !may_lack_amounts(b) || !is_balanced(b) || !is_from_partner(b) ||
+  if (!serials_are_single(b) || !may_lack_amounts(b) || !may_lack_cost(b) || !is_balanced(b) || !is_from_partner(b) ||
       !stock_agrees(b) || !jobs_are_charged(b) || !may_leave_departments(b))
     return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)

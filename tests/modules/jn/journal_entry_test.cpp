@@ -164,6 +164,15 @@ TEST_F(journal_entry, takes_no_mower_that_is_sold) {
   EXPECT_EQ(stock(), (figures{{"MOWER", -2 * quantity_one}}));
 }
 
+TEST_F(journal_entry, asks_what_the_first_stock_of_an_item_has_cost) {
+  EXPECT_EQ(company.play("open INVENTORY\nenter HOE | Hoe\npress F10\nexpect CODE empty\npress F9\nopen IC\n"
+                         "enter | 10 | HOE\nexpect at UP\npress F10\nmessage HOE has no cost yet\nanswer N\n"
+                         "expect at UP\nenter 5 | | | 5300\nexpect DR:1 = 50.00\n" +
+                         filed),
+            "");
+  EXPECT_EQ(company.play("open IC\nenter | 1 | HOE\ngo UP:1\nenter 0\n" + filed), "");
+}
+
 TEST_F(journal_entry, that_takes_more_than_its_lot_has_tells_that) {
   const std::string lacks = told("Insufficient quantity of Lot/Location");
   EXPECT_EQ(
