@@ -62,7 +62,7 @@ bool shares_goods(const document_block&, mlDMA item, mlDMA other);  // the same,
 amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity,
                       int line);  // cents, signed alike
 bool lot_lacks_goods(const jn_block&, int line);  // that the line takes from it, or from a location
-bool comes_in_at_no_cost(const jn_block&, int line);  // as nobody has told one, not even 0
+bool comes_in_at_no_cost(const jn_block&, int line);                     // as nobody has told one, not even 0
 bool move_stock(const filing&, const column& postings, journal_entry&);  // gives back what was stored
 bool leave_stock(const filing&, undo);              // of an entry that is voided or deleted
 void show_whether_costs_were_set(const jn_block&);  // by the stored entry

@@ -455,8 +455,8 @@ bool check_entry(document_block& base) {
   if (stored & jn::flags::voided) return refuse_filing("Can't alter voided document");
   for (int line = 1, last = last_entry_line(at); line <= last; ++line)
     if (!line_accepted(b, line)) return false;
-  if (!serials_are_single(b) || !may_lack_amounts(b) || !may_lack_cost(b) || !is_balanced(b) || !is_from_partner(b) ||
-      !stock_agrees(b) || !jobs_are_charged(b) || !may_leave_departments(b))
+  if (!serials_are_single(b) || !may_lack_amounts(b) || !may_lack_cost(b) || !is_balanced(b) ||
+      !is_from_partner(b) || !stock_agrees(b) || !jobs_are_charged(b) || !may_leave_departments(b))
     return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);

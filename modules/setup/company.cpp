@@ -112,9 +112,25 @@ bool changed_accounts(std::vector<std::pair<int, composite_account>>& changed) {
   return true;
 }
 
+int line_of_default(int place) {
+  const auto* const found = std::ranges::find(default_accounts, place, [](const auto& a) { return a.place; });
+  return static_cast<int>(found - default_accounts) + 1;
+}
+
+// Else sold goods would leave the stock, but not its account.
+bool names_cost_of_sales() {
+  const int stock = line_of_default(defaults::accounts::inventory),
+            cost = line_of_default(defaults::accounts::cost_of_sales);
+  const bool is_new = is_changed(at("AC"), stock) || is_changed(at("AC"), cost);
+  return !is_new || at("AC").empty(stock) || !at("AC").empty(cost) ||
+         refuse(
+             "Goods that are sold go from Inventory to Cost of goods sold.\rPlease name that account, too.",
+             at("AC"), cost);
+}
+
 bool file_defaults() {
   std::vector<std::pair<int, composite_account>> accounts;
-  if (!is_sales_tax_rate(at("TAX")) || !changed_accounts(accounts)) return false;
+  if (!is_sales_tax_rate(at("TAX")) || !changed_accounts(accounts) || !names_cost_of_sales()) return false;
   constexpr std::size_t longest_state = 3;
   if (is_changed(at("STATE")) && trimmed_text(at("STATE")).size() > longest_state)
     return refuse("A state has two letters, such as IA.", at("STATE"));

@@ -108,8 +108,8 @@ void mark_kinds_of_name(record_buffer* r) {
   put_bits(r, name::fixed::flags, name::flags::employee, occ_value(r, name::value::employee, 1));
 }
 
-// Sales tax and the weeds that a state forbids go by its two letters: "Minnesota" would be taxed as no place at
-// all. Abroad it may be called anything.
+// Sales tax and the weeds that a state forbids go by its two letters: "Minnesota" would be taxed as no place
+// at all. Abroad it may be called anything.
 static bool is_state_spelled_out(const record_buffer* stored, const record_buffer* r) {
   constexpr std::size_t letters = 2;
   const std::string state = text_in(r, name::text::state);
@@ -122,7 +122,8 @@ card_result settle_name(int, const record_buffer* stored, record_buffer* r, reco
   const std::string title = text_in(r, name::text::name), sought = text_in(r, name::text::search_names);
   if (title.empty()) return refusal("Please enter the name.", "NAME");
   if (is_state_spelled_out(stored, r))
-    return refusal("A state has two letters, such as IA.\rFor an address abroad, enter its country.", "STATE");
+    return refusal("A state has two letters, such as IA.\rFor an address abroad, enter its country.",
+                   "STATE");
   if (sought.empty() || sought == text_in(stored, name::text::name))
     occ_put_text2(r, name::text::search_names, 1, title.c_str());
   if (!keep_passwords_apart(r)) return refusal("The password of this site can't be stored.", "EMAIL");

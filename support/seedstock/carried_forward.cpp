@@ -72,9 +72,7 @@ bool write_entry(int db, const carrying& c, std::span<const carried_line> lines,
   current_pws()->raise(flag::keep_locked);
   const mlDMA address = rcwrt(db, entry.get());
 
-  const record_ptr defaults(rcone(db, defaults::record));
-  const mlDMA account =
-      occ_value(defaults.get(), defaults::value::accounts, defaults::accounts::balance_offset);
+  const mlDMA account = company_account(db, defaults::accounts::balance_offset).account;
   std::vector<posting_line> postings;  // behind the entry's kind stand the texts of its lines
   amount sum = 0;
   int n = 0;
@@ -109,6 +107,8 @@ bool write_entry(int db, const carrying& c, std::span<const carried_line> lines,
 
 carried_result carry_stock_forward(int db, const carrying& c) {
   if (c.day > today()) return {.why = "This day is still to come."};
+  if (!company_account(db, defaults::accounts::balance_offset).account)
+    return {.why = "The company's defaults have no account for the offset of balance adjustments"};
   const global_record& global = *get_global_record();
   show_status("Balance forward entries for inventory...");
   const std::uint64_t numbers = chain_key(global.tables[T_JN][db].number);

@@ -1,5 +1,6 @@
 #include "lot_entries.h"
 
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "get/common.h"
 #include "global_record.h"
@@ -73,8 +74,22 @@ bool posting_lot_entries(int db, const std::function<bool()>& change) {
   return done;
 }
 
+// A new company may not have told all its accounts yet.
+static const char* lacking_account(const composite_account& stock, const lot_entry& e) {
+  if (!stock.account) return "inventory";
+  if (e.against.account) return nullptr;
+  return e.kind == std::string_view(entry_of::count) ? "the offset of balance adjustments" : "cost variances";
+}
+
 bool post_lot_entry(int db, const lot_entry& e) {
   using columns = seed_entry::text;
+  const seed_goods lot(e.moved.lot, db);
+  const composite_account stock = stock_account(db, lot);
+  const amount cents = total(e.moved.cents);
+  if (const char* what = cents ? lacking_account(stock, e) : nullptr) {
+    show_alert(alert::plain, (std::string("The company's defaults have no account for ") + what).c_str());
+    return false;
+  }
   const record_ptr entry(rcalc(db, table_number(db, T_JN)));
   const std::string number = next_entry_number(db);
   occ_put_text2(entry.get(), columns::number, 1, number.c_str());
@@ -84,10 +99,7 @@ bool post_lot_entry(int db, const lot_entry& e) {
   current_pws()->raise(flag::keep_locked);
   const mlDMA address = rcwrt(db, entry.get());
 
-  const seed_goods lot(e.moved.lot, db);
-  const amount cents = total(e.moved.cents);
-  const posting_line postings[] = {
-      line_on(stock_account(db, lot), cents), line_on(e.against, -cents), {0, end_of_postings}};
+  const posting_line postings[] = {line_on(stock, cents), line_on(e.against, -cents), {0, end_of_postings}};
   const bool agrees = !e.moved.quantity && !cents;  // a count, with the books: it posts nothing
   const posting_block block{.document = address,
                             .kind = tj::flags::normal,

@@ -697,6 +697,19 @@ TEST_F(varieties, have_lots_of_millions_of_pounds) {
             "");
 }
 
+// A new company may not have told the account yet that has the other half of the entry.
+TEST_F(varieties, are_counted_and_put_away_once_the_other_account_is_told) {
+  constexpr const char* lacks = "message no account for the offset of balance adjustments\nanswer\n";
+  EXPECT_EQ(
+      company.play(
+          std::string("open DEFAULTS\ngo AC:17\npress Delete Enter F10\nexpect menu\nopen LOT\n"
+                      "enter CLV12.C3\nclick Stock\ngo COUNTED\nenter 5\npress F11\n") +
+          lacks + "press Ctrl+A Delete\npress F9\npass Abandon | Y\nopen PURGE\nenter 12312026\npress F10\n" +
+          lacks),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nobody knows how many bags of 80,000 seeds there are as long as no seeds were counted.
 TEST_F(varieties, show_lots_without_a_seed_count_in_their_own_unit) {
   EXPECT_EQ(company.play(

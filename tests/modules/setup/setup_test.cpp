@@ -119,6 +119,11 @@ TEST_F(setup, defaults_period_and_series_are_filed) {
       message This is no receivable account
       answer
       enter 1100
+      go AC:10
+      press Delete Enter F10
+      message from Inventory to Cost of goods sold
+      answer
+      enter 5040
       press F10
       open DEFAULTS
       expect AC:2 = 2100
