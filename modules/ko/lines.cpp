@@ -105,9 +105,7 @@ int inventory_field() {
   amount quantity = at.ordered.quantity(line, quantity_one);
   const found_item found = look_up_item(m, 0, quantity, line);
   const int next = found.item ? take_item(m, found, line) : 0;
-  // What the order was filed with is agreed on, and what was offered for an item that it was to have.
-  const auto costs_as_on = [&](mlDMA document) { return charge_agreed_item(m, mistyped, document, line); };
-  if (found.item && (costs_as_on(m.doc_address) || costs_as_on(m.own.quotation.link()))) add_up_order(m);
+  if (found.item && charge_agreed_item(m, mistyped, m.own.quotation.link(), line)) add_up_order(m);
   if (at.item.link(line) != former) {
     follow_item(sales_orders, m.working_record, at.item, at.ordered, at.shipped, line);
     forget_offered_cost(m, former, line);

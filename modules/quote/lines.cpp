@@ -129,7 +129,7 @@ int inventory_field() {
   if (!found.item) return 0;
   found.of = {};  // which piece or lot is sold shows when it is ordered
   const int last = take_item(m, found, line);
-  if (charge_agreed_item(m, mistyped, m.doc_address, line)) add_up_quotation(m);
+  if (charge_agreed_item(m, mistyped, 0, line)) add_up_quotation(m);
   keep_typed_margin(m, share, line);
   place_cursor(m, found.item, line, last);
   return 0;

@@ -105,7 +105,7 @@ int take_item(sale_block& m, const found_item& found, int line) {
     clear_money(m, m.at.price, line);
     if (m.at.price_code.link(line) == static_cast<mlDMA>(agreed::with_former_customer))
       m.at.price_code.put("", line);
-    mark_agreed(m.at.price_code, line, agreed::no);
+    if (how_agreed(m.at.price_code, line) != agreed::by_clerk) mark_agreed(m.at.price_code, line, agreed::no);
   }
   forget_words_of(usual_description(m, get::read(T_ITEM, m.at.item.link(line)), line), m.at.description,
                   line);

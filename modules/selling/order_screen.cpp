@@ -206,11 +206,11 @@ mlDMA former_item(const sale_block& m, int line) {
 // The same line, or another one that has the item, unless all of them stand on other lines here. 0: none.
 static int line_with_item(const sale_block& m, const record_buffer* order, mlDMA item, int line) {
   constexpr int items = ko::value::item;
-  if (occ_value(order, items, line) == item) return line;
   int missing = 0;
   for (int n = occ_count_values(order, items); n; --n) missing += occ_value(order, items, n) == item;
   for (int n = last_line(m); n; --n) missing -= n != line && m.at.item.link(n) == item;
-  return missing > 0 ? occ_locate_value(order, items, item) : 0;
+  if (missing <= 0) return 0;
+  return occ_value(order, items, line) == item ? line : occ_locate_value(order, items, item);
 }
 
 static kit_role role_on(const record_buffer* order, int line) {

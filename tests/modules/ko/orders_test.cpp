@@ -647,8 +647,24 @@ TEST_F(orders, cost_what_was_agreed_when_a_mistyped_item_is_put_right) {
       "");
 }
 
-// 33.33 is what one of 3 hoses costs then. A line above them is deleted, and another one inserted, between
-// the mistyped quantity and the right one.
+// A bag of mulch costs 6.00, and 5.00 from ten on. The rake at 0.50 has moved down, and 40 others cost 18.50.
+TEST_F(orders, and_quotations_sell_goods_on_one_line_at_no_price_of_another) {
+  EXPECT_EQ(
+      company.play("open QUOTE\nenter BAKER | 40 | MULCH | 2.5 | SHOVEL\n" + filed +
+                   "go QN\nenter Q301\ngo IN:1\nenter HOSE\ngo IN:2\nenter MULCH\nexpect UP:2 = 6.0000\n" +
+                   filed + "open KO\nenter MILLER | | 1 | FEED | 1 | RAKE\ngo UP:2\nenter 0.50\n" + filed +
+                   "go KO\nenter 2001\ngo QO:1\npress Ctrl+G\ngo QO:2\nenter 40 | RAKE\n"
+                   "expect UP:2 = 18.50\nexpect UP:3 = 0.50\n"),
+      "");
+}
+
+// Clover at 3.10.
+TEST_F(orders, keep_a_typed_price_code_when_item_and_customer_are_put_right) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | FEED\ngo PC:1\nenter C\ngo IN:1\nenter CLOVER\n"
+                         "go NM\nenter MILLER\nexpect PC:1 = C\nexpect UP:1 = 3.10"),
+            "");
+}
+
 // Three rakes at 18.00, not at the list's 20.00.
 TEST_F(orders, tell_what_their_invoice_costs_when_a_price_is_emptied_there) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | RAKE\ngo UP:1\nenter 18\n" + filed +
@@ -657,6 +673,8 @@ TEST_F(orders, tell_what_their_invoice_costs_when_a_price_is_emptied_there) {
             "");
 }
 
+// 33.33 is what one of 3 hoses costs then. A line above them is deleted, and another one inserted, between
+// the mistyped quantity and the right one.
 TEST_F(orders, and_invoices_charge_the_typed_cents_again_when_a_quantity_is_put_right) {
   const std::string put_right =
       "go QO:2\nenter 5\nexpect UP:2 = 33.33\ngo QO:1\npress Ctrl+Delete\ngo QO:1\nenter 7\ngo QO:1\n"
