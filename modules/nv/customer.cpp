@@ -285,7 +285,7 @@ void forget_customer(nv_block& m) {
   m.tax_rate = m.places_rate = m.default_tax_rate;
   m.tax_rate_override = m.tax_exempt_code = *m.tax_name_text = 0;
   m.prior_payment = m.customers_discount = 0;
-  m.paid_typed = m.order_repeats = m.is_memo_by_name = false;
+  m.paid_typed = m.is_memo_by_name = false;
   m.name_refused = m.account_refused = m.item_refused = {};
 }
 

@@ -78,7 +78,7 @@ void blanked(document_block& b) {
   m.ar_account = m.default_ar_account;
   forget_customer(m);
   forget_payments(m);
-  m.credit_warned = m.order_repeats = m.in_stored_currency = m.is_no_memo = false;
+  m.credit_warned = m.in_stored_currency = m.is_no_memo = false;
   m.brought_by = m.headed_by = 0;
   m.own.order_date.put(m.today_text);
   m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
@@ -108,10 +108,7 @@ void copied(document_block& b) {
   if (m.at_till) enter_tender(m);
   calculate_totals(m, totals::tax_as_it_stands);
   follow_day(m);
-  if (m.memorized_source) {  // what is sold again and again doesn't deliver that one order
-    m.own.order.clear();
-    m.order_repeats = false;
-  }
+  if (m.memorized_source) m.own.order.clear();  // what is sold again and again doesn't deliver that one order
   m.brought_by = m.headed_by = m.own.order.link();
   note_order(m, nullptr);
   m.credited = 0;

@@ -63,7 +63,6 @@ struct nv_block : sale_block, till_state {
   amount prior_payment;     // paid besides the cash amount, in the home currency; below 0: to the customer
   bool paid_typed;          // it is all that was paid
   bool in_stored_currency;  // the screen's currency came with the invoice, and goes with it
-  bool order_repeats;       // the order's quantities aren't counted as ordered
   mlDMA brought_by;         // the order that the lines come from, even when it is no longer named
   mlDMA headed_by;          // the order that texts and names in the head come from
   std::size_t brought;      // the lines as it has brought them, in short

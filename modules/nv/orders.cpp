@@ -396,7 +396,6 @@ void take_order(nv_block& m, mlDMA address) {
   }
   calculate_totals(m, totals::tax_from_rate);
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
-  m.order_repeats = is(order, ko::flags::repeated);
   if (!keep_to_stock(m)) tell_lacking_lots(m);
 }
 
@@ -521,7 +520,6 @@ static void order_left(nv_block& m) {
     return;
   }
   number.put_link(0);
-  m.order_repeats = false;
   take_order(m, order);
 }
 

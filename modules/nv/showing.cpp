@@ -9,7 +9,6 @@
 #include "picformat/picformat.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
-#include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
@@ -60,7 +59,6 @@ void show_order(nv_block& m) {
   const record_ptr linked(rcred(m.database, address));
   if (!linked) m.own.order.put_link(address);  // what it has left open is still none of the invoice's
   const bool is_order = belongs_to(linked.get(), T_ORDER);
-  m.order_repeats = is_order && fixed_int(linked.get(), ko::fixed::flags) & ko::flags::repeated;
   m.brought_by = m.headed_by = is_order ? address : 0;
   m.brought = m.order_state = 0;
   if (is_order) show_links(m, m.own.order, nv::value::order);

@@ -86,9 +86,11 @@ static bool has_one_price(const sale_block& m, int line) {
   return role == kit_role::none || (role == kit_role::kit && role_of(m, line + 1) == kit_role::included);
 }
 
-// The clerk has typed what it costs before he named it: the price, or the amount that it follows from.
+// The clerk has typed what it costs before he named it: the price, or the amount that it follows from. At the
+// till a supervisor has allowed that, and not for these goods.
 static void keep_own_price(sale_block& m, const typed_cells& own, int line) {
-  if (!own.has(m.at.price) || !has_one_price(m, line)) return;
+  const bool at_till = m.at.line_discount;
+  if (at_till || !own.has(m.at.price) || !has_one_price(m, line)) return;
   own.put(line);
   const amount typed = own.has(m.at.line_amount) ? m.at.line_amount.number(line) : 0;
   mark_agreed(m.at.price, line);

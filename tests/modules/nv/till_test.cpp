@@ -598,6 +598,12 @@ TEST(till, charges_the_typed_amount_again_when_customer_and_item_are_put_right) 
             "");
 }
 
+TEST(till, sells_nothing_at_a_price_that_was_allowed_before_the_item_was_named) {
+  EXPECT_EQ(shop().play("open POS\ngo UP:1\nenter 0.50\nmessage supervisor password\nanswer boss\ngo IN:1\n"
+                        "enter RAKE\nexpect AM:1 = 20.00"),
+            "");
+}
+
 // A shovel for 38.53, mistyped as 40.97.
 TEST(till, prices_a_line_by_the_right_amount_alone) {
   const std::string by_supervisor = "message supervisor password\nanswer boss\n";
