@@ -435,11 +435,16 @@ static bool hand_back(const document_block& b) {
   return true;
 }
 
-// A clerk who enters the documents of another day keeps that date. Today's doesn't outlast the day.
-void go_on_with_blank(document_block& b, bool keeps_date) {
+// A clerk who enters the documents of another day keeps that date. Today's doesn't outlast the day. 0: today.
+static std::uint16_t day_of_next(const document_block& b, bool has_entered_one) {
   const std::uint16_t day = prompt_field(b.common.date).day();
+  return has_entered_one && day != b.today_day ? day : 0;
+}
+
+void go_on_with_blank(document_block& b, bool keeps_date) {
+  const std::uint16_t day = day_of_next(b, keeps_date);
   text_copy_max(b.bang_text, prompt_field(b.common.bang).text().c_str(), sizeof b.bang_text - 1);
-  blank_document(b, keeps_date && day != b.today_day ? day : 0);
+  blank_document(b, day);
 }
 
 enum class filed { no, changed, as_new };
@@ -454,7 +459,7 @@ static void finish(document_block& b, filed how) {
     rcclr(0);
     close_document(&b);
   } else if (copy) {
-    make_new_of_it(b);
+    make_new_of_it(b, 0, day_of_next(b, how == filed::as_new));
   } else if (stay && b.doc_address) {
     load_document(b);
     current_pws()->raise(flag::jump);

@@ -32,8 +32,8 @@ void show_mode(const document_block&, const char* text);
 void blank_document(document_block&, std::uint16_t day);  // 0: today
 void forget_stored(document_block&);  // with its lock; the screen stays
 bool may_abandon(const document_block&, const char* question = nullptr);
-// The document on the screen becomes the start of another; with a template, as that is used.
-void make_new_of_it(document_block&, mlDMA memorized = 0);
+// The document on the screen becomes the start of another; with a template, as that is used. `day`: 0 today.
+void make_new_of_it(document_block&, mlDMA memorized = 0, std::uint16_t day = 0);
 void note_filed_number(const std::string&);
 void show_void_stamp(document_block&, bool voided);
 void to_first_lines();

@@ -96,7 +96,7 @@ void blank_document(document_block& b, std::uint16_t day) {
 
 void blank_document(document_block& b) { blank_document(b, 0); }
 
-void make_new_of_it(document_block& b, mlDMA memorized) {
+void make_new_of_it(document_block& b, mlDMA memorized, std::uint16_t day) {
   forget_stored(b);
   b.doc_address = b.tj_address = 0;
   b.memorized_source = memorized;
@@ -109,7 +109,7 @@ void make_new_of_it(document_block& b, mlDMA memorized) {
     occ_put_value(0, b.prompts[n], 0, 0);
   }
   if (const std::string number = next_number(b); !number.empty()) prompt_field(b.common.number).put(number);
-  prompt_field(b.common.date).put_day(today());
+  prompt_field(b.common.date).put_day(day ? day : today());
   fx_keep_rate(0);
   show_void_stamp(b, false);
   if (b.kind->copied) b.kind->copied(b);

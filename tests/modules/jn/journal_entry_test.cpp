@@ -85,13 +85,16 @@ TEST_F(journal_entry, has_its_account_back_when_a_mistyped_one_is_taken_back) {
   EXPECT_EQ(accounts(), (figures{{"6100", 82'15}, {"2010", -82'15}}));
 }
 
-// A screen that was left open has the new day; only a date that was typed is kept for the next entries.
+// A screen that was left open has the new day; only a date that was typed is kept for the next entries, also
+// when they begin as copies. The copy of an older one is of today.
 TEST_F(journal_entry, is_of_the_day_on_which_it_is_entered) {
-  const std::string paid = "enter 6100 | 1.00 | Paid | 1020\n" + filed;
+  const std::string paid = "enter 6100 | 1.00 | Paid | 1020\n" + filed,
+                    copied = "press Alt+F10\n" + told("Copy this", "Y") + "expect DT = ";
   EXPECT_EQ(company.play("today 06152026\nopen JN\ntoday 06162026\n" + paid +
                          "expect DT = 06162026\ntoday 06172026\ntype 61\nexpect DT = 06172026\n"
                          "press Backspace x2\ngo DT\nenter 06012026\ngo AC\n" +
-                         paid + "expect DT = 06012026"),
+                         paid + "expect DT = 06012026\nenter 6100 | 1.00 | Paid | 1020\n" + copied +
+                         "06012026\npress F6 F2\n" + copied + "06172026"),
             "");
 }
 
