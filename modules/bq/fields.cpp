@@ -10,12 +10,14 @@ amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line,
 // What is still to come follows the order, so that what has come already stays counted.
 void ordered_typed(const bq_block& m, int line) {
   if (refuses_line(m, line)) return;
-  const amount before = quantity_of(current_pws()->before_text);
+  const amount before = quantity_of(current_pws()->before_text), for_all = total_for_all(m, line);
   keep_total(m, line, before, m.at.amount.number(line));
   if (m.at.item.link(line) && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(m.at.ordered, line);
   follow_ordered(m.at.ordered, m.own.still_open, before, line);
-  extend_line(m, line, total_again(m, line, ordered(m, line)));
+  if (!for_all) return extend_line(m, line, total_again(m, line, ordered(m, line)));
+  m.at.price.put_amount(unit_cost_of(for_all, ordered(m, line)), line);
+  mark_typed(m.at.price, line);
 }
 
 void price_typed(const bq_block& m, int line) {

@@ -185,6 +185,13 @@ amount total_again(const purchase_block& m, int line, amount quantity) {
   return kept.starts_with(goods) ? text_to_int64(kept.c_str() + goods.size()) : 0;
 }
 
+// The 1 that came with the amount, or with the item, is nobody's.
+amount total_for_all(const purchase_block& m, int line) {
+  const bool has_quantity = quantity_of(current_pws()->before_text) > quantity_one ||
+                            was_typed({current_pws()->curprompt}, line) || is_typed(m.at.ordered, line);
+  return m.doc_address || has_quantity || !is_typed(m.at.amount, line) ? 0 : m.at.amount.number(line);
+}
+
 composite_account told_account(const purchase_block& m, int line, const composite_account& head) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   const bool is_his = is_typed(m.at.account, line),

@@ -29,18 +29,29 @@ job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_ma
 
 // One function for each column ------------------------------------------------------------------------------
 
+// The price follows from an amount that is for all of them.
+void take_quantity(const vb_block& m, int line, amount for_all) {
+  renew_amount(m, line);
+  if (!for_all) return;
+  put_money(m, m.at.amount, for_all, line);
+  renew_price(m, line);
+  mark_typed(m.at.price, line);
+}
+
 void ordered_typed(vb_block& m, int line) {
   if (refuses_line(m, line)) return;
+  const amount for_all = total_for_all(m, line);
   keep_total(m, line, line_quantity(m, line), goods_on(m, line));
   tidy_quantity(m.at.ordered, line);
   m.own.received.put(m.at.ordered.text(line), line);
-  renew_amount(m, line);
+  take_quantity(m, line, for_all);
 }
 
 void received_typed(vb_block& m, int line) {
+  const amount for_all = total_for_all(m, line);
   keep_total(m, line, quantity_of(current_pws()->before_text), goods_on(m, line));
   tidy_quantity(m.own.received, line);
-  renew_amount(m, line);
+  take_quantity(m, line, for_all);
 }
 
 void price_typed(vb_block& m, int line) {
