@@ -237,9 +237,13 @@ line_fees fees_of(const seed_sale_block& m, int line, const std::string& agreeme
   return fees;
 }
 
+// It is told for one of the variety, as a bag of 80,000 seeds, however the lot is kept.
 amount exact_fee_for(const seed_sale_block& m, const line_fee& fee, int line) {
   amount charged = (fee.charged + fee.further) * exact_units;
-  return charged && FromLotCost(&charged, unit_of(m, line), goods_of(m, line)) ? charged : 0;
+  const seed_goods goods = goods_of(m, line), variety(goods.variety());
+  return charged && to_uom(nullptr, {variety.unit(), own_package(variety)}, unit_of(m, line), goods, &charged)
+             ? charged
+             : 0;
 }
 
 amount fee_for_unit(const seed_sale_block& m, const line_fee& fee, int line) {

@@ -9,7 +9,7 @@
 #include "grkit/goods.h"
 
 struct line_fee {
-  amount charged = 0;  // per unit of the variety's cost, 4 decimals
+  amount charged = 0;  // for one of the variety, 4 decimals
   composite_account income = {}, expense = {};
   amount further = 0;  // the second fee of treatments and coatings, which goes with `expense`
 };
