@@ -584,8 +584,10 @@ bool move_lots(working& w) {
                         moves,
                         day_in(w.p.now, process::fixed::date)};
   refiled.is_blend = w.p.is_blend;
-  if (!explain_corrections(w.p.db, refiled)) return false;
-  tell_of_followers(w.p.db, refiled);
+  if (!w.p.is_part) {
+    if (!explain_corrections(w.p.db, refiled)) return false;
+    tell_of_followers(w.p.db, refiled);
+  }
   if (!at_another_cost.empty()) tell_other_cost(at_another_cost, "taken at another cost than it has");
   for (std::size_t n = 0; n < moves.size(); ++n) moving[n]->move = moves[n];
   return true;
@@ -676,21 +678,22 @@ bool post_sheet(const sheet_posting& p) {
   return receive_contracts(p) && relist_document(p.db, p.address, p.stored, p.now) && fill_entry(w);
 }
 
-bool unpost_lots(int db, mlDMA address, const record_buffer* stored) {
+bool unpost_lots(int db, mlDMA address, const record_buffer* stored, bool is_part) {
   if (!is_in_books(stored)) return true;
   std::vector<lot_move> none;
   const std::vector<lot_move> before = stored_moves(stored);
   refiled_moves undone{
       moved_by::sheet, address, 0, before, before, none, day_in(stored, process::fixed::date)};
   undone.is_blend = list_shares_item(occ_text(stored, text::types, 1), "0,B");
-  if (!post_lot_move(db, document_of(stored, address), before, none) || !explain_corrections(db, undone))
-    return false;
+  if (!post_lot_move(db, document_of(stored, address), before, none)) return false;
+  if (is_part) return true;
+  if (!explain_corrections(db, undone)) return false;
   tell_of_followers(db, undone);
   return true;
 }
 
-bool unpost_sheet(int db, mlDMA address, const record_buffer* stored) {
-  return unpost_lots(db, address, stored) &&
+bool unpost_sheet(int db, mlDMA address, const record_buffer* stored, bool is_part) {
+  return unpost_lots(db, address, stored, is_part) &&
          receive_contracts({.db = db, .address = address, .stored = stored}) &&
          relist_document(db, address, stored, nullptr);
 }

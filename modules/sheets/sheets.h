@@ -247,6 +247,7 @@ struct sheet_posting {
   bool is_blend = false;                  // each TO line is made of all FROM lines, and amounts are cut
   bool no_averaging = false;              // a TO line's cost is never made up like that of its lot
   const source_answers* contract_answers = nullptr;
+  bool is_part = false;  // of an invoice that is being filed, which settles the lots when all has moved
   // Of TO lines whose cost rounds a price per other unit: 8.50 a bushel is 0.1417 a pound. 0: it is exact.
   std::vector<double> exact_costs = {};
   std::vector<amount> offered_costs = {};  // of TO lines: sheet_fields::offered
@@ -255,7 +256,7 @@ struct sheet_posting {
 // entry. False, after a message: the filing must fail.
 bool post_sheet(const sheet_posting&);
 // The same for a sheet that is voided or deleted: lots and lists. Its journal records aren't touched.
-bool unpost_sheet(int db, mlDMA address, const record_buffer* stored);
+bool unpost_sheet(int db, mlDMA address, const record_buffer* stored, bool is_part = false);
 
 // TO lines of a sheet that receives (code 6) take what they bring from the contract or purchase order that
 // `contract` names. Before the change: asks where only another variety of the specie is open there. `draft`:
@@ -265,7 +266,7 @@ void ask_about_contracts(int db, const record_buffer* stored, const record_buffe
 // A further journal record on the entry: what a grower is charged.
 bool add_charge(const sheet_posting&, mlDMA name, std::uint16_t day, std::vector<posting_line>);
 
-// Sheets without a screen -----------------------------------------------------------------------------------
+// Sheets without a screen, as part of an invoice (sheet_posting::is_part) -----------------------------------
 
 // Numbers the sheet, whose record was filled by the caller (rctmp or rcalc, freed by him), writes it with its
 // entry and posts it. 0, after a message: nothing was written. All that the record needs: `date`, `types`,

@@ -81,9 +81,12 @@ mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name, const source_
     occ_put_text2(entry.get(), seed_entry::text::number, 1, occ_text(sheet.get(), text::number, 1));
     const mlDMA address = write_locked(db, sheet);
     if (!address || !write_locked(db, entry)) return false;
-    return (written = post_and_write(
-                {.db = db, .address = address, .name = name, .contract_answers = contract_answers}, sheet,
-                entry)) != 0;
+    return (written = post_and_write({.db = db,
+                                      .address = address,
+                                      .name = name,
+                                      .contract_answers = contract_answers,
+                                      .is_part = true},
+                                     sheet, entry)) != 0;
   });
   return done ? written : 0;
 }
@@ -91,7 +94,7 @@ mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name, const source_
 bool delete_sheet(int db, mlDMA address) {
   return all_or_nothing(db, [&] {
     record_ptr sheet = lock_of(db, T_PROCESS, address);
-    if (!sheet || !unpost_sheet(db, address, sheet.get())) return false;
+    if (!sheet || !unpost_sheet(db, address, sheet.get(), true)) return false;
     record_ptr entry = lock_of(db, T_JN, occ_value(sheet.get(), process::value::entry, 1));
     if (entry && (!delete_later_charges(db, entry.get(), 1) || !rcdel(db, entry))) return false;
     return rcdel(db, sheet);

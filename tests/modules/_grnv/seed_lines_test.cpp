@@ -111,6 +111,25 @@ TEST_F(growers_shipping, receives_what_a_grower_ships_to_the_customer) {
   EXPECT_EQ(company.check(), "");
 }
 
+// What it costs comes with the grower's bill. Until then the lot is worth nothing, whatever is put right.
+TEST_F(growers_shipping, leaves_nothing_in_the_lot_when_its_corrected_invoice_is_voided) {
+  const std::string find = "open NV\ngo NV\nenter 1001\nexpect @ = Select:\n",
+                    costs = "open LOTCOST\nenter CRN4210.DROP1\n";
+  EXPECT_EQ(play("pass receive enough | Y\npass Apply receipt | Y\nopen BQ\nenter BASIN\ngo QO:1\nenter 200 "
+                 "| CRN4210\n"
+                 "press F10\nexpect NM empty\npress F9\n" +
+                 new_lot +
+                 "open NV\nenter LINDEN\ngo QO:1\nenter 50 | CRN4210.DROP1\npress F10\nexpect NA empty\n"
+                 "press F9\n" +
+                 find + "go QO:1\nenter 40\npress F10\nexpect NA empty\npress F9\n" + costs +
+                 "expect WORTH:2 = -4720.00\nexpect ALL empty\npress F9\n" + find +
+                 "go QO:1\nenter 60\npress F10\nexpect NA empty\npress F9\n" + find +
+                 "press F8\nmessage or delete\nanswer V\nexpect @ = Add:\npress F9\n" + costs +
+                 "expect ALL empty\nexpect DOC:1 empty\n"),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // Nothing lies in WH3, where the clerk looked for 100 pounds first. They came from WH1, not from a grower.
 TEST_F(growers_shipping, receives_nothing_for_a_place_that_was_wrong) {
   EXPECT_EQ(
@@ -975,6 +994,17 @@ TEST_F(seed_counter, ships_from_where_the_lot_lies_when_it_is_typed_once_more) {
   EXPECT_EQ(
       play("pass Prebuy\npass Calculate a discount | N\nopen NV\nenter RUSK\ngo QO:1\n"
            "enter 25 | CRN4210.4210-F\ngo IN:1\nenter CRN4210.4210-F\nclick Shipping\nexpect LOC:1 = WH1\n"),
+      "");
+}
+
+// The fee for a bag is the same whatever its lot is counted in.
+TEST_F(seed_counter, owes_a_trait_fee_for_each_bag_also_of_corn_that_is_kept_in_pounds) {
+  EXPECT_EQ(
+      play("pass Prebuy\npass add it now | Y\nopen VB\nenter BASIN | K-1\ngo UM:1\nenter L\ngo QO:1\nenter "
+           "1000\n"
+           "go IN:1\nenter CRN4210.K1\ngo UP:1\nenter 2.00\npress F10\nexpect NM empty\npress F9\nopen NV\n"
+           "enter RUSK\ngo UM:1\nenter U\ngo QO:1\nenter 10\ngo IN:1\nenter CRN4210.K1\nclick Fees\n"
+           "expect TFP:1 = 38.5000\n"),
       "");
 }
 
