@@ -1,6 +1,7 @@
 // All that follows for a line from its item, its customer and its quantity: price, cost, tax, accounts.
 #include <utility>
 #include "accounts.h"
+#include "bookkit/company.h"
 #include "keyin/keyin.h"
 #include "modules/document/typed.h"
 #include "prices.h"
@@ -379,10 +380,19 @@ static bool costs_as_listed(const sale_block& m, int line) {
   return has_none || m.at.price.number(line) == list_price(m, line, quantity);
 }
 
+// No record keeps that flowers were sold as any of their category: their price tells it.
+static bool costs_as_its_category(const sale_block& m, int line) {
+  if (!floral_mode() || how_agreed(m.at.price, line) != agreed::no) return false;
+  mark_agreed(m.at.price, line, agreed::as_category);
+  if (costs_as_listed(m, line)) return true;
+  mark_agreed(m.at.price, line, agreed::no);
+  return false;
+}
+
 std::vector<int> filed_at_list(const sale_block& m) {
   std::vector<int> lines;
   for (int line = m.doc_address ? last_line(m) : 0; line > 0; --line)
-    if (costs_as_listed(m, line)) lines.push_back(line);
+    if (costs_as_listed(m, line) || costs_as_its_category(m, line)) lines.push_back(line);
   return lines;
 }
 

@@ -313,7 +313,9 @@ TEST_F(florist, charges_for_assorted_flowers_what_their_customer_pays_for_the_ca
   EXPECT_EQ(company.play("open NV\nenter PANTRY\ngo IN:1\nenter ROSES | 21 |\nexpect IN:2 = ROSE-RED\n"
                          "expect UP:2 = 9.50\ngo NM\nenter GROVE\nexpect UP:2 = 8.75\nexpect GT = 183.75\n"
                          "go UP:1\nenter 7.77\ngo NM\nenter PANTRY\nexpect UP:1 = 7.77\nexpect UP:2 = 9.50\n"
-                         "go IN:2\nenter ROSE-RED\nexpect UP:2 = 10.00"),
+                         "go IN:2\nenter ROSE-RED\nexpect UP:2 = 10.00\npress F6\n"
+                         "enter GROVE\ngo IN:1\nenter ROSES | 30 |\n" +
+                         filed + recall("1001") + "go NM\nenter POSY\nexpect UP:2 = 9.50\nexpect GT = 285.00"),
             "");
   EXPECT_EQ(company.play("open AR\ngo CODE\nenter PANTRY\nclick Prices\ngo ITEM:1\nenter ROSES\n"
                          "go RULECODE:1\nenter B\npress F10\nclose\npass Using Special Price\n"
