@@ -68,8 +68,8 @@ int cost_field();
 bool test_lines_again(recommendation_block&);
 bool test_lines_on_area(recommendation_block&);  // the same, when the crop or the acres have changed
 void add_up_cost(const recommendation_block&);
-// What is dangerous is told, and the cursor stays. A key that files leaves the field, too: nobody would have
-// seen it, so it files the next time.
+// What is dangerous or refused is told, and the cursor stays. A key that files leaves the field, too: nobody
+// would have seen it, so it files the next time.
 void let_it_be_read();
 inline bool is_left_by_key() { return current_pws()->reqevent == field_event::special_key; }
 int follow_lines();  // the cost and the posting, when lines were inserted, copied or deleted

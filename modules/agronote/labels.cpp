@@ -247,7 +247,7 @@ bool take_dose(recommendation_block& b, int line, const typed_dose& typed, bool 
     add_up_cost(b);
   }
   if (again || waits_for_acres) return !b.over_season;
-  if (!show_label_information(b, rules, line, d.containers)) let_it_be_read();
+  if (!show_label_information(b, rules, line, d.containers) || b.over_season) let_it_be_read();
   if (b.over_season) b.at.label.go(line);
   return !b.over_season;
 }
@@ -261,6 +261,7 @@ bool is_dose(field typed, int line) {
   typed.put("", line);
   typed.go(line);
   show_message(message::about_record | message::error, "A rate can't be below 0", 0, 0, "", "");
+  let_it_be_read();
   return false;
 }
 }

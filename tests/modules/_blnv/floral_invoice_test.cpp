@@ -310,13 +310,14 @@ TEST_F(florist, shares_a_category_out_that_is_filed_before_its_price_was_seen) {
 
 // Each costs what the roses do, not a red one: also once another customer has turned out to be meant.
 TEST_F(florist, charges_for_assorted_flowers_what_their_customer_pays_for_the_category) {
-  EXPECT_EQ(company.play("open NV\nenter PANTRY\ngo IN:1\nenter ROSES | 21 |\nexpect IN:2 = ROSE-RED\n"
-                         "expect UP:2 = 9.50\ngo NM\nenter GROVE\nexpect UP:2 = 8.75\nexpect GT = 183.75\n"
-                         "go UP:1\nenter 7.77\ngo NM\nenter PANTRY\nexpect UP:1 = 7.77\nexpect UP:2 = 9.50\n"
-                         "go IN:2\nenter ROSE-RED\nexpect UP:2 = 10.00\npress F6\n"
-                         "enter GROVE\ngo IN:1\nenter ROSES | 30 |\n" +
-                         filed + recall("1001") + "go NM\nenter POSY\nexpect UP:2 = 9.50\nexpect GT = 285.00"),
-            "");
+  EXPECT_EQ(
+      company.play("open NV\nenter PANTRY\ngo IN:1\nenter ROSES | 21 |\nexpect IN:2 = ROSE-RED\n"
+                   "expect UP:2 = 9.50\ngo NM\nenter GROVE\nexpect UP:2 = 8.75\nexpect GT = 183.75\n"
+                   "go UP:1\nenter 7.77\ngo NM\nenter PANTRY\nexpect UP:1 = 7.77\nexpect UP:2 = 9.50\n"
+                   "go IN:2\nenter ROSE-RED\nexpect UP:2 = 10.00\npress F6\n"
+                   "enter GROVE\ngo IN:1\nenter ROSES | 30 |\n" +
+                   filed + recall("1001") + "go NM\nenter POSY\nexpect UP:2 = 9.50\nexpect GT = 285.00"),
+      "");
   EXPECT_EQ(company.play("open AR\ngo CODE\nenter PANTRY\nclick Prices\ngo ITEM:1\nenter ROSES\n"
                          "go RULECODE:1\nenter B\npress F10\nclose\npass Using Special Price\n"
                          "open NV\nenter PANTRY\ngo IN:1\nenter ROSES | 21 |\nexpect UP:2 = 8.75\n"

@@ -290,13 +290,15 @@ TEST_F(recommendation, keeps_a_total_that_was_typed_before_the_acres) {
 
 // Corn that is harvested on the 46th day has 21 days to go after 2 pints of A-CORN, and 7 after one.
 TEST_F(recommendation, warns_of_the_harvest_before_it_is_filed_whatever_was_typed_last) {
-  EXPECT_EQ(company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\nenter A-CORN | 2\n"
-                         "message Days to harvest: 21\ngo AD\nenter TODAY+30\nmessage Harvest is too soon\n"
-                         "go RA:1\nenter 1\nmessage Days to harvest: 7\ngo RA:1\ntype 2\npress F10\n"
-                         "message Harvest is too soon\nexpect at RA:1\npress F10\nexpect CR empty\n"
-                         "press F2\nexpect RA:1 = 2.000\ngo AD\ntype TODAY+40\npress F10\n"
-                         "message Harvest is too soon\npress F10\nexpect CR empty\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo LA:1\nenter A-CORN | 2\n"
+                   "message Days to harvest: 21\ngo AD\nenter TODAY+30\nmessage Harvest is too soon\n"
+                   "go RA:1\nenter 1\nmessage Days to harvest: 7\ngo RA:1\ntype 2\npress F10\n"
+                   "message Harvest is too soon\nexpect at RA:1\npress F10\nexpect CR empty\n"
+                   "press F2\nexpect RA:1 = 2.000\ngo RA:1\ntype -1\npress F10\nmessage can't be below 0\n"
+                   "enter 2\nmessage Harvest is too soon\ngo AD\ntype TODAY+40\npress F10\n"
+                   "message Harvest is too soon\npress F10\nexpect CR empty\n"),
+      "");
 }
 
 // Nothing is sprayed against the aphids. A rate lacks its label.
