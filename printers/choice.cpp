@@ -165,6 +165,8 @@ int pick_printer(const printer_rows& rows, bool plain, const std::string& filter
 }
 
 namespace {
+constexpr int no_service = 0xFFFF;  // in place of the key of a printer that couldn't be opened
+
 struct choosing {
   explicit choosing(printers_block& of) : block(of) { block.busy = block.has_settings = true; }
   ~choosing() { block.busy = block.same_report = false; }
@@ -182,8 +184,12 @@ int ptr_select(char* name, int options, int, int) {
   const printer_row* row = wanted_printer(rows, block, name, options);
   const int failed_before = std::exchange(block.failed_key, 0);
   if (!row) return 0;
-  if (needs_service && row->system_name == pdf_printer && !knows_printers()) {
-    *name = 0;  // what was meant for paper doesn't become a file
+  if (needs_service && !knows_printers()) {
+    // Callers try the default printer next: once is enough.
+    const bool is_told = options & choose::default_one && failed_before == no_service;
+    if (!is_told) show_alert(alert::error, "Nothing was printed: the print service doesn't answer.");
+    if (!(options & choose::default_one)) block.failed_key = no_service;
+    *name = 0;
     return 0;
   }
   // A report that is sent to a PDF file doesn't make that the place where all further ones go.

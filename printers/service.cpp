@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr std::uint32_t patience_ms = 1500, unattended_ms = 120'000;
+constexpr std::uint32_t patience_ms = 1500, unseen_ms = 3000, unattended_ms = 120'000;
 std::atomic<bool> was_silent = false;
 std::atomic<std::uint32_t> given_up_at = 0;
 
@@ -28,19 +28,22 @@ bool tell_silence() {
 
 }
 
-// A report that can't have its printer tries another one: the user has answered for both.
+// A report that can't have its printer tries another one: the user has answered for both. While a document is
+// printed, its user sees no more of that than a failure.
 bool reach_print_service() {
   constexpr std::uint32_t same_report_ms = 1000;
   if (const std::uint32_t at = given_up_at; at && clock_ms() - at < same_report_ms) return false;
   PWS* const task = current_pws();
-  const std::uint32_t since = clock_ms();
+  const bool unseen = task->has(flag::driven);
+  const std::uint32_t since = clock_ms(), most_ms = unseen ? unseen_ms : unattended_ms;
   bool waits = false, told = false, seen = false;
   const dc_yield rest(task->dc_lock);
   const bool answers = print_service_answers([&] {
     if (!std::exchange(waits, true)) reset_ctrlc();
     const std::uint32_t waited = clock_ms() - since;
-    if (waited >= patience_ms && !std::exchange(told, true)) seen = tell_silence() && !task->script_mode;
-    return !must_end(task) && (seen || waited < unattended_ms);
+    if (waited >= patience_ms && !unseen && !std::exchange(told, true))
+      seen = tell_silence() && !task->script_mode;
+    return !must_end(task) && (seen || waited < most_ms);
   });
   if (told) unhelp();
   was_silent = !answers;

@@ -40,10 +40,12 @@ TEST_F(lists_of_printers, give_definitions_tills_and_reports_their_printer) {
   EXPECT_NE(printed_text().find("Ruth Baker"), std::string::npos);
 }
 
-TEST_F(lists_of_printers, may_be_out_of_reach_while_reports_are_shown_and_become_files) {
+TEST_F(lists_of_printers, may_be_out_of_reach_while_documents_are_filed_shown_and_become_files) {
   ASSERT_EQ(kill(service, SIGSTOP), 0);
   EXPECT_EQ(
-      company.play("open NV\nenter BAKER | | 2 | SHOVEL\npress F10\nexpect NM empty\npress F9\n"
+      company.play("open NV\nenter BAKER | | 2 | SHOVEL\npress F10\nexpect NM empty\n"
+                   "press F2 Shift+F10\nmessage Nothing was printed: the print service doesn't answer\n"
+                   "answer\npress F9\n"
                    "open PRT115\nenter 1001\npress F2\nexpect screen PREVIEW\n"
                    "expect @L = The print service doesn't answer: on paper the pages may end elsewhere.\n"
                    "press F11\nmessage Enter page numbers\nanswer\nexpect @L = Report Done\npress F9"),
