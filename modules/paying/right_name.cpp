@@ -103,9 +103,29 @@ std::vector<wage_line> paid_otherwise(typed_rates& on_hold, const std::vector<wa
     his->hours = work->hours;
     his->hours_typed = work->hours_typed;
   }
+  for (wage_line& line : usual)
+    if (const auto same = std::ranges::find(typed, kind_of(line), kind_of);
+        kind_of(line) & pay_kind::overtime && same != typed.end() && same->hours) {
+      line.hours = same->hours;
+      line.hours_typed = same->hours_typed;
+    }
   note_typed_rates(on_hold, typed, before);
   take_typed_rates(on_hold, usual);
   return usual;
+}
+
+// A salary pays for all hours at work.
+void tell_overtime_left_out(const pay_block& b, const std::vector<wage_line>& typed,
+                            const std::vector<wage_line>& usual) {
+  amount hours = 0;
+  for (const wage_line& line : typed)
+    if (kind_of(line) & pay_kind::overtime && !std::ranges::count(usual, kind_of(line), kind_of))
+      hours += line.hours;
+  if (!hours) return;
+  const std::string told = get::trimmed(get::pictured("###,###^##", hours));
+  show_alert(alert::plain, (b.at.name.text() + " has no hourly rate on file: the " + told +
+                            " hours of overtime typed are left out")
+                               .c_str());
 }
 
 // What was typed under a wrong name was meant for the right one: hours and further lines, at his own rates.
@@ -120,6 +140,7 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
     take_typed_lines(typed, before, usual);
   } else {
     check.wages = paid_otherwise(b.rates_on_hold, typed, before, usual);
+    tell_overtime_left_out(b, typed, usual);
     typed = further_lines(typed, before, usual);
   }
   for (wage_line& line : typed) {

@@ -57,6 +57,10 @@ void tax_as_of_today(py_block& b) {
     show_alert(alert::plain, ("The copy is taxed for " + check.state + ", as its original was.\r" +
                               "The employee's record says " + own + ".")
                                  .c_str());
+  if (check.period != pay_period_of(b.rules, employee.get()))
+    show_alert(alert::plain,
+               "The employee is paid at other times by now than when the original was filed.\r"
+               "The copy is taxed as the original was: see \"Paid\" on the page Details.");
 }
 
 // An account that was entered wrongly stands on the stored check, too, where no field shows it. `check` was
@@ -74,8 +78,9 @@ static void ask_for_former_accounts(const py_block& b, const record_buffer* empl
     const paycheck_tax& tax = check.taxes[n];
     if (tax.account != now.withheld || tax.owed != now.owed || tax.cost != now.cost) continue;
     by_records.push_back(n);
-    has_changed |= names_other(now.withheld, then.withheld) || names_other(now.owed, then.owed) ||
-                   names_other(now.cost, then.cost);
+    const bool is_due = tax.withheld || tax.employer;  // else nothing is posted
+    has_changed |= is_due && (names_other(now.withheld, then.withheld) || names_other(now.owed, then.owed) ||
+                              names_other(now.cost, then.cost));
   }
   if (has_changed &&
       !ask_yes_no(message::about_record,

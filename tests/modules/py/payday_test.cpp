@@ -591,6 +591,9 @@ click Pay
 go TAXSTATE
 press Home Shift+End
 enter NE
+go PERIOD
+press Home Shift+End
+enter W
 press F10
 expect CODE empty
 close
@@ -598,6 +601,8 @@ press F2 Alt+F10
 message Copy this record
 answer Y
 message The copy is taxed for IA
+answer
+message paid at other times by now
 answer
 press F6
 click Details
@@ -1373,6 +1378,18 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
   EXPECT_EQ(company.play(june + "open PY\nenter WADE\ngo UN:1\nenter 76.00\nexpect CM:1 = REPAIR\n"
                                 "go NM\npress End Shift+Home\nenter MARCO\nexpect GW = 1,634.00\n"
                                 "expect CM:1 empty"),
+            "");
+  const std::string overtime =
+      "open PY\nenter MARCO\ngo UN:2\npress Home Delete x9\nenter 3\n"
+      "go NM\npress End Shift+Home\nenter ELI\n";
+  EXPECT_EQ(company.play(june + overtime +
+                         "message ELI has no hourly rate on file: the 3.00 hours\nanswer\n"
+                         "expect GW = 2,100.00"),
+            "");
+  EXPECT_EQ(company.play(june +
+                         "open EMP\nenter ELI\nclick Pay\ngo RATE\nenter 20.00\npress F10\n"
+                         "expect CODE empty\nclose\n" +
+                         overtime + "expect GW = 2,190.00"),
             "");
 }
 
