@@ -151,6 +151,22 @@ static bool currency_has_rate(const document_block& b) {
   return refuse_filing(currency.is_current() ? nullptr : "No exchange rate for this date", b.common.currency);
 }
 
+// Flags are digits and single letters, but for documents that keep codes. "CLOSED" would be taken for C, D
+// and E, and close no job.
+static bool has_no_word_for_flags(const document_block& b) {
+  constexpr std::size_t word = 3;  // "AB" is A and B
+  const field flags = prompt_field(b.common.flags);
+  const std::string typed = b.common.flags && !b.kind->flag_text ? flags.text() : "";
+  std::size_t letters = 0;
+  for (const char c : typed) {
+    letters = std::isalpha(static_cast<unsigned char>(c)) ? letters + 1 : 0;
+    if (letters == word)
+      return refuse_filing(
+          with_backslashes(typed + " means nothing here.\rF1 tells which digits and letters do.").c_str(), flags);
+  }
+  return true;
+}
+
 bool check_filing(document_block& b) {
   await_filing(b, "The previous record is still filing...");
   if (b.stored_loaded && (!has_right(b, b.kind->refile_right) || WeBrokeLock(b.database, b.doc_address))) {
@@ -159,7 +175,7 @@ bool check_filing(document_block& b) {
   }
   if (!b.stored_loaded && !has_right(b, may::file))
     return false;  // a new one may still be copied from the screen
-  if (!b.kind->check(b) || (b.changed && !lines_fit(b))) return false;
+  if (!b.kind->check(b) || (b.changed && !(lines_fit(b) && has_no_word_for_flags(b)))) return false;
   if (b.changed && !may_have_number(b, prompt_field(b.common.number).text())) return false;
   if (current_pws()->has(flag::foreign_currency) ? !fx_file_check(b.database)
                                                  : b.changed && !currency_has_rate(b))

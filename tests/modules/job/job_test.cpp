@@ -865,7 +865,9 @@ TEST_F(jobs, release_a_line_by_hand_and_close_only_when_all_is_settled) {
                    "expect FL empty\n" + job("J200-1-1") + close + kept + job("J200-1") + close + kept +
                    job("J200") + close + told("This job has un-billed items. Close anyway", "Y") + kept +
                    job("J200") + "go TI\nenter Shed\n" + told("Job is closed. Re-open to edit.") +
-                   "expect TI = Barn for Baker\ngo FL\npress Backspace\npress F10\nexpect @ = Add:\n"),
+                   "expect TI = Barn for Baker\ngo FL\npress Backspace\npress F10\nexpect @ = Add:\n" +
+                   job("J200") + "go FL\nenter Closed\npress F10\n" + told("CLOSED means nothing here") +
+                   "press Ctrl+A Delete F10\nexpect @ = Add:\n"),
       "");
   EXPECT_EQ(fixed_int(read_job("J200").get(), job::fixed::flags), 0);
 
