@@ -319,7 +319,7 @@ card_result check_filing_codes(const tax_tables& tables, const record_buffer* st
     if (code == text_in(stored, is::allowances, n) && (same_state || codes[n - 1].kind == tax_kind::federal))
       continue;
     const std::string why = filing_code_fault(tables, codes[n - 1].kind, today(), code);
-    if (!why.empty()) return refusal(why + ".", codes[n - 1].label);
+    if (!why.empty()) return refusal(why + ".\rF1 in that field tells the codes.", codes[n - 1].label);
   }
   return {};
 }
