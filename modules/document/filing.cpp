@@ -162,7 +162,8 @@ static bool has_no_word_for_flags(const document_block& b) {
     letters = std::isalpha(static_cast<unsigned char>(c)) ? letters + 1 : 0;
     if (letters == word)
       return refuse_filing(
-          with_backslashes(typed + " means nothing here.\rF1 tells which digits and letters do.").c_str(), flags);
+          with_backslashes(typed + " means nothing here.\rF1 tells which digits and letters do.").c_str(),
+          flags);
   }
   return true;
 }
