@@ -5,6 +5,7 @@
 #include "alerts/alerts.h"
 #include "get/common.h"
 #include "job.h"
+#include "keyin/keyin.h"
 #include "screen/screen.h"
 #include "tables/inventory.h"
 #include "tables/name.h"
@@ -95,7 +96,14 @@ void show_row(field chosen, field words, const schedule_list& list, mlDMA link, 
 }
 
 mlDMA look_up(const schedule_list& list) {
-  if (list.table == T_NAME) return getnam(look_up::empty_ok, name_kind::employee);
+  if (list.table == T_NAME) {
+    const mlDMA found = getnam(look_up::empty_ok, name_kind::employee);
+    if (!get::status_has(lookup_bit::other_kind)) return found;
+    show_alert(alert::plain, "Must be an employee");
+    unhelp();  // whoever it is
+    stop_funcs();
+    return 0;
+  }
   mlDMA item = 0;
   getinv(look_up::empty_ok | look_up::no_rules, &item, nullptr, nullptr, nullptr, nullptr);
   return item;

@@ -974,6 +974,28 @@ TEST_F(jobs, are_found_by_their_sub_jobs_and_departments_beside_other_keys) {
             "");
 }
 
+TEST_F(jobs, are_scheduled_for_employees) {
+  EXPECT_EQ(company.play(open_job + R"(enter J300 | Shed
+click Estimate
+go SDT:1
+enter 06162026
+go SEM:1
+press Ctrl+Down
+expect screen JOBEMP
+enter WADE
+type GREEN
+press F10
+message Must be an employee
+answer
+type GUS
+press F10
+expect screen JOB
+press F10
+expect @ = Add:)"),
+            "");
+  EXPECT_EQ(occ_count_values(read_job("J300").get(), job::value::workers), 2);
+}
+
 TEST_F(jobs, form_a_tree_in_which_nobody_is_above_himself) {
   ASSERT_EQ(company.play(open_job + "enter K1 | Pattern\ngo FL\nenter 5\n" + kept +
                          "enter K | Patterns\ngo FL\n"
