@@ -201,6 +201,7 @@ int load_bill() {
 int arrive() {
   job_block& b = job_screen();
   if (!b.screen) return 0;
+  if (std::exchange(b.line_copied, false)) add_up_estimate(b);
   const int page = screen_page(0);
   return std::exchange(b.page, page) != page && page == billing_page ? load_bill() : 0;
 }

@@ -204,7 +204,8 @@ int did_it_change() {
   const job_fields& at = b.at;
   const field no_part_of_it[] = {at.ticked,         at.show_billed,   at.show_stock, at.show_labour,
                                  at.show_purchases, at.with_sub_jobs, at.tick_all};
-  if (b.screen && !std::ranges::count(no_part_of_it, prompt, &field::prompt) && may_edit(b)) cell_edited(b);
+  if (!b.screen || std::ranges::count(no_part_of_it, prompt, &field::prompt) || !may_edit(b)) return 0;
+  b.line_copied = cell_edited(b) && is_in_lines(b) && current_pws()->reqevent == field_event::copy_line;
   return 0;
 }
 

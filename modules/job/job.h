@@ -71,6 +71,7 @@ struct job_block : document_block {
   mlDMA own_owner;        // the customer whom that of the master job has replaced; 0: none
   billing* bill;          // the screen's own
   bool deletes_sub_jobs;  // the user has said so
+  bool line_copied;       // of the estimate, just now
   int page;               // where the cursor has been
 };
 inline job_block& job_of(document_block& b) { return static_cast<job_block&>(b); }
@@ -154,7 +155,7 @@ std::vector<bill_line> lines_to_bill(const job_block&);  // ticked, and listed
 // The documents that have charged the job, and its sub-jobs where they are wanted.
 void read_bill(const job_block&, const std::function<void(const charging_document&, mlDMA job)>&);
 int load_bill();
-int arrive();  // on the billing page, by whatever way, it is built
+int arrive();  // by whatever way: the billing page is built, and a line that was copied counts
 int tick_field();
 
 // invoice.cpp

@@ -497,8 +497,31 @@ static void compute_without_line(pay_block& b) {
   total_check(b);
 }
 
+int note_copied_line() {
+  if (current_pws()->reqevent == field_event::copy_line) pay_screen().copied_line = current_line();
+  return 0;
+}
+
+// The copy of a line that the employee's record makes is one that was typed, and that of a share of the wages
+// has none yet.
+static void follow_copied_line(pay_block& b, int line) {
+  const pay_fields& at = b.at;
+  if (is_in_lines(at.hours)) {
+    for (const field mark : {at.made_by, at.taken_over}) mark.put("", line + 1);
+    compute_check(b);
+  } else if (is_in_lines(at.share)) {
+    at.share.put("0", line + 1);
+    at.by_hand.put("1", line + 1);
+  }
+  for (const field number : {at.before_line, at.after_line, at.employer_line})
+    if (is_in_lines(number)) number.put("", line + 1);
+  if (is_in_lines(at.before_tax)) compute_check(b, typed::before_tax);
+  if (is_in_lines(at.after_tax) || is_in_lines(at.employer)) total_check(b);
+}
+
 int follow_lines() {
   pay_block& b = pay_screen();
+  if (const int line = std::exchange(b.copied_line, 0)) follow_copied_line(b, line);
   switch (std::exchange(b.gone, gone_line::none)) {
     case gone_line::none: break;
     case gone_line::wages: compute_without_line(b); break;

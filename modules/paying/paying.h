@@ -93,6 +93,7 @@ struct pay_block : document_block {
   gone_line gone;
   int gone_from;    // in which line it stood
   amount gone_pay;  // of that wage line
+  int copied_line;  // its copy stands below it, just now; 0: there is none
   bool told_both_sources, told_made_up;
   typed_deductions typed_over;
   shared_salary shared;
@@ -151,4 +152,5 @@ int deduction_field();  // a code, or what the employer pays for
 int account_field();
 int share_field();
 int line_deleted();
+int note_copied_line();
 int follow_lines();

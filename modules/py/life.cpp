@@ -131,6 +131,7 @@ void blanked(document_block& base) {
   b.counts_in_month = true;
   b.shows_posted = b.shared_out = false;
   b.gone = gone_line::none;
+  b.copied_line = 0;
   b.employee = b.filled_for = 0;
   b.typed_over = {};
   b.typed_taxes = {};
@@ -254,6 +255,11 @@ int save() {
   return 0;
 }
 
+int did_it_change() {
+  py_block& b = py_screen();
+  return b.screen && cell_edited(b) ? note_copied_line() : 0;
+}
+
 // clang-format off
 constexpr module_export exports[] = {
     {1,  "ini_G_py", ini},
@@ -276,7 +282,7 @@ constexpr module_export exports[] = {
     {18, "get_ttf_values", give_formula_values},
     {19, "put_ttf_result", take_formula_result},
     {20, "py_mmd", on_check::call<hand_over_next>},
-    {21, "did_it_change", on_check::call<cell_edited>},
+    {21, "did_it_change", did_it_change},
     {22, "set_checkno", series_number},
     {23, "number", on_check::call<number_entered>},
     {24, "account", account_field},

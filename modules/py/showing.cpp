@@ -46,6 +46,7 @@ std::string show_check(document_block& base) {
   b.name_refused = b.was_asked = b.follows = false;
   b.put_right = {};
   b.gone = gone_line::none;
+  b.copied_line = 0;
   b.typed_over = {};
   b.typed_taxes = {};
   for (const int n : check.kept) b.typed_over.amounts.set(static_cast<std::size_t>(n));

@@ -146,6 +146,7 @@ constexpr module_export exports[] = {
     {45, "scroll", scroll_list_by_bar},
     {46, "did_it_change", line_edited},
     {47, "register", show_register},
+    {48, "note_copied_line", note_copied_line},
 };
 // clang-format on
 

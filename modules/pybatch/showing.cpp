@@ -86,6 +86,7 @@ static void load_line(pybatch_block& b) {
   b.filled_for = image.employee;
   if (b.refused.where != b.at.cash) b.refused = {};  // that one is of all lines
   b.gone = gone_line::none;
+  b.copied_line = 0;
   b.counts_in_month = true;
   b.typed_taxes = employee && (*b.list)[b.current].typed_taxes;
   b.typed_over = employee ? (*b.list)[b.current].typed_over : typed_deductions{};

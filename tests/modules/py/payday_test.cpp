@@ -1363,6 +1363,41 @@ TEST_F(payday, a_corrected_check_earns_the_leave_that_there_was_room_for_then) {
   EXPECT_EQ(company.check(), "");
 }
 
+// The copies of what Marco's record makes, 3.07 hours of vacation and 50.00 for his loan, were typed.
+TEST_F(payday, pays_for_lines_that_are_copied) {
+  EXPECT_EQ(company.play(june + R"(open PY
+enter MARCO
+go UN:3
+press Ctrl+G
+go UN:1
+press Ctrl+G
+expect GW = 3,440.00
+expect UN:4 = -6.15
+expect UN:5 = -3.07
+go GA:1
+press Ctrl+G
+expect GP:2 = 0.00
+click Taxes
+go OD:1
+press Ctrl+G
+expect NP = 2,739.01
+press F10
+expect @ = Add:
+close
+open PYBATCH
+enter 06292026
+press F4
+click L4:6
+expect NM = MARCO
+go UN:1
+press Ctrl+G
+expect GW = 3,440.00
+press F5 Up Down
+expect UN:2 = 80.00)"),
+            "");
+  EXPECT_EQ(total("MARCO", emp::fixed::gross), 3440'00);
+}
+
 // 76 hours, 8 sick ones and a bonus free of taxes. Eli has a salary, which pays for all but the bonus.
 TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) {
   const std::string typed = june +
