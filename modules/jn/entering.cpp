@@ -401,8 +401,8 @@ void note_change(jn_block& b) {
 
 // The copy moves other goods of the same item.
 static void value_copy(const jn_block& b, int line) {
-  if (!b.at.item.link(line)) return;
-  take_quantity(b, b.at.quantity_in.empty(line) ? b.at.quantity_out : b.at.quantity_in, "", line);
+  if (b.at.item.link(line))
+    take_quantity(b, b.at.quantity_in.empty(line) ? b.at.quantity_out : b.at.quantity_in, "", line);
   propose_balance(b, line);
 }
 

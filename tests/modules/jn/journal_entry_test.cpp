@@ -69,6 +69,13 @@ TEST_F(journal_entry, is_filed_changed_voided_and_taken_back_by_a_reversing_date
   EXPECT_EQ(journal_records(), before);
 }
 
+TEST_F(journal_entry, is_balanced_with_a_copied_line) {
+  EXPECT_EQ(
+      company.play(
+          "open JN\nenter 6100 | 25.00 | Paper | 1020\ngo AC:1\npress Ctrl+G\nexpect CR:3 = 50.00\n" + filed),
+      "");
+}
+
 TEST_F(journal_entry, takes_an_amount_below_0_to_the_other_side) {
   ASSERT_EQ(company.play("open JN\nenter 6100 | -25.00 | Paid back | 1020\nexpect CR:1 = 25.00\n"
                          "expect DS:1 = Paid back\nexpect DR:2 = 25.00\n" +
