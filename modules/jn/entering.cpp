@@ -313,27 +313,17 @@ void value_quantity(const jn_block& b, field typed, const std::string& before, b
   follow_price(b, line);
 }
 
-// What was typed before any quantity is the value of all the goods. The 1 that came with the item is
-// nobody's.
-bool is_value_of_all(const jn_block& b, field typed, const std::string& before, int line) {
-  const bool has_quantity = quantity_of(before.c_str()) > quantity_one || was_typed(typed, line) ||
-                            is_typed(b.at.quantity_in, line) || is_typed(b.at.quantity_out, line);
-  return typed.is_current() && !b.doc_address && !has_quantity;
-}
-
 // `before`: what stood there. The lines below get what this one leaves them.
 void take_quantity(const jn_block& b, field typed, const std::string& before, int line) {
   const mlDMA item = b.at.item.link(line);
   const std::string now = typed.text(line);
   typed.put(before, line);
-  const typed_cost told(b, line);
-  const bool has_own_cost = item && told;
+  const bool has_own_cost = item && typed_cost(b, line);
   const std::vector<int> below = proposed_below(b, item, line);
   const std::map<int, amount> costs = proposed_unit_costs(b, item);
   typed.put(now, line);
   value_quantity(b, typed, before, has_own_cost, line);
   if (!item) return;
-  if (told.value && is_value_of_all(b, typed, before, line)) told.put(b, line);
   value_again(b, below);
   propose_values(b, item, costs);
 }

@@ -441,12 +441,6 @@ TEST_F(journal_entry, keeps_a_cost_that_is_typed_for_goods_in_the_wrong_column) 
       "");
 }
 
-TEST_F(journal_entry, values_goods_at_what_was_typed_before_their_quantity) {
-  EXPECT_EQ(company.play("open IC\ngo IN:1\nenter RAKE\ngo DR:1\nenter 21.00\ngo QU:1\nenter 2\n"
-                         "expect DR:1 = 21.00\ngo QU:1\nenter 4\nexpect DR:1 = 42.00\n"),
-            "");
-}
-
 TEST_F(journal_entry, has_an_own_cost_for_other_goods_on_a_copied_line) {
   EXPECT_EQ(company.play("open IC\ngo QU:1\nenter 3 | HOSE\ngo UP:1\nenter 5.00\ngo QU:1\npress Ctrl+G\n"
                          "go QU:2\nenter 2\nexpect DR:2 = 10.00\ngo IN:2\nenter RAKE\nexpect DR:2 = 24.00\n"),

@@ -1124,16 +1124,13 @@ TEST_F(purchase, keeps_the_price_that_follows_from_a_typed_amount) {
 
 // The bill tells what all of them cost. As long as nobody has typed how many, one stands there.
 TEST_F(purchase, costs_the_amount_that_was_typed_before_its_quantity) {
-  const std::string ironwood = "enter IRONWOOD | IW-1\n", three = "go QO:1\nenter 3\n";
-  EXPECT_EQ(
-      company.play("open VB\n" + ironwood + "go DS:1\nenter Stakes\ngo AM:1\nenter 50.00\n" + three +
-                   "expect AM:1 = 50.00\ngo QO:1\nenter 6\nexpect AM:1 = 100.00\npress F6\n" + ironwood +
-                   "go IN:1\nenter RAKE\ngo AM:1\nenter 33.00\n" + three + "expect UP:1 = 11.0000\n"),
-      "");
-  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\ngo IN:1\nenter RAKE\ngo XC:1\nenter 33.00\n" + three +
+  const std::string stakes = "go DS:1\nenter Stakes\n", three = "go QO:1\nenter 3\n";
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\n" + stakes + "go XC:1\nenter 33.00\n" + three +
                          "expect UC:1 = 11.0000\nexpect XC:1 = 33.00\ngo QO:1\nenter 10\n" + filed +
-                         "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo AM:1\nenter 120.00\n" +
-                         "go QR:1\nenter 4\nexpect AM:1 = 48.00\n"),
+                         "open VB\nenter IRONWOOD | IW-1\n" + stakes + "go AM:1\nenter 50.00\n" + three +
+                         "expect AM:1 = 50.00\ngo QO:1\nenter 6\nexpect AM:1 = 100.00\npress F6\n"
+                         "enter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo AM:1\nenter 120.00\ngo QR:1\nenter 4\n"
+                         "expect AM:1 = 48.00\n"),
             "");
 }
 
