@@ -58,8 +58,11 @@ void complete(const char* given, char* path) {
 }
 
 void report_open(const char* path, int why) {
-  report(alert::error, "CreateFile() failed for %s\rwith error %d%s", path, why,
-         why == ENOENT ? "\rThere is no such file. Perhaps its drive isn't connected." : "");
+  const char* const advice =
+      why == ENOENT   ? "\rThere is no such file. Perhaps its drive isn't connected."
+      : why == EACCES ? "\rYou aren't allowed to use this file. Whoever looks after its drive can let you."
+                      : "";
+  report(alert::error, "CreateFile() failed for %s\rwith error %d%s", path, why, advice);
 }
 
 // A station that is alone with a file on this machine lets others in as soon as they knock. One that stands

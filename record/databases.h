@@ -26,7 +26,6 @@ bool close_store(int db);       // false: the device hasn't kept everything
 bool is_far(int db);            // on a network drive, where reading, writing and locking are requests
 void never_write(int db);       // the file is damaged
 bool has_lost_changes(int db);  // its newest ones are damaged
-bool is_read_only(int db);
 void tell_dropped();            // which changes broke off, once there is somebody to hear it
 std::uint64_t sum_of_header(const file_header&);
 file_header header_of_new_database();

@@ -197,6 +197,7 @@ mlDMA mlget(int db, mlDMA, int steps);
 // Databases. kelopen gives the number, 0 when the file can't be opened; keldad reads its header again.
 int kelopen(const char* path);
 bool kelclose(int db);
+bool is_read_only(int db);  // nothing can be filed: the system forbids it, or the file is damaged
 void keldad(int db);
 bool make_database(const char* path);  // a new file; its data dictionary is then made by ixbuild
 // The same with its data dictionary and what `fill` puts in. The file gets its name when all that is done,

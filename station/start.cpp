@@ -139,6 +139,14 @@ void warn_of_loose_drive() {
   put_station_setting(told, company.c_str());
 }
 
+// Else he would hear of it when he files what he has typed.
+void warn_of_read_only_company() {
+  if (!is_read_only(company_slot)) return;
+  show_alert(alert::plain,
+             "You can look things up, but not file anything: this company can only be read.\n"
+             "Whoever looks after its drive can let you write.");
+}
+
 // Ending ---------------------------------------------------------------------------------------------------
 
 int leaving = 0;  // the timer that looks after the tasks on their way out
@@ -304,7 +312,10 @@ bool start_station(const station_start& how) {
   }
   use_station_colours();
   if (!global.main_window && !open_main_window(ask_to_leave)) return false;
-  if (!how.played) warn_of_loose_drive();
+  if (!how.played) {
+    warn_of_loose_drive();
+    warn_of_read_only_company();
+  }
   listen_for_outside_callers();
   run_every(1000, each_second);
   on_end_signal([] {
