@@ -148,8 +148,9 @@ static void fill_finished(const blend_block& m) {
   put_quantities(m, parts);
 }
 
+// Shares that were told before any quantity say what goes into the first one.
 void follow_finished(const blend_block& m) {
-  if (m.keeps_shares) fill_finished(m);
+  if (m.keeps_shares || !m.from.quantity.lines()) fill_finished(m);
   renew_blend(m, finding::all_but_tests);
 }
 
