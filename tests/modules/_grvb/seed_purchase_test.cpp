@@ -577,7 +577,7 @@ open LOT
 enter CLV12.C3
 press F7
 expect screen LOTCOST
-expect WORTH:2 = 185.00)",
+expect WORTH:3 = 185.00)",
                          "IRIS"),
             "");
   EXPECT_EQ(company.check(), "");
