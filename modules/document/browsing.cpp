@@ -8,6 +8,7 @@
 #include "dataset/pick_source.h"
 #include "inside.h"
 #include "keyin/keyin.h"
+#include "lines.h"
 #include "records.h"
 #include "screen/screen.h"
 #include "tables/name.h"
@@ -580,10 +581,18 @@ void clear_document(document_block& b) {
   note_filed_number("");
 }
 
+// What is typed into a stored document opens it for change when the field is left. F2 or F3 would lose it
+// without a word. A number is typed to look for it.
+static bool is_half_typed(const document_block& b) {
+  const PWS* task = current_pws();
+  return b.doc_address && !b.stored_loaded && was_edited() && task->curprompt != b.common.number &&
+         text_compare(task->edit_text, task->before_text);
+}
+
 void browse_documents(document_block& b, browse way) {
   PWS* task = current_pws();
   task->raise(flag::jump);  // the cursor stays
-  if (!may_abandon(b)) return;
+  if (is_half_typed(b) ? !wants_to_abandon() : !may_abandon(b)) return;
   const mlDMA shown = b.doc_address;
   forget_stored(b);
   show_mode(b, "Searching...");

@@ -31,7 +31,8 @@ bool has_right(const document_block&, std::uint32_t right);
 void show_mode(const document_block&, const char* text);
 void blank_document(document_block&, std::uint16_t day);  // 0: today
 void forget_stored(document_block&);  // with its lock; the screen stays
-bool may_abandon(const document_block&, const char* question = nullptr);
+bool wants_to_abandon(const char* question = nullptr);
+bool may_abandon(const document_block&, const char* question = nullptr);  // asks that where there are changes
 // The document on the screen becomes the start of another; with a template, as that is used. `day`: 0 today.
 void make_new_of_it(document_block&, mlDMA memorized = 0, std::uint16_t day = 0);
 void note_filed_number(const std::string&);

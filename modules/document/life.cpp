@@ -35,9 +35,12 @@ void forget_stored(document_block& b) {
   b.edited_prompt = 0;
 }
 
-bool may_abandon(const document_block& b, const char* question) {
-  if (!b.stored_loaded && (!b.changed || b.as_memorized)) return true;
+bool wants_to_abandon(const char* question) {
   return ask_yes_no(message::caution | message::loses_work, question ? question : "Abandon your changes");
+}
+
+bool may_abandon(const document_block& b, const char* question) {
+  return (!b.stored_loaded && (!b.changed || b.as_memorized)) || wants_to_abandon(question);
 }
 
 // Print programs take it as the first and the last of their range.

@@ -679,7 +679,14 @@ TEST_F(invoice_entry, what_is_typed_counts_however_its_field_is_left) {
     expect NV = 1002
     go NV
     enter 1001
-    expect GT = 80.25)"),
+    expect GT = 80.25
+    go QO
+    type 4
+    press F3                      # it would be lost
+    message Abandon your changes
+    answer N
+    press Enter
+    expect AM = 100.00)"),
             "");
 }
 
