@@ -1,5 +1,6 @@
 // What an invoice must be to be filed or undone, and what the user is asked before.
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/company.h"
 #include "grkit/line_worth.h"
 #include "grkit/prices.h"
@@ -14,11 +15,13 @@
 #include "screen/screen.h"
 #include "storing.h"
 #include "tables/gl.h"
+#include "tables/lot.h"
 #include "tables/name.h"
 #include "tables/process.h"
 #include "tables/seed_customer.h"
 #include "tables/seed_order.h"
 #include "tables/tj.h"
+#include "tables/variety.h"
 
 namespace {
 
@@ -166,6 +169,26 @@ bool amounts_fit(const invoice_block& m) {
   return true;
 }
 
+// Seed that nobody has priced yet would be given away, unnoticed among other lines. A typed 0 does so without
+// a word.
+bool seed_is_priced(const invoice_block& m) {
+  if (!m.changed || m.doc_address || current_pws()->has(flag::driven)) return true;
+  const std::vector<int> mixes = mixes_of(m);
+  for (int line = 1; line <= last_line(m); ++line) {
+    const bool is_component = line <= std::ssize(mixes) && mixes[line - 1];
+    const bool is_free = !is_component && m.at.price.empty(line) && m.at.amount.empty(line) &&
+                         m.at.shipped.quantity(line) > 0 && !m.at.source.link(line);
+    const mlDMA sold = is_free ? m.at.lot().link(line) : 0;
+    if (!sold || occ_count(read_of(m.database, T_LOT, sold).get(), lot::text::price) ||
+        occ_count(read_of(m.database, T_ITEM, m.at.item.link(line)).get(), variety::text::price))
+      continue;
+    const std::string question = m.at.item.text(line) + " has no price yet. Give it away";
+    return ask_yes_no(message::caution, with_backslashes(question).c_str()) ||
+           refuse_filing(nullptr, m.at.price, line);
+  }
+  return true;
+}
+
 bool places_allowed(const invoice_block& m) {
   for (int line = 1; line <= last_line(m); ++line)
     if (refuses_place(m, line)) return refuse_filing(nullptr, m.at.location, line);
@@ -230,7 +253,8 @@ bool check_invoice(document_block& b) {
   if (m.needs_order_number && m.at.customers_order && m.at.customers_order.empty())
     return refuse_filing("Customer requires purchase order", m.at.customers_order);
   fill_warehouse(m);
-  if (!can_be_alive(m.at.pls_share) || !accounts_fit(m) || !amounts_fit(m)) return false;
+  if (!can_be_alive(m.at.pls_share) || !accounts_fit(m) || !amounts_fit(m) || !seed_is_priced(m))
+    return false;
   if (!m.own.centres.empty() && !m.own.centres.link())
     return refuse_filing("Default Profit Center invalid", m.own.centres);
   if (!places_allowed(m) || !buyers_licensed(m)) return false;

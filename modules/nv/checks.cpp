@@ -1,15 +1,18 @@
 // What an invoice must be to be filed, and the two fields that guard its flags.
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "forex/forex.h"
 #include "life.h"
 #include "lines.h"
 #include "modules/document/centres.h"
 #include "modules/document/payments.h"
 #include "modules/document/stock_accounts.h"
+#include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "tables/ar.h"
+#include "tables/inventory.h"
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
@@ -138,6 +141,31 @@ bool goods_are_worth_something(const nv_block& m) {
   return true;
 }
 
+bool has_any_price(const record_buffer* item) {
+  using text = inventory::text;
+  return occ_count(item, text::price) || occ_count(item, text::markup) ||
+         !text_in(item, text::cost_markup).empty() || !text_in(item, text::promotion_price).empty();
+}
+
+// Among other lines nobody would notice that a new item, which nobody has priced yet, is given away. A typed
+// 0 does so without a word.
+bool goods_are_priced(const nv_block& m) {
+  if (!m.changed || m.doc_address || m.own.order.link() || has_memo_terms(m) ||
+      current_pws()->has(flag::driven))
+    return true;
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    const bool is_free = !m.at.line_amount.number(line) && m.at.shipped.quantity(line) > 0 &&
+                         !is_typed(m.at.price, line) && !is_typed(m.at.line_amount, line) &&
+                         !is_component(m, line);
+    const record_ptr item = get::read(T_ITEM, is_free ? m.at.item.link(line) : 0);
+    if (!item || !is_kept_in_stock(item.get()) || has_any_price(item.get())) continue;
+    const std::string question = m.at.item.text(line) + " has no price yet. Give it away";
+    return ask_yes_no(message::caution, with_backslashes(question).c_str()) ||
+           refuse_filing(nullptr, m.at.price, line);
+  }
+  return true;
+}
+
 // Quantities of what comes back are entered without a minus. A repair may charge.
 bool gives_back(const nv_block& m) {
   return !has_memo_terms(m) || m.at.total.number() >= 0 || m.terms.flags & terms_flag::repair ||
@@ -252,8 +280,8 @@ bool check_invoice(document_block& b) {
   if constexpr (build.by_box) share_out_untold(m);
   if (!check_payments(m) || !fields_accepted(m)) return false;
   if (stored_flags(m) & nv::flags::voided) return refuse_filing("Can't alter voided document");
-  if (!within_credit_limit(m) || !order_is_his(m) || !goods_are_worth_something(m) || !gives_back(m) ||
-      !credited_is_his(m) || !memos_still_fit(m))
+  if (!within_credit_limit(m) || !order_is_his(m) || !goods_are_worth_something(m) || !goods_are_priced(m) ||
+      !gives_back(m) || !credited_is_his(m) || !memos_still_fit(m))
     return false;
   if (flags_from_text(m.at.flags.text().c_str()) & nv::flags::voided)
     return refuse_filing(void_by_key, m.at.flags);
