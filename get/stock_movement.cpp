@@ -138,29 +138,17 @@ static amount average_at(const record_buffer* item, amount time) {
   return 0;
 }
 
-// Those that are taken back came long ago.
-amount movement::time_of_goods() const {
-  const amount time = time_of_arrival();
-  return has_place() ? std::min(time, taken->entry) : time;
-}
-
 // Goods cost what all that are there have cost, divided by their number. A sale leaves them at that: what it
-// rounds off waits until it makes a cent. When what has changed their cost goes back, it is what it was
-// before. But a few goods can't bear what many that are sold have cost beside what was booked for them, and
-// once all are gone the next ones bear nothing of theirs.
+// rounds off waits until it makes a cent. But a few goods can't bear what many that are sold have cost beside
+// what was booked for them, and once all are gone the next ones bear nothing of theirs.
 void movement::average() {
   const value before = worth();
   const auto [now, count] = goods_there(entries);
   if (!count && !goes_at_typed_cost()) for_average = 0;
-  const value all = now + for_average, then = count * average_at(item, time_of_goods() - 1),
-              least = then ? std::min(then, now) : now, most = std::max(then, now);
-  const auto is_near = [all](value other, value rest) { return all - other < rest && other - all < rest; };
-  const bool can_bear_all = all >= least / 2 && all <= most * 2;
-  value agreed = now;
-  if (then && is_near(then, 2 * cent))  // a sale may have added one to what waited
-    agreed = then;
-  else if (!is_near(now, cent) && can_bear_all)
-    agreed = all;
+  const value all = now + for_average;
+  const bool waits = for_average < cent && for_average > -cent,
+             can_bear_all = all >= now / 2 && all <= now * 2;
+  const value agreed = can_bear_all && !waits ? all : now;
   const amount cost_of_all = count ? static_cast<amount>(agreed / count) : 0;
   averaged = cost_of_all > 0;
   for (stock_entry& e : entries)
@@ -267,15 +255,6 @@ static void blend(stock_entry& e, amount unit_cost, amount quantity) {
 // when a price is corrected, other goods were given for these: those return. An average takes in whatever
 // comes.
 void movement::put_in_place(stock_entry part) {
-  const auto is_missing = [&](const stock_entry& e) {
-    return e.quantity < 0 && e.number == part.number && e.of == part.of && e.cost == part.cost;
-  };
-  if (const auto missing = std::ranges::find_if(entries, is_missing); missing != entries.end()) {
-    const amount ended = std::min(-missing->quantity, part.quantity);
-    missing->quantity += ended;
-    part.quantity -= ended;
-    if (!missing->quantity) entries.erase(missing);
-  }
   const auto cost_then = averages() ? std::nullopt : std::optional(part.cost);
   part.quantity -= return_what_made_up(part.number, cost_then, part.quantity);
   if (averages()) part.quantity -= return_what_bills_lacked(part);
@@ -491,24 +470,6 @@ amount movement::told_cost_of(const stock_entry& e) {
   return cost = !at_standard_cost() ? e.cost : kept_cost ? kept_cost : standard_cost();
 }
 
-// A kit that comes back once more brings its components to where they stood, at the cost that they had.
-void movement::return_again(taking& t) {
-  if (!taken) return;
-  const auto goods = std::ranges::find_if(taken->before, [this](const taken_goods& g) {
-    return g.came_in() && g.item == head_of(item)->address;
-  });
-  if (goods == taken->before.end()) return;
-  stock_entry part = goods->parts[0];
-  auto own = std::ranges::find_if(entries, [&](const stock_entry& e) {
-    return e.number == part.number && e.of == part.of && e.quantity > 0 &&
-           (e.cost == part.cost || averages());
-  });
-  part.quantity = 0;
-  if (own == entries.end())
-    own = entries.insert(std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number), part);
-  take_from(*own, 0, averages() ? part.cost : told_cost_of(*own), t);
-}
-
 // The newest first: what has just come in is what is taken back. With an average, any goods are as good.
 void movement::take_at_cost(taking& t, amount wanted) {
   for (const mlDMA from : {document, mlDMA{0}})
@@ -578,16 +539,10 @@ void movement::lose(value before, value lost, const taking& t) {
     taken->now.push_back({head_of(item)->address, static_cast<amount>(-lost / cent), t.parts});
 }
 
-// What has come in at a fraction of a cent was booked in whole cents. An older document doesn't keep that: it
-// is the newest entry that gives them.
+// What has come in at a fraction of a cent was booked in whole cents.
 amount movement::cost_of_posted() const {
   if (has_place() && taken->entry_cost) return taken->entry_cost;
-  const amount exact = unit_cost_of(static_cast<amount>(*posted / cent), quantity);
-  if (std::ranges::find(entries, exact, &stock_entry::cost) != entries.end()) return exact;
-  const auto own = std::find_if(entries.rbegin(), entries.rend(), [&](const stock_entry& e) {
-    return e.of == of && e.quantity >= -quantity && booked(quantity, e.cost) == *posted;
-  });
-  return own == entries.rend() ? exact : own->cost;
+  return unit_cost_of(static_cast<amount>(*posted / cent), quantity);
 }
 
 // No other sale joins it.
@@ -692,21 +647,11 @@ bool movement::has_shortages() const {
   return std::ranges::any_of(entries, [](const stock_entry& e) { return e.quantity < 0; });
 }
 
-// A bill was corrected after some of its goods were sold: those are short, and lie there once more.
-bool movement::counts_sold_goods() const {
-  return std::ranges::any_of(entries, [this](const stock_entry& gone) {
-    return gone.quantity < 0 && gone.document && std::ranges::any_of(entries, [&](const stock_entry& e) {
-             return e.quantity > 0 && e.document == gone.document;
-           });
-  });
-}
-
 // At a given cost the goods that have cost just that go first; a standard cost tells nothing about that.
 value movement::sell() {
   const value before = worth();
   if (averages()) average();
   taking t{quantity};
-  if (quantity > 0) return_again(t);
   if (kept_cost && !at_standard_cost()) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
   const value with_left_over = t.moved - left_over, beside = with_left_over - whole_cents(t.moved);
@@ -778,7 +723,6 @@ void movement::net_shortages(stock* parts) {
 void movement::make_up_for_former_sales() {
   if (is_kit() || goes_at_own_cost()) return;
   if (!has_shortages()) return;
-  if (counts_sold_goods()) return net_shortages();
   if (taken && !taken->before.empty()) return;
   net_own_shortages();
 }

@@ -117,7 +117,6 @@ struct movement {
   void leave_to_sales(value agreed) { left_over += agreed - worth(); }
   void agree_with_books(value agreed);
   bool goes_at_former_average() const { return averages() && kept_cost && quantity < 0; }
-  amount time_of_goods() const;
   void average();
   void keep_former_average(const stock& now) const;
   bool at_standard_cost() const;
@@ -137,7 +136,6 @@ struct movement {
   void end_shortage(stock_entry part);
   void take_from(stock_entry&, amount most, amount told_cost, taking&);
   amount told_cost_of(const stock_entry&);
-  void return_again(taking&);
   void take_at_cost(taking&, amount wanted);
   enum class reach { just_these, these_and_others };  // marks that an entry may have
   void take(taking&, const marks& from, reach);
@@ -151,7 +149,6 @@ struct movement {
   amount cost_of_posted() const;
   value take_back();
   bool has_shortages() const;
-  bool counts_sold_goods() const;
   void net_own_shortages();
   void make_up_for_former_sales();
   value sell();
