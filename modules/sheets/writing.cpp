@@ -92,9 +92,10 @@ mlDMA write_sheet(int db, const record_buffer* filled, mlDMA name, const source_
 }
 
 bool delete_sheet(int db, mlDMA address) {
+  constexpr bool is_part = true;
   return all_or_nothing(db, [&] {
     record_ptr sheet = lock_of(db, T_PROCESS, address);
-    if (!sheet || !unpost_sheet(db, address, sheet.get(), true)) return false;
+    if (!sheet || !unpost_sheet(db, address, sheet.get(), is_part)) return false;
     record_ptr entry = lock_of(db, T_JN, occ_value(sheet.get(), process::value::entry, 1));
     if (entry && (!delete_later_charges(db, entry.get(), 1) || !rcdel(db, entry))) return false;
     return rcdel(db, sheet);
