@@ -205,7 +205,8 @@ void put_issue_cost(const sale_block& m, int line) {
   amount quantity = -ordered_quantity(m, line), cost = 0;
   amount price = in_home_currency(m, price_in_record(m, m.at.price.number(line)));
   {
-    const flag_scope inquiry(current_pws(), flag::cost_inquiry);
+    const flag_scope inquiry(current_pws(), flag::cost_inquiry),
+        oldest(current_pws(), flag::first_entry_cost);
     const std::uint32_t rule = costing_rule(m) | (is_component(m, line) ? stock_rule::whole_kit : 0);
     invmod(rule, &item, &of.serial, &of.lot, &of.location, &quantity, nullptr, nullptr, &cost, nullptr,
            &price, 0);

@@ -240,8 +240,9 @@ void take_agreed_terms(sale_block& m, mlDMA address, mlDMA former, int line) {
   const agreed_line_of agreed(m, address, former, line);
   const record_buffer* order = agreed.order.get();
   if (!agreed.from || occ_value(order, ko::value::customer, 1) != m.at.customer.link()) return;
-  if (text_in(order, ko::text::taxable, agreed.from) == "N" && !is_typed(m.at.taxable, line))
-    m.at.taxable.put("N", line);
+  const std::string taxed = text_in(order, ko::text::taxable, agreed.from);
+  if (!taxed.empty() && !is_typed(m.at.taxable, line)) m.at.taxable.put(taxed, line);
+  keep_untaxed(m, line);
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
   const std::string words = text_in(order, ko::text::description, agreed.from);
   const bool are_own = !words.empty() && words != text_in(item.get(), inventory::text::description);

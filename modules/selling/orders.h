@@ -74,7 +74,7 @@ bool is_in_orders_currency(const record_buffer* order);
 bool put_agreed_price(const sale_block&, const record_buffer* order, int from, int line);
 // For a line whose item was mistyped, and is put right: `former` stood there, or one that was refused.
 bool charge_agreed_price(sale_block&, mlDMA order, mlDMA former, int line);
-// Then what his customer was told beside the price: words of its own, that it isn't taxed; and its account.
+// Then what his customer was told beside the price: words of its own, whether it is taxed; and its account.
 void take_agreed_terms(sale_block&, mlDMA order, mlDMA former, int line);
 constexpr mlDMA refused_item = ~0ULL;
 mlDMA former_item(const sale_block&, int line);

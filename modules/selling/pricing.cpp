@@ -122,10 +122,7 @@ void price_for(sale_block& m, const record_ptr& item, amount quantity, int line)
   if (charged && !at.price.empty(line)) put_money_or_none(m, at.price, charged->price, line);
   const bool is_same_item = current_pws()->has(flag::keep_description);
   if (!is_same_item) describe_line(m, item, line);
-  if (!is_same_item || !has_typed_cost(m, line)) {
-    const flag_scope oldest(current_pws(), flag::first_entry_cost);
-    put_issue_cost(m, line);
-  }
+  if (!is_same_item || !has_typed_cost(m, line)) put_issue_cost(m, line);
   if (!is_paid_with_kit(m, line) && !is_typed(at.taxable, line)) {
     const bool taxed = charged ? charged->taxed : is_taxed(p) && m.default_taxable != 'N';
     at.taxable.put_linked(taxed ? "Y" : "N", 0, line);

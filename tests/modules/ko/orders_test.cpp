@@ -658,6 +658,13 @@ TEST_F(orders, and_quotations_sell_goods_on_one_line_at_no_price_of_another) {
       "");
 }
 
+// Which lot it comes from shows when it is ordered.
+TEST_F(orders, are_quoted_at_the_cost_of_the_first_lot_whatever_the_quantity) {
+  EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | CORN\nexpect UC:1 = 185.0000\ngo QO:1\nenter 12\n"
+                         "expect UC:1 = 185.0000"),
+            "");
+}
+
 // Clover at 3.10.
 TEST_F(orders, keep_a_typed_price_code_when_item_and_customer_are_put_right) {
   EXPECT_EQ(company.play("open KO\nenter BAKER | | 3 | FEED\ngo PC:1\nenter C\ngo IN:1\nenter CLOVER\n"
