@@ -172,6 +172,7 @@ void acres_typed(order_block& m, int) {
 }
 
 void tax_rate_typed(order_block& m, int) {
+  if (m.at.tax_rate.empty()) m.at.tax_rate.put_number(usual_tax_rate(m));
   m.tax_rate = m.at.tax_rate.number();
   note_tax(m);
 }
@@ -186,6 +187,7 @@ constexpr struct {
      [](order_block& m, int line) { price_typed(m, line, ParseHowpak(m.at.package.text(line)).unit); }},
     {&seed_sale_fields::amount, [](order_block& m, int line) { amount_typed(m, line); }},
     {&seed_sale_fields::description, description_typed},
+    {&seed_sale_fields::taxable, [](order_block& m, int line) { complete_line(m, line); }},
     {&seed_sale_fields::acres, acres_typed},
     {&seed_sale_fields::vat_rate, [](order_block& m, int line) { vat_rate_typed(m, line); }},
     {&seed_sale_fields::tax_rate, tax_rate_typed}};

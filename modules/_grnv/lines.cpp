@@ -217,6 +217,7 @@ void tax_amount_typed(invoice_block& m, int) {
   keep_tax(m);
 }
 void tax_rate_typed(invoice_block& m, int) {
+  if (m.at.tax_rate.empty()) m.at.tax_rate.put_number(usual_tax_rate(m));
   m.tax_rate = m.at.tax_rate.number();
   m.tax_typed = false;
   note_tax(m);
@@ -243,6 +244,7 @@ constexpr struct {
                       {&s::price, new_price_typed},
                       {&s::amount, new_amount_typed},
                       {&s::description, description_typed},
+                      {&s::taxable, [](invoice_block& m, int line) { complete_line(m, line); }},
                       {&s::trait, fee_typed},
                       {&s::agreement, fee_typed},
                       {&s::treatment, fee_typed},

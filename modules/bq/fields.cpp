@@ -66,7 +66,7 @@ int quantity_field() {
   else if (typed == m.at.description)
     description_typed(m, line);
   else if (typed == m.own.still_open)
-    tidy_quantity(typed, line);
+    tidy_open(purchase_orders, m.working_record, m.at.item, m.at.ordered, typed, line);
   add_up(m);
   return 0;
 }

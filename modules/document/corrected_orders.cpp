@@ -1,4 +1,5 @@
 // Orders that are edited after something has come of them: on their screen, and when they are filed.
+#include "lines.h"
 #include "order_lines.h"
 #include "typed.h"
 
@@ -30,6 +31,13 @@ amount delivered_of(const order_kind& kind, const record_buffer* stored, field i
     return 0;
   const open_lines before(kind, stored);
   return before.ordered.quantity(was) - before.rest(was);
+}
+
+void tidy_open(const order_kind& kind, const record_buffer* stored, field item, field ordered, field open,
+               int line) {
+  tidy_quantity(open, line);
+  if (open.empty(line) && !ordered.empty(line))
+    show_rest(ordered, open, ordered.quantity(line) - delivered_of(kind, stored, item, line), line);
 }
 
 void follow_item(const order_kind& kind, const record_buffer* stored, field item, field ordered, field open,

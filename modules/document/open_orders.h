@@ -101,6 +101,9 @@ void list_as_open(const order_kind&, const record_buffer* order, bool open);  //
 void follow_ordered(field ordered, field open, amount before, int line);
 // What has come of a line, as the stored order has it.
 amount delivered_of(const order_kind&, const record_buffer* stored, field item, int line);
+// What is open was typed. Emptied, it is all that hasn't come yet.
+void tidy_open(const order_kind&, const record_buffer* stored, field item, field ordered, field open,
+               int line);
 // When a line has got another item: nothing of that has come. Whoever puts the first one back has its rest
 // again.
 void follow_item(const order_kind&, const record_buffer* stored, field item, field ordered, field open,

@@ -235,7 +235,7 @@ int account_field() {
   const int line = current_pws()->curline;
   const bool in_line = f == m.at.sales_account;
   composite_account a;
-  if (!look_up_account(m, m.account_refused, in_line ? look_up::empty_ok : 0, a)) return 0;
+  if (!look_up_account(m, m.account_refused, look_up::empty_ok, a)) return 0;
   const auto kind = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags);
   if (!in_line && a.account && !(kind & gl::flags::receivable))
     show_alert(alert::plain, "That account is not an A/R account.\nAn Account Receivable should be used.");
@@ -245,6 +245,7 @@ int account_field() {
     sales_account_typed(m, a, line);
   else
     f.put_parts(a, line);
+  if (!in_line && !a.account) put_receivable_account(m);
   if (in_line && follow_account(m, line)) add_up_order(m);
   return 0;
 }

@@ -216,6 +216,13 @@ void ship_to_left(nv_block& m) {
 
 }
 
+composite_account usual_receivable(const nv_block& m) {
+  composite_account receivable = m.customers_ar_account;
+  for (int n = 0; n < receivable.parts; ++n)
+    if (!receivable[n]) receivable[n] = m.ar_account[n];
+  return receivable;
+}
+
 void fill_head(nv_block& m, const record_buffer* customer) {
   const sale_fields& at = m.at;
   const typed_cells typed({at.ship_to, at.salesman, at.ship_via, at.receivable_account});
@@ -224,10 +231,7 @@ void fill_head(nv_block& m, const record_buffer* customer) {
   put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
   put_name(at.salesman, salesman ? salesman : user_salesman());
   at.ship_via.put(via.empty() ? company_text(m, defaults::settings::ship_via) : via);
-  composite_account receivable = m.customers_ar_account;
-  for (int n = 0; n < receivable.parts; ++n)
-    if (!receivable[n]) receivable[n] = m.ar_account[n];
-  at.receivable_account.put_account(receivable);
+  at.receivable_account.put_account(usual_receivable(m));
   typed.put();
 }
 

@@ -44,13 +44,20 @@ void move_centres(const nv_block& m, const composite_account& to) {
   for (const field at : posted_accounts(m)) move_to_centres(at, centres_in(m.own.centres), to);
 }
 
+// The field of an account in the foot was emptied: it has the usual one again.
+static void put_usual_account(nv_block& m, field f) {
+  const bool by_card = m.terms.flags & terms_flag::paid_at_once && !(m.terms.flags & terms_flag::cash);
+  if (f == m.own.tax_account) look_up_tax(m);
+  if (f == m.at.receivable_account) f.put_account(usual_receivable(m));
+  if (f == m.own.cash_account) f.put_account(by_card ? m.card_account : m.cash_account);
+}
+
 int account_field() {
   nv_block& m = invoice_block();
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
-  const std::uint32_t how = f == m.at.receivable_account ? 0
-                            : f == m.own.centres         ? look_up::empty_ok | account_look_up::only_centres
-                                                         : look_up::empty_ok;
+  const std::uint32_t how =
+      look_up::empty_ok | (f == m.own.centres ? std::uint32_t{account_look_up::only_centres} : 0);
   composite_account a;
   if (!look_up_account(m, m.account_refused, how, a, centres_in(m.own.centres))) return 0;
   if (!fits_field(m, f, a)) {
@@ -68,6 +75,10 @@ int account_field() {
     f.put_parts(a, line);
   }
   if (f == m.at.sales_account && follow_account(m, line)) calculate_totals(m, totals::tax_from_rate);
+  if (a == composite_account{}) {
+    put_usual_account(m, f);
+    return 0;
+  }
   if (f == m.own.tax_account) m.tax_account = a;
   if (f == m.at.receivable_account) m.ar_account = a;
   return 0;

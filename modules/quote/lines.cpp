@@ -51,10 +51,15 @@ static void price_by_cost(quote_block& m, amount share, int line) {
   price_typed(m, line);
 }
 
-// The price follows. Where no cost is known, that follows from the price. What is paid for with its kit has
-// no price.
+// The price follows: emptied, it is the usual one again. Where no cost is known, that follows from the price.
+// What is paid for with its kit has no price.
 static void margin_typed(quote_block& m, int line) {
   const kit_role role = role_of(m, line);
+  if (m.own.margin.empty(line)) {
+    m.own.margin.put_link(0, line);
+    if (role == kit_role::none) price_again(m, line);
+    return add_up_quotation(m);
+  }
   if (role == kit_role::included) return add_up_quotation(m);
   const field prices = role == kit_role::rolled_up ? m.at.component_price : m.at.price;
   const amount cost = unit_cost(m, line), price = prices.number(line);

@@ -30,6 +30,7 @@ void account_typed(seed_sale_block& m, const composite_account& account, int lin
   const field mark = m.at.taxable;
   const bool is_usual = mark.text(line) == usual_tax_mark(m, line) && !is_typed(mark, line);
   m.at.account.put_parts(account, line);
+  if (account == composite_account{}) complete_line(m, line);  // emptied, it is the usual one again
   if (!is_usual || mark.text(line) == usual_tax_mark(m, line)) return;
   mark.put(usual_tax_mark(m, line), line);
   m.kind->totals(m);

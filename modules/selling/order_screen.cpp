@@ -44,7 +44,7 @@ static void ordered_typed(sale_block& m, int line) {
 }
 
 static void open_typed(sale_block& m, int line) {
-  tidy_quantity(m.at.shipped, line);
+  tidy_open(sales_orders, m.working_record, m.at.item, m.at.ordered, m.at.shipped, line);
   const amount delivered = delivered_of(sales_orders, m.working_record, m.at.item, line);
   if (was_edited() && !is_abandoned() &&
       std::abs(m.at.shipped.quantity(line) + delivered) > std::abs(m.at.ordered.quantity(line, quantity_one)))

@@ -283,6 +283,7 @@ void sales_account_typed(const sale_block& m, const composite_account& typed, in
     put_default_account(m, line);
     current_pws()->lower(flag::changed);  // he hasn't typed the account that stands there now
   }
+  if (typed == composite_account{} && m.at.line_amount.number(line)) put_default_account(m, line);
   move_costs(m, before, column.account(line), line);
 }
 

@@ -145,13 +145,18 @@ void price_code_typed(sale_block& m, int line) {
     m.at.price.go(line);
 }
 
+// Emptied, it follows from the item and the customer again.
 void taxable_typed(sale_block& m, int line) {
-  if (was_edited()) mark_agreed(m.at.taxable, line);
+  if (!was_edited()) return;
+  mark_agreed(m.at.taxable, line, m.at.taxable.empty(line) ? agreed::no : agreed::by_clerk);
+  if (m.at.taxable.empty(line) && !m.at.line_amount.empty(line)) mark_taxed(m, line);
 }
 
+// Emptied, it is what the goods have cost again.
 void cost_typed(sale_block& m, int line) {
   keep_twin(m, m.at.cost, line);
   mark_cost_typed(m, !m.at.cost.empty(line), line);
+  if (m.at.cost.empty(line)) follow_with_cost(m, line);
 }
 
 void line_deleted(sale_block& m, int line) {

@@ -658,6 +658,22 @@ TEST_F(orders, and_quotations_sell_goods_on_one_line_at_no_price_of_another) {
       "");
 }
 
+TEST_F(orders, and_other_sales_have_the_usual_again_where_the_clerk_empties_a_field) {
+  const std::string empty = "press Ctrl+A\npress Delete Enter\n";
+  EXPECT_EQ(
+      company.play("pass Abandon | Y\nopen KO\nenter BAKER | | 12 | RAKE\ngo ND:1\n" + empty +
+                   "expect ND:1 = 12\ngo TX:1\n" + empty + "expect TX:1 = Y\nexpect SX = 16.80\ngo AC:1\n" +
+                   empty + "expect AC:1 = 4040\ngo TA\n" + empty +
+                   "expect TA = 1100\nclose\n"
+                   "open QUOTE\nenter BAKER | 12 | RAKE\ngo PP:1\n" +
+                   empty + "expect UP:1 = 20.0000\ngo UC:1\n" + empty +
+                   "expect UC:1 = 12.0000\nexpect PP:1 = 40.00\nclose\n"
+                   "open NV\nenter BAKER | | 12 | RAKE\ngo AC:1\n" +
+                   empty + "expect AC:1 = 4040\ngo TN\n" + empty + "expect TN = 1100\ngo TC\n" + empty +
+                   "expect TC = 2100\n"),
+      "");
+}
+
 // Which lot it comes from shows when it is ordered.
 TEST_F(orders, are_quoted_at_the_cost_of_the_first_lot_whatever_the_quantity) {
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | CORN\nexpect UC:1 = 185.0000\ngo QO:1\nenter 12\n"
