@@ -176,8 +176,8 @@ bool seed_is_priced(const invoice_block& m) {
   const std::vector<int> mixes = mixes_of(m);
   for (int line = 1; line <= last_line(m); ++line) {
     const bool is_component = line <= std::ssize(mixes) && mixes[line - 1];
-    const bool is_free = !is_component && m.at.price.empty(line) && m.at.amount.empty(line) &&
-                         m.at.shipped.quantity(line) > 0 && !m.at.source.link(line);
+    const bool is_free =
+        !is_component && m.at.price.empty(line) && m.at.amount.empty(line) && m.at.shipped.quantity(line) > 0;
     const mlDMA sold = is_free ? m.at.lot().link(line) : 0;
     if (!sold || occ_count(read_of(m.database, T_LOT, sold).get(), lot::text::price) ||
         occ_count(read_of(m.database, T_ITEM, m.at.item.link(line)).get(), variety::text::price))

@@ -150,9 +150,7 @@ bool has_any_price(const record_buffer* item) {
 // Among other lines nobody would notice that a new item, which nobody has priced yet, is given away. A typed
 // 0 does so without a word.
 bool goods_are_priced(const nv_block& m) {
-  if (!m.changed || m.doc_address || m.own.order.link() || has_memo_terms(m) ||
-      current_pws()->has(flag::driven))
-    return true;
+  if (!m.changed || m.doc_address || has_memo_terms(m) || current_pws()->has(flag::driven)) return true;
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     const bool is_free = !m.at.line_amount.number(line) && m.at.shipped.quantity(line) > 0 &&
                          !is_typed(m.at.price, line) && !is_typed(m.at.line_amount, line) &&
