@@ -378,8 +378,12 @@ int cards::drill_down() {
 
 // For lists whose lines have their places. Stored paychecks know an employee's deductions by theirs.
 int cards::keep_lines() {
+  using namespace field_event;
   const card_block& m = current_cards();
   PWS* task = current_pws();
+  if (const int event = task->reqevent;
+      event != insert_line && event != delete_line && event != copy_line && event != copy_text)
+    return 0;
   const master_field* f = current_field(m);
   const bool of_deductions = f && f->list;
   if (of_deductions && card_on(m, m.shown)["LASTPAID"].empty()) return 0;

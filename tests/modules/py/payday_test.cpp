@@ -1363,6 +1363,15 @@ TEST_F(payday, a_corrected_check_earns_the_leave_that_there_was_room_for_then) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(payday, leaves_deductions_in_the_places_by_which_paychecks_know_them) {
+  std::string steps = june +
+                      "open PY\nenter MARCO\npress F10\nexpect @ = Add:\nclose\n"
+                      "open EMP\nenter MARCO\nclick Deductions\ngo DEDNAME:1\n";
+  for (const char* key : {"Ctrl+B", "Ctrl+G", "Ctrl+Delete"})
+    steps += std::string("press ") + key + "\nmessage know this line by its place\nanswer\n";
+  EXPECT_EQ(company.play(steps + "expect DEDNAME:1 = Tool loan\nexpect DEDNAME:2 = Vacation\n"), "");
+}
+
 // The copies of what Marco's record makes, 3.07 hours of vacation and 50.00 for his loan, were typed.
 TEST_F(payday, pays_for_lines_that_are_copied) {
   EXPECT_EQ(company.play(june + R"(open PY
