@@ -283,7 +283,7 @@ int currency_field() {
 int terms_field() {
   order_block& m = current_order();
   if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  m.at.terms.put(terms_in_words(m.at.terms.text()));
+  m.at.terms.put(terms_in_words(typed_or_usual_terms(m, m.at.terms, m.at.customer)));
   return 0;
 }
 

@@ -132,7 +132,9 @@ int terms_field() {
   const bool is_sought = is_abandoned();  // invoices with these terms, not this one
   const bool is_for_nobody = !m.at.customer.link() && !m.own.one_time_name.empty();
   const bool must_pay_at_once = is_for_nobody && !current_pws()->has(flag::card_terms) && !is_sought;
-  take_terms(m, must_pay_at_once ? "CASH" : m.at.terms.text());
+  const std::string typed =
+      was_edited() && !is_sought ? typed_or_usual_terms(m, m.at.terms, m.at.customer) : m.at.terms.text();
+  take_terms(m, must_pay_at_once ? "CASH" : typed);
   add_up_invoice(m);
   return 0;
 }

@@ -253,7 +253,7 @@ int account_field() {
 int terms_field() {
   ko_block& m = order_block();
   if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  put_terms(m, m.at.terms.text());
+  put_terms(m, typed_or_usual_terms(m, m.at.terms, m.at.customer));
   put_receivable_account(m);
   return 0;
 }

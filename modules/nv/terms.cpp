@@ -197,7 +197,9 @@ int terms_field() {
   nv_block& m = invoice_block();
   if (!may_change(m)) return 0;
   offer_invoice(m);
-  const std::string typed = m.at.terms.text(), allowed = allowed_terms(m, typed);
+  const std::string typed =
+                        was_edited() ? typed_or_usual_terms(m, m.at.terms, m.at.customer) : m.at.terms.text(),
+                    allowed = allowed_terms(m, typed);
   take_terms(m, allowed);
   const bool are_refused = terms_in_words(allowed) != terms_in_words(typed);
   if (are_refused) current_pws()->lower(flag::changed);  // what stands there now isn't what he has typed

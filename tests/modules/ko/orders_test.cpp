@@ -663,14 +663,14 @@ TEST_F(orders, and_other_sales_have_the_usual_again_where_the_clerk_empties_a_fi
   EXPECT_EQ(
       company.play("pass Abandon | Y\nopen KO\nenter BAKER | | 12 | RAKE\ngo ND:1\n" + empty +
                    "expect ND:1 = 12\ngo TX:1\n" + empty + "expect TX:1 = Y\nexpect SX = 16.80\ngo AC:1\n" +
-                   empty + "expect AC:1 = 4040\ngo TA\n" + empty +
-                   "expect TA = 1100\nclose\n"
+                   empty + "expect AC:1 = 4040\ngo TA\n" + empty + "expect TA = 1100\ngo TR\n" + empty +
+                   "expect TR = NET 30\nclose\n"
                    "open QUOTE\nenter BAKER | 12 | RAKE\ngo PP:1\n" +
                    empty + "expect UP:1 = 20.0000\ngo UC:1\n" + empty +
                    "expect UC:1 = 12.0000\nexpect PP:1 = 40.00\nclose\n"
                    "open NV\nenter BAKER | | 12 | RAKE\ngo AC:1\n" +
-                   empty + "expect AC:1 = 4040\ngo TN\n" + empty + "expect TN = 1100\ngo TC\n" + empty +
-                   "expect TC = 2100\n"),
+                   empty + "expect AC:1 = 4040\ngo TN\n" + empty + "expect TN = 1100\ngo TR\n" + empty +
+                   "expect TR = NET 30\ngo TC\n" + empty + "expect TC = 2100\n"),
       "");
 }
 
