@@ -144,11 +144,12 @@ int list_forms() {
   return 0;
 }
 
-// The beginning of a name will do.
+// The beginning of a name will do. As everywhere, a star lists them all.
 int find_form() {
   const int field = current_pws()->curprompt;
   const std::string typed = text_in(0, field);
   if (typed.empty()) return 0;
+  if (typed == "*") return list_forms();
   index_cursor by_name(0, statement_form::table, statement_form::index::name);
   const record_ptr form(rcred(0, by_name.begins(typed.c_str()).first()));
   if (form) occ_put_text2(0, field, 1, text_in(form.get(), statement_form::text::name).c_str());

@@ -85,6 +85,12 @@ press Ctrl+Down
 type PLAN
 press Enter
 expect FORM = PLAN
+go FORM
+press Ctrl+A
+enter *
+type TRIAL
+press Enter
+expect FORM = TRIAL BALANCE
 press F9
 )"),
             "");
