@@ -22,11 +22,14 @@ void ordered_typed(const bq_block& m, int line) {
 
 void price_typed(const bq_block& m, int line) {
   m.at.agreed_total.put("", line);
+  put_usual_price(m, line);
   if (m.at.price.number(line)) put_usual_quantity(m, m.own.still_open, line);
   extend_line(m, line);
 }
 
+// Whoever takes it away gets that of the cost again.
 void amount_typed(const bq_block& m, int line) {
+  if (m.at.amount.empty(line)) return extend_line(m, line);
   if (m.at.amount.number(line)) put_usual_quantity(m, m.own.still_open, line);
   m.at.price.put_amount(unit_cost_of(m.at.amount.number(line), ordered(m, line)), line);
   mark_typed(m.at.price, line);

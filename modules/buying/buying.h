@@ -122,6 +122,7 @@ amount total_for_all(const purchase_block&, int line);
 composite_account told_account(const purchase_block&, int line, const composite_account& head = {});
 void put_told_account(const purchase_block&, int line, const composite_account& told);
 bool has_told_price(const purchase_block&, int line);
+void put_usual_price(const purchase_block&, int line);      // where it was emptied: what is free costs 0
 void put_default_account(const purchase_block&, int line);  // into a line without one
 // What costs something counts once at least: orders and their receipts go by it. `second` is what is still to
 // come of an order, or what an invoice has received.

@@ -121,6 +121,11 @@ void take_item(purchase_block& m, const record_ptr& item, int line, bool replace
   if (replaces || !at.account.link(line)) at.account.put_account(stock_account(m, item.get(), of), line);
 }
 
+void put_usual_price(const purchase_block& m, int line) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (item && m.at.price.empty(line)) put_home_money(m, m.at.price, usual_price(m, item.get()), line);
+}
+
 static std::array<char, sizeof PWS::fx_code> currency_now() {
   if (!current_pws()->has(flag::foreign_currency)) return {};
   return std::to_array(current_pws()->fx_code);

@@ -5,7 +5,10 @@
 int date_field() {
   vb_block& m = bill();
   if (is_abandoned()) return 0;
-  if (!m.at.due_date.is_current()) date_entered(m);
+  if (!m.at.due_date.is_current())
+    date_entered(m);
+  else if (m.at.due_date.empty() && was_edited())
+    renew_due_date(m);  // without a day it would never be due
   if (m.at.date.is_current()) {
     follow_date(m);
     if (was_edited() && current_pws()->has(flag::foreign_currency))

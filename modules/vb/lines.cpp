@@ -58,8 +58,13 @@ void price_typed(vb_block& m, int line) {
   keep_twin(m, m.at.price, line);
   m.at.agreed_total.put("", line);
   clear_money(m, m.at.amount, line);
+  const bool is_told = m.at.price.number(line);
+  if (m.at.price.empty(line) && m.at.item.link(line)) {
+    put_ordered_price(m, line);
+    put_usual_price(m, line);
+  }
   renew_amount(m, line);
-  if (m.at.price.number(line)) {
+  if (is_told) {
     put_usual_quantity(m, m.own.received, line);
     put_default_account(m, line);
   } else if (moves_on())

@@ -59,11 +59,15 @@ bool is_taken(const vb_block& m, const column& open, const column& texts, int li
   return open[line].empty() || open.quantity(line) || (m.takes_empty_lines && !texts[line].empty());
 }
 
+void copy_price_of_line(const vb_block& m, const record_buffer* order, int from, int line) {
+  if (const amount cost = number_in(order, bq::text::unit_cost, from))
+    put_home_money(m, m.at.price, cost, line);
+}
+
 // What the order says of the goods.
 void copy_terms_of_line(const vb_block& m, const record_buffer* order, int from, int line) {
   m.at.description.put(text_in(order, bq::text::description, from), line);
-  if (const amount cost = number_in(order, bq::text::unit_cost, from))
-    put_home_money(m, m.at.price, cost, line);
+  copy_price_of_line(m, order, from, line);
   m.at.account.put_account(order_account(purchase_orders, order, from), line);
 }
 
@@ -295,12 +299,16 @@ void take_lines_as_from(vb_block& m, mlDMA order) {
   m.order_state = 0;
 }
 
-void take_ordered_terms(const vb_block& m, int line) {
+// `copy`: what the order says of the line's item, if it has that.
+static void copy_of_order(const vb_block& m, int line, decltype(copy_terms_of_line) copy) {
   const record_ptr order = read_of(m.database, T_BQ, m.own.order.link());
   if (!order) return;
   if (const int from = occ_locate_value(order.get(), bq::value::item, m.at.item.link(line)))
-    copy_terms_of_line(m, order.get(), from, line);
+    copy(m, order.get(), from, line);
 }
+
+void take_ordered_terms(const vb_block& m, int line) { copy_of_order(m, line, copy_terms_of_line); }
+void put_ordered_price(const vb_block& m, int line) { copy_of_order(m, line, copy_price_of_line); }
 
 bool order_is_as_taken(vb_block& m) {
   if (!m.own.order.link()) return true;

@@ -55,6 +55,7 @@ int order_field();
 void tell_order_again(vb_block&);                    // once the bill has its right vendor
 void take_lines_as_from(vb_block&, mlDMA order);     // those that stand there; 0: from none
 void take_ordered_terms(const vb_block&, int line);  // for an item that the order has, too
+void put_ordered_price(const vb_block&, int line);   // likewise
 bool order_is_as_taken(vb_block&);        // else the user decides: another station may have received it since
 bool may_receive_again(const vb_block&);  // likewise, before a voided invoice comes back
 

@@ -1079,10 +1079,12 @@ TEST_F(purchase, keeps_typed_terms_and_their_day_when_the_vendor_is_put_right) {
 }
 
 TEST_F(purchase, is_due_by_its_terms_unless_the_clerk_has_typed_another_day) {
-  ASSERT_EQ(company.play("open VB\nenter BADGER\ngo DT\nenter 12012026\nexpect DD = 12/31/2026\ngo DD\n"
-                         "enter 12152026\ngo DT\nenter 12022026\nexpect DD = 12/15/2026\n"
-                         "go DD\npress Delete\ngo DT\nenter 12032026\nexpect DD = 01/02/2027\n"),
-            "");
+  ASSERT_EQ(
+      company.play(
+          "open VB\nenter BADGER\ngo DT\nenter 12012026\nexpect DD = 12/31/2026\ngo DD\n"
+          "enter 12152026\ngo DT\nenter 12022026\nexpect DD = 12/15/2026\n"
+          "go DD\npress Delete Tab\nexpect DD = 01/01/2027\ngo DT\nenter 12032026\nexpect DD = 01/02/2027\n"),
+      "");
 }
 
 TEST_F(purchase, is_booked_to_the_accounts_of_its_vendor_also_when_he_is_put_right_last) {
@@ -1120,6 +1122,19 @@ TEST_F(purchase, keeps_the_price_that_follows_from_a_typed_amount) {
                          "go IN:1\nenter HOSE\nexpect AM:1 = 80.00\ngo FX\nenter CAD\ngo IN:1\nenter GLOVES\n"
                          "go FX\npress Ctrl+A Delete Enter\nexpect AM:1 = 80.00\n"),
             "");
+}
+
+// A rake costs 12.00, and 13.00 on the order. 0 is free.
+TEST_F(purchase, costs_as_usual_when_its_price_is_emptied) {
+  const std::string emptied = "press Ctrl+A Delete Enter\n";
+  EXPECT_EQ(
+      company.play("open BQ\nenter IRONWOOD\ngo QO:1\nenter 2 | RAKE\ngo UC:1\nenter 14.00\ngo UC:1\n" +
+                   emptied + "expect UC:1 = 12.0000\ngo UC:1\nenter 13.00\ngo XC:1\n" + emptied +
+                   "expect XC:1 = 26.00\n" + filed +
+                   "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo UP:1\nenter 14.00\ngo UP:1\n" +
+                   emptied + "expect at AM:1\nexpect AM:1 = 26.00\ngo UP:1\nenter 0\nexpect AM:1 empty\n" +
+                   "go QO:2\nenter 1 | HOSE\ngo UP:2\n" + emptied + "expect AM:2 = 24.00\n"),
+      "");
 }
 
 // The bill tells what all of them cost. As long as nobody has typed how many, one stands there.
