@@ -307,8 +307,21 @@ void keep_typed_terms(purchase_block& m, const std::string& terms, const std::st
   if (!due_date.empty()) m.at.due_date.put(due_date);
 }
 
+// Without any the bill would be due at once.
+static void take_usual_terms(purchase_block& m) {
+  const record_ptr vendor = vendor_record(m.at.vendor.link());
+  if (vendor)
+    take_purchase_terms(m, terms_in(vendor.get(), ap::text::terms, ap::fixed::terms_number));
+  else
+    take_purchase_terms(m, m.at.vendor.link() ? "CASH" : company_text(m, defaults::settings::purchase_terms));
+}
+
 int purchase_terms_field(purchase_block& m) {
   if (!may_change(m)) return 0;
+  if (m.at.terms.empty() && was_edited()) {
+    take_usual_terms(m);
+    return 0;
+  }
   const std::string typed_before = m.typed_terms;
   take_typed_terms(m, m.at.terms.text());
   if (!was_edited()) text_copy_max(m.typed_terms, typed_before.c_str(), sizeof m.typed_terms - 1);

@@ -1083,7 +1083,9 @@ TEST_F(purchase, is_due_by_its_terms_unless_the_clerk_has_typed_another_day) {
       company.play(
           "open VB\nenter BADGER\ngo DT\nenter 12012026\nexpect DD = 12/31/2026\ngo DD\n"
           "enter 12152026\ngo DT\nenter 12022026\nexpect DD = 12/15/2026\n"
-          "go DD\npress Delete Tab\nexpect DD = 01/01/2027\ngo DT\nenter 12032026\nexpect DD = 01/02/2027\n"),
+          "go DD\npress Delete Tab\nexpect DD = 01/01/2027\ngo DT\nenter 12032026\nexpect DD = 01/02/2027\n"
+          "go TR\nenter NET 15\ngo TR\npress Ctrl+A Delete Tab\nexpect TR = NET 30\nexpect DD = "
+          "01/02/2027\n"),
       "");
 }
 
