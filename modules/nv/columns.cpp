@@ -6,7 +6,6 @@
 #include "life.h"
 #include "lines.h"
 #include "modules/document/payments.h"
-#include "modules/document/typed.h"
 #include "modules/selling/orders.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
@@ -106,24 +105,13 @@ void ordered_typed(nv_block& m, int line) {
     shipped_typed(m, line);
 }
 
-// An amount that was typed before any quantity is for as many as are typed then. 0: there is none.
-amount amount_for_all(const nv_block& m, int line) {
-  const bool is_first_quantity = !*current_pws()->before_text && !m.at.item.link(line);
-  return is_first_quantity && is_typed_after(m.at.line_amount, m.at.price, line)
-             ? m.at.line_amount.number(line)
-             : 0;
-}
-
 template <void (*typed)(nv_block&, int)>
 void quantity_typed(nv_block& m, int line) {
   const amount for_all = amount_for_all(m, line);
   note_agreed_quantity(m, line);
   typed(m, line);
   charge_agreed_quantity(m, line);
-  if (!for_all) return;
-  put_money(m, m.at.line_amount, for_all, line);
-  calculate_line(m, line);
-  mark_agreed(m.at.price, line);
+  charge_for_all(m, for_all, line);
 }
 
 // Prices and amounts ----------------------------------------------------------------------------------------

@@ -34,13 +34,15 @@ static void ordered_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   if (at.item.link(line) && at.ordered.empty(line)) at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(at.ordered, line);
-  const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line);
+  const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line),
+               for_all = amount_for_all(m, line);
   note_agreed_quantity(m, line);
   if (now != before) follow_ordered(at.ordered, at.shipped, before, line);
   follow_quantity(m, line, before ? before : quantity_one);
   if (role_of(m, line) == kit_role::rolled_up) roll_up_from(m, line);
   settle_line(m, line);
   charge_agreed_quantity(m, line);
+  charge_for_all(m, for_all, line);
 }
 
 static void open_typed(sale_block& m, int line) {

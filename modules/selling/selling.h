@@ -293,6 +293,10 @@ bool has_typed_amount(const sale_block&, int line);
 void forget_typed_amount(const sale_block&, int line);
 void price_typed(sale_block&, int line);
 void amount_typed(sale_block&, int line);
+// On a line without an item, an amount that was typed before any quantity is for as many as are typed then:
+// it is asked for before these are charged. 0: there is none.
+amount amount_for_all(const sale_block&, int line);
+void charge_for_all(sale_block&, amount, int line);
 void description_typed(sale_block&, int line);
 void price_code_typed(sale_block&, int line);
 void taxable_typed(sale_block&, int line);

@@ -123,6 +123,20 @@ void amount_typed(sale_block& m, int line) {
   follow_price_with_cost(m, line);
 }
 
+amount amount_for_all(const sale_block& m, int line) {
+  const bool has_quantity = was_typed({current_pws()->curprompt}, line) || is_typed(m.at.ordered, line);
+  return !has_quantity && !m.at.item.link(line) && is_typed_after(m.at.line_amount, m.at.price, line)
+             ? m.at.line_amount.number(line)
+             : 0;
+}
+
+void charge_for_all(sale_block& m, amount for_all, int line) {
+  if (!for_all) return;
+  put_money(m, m.at.line_amount, for_all, line);
+  calculate_line(m, line);
+  mark_agreed(m.at.price, line);
+}
+
 void description_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   if (!at.description.empty(line) && !at.ordered.empty(line) && !is_component(m, line)) {

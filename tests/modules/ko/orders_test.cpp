@@ -674,6 +674,10 @@ TEST_F(orders, and_other_sales_have_the_usual_again_where_the_clerk_empties_a_fi
       "");
 }
 
+TEST_F(orders, charge_an_amount_that_was_typed_before_the_quantity_once) {
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo XP:1\nenter 30\ngo QO:1\nenter 3\nexpect SU = 30.00"), "");
+}
+
 // Which lot it comes from shows when it is ordered.
 TEST_F(orders, are_quoted_at_the_cost_of_the_first_lot_whatever_the_quantity) {
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | CORN\nexpect UC:1 = 185.0000\ngo QO:1\nenter 12\n"
