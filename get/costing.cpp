@@ -50,7 +50,9 @@ amount method_now(const record_buffer* system_defaults) {
 }
 
 std::string with_former(const std::string& list, amount choice) {
-  return list + (list.empty() ? "" : " ") + std::to_string(time_of_arrival()) + ' ' + std::to_string(choice);
+  amount time = 0;
+  all_or_nothing(0, [&] { return (time = time_of_arrival()) != 0; });  // what is filed next comes behind it
+  return list + (list.empty() ? "" : " ") + std::to_string(time) + ' ' + std::to_string(choice);
 }
 }
 

@@ -1,11 +1,11 @@
 #include "taken_goods.h"
 
 #include <charconv>
-#include <chrono>
 #include <utility>
 
 #include "bookkit/clock.h"
 #include "corekit/corekit.h"
+#include "record/times.h"
 
 namespace get {
 
@@ -91,11 +91,7 @@ moved_then::~moved_then() {
   supposed_time = time_before;
 }
 
-amount time_of_arrival() {
-  using namespace std::chrono;
-  if (supposed_time) return supposed_time;
-  return duration_cast<microseconds>(system_clock::now().time_since_epoch()).count();
-}
+amount time_of_arrival() { return supposed_time ? supposed_time : time_of_change(0); }
 
 amount time_of_document() { return supposed_arrival ? supposed_arrival : time_of_arrival(); }
 

@@ -89,6 +89,7 @@ struct joint_change {
   bool cut_off = false;  // the file couldn't be read or written
   unanswered_write unanswered = {};
   signature signed_by = {};
+  std::int64_t earliest_time = 0;  // that it can be given; 0: not asked yet
   bool promised = false;  // some locks are only promised so far (platform/drives.h)
   std::vector<std::pair<record_buffer*, mlDMA>> made;  // new records whose buffers weren't freed at once
 };

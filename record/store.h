@@ -53,7 +53,7 @@ struct file_header {
   } dd[2];  // the name directory, the directory by number
   char text[10], version[10];
   std::uint16_t id;
-  std::uint8_t unused1[6];
+  std::uint8_t last_time[6];  // that a change was given, in ms
   std::uint16_t lock_wait;
   std::uint8_t unused2[2];
   std::uint32_t journal_size;  // of each of its two halves

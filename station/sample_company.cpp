@@ -15,6 +15,7 @@
 #include "platform/code_page.h"
 #include "postings/postings.h"
 #include "record/record.h"
+#include "record/times.h"
 #include "rightskit/rightskit.h"
 #include "rightskit/statements.h"
 #include "seriesdefs/seriesdefs.h"
@@ -474,5 +475,7 @@ std::string fill_company(const std::string& folder, bool worked) {
       return file.filename().string() + ":" + std::to_string(number) + ": " + to_utf8(bad.cause);
     }
   }
+  all_or_nothing(db,
+                 [] { return time_of_change(db) > 0; });  // what is filed from now on comes behind the stock
   return fill_tax_years(db, today()) ? "" : "The payroll tax tables can't be written.";
 }

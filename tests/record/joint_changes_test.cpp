@@ -13,6 +13,7 @@
 #include "pws.h"
 #include "record/check.h"
 #include "record/databases.h"
+#include "record/times.h"
 #include "tests/fixtures/company.h"
 
 // Messages are collected instead of shown.
@@ -446,4 +447,27 @@ TEST_F(joint_changes, keep_quiet_what_was_meant_to_be) {
     const flag_scope quiet(current_pws(), flag::quiet);
     return !rcredf(db, first, others);
   }));
+}
+
+// A station whose clock was an hour fast has filed before.
+TEST_F(joint_changes, have_times_in_their_order_whatever_the_clocks_say) {
+  constexpr std::int64_t hour = 3'600'000'000;
+  const std::int64_t fast = time_of_change(db) + hour, last = fast / 1000;
+  ASSERT_TRUE(change(db, [&](view& v) {
+    return v.write(offsetof(file_header, last_time), sizeof file_header::last_time, &last);
+  }));
+  std::int64_t before = fast;
+  for (int n = 0; n < 3; ++n) {
+    std::int64_t time = 0, again = 0;
+    EXPECT_TRUE(all_or_nothing(db, [&] {
+      time = time_of_change(db);
+      again = time_of_change(db);
+      return true;
+    }));
+    EXPECT_GT(time, before + 500);  // lines of a document stand between
+    EXPECT_LT(again, fast + hour);
+    EXPECT_GE(again, time);
+    EXPECT_GT(time_of_change(db), again);
+    before = again;
+  }
 }
