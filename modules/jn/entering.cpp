@@ -302,7 +302,11 @@ bool keeps_unit_cost(const jn_block& b, field typed, const std::string& before, 
 }
 
 void value_quantity(const jn_block& b, field typed, const std::string& before, bool has_own_cost, int line) {
-  if (!typed.empty(line)) (typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in).put("", line);
+  const field other = typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in;
+  if (!typed.empty(line))
+    other.put("", line);
+  else if (b.at.item.link(line) && other.empty(line))
+    typed.put_quantity(quantity_one, line);  // what went out doesn't come in now
   const bool keeps_cost = has_own_cost || keeps_unit_cost(b, typed, before, line);
   const amount unit_cost = b.at.price.number(line);
   const conversion stays_his(b.at.price, line);
@@ -328,6 +332,11 @@ void take_quantity(const jn_block& b, field typed, const std::string& before, in
   propose_values(b, item, costs);
 }
 
+// Goods cost what they do again. Those that are free cost 0.
+bool has_emptied_cost(const jn_block& b, field typed, int line) {
+  return b.at.item.link(line) && typed.empty(line) && (typed == b.at.price || !debit_of(b.at, line));
+}
+
 bool take_figure(const jn_block& b, field typed, int line) {
   const entry_fields& at = b.at;
   if (typed == at.to_bill) {
@@ -343,6 +352,8 @@ bool take_figure(const jn_block& b, field typed, int line) {
     take_quantity(b, typed, current_pws()->before_text, line);
     tell_lacking_lot(b, line);
     if (!at.item.link(line)) return true;
+  } else if (has_emptied_cost(b, typed, line)) {
+    value_goods(b, line);
   } else if (typed == at.price) {
     follow_price(b, line);
   } else {

@@ -441,6 +441,16 @@ TEST_F(journal_entry, keeps_a_cost_that_is_typed_for_goods_in_the_wrong_column) 
       "");
 }
 
+// Two rakes were thrown away. They didn't come in for nothing, nor were they worth it.
+TEST_F(journal_entry, moves_goods_as_usual_when_their_figures_are_emptied) {
+  const std::string emptied = "press Ctrl+A Delete Tab\n",
+                    as_before = "expect QO:1 = 2\nexpect CR:1 = 24.00\n";
+  EXPECT_EQ(company.play("open IC\nenter 2 | RAKE\ngo UP:1\n" + emptied + as_before + "go CR:1\n" + emptied +
+                         as_before + "go CR:1\nenter 0\nexpect UP:1 empty\ngo UP:1\nenter 11.00\ngo QO:1\n" +
+                         emptied + "expect QU:1 empty\nexpect QO:1 = 1\n"),
+            "");
+}
+
 TEST_F(journal_entry, has_an_own_cost_for_other_goods_on_a_copied_line) {
   EXPECT_EQ(company.play("open IC\ngo QU:1\nenter 3 | HOSE\ngo UP:1\nenter 5.00\ngo QU:1\npress Ctrl+G\n"
                          "go QU:2\nenter 2\nexpect DR:2 = 10.00\ngo IN:2\nenter RAKE\nexpect DR:2 = 24.00\n"),
