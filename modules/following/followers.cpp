@@ -11,7 +11,7 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
     : cost_followers(of, std::move(goods), arrival_of(of.old_record.get())) {}
 
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount since)
-    : f(of), arrival(since), items(std::move(goods)) {
+    : f(of), arrival(since), items(goods), own(std::move(goods)) {
   if (!f.refiling() || !arrival) return;
   const std::vector<found_document> found_later = documents_since(f.notes.database, arrival, items);
   for (const mlDMA item : items) before[item] = read_of(f.notes.database, T_ITEM, item);
@@ -51,7 +51,7 @@ void cost_followers::find_stock_of_later() const {
 }
 
 void cost_followers::start_anew() {
-  for (const mlDMA item : items)
+  for (const mlDMA item : own)
     if (as_then) find_stock_of(item, arrival);
 }
 

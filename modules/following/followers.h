@@ -35,6 +35,7 @@ class cost_followers {
   const filing& f;
   const amount arrival;
   std::set<mlDMA> items;                     // they, and what moves with them in kits
+  const std::set<mlDMA> own;                 // they alone: the document keeps what else it has moved
   std::map<mlDMA, record_ptr> before = {};   // these, before anything goes back
   std::vector<found_document> later = {};    // the last one first
   std::map<mlDMA, amount> moved_since = {};  // when the first of these came to move an item

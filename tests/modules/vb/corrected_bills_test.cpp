@@ -273,6 +273,38 @@ TEST(a_change_of_stock, that_was_void_for_a_while_goes_by_the_standard_that_came
             books(""));
 }
 
+// Its shovels stay as they were, though sets take rakes and shovels along: it is still known to have changed
+// what these cost when a sale goes back that is older than the company's average costs.
+TEST(a_mistyped_bill, that_was_put_right_for_one_item_is_still_known_to_have_brought_the_other) {
+  const std::string bill = "open VB\ngo VB\nenter 6002\nexpect @ = Select:\ngo IN:1\nenter ",
+                    end = "expect @ = Add:\npress F9\n";
+  const auto two_items = [](const char* shovels) {
+    return "open VB\nenter IRONWOOD\ngo QO:1\nenter 20 | RAKE\ngo UP:1\nenter 13.37\ngo QO:2\nenter 15 | "
+           "SHOVEL\ngo UP:2\nenter " +
+           std::string(shovels) + "\n" + filed;
+  };
+  const auto sale = [&](const char* number, const char* letter) {
+    return "open NV\n" + recall(number) + undone(letter) + end;
+  };
+  const std::string sets = "open NV\nenter BAKER | | 4 | RAKE | 3 | SHOVEL | 2 | STARTER\n" + filed,
+                    shovels_into_gloves =
+                        "open IC\ngo QO:1\nenter 4 | SHOVEL\ngo QU:2\nenter 4 | GLOVES\n"
+                        "go AC:3\nenter 5300\n" +
+                        filed,
+                    a_set_back =
+                        "open ARMEMO\nenter BAKER | | 1 | STARTER | 1 | RAKE\nclick Details\ngo TO\n"
+                        "enter 1002\n" +
+                        filed;
+  const auto books = [&](const std::string& corrections) {
+    costed_firm firm;
+    firm.after(oldest_first, yard + sell("3", "SHOVEL", "BAKER") + two_items("17.10"));
+    return firm.after(average, sets + two_items("18.20") + shovels_into_gloves + a_set_back + corrections);
+  };
+  EXPECT_EQ(books(sale("1002", "V") + bill + "RAKE.YARD\n" + filed + sale("1002", "U") + bill + "RAKE\n" +
+                  filed + sale("1001", "V") + sale("1001", "U")),
+            books(""));
+}
+
 // Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
 TEST(a_mistyped_sale, of_a_closed_month_costs_the_average_of_then) {
   const auto on = [](const char* day, const std::string& steps) {
