@@ -3,8 +3,8 @@
 //
 // Corrections need that. All that has moved the item since goes back first; but an average takes in whatever
 // comes, and goods of any place make up for what was short, and neither can tell afterwards what each of them
-// has made of it. So the item keeps a line of text for each document: when that was filed first, and the
-// stock that it found.
+// has made of it. So the item keeps a line of text for each document that has done more than take goods away
+// at their average: when that was filed first, and the stock that it found.
 #pragma once
 #include "stock_entries.h"
 
