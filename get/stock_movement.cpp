@@ -138,17 +138,29 @@ static amount average_at(const record_buffer* item, amount time) {
   return 0;
 }
 
+// Those that are taken back came long ago.
+amount movement::time_of_goods() const {
+  const amount time = time_of_arrival();
+  return has_place() ? std::min(time, taken->entry) : time;
+}
+
 // Goods cost what all that are there have cost, divided by their number. A sale leaves them at that: what it
-// rounds off waits until it makes a cent. But a few goods can't bear what many that are sold have cost beside
-// what was booked for them, and once all are gone the next ones bear nothing of theirs.
+// rounds off waits until it makes a cent. When what has changed their cost goes back, it is what it was
+// before. But a few goods can't bear what many that are sold have cost beside what was booked for them, and
+// once all are gone the next ones bear nothing of theirs.
 void movement::average() {
   const value before = worth();
   const auto [now, count] = goods_there(entries);
   if (!count && !goes_at_typed_cost()) for_average = 0;
-  const value all = now + for_average;
-  const bool waits = for_average < cent && for_average > -cent,
-             can_bear_all = all >= now / 2 && all <= now * 2;
-  const value agreed = can_bear_all && !waits ? all : now;
+  const value all = now + for_average, then = count * average_at(item, time_of_goods() - 1),
+              least = then ? std::min(then, now) : now, most = std::max(then, now);
+  const auto is_near = [all](value other, value rest) { return all - other < rest && other - all < rest; };
+  const bool can_bear_all = all >= least / 2 && all <= most * 2;
+  value agreed = now;
+  if (then && is_near(then, 2 * cent))  // a sale may have added one to what waited
+    agreed = then;
+  else if (!is_near(now, cent) && can_bear_all)
+    agreed = all;
   const amount cost_of_all = count ? static_cast<amount>(agreed / count) : 0;
   averaged = cost_of_all > 0;
   for (stock_entry& e : entries)

@@ -117,6 +117,7 @@ struct movement {
   void leave_to_sales(value agreed) { left_over += agreed - worth(); }
   void agree_with_books(value agreed);
   bool goes_at_former_average() const { return averages() && kept_cost && quantity < 0; }
+  amount time_of_goods() const;
   void average();
   void keep_former_average(const stock& now) const;
   bool at_standard_cost() const;
