@@ -267,6 +267,15 @@ static void blend(stock_entry& e, amount unit_cost, amount quantity) {
 // when a price is corrected, other goods were given for these: those return. An average takes in whatever
 // comes.
 void movement::put_in_place(stock_entry part) {
+  const auto is_missing = [&](const stock_entry& e) {
+    return e.quantity < 0 && e.number == part.number && e.of == part.of && e.cost == part.cost;
+  };
+  if (const auto missing = std::ranges::find_if(entries, is_missing); missing != entries.end()) {
+    const amount ended = std::min(-missing->quantity, part.quantity);
+    missing->quantity += ended;
+    part.quantity -= ended;
+    if (!missing->quantity) entries.erase(missing);
+  }
   const auto cost_then = averages() ? std::nullopt : std::optional(part.cost);
   part.quantity -= return_what_made_up(part.number, cost_then, part.quantity);
   if (averages()) part.quantity -= return_what_bills_lacked(part);
@@ -482,6 +491,24 @@ amount movement::told_cost_of(const stock_entry& e) {
   return cost = !at_standard_cost() ? e.cost : kept_cost ? kept_cost : standard_cost();
 }
 
+// A kit that comes back once more brings its components to where they stood, at the cost that they had.
+void movement::return_again(taking& t) {
+  if (!taken) return;
+  const auto goods = std::ranges::find_if(taken->before, [this](const taken_goods& g) {
+    return g.came_in() && g.item == head_of(item)->address;
+  });
+  if (goods == taken->before.end()) return;
+  stock_entry part = goods->parts[0];
+  auto own = std::ranges::find_if(entries, [&](const stock_entry& e) {
+    return e.number == part.number && e.of == part.of && e.quantity > 0 &&
+           (e.cost == part.cost || averages());
+  });
+  part.quantity = 0;
+  if (own == entries.end())
+    own = entries.insert(std::ranges::upper_bound(entries, part.number, {}, &stock_entry::number), part);
+  take_from(*own, 0, averages() ? part.cost : told_cost_of(*own), t);
+}
+
 // The newest first: what has just come in is what is taken back. With an average, any goods are as good.
 void movement::take_at_cost(taking& t, amount wanted) {
   for (const mlDMA from : {document, mlDMA{0}})
@@ -551,10 +578,16 @@ void movement::lose(value before, value lost, const taking& t) {
     taken->now.push_back({head_of(item)->address, static_cast<amount>(-lost / cent), t.parts});
 }
 
-// What has come in at a fraction of a cent was booked in whole cents.
+// What has come in at a fraction of a cent was booked in whole cents. An older document doesn't keep that: it
+// is the newest entry that gives them.
 amount movement::cost_of_posted() const {
   if (has_place() && taken->entry_cost) return taken->entry_cost;
-  return unit_cost_of(static_cast<amount>(*posted / cent), quantity);
+  const amount exact = unit_cost_of(static_cast<amount>(*posted / cent), quantity);
+  if (std::ranges::find(entries, exact, &stock_entry::cost) != entries.end()) return exact;
+  const auto own = std::find_if(entries.rbegin(), entries.rend(), [&](const stock_entry& e) {
+    return e.of == of && e.quantity >= -quantity && booked(quantity, e.cost) == *posted;
+  });
+  return own == entries.rend() ? exact : own->cost;
 }
 
 // No other sale joins it.
@@ -659,11 +692,21 @@ bool movement::has_shortages() const {
   return std::ranges::any_of(entries, [](const stock_entry& e) { return e.quantity < 0; });
 }
 
+// A bill was corrected after some of its goods were sold: those are short, and lie there once more.
+bool movement::counts_sold_goods() const {
+  return std::ranges::any_of(entries, [this](const stock_entry& gone) {
+    return gone.quantity < 0 && gone.document && std::ranges::any_of(entries, [&](const stock_entry& e) {
+             return e.quantity > 0 && e.document == gone.document;
+           });
+  });
+}
+
 // At a given cost the goods that have cost just that go first; a standard cost tells nothing about that.
 value movement::sell() {
   const value before = worth();
   if (averages()) average();
   taking t{quantity};
+  if (quantity > 0) return_again(t);
   if (kept_cost && !at_standard_cost()) take_at_cost(t, kept_cost);
   take_wherever_it_lies(t);
   const value with_left_over = t.moved - left_over, beside = with_left_over - whole_cents(t.moved);
@@ -735,6 +778,7 @@ void movement::net_shortages(stock* parts) {
 void movement::make_up_for_former_sales() {
   if (is_kit() || goes_at_own_cost()) return;
   if (!has_shortages()) return;
+  if (counts_sold_goods()) return net_shortages();
   if (taken && !taken->before.empty()) return;
   net_own_shortages();
 }

@@ -137,6 +137,7 @@ struct movement {
   void end_shortage(stock_entry part);
   void take_from(stock_entry&, amount most, amount told_cost, taking&);
   amount told_cost_of(const stock_entry&);
+  void return_again(taking&);
   void take_at_cost(taking&, amount wanted);
   enum class reach { just_these, these_and_others };  // marks that an entry may have
   void take(taking&, const marks& from, reach);
@@ -150,6 +151,7 @@ struct movement {
   amount cost_of_posted() const;
   value take_back();
   bool has_shortages() const;
+  bool counts_sold_goods() const;
   void net_own_shortages();
   void make_up_for_former_sales();
   value sell();

@@ -208,6 +208,20 @@ bool later_document::is_credited(int line) const {
          occ_value(stored.old_record.get(), nv::value::credited, 1);
 }
 
+// What was sold before the corrected document has cost what it did, also when it comes back. But what was
+// short then may have cost otherwise since, an average takes all in again, and at standard cost it comes at
+// that.
+bool later_document::credits_older_sale(int line) const {
+  if (!is_credited(line) || costing & stock_rule::average_cost) return false;
+  const mlDMA item = occ_value(stored.old_record.get(), at.item, line);
+  if (!sells_at_own_cost(b, item) || arrival_of(credited_sale()) >= arrival_of(corrected.old_record.get()))
+    return false;
+  const int sold = occ_locate_value(credited_sale(), at.item, item);
+  const get::removal goods = get::removal_in(text_in(credited_sale(), at.taken, sold));
+  return std::ranges::none_of(goods,
+                              [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
+}
+
 bool later_document::has_typed_worth(int line) const {
   const record_buffer* const r = stored.old_record.get();
   if (at.table == T_INVOICE) return has_typed_cost(columns.kit_codes, columns.prices, line);
@@ -216,10 +230,11 @@ bool later_document::has_typed_worth(int line) const {
                              [&](const char* label) { return tells_typed(typed, label); });
 }
 
-// Somebody has typed what the goods are worth, or they came for nothing, as a kit that nobody had sold yet.
+// Somebody has typed what the goods are worth, or they came for nothing, as a kit that nobody had sold yet,
+// or a memo credits older ones.
 bool later_document::has_brought_at_own_worth(int line) const {
   if (quantity(line) < 0 || bill) return false;
-  return has_typed_worth(line) || (at.table == T_JN && !worth(line));
+  return has_typed_worth(line) || (at.table == T_JN ? !worth(line) : credits_older_sale(line));
 }
 
 // Of a sale: a job was charged with the goods.

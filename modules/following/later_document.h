@@ -78,6 +78,7 @@ class later_document {
   amount cost_of_issue(int line) const;
   amount move(int line, int direction, const amount* cents, std::string& taken);
   bool is_credited(int line) const;
+  bool credits_older_sale(int line) const;
   const record_buffer* credited_sale() const;
   amount worth_when_sold(int line) const;
   std::string components_that_return(int line) const;
