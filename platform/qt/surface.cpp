@@ -148,13 +148,14 @@ void end_painting(device_context* dc) {
   if (dc->painter) dc->painter->end();
 }
 
-// Qt takes on the user's language, in which 1.5 may be written 1,5. Our numbers keep their point.
+// Qt takes on the user's language, in which 1.5 may be written 1,5, and the capital of i isn't I. Our texts
+// are the same everywhere.
 QGuiApplication* create_application() {
   static int count = 1;
   static char name[] = "kelmar";
   static char* arguments[] = {name, nullptr};
   auto* const made = new QGuiApplication(count, arguments);
-  std::setlocale(LC_NUMERIC, "C");
+  std::setlocale(LC_ALL, "C");
   return made;
 }
 

@@ -278,9 +278,30 @@ void put_clipboard(const char* text) {
   call_window_work([&] { QGuiApplication::clipboard()->setText(lines); });
 }
 
+// Web pages and printed documents have characters that look like ours and aren't: blanks that don't break,
+// the minus of a formula, "fi" in one piece. What our texts lack comes as what it is made of: r for an r with
+// a hook.
+static QString in_our_characters(const QString& text) {
+  constexpr char16_t minus = 0x2212;
+  QString ours;
+  for (const QChar c : text.normalized(QString::NormalizationForm_C)) {
+    const bool is_missing = byte_of(c.unicode()) == '?' && c != u'?';
+    if (c.category() == QChar::Separator_Space)
+      ours += u' ';
+    else if (!is_missing)
+      ours += c;
+    else if (c == minus || c.category() == QChar::Punctuation_Dash)
+      ours += u'-';
+    else if (c.category() != QChar::Other_Format && !c.isMark())
+      for (const QChar part : c.decomposition().isEmpty() ? QString(c) : c.decomposition())
+        if (!part.isMark()) ours += part;
+  }
+  return ours;
+}
+
 std::string clipboard_text() {
   QString lines;
   call_window_work([&] { lines = QGuiApplication::clipboard()->text(); });
   lines.replace("\r\n", "\n").replace('\r', '\n').replace('\n', "\r\n");
-  return from_utf8(lines.normalized(QString::NormalizationForm_C).toStdString());
+  return from_utf8(in_our_characters(lines).toStdString());
 }

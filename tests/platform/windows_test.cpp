@@ -8,16 +8,17 @@
 
 namespace {
 
-// Whose desktop speaks German writes 1,5. The first test, as the language is taken on once.
-TEST(languages, leave_the_point_in_numbers) {
+// Whose desktop speaks Turkish writes 1,5, and another capital for i. The first test, as the language is
+// taken on once.
+TEST(languages, leave_numbers_and_letters_as_they_are) {
   char folder[] = "/tmp/languages.XXXXXX";
-  const std::string german = std::string(mkdtemp(folder)) + "/de_DE.UTF-8";
-  const bool made = std::system(("localedef -i de_DE -f UTF-8 " + german + " 2>/dev/null").c_str()) == 0;
+  const std::string turkish = std::string(mkdtemp(folder)) + "/tr_TR.UTF-8";
+  const bool made = std::system(("localedef -i tr_TR -f UTF-8 " + turkish + " 2>/dev/null").c_str()) == 0;
   const auto read_number = [&] {
     setenv("LOCPATH", folder, 1);
-    setenv("LC_ALL", "de_DE.UTF-8", 1);
+    setenv("LC_ALL", "tr_TR.UTF-8", 1);
     start_main_thread(true);
-    std::_Exit(std::strtod("1.5", nullptr) == 1.5 ? 0 : 1);
+    std::_Exit(std::strtod("1.5", nullptr) == 1.5 && std::toupper('i') == 'I' ? 0 : 1);
   };
   if (made) {
     EXPECT_EXIT(read_number(), testing::ExitedWithCode(0), "");
@@ -242,7 +243,7 @@ TEST_F(windows, a_repaint_in_the_background_leaves_the_input_where_it_is) {
 }
 
 TEST_F(windows, the_clipboard_keeps_lines_and_umlauts) {
-  put_clipboard("M\xFCller\r\n1.234,50 \x80\r");
+  put_clipboard("M\xFCller\r\n1.234,50\xA0\x80\r");  // a web page's blank, at which no line breaks
   EXPECT_EQ(clipboard_text(), "M\xFCller\r\n1.234,50 \x80\r\n");
 }
 
