@@ -44,16 +44,23 @@ struct folder_reader {
 
   // The next name in our own characters; names that have none of ours for some letter are passed over.
   bool next() {
-    while (dirent* entry = folder ? readdir(folder) : nullptr) {
-      on_disk = entry->d_name;
-      name = from_utf8(on_disk);
-      if (to_utf8(name) == on_disk) return true;
-    }
+    while (next_of_all())
+      if (is_ours) return true;
     return false;
+  }
+  // Those, too: they have a question mark there.
+  bool next_of_all() {
+    dirent* const entry = folder ? readdir(folder) : nullptr;
+    if (!entry) return false;
+    on_disk = entry->d_name;
+    name = from_utf8(on_disk);
+    is_ours = to_utf8(name) == on_disk;
+    return true;
   }
 
   DIR* folder;
   std::string on_disk, name;
+  bool is_ours = true;
 };
 
 unsigned char upper(char c) { return upper_case[static_cast<unsigned char>(c)]; }
@@ -79,6 +86,18 @@ bool fits(const char* name, const char* pattern) {
 
 }
 
+// A company may lie in "Dvořák", which our texts call "Dvo?ák". "": there is none, or more than one.
+static std::string folder_with_foreign_letters(const std::string& above, const std::string& wanted) {
+  std::string found;
+  if (wanted.find('?') == std::string::npos) return found;
+  for (folder_reader entry(above); entry.next_of_all();) {
+    if (entry.is_ours || !same_but_for_case(entry.name, wanted)) continue;
+    if (!found.empty()) return "";
+    found = entry.on_disk;
+  }
+  return found;
+}
+
 std::string path_on_disk(const std::string& path) {
   if (path.empty() || there(path)) return path;
   std::string found;
@@ -92,6 +111,7 @@ std::string path_on_disk(const std::string& path) {
         if (same_but_for_case(entry.name, wanted) && (best.empty() || entry.on_disk < best))
           best = entry.on_disk;
       }
+      if (best.empty() && end < path.size()) best = folder_with_foreign_letters(folder, wanted);
       if (best.empty()) return folder + path.substr(start);
       part = best;
     }

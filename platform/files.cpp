@@ -33,6 +33,17 @@ static bool lies_on_server(const std::string& path) {
   return does;
 }
 
+// Whatever is made in a folder that a group shares is the group's, too, though its user's umask keeps others
+// out: what only he could read would be missing for them.
+static void share_with_group(const std::string& path) {
+  const std::string folder = path.substr(0, path.find_last_of('/', path.size() - 2) + 1);
+  struct stat above, own;
+  if (stat(folder.empty() ? "." : folder.c_str(), &above) || stat(path.c_str(), &own)) return;
+  const mode_t as_for_owner = (own.st_mode & S_IRWXU) >> 3;
+  if (above.st_mode & S_ISGID && above.st_mode & S_IWGRP && (own.st_mode & as_for_owner) != as_for_owner)
+    chmod(path.c_str(), (own.st_mode & ALLPERMS) | as_for_owner);
+}
+
 static disk_file open_file(const char* name, unsigned mode) {
   int flags = O_CLOEXEC | O_NOCTTY | (mode & file_mode::read_only ? O_RDONLY : O_RDWR);
   if (mode & file_mode::truncate) flags |= O_TRUNC;
@@ -49,6 +60,7 @@ static disk_file open_file(const char* name, unsigned mode) {
   if (f < 0 && (fresh || errno == ENOENT)) {
     path = path_on_disk(path);
     f = opened((mode & file_mode::create ? O_CREAT : 0) | (fresh ? O_EXCL : 0));
+    if (f >= 0 && mode & file_mode::create && !(mode & file_mode::delete_on_close)) share_with_group(path);
   }
   if (f < 0) return no_file;
   struct stat is;
@@ -163,8 +175,17 @@ std::int64_t disk_changed_at(const char* name) {
 
 bool disk_make_folder(const char* name) {
   struct stat is;
-  const bool made = ask_drive([&] { return mkdir(host_path(name).c_str(), ACCESSPERMS) == 0; });
+  const bool made = ask_drive([&] {
+    const std::string path = host_path(name);
+    if (mkdir(path.c_str(), ACCESSPERMS)) return false;
+    share_with_group(path);
+    return true;
+  });
   return made || (look_at(name, is) && S_ISDIR(is.st_mode));
+}
+
+bool is_closed_to_user(const char* name) {
+  return ask_drive([&] { return access(host_path(name).c_str(), R_OK) != 0 && errno == EACCES; });
 }
 
 std::int64_t disk_free_space(const char* folder) {

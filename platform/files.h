@@ -37,6 +37,7 @@ bool disk_rename(const char* from, const char* to);  // replaces `to` in one ste
 bool disk_exists(const char* name);                  // a file, not a folder
 std::int64_t disk_changed_at(const char* name);      // seconds since 1970, -1 when there is no such file
 bool disk_make_folder(const char* name);             // true also when it is there already
+bool is_closed_to_user(const char* name);            // there is such a file or folder, but he may not read it
 std::int64_t disk_free_space(const char* folder);
 std::vector<std::string> disk_list(const char* pattern);  // files that fit '*' and '?', without their folder
 std::string host_path(const char* name);                  // UTF-8, for whoever talks to the operating system

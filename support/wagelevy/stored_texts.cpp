@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr const char *table_extension = ".tax", *formulas_file = "formulas.txt";
+constexpr const char *table_extension = ".tax", *formulas_file = "formulas.txt", *lock_file = "lock";
 
 std::string shipped_folder() { return from_utf8(program_folder()) + "../taxes/"; }
 
@@ -47,6 +47,14 @@ std::string read_text(const std::string& path) {
 struct own_files {
   std::string folder;
   std::vector<std::string> names = disk_list((folder + "*").c_str());
+
+  // Who may not read them would pay by ours.
+  bool are_closed() const {
+    const auto is_closed = [&](const std::string& name) {
+      return name != lock_file && is_closed_to_user((folder + name).c_str());
+    };
+    return names.empty() ? is_closed_to_user(folder.c_str()) : std::ranges::any_of(names, is_closed);
+  }
 
   // One that is there but can't be read isn't the same as none, whose place our rates would take: it gets a
   // text that is in error, and stops the paycheck.
@@ -124,7 +132,8 @@ named_formulas read_named_formulas(const std::string& text) {
 tax_tables load_tax_tables(int db, const char* state) {
   const std::string code = safe_code(std::string(state, text_length(state)));
   const own_files files{own_folder(db)};
-  return {code, load_table(files, federal_code), load_table(files, code), load_formulas(files)};
+  return {code, load_table(files, federal_code), load_table(files, code), load_formulas(files),
+          files.are_closed()};
 }
 
 std::vector<std::string> tax_table_codes(int db) {
@@ -168,7 +177,7 @@ std::string put_tax_table(int db, const std::string& code, const std::string& be
 
   // Two stations that file the same table take turns, and the second one is told.
   constexpr int longest_wait = 5000;
-  const disk_file turn = disk_open((folder + "lock").c_str(), file_mode::create);
+  const disk_file turn = disk_open((folder + lock_file).c_str(), file_mode::create);
   if (turn == no_file) return failed;
   std::string why;
   if (!lock_range(turn, 0, 1, longest_wait) || tidy(tax_table_text(db, code)) != tidy(before)) {

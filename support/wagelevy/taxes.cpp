@@ -50,6 +50,10 @@ const tax_rule* rule_for(const tax_set& set, std::uint16_t kind) {
 const tax_rule* find_rule(const tax_tables& tables, std::uint16_t kind, std::uint16_t day, std::string& why) {
   const tax_table* table = table_for(tables, kind);
   const std::string code = is_federal(kind) ? federal_code : tables.state_code;
+  if (tables.are_closed) {
+    why = "You may not read this company's payroll tax tables.\nWhoever looks after its folder can let you.";
+    return nullptr;
+  }
   if (!table) {
     why = code.empty() ? "The employee and the company have no state for payroll taxes"
                        : "No payroll tax table for " + code;

@@ -34,6 +34,7 @@ struct tax_tables {
   std::string state_code;
   std::shared_ptr<const tax_table> federal, state;
   std::shared_ptr<const named_formulas> formulas;
+  bool are_closed;  // the company has some that this user may not read: nobody is paid by the others
 };
 
 // As the texts are now, also when another station has just changed them. The company's own come before those

@@ -4,6 +4,7 @@
 #include <signal.h>
 #include <sys/mman.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -70,6 +71,35 @@ TEST_F(files, are_found_under_the_names_that_texts_give_them) {
   disk_close(disk_open(in("H\xC4USER\\B\xD6RSE.DAT").c_str(), file_mode::create));
   EXPECT_EQ(disk_list(in("h\xE4user\\*.d?T").c_str()), std::vector<std::string>{"B\xF6rse.Dat"});
   EXPECT_EQ(disk_list(in("h\xE4user\\*.txt").c_str()).size(), 0u);
+}
+
+TEST_F(files, are_found_in_a_folder_whose_letters_our_texts_lack) {
+  for (const char* name : {"Dvořák", "Книги"}) ASSERT_EQ(std::system(("mkdir " + in(name)).c_str()), 0);
+  const std::string path = from_utf8(in("Dvořák/new.dat"));
+  disk_close(disk_open(path.c_str(), file_mode::create));
+  EXPECT_EQ(host_path(path.c_str()), in("Dvořák/new.dat"));
+  EXPECT_EQ(access(in("Dvořák/new.dat").c_str(), F_OK), 0);
+
+  // Of two that are alike to us none is taken.
+  ASSERT_EQ(std::system(("mkdir " + in("Фирма")).c_str()), 0);
+  EXPECT_EQ(disk_open(from_utf8(in("Книги/new.dat")).c_str(), file_mode::create), no_file);
+}
+
+TEST_F(files, belong_to_the_group_that_shares_their_folder) {
+  const auto rights = [&](const char* name) {
+    struct stat is;
+    return stat(in(name).c_str(), &is) ? 0 : is.st_mode & ACCESSPERMS;
+  };
+  const mode_t before = umask(077);
+  disk_make_folder(in("own").c_str());
+  chmod(folder.c_str(), S_ISGID | 0770);
+  disk_make_folder(in("shared").c_str());
+  disk_close(make("taxes"));
+  disk_close(make("own/taxes"));
+  umask(before);
+  EXPECT_EQ(rights("shared"), 0770u);
+  EXPECT_EQ(rights("taxes"), 0660u);
+  EXPECT_EQ(rights("own/taxes"), 0600u);
 }
 
 TEST_F(files, open_as_their_mode_says) {
