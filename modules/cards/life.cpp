@@ -428,7 +428,7 @@ static card_result file_or_renumber(card_block& m, const card& before, card& now
 static std::string as_read(const master_field& f, const std::string& told) {
   if (told.empty()) return "";
   char text[100];
-  if (f.form == master_field::day) return format_picture(99, "' /  /    '", text, {told.c_str()});
+  if (f.form == master_field::day) return format_picture(99, "' /  /   '", text, {told.c_str()});
   if (!f.decimals) return told;
   text_copy_max(text, told.c_str(), sizeof text / 2);
   return num_text_scale_down(text, f.decimals, sizeof text - 1);
