@@ -13,6 +13,7 @@
 #include "corekit/corekit.h"
 #include "dealers.h"
 #include "exports.h"
+#include "get/common.h"
 #include "get/get.h"
 #include "global_record.h"
 #include "platform/code_page.h"
@@ -27,6 +28,7 @@
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
+#include "slotio/items.h"
 #include "slotio/slotio.h"
 #include "station/closing.h"
 #include "station/colours.h"
@@ -130,7 +132,7 @@ void tell_failure(bool headless) {
 // company is told of once.
 void warn_of_loose_drive() {
   constexpr char told[] = "LOOSE DRIVE";
-  const std::string company = occ_text(global.database_names, 1, company_slot);
+  const std::string company = text_in(global.database_names, 1, company_slot);
   if (drive_of(global.slots[company_slot].file) != drive_kind::loose || setting(told, "") == company) return;
   show_alert(alert::plain,
              "The drive with the company's file isn't safe for several stations at once:\n"
@@ -145,6 +147,22 @@ void warn_of_read_only_company() {
   show_alert(alert::plain,
              "You can look things up, but not file anything: this company can only be read.\n"
              "Whoever looks after its drive can let you write.");
+}
+
+std::string written_date(std::uint16_t day) {
+  char date[12];
+  return get::pictured("' /  /   '", date_day_to_mmddyyyy(day, date));
+}
+
+// Each document gets the clock's day. That of a machine whose battery is empty lies years back.
+void warn_of_slow_clock() {
+  const std::int64_t changed = disk_changed_at(text_in(global.database_names, 1, company_slot).c_str());
+  const std::uint16_t day = day_of(std::time(nullptr)), last = day_of(std::max<std::int64_t>(changed, 0));
+  if (day >= last) return;
+  show_alert(alert::plain,
+             ("This computer's clock says " + written_date(day) + ",\nbut the company was last changed on " +
+              written_date(last) + ".\nIf the clock is wrong, set it first: new documents get its date.")
+                 .c_str());
 }
 
 // Ending ---------------------------------------------------------------------------------------------------
@@ -315,6 +333,7 @@ bool start_station(const station_start& how) {
   if (!how.played) {
     warn_of_loose_drive();
     warn_of_read_only_company();
+    warn_of_slow_clock();
   }
   listen_for_outside_callers();
   run_every(1000, each_second);
