@@ -27,9 +27,12 @@ void price_typed(const bq_block& m, int line) {
   extend_line(m, line);
 }
 
-// Whoever takes it away gets that of the cost again.
+// Whoever takes it away gets that of the cost again. What it had made of that goes, too.
 void amount_typed(const bq_block& m, int line) {
-  if (m.at.amount.empty(line)) return extend_line(m, line);
+  if (m.at.amount.empty(line)) {
+    if (was_typed(m.at.amount, line)) m.at.price.put("", line);
+    return price_typed(m, line);
+  }
   if (m.at.amount.number(line)) put_usual_quantity(m, m.own.still_open, line);
   m.at.price.put_amount(unit_cost_of(m.at.amount.number(line), ordered(m, line)), line);
   mark_typed(m.at.price, line);

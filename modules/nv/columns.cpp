@@ -124,7 +124,9 @@ void price_or_certificate_typed(nv_block& m, int line) {
 
 void amount_or_certificate_typed(nv_block& m, int line) {
   cap_gift_certificate(m, m.at.line_amount, line);
+  const bool is_emptied = m.at.line_amount.empty(line);
   amount_typed(m, line);
+  if (is_emptied) charge_share_of_order(m, line);
 }
 
 void tax_mark_typed(nv_block& m, int line) {

@@ -125,6 +125,17 @@ void take_sale_discount(nv_block& m, int line) {
     m.at.line_percent.put_amount(sale_percent(m, line), line);
 }
 
+// The clerk has emptied it: the price or discount that it had made goes, too.
+void take_amount_back(nv_block& m, int line) {
+  take_back_price_of_amount(m, line);
+  if (has_typed_amount(m, line)) {
+    forget_typed_amount(m, line);
+    mark_agreed(m.at.price, line, agreed::no);
+    take_sale_discount(m, line);
+  }
+  amount_from_price(m, line);
+}
+
 void discount_line(nv_block& m, int line) {
   if (!takes_discounts(m, line)) return;
   m.at.line_percent.put_amount(sale_percent(m, line), line);
@@ -198,8 +209,10 @@ bool settle_column(nv_block& m, int line) {
   if (at.price.is_current() || at.line_amount.is_current())
     cap_gift_certificate(m, at.price.is_current() ? at.price : at.line_amount, line);
   if (at.price.is_current()) {
+    const agreed before = how_agreed(at.price, line);
     forget_typed_amount(m, line);
     mark_agreed(at.price, line);
+    if (at.price.empty(line)) put_usual_price(m, before, line);
   }
   if (at.taxable.is_current()) taxable_typed(m, line);
   if (at.shipped.is_current()) {
@@ -217,6 +230,8 @@ bool settle_column(nv_block& m, int line) {
   }
   if (is_charged_with_kit(m, line)) {
     for (const field f : {at.line_amount, at.line_discount, at.line_percent}) f.clear(line);
+  } else if (at.line_amount.is_current() && at.line_amount.empty(line)) {
+    take_amount_back(m, line);
   } else if (at.line_amount.is_current()) {
     price_from_amount(m, line);
   } else if (m.at.line_discount.is_current()) {

@@ -80,8 +80,7 @@ found_item look_up_item(sale_block& m, std::uint32_t how, amount& quantity, int 
   return found;
 }
 
-// A price that includes the components of a kit, or a line's own. Others are added up.
-static bool has_one_price(const sale_block& m, int line) {
+bool has_one_price(const sale_block& m, int line) {
   const kit_role role = role_of(m, line);
   return role == kit_role::none || (role == kit_role::kit && role_of(m, line + 1) == kit_role::included);
 }

@@ -292,6 +292,10 @@ bool has_typed_price(const sale_block&, int line);
 bool has_typed_amount(const sale_block&, int line);
 void forget_typed_amount(const sale_block&, int line);
 void price_typed(sale_block&, int line);
+// Where the price was emptied. `before`: how that was agreed on.
+void put_usual_price(sale_block&, agreed before, int line);
+// A price that includes the components of a kit, or a line's own. Others are added up.
+bool has_one_price(const sale_block&, int line);
 void amount_typed(sale_block&, int line);
 // On a line without an item, an amount that was typed before any quantity is for as many as are typed then:
 // it is asked for before these are charged. 0: there is none.

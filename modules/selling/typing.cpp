@@ -73,7 +73,7 @@ static void put_component_price(sale_block& m, amount price, int line) {
 
 // Emptied, a price is the usual one again, which is that of the order: who gives the goods away types 0. The
 // parts of a kit whose price was their sum have their own from now on.
-static void put_usual_price(sale_block& m, agreed before, int line) {
+void put_usual_price(sale_block& m, agreed before, int line) {
   const kit_role role = role_of(m, line);
   const bool was_sum = role == kit_role::kit && role_of(m, line + 1) == kit_role::rolled_up;
   if (was_sum || (role != kit_role::none && role != kit_role::kit)) return;
@@ -109,6 +109,14 @@ void price_typed(sale_block& m, int line) {
   follow_price_with_cost(m, line);
 }
 
+// An amount that is emptied follows from the price again. What it had made of that goes, too.
+static void forget_price_of_amount(sale_block& m, int line) {
+  if (!was_edited() || !was_typed(m.at.line_amount, line) || !has_one_price(m, line)) return;
+  const agreed before = how_agreed(m.at.price, line);
+  clear_money(m, m.at.price, line);
+  put_usual_price(m, before, line);
+}
+
 void amount_typed(sale_block& m, int line) {
   keep_twin(m, m.at.line_amount, line);
   if (role_of(m, line) == kit_role::rolled_up) {
@@ -117,9 +125,13 @@ void amount_typed(sale_block& m, int line) {
     if (typed && quantity) put_component_price(m, rounded_product(typed, units_in_cent, quantity), line);
     return;
   }
-  if (!m.at.line_amount.empty(line)) put_default_account(m, line);
+  const bool is_emptied = m.at.line_amount.empty(line);
+  if (is_emptied)
+    forget_price_of_amount(m, line);
+  else
+    put_default_account(m, line);
   calculate_line(m, line);
-  if (was_edited()) mark_agreed(m.at.price, line);
+  if (was_edited() && !is_emptied) mark_agreed(m.at.price, line);
   follow_price_with_cost(m, line);
 }
 

@@ -54,15 +54,19 @@ void received_typed(vb_block& m, int line) {
   take_quantity(m, line, for_all);
 }
 
+// Where the price was emptied: what the order says, or else what is usual.
+void charge_as_usual(const vb_block& m, int line) {
+  if (!m.at.price.empty(line) || !m.at.item.link(line)) return;
+  put_ordered_price(m, line);
+  put_usual_price(m, line);
+}
+
 void price_typed(vb_block& m, int line) {
   keep_twin(m, m.at.price, line);
   m.at.agreed_total.put("", line);
   clear_money(m, m.at.amount, line);
   const bool is_told = m.at.price.number(line);
-  if (m.at.price.empty(line) && m.at.item.link(line)) {
-    put_ordered_price(m, line);
-    put_usual_price(m, line);
-  }
+  charge_as_usual(m, line);
   renew_amount(m, line);
   if (is_told) {
     put_usual_quantity(m, m.own.received, line);
@@ -71,9 +75,18 @@ void price_typed(vb_block& m, int line) {
     m.at.amount.go(line);
 }
 
+// An amount that was typed goes with what it had made of the price.
+void forget_amount(const vb_block& m, int line) {
+  if (!was_typed(m.at.amount, line)) return;
+  m.at.agreed_total.put("", line);
+  clear_money(m, m.at.price, line);
+  charge_as_usual(m, line);
+}
+
 // Whoever takes it away gets that of the price again. Free goods have a price of 0.
 void amount_typed(vb_block& m, int line) {
   keep_twin(m, m.at.amount, line);
+  if (m.at.amount.empty(line)) forget_amount(m, line);
   if (!m.at.amount.number(line)) return renew_amount(m, line);
   put_usual_quantity(m, m.own.received, line);
   put_default_account(m, line);

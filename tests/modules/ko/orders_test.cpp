@@ -660,18 +660,20 @@ TEST_F(orders, and_quotations_sell_goods_on_one_line_at_no_price_of_another) {
 
 TEST_F(orders, and_other_sales_have_the_usual_again_where_the_clerk_empties_a_field) {
   const std::string empty = "press Ctrl+A\npress Delete Enter\n";
-  EXPECT_EQ(
-      company.play("pass Abandon | Y\nopen KO\nenter BAKER | | 12 | RAKE\ngo ND:1\n" + empty +
-                   "expect ND:1 = 12\ngo TX:1\n" + empty + "expect TX:1 = Y\nexpect SX = 16.80\ngo AC:1\n" +
-                   empty + "expect AC:1 = 4040\ngo TA\n" + empty + "expect TA = 1100\ngo TR\n" + empty +
-                   "expect TR = NET 30\nclose\n"
-                   "open QUOTE\nenter BAKER | 12 | RAKE\ngo PP:1\n" +
-                   empty + "expect UP:1 = 20.0000\ngo UC:1\n" + empty +
-                   "expect UC:1 = 12.0000\nexpect PP:1 = 40.00\nclose\n"
-                   "open NV\nenter BAKER | | 12 | RAKE\ngo AC:1\n" +
-                   empty + "expect AC:1 = 4040\ngo TN\n" + empty + "expect TN = 1100\ngo TR\n" + empty +
-                   "expect TR = NET 30\ngo TC\n" + empty + "expect TC = 2100\n"),
-      "");
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen KO\nenter BAKER | | 12 | RAKE\ngo ND:1\n" + empty +
+                         "expect ND:1 = 12\ngo XP:1\nenter 300\ngo XP:1\n" + empty +
+                         "expect XP:1 = 240.00\ngo TX:1\n" + empty +
+                         "expect TX:1 = Y\nexpect SX = 16.80\ngo AC:1\n" + empty +
+                         "expect AC:1 = 4040\ngo TA\n" + empty + "expect TA = 1100\ngo TR\n" + empty +
+                         "expect TR = NET 30\nclose\n"
+                         "open QUOTE\nenter BAKER | 12 | RAKE\ngo PP:1\n" +
+                         empty + "expect UP:1 = 20.0000\ngo UC:1\n" + empty +
+                         "expect UC:1 = 12.0000\nexpect PP:1 = 40.00\nclose\n"
+                         "open NV\nenter BAKER | | 12 | RAKE\ngo AM:1\nenter 300\ngo AM:1\n" +
+                         empty + "expect AM:1 = 240.00\ngo AC:1\n" + empty + "expect AC:1 = 4040\ngo TN\n" +
+                         empty + "expect TN = 1100\ngo TR\n" + empty + "expect TR = NET 30\ngo TC\n" + empty +
+                         "expect TC = 2100\n"),
+            "");
 }
 
 TEST_F(orders, charge_an_amount_that_was_typed_before_the_quantity_once) {

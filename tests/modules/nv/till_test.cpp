@@ -598,6 +598,16 @@ TEST(till, charges_the_typed_amount_again_when_customer_and_item_are_put_right) 
             "");
 }
 
+// Three rakes were sold for nothing.
+TEST(till, charges_what_is_usual_when_a_price_or_an_amount_is_emptied) {
+  const std::string allowed = "message supervisor password\nanswer boss\n",
+                    emptied = "press Ctrl+A Delete Enter\n" + allowed;
+  EXPECT_EQ(shop().play("open POS\ngo QS:1\nenter 3 | RAKE\ngo UP:1\n" + emptied + "expect AM:1 = 60.00\n" +
+                        "go AM:1\nenter 50\n" + allowed + "expect UD:1 = 10.00\ngo AM:1\n" + emptied +
+                        "expect AM:1 = 60.00\nexpect UD:1 empty\n"),
+            "");
+}
+
 TEST(till, sells_nothing_at_a_price_that_was_allowed_before_the_item_was_named) {
   EXPECT_EQ(shop().play("open POS\ngo UP:1\nenter 0.50\nmessage supervisor password\nanswer boss\ngo IN:1\n"
                         "enter RAKE\nexpect AM:1 = 20.00"),

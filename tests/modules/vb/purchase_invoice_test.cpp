@@ -1129,14 +1129,15 @@ TEST_F(purchase, keeps_the_price_that_follows_from_a_typed_amount) {
 // A rake costs 12.00, and 13.00 on the order. 0 is free.
 TEST_F(purchase, costs_as_usual_when_its_price_is_emptied) {
   const std::string emptied = "press Ctrl+A Delete Enter\n";
-  EXPECT_EQ(
-      company.play("open BQ\nenter IRONWOOD\ngo QO:1\nenter 2 | RAKE\ngo UC:1\nenter 14.00\ngo UC:1\n" +
-                   emptied + "expect UC:1 = 12.0000\ngo UC:1\nenter 13.00\ngo XC:1\n" + emptied +
-                   "expect XC:1 = 26.00\n" + filed +
-                   "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo UP:1\nenter 14.00\ngo UP:1\n" +
-                   emptied + "expect at AM:1\nexpect AM:1 = 26.00\ngo UP:1\nenter 0\nexpect AM:1 empty\n" +
-                   "go QO:2\nenter 1 | HOSE\ngo UP:2\n" + emptied + "expect AM:2 = 24.00\n"),
-      "");
+  EXPECT_EQ(company.play(
+                "open BQ\nenter IRONWOOD\ngo QO:1\nenter 2 | RAKE\ngo XC:1\nenter 42.00\ngo XC:1\n" +
+                emptied + "expect XC:1 = 24.00\ngo UC:1\nenter 14.00\ngo UC:1\n" + emptied +
+                "expect UC:1 = 12.0000\ngo UC:1\nenter 13.00\ngo XC:1\n" + emptied + "expect XC:1 = 26.00\n" +
+                filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo UP:1\nenter 14.00\ngo UP:1\n" +
+                emptied + "expect at AM:1\nexpect AM:1 = 26.00\ngo UP:1\nenter 0\nexpect AM:1 empty\n" +
+                "go QO:2\nenter 1 | HOSE\ngo UP:2\n" + emptied +
+                "expect AM:2 = 24.00\ngo AM:2\nenter 42.00\ngo AM:2\n" + emptied + "expect AM:2 = 24.00\n"),
+            "");
 }
 
 // The bill tells what all of them cost. As long as nobody has typed how many, one stands there.
