@@ -213,21 +213,25 @@ static bool add_agronomy_data(const std::filesystem::path& from, const std::file
   return !failed && import_agrodata(company_slot, from_utf8((to / "").c_str()));
 }
 
-// `sample`: the folder of the texts, beside that of the programs.
-static std::string fill_with_sample(const std::string& path, const char* sample, bool worked) {
+static std::string add_sample(const std::string& texts, const std::filesystem::path& folder, bool worked) {
+  const std::string fault = fill_company(texts, worked);
+  if (!fault.empty()) return fault;
+  if (!add_files(texts + "/files", folder)) return "What lies beside it can't be copied.";
+  return add_agronomy_data(texts + "/agro", folder / "agro") ? "" : "Its agronomy data can't be imported.";
+}
+
+// Each company has the usual reports: what payroll owes to the agencies is in one. `sample`: the folder of
+// the texts, beside that of the programs; null: the company is empty otherwise.
+static std::string fill(const std::string& path, const char* sample, bool worked) {
   const std::string programs = program_folder();
   if (kelopen(path.c_str()) != company_slot || !take_family(company_slot, from_utf8(programs)))
     return "It can't be opened.";
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
-  const std::string texts = programs + "../" + sample;
-  std::string fault = fill_company(texts, worked);
   const std::filesystem::path folder = std::filesystem::path(to_utf8(path)).parent_path();
-  if (fault.empty() &&
-      (!add_reports(programs + "../company/reports", folder) || !add_files(texts + "/files", folder)))
-    fault = "What lies beside it can't be copied.";
-  if (fault.empty() && !add_agronomy_data(texts + "/agro", folder / "agro"))
-    fault = "Its agronomy data can't be imported.";
+  std::string fault = sample ? add_sample(programs + "../" + sample, folder, worked) : "";
+  if (fault.empty() && !add_reports(programs + "../company/reports", folder))
+    fault = "Its reports can't be copied.";
   const bool kept = kelclose(company_slot);
   return kept || !fault.empty() ? fault : "The drive has failed.";
 }
@@ -243,7 +247,7 @@ static bool make_first_records(int db) {
   });
 }
 
-// It gets its name when it is whole. `sample`: null leaves it empty.
+// It gets its name when it is whole.
 static int make_company(const char* folder, const char* family, const char* sample, bool worked = false) {
   std::filesystem::path place = std::filesystem::absolute(folder).lexically_normal();
   if (!place.has_filename()) place = place.parent_path();
@@ -266,7 +270,7 @@ static int make_company(const char* folder, const char* family, const char* samp
     made = kelclose(db) && made;
   }
   std::string fault;
-  if (made && sample) in_one_run([&] { return (fault = fill_with_sample(path, sample, worked)).empty(); });
+  if (made) in_one_run([&] { return (fault = fill(path, sample, worked)).empty(); });
   say_messages();
   if (!fault.empty()) std::printf("%s\n", fault.c_str());
   made = made && fault.empty() && disk_rename(path.c_str(), from_utf8(file.c_str()).c_str());
