@@ -124,13 +124,11 @@ composite_account new_invoice::receivable() const {
 }
 
 std::string next_invoice_number(int db) {
-  char next[100] = "";
-  get_module_setting(db, "", "nv", 0, get_global_record()->station_code, next);
+  const std::string next = number_unseen(db, "", "nv", get_global_record()->station_code);
   const std::string number = first_free_number(T_SEED_INVOICE, next);
   if (!number.empty() && number != next)
     show_alert(alert::plain,
-               ("Document number " + std::string(next) + " has been used.\rAssigning " + number + " instead.")
-                   .c_str());
+               ("Document number " + next + " has been used.\rAssigning " + number + " instead.").c_str());
   return number;
 }
 

@@ -154,7 +154,6 @@ std::string build_item(driven_screen& ic, const std::string& code, amount quanti
   const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
   if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
   if (!number.empty()) ic.put("NO", number);
-  if (ic.text("NO").empty()) ic.put("NO", "1");  // nobody has typed the first number of such entries yet
   ic.put("CM", built + code + (reference.empty() ? "" : " for " + reference));
   int line = 0;
   for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {

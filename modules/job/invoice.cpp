@@ -237,14 +237,12 @@ void put_conditions(const job_invoice& i, record_buffer* invoice) {
 // Under the lock of the invoices' table: the next number that is free.
 std::string take_number(const job_invoice& i) {
   const char* station = get_global_record()->station_code;
-  char next[100] = "";
-  get_module_setting(i.b.database, "nv", "nv", 0, station, next);
+  const std::string next = number_unseen(i.b.database, "nv", "nv", station);
   const std::string number = first_free_number(T_INVOICE, next);
   if (number.empty()) return "";
   if (number != next)
     show_alert(alert::plain,
-               ("Document number " + std::string(next) + " has been used.\rAssigning " + number + " instead.")
-                   .c_str());
+               ("Document number " + next + " has been used.\rAssigning " + number + " instead.").c_str());
   series_filed(i.b.database, "nv", "nv", 0, station, number.c_str());
   return number;
 }

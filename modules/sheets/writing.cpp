@@ -10,8 +10,9 @@ using text = process::text;
 
 namespace {
 
+constexpr std::pair of_sheets{"process", "pn"};
 constexpr std::pair<const char*, const char*> series[] = {
-    {"receiver", "pn"}, {"process", "pn"}, {"ic", "no"}, {"jn", "no"}};
+    {"receiver", "pn"}, of_sheets, {"ic", "no"}, {"jn", "no"}};
 
 // Free for the sheet and for its entry.
 std::string free_number(const std::string& first) {
@@ -26,17 +27,22 @@ std::string free_number(const std::string& first) {
 bool number_sheet(int db, record_buffer* sheet) {
   const bool is_receiver = fixed_int(sheet, process::fixed::flags) & process::flags::receiver;
   const char* const station = get_global_record()->station_code;
-  for (const auto& [module, key] : series) {
-    char next[100] = "";
-    if ((&module == &series[0].first && !is_receiver) ||
-        !get_module_setting(db, module, key, 0, station, next) || !*next)
-      continue;
+  const auto take = [&](const char* module, const char* key, const std::string& next) {
     const std::string number = free_number(next);
-    if (number.empty()) continue;
+    if (number.empty()) return false;
     occ_put_text2(sheet, text::number, 1, number.c_str());
     series_filed(db, module, key, 0, station, number.c_str());
     return true;
+  };
+  for (const auto& [module, key] : series) {
+    char next[100] = "";
+    if ((&module == &series[0].first && !is_receiver) ||
+        !get_module_setting(db, module, key, 0, station, next))
+      continue;
+    if (take(module, key, next)) return true;
   }
+  const auto& [module, key] = of_sheets;  // a new company's first one
+  if (take(module, key, number_unseen(db, module, key, station))) return true;
   show_alert(alert::plain, "Process number error");
   return false;
 }

@@ -122,10 +122,11 @@ struct entry_lines {
 
 // Of the journal's series, or the first behind it that no entry has.
 std::string free_number(int db) {
-  char number[100] = "";
-  get_module_setting(db, "jn", "no", 0, get_global_record()->station_code, number);
+  char number[100];
+  text_copy_max(number, number_unseen(db, "jn", "no", get_global_record()->station_code).c_str(),
+                sizeof number - 1);
   index_cursor entries(db, jn::table, jn::index::number);
-  while (*number && entries.is(number).first())
+  while (entries.is(number).first())
     if (!next_number_text(number)) return "";
   return number;
 }

@@ -57,9 +57,8 @@ composite_account variance_account(int db) {
 std::string next_entry_number(int db) {
   constexpr const char *module = "jn", *key = "no";
   const char* station = get_global_record()->station_code;
-  char number[30] = "";
-  get_module_setting(db, module, key, 0, station, number, sizeof number - 1);
-  if (!*number) text_copy_max(number, "1", sizeof number - 1);
+  char number[30];
+  text_copy_max(number, number_unseen(db, module, key, station).c_str(), sizeof number - 1);
   while (!records_numbered(db, T_JN, number).empty() && next_number_text(number)) {
   }
   series_filed(db, module, key, 0, station, number);

@@ -75,6 +75,11 @@ int get_module_list(int database, const char* module, const char* key, int kind,
   return get_module_setting(database, module, key, kind, workstation, out, out_max);
 }
 
+std::string number_unseen(int database, const char* module, const char* key, const char* workstation) {
+  char next[100];
+  return get_module_setting(database, module, key, 0, workstation, next, sizeof next - 1) ? next : "1";
+}
+
 int put_module_setting(int database, const char* module, const char* key, int kind, const char* workstation,
                        const char* value) {
   record_ptr r = lock_company_record(database, series::record);

@@ -14,6 +14,10 @@ int get_module_setting(int database, const char* module, const char* key, int ki
 int get_module_list(int database, const char* module, const char* key, int kind, const char* workstation,
                     char* out, std::size_t out_max);
 
+// The next number for a document that no screen shows before it is filed. "1" where the series is still
+// empty: nobody could have typed the first one of a new company.
+std::string number_unseen(int database, const char* module, const char* key, const char* workstation);
+
 // Writes what it is given; "" removes the entry. Not 0: written.
 int put_module_setting(int database, const char* module, const char* key, int kind, const char* workstation,
                        const char* value);
