@@ -203,18 +203,19 @@ std::string why_not_filed(const paycheck& check, std::string* told) {
     if (told && without(tax.owed, tax.employer) && told->find(name) == told->npos)
       *told += (told->empty() ? "" : ", ") + name;
   }
-  if (!missing.empty()) return needs(missing) + " Enter it in the System Defaults.";
+  constexpr const char* where = " Enter it in the System Defaults.";
+  if (!missing.empty()) return needs(missing) + where;
   for (const wage_line& line : check.ticket_lines)
     if (without(line.account, line.pay())) return needs("a line of the time ticket");
   for (const distribution_line& line : check.distribution)
-    if (without(line.account, line.value)) return needs("the wages");
+    if (without(line.account, line.value)) return needs("the wages") + where;
   for (const auto* lines : {&check.before_tax, &check.after_tax, &check.employer})
     for (const deduction_line& line : *lines)
       if (without(line.owed, line.value))
         return needs(line.description.empty() ? "a deduction" : "the deduction " + line.description);
   for (const deduction_line& line : check.employer)
     if (without(line.cost, line.value)) return needs("the cost of " + line.description);
-  if (!check.cash.account) return needs("the net pay");
+  if (!check.cash.account) return needs("the net pay") + where;
   return "";
 }
 
