@@ -154,8 +154,9 @@ bool shares_goods(const document_block& b, mlDMA item, mlDMA other) {
 
 bool comes_in_at_no_cost(const jn_block& b, int line) {
   const entry_fields& at = b.at;
-  if (b.screen->mode != entry_kind::stock_change || quantity_of(at, line) <= 0 || debit_of(at, line) ||
-      is_typed(at.price, line) || current_pws()->has(flag::hide_amounts))
+  const bool is_valued = at.account.link(line);  // else the firm's books know of no stock
+  if (b.screen->mode != entry_kind::stock_change || !is_valued || quantity_of(at, line) <= 0 ||
+      debit_of(at, line) || is_typed(at.price, line) || current_pws()->has(flag::hide_amounts))
     return false;
   const record_ptr item = get::read(T_ITEM, at.item.link(line));
   return item && is_kept_in_stock(item.get());

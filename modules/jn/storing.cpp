@@ -136,9 +136,11 @@ bool may_lack_amounts(const jn_block& b) {
          refuse_filing(nullptr, b.at.debit ? b.at.debit : b.at.credit);
 }
 
-// The first stock of a new item mostly: its sales would cost nothing.
+// The first stock of a new item mostly: its sales would cost nothing. What is built has the cost of its
+// parts, and flowers that a nursery grows have none.
 bool may_lack_cost(const jn_block& b) {
-  if (!b.changed || b.memorize_key || current_pws()->script_mode) return true;
+  const PWS* const task = current_pws();
+  if (!b.changed || b.memorize_key || task->script_mode || task->has(flag::driven)) return true;
   for (int line = 1; line <= last_entry_line(b.at); ++line) {
     if (!comes_in_at_no_cost(b, line)) continue;
     const std::string question = b.at.item.text(line) + " has no cost yet. File it at no value";
