@@ -704,7 +704,7 @@ TEST_F(varieties, are_counted_and_put_away_once_the_other_account_is_told) {
       company.play(
           std::string("open DEFAULTS\ngo AC:17\npress Delete Enter F10\nexpect menu\nopen LOT\n"
                       "enter CLV12.C3\nclick Stock\ngo COUNTED\nenter 5\npress F11\n") +
-          lacks + "press Ctrl+A Delete\npress F9\npass Abandon | Y\nopen PURGE\nenter 12312026\npress F10\n" +
+          lacks + "pass Abandon | Y\npress Ctrl+A Delete\npress F9\nopen PURGE\nenter 12312026\npress F10\n" +
           lacks),
       "");
   EXPECT_EQ(company.check(), "");
