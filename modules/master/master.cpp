@@ -38,8 +38,37 @@ bool keeps_stock_on_its_account(card& now) {
          ask_yes_no(message::caution, question) == 1;
 }
 
+// The first line of a field that customers, or all names, have.
+std::string told(card& c, std::string_view label) {
+  if (std::ranges::find(c.kind->fields, label, &master_field::label) == c.kind->fields.end()) return "";
+  const card_lines& lines = c[label];
+  return lines.empty() ? "" : lines[0];
+}
+
+// Sales tax and the weeds that a state forbids go by its two letters: "Minnesota" would be taxed as no place
+// at all. Abroad it may be called anything. Records that partners send are taken as they are.
+bool has_short_state(card& now) {
+  constexpr std::size_t letters = 2;
+  const std::string state = told(now, "STATE");
+  if (state.empty() || state.size() == letters || !told(now, "COUNTRY").empty()) return true;
+  card before = read_card(current_database(), *now.kind, now.address);
+  if (state == told(before, "STATE")) return true;
+  refuse_card(
+      {0, "A state has two letters, such as IA.\rFor an address abroad, enter its country.", "STATE"});
+  return false;
+}
+
+// Anything in that field frees him of sales tax, so a "No" would do the contrary of what it says.
+bool is_exempt_as_told(card& now) {
+  const std::string exempt = get::upper(told(now, "EXEMPT"));
+  if (exempt != "N" && exempt != "NO" && exempt != "NONE" && exempt != "0") return true;
+  refuse_card({0, "Whoever pays sales tax has nothing in the field Exempt as.", "EXEMPT"});
+  return false;
+}
+
 bool may_file(card& now) {
-  return has_posted_count(now) && keeps_stock_on_its_account(now) && is_paid_as_meant(now);
+  return has_short_state(now) && is_exempt_as_told(now) && has_posted_count(now) &&
+         keeps_stock_on_its_account(now) && is_paid_as_meant(now);
 }
 
 int ini() {

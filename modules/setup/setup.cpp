@@ -156,9 +156,10 @@ std::string name_of_account(mlDMA account) {
 }
 
 bool is_sales_tax_rate(field f, int line) {
-  constexpr amount least_tax_rate = 1000;  // 0.1: there are none below, but "0.06" is typed for six percent
+  constexpr amount least_tax_rate = 1000;  // 0.1: hardly any is below, but "0.06" is typed for six percent
   const amount rate = f.number(line);
-  if (rate > 0 && rate < least_tax_rate) return refuse("Six percent are typed as 6, not as 0.06.", f, line);
+  if (rate > 0 && rate < least_tax_rate && is_changed(f, line))
+    return refuse("Six percent are typed as 6, not as 0.06.", f, line);
   return (rate >= 0 && rate <= highest_tax_rate) ||
          refuse("A tax rate lies between 0 and 65 percent: no invoice takes more.", f, line);
 }

@@ -108,22 +108,10 @@ void mark_kinds_of_name(record_buffer* r) {
   put_bits(r, name::fixed::flags, name::flags::employee, occ_value(r, name::value::employee, 1));
 }
 
-// Sales tax and the weeds that a state forbids go by its two letters: "Minnesota" would be taxed as no place
-// at all. Abroad it may be called anything.
-static bool is_state_spelled_out(const record_buffer* stored, const record_buffer* r) {
-  constexpr std::size_t letters = 2;
-  const std::string state = text_in(r, name::text::state);
-  return !state.empty() && state.size() != letters && text_in(r, name::text::country).empty() &&
-         state != text_in(stored, name::text::state);
-}
-
 // A name without a search name would be in no list. One that is the name itself follows it.
 card_result settle_name(int, const record_buffer* stored, record_buffer* r, record_buffer*) {
   const std::string title = text_in(r, name::text::name), sought = text_in(r, name::text::search_names);
   if (title.empty()) return refusal("Please enter the name.", "NAME");
-  if (is_state_spelled_out(stored, r))
-    return refusal("A state has two letters, such as IA.\rFor an address abroad, enter its country.",
-                   "STATE");
   if (sought.empty() || sought == text_in(stored, name::text::name))
     occ_put_text2(r, name::text::search_names, 1, title.c_str());
   if (!keep_passwords_apart(r)) return refusal("The password of this site can't be stored.", "EMAIL");
@@ -145,15 +133,7 @@ card_result settle_customer(int db, const record_buffer* stored, record_buffer* 
   return settle_any_customer(db, stored, name, r);
 }
 
-// Anything in that field frees him of sales tax, so a "No" would do the contrary of what it says.
-static bool is_exempt_as_no(const record_buffer* customer) {
-  const std::string exempt = in_capitals(text_in(customer, ar::text::tax_exempt));
-  return exempt == "N" || exempt == "NO" || exempt == "NONE" || exempt == "0";
-}
-
 card_result settle_any_customer(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
-  if (is_exempt_as_no(r))
-    return refusal("Whoever pays sales tax has nothing in the field Exempt as.", "EXEMPT");
   const mlDMA centre = occ_value(r, ar::value::account, 2);
   if (centre != occ_value(r, ar::value::first_centre, 2))
     occ_put_value(r, ar::value::first_centre, 2, centre);

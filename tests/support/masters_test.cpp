@@ -389,13 +389,13 @@ enter dan
 expect SALESMAN = DANA
 click HOLD
 press F10
-message Whoever pays sales tax
-answer
-press Delete Enter F10
 message A state has two letters
 answer
 enter IA
 press F10
+message Whoever pays sales tax
+answer
+press Delete Enter F10
 expect CODE empty
 press F3
 expect CODE = ABBOTT
