@@ -324,6 +324,9 @@ accounts_of_line::accounts_of_line(sale_block& b, int line) : m(b), last(m.last_
   for (typed_account a : typed_accounts_on(m, line)) {
     if (a.column == m.at.sales_account) is_as_begun = false;
     const bool is_his = is_typed(a.column, line);
+    // Behind an account that another line has left here, the clerk has typed "+J100" alone.
+    a.parts_alone |=
+        a.account.account == m.default_line_account.account && !(a.account == m.default_line_account);
     if (!is_his && !a.parts_alone) continue;
     a.parts_alone = !is_his;
     told.push_back(a);

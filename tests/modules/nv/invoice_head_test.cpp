@@ -507,6 +507,14 @@ TEST_F(invoice_entry, an_account_stays_when_a_job_is_added_to_a_text) {
             "");
 }
 
+// Above it, 4010 was typed for a line of its own.
+TEST_F(invoice_entry, a_job_typed_before_its_item_stays_beside_the_items_account) {
+  const std::string lines =
+      "\nenter BAKER\ngo AC:1\nenter 4010\ngo QO:1\nenter 1 | GLOVES\ngo AC:2\nenter +J100\n"
+      "go QO:2\nenter 3 | SHOVEL\nexpect AC:2 = 4040+J100\npass Abandon | Y\npress F9\n";
+  EXPECT_EQ(company.play("open NV" + lines + "open KO" + lines), "");
+}
+
 // A delivery is sold to 4070.
 TEST_F(invoice_entry, a_typed_account_and_tax_mark_stay_when_the_price_code_is_put_right) {
   const std::string lines =
