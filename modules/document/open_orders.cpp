@@ -422,3 +422,14 @@ void deliver_order(const order_kind& kind, record_buffer* order, record_buffer* 
   if (tells && has_open_quantities(kind, order) && !is_closed_by_hand(kind, order))
     show_alert(alert::plain, kind.contains_backorders);
 }
+
+void part_from_order(const order_kind& kind, const document_block& copy, field order, field ordered,
+                     field delivered) {
+  if (!order.link()) return;
+  const record_ptr r(rcred(copy.database, order.link()));
+  const bool is_standing = r && !is_tracked(kind, r.get());
+  if (is_standing && !copy.memorized_source) return;
+  for (int line = ordered.lines(); line > 0; --line)
+    if (ordered.quantity(line) > delivered.quantity(line)) ordered.put(delivered.text(line), line);
+  order.clear();
+}

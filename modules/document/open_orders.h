@@ -94,6 +94,11 @@ void settle_summaries(const order_kind&, record_buffer* order);
 // The order is gone. Another one, which may come into its place, has had nothing from the invoice.
 void keep_delivery(const order_kind&, record_buffer* invoice, const record_buffer* before);
 
+// The copy of an invoice begins without the order that the original has delivered, and which still waits for
+// what that has left. Only a standing order is delivered again, but not by what is made from a template.
+void part_from_order(const order_kind&, const document_block& copy, field order, field ordered,
+                     field delivered);
+
 bool is_tracked(const order_kind&, const record_buffer* order);
 void list_as_open(const order_kind&, const record_buffer* order, bool open);  // in the records of its goods
 

@@ -3,6 +3,7 @@
 #include "lines.h"
 
 #include "key_codes.h"
+#include "modules/document/open_orders.h"
 #include "modules/document/typed.h"
 #include "modules/following/followers.h"
 #include "modules/selling/credited_accounts.h"
@@ -108,7 +109,7 @@ void copied(document_block& b) {
   if (m.at_till) enter_tender(m);
   calculate_totals(m, totals::tax_as_it_stands);
   follow_day(m);
-  if (m.memorized_source) m.own.order.clear();  // what is sold again and again doesn't deliver that one order
+  part_from_order(sales_orders, m, m.own.order, m.at.ordered, m.at.shipped);
   m.brought_by = m.headed_by = m.own.order.link();
   note_order(m, nullptr);
   m.credited = 0;

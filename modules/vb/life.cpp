@@ -2,6 +2,7 @@
 #include "exports.h"
 #include "modules/buying/labels.h"
 #include "modules/document/bound.h"
+#include "modules/document/open_orders.h"
 #include "modules/following/followers.h"
 #include "pick_list.h"
 #include "rightskit/rightskit.h"
@@ -75,7 +76,8 @@ void blanked(document_block& b) {
 void copied(document_block& b) {
   vb_block& m = bill_of(b);
   m.paid_settled = false;
-  take_lines_as_from(m, 0);
+  part_from_order(purchase_orders, m, m.own.order, m.at.ordered, m.own.received);
+  take_lines_as_from(m, m.own.order.link());
   move_centres(m, {});  // they follow the head's again
   renew_due_date(m);
   settle_paid(m);
@@ -128,7 +130,7 @@ constexpr document_field fields[] = {
     {.label = "AB",  .text = text::authorised_by,                      .not_copied = true},
 
     {.label = "ST", .search = by::name, .links = value::remit_to},
-    {.label = "BQ", .search = by::document, .source = value::order, .second = T_BQ, .not_copied = true, .links = value::order},
+    {.label = "BQ", .search = by::document, .source = value::order, .second = T_BQ, .links = value::order},
     {.label = "PB", .search = by::document, .source = value::checks, .second = T_CD, .not_copied = true, .links = value::checks},
     {.links = value::memos},
     {.label = "DD", .search = by::date, .not_copied = true, .day = vb::fixed::due_date},

@@ -40,6 +40,25 @@ TEST_F(invoice, delivers_an_order_and_opens_it_again) {
   EXPECT_EQ(fixed_int(read(T_ITEM, "RAKE").get(), inventory::fixed::order_counter_2), 0);
 }
 
+// One rake of four has come. The copy is for somebody else.
+TEST_F(invoice, is_copied_without_its_order_unless_that_stands) {
+  const std::string copied = "press Alt+F10\npass backordered items\n" + told("Copy this", "Y");
+  add_order(
+      "3\xFF"
+      "4");
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\ngo QS:2\nenter 1\n" + copied +
+                         "expect KO empty\nexpect QO:2 = 1\ngo NM\nenter LAKESIDE\n" + filed),
+            "");
+  EXPECT_EQ(order_text(ko::text::open),
+            "0\xFF"
+            "3");
+
+  record_ptr order = lock_of(db, T_ORDER, address_of(T_ORDER, "500"));
+  occ_put_text(order.get(), ko::text::standing, 0, "M");
+  rcwrtd(db, order);
+  ASSERT_EQ(company.play("open NV\ngo KO\nenter 500\n" + copied + "expect KO = 500\n" + filed), "");
+}
+
 TEST_F(invoice, counts_once_against_a_standing_order) {
   add_order(
       "3\xFF"

@@ -1140,6 +1140,16 @@ TEST_F(purchase, costs_as_usual_when_its_price_is_emptied) {
             "");
 }
 
+// Which waits for eight more.
+TEST_F(purchase, is_copied_without_its_order) {
+  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\ngo QO:1\nenter 12 | SHOVEL\n" + filed +
+                         "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo QR:1\nenter 4\n"
+                         "pass contains backordered\npress Alt+F10\n" +
+                         told("Copy this", "Y") + "expect BQ empty\nexpect QO:1 = 4\ngo VI\nenter IW-2\n" +
+                         filed + "open BQ\ngo BQ\nenter 3001\nexpect ND:1 = 8\n"),
+            "");
+}
+
 // The bill tells what all of them cost. As long as nobody has typed how many, one stands there.
 TEST_F(purchase, costs_the_amount_that_was_typed_before_its_quantity) {
   const std::string stakes = "go DS:1\nenter Stakes\n", three = "go QO:1\nenter 3\n";
