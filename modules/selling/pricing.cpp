@@ -349,8 +349,11 @@ void price_by_code(sale_block& m, int line, const std::string& former_code) {
     std::vector<typed_account> typed;
     code.put(former_code, line);
     note_typed_accounts(m, line, typed);
+    // A mark that isn't the usual one was agreed on, here or on the order.
+    const std::string agreed_mark = is_taxed_as_usual(m, line) ? "" : m.at.taxable.text(line);
     code.put(now, line);
     price_again(m, line);
+    if (!agreed_mark.empty()) m.at.taxable.put(agreed_mark, line);
     std::erase_if(typed, [](const typed_account& a) { return !a.account.account; });  // it had no price yet
     for (const typed_account& a : typed) put_typed_account(m, a);
   }

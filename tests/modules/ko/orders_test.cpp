@@ -680,6 +680,13 @@ TEST_F(orders, charge_an_amount_that_was_typed_before_the_quantity_once) {
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo XP:1\nenter 30\ngo QO:1\nenter 3\nexpect SU = 30.00"), "");
 }
 
+TEST_F(orders, that_tax_an_exempt_customer_do_so_at_another_level_too) {
+  EXPECT_EQ(
+      company.play("open KO\nenter MAPLE | | 3 | RAKE\ngo TX:1\nenter Y\n" + filed +
+                   "open NV\ngo KO\nenter 2001\ngo PC:1\nenter A\nexpect UP:1 = 20.00\nexpect TX:1 = Y"),
+      "");
+}
+
 // Which lot it comes from shows when it is ordered.
 TEST_F(orders, are_quoted_at_the_cost_of_the_first_lot_whatever_the_quantity) {
   EXPECT_EQ(company.play("open QUOTE\nenter BAKER | 1 | CORN\nexpect UC:1 = 185.0000\ngo QO:1\nenter 12\n"
