@@ -60,9 +60,9 @@ const printer_row* printer_by_name(printer_rows& rows, const printers_block& blo
   const char* other_than = options & choose::other_device ? block.device_name : "";
   if (const printer_row* row = printer_named(rows, name, other_than)) return row;
   rebuild_printer_table();
-  rows = printer_table();
+  rows = printer_table(block.open_dc ? asking::patiently : asking::briefly);
   if (const printer_row* row = printer_named(rows, name, other_than)) return row;
-  if (options & choose::tell_missing)
+  if (options & choose::tell_missing && knows_printers())
     show_alert(alert::refusal, ("Varnex could not find the printer named\r\t" + std::string(name) +
                                 "\rDefine a Varnex printer of that name.")
                                    .c_str());

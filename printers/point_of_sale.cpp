@@ -189,16 +189,17 @@ bool show_on_pole(const char* first, const char* second) {
   return pole.shown == bytes;
 }
 
-// Where the station has named its printer, no other gets the bytes: it would print them.
+// Where the station has named its printer, no other gets the bytes: it would print them. A customer waits,
+// and a drawer that opens later is of no use to him.
 std::string kick_drawer() {
   const printers_block& block = task_printer_block();
   const device_bytes& kick = block.pos.drawer_kick;
   if (!kick.count) return "There is no cash drawer.";
-  const printer_rows rows = printer_table();
+  const printer_rows rows = printer_table(asking::briefly);
   const printer_row* row = printer_named(rows, block.pos.printer);
   if (!row && !block.pos.printer_named) row = usual_printer(rows, block);
   const bool is_device = row && row->system_name != pdf_printer;
-  if (is_device && reach_print_service() && print_raw(row->system_name.c_str(), kick.bytes, kick.count))
+  if (is_device && print_service_is_quick() && print_raw(row->system_name.c_str(), kick.bytes, kick.count))
     return "";
   rebuild_printer_table();  // it may be back for the next sale
   return "The cash drawer can't be opened: the printer " +

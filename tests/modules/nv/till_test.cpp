@@ -1535,6 +1535,16 @@ expect NV = 1005)"),
             "");
 }
 
+TEST_F(till_with_devices, sells_on_while_the_print_service_hangs) {
+  shop s;
+  s.set_devices("PP=office,OD=7");
+  ASSERT_EQ(kill(service, SIGSTOP), 0);
+  EXPECT_EQ(s.play("open POS\nenter FEED\npress F10\nmessage the printer office can't be reached\nanswer\n"
+                   "enter FEED\npress F10\nexpect NV = 1003"),
+            "");
+  kill(service, SIGCONT);
+}
+
 TEST_F(till_with_devices, files_the_sale_whose_receipt_has_no_printer) {
   shop s("PIM=8");
   s.set_devices("IS=S,PP=office");
