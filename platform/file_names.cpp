@@ -5,6 +5,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <mutex>
+#include <ranges>
+#include <set>
+
 #include "code_page.h"
 #include "file_names.h"
 #include "files.h"
@@ -98,8 +102,30 @@ static std::string folder_with_foreign_letters(const std::string& above, const s
   return found;
 }
 
-std::string path_on_disk(const std::string& path) {
-  if (path.empty() || there(path)) return path;
+static std::mutex folders_lock;
+static std::set<std::string> database_folders;
+
+void note_folder_of(const std::string& database) {
+  const std::lock_guard hold(folders_lock);
+  database_folders.insert(database.substr(0, database.rfind('/') + 1));
+}
+
+// Our texts have the path of an open database in capitals. Beside its folder "documents" there may be
+// "Documents", too.
+static std::string in_database_folder(const std::string& path) {
+  const std::string wanted = from_utf8(path);
+  const std::lock_guard hold(folders_lock);
+  for (const std::string& folder : database_folders | std::views::reverse) {  // the innermost first
+    const std::string name = from_utf8(folder);
+    if (!name.empty() && same_but_for_case(wanted.substr(0, name.size()), name))
+      return folder + to_utf8(wanted.substr(name.size()));
+  }
+  return path;
+}
+
+std::string path_on_disk(const std::string& written) {
+  if (written.empty() || there(written)) return written;
+  const std::string path = in_database_folder(written);
   std::string found;
   for (std::size_t at = 0, end; at < path.size(); at = end) {
     std::size_t start = std::min(path.find_first_not_of('/', at), path.size());

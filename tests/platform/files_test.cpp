@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "platform/code_page.h"
+#include "platform/drives.h"
 #include "platform/files.h"
 #include "platform/threads.h"
 
@@ -83,6 +84,13 @@ TEST_F(files, are_found_in_a_folder_whose_letters_our_texts_lack) {
   // Of two that are alike to us none is taken.
   ASSERT_EQ(std::system(("mkdir " + in("Фирма")).c_str()), 0);
   EXPECT_EQ(disk_open(from_utf8(in("Книги/new.dat")).c_str(), file_mode::create), no_file);
+}
+
+TEST_F(files, beside_a_database_are_found_by_its_name_in_capitals) {
+  for (const char* name : {"Documents", "documents/firm"}) std::system(("mkdir -p " + in(name)).c_str());
+  disk_close(disk_open(in("documents/firm/company.dat").c_str(), file_mode::create | file_mode::database));
+  disk_close(make("documents/firm/taxes"));
+  EXPECT_EQ(host_path((folder + "DOCUMENTS/FIRM/TAXES").c_str()), in("documents/firm/taxes"));
 }
 
 TEST_F(files, belong_to_the_group_that_shares_their_folder) {
