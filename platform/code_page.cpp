@@ -74,6 +74,17 @@ unsigned char byte_of(char32_t c) {
   return '?';
 }
 
+bool is_utf8(std::string_view text) {
+  bool has_others = false;
+  for (char32_t c = 0; !text.empty();) {
+    const int length = read_utf8(text, &c);
+    if (!length) return false;
+    has_others = has_others || length > 1;
+    text.remove_prefix(length);
+  }
+  return has_others;
+}
+
 std::string from_utf8(std::string_view text) {
   std::string out;
   out.reserve(text.size());

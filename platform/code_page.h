@@ -16,6 +16,7 @@ int put_utf8(char16_t c, char out[3]);  // bytes written, 1 to 3
 // in our texts come in as their nearest plain ones, so that no border lets a separator in.
 unsigned char byte_of(char32_t c);
 std::string from_utf8(std::string_view text);  // a broken sequence is taken byte by byte as Windows-1252
+bool is_utf8(std::string_view text);           // sound, and with other letters than plain ones
 
 // Upper case; the bytes from 0xFD up are separators and never letters.
 constexpr std::array<unsigned char, 256> make_upper_case() {

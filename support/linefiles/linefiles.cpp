@@ -60,7 +60,7 @@ struct text_file {
     }
     if (c >= 0) at++;
     if (c == '\r' && peek() == '\n') at++;
-    if (utf8) line = from_utf8(line);
+    if (utf8 || is_utf8(line)) line = from_utf8(line);
     return true;
   }
 };

@@ -1,7 +1,8 @@
 // Text files, read line by line: journal imports, price tables, mix files, labels, report forms.
 //
-// Lines end with CR LF, LF or CR; the last one needs no end. Files that begin with the UTF-8 mark are read as
-// UTF-8, others as they are. Names are found as other file names are. No function shows a message.
+// Lines end with CR LF, LF or CR; the last one needs no end. They are read as UTF-8 when the file begins with
+// its mark or they can't be anything else, others as they are. Names are found as other file names are. No
+// function shows a message.
 #pragma once
 #include "mem_block.h"
 

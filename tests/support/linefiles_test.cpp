@@ -44,6 +44,7 @@ TEST(linefiles, every_kind_of_line_is_read_once) {
         "d"}},
       {"\xEF\xBB\xBFM\xC3\xBCller\xC3\xBF", {"M\xFCllery"}},
       {"M\xFCller", {"M\xFCller"}},
+      {"M\xC3\xBCller\nM\xFCller", {"M\xFCller", "M\xFCller"}},
       {string(32767, 'x').append("\r\nacross two buffers"), {string(10, 'x'), "across two"}},
   };
   for (auto& c : cases) {
