@@ -42,7 +42,7 @@ TEST_F(invoice, delivers_an_order_and_opens_it_again) {
 
 // One rake of four has come. The copy is for somebody else.
 TEST_F(invoice, is_copied_without_its_order_unless_that_stands) {
-  const std::string copied = "press Alt+F10\npass backordered items\n" + told("Copy this", "Y");
+  const std::string copied = "pass backordered items\npress Alt+F10\n" + told("Copy this", "Y");
   add_order(
       "3\xFF"
       "4");
