@@ -58,8 +58,11 @@ void complete(const char* given, char* path) {
 }
 
 void report_open(const char* path, int why) {
+  const bool is_cut = std::strlen(path) == path_size - 1;
   const char* const advice =
-      why == ENOENT   ? "\rThere is no such file. Perhaps its drive isn't connected."
+      why == ENOENT && is_cut
+          ? "\rIts path is too long. Move the folder further up, or give it a shorter name."
+      : why == ENOENT ? "\rThere is no such file. Perhaps its drive isn't connected."
       : why == EACCES ? "\rYou aren't allowed to use this file. Whoever looks after its drive can let you."
                       : "";
   report(alert::error, "CreateFile() failed for %s\rwith error %d%s", path, why, advice);
