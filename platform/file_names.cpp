@@ -5,9 +5,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <map>
 #include <mutex>
 #include <ranges>
-#include <set>
 
 #include "code_page.h"
 #include "file_names.h"
@@ -102,24 +102,24 @@ static std::string folder_with_foreign_letters(const std::string& above, const s
   return found;
 }
 
-static std::mutex folders_lock;
-static std::set<std::string> database_folders;
-
-void note_folder_of(const std::string& database) {
-  const std::lock_guard hold(folders_lock);
-  database_folders.insert(database.substr(0, database.rfind('/') + 1));
-}
-
 // Our texts have the path of an open database in capitals. Beside its folder "documents" there may be
 // "Documents", too.
+static std::mutex folders_lock;
+static std::map<std::string, std::string> database_folders;  // by how our texts call them
+
+void note_folder_of(const std::string& database) {
+  const std::string folder = database.substr(0, database.rfind('/') + 1);
+  std::string name = from_utf8(folder);
+  std::ranges::transform(name, name.begin(), upper);
+  const std::lock_guard hold(folders_lock);
+  if (!name.empty()) database_folders.emplace(name, folder);
+}
+
 static std::string in_database_folder(const std::string& path) {
   const std::string wanted = from_utf8(path);
   const std::lock_guard hold(folders_lock);
-  for (const std::string& folder : database_folders | std::views::reverse) {  // the innermost first
-    const std::string name = from_utf8(folder);
-    if (!name.empty() && same_but_for_case(wanted.substr(0, name.size()), name))
-      return folder + to_utf8(wanted.substr(name.size()));
-  }
+  for (const auto& [name, folder] : database_folders | std::views::reverse)  // the innermost first
+    if (wanted.starts_with(name)) return folder + to_utf8(wanted.substr(name.size()));
   return path;
 }
 

@@ -90,7 +90,9 @@ TEST_F(files, beside_a_database_are_found_by_its_name_in_capitals) {
   for (const char* name : {"Documents", "documents/firm"}) std::system(("mkdir -p " + in(name)).c_str());
   disk_close(disk_open(in("documents/firm/company.dat").c_str(), file_mode::create | file_mode::database));
   disk_close(make("documents/firm/taxes"));
-  EXPECT_EQ(host_path((folder + "DOCUMENTS/FIRM/TAXES").c_str()), in("documents/firm/taxes"));
+  std::string path = in("documents/firm/taxes");
+  for (char& c : path) c = static_cast<char>(upper_case[c]);
+  EXPECT_EQ(host_path(path.c_str()), in("documents/firm/taxes"));
 }
 
 TEST_F(files, belong_to_the_group_that_shares_their_folder) {
