@@ -192,14 +192,16 @@ bool follow_account(const sale_block& m, int line) {
   return m.at.taxable.text(line) != before;
 }
 
-// A stored line doesn't tell whether its mark was typed: then it isn't what followed from the customer.
+// A stored line doesn't tell whether its mark was typed, nor does one that an order has brought: then it
+// isn't what followed from the customer.
 void follow_exemption(const sale_block& m, char taxable_before) {
   if (m.default_taxable == taxable_before) return;
+  const bool may_be_agreed = m.doc_address || (m.sale->made_from && m.sale->made_from(m).link());
   for (int line = last_line(m); line > 0; --line) {
     const std::string mark = m.at.taxable.text(line);
     if (mark.empty() || is_typed(m.at.taxable, line)) continue;
     const char* usual = taxable_before != 'N' && is_taxed(m, line) ? "Y" : "N";
-    if (m.doc_address && mark != usual)
+    if (may_be_agreed && mark != usual)
       mark_agreed(m.at.taxable, line);
     else
       mark_taxed(m, line);

@@ -680,10 +680,12 @@ TEST_F(orders, charge_an_amount_that_was_typed_before_the_quantity_once) {
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo XP:1\nenter 30\ngo QO:1\nenter 3\nexpect SU = 30.00"), "");
 }
 
-TEST_F(orders, that_tax_an_exempt_customer_do_so_at_another_level_too) {
+// Maple is exempt, and Baker isn't.
+TEST_F(orders, that_tax_an_exempt_customer_do_so_when_their_invoice_is_put_right) {
   EXPECT_EQ(
       company.play("open KO\nenter MAPLE | | 3 | RAKE\ngo TX:1\nenter Y\n" + filed +
-                   "open NV\ngo KO\nenter 2001\ngo PC:1\nenter A\nexpect UP:1 = 20.00\nexpect TX:1 = Y"),
+                   "open NV\ngo KO\nenter 2001\ngo PC:1\nenter A\nexpect UP:1 = 20.00\nexpect TX:1 = Y\n"
+                   "go NM\nenter BAKER\ngo NM\nenter MAPLE\nexpect TX:1 = Y"),
       "");
 }
 
