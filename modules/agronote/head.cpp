@@ -155,6 +155,7 @@ int rule_field() {
   recommendation_block& b = recommendation();
   if (is_abandoned() || !was_edited() || !may_change(b) || !b.at.label.lines()) return 0;
   b.to_be_tested = true;
+  b.over_season = false;  // a rate that was refused before isn't what is told now
   if (b.at.applied.is_current()) tell_of_near_harvest(b);
   return 0;
 }

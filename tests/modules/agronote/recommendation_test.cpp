@@ -269,6 +269,11 @@ answer N
 message legal limits
 expect RA:2 = 4.000
 expect TQ:2 = 10.000
+go AD
+enter TODAY+45
+message Harvest is too soon
+go AD
+enter TODAY
 press F10
 expect CR empty
 press F2
