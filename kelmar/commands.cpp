@@ -20,6 +20,7 @@
 #include "payment_check.h"
 #include "payroll/labour.h"
 #include "platform/code_page.h"
+#include "platform/files.h"
 #include "postings/postings.h"
 #include "record/check.h"
 #include "record/keeping.h"
@@ -228,7 +229,7 @@ static std::string fill(const std::string& path, const char* sample, bool worked
     return "It can't be opened.";
   get_global_record()->main_database = get_global_record()->default_database = company_slot;
   keep_tables();
-  const std::filesystem::path folder = std::filesystem::path(to_utf8(path)).parent_path();
+  const std::filesystem::path folder = std::filesystem::path(host_path(path.c_str())).parent_path();
   std::string fault = sample ? add_sample(programs + "../" + sample, folder, worked) : "";
   if (fault.empty() && !add_reports(programs + "../company/reports", folder))
     fault = "Its reports can't be copied.";

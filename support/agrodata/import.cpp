@@ -428,7 +428,7 @@ std::vector<parsed_line> file_import::read_lines(std::istream& in) {
 }
 
 int file_import::run() {
-  std::ifstream in(to_utf8(folder + file.name), std::ios::binary);
+  std::ifstream in(host_path((folder + file.name).c_str()), std::ios::binary);
   if (!in) return 0;
   std::vector<parsed_line> lines = read_lines(in);
   std::set<std::string> ids;
