@@ -320,7 +320,7 @@ bool start_station(const station_start& how) {
   tell_of_lost_drives();
   load_looks();
   global.home_pws = global.protected_pws = current_pws();
-  load_modules((from_utf8(program_folder()) + "../modules").c_str());
+  load_modules((program_folder() + "../modules").c_str());
   if (!how.headless && !how.played) tell_waiting = show_waiting_window;
   const bool opened = open_databases(how.company);
   tell_waiting = nullptr;
