@@ -89,7 +89,8 @@ function(suite_tables)
   suite_compile(table_constants)
   add_custom_command(OUTPUT ${done} BYPRODUCTS ${headers} DEPENDS table_constants ${texts}
                      COMMAND table_constants ${CMAKE_BINARY_DIR}/generated ${folders}
-                     COMMAND ${CMAKE_COMMAND} -E touch ${done})
+                     COMMAND ${CMAKE_COMMAND} -E touch ${done}
+                     VERBATIM)
   add_custom_target(tables DEPENDS ${done})
   target_link_libraries(suite INTERFACE table_texts)
 endfunction()
@@ -105,7 +106,8 @@ function(suite_system_library name folder)
   if(drawings)
     add_custom_command(OUTPUT ${pictures}.done DEPENDS tools/pictures.sh ${drawings}
                        COMMAND ${CMAKE_SOURCE_DIR}/tools/pictures.sh ${CMAKE_SOURCE_DIR}/${folder}/pictures ${pictures}
-                       COMMAND ${CMAKE_COMMAND} -E touch ${pictures}.done)
+                       COMMAND ${CMAKE_COMMAND} -E touch ${pictures}.done
+                       VERBATIM)
     list(APPEND texts ${pictures}.done)
   endif()
   set(standard ${ARGN})

@@ -178,7 +178,7 @@ bool try_programs(std::vector<table_text> tables, const std::vector<table_text>&
   for (const table_text& table : standard)
     if (!std::ranges::count(tables, table.number, &table_text::number)) tables.push_back(table);
   const std::string trial = folder(library).replace_extension(".trial");
-  const bool good = make_filled_database(trial.c_str(), [&](int db) {
+  const bool good = make_filled_database(from_utf8(trial).c_str(), [&](int db) {
     return put_tables(db, tables) && put_screens(db, screens) &&
            std::ranges::all_of(files_in(reports, ".zex"), compiles);
   });
@@ -189,7 +189,7 @@ bool try_programs(std::vector<table_text> tables, const std::vector<table_text>&
 bool write_library(const std::vector<table_text>& tables, const std::vector<table_text>& standard,
                    const std::vector<screen_text>& screens, const folder& pictures, const folder& reports,
                    const char* path, std::vector<std::string>& errors) {
-  return make_filled_database(path, [&](int db) {
+  return make_filled_database(from_utf8(path).c_str(), [&](int db) {
     if (!put_tables(db, tables) || !put_screens(db, screens)) return false;
     for (const folder& file : files_in(pictures))
       if (!put_picture_file(db, file)) return false;
