@@ -219,9 +219,13 @@ std::vector<field> typed_beside(field f, int line) {
   return all;
 }
 
+// Where he has emptied a cell, what its functions put there is the usual and not his.
 void note_typed_cell() {
   const PWS* const task = current_pws();  // the field's functions may have moved the cursor on
-  if (was_edited()) mark_typed(prompt_field(task->input_prompt), std::max<int>(task->input_line, 1));
+  if (!was_edited()) return;
+  const bool is_emptied = *task->before_text && !*task->edit_text;
+  (is_emptied ? forget_typed : mark_typed)(prompt_field(task->input_prompt),
+                                           std::max<int>(task->input_line, 1));
 }
 
 void note_copying(field item, int line) {

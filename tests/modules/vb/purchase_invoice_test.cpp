@@ -1150,6 +1150,16 @@ TEST_F(purchase, is_copied_without_its_order) {
             "");
 }
 
+// What was emptied is nobody's: it goes along with the wrong vendor or item.
+TEST_F(purchase, has_the_right_ones_terms_and_cost_after_the_clerk_has_emptied_them) {
+  const std::string emptied = "press Ctrl+A Delete Enter\n";
+  EXPECT_EQ(company.play("open VB\nenter BADGER | BC-1\ngo TR\nenter NET 15\ngo TR\n" + emptied +
+                         "go NM\nenter IRONWOOD\nexpect TR = 2%10,NET 30\ngo QO:1\nenter 2 | RAKE\n"
+                         "go UP:1\nenter 14.00\ngo UP:1\n" +
+                         emptied + "go IN:1\nenter HOSE\nexpect AM:1 = 48.00\n"),
+            "");
+}
+
 // The bill tells what all of them cost. As long as nobody has typed how many, one stands there.
 TEST_F(purchase, costs_the_amount_that_was_typed_before_its_quantity) {
   const std::string stakes = "go DS:1\nenter Stakes\n", three = "go QO:1\nenter 3\n";
