@@ -147,6 +147,17 @@ bool has_any_price(const record_buffer* item) {
          !text_in(item, text::cost_markup).empty() || !text_in(item, text::promotion_price).empty();
 }
 
+// The clerk has agreed to that with the invoice that was copied, or has typed 0 on the order.
+bool was_free_before(const nv_block& m, int line) {
+  if (how_agreed(m.at.price, line) != agreed::by_document) return false;
+  const record_ptr order = get::read(T_ORDER, m.own.order.link());
+  for (int from = occ_count_values(order.get(), ko::value::item); from > 0; --from)
+    if (occ_value(order.get(), ko::value::item, from) == m.at.item.link(line) &&
+        !tells_typed(text_in(order.get(), ko::text::lines_typed, from), "UP"))
+      return false;
+  return true;
+}
+
 // Among other lines nobody would notice that a new item, which nobody has priced yet, is given away. A typed
 // 0 does so without a word.
 bool goods_are_priced(const nv_block& m) {
@@ -156,7 +167,8 @@ bool goods_are_priced(const nv_block& m) {
                          !is_typed(m.at.price, line) && !is_typed(m.at.line_amount, line) &&
                          !is_component(m, line);
     const record_ptr item = get::read(T_ITEM, is_free ? m.at.item.link(line) : 0);
-    if (!item || !is_kept_in_stock(item.get()) || has_any_price(item.get())) continue;
+    if (!item || !is_kept_in_stock(item.get()) || has_any_price(item.get()) || was_free_before(m, line))
+      continue;
     const std::string question = m.at.item.text(line) + " has no price yet. Give it away";
     return ask_yes_no(message::caution, with_backslashes(question).c_str()) ||
            refuse_filing(nullptr, m.at.price, line);
