@@ -1,10 +1,14 @@
 // What a purchase must be to be filed or undone.
 #include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "grvb.h"
 #include "modules/document/payments.h"
 #include "modules/seed_sales/seed_units.h"
+#include "modules/sheets/sheets.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
+#include "seedstock/lot_lines.h"
+#include "tables/process.h"
 #include "tables/tj.h"
 
 namespace {
@@ -52,6 +56,36 @@ bool lines_accepted(const bill_block& m) {
   return m.at.header_account.link() || refuse_filing("Account error", m.at.header_account);
 }
 
+// The receiver that has brought the lot, if nobody has billed its seed yet. "": there is none.
+std::string unbilled_receiver(const bill_block& m, mlDMA lot) {
+  std::string number;
+  for (const lot_line& l : lot ? lines_of_lot(m.database, lot) : std::vector<lot_line>()) {
+    if (l.worth) return "";
+    if (l.kind != cost_of::sheet_made || l.quantity <= 0) continue;
+    const record_ptr sheet = read_of(m.database, T_PROCESS, l.document);
+    if (fixed_int(sheet.get(), process::fixed::flags) & process::flags::receiver &&
+        list_shares_item(occ_text(sheet.get(), process::text::types, 1), sheet_class::without_value))
+      number = text_in(sheet.get(), process::text::number);
+  }
+  return number;
+}
+
+// A receiver brings seed without its cost. Who enters the grower's bill for it without the code that says so
+// would have that seed twice. A line from a contract has what is still to come.
+void recognise_bills_for_receivers(bill_block& m) {
+  if (!m.changed || m.doc_address || current_pws()->has(flag::driven)) return;
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    const bool brings_seed =
+        m.seed.second.quantity(line) > 0 && m.own.classes.empty(line) && !m.own.order.link(line);
+    const std::string receiver = brings_seed ? unbilled_receiver(m, m.lot().link(line)) : "";
+    const std::string question = m.at.item.text(line) + " has come with receiver " + receiver +
+                                 ", which nobody has billed yet.\rDoes this bill bring more of it";
+    if (receiver.empty() || ask_yes_no(message::caution, with_backslashes(question).c_str())) continue;
+    m.own.classes.put("7", line);
+    renew_variance(m, line);
+  }
+}
+
 }
 
 bool check_bill(document_block& b) {
@@ -67,6 +101,7 @@ bool check_bill(document_block& b) {
   if (fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported &&
       !ask_yes_no(message::caution, "Transaction has been exported - change anyway"))
     return refuse_filing(nullptr);
+  recognise_bills_for_receivers(m);
   calculate_totals(m);
   keep_costs_as_typed(m);
   if (!ck_required()) return true;

@@ -162,6 +162,17 @@ TEST_F(seed_plant, takes_loads_from_a_contract_with_its_price_and_gives_them_bac
   EXPECT_EQ(company.check(), "");
 }
 
+// Its standard cost is 9.10 a bushel.
+TEST_F(seed_plant, bills_a_load_without_having_it_twice) {
+  EXPECT_EQ(company.play("pass add it now | Y\nopen RECEIVER\ngo IT:1\nenter WHT88.W3\nenter 10000 | 4000\n"
+                         "press F10\nexpect GW:1 empty\npress F9\n"
+                         "open VB\nenter HOLM | X-1 | 6000 | WHT88.W3\ngo UP:1\nenter 0.15\npress F10\n"
+                         "message has come with receiver\nanswer N\nexpect NM empty\npress F9\n" +
+                         lot_is("WHT88.W3", "6000.0000", "0.1517")),
+            "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // 100 bushels of 1000 had come before the contract was closed.
 TEST_F(seed_plant, brings_a_voided_load_back_though_its_contract_was_closed_since) {
   const std::string contract = "press F9\nopen GROWERCONTRACT\ngo BQ\nenter 3001\nclick Receiving\n",
