@@ -212,15 +212,20 @@ void acres_typed(invoice_block& m, int) {
     if (m.at.item.link(line)) renew_line(m, line);
 }
 
-void tax_amount_typed(invoice_block& m, int) {
-  keep_twin(m, m.at.tax);
-  keep_tax(m);
-}
 void tax_rate_typed(invoice_block& m, int) {
   if (m.at.tax_rate.empty()) m.at.tax_rate.put_number(usual_tax_rate(m));
   m.tax_rate = m.at.tax_rate.number();
   m.tax_typed = false;
   note_tax(m);
+}
+// Emptied, it goes by the rate again: who charges none types 0.
+void tax_amount_typed(invoice_block& m, int line) {
+  keep_twin(m, m.at.tax);
+  if (m.at.tax.empty()) {
+    m.at.tax_rate.put("");
+    return tax_rate_typed(m, line);
+  }
+  keep_tax(m);
 }
 void foot_typed(invoice_block& m, int) {
   keep_twin(m, {current_pws()->curprompt});

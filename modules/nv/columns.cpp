@@ -138,8 +138,10 @@ void tax_mark_typed(nv_block& m, int line) {
 
 void cash_typed(nv_block& m, int) { keep_twin(m, m.own.cash); }
 
+// Emptied, it goes by the rate again: who charges none types 0.
 void tax_typed(nv_block& m, int) {
   keep_twin(m, m.at.tax);
+  if (m.at.tax.empty()) calculate_totals(m, totals::tax_from_rate);
   if (m.at.tax.number() && moves_on()) m.own.tax_account.go();
 }
 

@@ -5,6 +5,7 @@
 #include "lines.h"
 #include "modules/document/centres.h"
 #include "modules/selling/accounts.h"
+#include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/nv.h"
@@ -44,11 +45,17 @@ void move_centres(const nv_block& m, const composite_account& to) {
   for (const field at : posted_accounts(m)) move_to_centres(at, centres_in(m.own.centres), to);
 }
 
-// The field of an account in the foot was emptied: it has the usual one again.
+// The field of an account in the foot was emptied: it has the usual one again, whatever was mistyped there.
 static void put_usual_account(nv_block& m, field f) {
   const bool by_card = m.terms.flags & terms_flag::paid_at_once && !(m.terms.flags & terms_flag::cash);
-  if (f == m.own.tax_account) look_up_tax(m);
-  if (f == m.at.receivable_account) f.put_account(usual_receivable(m));
+  if (f == m.own.tax_account) {
+    m.tax_account = company_account(m, defaults::accounts::sales_tax);
+    look_up_tax(m);
+  }
+  if (f == m.at.receivable_account) {
+    m.ar_account = m.default_ar_account;
+    f.put_account(usual_receivable(m));
+  }
   if (f == m.own.cash_account) f.put_account(by_card ? m.card_account : m.cash_account);
 }
 
@@ -70,6 +77,7 @@ int account_field() {
     take_centres(f, a);
   } else if (f == m.at.sales_account) {
     if (keep_job_billed(m, a, line)) f.put(account_text(a), line);
+    if (a == composite_account{}) forget_typed_default(m, m.at.customer.link());
     sales_account_typed(m, a, line);
   } else {
     f.put_parts(a, line);

@@ -20,7 +20,9 @@ composite_account booked_with_sale(const sale_block&, composite_account, int lin
 // A job that is typed alone belongs to the usual account of the item, or to the one that a mere text has got.
 void sales_account_typed(const sale_block&, const composite_account&, int line);
 
-// An account that was typed is the usual one of what is sold next, but not of the lines that stand.
+// An account that was typed is the usual one of what is sold next, until the clerk empties it: for that, and
+// for the lines that stand, it is the company's or the customer's.
+void forget_typed_default(sale_block&, mlDMA customer);
 struct untyped_default {
   untyped_default(sale_block&, mlDMA customer);
   ~untyped_default();

@@ -225,9 +225,13 @@ static void put_usual_accounts(const sale_block& m, int line) {
   }
 }
 
-untyped_default::untyped_default(sale_block& b, mlDMA customer) : m(b), typed(m.default_line_account) {
+void forget_typed_default(sale_block& m, mlDMA customer) {
   m.default_line_account = m.usual_line_account;
   take_sales_accounts(m, customer_record(get::read(T_NAME, customer).get()).get());
+}
+
+untyped_default::untyped_default(sale_block& b, mlDMA customer) : m(b), typed(m.default_line_account) {
+  forget_typed_default(m, customer);
 }
 
 untyped_default::~untyped_default() {

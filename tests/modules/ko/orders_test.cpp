@@ -676,6 +676,21 @@ TEST_F(orders, and_other_sales_have_the_usual_again_where_the_clerk_empties_a_fi
             "");
 }
 
+// Three loads of gravel for 15.00. 1110 is no account for what customers owe.
+TEST_F(orders, and_invoices_lose_a_mistyped_account_or_tax_that_is_emptied) {
+  const std::string empty = "press Ctrl+A\npress Delete Enter\n",
+                    gravel =
+                        "enter BAKER\ngo QO:1\nenter 3\ngo DS:1\nenter Gravel\ngo UP:1\nenter 5\ngo AC:1\n"
+                        "enter 4060\ngo AC:1\n" +
+                        empty + "expect AC:1 = 4040\n";
+  EXPECT_EQ(
+      company.play("pass not an A/R\npass not accounts receivable\npass Abandon | Y\nopen KO\n" + gravel +
+                   "go TA\nenter 1110\ngo TA\n" + empty + "expect TA = 1100\nclose\nopen NV\n" + gravel +
+                   "go TN\nenter 1110\ngo TN\n" + empty + "expect TN = 1100\ngo TA\nenter 9\ngo TA\n" +
+                   empty + "expect TA = 1.05\ngo TA\nenter 0\nexpect GT = 15.00"),
+      "");
+}
+
 TEST_F(orders, charge_an_amount_that_was_typed_before_the_quantity_once) {
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo XP:1\nenter 30\ngo QO:1\nenter 3\nexpect SU = 30.00"), "");
 }
