@@ -43,7 +43,8 @@ bool reach_print_service() {
     const std::uint32_t waited = clock_ms() - since;
     if (waited >= patience_ms && !unseen && !std::exchange(told, true))
       seen = tell_silence() && !task->script_mode;
-    return !must_end(task) && (seen || waited < most_ms);
+    const bool user_leaves = told && get_global_record()->shutdown_state;
+    return !must_end(task) && !user_leaves && (seen || waited < most_ms);
   });
   if (told) unhelp();
   was_silent = !answers;
