@@ -323,6 +323,19 @@ bool may_receive_again(const vb_block& m) {
                                      "Order " + text_in(order.get(), bq::text::number));
 }
 
+// Goods that came before their bill: entered once more, they would be owed twice.
+static void tell_whether_all_has_come(const vb_block& m) {
+  const record_ptr order = read_of(m.database, T_BQ, m.doc_address ? 0 : m.own.order.link());
+  bool has_come = false;
+  for (int line = occ_count(order.get(), bq::text::ordered); line > 0; --line) {
+    if (quantity_of(occ_text(order.get(), bq::text::open, line))) return;
+    has_come |= quantity_of(occ_text(order.get(), bq::text::ordered, line)) != 0;
+  }
+  if (has_come)
+    show_prompt_message(message::error | message::about_record, 0, 0,
+                        "All of it has been received. Type the bill's number on that receipt.");
+}
+
 int order_field() {
   vb_block& m = bill();
   const std::string typed = typed_with_star();
@@ -345,5 +358,6 @@ int order_field() {
   }
   m.paid_settled = false;
   calculate_totals(m);
+  tell_whether_all_has_come(m);
   return 0;
 }

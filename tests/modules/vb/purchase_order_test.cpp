@@ -194,6 +194,13 @@ TEST_F(purchase_order, isnt_received_twice_unasked) {
   EXPECT_EQ(stock(), (figures{{"HOSE", 10 * quantity_one}}));
 }
 
+TEST_F(purchase_order, tells_whoever_enters_the_bill_for_goods_that_have_come_before) {
+  EXPECT_EQ(
+      company.play("open BQ\nenter IRONWOOD | 10 | HOSE\n" + filed + "close\n" + received("3001", "", "10") +
+                   "enter IRONWOOD | A-2\ngo BQ\nenter 3001\nmessage All of it has been received\n"),
+      "");
+}
+
 TEST_F(purchase_order, that_was_deleted_meanwhile_isnt_received_unasked) {
   EXPECT_EQ(
       company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed +
