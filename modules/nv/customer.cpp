@@ -253,7 +253,8 @@ void look_up_tax(nv_block& m) {
   m.own.vat_code.put(m.tax_name_text);
   look_up_exemption(m);
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
-  if (stays) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
+  const bool is_emptied = m.own.tax_account.is_current();  // by the clerk: the stored one was wrong
+  if (stays && !is_emptied) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
   typed.put();
   if (typed.has(m.at.tax_rate)) m.tax_rate = m.at.tax_rate.number();
 }

@@ -295,7 +295,7 @@ TEST_F(invoice_entry, what_was_typed_beside_a_wrong_customer_holds_for_the_right
   EXPECT_EQ(on_invoice("enter OAKS | | 3 | RAKE\ngo SM\nenter ELI\ngo TR\nenter NET 30\ngo XR\nenter 5\n"
                        "go TC\nenter 2110\ngo NM\nenter GREEN\npress F10\nexpect NM empty\npress F2\n"
                        "go NM\nenter OAKS\nexpect SM = ELI\nexpect TR = NET 30\nexpect XR = 5.0000\n"
-                       "expect TC = 2110"),
+                       "expect TC = 2110\ngo TC\npress Ctrl+A Delete Enter\nexpect TC = 2100"),
             "");
 }
 
