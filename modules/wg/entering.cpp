@@ -218,6 +218,8 @@ int total_field() {
   if (!b.screen) return 0;
   const int copied = std::exchange(b.copied_line, 0);
   if (copied) {
+    if (b.at.split_off.empty(copied + 1))
+      b.at.split_off.put("?", copied + 1);  // it may make the day too long
     pay_copy_beside_salary(b, copied + 1);
     forget_typed(b.at.cost, copied + 1);  // that was for the hours of the first one
   }

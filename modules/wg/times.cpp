@@ -193,7 +193,7 @@ int time_field() {
   }
   if (edited || !had_rate) follow(b, who, line);  // else what was typed for its job stays
   if (edited) keep_price(b, line, at_former_price);
-  const bool is_asked = in_hours || taken == times::corrected;
+  const bool is_asked = !goes && (in_hours || taken == times::corrected);
   const std::string mark = b.at.split_off.text(line);
   if (mark.empty() || mark == "?") b.at.split_off.put(is_asked ? "" : "?", line);
   if (!is_asked) return 0;

@@ -472,6 +472,16 @@ TEST_F(time_ticket, corrects_the_overtime_of_a_day_whose_line_was_copied) {
       "");
 }
 
+// Sixteen hours on one day, unless one of the lines goes again.
+TEST_F(time_ticket, asks_for_the_overtime_of_a_day_that_was_copied_but_not_of_a_line_that_goes) {
+  const std::string copied = " | 06012026 | 06142026\nenter 06012026 | | | | 8\ngo UN:1\npress Ctrl+G\n";
+  EXPECT_EQ(
+      company.play(new_ticket + "enter WADE" + copied + "go UN:1\npress Ctrl+Delete\nexpect TH = 8.00\n" +
+                   kept + "enter PETRA" + copied + "press F10\n" + told("Doubletime this date", "Y") +
+                   told("Overtime this date", "Y") + "expect @ = Add:\n"),
+      "");
+}
+
 // Wade worked seven hours beside his half holiday, three of them as overtime. That was on the next day, and
 // the holiday stays one of four hours. So do four hours of work beside eight others.
 TEST_F(time_ticket, takes_overtime_to_another_day_though_the_line_above_has_as_many_hours) {
