@@ -114,13 +114,17 @@ std::vector<wage_line> paid_otherwise(typed_rates& on_hold, const std::vector<wa
   return usual;
 }
 
-// A salary pays for all hours at work.
+// A salary pays for all hours at work, but for those with a rate of their own, which are kept.
 void tell_overtime_left_out(const pay_block& b, const std::vector<wage_line>& typed,
-                            const std::vector<wage_line>& usual) {
-  amount hours = 0;
-  for (const wage_line& line : typed)
-    if (kind_of(line) & pay_kind::overtime && !std::ranges::count(usual, kind_of(line), kind_of))
-      hours += line.hours;
+                            const std::vector<wage_line>& kept, const std::vector<wage_line>& usual) {
+  const auto overtime_in = [&usual](const std::vector<wage_line>& lines) {
+    amount hours = 0;
+    for (const wage_line& line : lines)
+      if (kind_of(line) & pay_kind::overtime && !std::ranges::count(usual, kind_of(line), kind_of))
+        hours += line.hours;
+    return hours;
+  };
+  const amount hours = overtime_in(typed) - overtime_in(kept);
   if (!hours) return;
   const std::string told = get::trimmed(get::pictured("###,###^##", hours));
   show_alert(alert::plain, (b.at.name.text() + " has no hourly rate on file: the " + told +
@@ -140,8 +144,8 @@ void keep_typed_wages(pay_block& b, const record_buffer* employee, const record_
     take_typed_lines(typed, before, usual);
   } else {
     check.wages = paid_otherwise(b.rates_on_hold, typed, before, usual);
-    tell_overtime_left_out(b, typed, usual);
-    typed = further_lines(typed, before, usual);
+    const std::vector<wage_line> all = std::exchange(typed, further_lines(typed, before, usual));
+    tell_overtime_left_out(b, all, typed, usual);
   }
   for (wage_line& line : typed) {
     hand_over(b, employee, wrong_one, line);

@@ -1431,6 +1431,10 @@ TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) 
                          "expect GW = 2,100.00"),
             "");
   EXPECT_EQ(company.play(june +
+                         "open PY\nenter MARCO\ngo UN:4\nenter 3 | 30.00 | 1\ngo NM\npress End Shift+Home\n"
+                         "enter ELI\nexpect GW = 2,190.00"),
+            "");
+  EXPECT_EQ(company.play(june +
                          "open EMP\nenter ELI\nclick Pay\ngo RATE\nenter 20.00\npress F10\n"
                          "expect CODE empty\nclose\n" +
                          overtime + "expect GW = 2,190.00"),
