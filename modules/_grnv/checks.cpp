@@ -27,7 +27,11 @@ namespace {
 
 bool head_accepted(const invoice_block& m) {
   if (m.name_refused.where) return refuse_filing("Name error", m.name_refused.where);
-  if (!m.at.customer.link() && m.own.one_time_name.empty()) return refuse_filing("Name error", m.at.customer);
+  if (!m.at.customer.link() && m.own.one_time_name.empty())
+    return refuse_filing(
+        m.opened_at_till ? "Who buys this?\rTo sell without a name, enter a customer with the code CASHSALE."
+                         : "Name error",
+        m.at.customer);
   if (!names_known({m.at.ship_to, m.at.salesman, m.at.end_user, m.own.broker})) return false;
   if (!m.at.customer.link() && (!m.allows_cash_sales || m.own.on_account.number()))
     return refuse_filing(
