@@ -240,7 +240,7 @@ int account_field() {
   if (!in_line && a.account && !(kind & gl::flags::receivable))
     show_alert(alert::plain, "That account is not an A/R account.\nAn Account Receivable should be used.");
   if (in_line && a.account) m.default_line_account = m.last_line_account = a;
-  if (in_line && a == composite_account{}) forget_typed_default(m, m.at.customer.link());
+  if (in_line && a == composite_account{}) account_emptied(m, line);
   if (!in_line) m.receivable_account = a.account ? a : company_account(m, defaults::accounts::receivable);
   if (in_line)
     sales_account_typed(m, a, line);

@@ -77,7 +77,7 @@ int account_field() {
     take_centres(f, a);
   } else if (f == m.at.sales_account) {
     if (keep_job_billed(m, a, line)) f.put(account_text(a), line);
-    if (a == composite_account{}) forget_typed_default(m, m.at.customer.link());
+    if (a == composite_account{}) account_emptied(m, line);
     sales_account_typed(m, a, line);
   } else {
     f.put_parts(a, line);

@@ -20,9 +20,11 @@ composite_account booked_with_sale(const sale_block&, composite_account, int lin
 // A job that is typed alone belongs to the usual account of the item, or to the one that a mere text has got.
 void sales_account_typed(const sale_block&, const composite_account&, int line);
 
-// An account that was typed is the usual one of what is sold next, until the clerk empties it: for that, and
-// for the lines that stand, it is the company's or the customer's.
-void forget_typed_default(sale_block&, mlDMA customer);
+// A mistyped account holds no longer for what is sold next: that has the one that was typed above, or else
+// the customer's or the company's.
+void account_emptied(sale_block&, int line);
+
+// An account that was typed is the usual one of what is sold next, but not of the lines that stand.
 struct untyped_default {
   untyped_default(sale_block&, mlDMA customer);
   ~untyped_default();

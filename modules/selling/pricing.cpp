@@ -225,13 +225,20 @@ static void put_usual_accounts(const sale_block& m, int line) {
   }
 }
 
-void forget_typed_default(sale_block& m, mlDMA customer) {
+static void begin_with_usual_account(sale_block& m, mlDMA customer) {
   m.default_line_account = m.usual_line_account;
   take_sales_accounts(m, customer_record(get::read(T_NAME, customer).get()).get());
 }
 
+void account_emptied(sale_block& m, int line) {
+  const field column = m.at.sales_account;
+  begin_with_usual_account(m, m.at.customer.link());
+  while (--line > 0 && !is_typed(column, line)) continue;
+  if (line > 0) m.last_line_account = m.default_line_account = column.account(line);
+}
+
 untyped_default::untyped_default(sale_block& b, mlDMA customer) : m(b), typed(m.default_line_account) {
-  forget_typed_default(m, customer);
+  begin_with_usual_account(m, customer);
 }
 
 untyped_default::~untyped_default() {

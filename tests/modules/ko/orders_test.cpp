@@ -687,7 +687,9 @@ TEST_F(orders, and_invoices_lose_a_mistyped_account_or_tax_that_is_emptied) {
       company.play("pass not an A/R\npass not accounts receivable\npass Abandon | Y\nopen KO\n" + gravel +
                    "go TA\nenter 1110\ngo TA\n" + empty + "expect TA = 1100\nclose\nopen NV\n" + gravel +
                    "go TN\nenter 1110\ngo TN\n" + empty + "expect TN = 1100\ngo TA\nenter 9\ngo TA\n" +
-                   empty + "expect TA = 1.05\ngo TA\nenter 0\nexpect GT = 15.00"),
+                   empty + "expect TA = 1.05\ngo TA\nenter 0\nexpect GT = 15.00\n" +
+                   "go AC:1\nenter 4040.10\ngo QO:2\nenter 1 | RAKE\ngo AC:2\nenter 4060\ngo AC:2\n" + empty +
+                   "expect AC:2 = 4040.10"),
       "");
 }
 
