@@ -9,6 +9,7 @@
 #include "hooks.h"
 #include "keyin/keyin.h"
 #include "labels.h"
+#include "modules/document/movers.h"
 #include "modules/document/payments.h"
 #include "modules/document/records.h"
 #include "modules/selling/credits.h"
@@ -248,6 +249,13 @@ record_ptr standing_invoice(const conversion& c) {
                       [&](const record_buffer*, const record_buffer* r) {
                         if (!found) found = if_standing(c, head_of(r)->address);
                       });
+  if (found) return found;
+  // It is another customer's where the order has got the right one since. That still tells the invoice's day.
+  const int day = day_in(c.order.get(), ko::fixed::last_invoiced);
+  for_movers_back(current_database(), day, day, [&](std::uint16_t, const record_buffer* r) {
+    if (belongs_to(r, T_INVOICE)) found = if_standing(c, head_of(r)->address);
+    return !found;
+  });
   return found;
 }
 

@@ -916,6 +916,14 @@ TEST(conversion, bills_what_is_grown_here_wherever_that_stands_on_the_order) {
             "");
 }
 
+// The farm stand hadn't ordered these roses.
+TEST(conversion, of_an_order_that_has_the_right_customer_now_makes_its_invoice_anew) {
+  const nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter FARMSTND\ngo QO:1\nenter 6 | ROSE-RED"), "");
+  EXPECT_EQ(firm.convert("pass new customer, too | Y\npress F2\ngo NM\nenter DESMOTEK"), "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 55'50}}));
+}
+
 // One customer gets them on the same invoice. Their boxes have the labels of whoever packs them.
 TEST(conversion, of_cut_flowers_alone_misses_no_item_labels) {
   EXPECT_EQ(
