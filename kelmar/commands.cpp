@@ -20,7 +20,7 @@
 #include "payment_check.h"
 #include "payroll/labour.h"
 #include "platform/code_page.h"
-#include "platform/files.h"
+#include "platform/drives.h"
 #include "postings/postings.h"
 #include "record/check.h"
 #include "record/keeping.h"
@@ -254,7 +254,7 @@ static int make_company(const char* folder, const char* family, const char* samp
   if (!place.has_filename()) place = place.parent_path();
   const std::string file = place / "company.dat", draft = place / "company.new", name = place.filename();
   std::error_code failed;
-  std::filesystem::create_directories(place, failed);
+  if (std::filesystem::create_directories(place, failed)) share_with_group(place);
   if (failed) {
     std::printf("%s: %s\n", folder, failed.message().c_str());
     return 1;

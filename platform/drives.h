@@ -15,6 +15,10 @@ bool is_deleted(disk_file);  // or another file has taken its name: what it gets
 // handle is closed.
 bool keeps_ranges(disk_file);
 
+// Whatever is made in a folder that a group shares is the group's, too, though its user's umask keeps others
+// out. files.h sees to that; this is for what was made otherwise. It takes a host_path.
+void share_with_group(const std::string& path);
+
 // Byte ranges (files.h) for a change that takes many of them. On a server each would be two requests, so they
 // are taken together, at the end. Only for whoever keeps all other stations from changing what the ranges
 // guard, and can undo what he has done.

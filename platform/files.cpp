@@ -33,9 +33,8 @@ static bool lies_on_server(const std::string& path) {
   return does;
 }
 
-// Whatever is made in a folder that a group shares is the group's, too, though its user's umask keeps others
-// out: what only he could read would be missing for them.
-static void share_with_group(const std::string& path) {
+// What only its maker could read would be missing for the others.
+void share_with_group(const std::string& path) {
   const std::string folder = path.substr(0, path.find_last_of('/', path.size() - 2) + 1);
   struct stat above, own;
   if (stat(folder.empty() ? "." : folder.c_str(), &above) || stat(path.c_str(), &own)) return;
