@@ -192,8 +192,10 @@ int ptr_select(char* name, int options, int, int) {
     *name = 0;
     return 0;
   }
-  // A report that is sent to a PDF file doesn't make that the place where all further ones go.
-  const bool for_once = block.same_report || (row->system_name == pdf_printer && options & choose::by_name);
+  // A report that is sent to a PDF file doesn't make that the place where all further ones go. Nor does one
+  // that could only become a file, as the print service didn't answer.
+  const bool for_once = block.same_report || !knows_printers() ||
+                        (row->system_name == pdf_printer && options & choose::by_name);
   if (!for_once) current_printer() = block.task_printer = row->key;
 
   // Callers try the default printer after a failure; when that is the same one, the user knows already.

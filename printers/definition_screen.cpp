@@ -125,7 +125,7 @@ void show_printer(int key) {
   const printer_rows rows = printer_table();
   const std::optional<printer_row> row = printer_by_key(key);
   show_row(row ? *row : *usual_printer(rows, task_printer_block()));
-  current_printer() = task_printer_block().task_printer = shown.key;
+  if (knows_printers()) current_printer() = task_printer_block().task_printer = shown.key;
 }
 
 // Buttons --------------------------------------------------------------------------------------------------

@@ -154,6 +154,7 @@ struct {
   std::vector<printer_entry> known;  // to the print service
   std::string company;
   bool stands = false, show_all = false;
+  bool answered = true;  // the print service, when it was asked last
   std::uint16_t last_key = 0;
 } table;
 
@@ -246,13 +247,13 @@ void build_if_needed(asking how) {
   take_rows(std::move(rows), table.company == company);
   table.known = std::move(known);
   table.company = company;
-  table.stands = answers;
+  table.stands = table.answered = answers;
 }
 }
 
 bool knows_printers() {
   const lock_scope hold(table.lock);
-  return table.stands;
+  return table.answered;
 }
 
 printer_rows printer_table(asking how) {

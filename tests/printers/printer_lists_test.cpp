@@ -1,4 +1,5 @@
 // Printers as users pick them: from the lists of the program's screens, on a print service with several.
+#include <thread>
 #include "tests/fixtures/print_service.h"
 #include "tests/fixtures/session.h"
 
@@ -51,6 +52,23 @@ TEST_F(lists_of_printers, may_be_out_of_reach_while_documents_are_filed_shown_an
                    "press F11\nmessage Enter page numbers\nanswer\nexpect @L = Report Done\npress F9"),
       "");
   kill(service, SIGCONT);
+}
+
+TEST_F(lists_of_printers, print_again_when_the_service_is_back) {
+  ASSERT_TRUE(administer("-d office"));
+  ASSERT_EQ(kill(service, SIGSTOP), 0);
+  const std::filesystem::path made = company.folder / "Documents/REPORT.TXT";
+  std::thread back([&] {
+    for (int tries = 0; tries < 1000 && !std::filesystem::exists(made); ++tries) usleep(10'000);
+    sleep(1);
+    kill(service, SIGCONT);
+  });
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 2 | SHOVEL\npress F10\nexpect NM empty\npress F9\n"
+                         "open PRT115\nenter 1001\npress F2\nexpect screen PREVIEW\n"
+                         "press F9 F7 F10\nexpect @L = Report Done\nwait 1500\npress F3 F9"),
+            "");
+  back.join();
+  EXPECT_NE(printed_text().find("Ruth Baker"), std::string::npos);
 }
 
 TEST(clerks, may_be_given_the_printers_but_keep_changes_only_with_the_supervisor_password) {
