@@ -203,9 +203,25 @@ std::optional<totals> follow_typed(nv_block& m, const Fields& at, const follow_u
   return {};
 }
 
+// Who takes back a copy may delete the line above it, on which the cursor has stayed. The copy says the same,
+// and bills the job's charge from then on.
+void leave_charge_to_copy(const nv_block& m, int line) {
+  const field billed = labelled("JBL");
+  const int copy = line + 1;
+  if (!billed || !billed.link(line) || billed.link(copy)) return;
+  for (const field column :
+       {m.at.ordered, m.at.shipped, m.at.description, m.at.line_amount, m.at.sales_account})
+    if (column.text(line) != column.text(copy)) return;
+  billed.put_linked(billed.text(line), billed.link(line), copy);
+  m.at.cost.put(m.at.cost.text(line), copy);
+  for (const field account : {m.at.cost_account, m.at.stock_account})
+    account.put_account(account.account(line), copy);
+}
+
 totals settle_field(nv_block& m, int line) {
   const PWS* task = current_pws();
   if (is_in_lines(m) && task->reqevent == field_event::delete_line) {
+    leave_charge_to_copy(m, line);
     line_deleted(m, line);
     return totals::tax_from_rate;
   }

@@ -60,6 +60,10 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(accounts(), sold);
   EXPECT_EQ(billed("J200"), 750'00);
   EXPECT_EQ(company.check(), "");
+  // A copy was a mistake: it bills the charge when the line above it goes.
+  ASSERT_EQ(company.play(on_nv("1001") + "go QO:2\npress Ctrl+G Ctrl+Delete F10\nexpect @ = Add:\n"), "");
+  EXPECT_EQ(accounts(), sold);
+  EXPECT_EQ(billed("J200"), 750'00);
   ASSERT_EQ(company.play(on_nv("1001") + "go QO:2\npress Ctrl+Delete\npress F10\nexpect @ = Add:\n"), "");
   EXPECT_EQ(billed("J200"), 650'00);
   EXPECT_EQ(company.play(open_job + "go SJ:1\ntype SHELL\npress F4 F3\nexpect NU = J200\n" + job("J200") +
