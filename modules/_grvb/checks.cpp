@@ -71,12 +71,11 @@ std::string unbilled_receiver(const bill_block& m, mlDMA lot) {
 }
 
 // A receiver brings seed without its cost. Who enters the grower's bill for it without the code that says so
-// would have that seed twice. A line from a contract has what is still to come.
+// would have that seed twice.
 void recognise_bills_for_receivers(bill_block& m) {
   if (!m.changed || m.doc_address || current_pws()->has(flag::driven)) return;
   for (int line = 1, last = last_line(m); line <= last; ++line) {
-    const bool brings_seed =
-        m.seed.second.quantity(line) > 0 && m.own.classes.empty(line) && !m.own.order.link(line);
+    const bool brings_seed = m.seed.second.quantity(line) > 0 && m.own.classes.empty(line);
     const std::string receiver = brings_seed ? unbilled_receiver(m, m.lot().link(line)) : "";
     const std::string question = m.at.item.text(line) + " has come with receiver " + receiver +
                                  ", which nobody has billed yet.\rDoes this bill bring more of it";

@@ -175,18 +175,18 @@ TEST_F(seed_buyer, tells_on_which_day_the_last_seed_of_a_contract_came) {
   };
   const std::string purchase = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\n",
                     receiver = "open RECEIVER\ngo PN\nenter R701\nexpect @ = Select:\n";
-  EXPECT_EQ(
-      company.play("pass add it now | Y\nopen GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n" +
-                       filed +
-                       "press F9\nopen RECEIVER\nenter 3001 | WHT88.W3\nenter 10000 | 4000\ngo DA\n"
-                       "enter 12102026\npress F10\nexpect GC empty\npress F9\n"
-                       "open VB\nenter HOLM | X-1\ngo DT\nenter 12012026\nclick Receiving\ngo BQ:1\n"
-                       "enter 3001\ngo IN:1\nenter WHT88.W3\ngo QR:1\nenter 100\n" +
-                       filed + last_came("= 12102026") + purchase + "go DT\nenter 12122026\n" + filed +
-                       last_came("= 12122026") + purchase + undone("V") + last_came("= 12102026") + receiver +
-                       undone("D") + last_came("empty"),
-                   "IRIS"),
-      "");
+  EXPECT_EQ(company.play("pass add it now | Y\npass bring more of it | Y\n"
+                         "open GROWERCONTRACT\nenter HOLM\ngo QO:1\nenter 1000 | WHT88\n" +
+                             filed +
+                             "press F9\nopen RECEIVER\nenter 3001 | WHT88.W3\nenter 10000 | 4000\ngo DA\n"
+                             "enter 12102026\npress F10\nexpect GC empty\npress F9\n"
+                             "open VB\nenter HOLM | X-1\ngo DT\nenter 12012026\nclick Receiving\ngo BQ:1\n"
+                             "enter 3001\ngo IN:1\nenter WHT88.W3\ngo QR:1\nenter 100\n" +
+                             filed + last_came("= 12102026") + purchase + "go DT\nenter 12122026\n" + filed +
+                             last_came("= 12122026") + purchase + undone("V") + last_came("= 12102026") +
+                             receiver + undone("D") + last_came("empty"),
+                         "IRIS"),
+            "");
 }
 
 // 200 lb of alfalfa that had come are no corn.
