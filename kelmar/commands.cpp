@@ -165,6 +165,7 @@ static bool add_reports(const std::filesystem::path& from, const std::filesystem
     if (!read_program_file(from_utf8(entry.path().c_str()).c_str(), &text)) return false;
     if (!can_run(text)) continue;
     std::filesystem::copy_file(entry.path(), copy, std::filesystem::copy_options::skip_existing, failed);
+    share_with_group(copy);
     const std::string name = from_utf8(copy.stem().c_str()), file = from_utf8(copy.c_str());
     if (failed || !store_program(company_slot, name.c_str(), file.c_str(), text) ||
         !put_program_caption(company_slot, name.c_str(), heading_of(text).title.c_str()))
