@@ -259,8 +259,10 @@ static void clear_where_nothing_is_due(const pay_block& b) {
   if (!is_due) at.put("", line);
 }
 
-// A deduction of the employee's record that the user has changed, or taken off, on this check.
+// A deduction of the employee's record that the user has changed, or taken off, on this check. Of a line that
+// is about to go line_deleted tells whether it does.
 static void take_over_deduction(pay_block& b, bool amount_changed) {
+  if (current_pws()->reqevent == field_event::delete_line) return;
   const pay_fields& at = b.at;
   const field numbers = is_in_lines(at.before_tax)  ? at.before_line
                         : is_in_lines(at.after_tax) ? at.after_line
@@ -532,14 +534,30 @@ int follow_lines() {
   return 0;
 }
 
+// Who takes back a copy may delete the line above it, on which the cursor has stayed. That one counts for the
+// limit of its deduction; the copy says the same, and goes instead.
+static bool has_copy_below(const pay_fields& at, int line) {
+  const struct {
+    field value, account, number;
+  } lists[] = {{at.before_tax, at.before_account, at.before_line},
+               {at.after_tax, at.after_account, at.after_line},
+               {at.employer, at.employer_owed, at.employer_line}};
+  return std::ranges::any_of(lists, [line](const auto& l) {
+    return is_in_lines(l.value) && l.number.number(line) && l.number.empty(line + 1) &&
+           l.value.number(line) && l.value.text(line) == l.value.text(line + 1) &&
+           l.account.text(line) == l.account.text(line + 1);
+  });
+}
+
 // One that the employee's record makes stays, with nothing in it, or the next computation would bring it
 // back.
 int line_deleted() {
   pay_block& b = pay_screen();
   PWS* task = current_pws();
   const pay_fields& at = b.at;
-  const int line = current_line();
   if (!document_edited(b)) return 0;
+  if (has_copy_below(at, current_line())) ++task->curline;
+  const int line = current_line();
   b.gone_from = line;
   b.gone_pay = is_in_lines(at.hours) ? shared_pay(line_on_screen(b, line)) : 0;
   const auto keep_empty = [&](field value) {

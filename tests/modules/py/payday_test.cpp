@@ -1407,6 +1407,13 @@ expect UN:2 = 80.00)"),
   EXPECT_EQ(total("MARCO", emp::fixed::gross), 3440'00);
 }
 
+TEST_F(payday, counts_a_deduction_whose_copy_was_taken_back) {
+  EXPECT_EQ(company.play(june + "open PY\nenter MARCO\nclick Taxes\ngo OD:1\npress Ctrl+G Ctrl+Delete F10\n"
+                                "expect @ = Add:\nclose\nopen EMP\nenter MARCO\nclick Deductions\n"
+                                "expect DEDTAKEN:1 = 50.00"),
+            "");
+}
+
 // 76 hours, 8 sick ones and a bonus free of taxes. Eli has a salary, which pays for all but the bonus.
 TEST_F(payday, hours_typed_under_a_wrong_name_are_paid_at_the_right_ones_rates) {
   const std::string typed = june +
