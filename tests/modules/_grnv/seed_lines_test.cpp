@@ -272,6 +272,11 @@ go QO:1
 enter 10 | CRN4210.4210-F
 expect TM = 132.55
 go TM
+enter 1.32
+go TM
+press Ctrl+A Del Enter
+expect TM = 132.55
+go TM
 enter 132.57
 go WG
 enter 33
