@@ -2,6 +2,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
+#include "batchrun/batchrun.h"
 #include "button_entry.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
@@ -271,6 +272,7 @@ void rpt_setup(const char* text) {
     area.destination_named = choose_destination(area, read_destination(told), true);
     if (!area.destination_named) {
       forget_destination(area);
+      show_status("");  // "Report Done" is told of the one before
       area.report_status = 0;
       area.abort = report_abort::failed;
       stop_funcs();
