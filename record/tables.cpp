@@ -178,7 +178,8 @@ record_buffer* deffil(int db, const char* name) {
   db = database_number(db);
   std::uint16_t table = 0;
   const mlDMA found = find_definition(db, name, table);
-  if (!found) report_missing(name);
+  // Who looks quietly only asks whether it is there.
+  if (!found && !current_pws()->has(flag::quiet)) report_missing(name);
   return found ? rcredf(db, found, 1) : nullptr;
 }
 
