@@ -156,9 +156,10 @@ void paid_typed(nv_block& m, int) {
   if (m.own.paid.number() != computed && !is_abandoned()) tell_computed_paid(computed);
 }
 
-// Emptied, it is that of the place again.
+// Emptied, it is that of the place again, or of the sale that a memo credits.
 void rate_typed(nv_block& m, int) {
-  if (m.at.tax_rate.empty()) m.at.tax_rate.put_number(m.places_rate);
+  const amount of_sale = stored_tax_rate(credited_sale(m).get());
+  if (m.at.tax_rate.empty()) m.at.tax_rate.put_number(of_sale ? of_sale : m.places_rate);
   m.tax_rate = m.at.tax_rate.number();
 }
 

@@ -299,6 +299,14 @@ TEST_F(invoice_entry, what_was_typed_beside_a_wrong_customer_holds_for_the_right
             "");
 }
 
+TEST_F(invoice_entry, a_credit_memo_whose_tax_rate_is_emptied_has_that_of_its_sale) {
+  EXPECT_EQ(
+      company.play("open NV\nenter BAKER | | 3 | RAKE\ngo XR\nenter 5\npress F10\nexpect NM empty\nclose\n"
+                   "open ARMEMO\nenter BAKER | | 1 | RAKE\nclick Details\ngo TO\nenter 1001\ngo XR\nenter 3\n"
+                   "go XR\npress Ctrl+A Delete Enter\nexpect XR = 5.0000\nexpect TA = 1.00"),
+      "");
+}
+
 TEST_F(invoice_entry, what_an_order_says_comes_back_with_its_customer_and_goes_with_the_order) {
   EXPECT_EQ(company.play(R"(
     open KO
