@@ -118,7 +118,8 @@ double pounds_of_whole(const std::vector<blend_part>& parts, std::size_t but_for
 }
 
 // The first share that is typed tells how large the blend is: its line keeps the quantity. While more of them
-// are typed the blend stays as large as it is, and so it does for a component that has no quantity yet.
+// are typed the blend stays as large as it is, and so it does for a component that has no quantity yet. Where
+// only the finished quantity was told, they say what goes into that.
 void follow_share(blend_block& m, int line) {
   std::vector<blend_part> parts = parts_of(m, m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
@@ -126,7 +127,10 @@ void follow_share(blend_block& m, int line) {
   const bool is_first = !m.last_was_a_share && parts[at].quantity != 0;
   const double as_before = is_first ? 0 : pounds_of_whole(parts, at),
                pounds = as_before != 0 ? as_before : parts[at].pounds() / parts[at].share;
-  if (pounds == 0) return;
+  if (pounds == 0) {
+    if (!m.to.quantity.empty()) follow_finished(m);
+    return;
+  }
   fill_by_shares(parts, pounds, as_before != 0 ? -1 : line - 1);
   put_quantities(m, parts);
   forget_finished_quantity(m);
@@ -148,10 +152,11 @@ static void fill_finished(const blend_block& m) {
   put_quantities(m, parts);
 }
 
-// Shares that were told before any quantity say what goes into the first one.
+// Shares that were told before any quantity say what goes into the first one, and then how good the blend is.
 void follow_finished(const blend_block& m) {
-  if (m.keeps_shares || !m.from.quantity.lines()) fill_finished(m);
-  renew_blend(m, finding::all_but_tests);
+  const bool is_first = !m.from.quantity.lines();
+  if (m.keeps_shares || is_first) fill_finished(m);
+  renew_blend(m, is_first ? finding::all : finding::all_but_tests);
 }
 
 namespace {
