@@ -182,7 +182,7 @@ constexpr module_export exports[] = {
     {12, "date", on_order::call<date_entered>},
     {13, "name", [] { return vendor_field(order()); }},
     {14, "inventory", item_field},
-    {15, "account", [] { return purchase_account_field(order()); }},
+    {15, "account", [] { return put_usual_account(order()) ? 0 : purchase_account_field(order()); }},
     {16, "terms", [] { return purchase_terms_field(order()); }},
     {17, "quantity", quantity_field},
     {18, "savefile", file_order<save_key>},

@@ -98,6 +98,7 @@ void follow_date(const purchase_block&);             // the date was left: a due
 composite_account& header_default(purchase_block&);  // for its terms: the credit card's, cash or payable
 // Of the header or of a line; posted with `usual` centres when none are typed.
 int purchase_account_field(purchase_block&, const composite_account& usual = companys_centre());
+bool put_usual_account(purchase_block&);  // where the clerk has emptied one
 
 // Lines
 // The item that was typed into the current field, on its line. Null: none was, or it was refused.

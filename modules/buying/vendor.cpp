@@ -13,11 +13,16 @@
 
 // When the screen opens -------------------------------------------------------------------------------------
 
-void start_purchase(purchase_block& m) {
-  find_fields(m.at, purchase_labels);
+// What purchases are credited to, until the clerk names others.
+static void take_credited_accounts(purchase_block& m) {
   m.payable_account = company_account(m, defaults::accounts::payable);
   m.cash_account = company_account(m, defaults::accounts::purchase_cash);
   m.card_account = company_account(m, defaults::accounts::purchase_card);
+}
+
+void start_purchase(purchase_block& m) {
+  find_fields(m.at, purchase_labels);
+  take_credited_accounts(m);
   m.inventory_account = company_account(m, defaults::accounts::inventory);
 }
 
@@ -77,11 +82,16 @@ static composite_account completed(const composite_account& own, composite_accou
   return a;
 }
 
-// His own payable account counts on an invoice.
+// His own payable account counts on an invoice that isn't paid at once. Seed firms may name one for cash.
 static composite_account account_to_credit(purchase_block& m, const record_buffer* vendor) {
   const composite_account& usual = header_default(m);
-  if (!m.is_invoice || m.terms.flags & terms_flag::credit_card) return usual;
+  const std::uint32_t at_once = terms_flag::credit_card | (seed_mode() ? 0 : terms_flag::cash);
+  if (!m.is_invoice || m.terms.flags & at_once) return usual;
   return completed(account_in(vendor, ap::value::account), usual);
+}
+
+static void credit_usual_account(purchase_block& m) {
+  m.at.header_account.put_account(account_to_credit(m, vendor_record(m.at.vendor.link()).get()));
 }
 
 static composite_account usual_purchases(const purchase_block& m) {
@@ -265,8 +275,11 @@ void take_purchase_terms(purchase_block& m, const std::string& code) {
   terms_text(terms_mode::read, code.c_str(), &m.terms, description, sizeof description);
   m.at.terms.put(text_upper(description));
   *m.typed_terms = 0;
-  if (!m.at.header_account.link() || (m.terms.flags & way) != before)
+  if (m.at.header_account.link() && (m.terms.flags & way) == before) return;
+  if (m.terms.flags & way)
     m.at.header_account.put_account(header_default(m));
+  else
+    credit_usual_account(m);
 }
 
 static std::string due_by_terms(const purchase_block& m, const std::string& date) {
@@ -349,6 +362,28 @@ static bool is_of_right_type(const purchase_block& m, mlDMA account) {
   show_alert(message::important,
              cash ? "Account type must be CASH" : "Account type must be ACCOUNTS PAYABLE");
   return false;
+}
+
+// The last one that was typed holds for what follows, but not where the clerk takes it away.
+bool put_usual_account(purchase_block& m) {
+  const field f{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  const bool is_emptied =
+      was_edited() && f.empty(line) && !is_abandoned() && current_pws()->reqevent != field_event::delete_line;
+  const bool is_usual = f == m.at.header_account || f == m.at.account || f == m.bill.freight_account;
+  if (!is_emptied || !is_usual || !may_change(m)) return false;
+  m.account_refused = {};
+  f.put_account({}, line);
+  if (f == m.at.header_account) {
+    take_credited_accounts(m);
+    credit_usual_account(m);
+  } else if (f == m.bill.freight_account) {
+    f.put_account(company_account(m, defaults::accounts::freight));
+  } else {
+    m.line_account = usual_purchases(m);
+    if (!is_blank(m, line)) put_default_account(m, line);
+  }
+  return true;
 }
 
 int purchase_account_field(purchase_block& m, const composite_account& usual) {

@@ -501,8 +501,11 @@ int account_field() {
   }
   if (refuses_line(b, line)) return 0;
   const record_ptr item = get::read(T_ITEM, b.at.item.link(line));
-  if (item && !a.account && a != composite_account{})  // a job or a center was typed alone
-    a.account = stock_account(b, item.get(), line).account;
+  if (item && !a.account) {  // the clerk has emptied it, or typed a job or a center alone
+    const composite_account usual = stock_account(b, item.get(), line);
+    if (a == composite_account{}) a = usual;
+    a.account = usual.account;
+  }
   if (a.account && !a.centres[0]) a.centres[0] = b.at.centre.link();
   const bool bills_usual =
       is_for_jobs(b) && item && b.at.margin.empty(line) && b.at.to_bill.number(line) == usual_bill(b, line);

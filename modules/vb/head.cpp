@@ -39,6 +39,7 @@ void move_centres(const vb_block& m, const composite_account& to) {
 
 int account_field() {
   vb_block& m = bill();
+  if (put_usual_account(m)) return 0;
   if (!m.own.centres.is_current()) return purchase_account_field(m, centres_in(m.own.centres));
   composite_account a;
   if (!look_up_account(m, m.account_refused, look_up::empty_ok | account_look_up::only_centres, a)) return 0;

@@ -447,7 +447,8 @@ TEST_F(journal_entry, moves_goods_as_usual_when_their_figures_are_emptied) {
                     as_before = "expect QO:1 = 2\nexpect CR:1 = 24.00\n";
   EXPECT_EQ(company.play("open IC\nenter 2 | RAKE\ngo UP:1\n" + emptied + as_before + "go CR:1\n" + emptied +
                          as_before + "go CR:1\nenter 0\nexpect UP:1 empty\ngo UP:1\nenter 11.00\ngo QO:1\n" +
-                         emptied + "expect QU:1 empty\nexpect QO:1 = 1\n"),
+                         emptied + "expect QU:1 empty\nexpect QO:1 = 1\ngo AC:1\n" + emptied +
+                         "expect AC:1 = 1230\n"),
             "");
 }
 

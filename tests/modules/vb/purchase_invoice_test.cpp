@@ -1035,11 +1035,12 @@ TEST_F(purchase, in_cash_is_paid_when_it_is_filed) {
 }
 
 TEST_F(purchase, from_a_customer_keeps_nothing_of_the_vendor_that_was_typed_before) {
-  ASSERT_EQ(company.play("open AP\nenter HOLLIS\nclick Account\ngo TERMS\npress End Shift+Home Delete\n"
-                         "enter CASH\ngo ACCOUNT\nenter 2010\npress F10 F9\n"
-                         "open VB\nenter HOLLIS\nexpect TN = 2010\ngo ST\nenter HOLLIS-LB\ngo NM\nenter PIKE\n"
-                         "expect TR = CASH\nexpect TN = 1020\nexpect ST empty\n"),
-            "");
+  ASSERT_EQ(
+      company.play("open AP\nenter HOLLIS\nclick Account\ngo TERMS\npress End Shift+Home Delete\n"
+                   "enter CASH\ngo ACCOUNT\nenter 2010\npress F10 F9\n"
+                   "open VB\nenter HOLLIS\nexpect TN = 1020\ngo ST\nenter HOLLIS-LB\ngo NM\nenter PIKE\n"
+                   "expect TR = CASH\nexpect TN = 1020\nexpect ST empty\n"),
+      "");
   // Also when the invoice was filed under that vendor: nobody but vendors is owed anything. Another place
   // than his own was told by the clerk.
   ASSERT_EQ(company.play("open VB\nenter BADGER | B-1 | 10 | HOSE\ngo ST\nenter HOLLIS-LB\n" + filed +
@@ -1148,6 +1149,28 @@ TEST_F(purchase, is_copied_without_its_order) {
                          told("Copy this", "Y") + "expect BQ empty\nexpect QO:1 = 4\ngo VI\nenter IW-2\n" +
                          filed + "open BQ\ngo BQ\nenter 3001\nexpect ND:1 = 8\n"),
             "");
+}
+
+// Also on a line that is still blank: the text that follows isn't booked to what was typed there.
+TEST_F(purchase, is_booked_as_usual_where_the_clerk_empties_an_account) {
+  const std::string typed = "\npress Ctrl+A\nenter 6310\n", emptied = "\npress Ctrl+A Delete Tab\n";
+  const auto taken_away = [&](const std::string& label) {
+    return "go " + label + typed + "go " + label + emptied + "expect " + label + " = ";
+  };
+  EXPECT_EQ(company.play("open VB\nenter BADGER | BC-1 | 2 | RAKE\n" + taken_away("AC:1") + "1230\ngo FA\n" +
+                         "enter 5.00\n" + taken_away("FC") + "5200\ngo TN" + emptied + "expect TN = 2010\n" +
+                         "go AC:2" + typed + "go AC:2" + emptied +
+                         "go DS:2\nenter Paper | 30.00\nexpect AC:2 = 5040\n"),
+            "");
+}
+
+TEST_F(purchase, is_owed_on_its_vendors_own_account_when_its_terms_are_put_right) {
+  EXPECT_EQ(
+      company.play("open GL\nenter 2015\ngo NAME\nenter Fences\ngo PAYABLE\npress F10\nexpect CODE empty\n"
+                   "close\nopen AP\nenter BADGER\nclick Account\ngo ACCOUNT\nenter 2015\npress F10\n"
+                   "expect CODE empty\nclose\nopen VB\nenter BADGER\ngo TR\nenter CASH\n"
+                   "expect TN = 1020\ngo TR\nenter NET 30\nexpect TN = 2015\n"),
+      "");
 }
 
 // What was emptied is nobody's: it goes along with the wrong vendor or item.
