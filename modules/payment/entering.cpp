@@ -259,6 +259,16 @@ void put_payee(const payment_block& b, mlDMA name) {
   put_address(b);
 }
 
+// A line of a receipt that is gone leaves more of an old debt to the others.
+void follow_deleted_line(payment_block& b) {
+  if (!b.line_deleted || is_check(b)) return;
+  b.line_deleted = false;
+  for (int line = 1; line <= b.at.amount.lines(); ++line)
+    if (!b.at.invoice.link(line) && !is_typed(b.at.account, line) &&
+        b.at.account.account(line) == default_account(b))
+      put_account(b, usual_account(b, line), line);
+}
+
 void calculate_total(document_block& base) {
   const payment_block& b = payment_of(base);
   amount total = 0;

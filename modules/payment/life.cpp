@@ -237,6 +237,16 @@ using on_payment = document_exports<payment>;
 
 int ini() { return open_document(payment(), is_screen(0, "CD") ? check_document : receipt_document); }
 
+int cell_changed() {
+  if (current_pws()->reqevent == field_event::delete_line) payment().line_deleted = true;
+  return on_payment::call<cell_edited>();
+}
+
+int field_entered() {
+  follow_deleted_line(payment());
+  return on_payment::call<calculate_total>();
+}
+
 // Another screen that drives this one gets the payment's address, which stays on the screen.
 int file() {
   payment_block& b = payment();
@@ -252,7 +262,7 @@ constexpr module_export exports[] = {
     {2, "quit", on_payment::quit},
     {3, "file", file},
     {4, "savefile", on_payment::call<save_key>},
-    {5, "did_it_change", on_payment::call<cell_edited>},
+    {5, "did_it_change", cell_changed},
     {6, "delet", on_payment::call<void_or_delete>},
     {7, "number", on_payment::call<number_entered>},
     {8, "date", date_field},
@@ -269,7 +279,7 @@ constexpr module_export exports[] = {
     {21, "invoice", invoice_field},
     {22, "amount", amount_field},
     {23, "account", account_field},
-    {24, "total", on_payment::call<calculate_total>},
+    {24, "total", field_entered},
     {25, "journal", on_payment::call<show_journal>},
 };
 // clang-format on

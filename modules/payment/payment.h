@@ -25,6 +25,7 @@ struct payment_fields {
 struct payment_block : document_block {
   payment_fields at;
   refusal refused;  // an account
+  bool line_deleted;  // since the cursor has entered a field
   // The clerk has said that a line is no part of what the vendor is owed without an invoice.
   bool leaves_old_debt;
   // The discount that a typed net has made less, as long as the line shows that.
@@ -111,6 +112,7 @@ std::vector<account_balance> owed_without_invoice(const payment_block&, int line
 
 // What the discount leaves of a stored line.
 amount net_of(const payment_kind&, const record_buffer* payment, const record_buffer* journal, int line);
+void follow_deleted_line(payment_block&);
 void calculate_total(document_block&);
 void put_payee(const payment_block&, mlDMA);
 

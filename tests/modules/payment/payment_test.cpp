@@ -241,10 +241,11 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
                 filed + "open NV\nenter KRAMER | | 1 | SHOVEL\n" + filed +
                 "open CR\npress F2\ngo NM\nenter LAKESIDE\nexpect AC:1 = 2300\nexpect AC:2 = 2300\n" + filed),
             "");
-  // What pays an invoice after all leaves the old debt to the line below.
+  // What pays an invoice after all, or is deleted, leaves the old debt to the line below.
   EXPECT_EQ(company.play("open CR\nenter KRAMER\ngo DS:1\nenter On account | 2000.00\ngo DS:2\n"
                          "enter More | 5.00\nexpect AC:2 = 2300\ngo NV:1\nenter 1003\nexpect AC:2 = 1100\n"
-                         "go NV:1\npress Delete Enter\nexpect AC:1 = 1100\nexpect AC:2 = 2300\n"),
+                         "go NV:1\npress Delete Enter\nexpect AC:1 = 1100\nexpect AC:2 = 2300\n"
+                         "go DS:1\npress Ctrl+Delete\nexpect AM:1 = 5.00\nexpect AC:1 = 1100\n"),
             "");
   EXPECT_EQ(
       company.play("open CD\nenter TRICOUNTY\ngo DS:1\nenter Stamps | 1.00\n" + told("a part of that", "N") +
