@@ -102,10 +102,14 @@ int quantity_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m) || refuses_line(m, line)) return 0;
+  const bool is_for_all = is_amount_for_all(m, line);
   for (const auto& [column, follow] : columns)
     if ((m.at.*column).is_current()) follow(m, line);
   if (m.seed.second.is_current()) open_typed(m, line);
-  if (!m.at.amount.is_current()) extend_line(m, line);
+  if (is_for_all)
+    amount_typed(m, line);
+  else if (!m.at.amount.is_current())
+    extend_line(m, line);
   add_up_order(m);
   return 0;
 }

@@ -254,8 +254,13 @@ int quantity_field() {
     if (!was_edited() || (is_in_lines(m) && refuses_line(m, line))) return 0;
     if (is_in_lines(m)) take_account_above(m, line);
     if (m.at.extra.is_current()) extra_typed(m, line);
+    const amount for_all = amount_for_all(m, line);
     for (const auto& c : columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
+    if (for_all) {
+      put_money(m, m.at.amount, for_all, line);
+      amount_typed(m, line);
+    }
   }
   add_up_order(m);
   return 0;

@@ -298,8 +298,13 @@ int quantity_field() {
     renew_lines_below(m, line);
   } else {
     if (!was_edited() || !may_change(m) || (is_in_lines(m) && refuses_line(m, line))) return 0;
+    const amount for_all = amount_for_all(m, line);
     for (const auto& c : shared_columns)
       if ((m.at.*c.typed).is_current()) c.follow(m, line);
+    if (for_all) {
+      put_money(m, m.at.amount, for_all, line);
+      new_amount_typed(m, line);
+    }
     for (const auto& c : own_columns)
       if ((m.own.*c.typed).is_current()) c.follow(m, line);
   }

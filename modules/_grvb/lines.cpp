@@ -45,14 +45,16 @@ void renew_tax(const bill_block& m, int line) {
 // One function for each column ------------------------------------------------------------------------------
 
 void ordered_typed(bill_block& m, int line) {
+  const field former = is_amount_for_all(m, line) ? m.at.price : m.at.amount;
   tidy_seed_quantity(m.at.ordered, line);
   m.seed.second.put(m.at.ordered.text(line), line);
-  clear_money(m, m.at.amount, line);
+  clear_money(m, former, line);
 }
 
 void received_typed(bill_block& m, int line) {
+  const field former = is_amount_for_all(m, line) ? m.at.price : m.at.amount;
   tidy_seed_quantity(m.seed.second, line);
-  if (!m.at.price.empty(line)) clear_money(m, m.at.amount, line);
+  if (!m.at.price.empty(line)) clear_money(m, former, line);
 }
 
 void price_typed(bill_block& m, int line) {
@@ -227,10 +229,11 @@ int quantity_field() {
   const bool scans = scanner_lead_typed() && is_in_lines(m);
   if (deletes_line(m)) return 0;
   if (!is_abandoned() && was_edited() && may_change(m) && !(is_in_lines(m) && refuses_line(m, line))) {
+    const bool is_for_all = is_amount_for_all(m, line);
     if (follow(m, line)) {
       keep_share_as_typed(m, line);
       renew_line(m, line);
-      if (m.at.amount.is_current()) mark_typed(m.at.price, line);
+      if (m.at.amount.is_current() || is_for_all) mark_typed(m.at.price, line);
       if (m.at.ordered.is_current() || m.seed.second.is_current()) renew_shares(m);
     } else if (m.own.tax.is_current() || m.own.tax_rate.is_current()) {
       keep_share_as_typed(m, line);

@@ -46,6 +46,11 @@ bool deletes_line(const seed_purchase_block& m) {
   return current_pws()->reqevent == field_event::delete_line && is_in_lines(m);
 }
 
+bool is_amount_for_all(const seed_purchase_block& m, int line) {
+  return is_first_typed(m.at.ordered, m.seed.second, line) && !m.doc_address && !m.at.item.link(line) &&
+         is_typed(m.at.amount, line) && m.at.amount.number(line);
+}
+
 // The variety and its lot -----------------------------------------------------------------------------------
 
 static composite_account account_in(const record_buffer* r, int accounts, int centres, int place = 1) {

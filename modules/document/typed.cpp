@@ -212,6 +212,11 @@ bool is_typed_after(field f, field other, int line) {
   return mark_of(other) < mark_of(f);
 }
 
+bool is_first_typed(field f, field other, int line) {
+  if (other.is_current()) std::swap(f, other);
+  return f.is_current() && !was_typed(f, line) && !is_typed(other, line);
+}
+
 std::vector<field> typed_beside(field f, int line) {
   std::vector<field> all;
   for (const typed_mark& m : marks_on(marks_beside(f), line))

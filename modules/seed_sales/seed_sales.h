@@ -296,6 +296,9 @@ void account_typed(seed_sale_block&, const composite_account&, int line);  // th
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
 void price_typed(seed_sale_block&, int line, const std::string& unit);
 void amount_typed(seed_sale_block&, int line);
+// On a line without seed, an amount that was typed before any quantity is for as many as are typed now: it is
+// asked for before these are charged. 0: there is none.
+amount amount_for_all(const seed_sale_block&, int line);
 void vat_rate_typed(const seed_sale_block&, int line);  // whoever types one wants that tax, or none
 seed_unit unit_before(const seed_sale_block&, int line);  // its unit or package is just being typed
 // Or its package. False: it was refused, or stays.

@@ -89,6 +89,12 @@ void amount_typed(seed_sale_block& m, int line) {
   if (is_emptied) take_customers_discount(m, line);
 }
 
+amount amount_for_all(const seed_sale_block& m, int line) {
+  const bool is_for_all = is_first_typed(m.at.ordered, m.at.shipped, line) && !m.at.item.link(line) &&
+                          is_typed_after(m.at.amount, m.at.price, line);
+  return is_for_all ? m.at.amount.number(line) : 0;
+}
+
 // Acres -----------------------------------------------------------------------------------------------------
 
 static std::string acres_in_words(amount acres) {

@@ -1002,6 +1002,17 @@ TEST_F(seed_counter, ships_from_where_the_lot_lies_when_it_is_typed_once_more) {
       "");
 }
 
+// 110.00 for 40 pounds. Another quantity costs as much for each.
+TEST_F(seed_counter, charges_an_amount_that_was_typed_first_once) {
+  const auto charged = [](const char* screen, const std::string& quantity, const char* seed) {
+    return std::string("open ") + screen + "\nenter LINDEN\ngo AM:1\nenter 110.00\ngo " + quantity +
+           ":1\nenter 40\ngo IN:1\nenter " + seed + "\nexpect AM:1 = 110.00\nexpect UP:1 = 2.7500\ngo " +
+           quantity + ":1\nenter 80\nexpect AM:1 = 220.00\npress F6\npress F9\n";
+  };
+  EXPECT_EQ(play("pass Abandon | Y\n" + charged("NV", "QO", "ALF301.A26") + charged("KO", "OQ", "ALF301")),
+            "");
+}
+
 // The fee for a bag is the same whatever its lot is counted in.
 TEST_F(seed_counter, owes_a_trait_fee_for_each_bag_also_of_corn_that_is_kept_in_pounds) {
   EXPECT_EQ(

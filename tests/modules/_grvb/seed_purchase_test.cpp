@@ -637,6 +637,16 @@ TEST_F(seed_buyer, orders_at_a_cost_worked_out_from_the_amount) {
   EXPECT_EQ(company.check(), "");
 }
 
+TEST_F(seed_buyer, pays_an_amount_that_was_typed_first_once) {
+  EXPECT_EQ(
+      company.play("pass Abandon | Y\nopen BQ\nenter BASIN\ngo XC:1\nenter 110.00\ngo QO:1\nenter 40\n"
+                   "expect UC:1 = 2.7500\nexpect GT = 110.00\npress F6\npress F9\nopen VB\nenter BASIN\n"
+                   "go AM:1\nenter 110.00\ngo QO:1\nenter 40\ngo IN:1\nenter ALF301.A26\n"
+                   "expect UP:1 = 2.7500\nexpect WG = 110.00\ngo QO:1\nenter 80\nexpect WG = 220.00\n",
+                   "IRIS"),
+      "");
+}
+
 // A copied line has its commission tax, too.
 TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_deleted) {
   const std::string rate = "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n",
