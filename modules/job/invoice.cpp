@@ -24,6 +24,7 @@
 #include "tables/ar.h"
 #include "tables/defaults.h"
 #include "tables/nv.h"
+#include "tables/timeticket.h"
 #include "tables/tj.h"
 
 std::string in_dollars(amount cents) { return get::trimmed(get::pictured("$$###,###,###,###^##", cents)); }
@@ -68,6 +69,27 @@ bool ask_amount(job_invoice& i) {
   return true;
 }
 
+// A 0 that somebody has typed is meant; hours without a price may have been forgotten.
+bool is_unpriced(const job_invoice& i, const bill_line& line) {
+  return line.kind == charge_kind::labour && !line.charge.to_bill &&
+         text_in(read_of(i.b.database, T_TICKET, line.charge.document).get(), timeticket::text::job_charge,
+                 line.charge.line)
+             .empty();
+}
+
+// An agreed amount pays for them, too. Otherwise they would count as billed for nothing.
+bool may_bill_unpriced(const job_invoice& i) {
+  constexpr std::uint32_t flags = 0x100420;
+  const auto found =
+      std::ranges::find_if(i.lines, [&](const bill_line& line) { return is_unpriced(i, line); });
+  return i.typed || found == i.lines.end() ||
+         ask_yes_no(flags,
+                    ("The time ticket " + found->document +
+                     " has hours without a price. Type that there on the page Jobs, under \"To bill\".\r"
+                     "Bill them for nothing")
+                        .c_str());
+}
+
 bool accepted(job_invoice& i) {
   constexpr std::uint32_t flags = 0x100420;
   if (!i.b.at.owner.link()) {
@@ -76,7 +98,7 @@ bool accepted(job_invoice& i) {
   }
   if (i.lines.empty() && !ask_yes_no(flags, "You haven't selected anything to bill. Continue anyway"))
     return false;
-  if (!ask_amount(i)) return false;
+  if (!ask_amount(i) || !may_bill_unpriced(i)) return false;
   const std::size_t texts = 1 + static_cast<std::size_t>(i.b.at.description.lines());
   if (i.lines.size() + texts + i.typed.has_value() > most_invoice_lines) {
     show_alert(alert::plain, "Invoice can't have more than 500 lines");

@@ -95,6 +95,25 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
   EXPECT_EQ(occ_count_values(read_job("J200").get(), job::value::invoices), 0);
 }
 
+// A 0 is meant, an agreed amount pays for all.
+TEST_F(jobs, bill_no_hours_for_nothing_just_because_their_price_was_forgotten) {
+  const std::string bill = open_job + job("J1") + "click Billing\n";
+  ASSERT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\npress F10\nexpect @ = Add:\n" +
+                         "open EMP\nenter TOM | Tom Reed\nclick Pay\ngo RATE\nenter 20\npress F10\n" +
+                         "expect NAME empty\nopen TIMETICKET\nenter TOM | 06012026 | 06142026\n"
+                         "enter 06012026 | 6010+J1 | | | 3\nenter 06022026 | 6010+J1 | | | 2\n"
+                         "enter 06032026 | 6010+J1 | | | 1\n"
+                         "click Jobs\ngo JAM:2\nenter 0\npress F10\nexpect @ = Add:\n" +
+                         bill + "go SA\npress F7\n" + told("Enter new billing amount") +
+                         told("hours without a price", "N") + "expect screen JOB\nexpect BBL:1 = X\n"),
+            "");
+  EXPECT_EQ(company.play(bill + "go BBL:2\npress F7\n" + told("Enter new billing amount") +
+                         "expect screen NV\nexpect GT = 0.00\n" + bill +
+                         "go SA\npress F7\nmessage Enter new billing amount\ntype 90\npress Enter\n"
+                         "expect screen NV\nexpect GT = 90.00\n"),
+            "");
+}
+
 // And back. Only voiding that gives the charges back.
 TEST_F(jobs, keep_a_bill_that_was_turned_into_a_credit_memo) {
   ASSERT_EQ(company.play(day()), "");
