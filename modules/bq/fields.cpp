@@ -10,6 +10,7 @@ amount ordered(const bq_block& m, int line) { return m.at.ordered.quantity(line,
 // What is still to come follows the order, so that what has come already stays counted.
 void ordered_typed(const bq_block& m, int line) {
   if (refuses_line(m, line)) return;
+  const conversion stays_his(m.at.amount, line);
   const amount before = quantity_of(current_pws()->before_text), for_all = total_for_all(m, line);
   keep_total(m, line, before, m.at.amount.number(line));
   if (m.at.item.link(line) && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);

@@ -6,6 +6,7 @@
 #include "life.h"
 #include "lines.h"
 #include "modules/document/payments.h"
+#include "modules/document/typed.h"
 #include "modules/selling/orders.h"
 #include "screen/prompt_table.h"
 #include "screen/screen.h"
@@ -107,6 +108,7 @@ void ordered_typed(nv_block& m, int line) {
 
 template <void (*typed)(nv_block&, int)>
 void quantity_typed(nv_block& m, int line) {
+  const conversion stays_his(m.at.line_amount, line);
   const amount for_all = amount_for_all(m, line);
   note_agreed_quantity(m, line);
   typed(m, line);

@@ -32,6 +32,7 @@ void settle_order_line(sale_block& m, int line) {
 // What is still to be shipped changes by as much as is ordered.
 static void ordered_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
+  const conversion stays_his(at.line_amount, line);
   if (at.item.link(line) && at.ordered.empty(line)) at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(at.ordered, line);
   const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line),

@@ -31,6 +31,7 @@ job_bill job_bill_of(const vb_block& m) { return {m.own.job_amount, m.own.job_ma
 
 // The price follows from an amount that is for all of them.
 void take_quantity(const vb_block& m, int line, amount for_all) {
+  const conversion stays_his(m.at.amount, line);
   renew_amount(m, line);
   if (!for_all) return;
   put_money(m, m.at.amount, for_all, line);

@@ -1151,6 +1151,14 @@ TEST_F(purchase, is_copied_without_its_order) {
             "");
 }
 
+// 70.00 was for seven, and had made their price.
+TEST_F(purchase, costs_as_usual_when_an_amount_is_emptied_after_its_quantity_was_put_right) {
+  EXPECT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-1 | 7 | RAKE\ngo AM:1\nenter 70.00\ngo QO:1\nenter 10\n"
+                   "expect AM:1 = 100.00\ngo AM:1\npress Ctrl+A Delete Enter\nexpect AM:1 = 120.00\n"),
+      "");
+}
+
 // Also on a line that is still blank: the text that follows isn't booked to what was typed there.
 TEST_F(purchase, is_booked_as_usual_where_the_clerk_empties_an_account) {
   const std::string typed = "\npress Ctrl+A\nenter 6310\n", emptied = "\npress Ctrl+A Delete Tab\n";
