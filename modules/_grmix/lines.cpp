@@ -17,9 +17,9 @@
 
 namespace {
 
-bool has_typed_share(const blend_block& m) {
+bool has_typed(const blend_block& m, field component) {
   int n = m.from.lines();
-  while (n && !is_typed(m.from.share, n)) --n;
+  while (n && !is_typed(component, n)) --n;
   return n;
 }
 
@@ -27,7 +27,7 @@ bool has_typed_share(const blend_block& m) {
 // unless somebody has told them.
 bool keeps_shares(const blend_block& m) {
   const bool is_template = letters_of(m) & process::flags::is_template;
-  return m.keeps_shares || (is_template && (!m.from.item.is_current() || has_typed_share(m)));
+  return m.keeps_shares || (is_template && (!m.from.item.is_current() || has_typed(m, m.from.share)));
 }
 
 void forget_finished_quantity(const blend_block& m) {
@@ -117,6 +117,15 @@ double pounds_of_whole(const std::vector<blend_part>& parts, std::size_t but_for
   return ratio(pounds, shares);
 }
 
+// Of each component goes in what its share of the finished seed is.
+void fill_finished(const blend_block& m) {
+  const double pounds = blended(parts_of(m, m.to)).pounds;
+  if (pounds == 0) return;
+  std::vector<blend_part> parts = parts_of(m, m.from);
+  fill_by_shares(parts, pounds);
+  put_quantities(m, parts);
+}
+
 // The first share that is typed tells how large the blend is: its line keeps the quantity. While more of them
 // are typed the blend stays as large as it is, and so it does for a component that has no quantity yet. Where
 // only the finished quantity was told, they say what goes into that.
@@ -124,13 +133,14 @@ void follow_share(blend_block& m, int line) {
   std::vector<blend_part> parts = parts_of(m, m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
   if (at >= parts.size() || parts[at].share == 0) return;
+  if (is_typed(m.to.quantity) && !has_typed(m, m.from.quantity)) {
+    fill_finished(m);
+    return renew_blend(m);
+  }
   const bool is_first = !m.last_was_a_share && parts[at].quantity != 0;
   const double as_before = is_first ? 0 : pounds_of_whole(parts, at),
                pounds = as_before != 0 ? as_before : parts[at].pounds() / parts[at].share;
-  if (pounds == 0) {
-    if (!m.to.quantity.empty()) follow_finished(m);
-    return;
-  }
+  if (pounds == 0) return;
   fill_by_shares(parts, pounds, as_before != 0 ? -1 : line - 1);
   put_quantities(m, parts);
   forget_finished_quantity(m);
@@ -142,15 +152,6 @@ void follow_share(blend_block& m, int line) {
 }
 
 // Finished lots ---------------------------------------------------------------------------------------------
-
-// Of each component goes in what its share of the finished seed is.
-static void fill_finished(const blend_block& m) {
-  const double pounds = blended(parts_of(m, m.to)).pounds;
-  if (pounds == 0) return;
-  std::vector<blend_part> parts = parts_of(m, m.from);
-  fill_by_shares(parts, pounds);
-  put_quantities(m, parts);
-}
 
 // Shares that were told before any quantity say what goes into the first one, and then how good the blend is.
 void follow_finished(const blend_block& m) {
@@ -230,7 +231,7 @@ void follow_test(const blend_block& m, const blend_side& at, int line) {
                  of_lot = std::round(told * quantity_one) / quantity_one;
     at.put_cost((of_cost.was_typed ? told : of_lot) * pure, line);
   }
-  if (!m.keeps_shares && !has_typed_share(m)) return follow_components(m, gets_all(m));
+  if (!m.keeps_shares && !has_typed(m, m.from.share)) return follow_components(m, gets_all(m));
   fill_finished(m);
   renew_blend(m);
 }

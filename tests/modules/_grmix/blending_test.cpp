@@ -771,15 +771,17 @@ TEST_F(blender, takes_as_much_pure_live_seed_as_a_bill_of_materials_tells) {
 // 95 % and 5 % of 200 bags, whichever is told first. How many come of them in the end changes nothing of what
 // went in.
 TEST_F(blender, shares_out_the_quantity_that_is_told_first) {
-  EXPECT_EQ(company.play(
-                "pass add it now | Y\nopen BLEND\ngo IF:1\nenter CRN4210.4210-F\ngo PF:1\nenter 95\ngo IF:2\n"
-                "enter CRN4210.4210-R\ngo PF:2\nenter 5\ngo IT:1\nenter CRN4210.M1 | 200\nexpect QF:1 = 190\n"
-                "expect QF:2 = 10\nexpect RT:1 = 99.80\ngo QT:1\nenter 198\nexpect QF:1 = 190\nexpect PT:1 = "
-                "99.00\n"
-                "press F6\npass Abandon | Y\ngo IF:1\nenter CRN4210.4210-F\ngo IT:1\nenter CRN4210.M1 | 200\n"
-                "go PF:1\nenter 95\ngo IF:2\nenter CRN4210.4210-R\ngo PF:2\nenter 5\nexpect QF:1 = 190\n"
-                "expect QF:2 = 10\nexpect QT:1 = 200\nexpect PT:1 = 100.00\nexpect RT:1 = 99.80\n"),
-            "");
+  EXPECT_EQ(
+      company.play(
+          "pass add it now | Y\nopen BLEND\ngo IF:1\nenter CRN4210.4210-F\ngo PF:1\nenter 95\ngo IF:2\n"
+          "enter CRN4210.4210-R\ngo PF:2\nenter 5\ngo IT:1\nenter CRN4210.M1 | 200\nexpect QF:1 = 190\n"
+          "expect QF:2 = 10\nexpect RT:1 = 99.80\ngo QT:1\nenter 198\nexpect QF:1 = 190\nexpect PT:1 = "
+          "99.00\n"
+          "press F6\npass Abandon | Y\ngo IF:1\nenter CRN4210.4210-F\ngo IT:1\nenter CRN4210.M1 | 200\n"
+          "go PF:1\nenter 95\ngo IF:2\nenter CRN4210.4210-R\ngo PF:2\nenter 5\nexpect QF:1 = 190\n"
+          "expect QF:2 = 10\nexpect QT:1 = 200\nexpect PT:1 = 100.00\nexpect RT:1 = 99.80\n"
+          "go PF:1\nenter 90\ngo PF:2\nenter 10\nexpect QF:1 = 180\nexpect QF:2 = 20\nexpect QT:1 = 200\n"),
+      "");
 }
 
 // Bags of 80,000 seeds, of which a pound has 1580, 1490 or, in the new lot, 1600.
