@@ -78,6 +78,7 @@ struct item_sum {
 };
 
 void examine(int db, const order_layout& of, const tell_fault& tell) {
+  const int excess = std::string_view(of.table) == ko::table ? ko::text::excess : bq::text::excess;
   const deliveries delivered = add_up(db, of);
   for_each_record(db, of.table, [&](const record_buffer* r) {
     const std::int64_t flags = fixed_int(r, of.flags);
@@ -89,6 +90,7 @@ void examine(int db, const order_layout& of, const tell_fault& tell) {
         items[item].ordered += quantity_in(r, of.ordered, line);
         items[item].open += quantity_in(r, of.open, line);
         items[item].come += deliveries::of(delivered.by_line, address, number_of_line(r, of.line_id, line));
+        items[item].come -= std::max<amount>(quantity_in(r, excess, line), 0);  // no line waited for it
       }
     for (const auto& [at, sum] : items) {
       const record_ptr item(rcred(db, at));

@@ -84,6 +84,17 @@ struct delivery {
                        [&](const line_goods& s) { return s.item == w.item && s.marks[0] == w.marks[0]; });
   }
 
+  // Goods in a kit are for that kit. Only when neither line has its like on the other document are they for
+  // each other, as after the clerk has dissolved a kit.
+  bool is_for(const line_goods& g, const line_goods& w) const {
+    const auto has = [](const std::vector<line_goods>& lines, const line_goods& like) {
+      return std::any_of(lines.begin() + 1, lines.end(), [&](const line_goods& l) {
+        return l.item == like.item && l.kit == like.kit && !l.is_summary;
+      });
+    };
+    return g.kit == w.kit || (!has(wanted, g) && !has(sent, w));
+  }
+
   // The descriptions tell the lines for one item apart, and those without an item. One that the clerk has
   // changed on the invoice belongs to a line that no other names; without an item, to one of the same price.
   // A piece with another serial number than was ordered comes in place of one that doesn't.
@@ -93,13 +104,14 @@ struct delivery {
     for (int n = 1; n <= order.lines(); ++n) {
       const line_goods& w = wanted[n];
       const bool fits = g.item ? w.item == g.item : names(g, w) || (!w.item && g.price && w.price == g.price);
-      if (!fits || w.is_summary) continue;
+      if (!fits || w.is_summary || !is_for(g, w)) continue;
       if (g.item && w.marks[0] && w.marks[0] != g.marks[0]) {
         if (!sends_piece(w)) for_other_pieces.push_back(n);
         continue;
       }
-      const bool has_own = std::any_of(sent.begin() + 1, sent.end(),
-                                       [&](const line_goods& s) { return s.item == g.item && names(s, w); });
+      const bool has_own = std::any_of(sent.begin() + 1, sent.end(), [&](const line_goods& s) {
+        return s.item == g.item && s.kit == g.kit && names(s, w);
+      });
       (names(g, w) ? named : has_own ? taken : others).push_back(n);
     }
     if (!named.empty()) return named;
@@ -123,8 +135,7 @@ struct delivery {
     std::vector<int> lines = order_lines_for(line);
     if (lines.size() < 2) return lines;
     auto earlier = std::count_if(sent.begin() + 1, sent.begin() + line, [&](const line_goods& g) {
-      return g.item == sent[line].item && g.marks[0] == sent[line].marks[0] &&
-             g.description == sent[line].description;
+      return are_the_same(g, sent[line]) && g.description == sent[line].description;
     });
     const auto own =
         std::ranges::find_if(lines, [&](int n) { return open_before.quantity(n) && !earlier--; });

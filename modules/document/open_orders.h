@@ -20,6 +20,7 @@ struct goods_fields {
   int description, price;
   int goods[4];  // values: item, serial number, lot, location
   int codes = 0;  // texts, where lines can be folded (modules/selling/line_codes.cpp)
+  int kits = 0;   // texts, where kits are opened: kit_roles.h
 };
 
 struct order_kind {

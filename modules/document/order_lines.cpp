@@ -3,6 +3,8 @@
 
 #include <chrono>
 
+#include "kit_roles.h"
+
 // Goods -----------------------------------------------------------------------------------------------------
 
 static bool has_code(const column& codes, const char* code, int line) {
@@ -10,18 +12,24 @@ static bool has_code(const column& codes, const char* code, int line) {
 }
 
 std::vector<line_goods> goods_on_lines(const record_buffer* r, const goods_fields& at, int lines) {
-  const column texts(r, at.description), prices(r, at.price), codes(r, at.codes);
+  const column texts(r, at.description), prices(r, at.price), codes(r, at.codes), kits(r, at.kits);
   std::vector<line_goods> all(lines + 1);
+  mlDMA kit = 0;
   for (int line = 1; line <= lines; ++line) {
     all[line] = {
         occ_value(r, at.goods[0], line), {}, texts[line], prices.number(line), has_code(codes, "S,R", line)};
     for (int n = 0; n < 3 && all[line].item; ++n) all[line].marks[n] = occ_value(r, at.goods[n + 1], line);
+    const kit_role role = role_of(kits, prices, line);
+    if (role <= kit_role::kit)
+      kit = role == kit_role::kit ? all[line].item : 0;
+    else
+      all[line].kit = kit;
   }
   return all;
 }
 
 bool are_the_same(const line_goods& one, const line_goods& other) {
-  return one.item == other.item && one.marks[0] == other.marks[0] &&
+  return one.item == other.item && one.kit == other.kit && one.marks[0] == other.marks[0] &&
          (one.item || one.description == other.description);
 }
 

@@ -9,9 +9,11 @@ struct line_goods {
   std::string description;
   amount price;
   bool is_summary;  // of hidden lines, or its reversal
+  mlDMA kit = 0;    // that the line is a component of
 };
 
 std::vector<line_goods> goods_on_lines(const record_buffer*, const goods_fields&, int lines);  // from 1
+// Goods in a kit are for that kit: they don't serve who waits for them by themselves, or in another one.
 bool are_the_same(const line_goods&, const line_goods&);
 
 // By line from 1. The rest of a line is below 0 when too many have come: then it is open for nothing, and has

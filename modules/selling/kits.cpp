@@ -10,10 +10,7 @@
 
 // What a line is --------------------------------------------------------------------------------------------
 
-// The column holds flag letters, and "3" has two meanings: a component that is charged by itself, and a line
-// whose cost was typed.
-static constexpr std::uint32_t bit_of(kit_role role) { return 1u << (static_cast<char>(role) - '0'); }
-static constexpr std::uint32_t own_cost = bit_of(kit_role::priced);
+static constexpr std::uint32_t own_cost = bit_of(kit_role::priced);  // or a cost that was typed
 
 static std::uint32_t kit_flags(const sale_block& m, int line) {
   return flags_from_text(m.at.kit.text(line).c_str());
@@ -24,31 +21,9 @@ static void put_kit_flags(const sale_block& m, std::uint32_t flags, int line) {
   m.at.kit.put(flags_to_text(flags, letters), line);
 }
 
-kit_role role_in(std::uint32_t flags) {
-  for (const kit_role role : {kit_role::kit, kit_role::included, kit_role::rolled_up, kit_role::unpriced})
-    if (flags & bit_of(role)) return role;
-  return kit_role::none;
-}
-
-template <class Flags, class Price>
-static kit_role role_among(Flags flags_of, Price price_of, int line) {
-  std::uint32_t flags = flags_of(line);
-  if (const kit_role role = role_in(flags); role != kit_role::none) return role;
-  while (flags == own_cost && --line > 0) {
-    flags = flags_of(line);
-    if (flags & bit_of(kit_role::kit) && !price_of(line)) return kit_role::priced;
-  }
-  return kit_role::none;
-}
-
 kit_role role_of(const sale_block& m, int line) {
   return role_among([&](int n) { return kit_flags(m, n); }, [&](int n) { return m.at.price.number(n); },
                     line);
-}
-
-kit_role role_of(const column& kits, const column& prices, int line) {
-  return role_among([&](int n) { return flags_from_text(kits[n].c_str()); },
-                    [&](int n) { return prices.number(n); }, line);
 }
 
 void put_role(const sale_block& m, kit_role role, int line) {

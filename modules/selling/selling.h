@@ -11,6 +11,7 @@
 #include <optional>
 
 #include "bookkit/bookkit.h"
+#include "modules/document/kit_roles.h"
 #include "modules/document/lines.h"
 #include "modules/document/terms.h"
 #include "prices.h"
@@ -330,17 +331,7 @@ composite_account column_account(const sale_block&, const record_ptr& item, int 
 
 // Kits (kits.cpp). Their components stand right below them. -------------------------------------------------
 
-enum class kit_role : char {
-  none,
-  kit = '1',
-  included,   // in the kit's own price
-  priced,     // charged by itself
-  rolled_up,  // its price is part of the kit's
-  unpriced
-};
-kit_role role_in(std::uint32_t flags);  // of its column, where that alone tells it
 kit_role role_of(const sale_block&, int line);
-kit_role role_of(const column& kits, const column& prices, int line);  // of a stored document
 void put_role(const sale_block&, kit_role, int line);
 bool has_typed_cost(const sale_block&, int line);
 bool has_typed_cost(const column& kits, const column& prices, int line);  // of a stored document

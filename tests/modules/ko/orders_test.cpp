@@ -345,6 +345,19 @@ TEST_F(orders, of_a_kit_ship_whole_kits_after_some_of_a_component) {
             "");
 }
 
+// What a package brings isn't for who waits for loose mulch: the order said that all had come.
+TEST_F(orders, of_loose_goods_beside_a_kit_wait_for_them_when_too_many_kits_have_gone) {
+  const std::string invoice = "open NV\nenter BAKER\ngo KO\nenter ", order = "open KO\ngo KO\nenter ";
+  EXPECT_EQ(
+      company.play("pass backordered\nopen KO\nenter BAKER | | 10 | MULCH | 3 | BEDKIT\n" + filed + invoice +
+                   "2001\ngo QS:1\nenter 0\ngo QS:2\nenter 1\n" + filed + "press F2\ngo QS:2\nenter 5\n" +
+                   filed + order + "2001\nexpect ND:1 = 10\nexpect ND:2 = 0\nexpect ND:3 = 0\nclose\n" +
+                   "open KO\nenter BAKER | | 10 | MULCH\n" + filed + invoice +
+                   "2002\ngo QS:1\nenter 4\ngo QO:2\nenter 1 | BEDKIT\n" + filed + order +
+                   "2002\nexpect ND:1 = 6\n"),
+      "");
+}
+
 // The clerk takes hoses for the kit, and thinks better of it.
 TEST_F(orders, of_a_kit_that_is_put_back_wait_for_what_they_did) {
   ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | PO-7 | 4 | BEDKIT\n" + filed +
