@@ -24,7 +24,6 @@
 #include "tables/ar.h"
 #include "tables/defaults.h"
 #include "tables/nv.h"
-#include "tables/timeticket.h"
 #include "tables/tj.h"
 
 std::string in_dollars(amount cents) { return get::trimmed(get::pictured("$$###,###,###,###^##", cents)); }
@@ -69,25 +68,15 @@ bool ask_amount(job_invoice& i) {
   return true;
 }
 
-// A 0 that somebody has typed is meant; hours without a price may have been forgotten.
-bool is_unpriced(const job_invoice& i, const bill_line& line) {
-  return line.kind == charge_kind::labour && !line.charge.to_bill &&
-         text_in(read_of(i.b.database, T_TICKET, line.charge.document).get(), timeticket::text::job_charge,
-                 line.charge.line)
-             .empty();
-}
-
-// An agreed amount pays for them, too. Otherwise they would count as billed for nothing.
+// They would count as billed. An agreed amount pays for them, too.
 bool may_bill_unpriced(const job_invoice& i) {
   constexpr std::uint32_t flags = 0x100420;
   const auto found =
-      std::ranges::find_if(i.lines, [&](const bill_line& line) { return is_unpriced(i, line); });
+      std::ranges::find_if(i.lines, [](const bill_line& line) { return !line.charge.is_priced; });
   return i.typed || found == i.lines.end() ||
-         ask_yes_no(flags,
-                    ("The time ticket " + found->document +
-                     " has hours without a price. Type that there on the page Jobs, under \"To bill\".\r"
-                     "Bill them for nothing")
-                        .c_str());
+         ask_yes_no(flags, ("Some lines have no price, such as " + found->text + " of " + found->document +
+                            ".\rType it on that document, under \"To bill\".\rBill them for nothing")
+                               .c_str());
 }
 
 bool accepted(job_invoice& i) {

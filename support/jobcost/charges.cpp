@@ -28,7 +28,7 @@ amount posted(const charging_document& d, int posting) {
 
 // What all of them have for a line of a job.
 struct charge_fields {
-  int to_bill, sales_account, cost_account, invoice;  // a text, and values
+  int to_bill, typed, sales_account, cost_account, invoice;  // two texts, and values
 };
 
 job_charge read_line(const charging_document& d, int line, const charge_fields& from, amount cost) {
@@ -41,6 +41,7 @@ job_charge read_line(const charging_document& d, int line, const charge_fields& 
           .booked = cost,
           .worth = number_in(r, from.to_bill, line),
           .to_bill = number_in(r, from.to_bill, line),
+          .is_priced = !(text_in(r, from.to_bill, line) + text_in(r, from.typed, line)).empty(),
           .sales_account = occ_value(r, from.sales_account, line),
           .cost_account = occ_value(r, from.cost_account, line),
           .invoice = occ_value(r, from.invoice, line)};
@@ -50,8 +51,8 @@ job_charge read_line(const charging_document& d, int line, const charge_fields& 
 void read_ticket(charging_document& d, mlDMA job) {
   using text = timeticket::text;
   using value = timeticket::value;
-  constexpr charge_fields fields{text::job_charge, value::job_sales_account, value::job_cost_account,
-                                 value::billing_invoice};
+  constexpr charge_fields fields{text::job_charge, text::charge_typed, value::job_sales_account,
+                                 value::job_cost_account, value::billing_invoice};
   const record_buffer* r = d.record.get();
   std::vector<wage_line> wages;
   for (int n = 1; n <= occ_count_values(r, value::job); ++n) {
@@ -76,8 +77,8 @@ std::vector<std::pair<int, int>> posted_for(const charging_document& d, int post
 void read_stock_entry(charging_document& d, mlDMA job) {
   using text = jn::text;
   using value = jn::value;
-  constexpr charge_fields fields{text::job_amount, value::job_sales_account, value::job_cost_account,
-                                 value::billing_invoice};
+  constexpr charge_fields fields{text::job_amount, text::job_margin, value::job_sales_account,
+                                 value::job_cost_account, value::billing_invoice};
   const record_buffer* r = d.record.get();
   if (fixed_int(r, jn::fixed::flags) & jn::flags::voided) return;
   for (const auto& [n, posting] : posted_for(d, text::line_posting, job))
@@ -87,8 +88,8 @@ void read_stock_entry(charging_document& d, mlDMA job) {
 void read_purchase(charging_document& d, mlDMA job) {
   using text = vb::text;
   using value = vb::value;
-  constexpr charge_fields fields{text::job_amount, value::job_sales_account, value::job_cost_account,
-                                 value::billing_invoice};
+  constexpr charge_fields fields{text::job_amount, text::job_margin, value::job_sales_account,
+                                 value::job_cost_account, value::billing_invoice};
   const record_buffer* r = d.record.get();
   if (fixed_int(r, vb::fixed::flags) & vb::flags::voided) return;
   for (const auto& [n, posting] : posted_for(d, text::line_posting, job))

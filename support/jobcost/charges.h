@@ -33,6 +33,7 @@ struct job_charge {
   amount booked = 0;    // of it, what the books have: labour without a job cost is in none
   amount worth = 0;     // to the customer, as it stands
   amount to_bill = 0;   // by the next invoice, or what its own has charged
+  bool is_priced = false;                     // also where somebody has typed 0, or taken the price away
   amount billed = 0;                          // by its invoice, which may ask for another amount
   mlDMA sales_account = 0, cost_account = 0;  // 0: the company's
   mlDMA invoice = 0;                          // that has billed it

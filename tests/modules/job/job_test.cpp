@@ -96,7 +96,7 @@ TEST_F(jobs, gather_charges_and_bill_each_of_them_once) {
 }
 
 // A 0 is meant, an agreed amount pays for all.
-TEST_F(jobs, bill_no_hours_for_nothing_just_because_their_price_was_forgotten) {
+TEST_F(jobs, bill_nothing_for_free_just_because_its_price_was_forgotten) {
   const std::string bill = open_job + job("J1") + "click Billing\n";
   ASSERT_EQ(company.play(open_job + "enter J1 | Shed\ngo OW\nenter BAKER\npress F10\nexpect @ = Add:\n" +
                          "open EMP\nenter TOM | Tom Reed\nclick Pay\ngo RATE\nenter 20\npress F10\n" +
@@ -105,7 +105,7 @@ TEST_F(jobs, bill_no_hours_for_nothing_just_because_their_price_was_forgotten) {
                          "enter 06032026 | 6010+J1 | | | 1\n"
                          "click Jobs\ngo JAM:2\nenter 0\npress F10\nexpect @ = Add:\n" +
                          bill + "go SA\npress F7\n" + told("Enter new billing amount") +
-                         told("hours without a price", "N") + "expect screen JOB\nexpect BBL:1 = X\n"),
+                         told("lines have no price", "N") + "expect screen JOB\nexpect BBL:1 = X\n"),
             "");
   EXPECT_EQ(company.play(bill + "go BBL:2\npress F7\n" + told("Enter new billing amount") +
                          "expect screen NV\nexpect GT = 0.00\n" + bill +
