@@ -84,15 +84,17 @@ struct delivery {
                        [&](const line_goods& s) { return s.item == w.item && s.marks[0] == w.marks[0]; });
   }
 
-  // Goods in a kit are for that kit. Only when neither line has its like on the other document are they for
-  // each other, as after the clerk has dissolved a kit.
+  // Goods in a kit are for that kit. A line that has none of its own on the invoice also gets what no other
+  // line is for, and what was in its kit before the clerk dissolved that.
   bool is_for(const line_goods& g, const line_goods& w) const {
-    const auto has = [](const std::vector<line_goods>& lines, const line_goods& like) {
+    const auto has = [](const std::vector<line_goods>& lines, mlDMA item, mlDMA kit) {
       return std::any_of(lines.begin() + 1, lines.end(), [&](const line_goods& l) {
-        return l.item == like.item && l.kit == like.kit && !l.is_summary;
+        return l.item == item && l.kit == kit && !l.is_summary;
       });
     };
-    return g.kit == w.kit || (!has(wanted, g) && !has(sent, w));
+    if (g.kit == w.kit) return true;
+    const bool is_dissolved = w.kit && !g.kit && has(sent, w.kit, 0);
+    return !has(sent, w.item, w.kit) && (is_dissolved || !has(wanted, g.item, g.kit));
   }
 
   // The descriptions tell the lines for one item apart, and those without an item. One that the clerk has
