@@ -358,6 +358,14 @@ TEST_F(orders, of_loose_goods_beside_a_kit_wait_for_them_when_too_many_kits_have
       "");
 }
 
+TEST_F(orders, of_a_kit_have_had_its_components_that_are_priced_by_themselves_on_the_invoice) {
+  EXPECT_EQ(company.play("pass backordered\nopen KO\nenter BAKER | | 10 | MULCH | 3 | BEDKIT\n" + filed +
+                         "open NV\nenter BAKER\ngo KO\nenter 2001\ngo IN:3\nenter MULCH\n" +
+                         told("Price the components too", "Y") + filed +
+                         "open KO\ngo KO\nenter 2001\nexpect ND:1 = 0\nexpect ND:3 = 0\n"),
+            "");
+}
+
 // The clerk takes hoses for the kit, and thinks better of it.
 TEST_F(orders, of_a_kit_that_is_put_back_wait_for_what_they_did) {
   ASSERT_EQ(company.play("pass contains backordered\nopen KO\nenter BAKER | PO-7 | 4 | BEDKIT\n" + filed +
