@@ -1,6 +1,5 @@
 // What an invoice must be to be filed or undone, and what the user is asked before.
 #include "alerts/alerts.h"
-#include "alerts/texts.h"
 #include "bookkit/company.h"
 #include "grkit/line_worth.h"
 #include "grkit/prices.h"
@@ -186,9 +185,7 @@ bool seed_is_priced(const invoice_block& m) {
     if (!sold || occ_count(read_of(m.database, T_LOT, sold).get(), lot::text::price) ||
         occ_count(read_of(m.database, T_ITEM, m.at.item.link(line)).get(), variety::text::price))
       continue;
-    const std::string question = m.at.item.text(line) + " has no price yet. Give it away";
-    return ask_yes_no(message::caution, with_backslashes(question).c_str()) ||
-           refuse_filing(nullptr, m.at.price, line);
+    return may_file_anyway(m.at.item.text(line) + " has no price yet. Give it away", m.at.price, line);
   }
   return true;
 }

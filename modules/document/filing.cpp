@@ -38,6 +38,11 @@ bool refuse_filing(const char* why, int prompt, int line) {
   return false;
 }
 
+bool may_file_anyway(const std::string& question, int prompt, int line) {
+  return ask_yes_no(message::caution, with_backslashes(question).c_str()) ||
+         refuse_filing(nullptr, prompt, line);
+}
+
 bool outside_period(std::uint16_t day) {
   std::uint16_t last = 0;
   return day < current_period(&last) || (last && day > last);

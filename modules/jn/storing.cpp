@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "alerts/alerts.h"
-#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "get/journals.h"
 #include "jn.h"
@@ -143,9 +142,7 @@ bool may_lack_cost(const jn_block& b) {
   if (!b.changed || b.memorize_key || task->script_mode || task->has(flag::driven)) return true;
   for (int line = 1; line <= last_entry_line(b.at); ++line) {
     if (!comes_in_at_no_cost(b, line)) continue;
-    const std::string question = b.at.item.text(line) + " has no cost yet. File it at no value";
-    return ask_yes_no(message::caution, with_backslashes(question).c_str()) ||
-           refuse_filing(nullptr, b.at.price, line);
+    return may_file_anyway(b.at.item.text(line) + " has no cost yet. File it at no value", b.at.price, line);
   }
   return true;
 }

@@ -1,6 +1,5 @@
 // What an invoice must be to be filed, and the two fields that guard its flags.
 #include "alerts/alerts.h"
-#include "alerts/texts.h"
 #include "forex/forex.h"
 #include "life.h"
 #include "lines.h"
@@ -169,9 +168,7 @@ bool goods_are_priced(const nv_block& m) {
     const record_ptr item = get::read(T_ITEM, is_free ? m.at.item.link(line) : 0);
     if (!item || !is_kept_in_stock(item.get()) || has_any_price(item.get()) || was_free_before(m, line))
       continue;
-    const std::string question = m.at.item.text(line) + " has no price yet. Give it away";
-    return ask_yes_no(message::caution, with_backslashes(question).c_str()) ||
-           refuse_filing(nullptr, m.at.price, line);
+    return may_file_anyway(m.at.item.text(line) + " has no price yet. Give it away", m.at.price, line);
   }
   return true;
 }

@@ -138,11 +138,8 @@ bool names_pay_frequency() {
 bool file_defaults() {
   std::vector<std::pair<int, composite_account>> accounts;
   if (!is_sales_tax_rate(at("TAX")) || !changed_accounts(accounts) || !names_cost_of_sales() ||
-      !names_pay_frequency())
+      !names_pay_frequency() || !is_short_state(at("STATE")))
     return false;
-  constexpr std::size_t longest_state = 3;
-  if (is_changed(at("STATE")) && trimmed_text(at("STATE")).size() > longest_state)
-    return refuse("A state has two letters, such as IA.", at("STATE"));
   const bool written = all_or_nothing(0, [&] {
     for (const auto& t : default_texts)
       if (is_changed(at(t.label)) && !put_default_text(0, t.place, trimmed_text(at(t.label)).c_str()))

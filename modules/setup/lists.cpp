@@ -175,8 +175,7 @@ std::string place_and_day(const tax_place& p) {
 }
 
 bool file_taxes() {
-  constexpr std::size_t longest_name = 9;   // as invoices keep it
-  constexpr std::size_t longest_state = 3;  // as some countries have it
+  constexpr std::size_t longest_name = 9;  // as invoices keep it
   std::vector<tax_place> places;
   for (int line = 1, count = lines_of(tax_columns); line <= count; ++line) {
     if (is_blank(tax_columns, line)) continue;
@@ -187,10 +186,8 @@ bool file_taxes() {
     if (p.name.size() > longest_name)
       return refuse("The name of a tax has 9 letters at most.", at("TAX"), line);
     if (p.state.empty()) return refuse("Please give the state.", at("STATE"), line);
-    if (p.state.size() > longest_state && is_changed(at("STATE"), line))
-      return refuse("A state has two letters, such as IA.", at("STATE"), line);
-    if (!is_date_or_empty(at("FROM"), line) || !is_sales_tax_rate(at("RATE"), line) ||
-        !typed_account(at("AC"), line, &account))
+    if (!is_short_state(at("STATE"), line) || !is_date_or_empty(at("FROM"), line) ||
+        !is_sales_tax_rate(at("RATE"), line) || !typed_account(at("AC"), line, &account))
       return false;
     for (int part = 0; part < account.parts; ++part) p.account[part] = account[part];
     for (const tax_place& earlier : places)

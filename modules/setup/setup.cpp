@@ -155,6 +155,12 @@ std::string name_of_account(mlDMA account) {
   return text_in(record_ptr(rcred(0, account)).get(), gl::text::name);
 }
 
+bool is_short_state(field f, int line) {
+  constexpr std::size_t longest = 3;  // as some countries have it
+  return !is_changed(f, line) || trimmed_text(f, line).size() <= longest ||
+         refuse("A state has two letters, such as IA.", f, line);
+}
+
 bool is_sales_tax_rate(field f, int line) {
   constexpr amount least_tax_rate = 1000;  // 0.1: hardly any is below, but "0.06" is typed for six percent
   const amount rate = f.number(line);

@@ -35,7 +35,8 @@ bool is_changed(field, int line = 1);
 bool may_abandon();  // asks when anything is changed
 
 bool refuse(const std::string& why, field where, int line = 1);  // false; the cursor goes there
-bool is_sales_tax_rate(field, int line = 1);                     // these two refuse what isn't
+bool is_sales_tax_rate(field, int line = 1);                     // these refuse what isn't
+bool is_short_state(field, int line = 1);
 bool is_date_or_empty(field, int line = 1);
 
 // The account that a field's text names, all 0 for an empty one. False, after a message: none to post to.
