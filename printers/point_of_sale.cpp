@@ -1,4 +1,6 @@
 #include "point_of_sale.h"
+#include <utility>
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "cardpay/cardpay.h"
 #include "choice.h"
@@ -187,6 +189,16 @@ bool show_on_pole(const char* first, const char* second) {
   const int size = static_cast<int>(bytes.size());
   pole.shown = serial_write(pole.port, bytes.data(), size, 0) == size ? bytes : "";
   return pole.shown == bytes;
+}
+
+bool may_print_receipt() {
+  pos_settings& pos = task_printer_block().pos;
+  const bool fails = !same_text(pos.printer, pdf_printer) && !print_service_is_quick();
+  if (!std::exchange(pos.receipts_fail, fails) && fails)
+    show_alert(alert::in_log,
+               "There are no receipts just now: the print service doesn't answer.\rThe sales are filed all the "
+               "same.");
+  return !fails;
 }
 
 // Where the station has named its printer, no other gets the bytes: it would print them. A customer waits,

@@ -506,6 +506,7 @@ int cc_setup(const till_sale& sale) {
 int print_receipt(const till_sale& sale) {
   if (!current_pws()->filed_state || (!sale.at_till && sale.document.changed))
     return show_alert(alert::plain, "File the invoice first");
+  task_printer_block().pos.receipts_fail = false;  // who asks for one hears whether it comes
   return run_print({0, "prt115", "NV", {}, "pos_40"});
 }
 

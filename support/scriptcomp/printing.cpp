@@ -240,6 +240,7 @@ static void page_and_font(std::string& out) {
 }
 
 static int print_on_receipt_printer() {
+  if (!may_print_receipt()) return 0;
   const pos_settings& pos = task_printer_block().pos;
   const auto options = area().printer_options;
   if (pos.printer_named) area().printer_options |= choose::tell_missing;

@@ -1536,10 +1536,11 @@ expect NV = 1005)"),
 }
 
 TEST_F(till_with_devices, sells_on_while_the_print_service_hangs) {
-  shop s;
-  s.set_devices("PP=office,OD=7");
+  shop s("PIM=8");
+  s.set_devices("IS=S,PP=office,OD=7");
   ASSERT_EQ(kill(service, SIGSTOP), 0);
-  EXPECT_EQ(s.play("open POS\nenter FEED\npress F10\nmessage the printer office can't be reached\nanswer\n"
+  EXPECT_EQ(s.play("open POS\nenter FEED\npress F10\nmessage There are no receipts just now\nanswer\n"
+                   "message the printer office can't be reached\nanswer\n"
                    "enter FEED\npress F10\nexpect NV = 1003"),
             "");
   kill(service, SIGCONT);
