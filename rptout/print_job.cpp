@@ -6,6 +6,7 @@
 #include "printers/printers.h"
 #include "pws.h"
 #include "rptout.h"
+#include "run.h"
 #include "screen/screen.h"
 #include "screen/workspace.h"
 #include "station/station.h"
@@ -90,16 +91,20 @@ bool finish_document() {
   PWS* const task = current_pws();
   report_area* const area = task->report_area;
   if (!area || !task->printer_dc) return true;
+  bool is_handed_over;
   {
     const lock_scope hold(area->print_lock);
     if (!area->doc_started.exchange(false)) return true;
     if (area->page_started.exchange(false)) end_page(task->printer_dc);
     name_pdf_file(task->printer_dc, area->pdf_file);
-    if ((area->to_pdf || reach_print_service()) && end_document(task->printer_dc)) return true;
-    abort_document(task->printer_dc);
+    is_handed_over = (area->to_pdf || reach_print_service()) && end_document(task->printer_dc);
+    if (!is_handed_over) abort_document(task->printer_dc);
   }
-  fail(*area, "Print job can't finish - EndDoc() failed");
-  return false;
+  if (is_handed_over)
+    tell_on_paper(*area);
+  else
+    fail(*area, "Print job can't finish - EndDoc() failed");
+  return is_handed_over;
 }
 
 void end_print() {

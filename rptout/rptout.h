@@ -93,9 +93,10 @@ enum class section_kind { heading, footer, last };
 void pt_header(section_kind);  // rm_rprint calls it when a section is due
 void RejectPage(int reject);   // the page being filled is counted, but not printed
 
-// For documents that are out of hand once they are printed: does it when the page being filled goes to paper.
-// That is now, or whenever the user prints it from the preview; never for files and mails. Such a page keeps
-// all in its place, since a check's form may be printed already.
+// For documents that are out of hand once they are printed: does it when the page being filled has gone to
+// paper. That is when the print service has taken the document, or whenever the user prints it from the
+// preview; never for files and mails. Such a page keeps all in its place, since a check's form may be printed
+// already.
 void once_on_paper(const std::function<void()>&);
 
 void lock_title(const char* text, int row);  // rows from 1, which stay at the top of the preview

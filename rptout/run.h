@@ -39,6 +39,7 @@ void send_page(report_area&, report_page&&);  // any page; it takes the look of 
 void end_report(report_area&);                // waits until all is delivered or looked at
 bool keeps_going(report_area&);               // false: it has failed or was cancelled
 void fail_report(report_area&, const std::string& message);
+void tell_on_paper(const report_area&);  // a document is on its way, with all pages spooled so far
 
 // Lines (lines.cpp)
 void lay_statement(report_area&, const print_statement&, std::string text);

@@ -38,7 +38,7 @@ struct spool {
   std::vector<int> corrected_pages() const;
   bool read_printed(int number, report_page&) const;  // as it was before
 
-  // What is to be done when a page of a preview goes to paper after all.
+  // What is to be done when a page has gone to paper: at the report's end, or from its preview.
   void note_for_paper(int number, std::function<void()>);
   void went_to_paper(int number) const;
 

@@ -281,10 +281,13 @@ void spool_page(report_area& area) {
 
 void once_on_paper(const std::function<void()>& what) {
   const report_area* area = current_pws()->report_area;
-  if (!area || area->to_file || area->to_email) return;
-  if (area->run) area->run->on_form = true;
-  if (!area->to_screen) return what();
-  if (area->run) area->run->pages->note_for_paper(area->spooled_pages, what);
+  if (!area || !area->run || area->to_file || area->to_email) return;
+  area->run->on_form = true;
+  area->run->pages->note_for_paper(area->spooled_pages, what);
+}
+
+void tell_on_paper(const report_area& area) {
+  for (int page = 0; area.run && page < area.spooled_pages; ++page) area.run->pages->went_to_paper(page);
 }
 
 void wait_for_spool() {

@@ -13,20 +13,31 @@ namespace {
 struct on_paper : print_service, test_program {};
 
 TEST_F(on_paper, a_report_reaches_the_printer_and_tells_when_it_has_gone) {
+  int checks_on_paper = 0;
+  const auto print_check = [&] {
+    print("A check");
+    once_on_paper([&] { ++checks_on_paper; });
+  };
   run([&](report_area& area) {
     begin(area, "P;office");
     EXPECT_EQ(current_pws()->print_margins[print_margin::left], 25) << "no driver tells how far it reaches";
     print_customers(70);
+    print_check();
+    EXPECT_EQ(checks_on_paper, 0);
     rm_rprint(print_kind::report_end);
-    EXPECT_NE(squeezed(printed_text()).find("Customer 70 12/31/2024 70.50|#"), std::string::npos);
+    EXPECT_EQ(checks_on_paper, 1);
+    EXPECT_NE(squeezed(printed_text()).find("Customer 70 12/31/2024 70.50|A check|#"),
+              std::string::npos);
 
     ini_report();
     print_customers(200);
+    print_check();
     ASSERT_TRUE(administer("-x office"));
     take_shown();
     rm_rprint(print_kind::report_end);
     EXPECT_EQ(area.abort, report_abort::failed);
     EXPECT_EQ(take_shown().size(), 1u);
+    EXPECT_EQ(checks_on_paper, 1);
   });
 }
 
