@@ -44,6 +44,8 @@ enum : std::uint8_t {
 };
 }
 
+constexpr int section_runs = 100, report_ended = 1000;  // of report_status
+
 struct report_area {
   print_state state;
   struct running_program* program;  // the runner's
@@ -78,7 +80,7 @@ struct report_area {
   struct report_run* run;           // report output's own; null between reports
   const struct spool* rerun;        // the pages shown, while it runs once more for a spreadsheet
   std::uint16_t report_flags;       // state_flags as they were when last looked at
-  std::uint16_t report_status;      // 100 in a section, 1000 ended, 0 cancelled
+  std::uint16_t report_status;      // 0: it has failed or was cancelled
   std::atomic<std::uint8_t> abort;  // report_abort; once it's set, programs stop selecting
   bool report_started, report_done, page_ready, page_blank, page_heading_done, page_footer_done;
   bool last_page_begun, long_line_warned, keep_status;

@@ -9,8 +9,6 @@
 struct output_job;
 struct preview_link;
 
-constexpr int section_runs = 100, report_ended = 1000;  // of report_status
-
 struct report_run {
   PWS* task;
   std::vector<std::string> lines;  // of the page being filled

@@ -213,12 +213,15 @@ std::string driven_screen::why() {
 
 // Print programs --------------------------------------------------------------------------------------------
 
-static void fill_launch_screen(PWS* form, const std::vector<launch_field>& fields,
+// False: there is nothing to print on, and the user has been told.
+static bool fill_launch_screen(PWS* form, const std::vector<launch_field>& fields,
                                const std::string& destination) {
   const pws_scope as(form);
-  if (!as.task) return;
+  if (!as.task) return false;
   for (const launch_field& f : fields) labelled(f.label).put(f.text, f.line);
-  if (!destination.empty()) rpt_setup(destination.c_str());
+  if (destination.empty()) return true;
+  rpt_setup(destination.c_str());
+  return !as.task->report_area->abort;
 }
 
 // The preview goes with the screen that has printed.
@@ -228,6 +231,23 @@ static void await_reader(PWS* preview) {
   const dc_yield painting(current_pws()->dc_lock);
   wait_until(
       {&preview->open_flags, &preview->state_flags}, [=] { return is_gone(preview); }, forever);
+}
+
+// False: it doesn't answer.
+static bool work_launch_screen(PWS* form, bool to_screen) {
+  form->lower(flag::print_done);
+  if (to_screen) {  // the preview is seen
+    form->lower(flag::driven);
+    form->lower(flag::quiet);
+  }
+  put_auto_spec_key(form, to_screen ? key::f2 : key::f3);
+  form->await(flag::print_done, true, patience_ms);
+  comes_to_rest(form);
+  if (to_screen) {
+    await_reader(form->child_pws);
+    form->await(flag::print_done, true, patience_ms);  // it comes when he has read, however long that took
+  }
+  return form->has(flag::print_done);
 }
 
 bool run_print_program(const char* program, const std::vector<launch_field>& fields,
@@ -245,26 +265,15 @@ bool run_print_program(const char* program, const std::vector<launch_field>& fie
   const in_use kept(form);
   const overheard_alerts told(form);
   form->raise(flag::quiet);  // a box of its own would stand where nobody looks
-  if (comes_to_rest(form) && !is_gone(form)) {
-    fill_launch_screen(form, fields, destination);
-    form->lower(flag::print_done);
-    const bool to_screen = !destination.starts_with("F;") && setting_is_on("PRINT TO SCREEN");
-    if (to_screen) {  // the preview is seen
-      form->lower(flag::driven);
-      form->lower(flag::quiet);
-    }
-    put_auto_spec_key(form, to_screen ? key::f2 : key::f3);
-    form->await(flag::print_done, true, patience_ms);
-    comes_to_rest(form);
-    if (to_screen) {
-      await_reader(form->child_pws);
-      form->await(flag::print_done, true, patience_ms);  // it comes when he has read, however long that took
-    }
+  const bool to_screen = !destination.starts_with("F;") && setting_is_on("PRINT TO SCREEN");
+  bool answers = comes_to_rest(form) && !is_gone(form), printed = false;
+  if (answers && fill_launch_screen(form, fields, destination)) {
+    answers = work_launch_screen(form, to_screen);
+    printed = answers && (to_screen || form->report_area->report_status);
   }
-  const bool printed = form->has(flag::print_done);
   close_form(form);
   for (const std::string& text : told.texts) show_alert(alert::plain, text.c_str());
-  if (!printed && told.texts.empty())
+  if (!answers && told.texts.empty())
     show_alert(alert::plain, (std::string("The print screen ") + program + " doesn't answer.").c_str());
   return printed;
 }

@@ -155,6 +155,7 @@ static int print(running_program& p, const char* destination) {
     if (area.cancel_button) kill_print();
   }
   p.printing = p.has_destination = false;
+  if (!area.abort) area.report_status = report_ended;  // also when there was nothing to print
   area.abort = report_abort::none;
   if (!callers) area.destination_named = false;  // the preview may have sent pages somewhere
   current_pws()->raise(flag::print_done);

@@ -1011,7 +1011,7 @@ TEST(conversion, takes_assorted_flowers_from_stock_and_labels_them_as_they_were_
 struct named_printer : print_service {
   sample_company nursery{"nursery"};
 };
-TEST_F(named_printer, gets_the_paper_that_is_meant_for_it) {
+TEST_F(named_printer, gets_the_paper_that_is_meant_for_it_also_when_it_could_not_be_reached_before) {
   const int db = nursery.open();
   const std::string papers = nursery.folder / "papers";
   std::filesystem::create_directory(papers);
@@ -1023,6 +1023,7 @@ TEST_F(named_printer, gets_the_paper_that_is_meant_for_it) {
   nursery.close();
   flower_trade::set_station(nursery, "NUR-1");
   ASSERT_EQ(nursery.play("wait 2000"), "");  // the labels' formats arrive
+  ASSERT_EQ(kill(service, SIGSTOP), 0);
   ASSERT_EQ(nursery.play(R"(
 open KO
 go NM
@@ -1030,9 +1031,16 @@ enter DESMOTEK | PO-5 | 2 | CASE-SUN
 press F11
 press F12
 expect screen QXF_POPUP_2
+go STEP2
+type -
 press F10
+pass Nothing was printed
 message has become invoice 1001
 )"),
+            "");
+  kill(service, SIGCONT);
+  ASSERT_EQ(nursery.play("open KO\ngo KO\nenter 2001\npress F12\nexpect screen QXF_POPUP_2\nexpect STEP3 = "
+                         "X\npress F10\nmessage has become invoice 1001"),
             "");
   const std::string paper = printed_text();
   EXPECT_TRUE(paper.find("Bill of Lading") != paper.npos && paper.find("CASE-SUN") != paper.npos) << paper;
