@@ -1,6 +1,7 @@
 // Finds the files that names of the system mean: in its texts letter case never mattered, on the disk it
 // does.
 #include <dirent.h>
+#include <limits.h>
 #include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -103,24 +104,53 @@ static std::string folder_with_foreign_letters(const std::string& above, const s
 }
 
 // Our texts have the path of an open database in capitals. Beside its folder "documents" there may be
-// "Documents", too.
+// "Documents", too; and somebody may rename it meanwhile, which our texts don't hear of.
+struct database_place {
+  std::string folder, file;
+  struct stat is;
+
+  bool holds(const std::string& path) const {
+    struct stat found;
+    return stat(path.c_str(), &found) == 0 && found.st_dev == is.st_dev && found.st_ino == is.st_ino;
+  }
+  // By the system's list of what we have open, in which a file has the name of now.
+  void follow() {
+    if (holds(folder + file)) return;
+    const std::string open_files = "/proc/self/fd/";
+    for (folder_reader entry(open_files); entry.next_of_all();) {
+      char path[PATH_MAX + 1] = "";
+      const std::string link = open_files + entry.on_disk;
+      if (!holds(link) || readlink(link.c_str(), path, PATH_MAX) < 0 || !holds(path)) continue;
+      folder = std::string(path).substr(0, std::string(path).rfind('/') + 1);
+      return;
+    }
+  }
+};
 static std::mutex folders_lock;
-static std::map<std::string, std::string> database_folders;  // by how our texts call them
+static std::map<std::string, database_place> database_folders;  // by how our texts call them
 
 void note_folder_of(const std::string& database) {
-  const std::string folder = database.substr(0, database.rfind('/') + 1);
-  std::string name = from_utf8(folder);
+  const std::size_t end = database.rfind('/') + 1;
+  database_place place{database.substr(0, end), database.substr(end), {}};
+  std::string name = from_utf8(place.folder);
   std::ranges::transform(name, name.begin(), upper);
+  if (name.empty() || stat(database.c_str(), &place.is) != 0) return;
   const std::lock_guard hold(folders_lock);
-  if (!name.empty()) database_folders.emplace(name, folder);
+  const auto [known, is_new] = database_folders.emplace(name, place);
+  if (!is_new && known->second.folder == place.folder) known->second = place;
 }
 
 static std::string in_database_folder(const std::string& path) {
   const std::string wanted = from_utf8(path);
-  const std::lock_guard hold(folders_lock);
-  for (const auto& [name, folder] : database_folders | std::views::reverse)  // the innermost first
-    if (wanted.starts_with(name)) return folder + to_utf8(wanted.substr(name.size()));
-  return path;
+  const auto is_meant = [&](const auto& noted) { return wanted.starts_with(noted.first); };
+  std::unique_lock hold(folders_lock);
+  const auto innermost_first = database_folders | std::views::reverse;
+  const auto found = std::ranges::find_if(innermost_first, is_meant);
+  if (found == innermost_first.end()) return path;
+  auto [name, place] = *found;
+  hold.unlock();  // a drive may take its time
+  place.follow();
+  return place.folder + to_utf8(wanted.substr(name.size()));
 }
 
 std::string path_on_disk(const std::string& written) {

@@ -86,13 +86,17 @@ TEST_F(files, are_found_in_a_folder_whose_letters_our_texts_lack) {
   EXPECT_EQ(disk_open(from_utf8(in("Книги/new.dat")).c_str(), file_mode::create), no_file);
 }
 
-TEST_F(files, beside_a_database_are_found_by_its_name_in_capitals) {
+TEST_F(files, beside_a_database_are_found_by_its_name_in_capitals_also_when_its_folder_was_renamed) {
   for (const char* name : {"Documents", "documents/firm"}) std::system(("mkdir -p " + in(name)).c_str());
-  disk_close(disk_open(in("documents/firm/company.dat").c_str(), file_mode::create | file_mode::database));
+  const disk_file open =
+      disk_open(in("documents/firm/company.dat").c_str(), file_mode::create | file_mode::database);
   disk_close(make("documents/firm/taxes"));
   std::string path = in("documents/firm/taxes");
   for (char& c : path) c = static_cast<char>(upper_case[c]);
   EXPECT_EQ(host_path(path.c_str()), in("documents/firm/taxes"));
+  ASSERT_EQ(rename(in("documents/firm").c_str(), in("documents/firm 2027").c_str()), 0);
+  EXPECT_EQ(host_path(path.c_str()), in("documents/firm 2027/taxes"));
+  disk_close(open);
 }
 
 TEST_F(files, belong_to_the_group_that_shares_their_folder) {
