@@ -1,6 +1,7 @@
 // Texts between fields and other programs, line by line over a list.
 //
 // What is pasted arrives whole or not at all: with a digit left out it would be another figure.
+#include "alerts/texts.h"
 #include "field.h"
 #include "keyin.h"
 #include "platform/windows.h"
@@ -47,9 +48,9 @@ int copy(editing& e) {
 
 // Pieces ---------------------------------------------------------------------------------------------------
 
-// A number or a date takes the place of the field's, wherever the caret stands.
+// A number, a quantity or a date takes the place of the field's, wherever the caret stands.
 static bool takes_whole(const editing& e) {
-  return e.in.field_flags & field_flag::date || is_number(e.in, e.picture);
+  return e.in.field_flags & field_flag::date || is_number(e.in, e.picture) || takes_figure(e);
 }
 
 // "1/5" gets its year when the field is left, as if it was typed.
@@ -88,8 +89,6 @@ static bool put_piece(editing& e, const std::string& piece) {
     e.put_caret(e.caret() + static_cast<int>(piece.size()));
     return true;
   }
-  const std::size_t minus = takes_figure(e) ? piece.rfind('-') : std::string::npos;
-  if (minus != std::string::npos && (minus || *e.in.text)) return false;
   return std::all_of(piece.begin(), piece.end(), [&](char c) {
     if (c == '\t') c = ' ';
     const int result = is_stroke(e, c) ? outcome::done : type_at_caret(e, c);
@@ -99,17 +98,28 @@ static bool put_piece(editing& e, const std::string& piece) {
 
 // Lines ----------------------------------------------------------------------------------------------------
 
+// Which of several lines it was can't be seen.
+static void tell_refused_line(const editing& e, int line, const std::string& text) {
+  tell(e.task, "?Nothing was pasted: \"" + without_markup(text) + "\", line " + std::to_string(line) +
+                   " of it, can't stand here");
+}
+
 // From `first` down, each from the same column on. Only the last one may keep what stood there.
 static bool put_over(line_draft& draft, const std::vector<std::string>& lines, int first, int column,
                      bool keep_rest) {
   const int count = static_cast<int>(lines.size());
-  if (count > 1 && first + count - 1 > most_lines(draft.e)) return false;
+  if (count > 1 && first + count - 1 > most_lines(draft.e)) {
+    tell(draft.e.task, "?Nothing was pasted: there is room for " +
+                           std::to_string(most_lines(draft.e) - first + 1) + " more lines");
+    return false;
+  }
   for (int n = 0; n < count; ++n) {
     const bool put = draft.change(first + n, [&](editing& line) {
       line.put_caret(std::min(column, line.length()));
       if (!keep_rest || n + 1 < count) line.in.text[line.caret()] = 0;
       return put_piece(line, lines[n]);
     });
+    if (!put && count > 1) tell_refused_line(draft.e, n + 1, lines[n]);
     if (!put) return false;
   }
   draft.make();

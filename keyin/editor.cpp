@@ -502,7 +502,7 @@ static void remember_column(const editing& e, int event) {
   e.block.vertical_prompt = vertical ? e.task->curprompt : 0;
 }
 
-static void tell(PWS* task, const std::string& text) {
+void tell(PWS* task, const std::string& text) {
   dc_yield rest(task->dc_lock);
   show_message(message::plain, text.c_str(), 0, 0, "", "");
   task->raise(flag::close_box_on_move);

@@ -132,6 +132,7 @@ std::string largest_number(const editing&);
 int act_on_key(editing&, int key);
 int copy(editing&);
 int paste(editing&, int mode, text_place* behind = nullptr);  // `behind` the last of several new lines
+void tell(PWS*, const std::string& text);                     // until the cursor moves
 editing*
 running_edit();  // of the calling thread, while it waits for a key or runs a key's functions; or null
 

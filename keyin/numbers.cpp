@@ -244,11 +244,15 @@ bool read_written_number(const editing& e, std::string_view written, std::string
                     decimals = decimals_of(e.in, e.picture);
   std::string whole(digits.substr(0, point)), part(digits.substr(std::min(point + 1, digits.size())));
   if (!drop_commas(&whole) || part.find_first_of(".,") != std::string::npos || digits == ".") return false;
-  if (part.find_first_not_of('0', decimals) != std::string::npos) return false;
-  part.resize(decimals, '0');
-  whole.erase(0, whole.find_first_not_of('0'));
-  *text = whole + part;
-  if (text->find_first_not_of('0') == std::string::npos)
+  if (takes_figure(e)) {  // with its point, as it would be typed
+    *text = part.empty() ? whole : whole + '.' + part;
+  } else {
+    if (part.find_first_not_of('0', decimals) != std::string::npos) return false;
+    part.resize(decimals, '0');
+    whole.erase(0, whole.find_first_not_of('0'));
+    *text = whole + part;
+  }
+  if (text->find_first_not_of("0.") == std::string::npos)
     text->assign(std::max<std::size_t>(decimals, 1), '0');
   else if (negative)
     text->insert(0, 1, '-');

@@ -7,6 +7,7 @@
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "get/common.h"
 #include "keyin/keyin.h"
 #include "orders.h"
@@ -104,10 +105,7 @@ bool is_grown_here(const record_buffer* order, int line) {
   return !nursery || own == marketer || get::number_of(T_NAME, nursery) == own;
 }
 
-std::string company_folder() {
-  const std::string path = text_in(get::global.database_names, 1, current_database());
-  return path.substr(0, path.find_last_of("/\\") + 1);
-}
+std::string company_folder() { return company_folder(current_database()); }
 
 std::string exchange_folder() {
   std::string folder = get::setting("QXF UPDATES", -1);

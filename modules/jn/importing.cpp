@@ -15,6 +15,7 @@
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "jn.h"
 #include "linefiles/linefiles.h"
 #include "modules/document/finding.h"
@@ -63,9 +64,10 @@ std::string why_it_ended(const import_file& from) {
 
 std::string found_file(std::string name) {
   if (is_by_account() && name.find('.') == name.npos) name += text_file;
-  if (file_exists(name.c_str())) return name;
-  name = std::string(get::global.base_folder) + get::global.base_subfolder + name;
-  return file_exists(name.c_str()) ? name : "";
+  const std::string data = std::string(get::global.base_folder) + get::global.base_subfolder;
+  for (const std::string& path : {name, data + name, company_folder(current_database()) + name})
+    if (file_exists(path.c_str())) return path;
+  return "";
 }
 
 bool begin_import(import_file& from, const std::string& name) {

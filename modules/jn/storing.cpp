@@ -155,25 +155,6 @@ bool has_balance_on(const record_buffer* account, const record_buffer* who) {
   return occ_value(who, payable ? name::value::vendor : name::value::customer, 1);
 }
 
-// Else that account and the balances of its customers or vendors no longer add up.
-bool is_from_partner(const jn_block& b) {
-  const mlDMA name = b.at.name.link();
-  const bool stood_so = b.doc_address && occ_value(b.stored_tj, tj::value::name, 1) == name;
-  if (stood_so || b.memorize_key || current_pws()->script_mode) return true;
-  const record_ptr who = get::read(T_NAME, name);
-  for (int line = 1; line <= last_entry_line(b.at); ++line) {
-    const record_ptr account = get::read(T_GL, debit_of(b.at, line) ? b.at.account.link(line) : 0);
-    const std::int64_t kind = fixed_int(account.get(), gl::fixed::flags);
-    if (!(kind & of_partners) || has_balance_on(account.get(), who.get())) continue;
-    const std::string question =
-        get::text_in(account, gl::text::number) + " is made up of " +
-        (kind & gl::flags::payable ? "vendors'" : "customers'") + " balances" +
-        (who ? ", and " + b.at.name.text() + " has none. File anyway" : ". File without a name");
-    return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, b.at.name);
-  }
-  return true;
-}
-
 // Balances are told to put the account right.
 bool stock_agrees(const jn_block& b) {
   for (int line = 1; line <= last_entry_line(b.at) && !is_of_balances(b); ++line)
@@ -300,12 +281,38 @@ struct balance_adjustment {
   }
 };
 
+balance_adjustment adjustment_of(const jn_block& b) {
+  return {b.at, nullptr, company_account(b, defaults::accounts::balance_offset).account,
+          b.doc_address ? b.stored_tj : nullptr};
+}
+
+// Else that account and the balances of its customers or vendors no longer add up.
+bool is_from_partner(const jn_block& b) {
+  const mlDMA name = b.at.name.link();
+  const bool stood_so = b.doc_address && occ_value(b.stored_tj, tj::value::name, 1) == name;
+  if (stood_so || b.memorize_key || current_pws()->script_mode) return true;
+  const record_ptr who = get::read(T_NAME, name);
+  std::optional<balance_adjustment> balances;
+  if (is_of_balances(b)) balances.emplace(adjustment_of(b));
+  for (int line = 1; line <= last_entry_line(b.at); ++line) {
+    const composite_account on_line = b.at.account.account(line);
+    const amount typed = debit_of(b.at, line), posted = balances ? balances->missing(on_line, typed) : typed;
+    const record_ptr account = get::read(T_GL, posted ? on_line.account : 0);
+    const std::int64_t kind = fixed_int(account.get(), gl::fixed::flags);
+    if (!(kind & of_partners) || has_balance_on(account.get(), who.get())) continue;
+    const std::string question =
+        get::text_in(account, gl::text::number) + " is made up of " +
+        (kind & gl::flags::payable ? "vendors'" : "customers'") + " balances" +
+        (who ? ", and " + b.at.name.text() + " has none. File anyway" : ". File without a name");
+    return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, b.at.name);
+  }
+  return true;
+}
+
 // Who closes an account for some of its departments may believe that it is closed.
 bool may_leave_departments(const jn_block& b) {
   if (!is_of_balances(b) || b.memorize_key || current_pws()->script_mode) return true;
-  const balance_adjustment adjustment(b.at, nullptr,
-                                      company_account(b, defaults::accounts::balance_offset).account,
-                                      b.doc_address ? b.stored_tj : nullptr);
+  const balance_adjustment adjustment = adjustment_of(b);
   std::set<mlDMA> whole;
   for (int line = last_entry_line(b.at); line; --line)
     if (const composite_account a = b.at.account.account(line); !a.centres[0]) whole.insert(a.account);

@@ -3,6 +3,7 @@
 
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "get/jobs.h"
 #include "job.h"
@@ -55,18 +56,18 @@ bool exists(const std::string& path) {
 
 bool names_pdf(const std::string& name) { return get::holds(name, ".PDF"); }
 
-// "" after a message.
+// Where its whole path says, or in one of the company's folders: also when that was moved. "" after a message.
 std::string find_picture(std::string name) {
   const global_record& global = get::global;
   if (name.find('.') == name.npos) name += ".PDF";
   const std::string documents = global.pdf_folder, pictures = global.picture_folder;
   const std::string first = names_pdf(name) ? documents : pictures;
   const bool is_whole = name[0] == '/' || name[0] == '\\' || name.find(':') != name.npos;
-  const std::string company = text_in(global.database_names, 1, current_database()),
-                    beside = company.substr(0, company.find_last_of('/') + 1);
-  const std::string folders[] = {first.empty() ? documents + pictures : first, beside};
-  for (const std::string& folder : folders)
-    if (const std::string path = is_whole ? name : folder + name; exists(path)) return path;
+  if (is_whole && exists(name)) return name;
+  if (is_whole) name.erase(0, name.find_last_of("\\/:") + 1);
+  for (const std::string& folder :
+       {first.empty() ? documents + pictures : first, company_folder(current_database())})
+    if (const std::string path = folder + name; exists(path)) return path;
   show_alert(alert::refusal, "PDF file not found");
   return "";
 }

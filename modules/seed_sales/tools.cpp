@@ -2,6 +2,7 @@
 // line.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "corekit/corekit.h"
 #include "grkit/pure_seed.h"
 #include "platform/files.h"
@@ -114,17 +115,16 @@ bool take_weight(seed_sale_block& m, int line) {
 
 // Papers ----------------------------------------------------------------------------------------------------
 
-// A bare name lies in the company's folder for documents, or beside its books.
+// A bare name lies in the company's folder for documents, or beside its books; so does a whole path when the
+// company was moved.
 static std::string path_of_paper(const std::string& typed) {
   const global_record& global = get::global;
   const std::string named = get::holds(typed, ".PDF") ? typed : typed + ".pdf",
-                    books = text_in(global.database_names, 1, company_slot),
-                    company = books.substr(0, books.find_last_of("\\/") + 1);
-  std::vector<std::string> places = {company + named, company + typed};
-  if (named.find_first_of("/\\:") != std::string::npos)
-    places.insert(places.begin(), named);
-  else if (*global.pdf_folder)
-    places.insert(places.begin(), global.pdf_folder + named);
+                    own = named.substr(named.find_last_of("/\\:") + 1),
+                    company = company_folder(company_slot);
+  std::vector<std::string> places = {company + named, company + typed, company + own};
+  if (*global.pdf_folder) places.insert(places.begin(), global.pdf_folder + own);
+  if (own != named) places.insert(places.begin(), named);
   for (const std::string& path : places)
     if (disk_exists(path.c_str())) return path;
   return "";

@@ -141,6 +141,11 @@ int stored_date_check(std::uint64_t address) {
   return 1;
 }
 
+std::string company_folder(int database) {
+  const std::string path = text_in(get_global_record()->database_names, 1, database);
+  return path.substr(0, path.find_last_of("\\/") + 1);
+}
+
 std::string company_file(int own_database, std::string name) {
   const std::string path = text_in(get_global_record()->database_names, 1, own_database);
   const std::size_t folder = path.find_last_of("\\/") + 1, dot = path.rfind('.');

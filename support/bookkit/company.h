@@ -30,6 +30,8 @@ bool floral_mode();  // the floral family is installed: its bit lies beside that
 bool is_seed_company(int database);
 bool is_of_other_family(int database);  // than the company of this station
 
+std::string company_folder(int database);  // where its file lies, with the last slash
+
 // As a user names another company: whatever the name, its file is of the same kind as the company's own, and
 // lies beside it unless told.
 std::string company_file(int own_database, std::string name);

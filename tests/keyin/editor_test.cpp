@@ -333,7 +333,7 @@ TEST(editor, takes_one_figure_into_a_quantity) {
     EXPECT_EQ(bells, c.bells) << c.before << " " << c.keys;
   }
   for (const auto& [pasted, after] :
-       {std::pair{"-7.5", "-7.5"}, {"5-3", "4"}, {"1.2.3", "4"}, {"1,000", "4"}}) {
+       {std::pair{"-7.5", "-7.5"}, {"5-3", "4"}, {"1.2.3", "4"}, {"1,000.5 ", "1000.5"}, {"12,5", "4"}}) {
     field f("~", "4", field_flag::select_on_entry);
     f.in.allowed_chars = "0123456789.-";
     clipboard = pasted;
