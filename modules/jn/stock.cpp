@@ -50,7 +50,8 @@ std::set<mlDMA> items_taken_in(const record_buffer* entry) {
   return items;
 }
 
-// `costs`: of a unit of all goods that come in. A stored entry that has set costs does so again, unless
+// `costs`: of a unit of all goods that come in. An item that has had no cost gets it in any case, else what
+// is returned or found later would be worth nothing. A stored entry that has set costs does so again, unless
 // somebody answers otherwise; but not over what has been told since, where its item was wrong.
 void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
   const jn_block& b = entry_of(f.notes);
@@ -63,7 +64,7 @@ void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
   for (const auto& [item, cost] : costs)
     change_told_costs(b, item, nullptr, [&, cost = cost](told_costs& told) {
       const bool has_told = f.refiling() && told.has(f.address);
-      if (sets && (is_new_answer || !has_told))
+      if ((sets && (is_new_answer || !has_told)) || (!has_told && !told.cost()))
         told.add(f.address, cost, is_later);
       else if (has_told && !sets && is_new_answer)
         told.forget(f.address);
@@ -78,14 +79,14 @@ void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
 
 void show_whether_costs_were_set(const jn_block& b) {
   const std::set<mlDMA> items = items_taken_in(b.working_record);
-  const bool has_set = std::ranges::any_of(items, [&](mlDMA address) {
+  bool has_set = false, of_all = true;
+  for (const mlDMA address : items) {
     const record_ptr item = read_of(b.database, T_ITEM, address);
-    const int tellers = occ_count_values(item.get(), inventory::value::cost_told_by);
-    for (int n = 1; n <= tellers; ++n)
-      if (occ_value(item.get(), inventory::value::cost_told_by, n) == b.doc_address) return true;
-    return false;
-  });
-  if (!items.empty()) b.at.updates_cost.put(has_set ? "Y" : "");
+    const bool has_told = told_costs_of(item.get()).has(b.doc_address);
+    has_set |= has_told;
+    of_all &= has_told || is_set_by_hand(b, item.get());
+  }
+  if (!items.empty()) b.at.updates_cost.put(has_set && of_all ? "Y" : "");
 }
 
 namespace {

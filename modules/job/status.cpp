@@ -56,7 +56,8 @@ bool exists(const std::string& path) {
 
 bool names_pdf(const std::string& name) { return get::holds(name, ".PDF"); }
 
-// Where its whole path says, or in one of the company's folders: also when that was moved. "" after a message.
+// Where its whole path says, or in one of the company's folders: also when that was moved. "" after a
+// message.
 std::string find_picture(std::string name) {
   const global_record& global = get::global;
   if (name.find('.') == name.npos) name += ".PDF";

@@ -799,9 +799,11 @@ TEST(editor, selects_and_pastes_over_the_lines_of_a_list) {
   below.go_to(1);
   below.in.picture = ">###.##";
   clipboard = "1\r\ntwo\r\n3";
+  messages = 0;
   EXPECT_STREQ(below.type("<ctrl+v>"), "12ab");
   EXPECT_EQ(below.line_text(3), "67cd890");
   EXPECT_EQ(bells, 1);
+  EXPECT_EQ(messages, 1);  // which line it was
 }
 
 TEST(editor, splits_and_joins_the_lines_of_a_text) {

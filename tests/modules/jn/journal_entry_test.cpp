@@ -174,13 +174,17 @@ TEST_F(journal_entry, takes_no_mower_that_is_sold) {
   EXPECT_EQ(stock(), (figures{{"MOWER", -2 * quantity_one}}));
 }
 
+// What comes back from a customer, or is found, is worth that.
 TEST_F(journal_entry, asks_what_the_first_stock_of_an_item_has_cost) {
-  EXPECT_EQ(company.play("open INVENTORY\nenter HOE | Hoe\npress F10\nexpect CODE empty\npress F9\nopen IC\n"
-                         "enter | 10 | HOE\nexpect at UP\npress F10\nmessage HOE has no cost yet\nanswer N\n"
-                         "expect at UP\nenter 5 | | | 5300\nexpect DR:1 = 50.00\n" +
-                         filed),
-            "");
-  EXPECT_EQ(company.play("open IC\nenter | 1 | HOE\ngo UP:1\nenter 0\n" + filed), "");
+  EXPECT_EQ(
+      company.play("open INVENTORY\nenter HOE | Hoe\npress F10\nexpect CODE empty\npress F9\nopen IC\n"
+                   "enter | 10 | HOE\nexpect at UP\npress F10\nmessage HOE has no cost yet\nanswer N\n"
+                   "expect at UP\nenter 5 | | | 5300\nexpect DR:1 = 50.00\n" +
+                   filed + newest + "go UP:1\nenter 6\n" + filed +
+                   "open NV\nenter MILLER | | -1 | HOE\nexpect UC:1 = 6.0000\npass Abandon | Y\npress F6\n"
+                   "open IC\nenter | 1 | HOE\nexpect DR:1 = 6.00\ngo UP:1\nenter 0\n" +
+                   filed),
+      "");
 }
 
 TEST_F(journal_entry, that_takes_more_than_its_lot_has_tells_that) {
@@ -715,6 +719,8 @@ TEST_F(journal_entry, of_balances_with_a_name_is_about_what_he_owes) {
                          " | Audit | 3020\npress F10\n" + told("IRONWOOD has none", "Y") + "expect NM empty"),
             "");
   EXPECT_EQ(accounts(), (figures{{"1100", 10'00}, {"3020", -10'00}}));
+  // One that stands already is no question.
+  EXPECT_EQ(company.play("open JN\ngo BB\ngo AC:1\nenter 1100 | " + total + " | All | 3020\n" + filed), "");
 }
 
 // Of the stock's account too: its goods are worth what it posts. A company may have such a screen of its own.
