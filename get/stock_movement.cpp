@@ -454,7 +454,7 @@ void movement::add(amount added_cost) {
   if (!back.remaining) return agree_with_books(before + whole_cents(back.moved));
   const marks place = within ? of : by_their_kinds(of);
   const amount told_cost = cost;
-  if (at_standard_cost() && has_place() && !posted) cost = cost_of_returned(place);
+  if (at_standard_cost() && has_place() && (!posted || taken->entry_cost)) cost = cost_of_returned(place);
   if (posted && !has_place())
     put_back();
   else

@@ -222,12 +222,16 @@ bool later_document::credits_older_sale(int line) const {
                               [](auto& of) { return std::ranges::any_of(of.parts, get::is_shortage); });
 }
 
-bool later_document::has_typed_worth(int line) const {
-  const record_buffer* const r = stored.old_record.get();
-  if (at.table == T_INVOICE) return has_typed_cost(columns.kit_codes, columns.prices, line);
-  const std::string typed = text_in(r, jn::text::lines_typed, line);
+static bool tells_typed_worth(const record_buffer* entry, int line) {
+  const std::string typed = text_in(entry, jn::text::lines_typed, line);
   return std::ranges::any_of(std::to_array({"UP", "DR", "CR"}),
                              [&](const char* label) { return tells_typed(typed, label); });
+}
+
+bool later_document::has_typed_worth(int line) const {
+  const record_buffer* const r = stored.old_record.get();
+  return at.table == T_INVOICE ? has_typed_cost(columns.kit_codes, columns.prices, line)
+                               : tells_typed_worth(r, line);
 }
 
 // Somebody has typed what the goods are worth, or they came for nothing, as a kit that nobody had sold yet,
@@ -255,17 +259,28 @@ static bool holds_others(const get::removal& goods, mlDMA than) {
   return std::ranges::any_of(goods, [&](auto& of) { return of.item != than; });
 }
 
-// An entry that only puts the item elsewhere: as much comes in as goes out, and nobody has typed what that is
-// worth.
-bool later_document::only_carries(mlDMA item) const {
-  const record_buffer* const r = stored.old_record.get();
+bool only_carries(const record_buffer* entry, mlDMA item) {
   amount more = 0;
-  for (int n = occ_count_values(r, at.item); n; --n) {
-    if (occ_value(r, at.item, n) != item) continue;
-    if (has_typed_worth(n)) return false;
-    more += quantity(n);
+  for (int n = occ_count_values(entry, jn::value::item); n; --n) {
+    if (occ_value(entry, jn::value::item, n) != item) continue;
+    if (tells_typed_worth(entry, n)) return false;
+    more += number_in(entry, jn::text::quantity, n);
   }
   return !more;
+}
+
+std::string place_of_carried(const std::string& place, const record_buffer* entry, mlDMA item,
+                             const column& taken) {
+  amount count = 0;
+  get::value worth = 0;
+  for (int line = only_carries(entry, item) ? taken.lines() : 0; line; --line)
+    for (const get::taken_goods& gone : get::removal_in(taken[line]))
+      for (const get::stock_entry& part : gone.parts) {
+        if (gone.item != item) continue;
+        count += part.quantity;
+        worth += get::value{part.cost} * part.quantity;
+      }
+  return count ? get::text_of_entry(get::entry_in(place), rounded_quotient(worth, count)) : place;
 }
 
 // Somebody may have changed what a kit consists of.
@@ -286,7 +301,8 @@ bool later_document::follows(int line) const {
   const bool moves_any = items_before.contains(item) ||
                          std::ranges::any_of(goods, [&](auto& of) { return items_before.contains(of.item); });
   return moves_any && (goods.empty() || moves_what_it_did(line, goods)) &&
-         (bill || other_posting(line) || (goes_both_ways(line) && only_carries(item)));
+         (bill || other_posting(line) ||
+          (goes_both_ways(line) && only_carries(stored.old_record.get(), item)));
 }
 
 // What they have posted -------------------------------------------------------------------------------------
@@ -559,13 +575,16 @@ std::string later_document::components_that_return(int line) const {
   if (!is_credited(line)) return "";
   const record_buffer* const sale = credited_sale();
   const int sold = occ_locate_value(sale, at.item, occ_value(stored.old_record.get(), at.item, line));
-  return components_of_sold(sale, sold, get::entry_in(place_in_stock(arrival, line)));
+  return goods_of_sold(sale, sold, get::entry_in(place_in_stock(arrival, line)));
 }
 
 std::string later_document::goods_for(int line) const {
   const std::string components = components_that_return(line);
   if (!components.empty()) return components;
-  return quantity(line) > 0 ? place_in_stock(arrival, line) : get::text_of_corrected(arrival, line);
+  if (quantity(line) < 0) return get::text_of_corrected(arrival, line);
+  const std::string place = place_in_stock(arrival, line);
+  const record_buffer* const r = stored.record.get();
+  return at.table == T_JN ? place_of_carried(place, r, occ_value(r, at.item, line), {r, at.taken}) : place;
 }
 
 void say_cost(int db, mlDMA address, amount cost) {

@@ -28,6 +28,13 @@ struct found_document {
 // a kit with them, or made of them: all of that goes back with them.
 std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items);
 
+// A change of stock that only puts the item elsewhere: as much comes in as goes out, and nobody has typed
+// what that is worth. It lies there at what it has cost, also where it goes at a standard: `taken` tells of
+// each line what that has moved, `place` is the one in the stock (arrival.h).
+bool only_carries(const record_buffer* entry, mlDMA item);
+std::string place_of_carried(const std::string& place, const record_buffer* entry, mlDMA item,
+                             const column& taken);
+
 // What it costs for now, whatever the item lists (told_costs.h).
 void say_cost(int db, mlDMA item, amount);
 // While this lives, the items cost what they did when the stored document was filed first.
@@ -64,7 +71,6 @@ class later_document {
   bool has_brought_at_own_worth(int line) const;
   bool is_billed(int line) const;
   bool goes_both_ways(int line) const;
-  bool only_carries(mlDMA item) const;
   bool moves_what_it_did(int line, const get::removal&) const;
   get::marks named_on(int line) const;
   amount quantity(int line) const;  // by which the stock has changed

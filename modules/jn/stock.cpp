@@ -97,10 +97,13 @@ amount value_of(const document_block& b, stock_line l, amount quantity) {
   return scaled_product(quantity, move(b, l, quantity, nullptr), units_in_cent);
 }
 
-// Gives the unit cost, as `move` does. `arrival`: when the entry was filed first.
-amount move_line(const filing& f, stock_line& l, amount quantity, amount arrival, int line, amount* posted) {
+// Gives the unit cost, as `move` does. `arrival`: when the entry was filed first. `moved`: what its other
+// lines have.
+amount move_line(const filing& f, stock_line& l, amount quantity, amount arrival, int line, amount* posted,
+                 const column& moved = {}) {
   l.taken = quantity < 0 ? get::text_of_corrected(arrival, line)
-                         : place_in_stock(f, arrival, jn::text::taken, line);
+                         : place_of_carried(place_in_stock(f, arrival, jn::text::taken, line), f.record.get(),
+                                            l.item, moved);
   return move(f.notes, l, quantity, posted);
 }
 
@@ -276,7 +279,7 @@ bool move_line(const filing& f, int line, int posting, bool stays, journal_entry
   }
   if (stays) {
     l.taken = text_in(f.old_record.get(), jn::text::taken, line);
-  } else if (move_line(f, l, quantity, all.arrival, line, quantity < 0 ? nullptr : &posted) < 0) {
+  } else if (move_line(f, l, quantity, all.arrival, line, quantity < 0 ? nullptr : &posted, all.taken) < 0) {
     const std::string why = "The item of line " + std::to_string(line) + " is no longer on file.";
     show_alert(alert::plain, why.c_str());
     return false;

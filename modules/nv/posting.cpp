@@ -221,7 +221,7 @@ void moving_goods::note_first_costs() {
 std::string moving_goods::place_for(int line, amount quantity) const {
   if (quantity > 0) return f.refiling() ? get::text_of_corrected(arrival, line) : "";
   const std::string place = place_in_stock(f, arrival, nv::text::taken, line),
-                    components = components_of_sold(e.credited.get(), e.sold_on(line), get::entry_in(place));
+                    components = goods_of_sold(e.credited.get(), e.sold_on(line), get::entry_in(place));
   return components.empty() ? place : components;
 }
 

@@ -52,20 +52,22 @@ amount dearer_since(int db, const std::string& taken) {
   return cents;
 }
 
-std::string components_of_sold(const record_buffer* sale, int line, amount entry) {
-  const mlDMA kit = line ? occ_value(sale, nv::value::item, line) : 0;
+std::string goods_of_sold(const record_buffer* sale, int line, amount entry) {
+  const mlDMA item = line ? occ_value(sale, nv::value::item, line) : 0;
   get::removal back;
   for (const get::taken_goods& sold : get::removal_in(line ? text_in(sale, nv::text::taken, line) : "")) {
-    if (sold.item == kit || sold.came_in()) return "";
-    const record_ptr item = read_of(sale->database, T_ITEM, sold.item);
+    if (sold.came_in()) return "";
+    const record_ptr r = read_of(sale->database, T_ITEM, sold.item);
     amount count = 0;
     get::value worth = 0;
     for (const get::stock_entry& part : sold.parts) {
-      const auto since = cost_since(item.get(), part);
+      const auto since = cost_since(r.get(), part);
       count += part.quantity;
       worth += get::value{since.value_or(part.cost)} * part.quantity;
     }
-    if (count) back.push_back({sold.item, 0, {{rounded_quotient(worth, count), -count, {}, 0, entry}}});
+    const amount cost = count ? rounded_quotient(worth, count) : 0;
+    if (sold.item == item) return cost > 0 ? get::text_of_entry(entry, cost) : "";
+    if (count) back.push_back({sold.item, 0, {{cost, -count, {}, 0, entry}}});
   }
   return get::text_of(back);
 }

@@ -273,6 +273,15 @@ TEST(a_change_of_stock, that_was_void_for_a_while_goes_by_the_standard_that_came
             books(""));
 }
 
+// Those in the shop have cost 12.00, and the bill makes 26.00 the standard.
+TEST(goods_that_go_at_a_standard, are_worth_what_they_have_cost_where_they_are_carried_to_or_come_back) {
+  EXPECT_EQ(after(standard, yard + buy("20", "RAKE", "26.00") + carry_to_yard).accounts,
+            (figures{{"1230", 520'00}, {"2010", -520'00}}));
+  const std::string bill = yard + buy("20", "RAKE.YARD", "26.00");
+  EXPECT_EQ(after(standard, bill + sell_and_credit("RAKE.YARD")),
+            after(standard, bill + sell("3", "RAKE.YARD", "BAKER")));
+}
+
 // Its shovels stay as they were, though sets take rakes and shovels along: it is still known to have changed
 // what these cost when a sale goes back that is older than the company's average costs.
 TEST(a_mistyped_bill, that_was_put_right_for_one_item_is_still_known_to_have_brought_the_other) {
