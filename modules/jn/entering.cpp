@@ -49,6 +49,25 @@ void follow_price(const jn_block& b, int line) {
             line);
 }
 
+field column_beside(const entry_fields& at, field typed) {
+  if (typed == at.debit) return at.credit;
+  if (typed == at.credit) return at.debit;
+  return typed == at.quantity_in ? at.quantity_out : at.quantity_in;
+}
+
+// Only one of two columns has a figure on a line.
+void give_up(jn_block& b, field at, int line) {
+  if (is_typed(at, line)) {
+    b.given_up = {.at = at, .line = line};
+    at.text(line).copy(b.given_up.text, sizeof b.given_up.text - 1);
+  }
+  at.clear(line);
+}
+
+void take_up_again(jn_block& b, field at, int line) {
+  if (b.given_up.at == at && b.given_up.line == line && at.empty(line)) at.put(b.given_up.text, line);
+}
+
 // The last line gets what is still open, or a new one when the last is the one that was edited. Goods have
 // their own value.
 void propose_balance(const jn_block& b, int edited) {
@@ -65,6 +84,21 @@ void propose_balance(const jn_block& b, int edited) {
   amount open = 0;
   for (int line = 1; line < last; ++line) open += debits.number(line) - credits.number(line);
   put_debit(b, -open, last);
+}
+
+// An amount that was emptied behind the last account is what is open again. Below stands only what was
+// proposed meanwhile.
+bool is_open_again(const jn_block& b, int line) {
+  const entry_fields& at = b.at;
+  if (debit_of(at, line) || !at.account.link(line) || line < at.account.lines()) return false;
+  for (int n = std::max(at.debit.lines(), at.credit.lines()); n > line; --n)
+    if (is_typed(at.debit, n) || is_typed(at.credit, n)) return false;
+  return true;
+}
+
+void balance_again(const jn_block& b, int line) {
+  for (int n = std::max(b.at.debit.lines(), b.at.credit.lines()); n > line; --n) put_debit(b, 0, n);
+  propose_balance(b, line - 1);
 }
 
 // Items -----------------------------------------------------------------------------------------------------
@@ -301,11 +335,13 @@ bool keeps_unit_cost(const jn_block& b, field typed, const std::string& before, 
          quantity_of(before.c_str()) > 0;
 }
 
-void value_quantity(const jn_block& b, field typed, const std::string& before, bool has_own_cost, int line) {
-  const field other = typed == b.at.quantity_in ? b.at.quantity_out : b.at.quantity_in;
-  if (!typed.empty(line))
-    other.put("", line);
-  else if (b.at.item.link(line) && other.empty(line))
+void value_quantity(jn_block& b, field typed, const std::string& before, bool has_own_cost, int line) {
+  const field other = column_beside(b.at, typed);
+  if (typed.empty(line))
+    take_up_again(b, other, line);
+  else
+    give_up(b, other, line);
+  if (typed.empty(line) && b.at.item.link(line) && other.empty(line))
     typed.put_quantity(quantity_one, line);  // what went out doesn't come in now
   const bool keeps_cost = has_own_cost || keeps_unit_cost(b, typed, before, line);
   const amount unit_cost = b.at.price.number(line);
@@ -318,7 +354,7 @@ void value_quantity(const jn_block& b, field typed, const std::string& before, b
 }
 
 // `before`: what stood there. The lines below get what this one leaves them.
-void take_quantity(const jn_block& b, field typed, const std::string& before, int line) {
+void take_quantity(jn_block& b, field typed, const std::string& before, int line) {
   const mlDMA item = b.at.item.link(line);
   const std::string now = typed.text(line);
   typed.put(before, line);
@@ -337,7 +373,18 @@ bool has_emptied_cost(const jn_block& b, field typed, int line) {
   return b.at.item.link(line) && typed.empty(line) && (typed == b.at.price || !debit_of(b.at, line));
 }
 
-bool take_figure(const jn_block& b, field typed, int line) {
+// 0 empties its own side alone.
+void take_amount(jn_block& b, field typed, int line) {
+  const field other = column_beside(b.at, typed);
+  if (typed.empty(line)) take_up_again(b, other, line);
+  const field told = typed.number(line) ? typed : other;
+  const amount entered = told.number(line);
+  if (told == typed) give_up(b, other, line);
+  put_debit(b, told == b.at.credit ? -entered : entered, line);
+  put_unit_price(b, line);
+}
+
+bool take_figure(jn_block& b, field typed, int line) {
   const entry_fields& at = b.at;
   if (typed == at.to_bill) {
     job_bill_typed(job_bill_of(b), std::abs(debit_of(b.at, line)), line);
@@ -357,14 +404,12 @@ bool take_figure(const jn_block& b, field typed, int line) {
   } else if (typed == at.price) {
     follow_price(b, line);
   } else {
-    // 0 empties its own side alone.
-    const amount entered = typed.number(line);
-    const bool is_credit = typed == at.credit;
-    const amount other_side = is_credit ? at.debit.number(line) : -at.credit.number(line);
-    put_debit(b, !entered ? other_side : is_credit ? -entered : entered, line);
-    put_unit_price(b, line);
+    take_amount(b, typed, line);
   }
-  propose_balance(b, line);
+  if (typed.empty(line) && is_open_again(b, line))
+    balance_again(b, line);
+  else
+    propose_balance(b, line);
   return true;
 }
 
@@ -396,12 +441,14 @@ void let_line_go(jn_block& b, int line) {
 }
 
 void note_change(jn_block& b) {
-  if (cell_edited(b) && is_in_lines(b) && current_pws()->reqevent == field_event::copy_line)
+  const std::uint16_t event = current_pws()->reqevent;
+  if (event == field_event::insert_line || event == field_event::delete_line) b.given_up = {};
+  if (cell_edited(b) && is_in_lines(b) && event == field_event::copy_line)
     b.copied_line = current_pws()->curline;
 }
 
 // The copy moves other goods of the same item.
-static void value_copy(const jn_block& b, int line) {
+static void value_copy(jn_block& b, int line) {
   if (b.at.item.link(line))
     take_quantity(b, b.at.quantity_in.empty(line) ? b.at.quantity_out : b.at.quantity_in, "", line);
   propose_balance(b, line);

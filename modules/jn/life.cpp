@@ -123,6 +123,7 @@ void blanked(document_block& base) {
   jn_block& b = entry_of(base);
   b.account_refused = b.item_refused = {};
   b.shown_journal = 0;
+  b.given_up = {};
   let_number_be_typed(b);
   const mlDMA chosen = usual_centre, centre = chosen ? chosen : get::global.default_centre;
   const record_ptr r = get::read(T_GL, centre);  // another one, after the station has changed companies

@@ -200,6 +200,20 @@ void pay_invoice(payment_block& b, const owed_invoice& invoice, bool stays, int 
     calculate_net(b, line);
 }
 
+// An amount that was emptied is all that is open again, and a typed discount what the terms give: who wants
+// none types 0, or empties the one that was offered.
+void take_emptied_figure(payment_block& b, int line) {
+  const payment_fields& at = b.at;
+  const field emptied{current_pws()->curprompt};
+  if (!was_edited() || !emptied.empty(line) || !at.invoice.link(line)) return;
+  const owed_invoice invoice = invoice_on_screen(b, at.invoice.link(line), line);
+  constexpr bool stays = false;
+  if (emptied != at.discount)
+    pay_invoice(b, invoice, stays, line);
+  else if (was_typed(emptied, line) && at.amount.number(line) == invoice.balance())
+    offer_discount(b, invoice, line);
+}
+
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
   const mlDMA former = at.invoice.link(line);
@@ -352,6 +366,7 @@ int amount_field() {
   const int line = current_pws()->curline;
   if (is_abandoned() || !may_change(b) || !was_entered()) return 0;
   const std::vector<int> by_amount = accounts_by_amount(b, line);
+  take_emptied_figure(b, line);
   take_offer_back(b, line);
   offer_again(b, line);
   if (b.at.net.is_current())
@@ -367,15 +382,24 @@ int amount_field() {
   return 0;
 }
 
+// An account that was emptied. No line needs a bank of its own.
+static composite_account usual_again(const payment_block& b, field emptied, int line) {
+  if (emptied == b.at.bank) return company_account(b, kind_of(b).bank);
+  return emptied == b.at.account && b.at.amount.number(line) ? usual_account(b, line) : composite_account{};
+}
+
 int account_field() {
   payment_block& b = payment();
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
   composite_account a;
   if (!look_up_account(b, b.refused, look_up::empty_ok, a)) return 0;
+  const bool is_emptied = a == composite_account{};
+  if (is_emptied) a = usual_again(b, f, line);
   const mlDMA invoice = f == b.at.account ? b.at.invoice.link(line) : 0;
   const composite_account own = invoice ? invoice_on_screen(b, invoice).account(a) : a;
-  if (a != own) show_alert(alert::plain, "An invoice is paid on the account from which it is owed.");
+  if (a != own && !is_emptied)
+    show_alert(alert::plain, "An invoice is paid on the account from which it is owed.");
   f.put_account(own, line);
   const bool bank = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & gl::flags::cash;
   if (f != b.at.account && a.account && !bank) show_alert(alert::plain, "Account is not cash in bank");

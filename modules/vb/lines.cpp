@@ -168,6 +168,7 @@ void renew_amount(const vb_block& m, int line) {
 
 // The goods may have come for an amount that no price of 4 decimals makes.
 void add_to_amount(const vb_block& m, int line, amount freight) {
+  const conversion stays_his(m.at.amount, line);
   put_money_or_none(m, m.at.amount, m.at.amount.number(line) + freight, line);
 }
 

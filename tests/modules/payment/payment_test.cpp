@@ -158,6 +158,16 @@ TEST_F(payment, of_a_mistyped_part_has_the_discount_again_when_all_of_it_is_type
       "");
 }
 
+TEST_F(payment, has_what_is_usual_again_where_a_figure_or_the_bank_is_emptied) {
+  const std::string emptied = "press Ctrl+A Delete Tab\n", again = emptied + "expect GT = 245.00\n";
+  EXPECT_EQ(company.play("today 03012026\nopen NV\nenter MILLER | | 10 | SHOVEL\ngo UP:1\nenter 25.00\n" +
+                         filed + "today 03112026\nopen CR\nenter MILLER | 1003\ngo AM:1\nenter 100.00\n" +
+                         "go AM:1\n" + again + "go NE:1\nenter 50.00\ngo NE:1\n" + again +
+                         "go DI:1\nenter 5\ngo DI:1\n" + again + "go BK\nenter 1020\ngo BK\n" + emptied +
+                         "expect BK = 1010\ngo DI:1\n" + emptied + "expect GT = 250.00\n"),
+            "");
+}
+
 // 1001 is of 53.50.
 TEST_F(payment, is_the_same_however_its_amounts_were_corrected) {
   const std::string less_2 = "go NV:1\nenter 1001\ngo DI:1\nenter 2 | ", settled = "expect AM:1 = 53.50\n";

@@ -1137,7 +1137,8 @@ TEST_F(purchase, costs_as_usual_when_its_price_is_emptied) {
                 filed + "open VB\nenter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo UP:1\nenter 14.00\ngo UP:1\n" +
                 emptied + "expect at AM:1\nexpect AM:1 = 26.00\ngo UP:1\nenter 0\nexpect AM:1 empty\n" +
                 "go QO:2\nenter 1 | HOSE\ngo UP:2\n" + emptied +
-                "expect AM:2 = 24.00\ngo AM:2\nenter 42.00\ngo AM:2\n" + emptied + "expect AM:2 = 24.00\n"),
+                "expect AM:2 = 24.00\ngo AM:2\nenter 42.00\ngo AM:2\n" + emptied + "expect AM:2 = 24.00\n" +
+                "go AM:2\nenter 42.00\ngo AD:2\nenter 5.00\ngo AM:2\n" + emptied + "expect AM:2 = 29.00\n"),
             "");
 }
 
