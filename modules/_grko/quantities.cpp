@@ -260,6 +260,7 @@ int quantity_field() {
     if (for_all) {
       put_money(m, m.at.amount, for_all, line);
       amount_typed(m, line);
+      mark_typed(m.at.amount, line);  // which has told the price
     }
   }
   add_up_order(m);

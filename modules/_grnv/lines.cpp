@@ -304,6 +304,7 @@ int quantity_field() {
     if (for_all) {
       put_money(m, m.at.amount, for_all, line);
       new_amount_typed(m, line);
+      mark_typed(m.at.amount, line);  // which has told the price
     }
     for (const auto& c : own_columns)
       if ((m.own.*c.typed).is_current()) c.follow(m, line);

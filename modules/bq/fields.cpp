@@ -13,7 +13,8 @@ void ordered_typed(const bq_block& m, int line) {
   const conversion stays_his(m.at.amount, line);
   const amount before = quantity_of(current_pws()->before_text), for_all = total_for_all(m, line);
   keep_total(m, line, before, m.at.amount.number(line));
-  if (m.at.item.link(line) && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);
+  if ((m.at.item.link(line) || for_all) && m.at.ordered.empty(line))
+    m.at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(m.at.ordered, line);
   follow_ordered(m.at.ordered, m.own.still_open, before, line);
   if (!for_all) return extend_line(m, line, total_again(m, line, ordered(m, line)));

@@ -214,7 +214,7 @@ bool is_typed_after(field f, field other, int line) {
 
 bool is_first_typed(field f, field other, int line) {
   if (other.is_current()) std::swap(f, other);
-  return f.is_current() && !was_typed(f, line) && !is_typed(other, line);
+  return f.is_current() && (!was_typed(f, line) || f.empty(line)) && !is_typed(other, line);
 }
 
 std::vector<field> typed_beside(field f, int line) {

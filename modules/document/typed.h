@@ -17,7 +17,8 @@
 bool is_typed(field, int line = 1);   // and it stands there still
 bool was_typed(field, int line = 1);  // what the current field showed until he typed over it
 bool is_typed_after(field, field other, int line = 1);
-bool is_first_typed(field, field other, int line = 1);  // one of them is being typed, and neither was before
+// One of them is being typed, and neither was before, or was emptied.
+bool is_first_typed(field, field other, int line = 1);
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 void forget_typed(field, int line = 1);
 // Before other goods are named: "Garden rake, red" says what the wrong ones are, though a clerk has typed the

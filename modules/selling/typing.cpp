@@ -135,8 +135,11 @@ void amount_typed(sale_block& m, int line) {
   follow_price_with_cost(m, line);
 }
 
+// A quantity that was emptied is nobody's.
 amount amount_for_all(const sale_block& m, int line) {
-  const bool has_quantity = was_typed({current_pws()->curprompt}, line) || is_typed(m.at.ordered, line);
+  const field quantity{current_pws()->curprompt};
+  const bool has_quantity =
+      is_typed(m.at.ordered, line) || (was_typed(quantity, line) && !quantity.empty(line));
   return !has_quantity && !m.at.item.link(line) && is_typed_after(m.at.line_amount, m.at.price, line)
              ? m.at.line_amount.number(line)
              : 0;
@@ -145,8 +148,10 @@ amount amount_for_all(const sale_block& m, int line) {
 void charge_for_all(sale_block& m, amount for_all, int line) {
   if (!for_all) return;
   put_money(m, m.at.line_amount, for_all, line);
+  count_as_one(m, line);
   calculate_line(m, line);
   mark_agreed(m.at.price, line);
+  mark_typed(m.at.line_amount, line);  // which has told the price
 }
 
 void description_typed(sale_block& m, int line) {

@@ -34,6 +34,8 @@ void take_quantity(const vb_block& m, int line, amount for_all) {
   const conversion stays_his(m.at.amount, line);
   renew_amount(m, line);
   if (!for_all) return;
+  put_usual_quantity(m, m.own.received, line);
+  if (m.own.received.empty(line)) m.own.received.put(m.at.ordered.text(line), line);
   put_money(m, m.at.amount, for_all, line);
   renew_price(m, line);
   mark_typed(m.at.price, line);

@@ -715,7 +715,10 @@ TEST_F(orders, and_invoices_lose_a_mistyped_account_or_tax_that_is_emptied) {
 }
 
 TEST_F(orders, charge_an_amount_that_was_typed_before_the_quantity_once) {
-  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo XP:1\nenter 30\ngo QO:1\nenter 3\nexpect SU = 30.00"), "");
+  const std::string emptied = "\ngo QO:1\npress Ctrl+A Delete Tab\nexpect SU = 30.00\n";
+  EXPECT_EQ(company.play("open KO\nenter BAKER\ngo XP:1\nenter 30\ngo QO:1\nenter 3\nexpect SU = 30.00" +
+                         emptied + "open NV\nenter BAKER\ngo AM:1\nenter 30\ngo QO:1\nenter 3" + emptied),
+            "");
 }
 
 // Maple is exempt, and Baker isn't.

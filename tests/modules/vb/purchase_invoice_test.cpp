@@ -1195,13 +1195,15 @@ TEST_F(purchase, has_the_right_ones_terms_and_cost_after_the_clerk_has_emptied_t
 // The bill tells what all of them cost. As long as nobody has typed how many, one stands there.
 TEST_F(purchase, costs_the_amount_that_was_typed_before_its_quantity) {
   const std::string stakes = "go DS:1\nenter Stakes\n", three = "go QO:1\nenter 3\n";
-  EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\n" + stakes + "go XC:1\nenter 33.00\n" + three +
-                         "expect UC:1 = 11.0000\nexpect XC:1 = 33.00\ngo QO:1\nenter 10\n" + filed +
-                         "open VB\nenter IRONWOOD | IW-1\n" + stakes + "go AM:1\nenter 50.00\n" + three +
-                         "expect AM:1 = 50.00\ngo QO:1\nenter 6\nexpect AM:1 = 100.00\npress F6\n"
-                         "enter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo AM:1\nenter 120.00\ngo QR:1\nenter 4\n"
-                         "expect AM:1 = 48.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play("open BQ\nenter IRONWOOD\n" + stakes + "go XC:1\nenter 33.00\n" + three +
+                   "expect UC:1 = 11.0000\nexpect XC:1 = 33.00\ngo QO:1\nenter 10\n" + filed +
+                   "open VB\nenter IRONWOOD | IW-1\n" + stakes + "go AM:1\nenter 50.00\n" + three +
+                   "expect AM:1 = 50.00\ngo QO:1\npress Ctrl+A Delete Tab\nexpect AM:1 = 50.00\n" + three +
+                   "go QO:1\nenter 6\nexpect AM:1 = 100.00\npress F6\n"
+                   "enter IRONWOOD | IW-1\ngo BQ\nenter 3001\ngo AM:1\nenter 120.00\ngo QR:1\nenter 4\n"
+                   "expect AM:1 = 48.00\n"),
+      "");
 }
 
 TEST_F(purchase, that_is_billed_before_the_goods_come_still_costs_the_typed_amount_then) {
