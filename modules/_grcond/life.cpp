@@ -278,6 +278,7 @@ constexpr document sheet_document{
     .flag_letters = "FL",
     .fields = fields,
     .flags = fixed::flags,
+    .flag_word = "NOAVG",
     .memorized = value::memorized,
     .journal = true,
     .entry = value::entry,

@@ -212,6 +212,7 @@ constexpr document blend_document{
     .flag_letters = "FL",
     .fields = fields,
     .flags = fixed::flags,
+    .flag_word = "NOAVG",
     .memorized = value::memorized,
     .journal = true,
     .entry = value::entry,

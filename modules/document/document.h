@@ -198,6 +198,7 @@ struct document {
   fixed_place flags;         // bit 0: voided
   fixed_place more_flags{};  // where there are more than 16, those above
   int flag_text = 0;         // in place of both: a text of codes, "3,F"
+  const char* flag_word = "";  // may stand beside the letters: "3,NOAVG"
   int memorized;             // the value that leads to its template; 0: it can't be memorized
   bool journal;              // value 1 leads to its journal records; it can be voided, and the period counts
   bool voidable;             // without a journal too

@@ -162,8 +162,10 @@ static bool has_no_word_for_flags(const document_block& b) {
   constexpr std::size_t word = 3;  // "AB" is A and B
   const field flags = prompt_field(b.common.flags);
   const std::string typed = b.common.flags && !b.kind->flag_text ? flags.text() : "";
+  std::string others = typed;
+  list_remove_items(others.data(), b.kind->flag_word);
   std::size_t letters = 0;
-  for (const char c : typed) {
+  for (const char c : std::string(others.c_str())) {
     letters = std::isalpha(static_cast<unsigned char>(c)) ? letters + 1 : 0;
     if (letters == word)
       return refuse_filing(
