@@ -152,6 +152,11 @@ int unit_field() {
   return 0;
 }
 
+int account_field() {
+  order_block& m = current_order();
+  return put_usual_seed_account(m) ? 0 : purchase_account_field(m);
+}
+
 int pls_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;

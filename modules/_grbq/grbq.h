@@ -35,6 +35,7 @@ int quantity_field();
 int item_field();
 int unit_field();
 int pls_field();
+int account_field();
 int status_field();
 int did_it_change();
 int follow_lines();

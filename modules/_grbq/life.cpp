@@ -207,7 +207,7 @@ constexpr module_export exports[] = {
     {17, "quantity", quantity_field},
     {18, "unit_of_measure", unit_field},
     {19, "pls", pls_field},
-    {20, "account", [] { return purchase_account_field(current_order()); }},
+    {20, "account", account_field},
     {21, "terms", [] { return purchase_terms_field(current_order()); }},
     {22, "flag", status_field},
     {23, "update_number", on_order::call<refresh_number>},

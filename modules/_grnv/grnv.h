@@ -174,6 +174,7 @@ int compare_lines(document_block&, int prompt, record_buffer*);
 int quantity_field();
 void ordered_typed(invoice_block&, int line);
 int unit_field();
+int place_field();
 int pls_field();
 int weigh();
 int show_stock();

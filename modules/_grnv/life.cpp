@@ -488,6 +488,7 @@ constexpr module_export exports[] = {
     {71, "clear_sale", [] { return clear_sale(current_invoice(), current_invoice().own); }},
     {70, "follow_lines", on_invoice::call<field_entered>},
     {72, "currency", currency_field},
+    {73, "location", place_field},
 };
 // clang-format on
 

@@ -6,6 +6,7 @@
 #include "grnv.h"
 #include "modules/document/records.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/sums.h"
 #include "modules/selling/credits.h"
 #include "seedstock/figures.h"
@@ -331,6 +332,11 @@ int unit_field() {
   add_up_invoice(m);
   tell_invoice_allocation(m, line);
   return 0;
+}
+
+int place_field() {
+  invoice_block& m = current_invoice();
+  return location_field(m, m.at.package, goods_of(m, current_pws()->curline));
 }
 
 // The amount stays: the same seed is sold for the same money. With another share of live seed it weighs more

@@ -65,6 +65,7 @@ int quantity_field();
 int currency_field();
 int item_field();
 int unit_field();
+int place_field();
 int pls_field();
 int weigh();
 int show_stock();

@@ -76,9 +76,24 @@ static void tell_wrong_type(const bill_block& m, int line) {
   if (!is_stock && keeps_stock(goods) && !is_free) show_alert(alert::plain, "G/L account must be INVENTORY");
 }
 
+// The clerk has emptied one.
+static bool takes_usual_account(bill_block& m) {
+  const int line = current_pws()->curline;
+  const field variance = m.own.variance_account;
+  if (variance.is_current() && variance.empty(line) && was_edited() && !is_abandoned() && may_change(m)) {
+    variance.put_account({}, line);
+    renew_variance(m, line);
+    return true;
+  }
+  if (!put_usual_seed_account(m)) return false;
+  if (m.bill.freight_account.is_current()) m.freight_account = m.bill.freight_account.account();
+  return true;
+}
+
 int account_field() {
   bill_block& m = current_bill();
   const bool edited = was_edited();
+  if (takes_usual_account(m)) return 0;
   purchase_account_field(m);
   if (edited && m.at.account.is_current()) tell_wrong_type(m, current_pws()->curline);
   // That of the next invoices, too

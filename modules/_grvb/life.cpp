@@ -319,6 +319,7 @@ constexpr module_export exports[] = {
     {44, "open_lot_costs", open_lot_costs},
     {45, "correct_what_followed", correct_what_followed},
     {46, "currency", currency_field},
+    {47, "location", place_field},
 };
 // clang-format on
 

@@ -10,6 +10,7 @@
 #include "grkit/pure_seed.h"
 #include "grvb.h"
 #include "modules/document/typed.h"
+#include "modules/seed_sales/seed_units.h"
 #include "printers/printers.h"
 #include "seedstock/picking.h"
 #include "seedstock/varieties.h"
@@ -306,6 +307,7 @@ int item_field() {
   if (is_one_bag) m.seed.unit.put("U", line);
   const std::string class_before = seed_class_of(goods_of(m, line));
   const mlDMA variety_before = m.at.item.link(line), lot_before = m.lot().link(line);
+  const bool was_freight = seed_goods(variety_before, m.database).has_class("FRT");
   const bool has_usual_rate =
       m.own.tax_rate.empty(line) || m.own.tax_rate.number(line) == usual_tax_rate(m, line);
   const seed_taken taken =
@@ -314,6 +316,10 @@ int item_field() {
     if (is_one_bag) m.seed.unit.put("", line);
     return 0;
   }
+  if (m.account_refused.where == m.at.account && m.account_refused.line == line) m.account_refused = {};
+  // Its codes came with it: under them seed would only add to the lot's cost.
+  if (was_freight && m.at.item.link(line) != variety_before && !is_typed(m.own.classes, line))
+    m.own.classes.put("", line);
   const bool is_other_seed = taken == seed_taken::other_seed;
   if (is_other_seed && m.at.item.link(line) && m.at.item.link(line) != variety_before) {
     const amount price = m.at.price.number(line);
@@ -369,6 +375,11 @@ int unit_field() {
   renew_shares(m);
   calculate_totals(m);
   return 0;
+}
+
+int place_field() {
+  bill_block& m = current_bill();
+  return location_field(m, m.seed.package, goods_of(m, current_pws()->curline));
 }
 
 int pls_field() {

@@ -70,6 +70,18 @@ composite_account stock_account(const seed_purchase_block& m, const seed_goods& 
   return a.account ? a : m.inventory_account;
 }
 
+bool put_usual_seed_account(seed_purchase_block& m) {
+  const int line = current_pws()->curline;
+  const field account = m.at.account;
+  const seed_goods goods = goods_of(m, line);
+  if (!account.is_current() || !goods) return put_usual_account(m);
+  if (!account.empty(line) || !was_edited() || is_abandoned() || deletes_line(m) || !may_change(m))
+    return false;
+  m.account_refused = {};
+  account.put_account(stock_account(m, goods), line);
+  return true;
+}
+
 namespace {
 
 // What it should cost; else what the lot has cost, or the one from which it comes.
@@ -368,11 +380,17 @@ static void price_by_unit(const seed_purchase_block& m, const seed_unit& before,
 bool unit_typed(seed_purchase_block& m, int line) {
   if (is_abandoned() || deletes_line(m) || !was_edited() || !may_change(m)) return false;
   const seed_unit before = unit_before(m, line);
+  // Whoever empties the unit means the usual one, and so he did with a price that he has typed since.
+  const bool is_priced_so =
+      m.seed.unit.is_current() && m.seed.unit.empty(line) && is_typed_after(m.at.price, m.seed.unit, line);
   if (m.seed.unit.is_current() && !take_defined_unit(m, m.seed.unit, m.seed.package, line)) return false;
   if (const seed_goods goods = goods_of(m, line)) put_if_empty(m.seed.unit, goods.unit(), line);
-  if (m.seed.package.is_current()) take_package(m.seed.package, m.seed.location, line);
+  if (m.seed.package.is_current()) {
+    take_package(m.seed.package, m.seed.location, line);
+    offer_place_again(m.seed.package, m.seed.location, goods_of(m, line), line);
+  }
   tell_if_unmeasured(unit_of(m, line), goods_of(m, line));
-  if (!m.at.price.empty(line)) price_by_unit(m, before, line);
+  if (!m.at.price.empty(line) && !is_priced_so) price_by_unit(m, before, line);
   return true;
 }
 

@@ -134,6 +134,19 @@ void offer_package(field package, field location, const seed_goods& goods, const
   put_if_empty(location, found.location, line);
 }
 
+void offer_place_again(field package, field location, const seed_goods& goods, int line) {
+  const mlDMA lot = goods.is_lot() ? head_of(goods.record())->address : 0;
+  if (goods) offer_package(package, location, goods, lot ? main_place_of(lot) : "", line);
+}
+
+int location_field(document_block& b, field package, const seed_goods& goods) {
+  const PWS* const task = current_pws();
+  const bool is_typed = b.screen && was_edited() && !is_abandoned();
+  if (is_typed && task->reqevent != field_event::delete_line && may_change(b))
+    offer_place_again(package, {task->curprompt}, goods, task->curline);
+  return 0;
+}
+
 static int compare_texts(seek_block& seek, const std::string& texts) {
   constexpr int whole_field = 1;
   seek.candidate_text = texts.c_str();

@@ -36,6 +36,9 @@ void take_package(field package, field location, int line);
 packing told_packing(const packing&, const seed_goods& before, const std::string& unit, bool agreed);
 // Into fields that are still empty: `place`, as it was picked, or what the goods are packed in themselves.
 void offer_package(field package, field location, const seed_goods&, const std::string& place, int line);
+// Whoever empties one of them means the usual again: seed without a place is missed where it lies.
+void offer_place_again(field package, field location, const seed_goods&, int line);
+int location_field(document_block&, field package, const seed_goods&);  // the current field
 // With a search key. Package and location stand in one column of the record, "50LB BAG:WH2"; `part` is the
 // one that somebody looks for.
 int compare_places(seek_block&, const record_buffer*, int text, std::string packing::*part);

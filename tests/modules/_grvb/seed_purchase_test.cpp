@@ -1271,4 +1271,20 @@ TEST_F(seed_buyer, is_told_what_keeps_a_purchase_from_being_filed) {
             "");
 }
 
+TEST_F(seed_buyer, has_the_usual_again_where_a_wrong_entry_was_emptied) {
+  const auto mistyped = [](const std::string& field, const std::string& wrong, const std::string& usual) {
+    return "go " + field + "\nenter " + wrong + "\ngo " + field + "\npress Ctrl+A Backspace Enter\nexpect " +
+           field + " = " + usual + "\n";
+  };
+  EXPECT_EQ(company.play("pass must be INVENTORY\nopen VB\nenter BASIN | X-1 | 100 | ALF301.A26\ngo UP:1\n"
+                         "enter 2.00\nclick Receiving\n" +
+                             mistyped("LOC:1", "WH3", "WH1") + mistyped("HP:1", "25LB BAG", "50LB BAG") +
+                             "click Costs\n" + mistyped("AC:1", "5200", "1210") +
+                             // Freight was named by mistake: its codes would keep the seed off the stock
+                             "click Invoice\ngo IN:1\nenter FRT\ngo IN:1\nenter ALF301.A26\n"
+                             "expect UP:1 = 2.0000\nclick Costs\nexpect LC:1 empty\n" +
+                             filed + "press F9\nopen LOT\nenter ALF301.A26\nexpect ONHAND = 28600.0000\n",
+                         "IRIS"),
+            "");
+}
 }
