@@ -86,17 +86,20 @@ amount rate_of(const charge_template& t) {
   return item ? number_in(item.get(), variety::text::price) / 10 : told;
 }
 
-void put_charge(const sheet_block& m, const charge_template& t, int line) {
+// Into `at`, or into all fields of the line.
+void put_charge(const sheet_block& m, const charge_template& t, int line, field at = {}) {
   const charge_fields& c = m.charge;
   const record_ptr item = item_of(t);
   const auto usual = [](const std::string& told, const std::string& otherwise) {
     return !told.empty() ? told : !otherwise.empty() ? otherwise : "L";
   };
+  const auto is_meant = [at](field f) { return !at || at == f; };
   const std::string item_unit = item ? text_in(item.get(), variety::text::unit) : "";
-  c.name.put_linked(name_on_sheet(t), item ? head_of(item.get())->address : 0, line);
-  c.unit.put(usual(t.unit, item_unit), line);
-  c.rate_unit.put(usual(t.rate_unit, item_unit), line);
-  c.rate.put_amount(rate_of(t), line);
+  if (is_meant(c.name)) c.name.put_linked(name_on_sheet(t), item ? head_of(item.get())->address : 0, line);
+  if (is_meant(c.unit)) c.unit.put(usual(t.unit, item_unit), line);
+  if (is_meant(c.rate_unit)) c.rate_unit.put(usual(t.rate_unit, item_unit), line);
+  if (is_meant(c.rate)) c.rate.put_amount(rate_of(t), line);
+  if (!is_meant(c.account)) return;
   composite_account a;
   if (item) a = account_on(seed_goods(item.get()), variety::accounts::sales);
   if (!a.account && !t.account.empty()) defaccount(t.account.c_str(), &a);
@@ -380,6 +383,27 @@ void follow_charges(sheet_block& m) {
   keep_charged(m);
 }
 
+// What a clerk has emptied is the usual again: as the template tells it, and for what the lines weigh. A rate
+// of his own has gone, and what came of it.
+static void put_usual_charge(const sheet_block& m, field at, int line) {
+  const charge_fields& c = m.charge;
+  if (at == c.rate) {
+    c.rate.put(current_pws()->before_text, line);
+    const bool is_told = has_told_sum(m, line);
+    c.rate.put("", line);
+    if (!is_told) c.sum.put("", line);
+  }
+  for (const charge_template& t : templates_for(m, m.charged))
+    if (is_offered({t}, c.name.text(line))) {
+      put_charge(m, t, line, at);
+      break;
+    }
+  if (const double weight = at == c.weight ? weight_on_sheet(m, line) : 0; weight != 0)
+    c.weight.put_number(std::llround(weight), line);
+}
+
+void put_account_of_charge(const sheet_block& m, int line) { put_usual_charge(m, m.charge.account, line); }
+
 static void extend_charges(const sheet_block& m, amount before) {
   std::vector<int> usual;
   for (int n = m.charge.name.lines(); n; --n)
@@ -388,11 +412,13 @@ static void extend_charges(const sheet_block& m, amount before) {
   for (const int n : usual) extend_charge(m, n);
 }
 
+static bool weighs_lines(const sheet_block& m) { return bills_cleaning() && has_type(m, "1,D"); }
+
 // After the lines of a lot that is cleaned have changed.
 void renew_charges(const sheet_block& m) {
   if (!m.charge.name) return;
   const amount before = m.charge.in.number();
-  if (bills_cleaning() && has_type(m, "1,D")) weigh_lines(m);
+  if (weighs_lines(m)) weigh_lines(m);
   extend_charges(m, before);
   renew_charge_total(m);
 }
@@ -410,6 +436,9 @@ int charge_field() {
       current == c.in || current == c.dirt || current == c.screenings || current == c.clean;
   const bool in_charges =
       current == c.weight || current == c.rate || current == c.unit || current == c.rate_unit;
+  const bool is_emptied = current.empty(line) && !proposes,
+             weighs_anew = is_emptied && in_weights && current != c.screenings && weighs_lines(m);
+  if (is_emptied && in_charges && !is_billed(c, line)) put_usual_charge(m, current, line);
   if (proposes) propose_weight(m, line);
   if (current == c.weight) mark_told_weight(m, line);
   const amount came_in = current == c.in ? text_to_int64(current_pws()->before_text) : c.in.number();
@@ -420,10 +449,13 @@ int charge_field() {
   if (current == c.in) c.told.put("", 1);
   const int of_screenings = current == c.screenings ? screenings_charge(m) : 0;  // 0: nobody is charged
   if (of_screenings) c.told.put("", of_screenings);
-  if (in_weights) balance_weights(m, current);
+  if (weighs_anew)
+    weigh_lines(m);
+  else if (in_weights)
+    balance_weights(m, current);
   if (of_screenings && !c.screenings.number()) drop_weight(m, of_screenings);
   if (in_charges && !c.rate.number(line) && !c.weight.number(line)) c.sum.put("", line);
-  if (in_charges) extend_charge(m, line);
+  if (in_charges || (is_emptied && current == c.sum)) extend_charge(m, line);
   if (in_weights) extend_charges(m, came_in);
   if (!in_weights && !in_charges && current != c.sum) renew_charges(m);
   renew_charge_total(m);

@@ -249,13 +249,13 @@ static void forget_growers(const sheet_block& m) {
       if (f) f.clear(n);
 }
 
-// Whoever isn't the contract's first grower brings his loads alone.
+// Whoever isn't the contract's first grower brings his loads alone. 0: it is the contract's own.
 void renew_growers(const sheet_block& m, mlDMA grower) {
   const record_ptr contract = contract_record(m, m.at.contract.link());
   if (m.screen->mode != receiving || !contract) return;
   forget_growers(m);
-  put_name(m.at.name, grower);
-  if (has_growers_of(m, m.at.contract.link())) show_growers(m, contract.get());
+  if (grower) put_name(m.at.name, grower);
+  if (!grower || has_growers_of(m, m.at.contract.link())) show_growers(m, contract.get());
   put_missing_codes(m);
   redisplay();
 }
@@ -305,7 +305,12 @@ static void change_contract(sheet_block& m, const record_buffer* contract, int l
   const std::vector<int> priced = loads_at_contract_price(m), placed = loads_placed_by_contract(m),
                          packed = loads_packed_as_usual(m);
   const int screenings = screenings_charge(m);
-  if (line == 1 && m.last_contract != now && has_growers_of(m, m.last_contract)) forget_growers(m);
+  if (line == 1 && m.last_contract != now && has_growers_of(m, m.last_contract)) {
+    const typed_cells his({m.at.name});
+    forget_growers(m);
+    his.put();
+    m.at.address.put(address_line(read_of(m.database, T_NAME, m.at.name.link()).get()));
+  }
   std::multiset<mlDMA> followed;
   if (const record_ptr r = former != now ? contract_record(m, former) : nullptr)
     followed = follow_lines_of(m, r.get(), contract);

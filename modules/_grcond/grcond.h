@@ -101,6 +101,8 @@ seed_goods first_load(const sheet_block&);
 // Of a load where all of them shall be, else where its lot lies, else as the contract says. `place`: that was
 // picked with the lot.
 void offer_place(const sheet_block&, const sheet_fields&, const std::string& place, int line);
+std::string usual_unit(const sheet_block&, const sheet_fields&, int line);
+void offer_place_again(const sheet_block&, const sheet_fields&, int line);  // the clerk has emptied it
 void follow_place_of_seed(const sheet_block&);  // so do new lots for which nobody has told another place
 void write_all_down(const sheet_block&);  // a write-down counts for all that there is, unless it is told
 // By a stored sheet: they still count as new while they hold no more.
@@ -210,6 +212,7 @@ void keep_spread(sheet_block&);
 int weight_field();
 int clean_out_field();
 int sample_field();
+void clean_load(const sheet_block&, int line);
 void clean_loads(sheet_block&);  // by their own moisture and dirt, or by the sheet's percentage
 void keep_docking(sheet_block&);
 void add_up_loads(const sheet_block&);
@@ -226,8 +229,8 @@ void repeat_anew(const sheet_block&, int line, const std::vector<repeated_cell>&
 // The load is of other seed than it seemed: as many pounds are other bushels of that. Bushels that somebody
 // has told stay.
 void measure_anew(const sheet_block&, mlDMA wrong_variety, int line);
-// The price or place of a load is typed anew. Loads below that have repeated what was typed there before
-// follow.
+// The price, place, date or an account of a load is typed anew. Loads below that have repeated what was typed
+// there before follow.
 void correct_repeated(const sheet_block&, field, int line);
 // Somebody has typed it for this load, or for one above that this repeats.
 bool is_told_of_load(const sheet_block&, field, int line);
@@ -241,6 +244,7 @@ void keep_charged(sheet_block&);
 void renew_charge_total(const sheet_block&);
 void renew_charges(const sheet_block&);
 void put_charge_accounts(const sheet_block&);
+void put_account_of_charge(const sheet_block&, int line);  // as the company's template tells it
 int screenings_charge(const sheet_block&);
 amount weight_to_charge(const sheet_block&, int line);  // in its unit; 0: it isn't for what the sheet weighs
 void mark_told_weight(const sheet_block&, int line);    // it was typed

@@ -132,6 +132,7 @@ static void follow_class(sheet_block& m, int line) {
   classes.put(current_pws()->before_text, line);
   const std::vector<int> spread = spread_lines(m);
   classes.put(now, line);
+  if (now.empty()) propose_class(m, m.to, line);
   if (std::ranges::count(spread, line)) take_spread_back(m, {line});
   spread_costs(m);
 }
@@ -148,7 +149,8 @@ int types_field() {
     m.at.types.go();
     return 0;
   }
-  m.at.types.put(completed(m.at.types.text()));
+  const std::string types = completed(m.at.types.text());
+  m.at.types.put(m.screen->mode == receiving ? with_own_types(m, types) : types);
   follow_types(m);
   if (m.at.description.empty()) m.at.description.put(described(m));
   if (is_firm("KESTOVARN") && !m.stored_loaded && has_type(m, "2,8,I"))
@@ -215,13 +217,32 @@ int name_field() {
   const int screenings = screenings_charge(m);
   put_name(current, found, line);
   if (current == m.at.name) renew_growers(m, found);
-  if (!found && current == m.at.name && line == 1) current.put_linked(typed, 0);  // stays to be put right
+  if (!typed.empty() && !found && current == m.at.name && line == 1)
+    current.put_linked(typed, 0);  // stays to be put right
   move_screenings(m, screenings);
-  if (current == m.at.name) m.at.address.put(address_line(read_of(m.database, T_NAME, found).get()));
+  if (current == m.at.name)
+    m.at.address.put(address_line(read_of(m.database, T_NAME, m.at.name.link()).get()));
   return 0;
 }
 
-int account_field() { return take_account(current_sheet()); }
+// One that the clerk has emptied is the usual again.
+int account_field() {
+  sheet_block& m = current_sheet();
+  const field at{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  take_account(m);
+  if (!m.screen || !was_edited() || is_abandoned() || current_pws()->reqevent == field_event::delete_line)
+    return 0;
+  if (at.empty(line)) {
+    for (const sheet_fields* side : {&m.from, &m.to})
+      if ((at == side->account || at == side->offset) && side->item.link(line))
+        at.put_account(usual_account(m, *side, at, line), line);
+    if (at == m.charge.account) put_account_of_charge(m, line);
+    put_charge_accounts(m);
+  }
+  if (m.screen->mode == receiving && (at == m.to.account || at == m.to.offset)) correct_repeated(m, at, line);
+  return 0;
+}
 
 // What is lost in cleaning, or what is left -----------------------------------------------------------------
 

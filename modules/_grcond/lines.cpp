@@ -32,12 +32,17 @@ void offer_place(const sheet_block& m, const sheet_fields& at, const std::string
   if (is_load) put_if_empty(at.location, place_in_contract(m, variety, m.at.contract.link()).location, line);
 }
 
+// Loads are weighed.
+std::string usual_unit(const sheet_block& m, const sheet_fields& at, int line) {
+  const bool is_load = m.screen->mode == receiving && &at == &m.to;
+  return !at.item.link(line) ? "" : is_load ? "L" : at.goods(line).unit();
+}
+
 namespace {
 
 void fill_line(sheet_block& m, const sheet_fields& at, const std::string& place, int line) {
-  const seed_goods goods = at.goods(line);
   const bool is_load = m.screen->mode == receiving && &at == &m.to;
-  put_if_empty(at.unit, is_load ? "L" : goods.unit(), line);
+  put_if_empty(at.unit, usual_unit(m, at, line), line);
   offer_place(m, at, place, line);
   if (at.cost.empty(line)) {
     offer_cost(m, at, line);
@@ -365,6 +370,19 @@ void pass_seed_out_on(sheet_block& m, int line, const former_goods& before) {
   put_ip_codes(m, is_another, before.first_load, m.to.goods(1));
 }
 
+}
+
+// What comes out as it went in lies where that did.
+void offer_place_again(const sheet_block& m, const sheet_fields& at, int line) {
+  const mlDMA lot = at.lot().link(line);
+  const bool comes_out = m.screen->mode == processing && &at == &m.to;
+  if (!at.item.link(line)) return;
+  if (comes_out && lot && lot == m.from.lot().link(line)) {
+    put_if_empty(at.package, m.from.package.text(line), line);
+    put_if_empty(at.location, m.from.location.text(line), line);
+  }
+  offer_place(m, at, main_place_of(lot), line);
+  if (comes_out) place_new_lot(m, line);
 }
 
 void follow_place_of_seed(const sheet_block& m) {

@@ -94,7 +94,8 @@ bool is_copy_of(const sheet_block& m, int line, mlDMA variety, mlDMA lot) {
 
 void clear_other_side(const sheet_block& m, int line) {
   put_goods(m.to, 0, 0, line);
-  for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth, m.at.own_cost}) f.put("", line);
+  for (const field f : {m.to.quantity, m.to.unit, m.to.cost, m.to.worth, m.to.classes, m.at.own_cost})
+    f.put("", line);
   for (const field f : {m.to.account, m.to.offset}) f.put_account({}, line);
   for (const field f : {m.to.package, m.to.location}) f.clear(line);
 }
@@ -186,7 +187,11 @@ proposed_lines lines_as_proposed(const sheet_block& m) {
 // cleaned less, and of what is moved or bagged all.
 void propose_anew(const sheet_block& m, const proposed_lines& before) {
   for (const int n : before.lines) {
-    if (m.to.item.link(n) && !comes_out(m, n)) clear_other_side(m, n);
+    if (m.to.item.link(n) && !comes_out(m, n)) {
+      const typed_cells his({m.to.package, m.to.location}, n);  // the process may be the slip
+      clear_other_side(m, n);
+      his.put(n);
+    }
     if (!m.to.item.link(n)) {
       propose(m, n, false);
       propose_class(m, m.to, n);

@@ -47,6 +47,16 @@ static bool costs_its_own(const sheet_block& m, const sheet_fields& at, int line
   return is_own;
 }
 
+// Before the package or unit was typed. It may hold more now, or less: then there are more bags, or another
+// weight.
+static bool let_all_out(const sheet_block& m, field typed, int line) {
+  const std::string now = typed.text(line);
+  typed.put(current_pws()->before_text, line);
+  const amount all = all_that_went_in(m, line);
+  typed.put(now, line);
+  return all && all == m.to.quantity.quantity(line);
+}
+
 // The line is for the same goods in another unit: the quantity follows, and the cost per unit. That of the
 // lot, or of what went in, is found anew: a pound's, which has four decimals, wouldn't make a bushel's again.
 // Packets for an acre hold as much of each component as is sown of that, others as much as they weigh.
@@ -56,20 +66,38 @@ int unit_field() {
   sheet_fields& at = side_of(m, {current_pws()->curprompt});
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m) || !takes_unit(at.unit, line)) return 0;
   const std::string before = current_pws()->before_text;
+  // Whoever empties it means the usual one, and so he did with what he has typed since.
+  const auto is_meant_so = [&, is_emptied = at.unit.empty(line)](field f) {
+    return is_emptied && is_typed_after(f, at.unit, line);
+  };
+  const bool has_told_quantity = is_meant_so(at.quantity), has_told_cost = is_meant_so(at.cost),
+             lets_all_out = has_told_quantity && &at == &m.from && let_all_out(m, at.unit, line);
+  put_if_empty(at.unit, usual_unit(m, at, line), line);
   const bool packs =
       m.screen->mode == composing && &at == &m.to && is_by_area(before) != is_by_area(at.unit.text(line));
   const packet_lines packets = packs ? packets_before(m) : packet_lines{};
   double quantity = at.in_units(line), cost = at.unit_cost(line);
+  const amount former = at.quantity.quantity(line);
   if (!at.item.link(line) || before.empty()) return 0;
   const bool is_heir = &at == &m.to && std::ranges::count(heirs_before(m, at.unit, line), line);
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
     const bool is_own = &at == &m.from && costs_its_own(m, at, line, before);
     const conversion of_cost(at.cost, line);
-    put_units(at.quantity, std::llround(quantity * quantity_one), line);
-    at.put_cost(is_own ? cost_of_goods(m, at, line) : cost, line);
+    const auto is_as_much = [&](amount round) {
+      double back = static_cast<double>(round) / quantity_one;
+      return to_uomf(&back, at.in_unit(line), {before, at.package.text(line)}, at.goods(line)) &&
+             std::llround(back * quantity_one) == former;
+    };
+    if (!has_told_quantity)
+      put_units(at.quantity, roundest(std::llround(quantity * quantity_one), is_as_much), line);
+    if (!has_told_cost) at.put_cost(is_own ? cost_of_goods(m, at, line) : cost, line);
+    at.extend(line);
+    if (const amount all = lets_all_out ? all_that_went_in(m, line) : 0) put_units(m.to.quantity, all, line);
+    m.to.extend(line);
     if (is_heir) inherit_anew(m, {line});
   }
   if (packs) follow_packets(m, packets, packets_on(m));
+  charge_field();
   spread_costs(m);
   return 0;
 }
@@ -133,15 +161,6 @@ amount all_that_went_in(const sheet_block& m, int line) {
              : 0;
 }
 
-// Before the package was typed. It may hold more now, or less: then there are more bags, or another weight.
-static bool let_all_out(const sheet_block& m, field package, int line) {
-  const std::string now = package.text(line);
-  package.put(current_pws()->before_text, line);
-  const amount all = all_that_went_in(m, line);
-  package.put(now, line);
-  return all && all == m.to.quantity.quantity(line);
-}
-
 // As much as there is of the lot, or lies in one of its places.
 static bool is_all_of_a_place(const sheet_fields& at, int line, amount quantity) {
   const seed_goods lot = at.goods(line);
@@ -199,7 +218,9 @@ int package_field() {
   const amount proposed = proposed_from_place(m, line, {current_pws()->curprompt});
   const bool lets_all_out = !is_location && let_all_out(m, at.package, line);
   const std::string lay_there = at.location.text(line);
+  const bool is_emptied = field{current_pws()->curprompt}.empty(line);
   if (!is_location) take_package(at.package, at.location, line);  // it may name a place, too
+  if (is_emptied) offer_place_again(m, at, line);
   const std::string limit = limited_places(m);
   if (at.lot().link(line) && !at.location.empty(line) && !is_within_limit(limit, at.location.text(line))) {
     show_alert(alert::plain, ("You are limited to location(s) " + limit).c_str());
@@ -207,8 +228,8 @@ int package_field() {
     return 0;
   }
   const bool tells_place = is_location || at.location.text(line) != lay_there;
-  if (tells_place && &at == &m.to) at.location.put_link(0, line);
-  if (is_location && m.screen->mode == receiving) correct_repeated(m, at.location, line);
+  if (tells_place && !is_emptied && &at == &m.to) at.location.put_link(0, line);
+  if (m.screen->mode == receiving) correct_repeated(m, {current_pws()->curprompt}, line);
   if (&at == &m.from) follow_place_of_seed(m);
   if (!is_location) {
     tell_if_unmeasured(at.in_unit(line), at.goods(line));
@@ -247,6 +268,24 @@ bool moved_cost_typed(const sheet_block& m, int line) {
 }
 }
 
+// Whoever empties a quantity means the usual one: what was weighed, or all that is written down, moved or
+// bagged.
+static void put_usual_quantity(const sheet_block& m, const sheet_fields& at, int line) {
+  if (!at.quantity.empty(line) || !at.item.link(line)) return;
+  if (&at == &m.from) {
+    if (m.screen->mode == composing)
+      put_packed_quantity(m, line);
+    else if (!m.doc_address)
+      propose(m, line, false);
+  } else if (m.screen->mode == receiving) {
+    clean_load(m, line);
+  } else if (has_type(m, "F")) {
+    put_units(at.quantity, on_hand(at, line), line);
+  } else if (const amount all = all_that_went_in(m, line)) {
+    put_units(at.quantity, all, line);
+  }
+}
+
 int quantity_field() {
   sheet_block& m = current_sheet();
   const field current{current_pws()->curprompt};
@@ -254,7 +293,10 @@ int quantity_field() {
   const int line = current_pws()->curline;
   const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
   if (!m.screen || is_deleted || is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
+  if (current == at.quantity) {
+    tidy_seed_quantity(at.quantity, line);
+    put_usual_quantity(m, at, line);
+  }
   if (at.cost.is_current() && at.cost.empty(line)) offer_cost(m, at, line);
   at.extend(line);
   const bool is_from = &at == &m.from;

@@ -7,6 +7,7 @@
 #include "grcond.h"
 #include "grkit/packages.h"
 #include "modules/document/typed.h"
+#include "modules/seed_sales/seed_units.h"
 #include "rightskit/rightskit.h"
 
 namespace {
@@ -92,8 +93,9 @@ void clean_by_percentage(const sheet_block& m) {
 // Two of the three weights tell the third.
 void balance_weights(const sheet_block& m, int line) {
   const field gross = m.load.gross, tare = m.load.tare, net = m.load.net;
-  const bool finds_gross = !gross.quantity(line) && !gross.is_current();
-  if (net.is_current() && !finds_gross)
+  const bool is_emptied = net.is_current() && net.empty(line),
+             finds_gross = !gross.quantity(line) && !gross.is_current() && !is_emptied;
+  if (net.is_current() && !is_emptied && !finds_gross)
     put_units(tare, gross.quantity(line) - net.quantity(line), line);
   else if (finds_gross)
     put_units(gross, net.quantity(line) + tare.quantity(line), line);
@@ -171,7 +173,10 @@ void correct_repeated(const sheet_block& m, field at, int line) {
   const std::string slip = current_pws()->before_text;
   for (int n = line + 1; was_typed(at, line) && repeats_goods(m, line, n); ++n) {
     if (at.text(n) != slip || is_typed(at, n)) continue;
-    at.put(at.text(line), n);
+    if (at == m.to.account || at == m.to.offset)
+      at.put_account(at.account(line), n);
+    else
+      at.put(at.text(line), n);
     m.to.extend(n);
   }
 }
@@ -214,6 +219,13 @@ void renew_loads(sheet_block& m) {
   add_up_loads(m);
 }
 
+void clean_load(const sheet_block& m, int line) {
+  const bool is_docked_itself = m.undocked_share && is_docked(m);
+  put_clean(m, line,
+            is_docked_itself ? docked_weight(m, line)
+                             : static_cast<double>(m.load.net.quantity(line)) * share_left(m));
+}
+
 // The percentage that was told for all holds again when the last moisture or dirt has gone.
 void clean_loads(sheet_block& m) {
   if (m.undocked_share && is_docked(m)) {
@@ -252,6 +264,9 @@ int weight_field() {
   }
   if (m.load.date.is_current()) {
     if (proposal_typed() && may_change(m)) m.load.date.put(m.today_text, line);
+    if (!was_edited() || !may_change(m)) return 0;
+    put_if_empty(m.load.date, line > 1 ? m.load.date.text(line - 1) : m.at.date.text(), line);
+    correct_repeated(m, m.load.date, line);
     return 0;
   }
   if (!was_edited() || !may_change(m)) return 0;

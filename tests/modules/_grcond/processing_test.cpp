@@ -2322,4 +2322,43 @@ TEST_F(seed_plant, of_a_station_that_dies_while_filing_leaves_whole_sheets_only)
   }
 }
 
+// Types a wrong entry, takes it away again, and tells what stands there then.
+static std::string mistyped(const std::string& field, const std::string& wrong, const std::string& usual) {
+  return "go " + field + "\nenter " + wrong + "\ngo " + field + "\npress Ctrl+A Backspace Enter\nexpect " +
+         field + " = " + usual + "\n";
+}
+
+TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
+  EXPECT_EQ(
+      company.play(
+          "open PROCESS\nenter 1\ngo NA\nenter RUSK\ngo IF:1\nenter ALF301.A25 | 1000\ngo IT:1\n"
+          "enter ALF301.A26 | 900\nclick Charges\ngo SC\nenter 50\nclick Seed\n" +
+          mistyped("FLO:1", "WH3", "WH1") + mistyped("FH:1", "25LB BAG", "BULK") +
+          mistyped("TLO:1", "WH3", "WH1") + mistyped("U2:1", "B", "L") +
+          "expect QT:1 = 900\ngo U2:1\nenter B\ngo QT:1\nenter 900\ngo U2:1\npress Ctrl+A Backspace Enter\n"
+          "expect QT:1 = 900\nclick Accounts\n" +
+          mistyped("G1:1", "5200", "5300") + mistyped("G3:1", "1200", "1210") + mistyped("CT:1", "S", "Z") +
+          "click Charges\n" + mistyped("RA:1", "9.900", "3.500") + mistyped("RU:1", "1L", "100L") +
+          mistyped("CW:1", "700", "1000") + mistyped("CC:1", "9.99", "35.00") +
+          mistyped("GL:1", "4030", "4050") + mistyped("TI", "700", "1000") + mistyped("CL", "70", "900") +
+          "expect DI = 50\nexpect CC:1 = 35.00\nexpect TC = 35.38\n" + filed +
+          // What is moved comes out whole, where somebody has said, also after a slip of the process
+          "enter 7\ngo IF:1\nenter ALF301.A26 | 1000\ngo TLO:1\nenter WH3\n" +
+          mistyped("QT:1", "70", "1000") +
+          "go PR\nenter 5\nexpect IT:1 empty\ngo PR\nenter 7\nexpect TLO:1 = WH3\n" + filed +
+          "press F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W2 | 52000 | 18000\ngo LD:1\nenter 12152026\n"
+          "go GW:2\nenter 48600 | 17600\nexpect LD:2 = 12152026\ngo LD:1\nenter 12162026\n"
+          "expect LD:2 = 12162026\n" +
+          mistyped("QT:2", "333", "31000") + mistyped("U2:2", "B", "L") + "expect QT:2 = 31000\n"),
+      "");
+}
+
+// NOAVG is the one word among the letters: what comes out costs itself, whatever lies in its lot.
+TEST_F(seed_plant, takes_its_own_word_for_flags_and_no_other) {
+  EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25 | 100\ngo IT:1\nenter ALF301.A26\n"
+                         "go FL\nenter CLOSED\npress F10\nmessage CLOSED means nothing here\nanswer\ngo FL\n"
+                         "press Ctrl+A\nenter NOAVG\n" +
+                         filed),
+            "");
+}
 }
