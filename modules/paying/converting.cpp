@@ -191,6 +191,7 @@ paycheck check_on_screen(const pay_block& b, record_buffer* copy) {
                       tax.number(n == FC3 ? tax_line::unemployment : tax_line::employer), accounts.withheld,
                       accounts.owed, accounts.cost, accounts.beyond};
   }
+  check.typed_taxes = b.typed_taxes;
   check.before_tax = before_tax_lines(at, in);
   check.after_tax = after_tax_lines(at, in);
   check.employer = employer_lines(at, in);

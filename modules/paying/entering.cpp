@@ -280,6 +280,11 @@ void typed_deductions::keep_in(paycheck& check) const {
   }
 }
 
+void note_typed_tax(pay_block& b) {
+  const auto tax = std::ranges::find(b.at.taxes, field{current_pws()->curprompt}) - b.at.taxes;
+  if (is_in_lines(b.at.tax_lines) && tax < payroll_taxes) b.typed_taxes.set(tax);
+}
+
 int deduction_field() {
   pay_block& b = pay_screen();
   if (check_changed(b)) take_over_deduction(b, false);

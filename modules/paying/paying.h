@@ -96,6 +96,7 @@ struct pay_block : document_block {
   int copied_line;  // its copy stands below it, just now; 0: there is none
   bool told_both_sources, told_made_up;
   typed_deductions typed_over;
+  std::bitset<payroll_taxes> typed_taxes;  // columns of the list, until the check is computed again
   shared_salary shared;
   mlDMA filled_for;                // the employee whose pay the lines are
   std::array<left_check, 4> left;  // the last one first
@@ -108,6 +109,7 @@ struct pay_block : document_block {
 pay_block& pay_screen();                                 // of the task
 void compute_check(pay_block&, typed = typed::nothing);  // the one on the screen
 void total_check(pay_block&);
+void note_typed_tax(pay_block&);  // where the user is
 
 // Between the screen and the calculation (converting.cpp)
 paycheck check_on_screen(const pay_block&, record_buffer* copy = nullptr);

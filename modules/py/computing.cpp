@@ -152,8 +152,7 @@ void compute_check(pay_block& on_screen, typed stays) {
 
 void total_check(pay_block& on_screen) {
   py_block& b = py_of(on_screen);
-  const auto tax = std::ranges::find(b.at.taxes, field{current_pws()->curprompt}) - b.at.taxes;
-  if (is_in_lines(b.at.tax_lines) && tax < payroll_taxes) b.typed_taxes.set(tax);
+  note_typed_tax(b);
   put_totals(b, check_on_screen(b));
 }
 

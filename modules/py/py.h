@@ -12,7 +12,6 @@ struct py_block : pay_block {
   bool shared_out;                  // by a batch: wages with an account of their own stay there
   bool was_asked, follows;          // a change of a stored check asks once whether its amounts follow
   wrong_entries put_right;          // in his record, since it was filed: `follows` asks that, too
-  std::bitset<payroll_taxes> typed_taxes;          // columns of the list, until the check is computed again
   bool terminates, reopens_ticket, told_left_out;  // answers
   std::uint16_t paid_on, paid_up_to;  // dates of the new check that was filed last: the next has them, too
   std::uint16_t paid_today;           // but not on another day than this

@@ -48,7 +48,7 @@ std::string show_check(document_block& base) {
   b.gone = gone_line::none;
   b.copied_line = 0;
   b.typed_over = {};
-  b.typed_taxes = {};
+  b.typed_taxes = check.typed_taxes;
   for (const int n : check.kept) b.typed_over.amounts.set(static_cast<std::size_t>(n));
   forget_left_checks(b);
   *b.fault = 0;

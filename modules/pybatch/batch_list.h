@@ -24,7 +24,7 @@ struct batch_line {
   image_marks marks = {};
   pay_state seen = {};     // when it was computed
   std::string fault = {};  // why the check can't be told
-  bool typed_taxes = false;          // until the check is computed again
+  std::bitset<payroll_taxes> typed_taxes = {};  // until the check is computed again
   typed_deductions typed_over = {};
 };
 

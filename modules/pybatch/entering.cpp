@@ -24,7 +24,7 @@ static void compute_again(pybatch_block& b, int line, const typed_deductions& st
   paycheck check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
   stay.keep_in(check);
   const std::string fault = compute_line(b, check, employee.get());
-  write_line(b, line, check, fault, (*b.list)[line].seen, false, stay);
+  write_line(b, line, check, fault, (*b.list)[line].seen, {}, stay);
 }
 
 // Limits of an employee's later checks go by his earlier ones. A deduction typed there stays as it is.
@@ -32,7 +32,7 @@ static void compute_later_checks(pybatch_block& b, mlDMA employee, int from) {
   bool had_typed_taxes = false;
   for (int line = std::max(from, 1); employee && line <= b.list->count(); ++line) {
     if ((*b.list)[line].employee != employee) continue;
-    had_typed_taxes |= (*b.list)[line].typed_taxes;
+    had_typed_taxes |= (*b.list)[line].typed_taxes.any();
     compute_again(b, line, typed_deductions((*b.list)[line].typed_over));
     show_row(b, line);
   }
@@ -52,7 +52,7 @@ void compute_check(pay_block&, typed stays) {
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);
-  b.typed_taxes = false;
+  b.typed_taxes = {};
   keep_line(b, check);
   compute_later_checks(b, b.employee, b.current + 1);
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());
@@ -71,7 +71,7 @@ void total_check(pay_block&) {
   if (!b.employee) return;
   const paycheck check = check_on_screen(b);
   put_totals(b, check);
-  b.typed_taxes |= is_in_lines(b.at.tax_lines);
+  note_typed_tax(b);
   keep_amounts(b, check);
   if (is_in_lines(b.at.after_tax) || is_in_lines(b.at.employer))
     compute_later_checks(b, b.employee, b.current + 1);
@@ -134,7 +134,7 @@ static void put_employee(pybatch_block& b, mlDMA address, const record_buffer* e
   b.typed_over.keep_in(check);
   const std::string fault = compute_line(b, check, employee);
   const pay_state seen = pay_state_of(read_of(b.database, T_EMPLOYEE, address).get());
-  write_line(b, b.current, check, fault, seen, false, b.typed_over);
+  write_line(b, b.current, check, fault, seen, {}, b.typed_over);
   compute_later_checks(b, before, b.current + 1);
   show_line(b, b.current);
   put_amounts(b, meant_for_him);
@@ -192,7 +192,7 @@ static void compute_all(pybatch_block& b, std::uint16_t before) {
   for (int line = 1; line <= b.list->count(); ++line) {
     const batch_line& check = (*b.list)[line];
     if (same_month && check.fault.empty() && check.seen.last_check < first) continue;
-    if (check.typed_taxes) typed.push_back(name_of_employee(b.database, check.employee));
+    if (check.typed_taxes.any()) typed.push_back(name_of_employee(b.database, check.employee));
     compute_again(b, line, typed_deductions(check.typed_over));
     so_far.tell("Computing... " + std::to_string(line) + " of " + std::to_string(b.list->count()));
   }

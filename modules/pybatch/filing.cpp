@@ -350,6 +350,7 @@ std::string batch_filing::read_check(int line, paycheck& check) const {
   if (!employee) return "Can't read employee";
   check = check_in_image(image, (*b.list)[line].marks, b.rules, employee.get());
   (*b.list)[line].typed_over.keep_in(check);
+  check.typed_taxes = (*b.list)[line].typed_taxes;
   const record_ptr ticket = read_of(db, T_TICKET, check.ticket);
   paycheck_image now;
   image_marks marks;

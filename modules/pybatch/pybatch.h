@@ -29,7 +29,6 @@ struct pybatch_block : pay_block {
   int number_kind;             // of the series that the first number is of: paid_by
   bool told_to_select;
   bool end_typed;  // of the pay period
-  bool typed_taxes;  // the current line: batch_line
 };
 pybatch_block& batch_screen();  // of the task
 
@@ -45,7 +44,7 @@ record_ptr employee_for_line(const pybatch_block&, mlDMA employee, int line);  /
 std::string compute_line(const pybatch_block&, paycheck&, const record_buffer* employee,
                          typed = typed::nothing);
 bool write_line(pybatch_block&, int line, const paycheck&, const std::string& fault, const pay_state& seen,
-                bool typed_taxes = false, const typed_deductions& = {});
+                std::bitset<payroll_taxes> typed_taxes = {}, const typed_deductions& = {});
 
 // Tells now and then how far a long run has come.
 struct progress {

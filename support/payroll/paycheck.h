@@ -34,6 +34,7 @@
 // Amounts are cents, hours hundredths, rates have 4 decimals whatever the company shows.
 #pragma once
 #include <array>
+#include <bitset>
 
 #include "fixed_amount.h"
 #include "record/record.h"
@@ -138,6 +139,7 @@ struct paycheck {
   std::vector<int> own_terms;  // of those that keep account, code and exemptions while the amount follows
   std::vector<distribution_line> distribution;
   std::array<paycheck_tax, payroll_taxes> taxes;
+  std::bitset<payroll_taxes> typed_taxes;  // over those computed; that of FC also for FC3, which stands below
   composite_account cash;         // from which the net pay goes
   composite_account usual_parts;  // centres and job of the accounts that named none
 

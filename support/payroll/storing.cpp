@@ -433,6 +433,8 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   put_deductions(record, check.employer, employer_fields);
   for (std::size_t n = 0; n < check.kept.size(); ++n)
     put_number_in(record, py::text::typed_deduction, static_cast<int>(n) + 1, check.kept[n]);
+  const auto typed_taxes = static_cast<amount>(check.typed_taxes.to_ulong());
+  occ_put_text2(record, py::text::typed_taxes, 1, number_or_none(typed_taxes).c_str());
   posted to = posting_of(check, rules, record);
   if (to.net != check.net) {
     show_alert(alert::plain, "The net pay isn't what its lines come to.");
@@ -594,6 +596,7 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
   check.employer = stored_deductions(r, lines, employee.get(), employer_fields);
   for (int n = 1; n <= occ_count(r, text::typed_deduction); ++n)
     check.kept.push_back(line_named(r, text::typed_deduction, n));
+  check.typed_taxes = static_cast<std::uint64_t>(number_in(r, text::typed_taxes));
   check.cash = lines.account(line_named(r, text::net_posting));
   for (int n = 1; n < check.usual_parts.parts; ++n)
     check.usual_parts[n] = occ_value(r, py::value::usual_part, n);

@@ -1170,12 +1170,24 @@ TEST_F(payday, a_check_on_the_screen_follows_a_record_that_is_put_right) {
             "");
 }
 
-// Other hours have other taxes: the 200.00 don't go without a word.
+// Other hours have other taxes: the 200.00 don't go without a word, from a stored check either.
 TEST_F(payday, a_typed_tax_that_is_computed_anew_is_told) {
   EXPECT_EQ(company.play(june + "open PY\nenter OMAR\nclick Taxes\n" + retyped("FI:1", "200.00") +
                          "expect NP = 1,182.67\nclick Pay\n" + retyped("UN:1", "79") +
                          "message computed anew: Federal income tax\nanswer\nexpect NP = 1,200.86\n" +
-                         retyped("UN:1", "78") + "expect at RT:1"),
+                         retyped("UN:1", "78") + "expect at RT:1\nclick Taxes\n" +
+                         retyped("FI:1", "200.00") + R"(press F10
+expect @ = Add:
+press F2
+expect @ = Select:
+click Pay
+go UN:1
+enter 79
+message Recompute
+answer Y
+message computed anew: Federal income tax
+answer
+expect NP = 1,200.86)"),
             "");
 }
 
