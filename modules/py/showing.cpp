@@ -21,19 +21,14 @@ void tell_changed_gross(const py_block& b, const paycheck& check) {
              "You must edit and re-file this check.");
 }
 
-// A batch shares out wages that have an account of their own, and what an employee gets back, even where this
-// screen doesn't.
-bool is_shared_out(const paycheck& check) {
+// A batch has a line of its own for what an employee gets back.
+bool has_reimbursement_apart(const paycheck& check) {
   return std::ranges::any_of(check.wages, [&](const wage_line& line) {
-    const auto bears_it = [&](const distribution_line& to) {
-      if (line.kind & pay_kind::reimbursement) return !to.by_hand && to.value == line.pay();
-      return line.kind & pay_kind::other && line.account.account &&
-             journal_entry{to.account}.completed(line.account) == to.account;
-    };
-    return line.pay() && std::ranges::any_of(check.distribution, bears_it);
+    const auto bears_it = [&](const distribution_line& to) { return !to.by_hand && to.value == line.pay(); };
+    return line.kind & pay_kind::reimbursement && line.pay() &&
+           std::ranges::any_of(check.distribution, bears_it);
   });
 }
-
 }
 
 std::string show_check(document_block& base) {
@@ -56,7 +51,7 @@ std::string show_check(document_block& base) {
   b.exempt_then = exemptions_then(b.working_record);
   b.counts_in_month = check.counts_in_month;
   b.shows_posted = true;
-  b.shared_out = b.rules.detail == 'N' && is_shared_out(check);
+  b.shared_out = b.rules.detail == 'A' && has_reimbursement_apart(check);
   b.terminates = check.ends_employment;
   list_wage_codes(b, employee.get());
   put_name(at.name, check.name);

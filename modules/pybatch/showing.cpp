@@ -132,7 +132,8 @@ std::string compute_line(const pybatch_block& b, paycheck& check, const record_b
 }
 
 bool write_line(pybatch_block& b, int line, const paycheck& check, const std::string& fault,
-                const pay_state& seen, std::bitset<payroll_taxes> typed_taxes, const typed_deductions& typed_over) {
+                const pay_state& seen, std::bitset<payroll_taxes> typed_taxes,
+                const typed_deductions& typed_over) {
   paycheck_image image;
   batch_line now{.employee = check.employee,
                  .net = check.net,

@@ -145,7 +145,7 @@ static composite_account account_for(const wage_line& line, const pay_rules& rul
                       find_wage_code(employee->database, employee, line.wage_code, code) &&
                       code.account.account;
   if (routed) return code.account;
-  const bool tells_apart = rules.detail == 'Y' || (rules.detail == 'S' && line.kind & pay_kind::other);
+  const bool tells_apart = rules.detail == 'Y' || (rules.detail != 'N' && line.kind & pay_kind::other);
   return tells_apart ? line.account : composite_account{};
 }
 

@@ -808,6 +808,29 @@ expect NO = 7703)")),
             "");
 }
 
+// 40.00 for boots are no wages of the yard, whether he is paid alone or in a batch.
+TEST_F(payday, an_allowance_goes_to_the_account_that_the_record_names_for_it) {
+  EXPECT_EQ(checked(company.play(june + R"(open EMP
+enter GUS
+click Deductions
+go DEDTYPE:1
+enter W | Boots | 40
+click Accounts
+go DEDCOST:1
+enter 6030
+press F10
+expect CODE empty
+close
+open PY
+enter GUS
+expect GP:1 = 720.00
+expect GA:2 = 6030
+expect GP:2 = 40.00
+press F10
+expect @ = Add:)")),
+            "");
+}
+
 // What counts as free of Social Security is in the totals of his year.
 TEST_F(payday, a_wage_code_leaves_a_line_free_of_what_its_employee_is_free_of) {
   EXPECT_EQ(company.play(june + R"(open EMP
@@ -1175,8 +1198,8 @@ TEST_F(payday, a_typed_tax_that_is_computed_anew_is_told) {
   EXPECT_EQ(company.play(june + "open PY\nenter OMAR\nclick Taxes\n" + retyped("FI:1", "200.00") +
                          "expect NP = 1,182.67\nclick Pay\n" + retyped("UN:1", "79") +
                          "message computed anew: Federal income tax\nanswer\nexpect NP = 1,200.86\n" +
-                         retyped("UN:1", "78") + "expect at RT:1\nclick Taxes\n" +
-                         retyped("FI:1", "200.00") + R"(press F10
+                         retyped("UN:1", "78") + "expect at RT:1\nclick Taxes\n" + retyped("FI:1", "200.00") +
+                         R"(press F10
 expect @ = Add:
 press F2
 expect @ = Select:
