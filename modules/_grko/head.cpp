@@ -263,12 +263,15 @@ int account_field() {
   const int line = current_pws()->curline;
   const bool in_line = f == m.at.account;
   composite_account a;
-  if (!look_up_account(m, m.account_refused, in_line ? look_up::empty_ok : 0, a)) return 0;
+  if (!look_up_account(m, m.account_refused, look_up::empty_ok, a)) return 0;
   const std::vector<int> followed = in_line && a.account ? lines_that_followed(m, line) : std::vector<int>();
-  if (a.account && !in_line) m.receivable_account = a;  // of orders to come
+  if (!in_line)  // of orders to come, too
+    m.receivable_account = a.account ? a : company_account(m, defaults::accounts::receivable);
   for (const int n : followed) m.at.account.put_account(usual_account(m, n, a), n);
   if (in_line)
     account_typed(m, a, line);
+  else if (a == composite_account{})
+    f.put_account(receivable_of(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get()));
   else
     f.put_parts(a, line);
   return 0;
@@ -283,7 +286,8 @@ int currency_field() {
 int terms_field() {
   order_block& m = current_order();
   if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  m.at.terms.put(terms_in_words(typed_or_usual_terms(m, m.at.terms, m.at.customer)));
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  m.at.terms.put(terms_in_words(m.at.terms.empty() ? terms_code_of(m, customer.get()) : m.at.terms.text()));
   return 0;
 }
 

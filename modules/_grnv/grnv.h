@@ -223,6 +223,7 @@ void follow_used_orders(invoice_block&);
 // Another customer gets what was ordered, on the terms and by the ways that its orders name.
 // Those of his own, and one that comes just now, whosever it is.
 void follow_orders(invoice_block&, bool for_wrong = false, mlDMA coming = 0);
+std::string usual_terms(const invoice_block&);  // of the customer's orders on the lines, or else his own
 
 // receiving.cpp: what is shipped straight from the grower
 int purchase_field();

@@ -311,7 +311,7 @@ bool enter_customer(invoice_block& m, mlDMA address) {
   if (is_another && comes_back) {
     show_stored(m, {m.at.ship_to, m.at.salesman, m.at.ship_via});
     const std::string terms = has_typed_terms ? typed_terms : stored_terms(m);
-    if (!terms.empty()) take_terms(m, terms);
+    if (!terms.empty() && !is_emptied(m.at.terms)) take_terms(m, terms);
   }
   take_tax(m, was_exempt);
   if (place_stays) ship_to_chosen(m, 0);

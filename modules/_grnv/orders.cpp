@@ -473,6 +473,16 @@ void follow_orders(invoice_block& m, bool for_wrong, mlDMA coming) {
       take_head(m, order.get(), for_wrong);
 }
 
+std::string usual_terms(const invoice_block& m) {
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  std::string usual = terms_code_of(m, customer.get());
+  for (const record_ptr& order : orders_on(m))
+    if (const std::string agreed = text_in(order.get(), text::terms);
+        !agreed.empty() && is_customers_own(m, order.get()))
+      usual = agreed;
+  return usual;
+}
+
 // It has come with an order that no line names any more.
 void follow_order_day(const invoice_block& m) {
   const auto day_of = [&](mlDMA order) {

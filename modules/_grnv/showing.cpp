@@ -140,7 +140,8 @@ void show_foot(invoice_block& m) {
   m.prior_paid = fixed_int(invoice, fixed::paid) - cash;
   keep_tax(m);
   show_account(text::tax_posting, m.own.tax_account, m.tax_account);
-  show_account(text::account_posting, m.at.receivable_account, m.receivable_account);
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  show_account(text::account_posting, m.at.receivable_account, receivable_of(m, customer.get()));
   show_account(
       text::cash_posting, m.own.cash_account,
       m.terms.flags & terms_flag::paid_at_once & ~terms_flag::cash ? m.card_account : m.cash_account);

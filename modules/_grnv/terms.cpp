@@ -5,6 +5,7 @@
 #include "grnv.h"
 #include "modules/document/centres.h"
 #include "modules/selling/selling.h"
+#include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/lot.h"
 #include "tables/name.h"
@@ -30,13 +31,29 @@ void move_centres(const invoice_block& m, const composite_account& to) {
   for (const field at : posted_accounts(m)) move_to_centres(at, centres_in(m.own.centres), to);
 }
 
+// The field of an account in the foot was emptied: it has the usual one again. False: it isn't one of those.
+static bool put_usual_account(invoice_block& m, field f) {
+  const bool by_card = m.terms.flags & terms_flag::paid_at_once && !(m.terms.flags & terms_flag::cash);
+  if (f == m.own.tax_account) {
+    m.tax_account = company_account(m, defaults::accounts::sales_tax);
+    take_tax(m, m.is_exempt);
+  } else if (f == m.at.receivable_account) {
+    m.receivable_account = company_account(m, defaults::accounts::receivable);
+    f.put_account(receivable_of(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get()));
+  } else if (f == m.own.cash_account) {
+    f.put_account(by_card ? m.card_account : m.cash_account);
+  } else {
+    return false;
+  }
+  return true;
+}
+
 int account_field() {
   invoice_block& m = current_invoice();
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
-  const std::uint32_t how = f == m.at.receivable_account ? 0
-                            : f == m.own.centres         ? look_up::empty_ok | account_look_up::only_centres
-                                                         : look_up::empty_ok;
+  const std::uint32_t how =
+      look_up::empty_ok | (f == m.own.centres ? std::uint32_t{account_look_up::only_centres} : 0);
   composite_account a;
   if (!m.screen || !look_up_account(m, m.account_refused, how, a, centres_in(m.own.centres))) return 0;
   if (!fits_foot(a.account, f == m.at.receivable_account, f == m.own.cash_account)) {
@@ -49,6 +66,7 @@ int account_field() {
     take_centres(f, a);
     return 0;
   }
+  if (a == composite_account{} && put_usual_account(m, f)) return 0;
   if (f == m.at.account)
     account_typed(m, a, line);
   else
@@ -133,7 +151,7 @@ int terms_field() {
   const bool is_for_nobody = !m.at.customer.link() && !m.own.one_time_name.empty();
   const bool must_pay_at_once = is_for_nobody && !current_pws()->has(flag::card_terms) && !is_sought;
   const std::string typed =
-      was_edited() && !is_sought ? typed_or_usual_terms(m, m.at.terms, m.at.customer) : m.at.terms.text();
+      was_edited() && !is_sought && m.at.terms.empty() ? usual_terms(m) : m.at.terms.text();
   take_terms(m, must_pay_at_once ? "CASH" : typed);
   add_up_invoice(m);
   return 0;

@@ -165,7 +165,7 @@ static mlDMA stored_vendor(const purchase_block& m) {
 static void show_conditions_again(purchase_block& m) {
   show_stored(m, {m.at.terms, m.at.ship_via, m.at.freight_terms, m.at.remit_to});
   if (const std::string terms = m.at.terms.text(); !terms.empty()) take_purchase_terms(m, terms);
-  show_stored(m, {m.at.due_date});
+  if (!is_emptied(m.at.terms)) show_stored(m, {m.at.due_date});
 }
 
 std::string typed_terms(const purchase_block& m) {

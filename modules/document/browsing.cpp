@@ -477,6 +477,12 @@ key_flags flags_of(document_block& b, int prompt, found_by search) {
   }
 }
 
+bool is_looked_up(found_by search) {  // when its field is left
+  constexpr found_by of_records[] = {found_by::name,    found_by::journal_name, found_by::item,
+                                     found_by::account, found_by::line_account, found_by::posted_account};
+  return std::ranges::count(of_records, search);
+}
+
 // The number of a document stands for the first such record that isn't below it.
 void resolve_key(document_block& b, table_slot table) {
   const index_handle index = get_global_record()->tables[table][b.database].index[number_index];
@@ -546,10 +552,12 @@ void set_key(document_block& b) {
       *b.seek.current_width = 0;
   }
   if (overtyped) at.put_linked(task->before_text, record, line);
-  // What was typed only to search by is nothing to be abandoned.
   if (!b.doc_address && (b.edited_prompt == at || !b.edited_prompt)) {
     forget_stored(b);
-    task->lower(flag::changed);
+    if (is_looked_up(search) && !overtyped)
+      b.sought = {at, text_hash(at.text(line).c_str())};
+    else
+      task->lower(flag::changed);
   } else if (b.doc_address && !b.stored_loaded && task->has(flag::changed)) {
     load_document(b);
   }

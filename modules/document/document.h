@@ -59,6 +59,12 @@ struct document_block {
   int number_text;  // the record's field
   int new_count;
   int edited_prompt;  // the only one so far; 0 none, -1 several
+  // The name, item or account that was typed on a blank document to search by. It is looked up when its field
+  // is left, but is nothing to be abandoned.
+  struct {
+    int prompt;
+    std::uint32_t text;  // in short
+  } sought;
   bool takes_any;     // `refuses` isn't asked
   std::uint32_t number_refresh_time;
   background_filing* background;

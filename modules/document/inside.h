@@ -45,7 +45,7 @@ void let_go(document_block&);           // of one that was held, but hasn't chan
 void put_on_screen(document_block&);    // working_record
 
 // typed.cpp
-void note_typed_cell();    // into which the clerk has just typed
+void note_typed_cell(bool is_filed);      // that the clerk has just typed into; the document may be filed
 void note_copying(field item, int line);  // of the line, before Ctrl+G copies it
 void drop_former_marks();  // of cells that say something else by now
 void renew_marks();        // of a filed document that is shown: what he has typed, as the screen shows it

@@ -33,6 +33,7 @@ void forget_stored(document_block& b) {
   rcdmp(std::exchange(b.stored_tj, nullptr));
   b.stored_loaded = b.changed = b.as_memorized = false;
   b.edited_prompt = 0;
+  b.sought = {};
 }
 
 bool wants_to_abandon(const char* question) {
@@ -295,6 +296,7 @@ bool document_edited(document_block& b) {
   PWS* task = current_pws();
   const bool searches = task->last_key == key::f4 && !task->has(flag::search_on_keys);
   if (task->last_key == key::f2 || task->last_key == key::f3 || searches) return true;  // away from it
+  if (b.sought.prompt == task->curprompt && b.sought.text == text_hash(task->edit_text)) return true;
   if (b.doc_address && !b.stored_loaded && !begin_change(b)) return false;
   b.edited_prompt = !b.edited_prompt || b.edited_prompt == task->curprompt ? task->curprompt : -1;
   b.changed = true;
@@ -313,7 +315,7 @@ bool cell_edited(document_block& b) {
   const PWS* task = current_pws();
   if (task->reqevent == field_event::copy_line && b.common.item)
     note_copying(goods_beside_cursor(b), task->curline);
-  if (!is_abandoned()) note_typed_cell();
+  if (!is_abandoned()) note_typed_cell(b.doc_address);
   return true;
 }
 

@@ -79,7 +79,7 @@ void show_stored(const document_block& b, std::initializer_list<int> prompts) {
   for (std::size_t n = 0; n < b.kind->fields.size(); ++n) {
     if (!b.prompts[n] || !std::ranges::count(prompts, b.prompts[n])) continue;
     const field at = prompt_field(b.prompts[n]);
-    if (is_typed(at)) continue;  // since then, or it says so already
+    if (is_typed(at) || is_emptied(at)) continue;  // since then, or it says so already
     at.clear();
     show_field(b, b.kind->fields[n], at);
   }

@@ -91,6 +91,10 @@ std::string as_text(const typed_mark& m) {
   return m.label + '=' + m.text + (m.home.empty() ? "" : ":") + m.home;
 }
 
+// A mark "-XR=" tells that the clerk has emptied the field of a filed document: what stood there was wrong.
+constexpr char emptied_sign = '-';
+std::string emptied_label(field f) { return emptied_sign + label_of(f); }
+
 void put_marks(field at, const std::vector<typed_mark>& marks, int line) {
   std::string all;
   for (const typed_mark& m : marks) all += (all.empty() ? "" : ",") + as_text(m);
@@ -144,6 +148,7 @@ void note_anew(bool also_changed_ones) {
     for (int line = 1, lines = at.lines(); line <= lines; ++line) {
       std::vector<typed_mark> marks;
       for (const typed_mark& noted : marks_in(at.text(line))) {
+        if (noted.label[0] == emptied_sign) continue;  // it is filed anew
         const marked_field& f = field_of(noted);
         const typed_mark now = f.at ? typed_mark(f, line) : noted;
         if (also_changed_ones || noted.is_of(now)) marks.push_back(now);
@@ -151,10 +156,17 @@ void note_anew(bool also_changed_ones) {
       put_marks(at, marks, line);
     }
 }
+
+// What its functions put there is the usual, even if he had typed the same.
+bool is_being_emptied(field f, int line) {
+  const PWS* const task = current_pws();  // they may have moved the cursor on
+  return task->input_prompt == f && std::max<int>(task->input_line, 1) == line && *task->before_text &&
+         !*task->edit_text && was_edited();
+}
 }
 
 bool is_typed(field f, int line) {
-  const field at = f && !f.empty(line) ? marks_beside(f) : field{};
+  const field at = f && !f.empty(line) && !is_being_emptied(f, line) ? marks_beside(f) : field{};
   if (at.empty(line)) return false;
   const typed_mark now(f, line);
   return std::ranges::any_of(marks_on(at, line), [&](const typed_mark& m) { return m.is_of(now); });
@@ -181,13 +193,26 @@ void forget_words_of(const std::string& usual, field description, int line) {
   if (!usual.empty() && get::holds(description.text(line), usual)) forget_typed(description, line);
 }
 
-void mark_typed(field f, int line) {
-  forget_typed(f, line);
-  const field at = f && !f.empty(line) ? marks_beside(f) : field{};
+static void put_mark(field f, const typed_mark& now, int line) {
+  const field at = marks_beside(f);
   if (!at) return;
   std::vector<typed_mark> marks = marks_on(at, line);
-  marks.emplace_back(f, line);
+  std::erase_if(marks, [own = label_of(f), emptied = emptied_label(f)](const typed_mark& m) {
+    return m.label == own || m.label == emptied;
+  });
+  marks.push_back(now);
   put_marks(at, marks, line);
+}
+
+void mark_typed(field f, int line) {
+  if (!f || f.empty(line)) return forget_typed(f, line);
+  put_mark(f, {f, line}, line);
+}
+
+bool is_emptied(field f, int line) {
+  if (!f || is_being_emptied(f, line)) return f;
+  const std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
+  return std::ranges::count(marks, emptied_label(f), &typed_mark::label);
 }
 
 conversion::~conversion() {
@@ -224,13 +249,17 @@ std::vector<field> typed_beside(field f, int line) {
   return all;
 }
 
-// Where he has emptied a cell, what its functions put there is the usual and not his.
-void note_typed_cell() {
-  const PWS* const task = current_pws();  // the field's functions may have moved the cursor on
+void note_typed_cell(bool is_filed) {
+  const PWS* const task = current_pws();
   if (!was_edited()) return;
-  const bool is_emptied = *task->before_text && !*task->edit_text;
-  (is_emptied ? forget_typed : mark_typed)(prompt_field(task->input_prompt),
-                                           std::max<int>(task->input_line, 1));
+  const field typed = prompt_field(task->input_prompt);
+  const int line = std::max<int>(task->input_line, 1);
+  if (!is_being_emptied(typed, line))
+    mark_typed(typed, line);
+  else if (is_filed)
+    put_mark(typed, {emptied_label(typed), ""}, line);
+  else
+    forget_typed(typed, line);
 }
 
 void note_copying(field item, int line) {

@@ -15,6 +15,8 @@
 #include "slotio/typed_marks.h"
 
 bool is_typed(field, int line = 1);   // and it stands there still
+// He has emptied what a filed document says there. It was wrong, and doesn't come back with the right name.
+bool is_emptied(field, int line = 1);
 bool was_typed(field, int line = 1);  // what the current field showed until he typed over it
 bool is_typed_after(field, field other, int line = 1);
 // One of them is being typed, and neither was before, or was emptied.

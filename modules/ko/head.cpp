@@ -3,6 +3,7 @@
 #include "get/row_list.h"
 #include "ko.h"
 #include "modules/document/finding.h"
+#include "modules/document/typed.h"
 #include "modules/selling/accounts.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -29,6 +30,13 @@ void take_order_conditions(ko_block& m, const record_buffer* customer) {
   if (pays_cash_only(customer)) m.needs_order_number = false;
 }
 
+void renew_receivable_account(const ko_block& m) {
+  const typed_cells typed({m.at.receivable_account});
+  m.at.receivable_account.put_account({});
+  put_receivable_account(m);
+  typed.put();
+}
+
 void fill_head(ko_block& m, const record_buffer* customer) {
   fill_order_head(m, customer);
   if (pays_cash_only(customer)) {
@@ -36,8 +44,6 @@ void fill_head(ko_block& m, const record_buffer* customer) {
                "Customer may not charge on account.\nThis will be a CASH sale.");
     put_terms(m, "CASH");
   }
-  m.at.receivable_account.put_account({});
-  put_receivable_account(m);
 }
 
 // Of the customer, the place and the day that stand there now.
@@ -80,8 +86,9 @@ void enter_customer(ko_block& m, mlDMA address) {
   renew_prices(m, listed);
   if (his != head::stays) renew_accounts(m, typed);
   m.at.address.put(address_line(customers_name.get()));
+  if (his != head::stays) renew_receivable_account(m);
   if (his == head::is_new) fill_head(m, customer.get());
-  if (his == head::is_back) show_head_again(m);
+  if (his == head::is_back) show_head_again(m, customer.get());
   list_names(m.at.ship_to, customer.get(), ar::value::ship_to, true);
   tax_again(m, m.default_taxable);
   tell_new_terms(m, terms);
@@ -254,7 +261,7 @@ int account_field() {
 int terms_field() {
   ko_block& m = order_block();
   if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  put_terms(m, typed_or_usual_terms(m, m.at.terms, m.at.customer));
+  put_terms(m, m.at.terms.empty() ? usual_terms(m) : m.at.terms.text());
   put_receivable_account(m);
   return 0;
 }

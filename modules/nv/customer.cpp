@@ -8,6 +8,7 @@
 #include "screen/screen.h"
 #include "tables/ar.h"
 #include "tables/defaults.h"
+#include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
 #include "tables/tj.h"
@@ -44,7 +45,7 @@ void show_posted_account(const nv_block& m, field account, int posting_field) {
   composite_account a;
   if (const auto n = static_cast<int>(number_in(m.working_record, posting_field)))
     trnaccount(m.stored_tj, n, &a, nullptr, 0);
-  if (a.account) account.put_account(a);
+  if (a.account && !is_typed(account) && !is_emptied(account)) account.put_account(a);
 }
 
 // Somebody has typed 0 for the stored invoice, or its place had no tax then. Older ones may lack the rate
@@ -142,7 +143,8 @@ void take_customers_terms(nv_block& m, const record_buffer* customer, const std:
 // typed.
 void take_stored_terms(nv_block& m, const record_buffer* customer, const std::string& typed) {
   const bool may_charge = !(fixed_int(customer, ar::fixed::status) & ar::status::no_charges);
-  take_terms(m, typed.empty() || !may_charge ? stored_terms(m) : typed);
+  const std::string untyped = is_emptied(m.at.terms) ? usual_terms(m) : stored_terms(m);
+  take_terms(m, typed.empty() || !may_charge ? untyped : typed);
   show_posted_account(m, m.own.cash_account, nv::text::cash_posting);
   if (!may_charge) m.cash_terms_forced = cash_terms::forced;
 }
@@ -217,6 +219,9 @@ void ship_to_left(nv_block& m) {
 }
 
 composite_account usual_receivable(const nv_block& m) {
+  const record_ptr order = agreed_with_customer(m);
+  if (const mlDMA agreed = occ_value(order.get(), ko::value::account, 1))
+    return {agreed, {occ_value(order.get(), ko::value::account, 2)}};
   composite_account receivable = m.customers_ar_account;
   for (int n = 0; n < receivable.parts; ++n)
     if (!receivable[n]) receivable[n] = m.ar_account[n];
@@ -246,15 +251,14 @@ void look_up_tax(nv_block& m) {
   const typed_cells typed({m.at.tax_rate, m.own.tax_account});
   const bool stays = is_taxed_as_stored(m);
   const record_ptr credited = credited_sale(m);
-  const record_buffer* taxed_before = stays ? m.working_record : credited.get();
+  const record_buffer* taxed_before = stays && !is_emptied(m.at.tax_rate) ? m.working_record : credited.get();
   m.tax_rate_override = stored_tax_rate(taxed_before);
   const composite_account of_place = take_tax_rate(m);
   keep_typed_zero(m, taxed_before);
   m.own.vat_code.put(m.tax_name_text);
   look_up_exemption(m);
   m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
-  const bool is_emptied = m.own.tax_account.is_current();  // by the clerk: the stored one was wrong
-  if (stays && !is_emptied) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
+  if (stays) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
   typed.put();
   if (typed.has(m.at.tax_rate)) m.tax_rate = m.at.tax_rate.number();
 }
@@ -328,7 +332,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   }
   if (customer && m.report_prepay) FindPrepayReceipts(current_pws(), address);
   take_his_conditions(m, customer.get());
-  if (his == head::is_new) fill_head(m, customer.get());
+  if (his != head::stays) fill_head(m, customer.get());
   if (his == head::is_back) {
     show_stored(m, {m.at.one_time_name, m.at.ship_to, m.at.salesman, m.at.ship_via});
     show_posted_account(m, m.at.receivable_account, nv::text::account_posting);

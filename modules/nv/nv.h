@@ -88,7 +88,7 @@ void fill_head(nv_block&, const record_buffer* customer);  // as he has it, but 
 // For an invoice that is loaded: his address, sales account and mask, list of ship-tos, and the tax rate.
 void show_customer(nv_block&, const record_buffer* customers_name);
 void show_name_box(const nv_block&, const record_buffer* customers_name);  // the till's, with terms and rate
-composite_account usual_receivable(const nv_block&);                       // his, or else the last one typed
+composite_account usual_receivable(const nv_block&);  // his order's or his, or else the last one typed
 void look_up_tax(nv_block&);  // rate and account of the place that the goods go to
 void look_up_exemption(nv_block&);  // whether lines are taxed at all
 void follow_day(nv_block&);   // a new year may bring a new rate; one that was typed stays

@@ -204,7 +204,7 @@ void show_foot(nv_block& m) {
     std::swap(charge, cash);
   show_posted(m, posting_line(invoice, nv::text::tax_posting), m.at.tax, m.own.tax_account, m.tax_account,
               -sign);
-  show_posted(m, charge, m.own.on_account, m.at.receivable_account, m.ar_account, sign);
+  show_posted(m, charge, m.own.on_account, m.at.receivable_account, usual_receivable(m), sign);
   const amount paid = fixed_int(invoice, nv::fixed::paid) * sign;
   m.own.paid.put_amount(paid);
   const amount at_once = show_posted(

@@ -5,6 +5,7 @@
 #include "lines.h"
 #include "modules/document/centres.h"
 #include "modules/selling/accounts.h"
+#include "modules/selling/orders.h"
 #include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
@@ -205,8 +206,7 @@ int terms_field() {
   nv_block& m = invoice_block();
   if (!may_change(m)) return 0;
   offer_invoice(m);
-  const std::string typed =
-                        was_edited() ? typed_or_usual_terms(m, m.at.terms, m.at.customer) : m.at.terms.text(),
+  const std::string typed = was_edited() && m.at.terms.empty() ? usual_terms(m) : m.at.terms.text(),
                     allowed = allowed_terms(m, typed);
   take_terms(m, allowed);
   const bool are_refused = terms_in_words(allowed) != terms_in_words(typed);

@@ -58,7 +58,7 @@ static void enter_customer(quote_block& m, mlDMA address) {
   renew_prices(m, listed);
   if (his != head::stays) renew_accounts(m, typed);
   follow_exemption(m, taxable_before);
-  if (his == head::is_back) show_head_again(m);
+  if (his == head::is_back) show_head_again(m, customer.get());
   if (his == head::is_new) {
     fill_order_head(m, customer.get());
     m.at.receivable_account.put_account(company_account(m, defaults::accounts::receivable));

@@ -145,7 +145,8 @@ composite_account take_tax_rate(seed_sale_block& m, char* tax_name, int tax_name
                                      &account, &exempt, tax_name, tax_name_max);
   m.is_exempt = exempt;
   m.places_rate = std::llround(rate * rate_one);
-  const bool is_agreed = has_agreed_tax(m) && m.agreed_tax.rate && !m.at.credited.link();
+  const bool is_agreed =
+      has_agreed_tax(m) && m.agreed_tax.rate && !m.at.credited.link() && !is_emptied(m.at.tax_rate);
   if (is_typed(m.at.tax_rate))
     m.tax_rate = m.at.tax_rate.number();
   else if (!m.doc_address || !m.tax_rate)

@@ -109,11 +109,6 @@ std::string terms_code_of(const document_block& m, const record_buffer* customer
   return code.empty() ? company_text(m, defaults::settings::sales_terms) : code;
 }
 
-std::string typed_or_usual_terms(const document_block& b, field terms, field customer) {
-  const record_ptr his = customer_record(get::read(T_NAME, customer.link()).get());
-  return terms.empty() ? terms_code_of(b, his.get()) : terms.text();
-}
-
 std::string terms_of_bill(const document_block& m, const record_buffer* customer, bool may_charge) {
   const std::string code = terms_code_of(m, customer);
   terms_block terms{};

@@ -100,6 +100,18 @@ void put_terms(const sale_block& m, const std::string& code) { m.at.terms.put(te
 
 std::string typed_terms(const sale_block& m) { return is_typed(m.at.terms) ? m.at.terms.text() : ""; }
 
+record_ptr agreed_with_customer(const sale_block& m) {
+  record_ptr order = get::read(T_ORDER, m.sale->made_from ? m.sale->made_from(m).link() : 0);
+  const bool is_his = occ_value(order.get(), ko::value::customer, 1) == m.at.customer.link();
+  return is_his ? std::move(order) : nullptr;
+}
+
+std::string usual_terms(const sale_block& m) {
+  const std::string agreed = text_in(agreed_with_customer(m).get(), ko::text::terms);
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  return agreed.empty() ? terms_code_of(m, customer.get()) : agreed;
+}
+
 static typed_cells typed_in_head(const sale_block& m) {
   return typed_cells({m.at.terms, m.at.salesman, m.at.ship_to, m.at.ship_via});
 }
@@ -148,9 +160,11 @@ static void show_receivable_account(const sale_block& m) {
   m.at.receivable_account.put_account(head);
 }
 
-void show_head_again(const sale_block& m) {
+void show_head_again(const sale_block& m, const record_buffer* customer) {
+  fill_order_head(m, customer);
   show_stored(m, {m.at.one_time_name, m.at.ship_to, m.at.salesman, m.at.ship_via, m.at.terms});
-  show_receivable_account(m);
+  const field account = m.at.receivable_account;
+  if (!is_typed(account) && !is_emptied(account)) show_receivable_account(m);
 }
 
 // A quotation's price may have more decimals than the order shows: it stays worth what was offered.
@@ -239,20 +253,39 @@ struct agreed_line_of {
   int from = 0;
 };
 
-void take_agreed_terms(sale_block& m, mlDMA address, mlDMA former, int line) {
-  const agreed_line_of agreed(m, address, former, line);
-  const record_buffer* order = agreed.order.get();
-  if (!agreed.from || occ_value(order, ko::value::customer, 1) != m.at.customer.link()) return;
-  const std::string taxed = text_in(order, ko::text::taxable, agreed.from);
+static bool is_agreed_with_customer(const sale_block& m, const agreed_line_of& agreed) {
+  return agreed.from && occ_value(agreed.order.get(), ko::value::customer, 1) == m.at.customer.link();
+}
+
+static void take_agreed_mark(const sale_block& m, const agreed_line_of& agreed, int line) {
+  const std::string taxed = text_in(agreed.order.get(), ko::text::taxable, agreed.from);
   if (!taxed.empty() && !is_typed(m.at.taxable, line)) m.at.taxable.put(taxed, line);
   keep_untaxed(m, line);
-  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  const std::string words = text_in(order, ko::text::description, agreed.from);
-  const bool are_own = !words.empty() && words != text_in(item.get(), inventory::text::description);
-  if (are_own && !is_typed(m.at.description, line)) m.at.description.put(words, line);
-  const composite_account account = order_account(sales_orders, order, agreed.from);
+}
+
+static void take_agreed_account(const sale_block& m, const agreed_line_of& agreed, int line) {
+  const composite_account account = order_account(sales_orders, agreed.order.get(), agreed.from);
   if (account.account && !is_typed(m.at.sales_account, line))
     put_typed_account(m, {m.at.sales_account, line, account, false});
+}
+
+void take_agreed_terms(sale_block& m, mlDMA address, mlDMA former, int line) {
+  const agreed_line_of agreed(m, address, former, line);
+  if (!is_agreed_with_customer(m, agreed)) return;
+  take_agreed_mark(m, agreed, line);
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  const std::string words = text_in(agreed.order.get(), ko::text::description, agreed.from);
+  const bool are_own = !words.empty() && words != text_in(item.get(), inventory::text::description);
+  if (are_own && !is_typed(m.at.description, line)) m.at.description.put(words, line);
+  take_agreed_account(m, agreed, line);
+}
+
+void follow_order_where_emptied(const sale_block& m, field column, int line) {
+  const mlDMA address = m.sale->made_from ? m.sale->made_from(m).link() : 0;
+  if (!m.at.item.link(line)) return;
+  const agreed_line_of agreed(m, address, refused_item, line);
+  if (!is_agreed_with_customer(m, agreed)) return;
+  (column == m.at.taxable ? take_agreed_mark : take_agreed_account)(m, agreed, line);
 }
 
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {

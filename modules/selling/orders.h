@@ -57,13 +57,17 @@ void follow_column(sale_block&);                // the current one was typed, or
 void count_as_one(const sale_block&, int line);
 void put_terms(const sale_block&, const std::string& code);  // in words
 std::string typed_terms(const sale_block&);                  // "": nobody has typed them here
+// The order or quotation that the document is made from. Null: there is none, or it is another customer's.
+record_ptr agreed_with_customer(const sale_block&);
+std::string usual_terms(const sale_block&);  // of that, or else his own
 // What the customer brings, but for what the clerk has typed. Whoever may not charge has his own terms.
 void fill_order_head(const sale_block&, const record_buffer* customer);
 // A new document loses what its customer has brought. False: it had none.
 bool empty_order_head(const sale_block&);
 void store_order(const filing&, const sale_block&);  // prices, and the accounts of the lines and the head
 void show_order(sale_block&);
-void show_head_again(const sale_block&);  // as the stored order has it, but for its customer
+// As the stored order has it, but for its customer. What the clerk has emptied there is his own.
+void show_head_again(const sale_block&, const record_buffer* customer);
 void print_order(sale_block&);  // the one that is shown, or was filed last
 // A line that came from an order or a quotation still stands as it was agreed on. Its price may be a cent
 // off: there it has more decimals, or was cut off where an amount was typed. The amount is right to the cent.
@@ -76,6 +80,8 @@ bool put_agreed_price(const sale_block&, const record_buffer* order, int from, i
 bool charge_agreed_price(sale_block&, mlDMA order, mlDMA former, int line);
 // Then what his customer was told beside the price: words of its own, whether it is taxed; and its account.
 void take_agreed_terms(sale_block&, mlDMA order, mlDMA former, int line);
+// Of a line whose tax mark or account the clerk has emptied: the order's is the usual one.
+void follow_order_where_emptied(const sale_block&, field column, int line);
 constexpr mlDMA refused_item = ~0ULL;
 mlDMA former_item(const sale_block&, int line);
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list

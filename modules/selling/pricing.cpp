@@ -4,6 +4,7 @@
 #include "bookkit/company.h"
 #include "keyin/keyin.h"
 #include "modules/document/typed.h"
+#include "orders.h"
 #include "prices.h"
 #include "selling.h"
 #include "tables/gl.h"
@@ -296,7 +297,10 @@ void sales_account_typed(const sale_block& m, const composite_account& typed, in
     put_default_account(m, line);
     current_pws()->lower(flag::changed);  // he hasn't typed the account that stands there now
   }
-  if (typed == composite_account{} && m.at.line_amount.number(line)) put_default_account(m, line);
+  if (typed == composite_account{} && m.at.line_amount.number(line)) {
+    put_default_account(m, line);
+    follow_order_where_emptied(m, column, line);
+  }
   move_costs(m, before, column.account(line), line);
 }
 

@@ -173,8 +173,6 @@ void take_conditions(sale_block&, const record_buffer* customer);
 enum class head { stays, is_new, is_back };
 head head_for(const sale_block&, mlDMA stored, mlDMA customer);
 std::string terms_code_of(const document_block&, const record_buffer* customer);
-std::string typed_or_usual_terms(const document_block&, field terms,
-                                 field customer);                        // emptied: his own again
 bool passes_hold(const document_block&, const record_buffer* customer);  // false, after a message
 // Of ship-tos, salesmen and the like. False, after a message: nobody has one that stands there, and the
 // document would lose it.

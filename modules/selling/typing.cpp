@@ -179,8 +179,11 @@ void price_code_typed(sale_block& m, int line) {
 // Emptied, it follows from the item and the customer again.
 void taxable_typed(sale_block& m, int line) {
   if (!was_edited()) return;
-  mark_agreed(m.at.taxable, line, m.at.taxable.empty(line) ? agreed::no : agreed::by_clerk);
-  if (m.at.taxable.empty(line) && !m.at.line_amount.empty(line)) mark_taxed(m, line);
+  const bool is_emptied = !*current_pws()->edit_text;  // the line may have marked itself since
+  mark_agreed(m.at.taxable, line, is_emptied ? agreed::no : agreed::by_clerk);
+  if (!is_emptied || m.at.line_amount.empty(line)) return;
+  mark_taxed(m, line);
+  follow_order_where_emptied(m, m.at.taxable, line);
 }
 
 // Emptied, it is what the goods have cost again.

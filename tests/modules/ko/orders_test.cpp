@@ -714,6 +714,30 @@ TEST_F(orders, and_invoices_lose_a_mistyped_account_or_tax_that_is_emptied) {
       "");
 }
 
+// What an order says is usual on its invoice. Maple is exempt.
+TEST_F(orders, tell_the_terms_accounts_and_tax_that_are_emptied_on_their_invoice) {
+  const std::string empty = "press Ctrl+A Delete Enter\n";
+  EXPECT_EQ(
+      company.play("pass not an A/R\npass not accounts receivable\npass brings his own\nopen KO\n"
+                   "enter MAPLE | | 3 | RAKE\ngo AC:1\nenter 4070.20\ngo QO:2\nenter 2 | HOSE\ngo TX:2\n"
+                   "enter Y\ngo TR\nenter NET 45\ngo TA\nenter 1110\n" +
+                   filed + "open NV\ngo KO\nenter 2001\ngo AC:2\nenter 4060\ngo AC:2\n" + empty +
+                   "expect AC:2 = 4040.20\ngo TX:2\nenter N\ngo TX:2\n" + empty + "expect TX:2 = Y\ngo TR\n" +
+                   "enter NET 90\ngo TR\n" + empty + "expect TR = NET 45\ngo TN\nenter 1100\ngo TN\n" +
+                   empty + "expect TN = 1110"),
+      "");
+}
+
+// 1110 was filed. Another slip that is put right after it doesn't bring it back.
+TEST_F(orders, that_were_filed_with_a_wrong_account_lose_it_for_good_when_it_is_emptied) {
+  EXPECT_EQ(company.play("pass not an A/R\npass brings his own\nopen KO\nenter BAKER | | 3 | RAKE\ngo TA\n"
+                         "enter 1110\n" +
+                         filed +
+                         "press F2\ngo TA\npress Ctrl+A Delete Enter\ngo NM\nenter OAKS\ngo NM\n"
+                         "enter BAKER\nexpect TA = 1100"),
+            "");
+}
+
 TEST_F(orders, charge_an_amount_that_was_typed_before_the_quantity_once) {
   const std::string emptied = "\ngo QO:1\npress Ctrl+A Delete Tab\nexpect SU = 30.00\n";
   EXPECT_EQ(company.play("open KO\nenter BAKER\ngo XP:1\nenter 30\ngo QO:1\nenter 3\nexpect SU = 30.00" +

@@ -299,6 +299,19 @@ TEST_F(invoice_entry, what_was_typed_beside_a_wrong_customer_holds_for_the_right
             "");
 }
 
+// They are gone for good, also when another slip is put right after them.
+TEST_F(invoice_entry, terms_rate_and_accounts_that_were_filed_wrong_and_are_emptied_stay_away) {
+  const std::string wrong = "go TR\nenter NET 90\ngo XR\nenter 3\ngo TN\nenter 1110\ngo TC\nenter 2110\n",
+                    empty = "press Ctrl+A Delete Enter\n",
+                    right = "expect TR = NET 30\nexpect XR = 7.0000\nexpect TN = 1100\nexpect TC = 2100\n";
+  EXPECT_EQ(
+      on_invoice("pass not accounts receivable\npass brings his own\nenter BAKER | | 3 | RAKE\n" + wrong +
+                 "press F10\nexpect NM empty\npress F2\ngo TR\n" + empty + "go XR\n" + empty + "go TN\n" +
+                 empty + "go TC\n" + empty + right + "go ST\nenter LAKESIDE\ngo ST\n" + empty +
+                 "go NM\nenter OAKS\ngo NM\nenter BAKER\n" + right + "press F10\nexpect NM empty\n"),
+      "");
+}
+
 TEST_F(invoice_entry, a_credit_memo_whose_tax_rate_is_emptied_has_that_of_its_sale) {
   EXPECT_EQ(
       company.play("open NV\nenter BAKER | | 3 | RAKE\ngo XR\nenter 5\npress F10\nexpect NM empty\nclose\n"

@@ -294,6 +294,13 @@ TEST_F(invoice, is_filed_after_something_was_typed_over_to_search_by) {
             "");
 }
 
+// A click leads on from the name that was to search by. Whoever quits instead isn't asked about it.
+TEST_F(invoice, begins_with_the_name_that_was_typed_to_search_by) {
+  EXPECT_EQ(company.play("open NV\ntype BAKER\npress F4\ngo QO:1\nenter 2 | RAKE\n" + filed +
+                         "type BAKER\npress F4 F9\nexpect menu"),
+            "");
+}
+
 TEST_F(invoice, comes_by_the_value_of_its_number) {
   const std::vector<std::string> numbers{"998",   "1001",    "1001-A", "9999", "10000",
                                          "10010", "1000000", "55",     "QX9"};
