@@ -364,6 +364,24 @@ static bool is_of_right_type(const purchase_block& m, mlDMA account) {
   return false;
 }
 
+// Texts below have the account that was typed on the line, while that stands there. When it was wrong, they
+// follow the right one.
+static std::vector<int> texts_that_followed(const purchase_block& m, int line) {
+  const field column = m.at.account;
+  std::vector<int> lines;
+  if (!column.is_current() || !was_typed(column, line)) return lines;
+  for (int below = line + 1, last = last_line(m); below <= last && !is_typed(column, below); ++below)
+    if (!m.at.item.link(below) && column.account(below) == column.account(line)) lines.push_back(below);
+  return lines;
+}
+
+static void renew_accounts(const purchase_block& m, const std::vector<int>& lines) {
+  for (const int line : lines) {
+    m.at.account.put_account({}, line);
+    put_default_account(m, line);
+  }
+}
+
 // The last one that was typed holds for what follows, but not where the clerk takes it away.
 bool put_usual_account(purchase_block& m) {
   const field f{current_pws()->curprompt};
@@ -373,6 +391,7 @@ bool put_usual_account(purchase_block& m) {
   const bool is_usual = f == m.at.header_account || f == m.at.account || f == m.bill.freight_account;
   if (!is_emptied || !is_usual || !may_change(m)) return false;
   m.account_refused = {};
+  const std::vector<int> followed = texts_that_followed(m, line);
   f.put_account({}, line);
   if (f == m.at.header_account) {
     take_credited_accounts(m);
@@ -382,6 +401,7 @@ bool put_usual_account(purchase_block& m) {
   } else {
     m.line_account = usual_purchases(m);
     if (!is_blank(m, line)) put_default_account(m, line);
+    renew_accounts(m, followed);
   }
   return true;
 }
@@ -397,6 +417,7 @@ int purchase_account_field(purchase_block& m, const composite_account& usual) {
     return 0;
   }
   const mlDMA before = f.link(line);
+  const std::vector<int> followed = texts_that_followed(m, line);
   f.put_parts(a, line);
   const bool is_job_alone = f == m.at.account && !a.account && a != composite_account{};
   if (is_job_alone && before && !m.at.item.link(line)) {  // a text keeps the account that it has got
@@ -406,6 +427,9 @@ int purchase_account_field(purchase_block& m, const composite_account& usual) {
   }
   if (f == m.at.account && a != composite_account{} && !is_blank(m, line)) put_default_account(m, line);
   if (in_header && a.account) header_default(m) = a;
-  if (f == m.at.account && a.account && !is_of_stock(m, a.account)) m.line_account = a;
+  if (f == m.at.account && a.account && !is_of_stock(m, a.account)) {
+    m.line_account = a;
+    renew_accounts(m, followed);
+  }
   return 0;
 }

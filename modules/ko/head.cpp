@@ -246,15 +246,14 @@ int account_field() {
   const auto kind = fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags);
   if (!in_line && a.account && !(kind & gl::flags::receivable))
     show_alert(alert::plain, "That account is not an A/R account.\nAn Account Receivable should be used.");
-  if (in_line && a.account) m.default_line_account = m.last_line_account = a;
-  if (in_line && a == composite_account{}) account_emptied(m, line);
-  if (!in_line) m.receivable_account = a.account ? a : company_account(m, defaults::accounts::receivable);
-  if (in_line)
-    sales_account_typed(m, a, line);
-  else
-    f.put_parts(a, line);
-  if (!in_line && !a.account) put_receivable_account(m);
-  if (in_line && follow_account(m, line)) add_up_order(m);
+  if (in_line) {
+    if (a.account) m.default_line_account = m.last_line_account = a;
+    if (line_account_typed(m, a, line)) add_up_order(m);
+    return 0;
+  }
+  m.receivable_account = a.account ? a : company_account(m, defaults::accounts::receivable);
+  f.put_parts(a, line);
+  if (!a.account) put_receivable_account(m);
   return 0;
 }
 

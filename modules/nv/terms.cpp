@@ -78,12 +78,10 @@ int account_field() {
     take_centres(f, a);
   } else if (f == m.at.sales_account) {
     if (keep_job_billed(m, a, line)) f.put(account_text(a), line);
-    if (a == composite_account{}) account_emptied(m, line);
-    sales_account_typed(m, a, line);
+    if (line_account_typed(m, a, line)) calculate_totals(m, totals::tax_from_rate);
   } else {
     f.put_parts(a, line);
   }
-  if (f == m.at.sales_account && follow_account(m, line)) calculate_totals(m, totals::tax_from_rate);
   if (a == composite_account{}) {
     put_usual_account(m, f);
     return 0;

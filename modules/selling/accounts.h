@@ -17,12 +17,9 @@ void put_typed_account(const sale_block&, const typed_account&);  // of a sale: 
 // Costs and stock are booked to the centres and the job of the sale, unless the item has its own. What is
 // paid for with its kit is sold where that is.
 composite_account booked_with_sale(const sale_block&, composite_account, int line);
-// A job that is typed alone belongs to the usual account of the item, or to the one that a mere text has got.
-void sales_account_typed(const sale_block&, const composite_account&, int line);
-
-// A mistyped account holds no longer for what is sold next: that has the one that was typed above, or else
-// the customer's or the company's.
-void account_emptied(sale_block&, int line);
+// Into a line's column, or it was emptied. What follows below has the account that was typed above, or its
+// department: when that was wrong, it follows the right one. True: something is taxed otherwise now.
+bool line_account_typed(sale_block&, const composite_account&, int line);
 
 // An account that was typed is the usual one of what is sold next, but not of the lines that stand.
 struct untyped_default {

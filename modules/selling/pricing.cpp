@@ -186,7 +186,8 @@ bool is_taxed_as_usual(const sale_block& m, int line) {
 
 void mark_taxed(const sale_block& m, int line) { m.at.taxable.put_linked(usual_taxable(m, line), 0, line); }
 
-bool follow_account(const sale_block& m, int line) {
+// Another account was typed: a line without an item is taxed by that. True: it has to be added up again.
+static bool follow_account(const sale_block& m, int line) {
   const std::string before = m.at.taxable.text(line);
   if (m.at.item.link(line) || before.empty() || is_typed(m.at.taxable, line)) return false;
   mark_taxed(m, line);
@@ -231,7 +232,9 @@ static void begin_with_usual_account(sale_block& m, mlDMA customer) {
   take_sales_accounts(m, customer_record(get::read(T_NAME, customer).get()).get());
 }
 
-void account_emptied(sale_block& m, int line) {
+// A mistyped account holds no longer for what is sold next: that has the one that was typed above, or else
+// the customer's or the company's.
+static void account_emptied(sale_block& m, int line) {
   const field column = m.at.sales_account;
   begin_with_usual_account(m, m.at.customer.link());
   while (--line > 0 && !is_typed(column, line)) continue;
@@ -284,7 +287,8 @@ static void move_costs(const sale_block& m, const composite_account& before, con
   for (int part = line + 1; is_paid_with_kit(m, part); ++part) move_costs_of(m, before, now, part);
 }
 
-void sales_account_typed(const sale_block& m, const composite_account& typed, int line) {
+// A job that is typed alone belongs to the usual account of the item, or to the one that a mere text has got.
+static void sales_account_typed(const sale_block& m, const composite_account& typed, int line) {
   const field column = m.at.sales_account;
   const composite_account before = column.account(line);
   column.put_parts(typed, line);
@@ -323,6 +327,52 @@ void renew_accounts(sale_block& m, const std::vector<typed_account>& typed) {
   const untyped_default as_begun(m, m.at.customer.link());
   for (int line = 1, last = last_line(m); line <= last; ++line) put_usual_accounts(m, line);
   for (const typed_account& a : typed) put_typed_account(m, a);
+}
+
+namespace {
+
+// Those that have followed the account which was typed on the line, while that stands there.
+class lines_below_account {
+ public:
+  lines_below_account(sale_block& b, int line) : m(b) {
+    const field column = m.at.sales_account;
+    if (!was_typed(column, line)) return;
+    const composite_account last = m.last_line_account, next = m.default_line_account;
+    m.last_line_account = m.default_line_account = column.account(line);
+    for (int below = line + 1, end = last_line(m); below <= end && !is_typed(column, below); ++below) {
+      std::vector<typed_account> own;
+      note_typed_accounts(m, below, own);
+      if (std::ranges::count(own, column, &typed_account::column)) continue;
+      lines.push_back(below);
+      typed.insert(typed.end(), own.begin(), own.end());
+    }
+    m.last_line_account = last;
+    m.default_line_account = next;
+  }
+  bool follow() const {
+    bool is_taxed_otherwise = false;
+    for (const int line : lines) {
+      put_usual_accounts(m, line);
+      follow_order_where_emptied(m, m.at.sales_account, line);
+      is_taxed_otherwise |= follow_account(m, line);
+    }
+    for (const typed_account& a : typed) put_typed_account(m, a);
+    return is_taxed_otherwise;
+  }
+
+ private:
+  sale_block& m;
+  std::vector<int> lines = {};
+  std::vector<typed_account> typed = {};  // for costs and stock
+};
+}
+
+bool line_account_typed(sale_block& m, const composite_account& typed, int line) {
+  const lines_below_account below(m, line);
+  if (typed == composite_account{}) account_emptied(m, line);
+  sales_account_typed(m, typed, line);
+  const bool others_are = below.follow();
+  return follow_account(m, line) || others_are;
 }
 
 std::vector<typed_account> typed_accounts_on(sale_block& m, int line) {

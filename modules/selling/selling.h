@@ -321,8 +321,6 @@ void mark_taxed(const sale_block&, int line);    // or not, as the line and the 
 bool is_taxed_as_usual(const sale_block&, int line);  // as mark_taxed would: nobody has typed another mark
 // What was paid ahead stands there. A line that takes a deposit off isn't taxed: the goods are, on their own.
 bool is_for_deposits(mlDMA account);
-// Another account was typed: a line without an item is taxed by that. True: it has to be added up again.
-bool follow_account(const sale_block&, int line);
 // Another customer or place: the lines that stand keep their prices, but are taxed as he is.
 void follow_exemption(const sale_block&, char taxable_before);  // what default_taxable was
 composite_account column_account(const sale_block&, const record_ptr& item, int line);

@@ -714,6 +714,19 @@ TEST_F(orders, and_invoices_lose_a_mistyped_account_or_tax_that_is_emptied) {
       "");
 }
 
+// Gravel was booked to the department of the rakes, and so were the hoses.
+TEST_F(orders, and_invoices_put_the_lines_below_right_with_a_mistyped_account) {
+  for (const char* screen : {"KO", "NV"})
+    EXPECT_EQ(
+        company.play("pass Abandon | Y\nopen " + std::string(screen) +
+                     "\nenter BAKER | | 3 | RAKE\ngo AC:1\nenter 4070.20\ngo QO:2\nenter 2 | HOSE\n"
+                     "go QO:3\nenter 1\ngo DS:3\nenter Gravel\ngo UP:3\nenter 5\nexpect AC:2 = 4040.20\n"
+                     "expect AC:3 = 4070.20\ngo AC:1\nenter 4060.10\nexpect AC:2 = 4040.10\n"
+                     "expect AC:3 = 4060.10\ngo AC:1\npress Ctrl+A Delete Enter\nexpect AC:2 = 4040\n"
+                     "expect AC:3 = 4040\nclose"),
+        "");
+}
+
 // What an order says is usual on its invoice. Maple is exempt.
 TEST_F(orders, tell_the_terms_accounts_and_tax_that_are_emptied_on_their_invoice) {
   const std::string empty = "press Ctrl+A Delete Enter\n";

@@ -962,6 +962,13 @@ TEST_F(purchase, without_goods_is_asked_about_on_the_account_of_the_stock) {
       "");
 }
 
+TEST_F(purchase, puts_the_texts_below_right_with_a_mistyped_account) {
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-4\ngo DS:1\nenter Paint | 60.00\ngo AC:1\nenter 6310\n"
+                         "go DS:2\nenter Twine | 5.00\nexpect AC:2 = 6310\ngo AC:1\nenter 5060\n"
+                         "expect AC:2 = 5060\ngo AC:1\npress Ctrl+A Delete Enter\nexpect AC:2 = 5040"),
+            "");
+}
+
 TEST_F(purchase, refuses_what_is_wrong) {
   const std::pair<const char*, const char*> mistakes[] = {
       {"go DS:1\nenter Repair | 10.00\npress F10\n", "Name error"},
