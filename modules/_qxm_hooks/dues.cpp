@@ -44,14 +44,17 @@ amount total_of_invoice(const record_buffer* invoice) {
 struct bought_worth {
   amount received = 0, open = 0;
 };
+amount worth_at(amount cost, amount quantity) {
+  return rounded_quotient(scaled_product(quantity, cost, quantity_one), 100);
+}
 bought_worth worth_of(const record_buffer* order) {
   bought_worth sum;
   for (int line = 1, last = occ_count(order, bq::text::unit_cost); line <= last; ++line) {
     const amount cost = number_in(order, bq::text::unit_cost, line),
                  ordered = quantity_of(occ_text(order, bq::text::ordered, line)),
                  open = quantity_of(occ_text(order, bq::text::open, line));
-    sum.received += rounded_quotient(scaled_product(ordered - open, cost, quantity_one), 100);
-    sum.open += rounded_quotient(scaled_product(std::max<amount>(open, 0), cost, quantity_one), 100);
+    sum.received += worth_at(cost, ordered - open);
+    sum.open += worth_at(cost, std::max<amount>(open, 0));
   }
   return sum;
 }
@@ -171,6 +174,35 @@ amount sum_of_lines(const record_buffer* order, int field) {
   return sum;
 }
 
+// What the nurseries' goods come to at the order's own prices, and at those of the purchase orders where it
+// names none. 0: it names none at all.
+amount gross_of(const record_buffer* order) {
+  amount sum = sum_of_lines(order, ko::text::column_5);
+  if (!sum) return 0;
+  struct purchase {
+    record_ptr record;
+    int counted = 0;  // lines
+  };
+  std::map<mlDMA, purchase> purchases;  // by nursery
+  for (int line = 1, last = occ_count_values(order, ko::value::item); line <= last; ++line) {
+    const mlDMA item = occ_value(order, ko::value::item, line),
+                nursery = occ_value(order, ko::value::nursery, line);
+    if (!item || !nursery) continue;
+    const auto [at, is_new] = purchases.try_emplace(nursery);
+    purchase& its = at->second;
+    if (is_new) its.record = get::read(T_BQ, purchase_order_to(nursery, text_in(order, ko::text::number)));
+    const int all = occ_count_values(its.record.get(), bq::value::item);
+    int n = its.counted + 1;
+    while (n <= all && occ_value(its.record.get(), bq::value::item, n) != item) ++n;
+    if (n > all) continue;
+    its.counted = n;
+    if (!number_in(order, ko::text::column_5, line))
+      sum += worth_at(number_in(its.record.get(), bq::text::unit_cost, n),
+                      quantity_of(occ_text(order, ko::text::ordered, line)));
+  }
+  return sum;
+}
+
 // What the order has been billed with so far, whichever receipts pay that, and whoever the invoices are to
 // now.
 struct billed {
@@ -273,17 +305,17 @@ void bear_costs(payment_plan& p, written_checks& written, const std::string& ord
 // taken from its growers by itself instead.
 void share_costs(payment_plan& p, written_checks& written, const record_buffer* order, amount to_come) {
   const std::string number = text_in(order, ko::text::number);
-  const amount own_prices = sum_of_lines(order, ko::text::column_5);
-  const billed sale = own_prices ? billed_for(order) : billed();
+  const amount gross = gross_of(order);
+  const billed sale = gross ? billed_for(order) : billed();
   const amount freight = sum_of_lines(order, ko::text::column_4),
                costs = sum_of_lines(order, ko::text::column_6) + sale.discount;
   amount owed = to_come;
   for (const check& c : p.nurseries)
     for (const check_line& l : c.lines) owed += l.order == number ? l.cents : 0;
-  const bool has_costs = own_prices && own_prices - costs - freight < owed;
+  const bool has_costs = gross && gross - costs - freight < owed;
   const bool by_line = has_costs && !sale.growers.empty();
   if (by_line) take_line_freight(p, sale, number);
-  const amount net = own_prices - costs - (by_line ? 0 : freight);
+  const amount net = gross - costs - (by_line ? 0 : freight);
   bear_costs(p, written, number, has_costs ? discount_rate(owed - net, owed) : 0);
 }
 

@@ -291,7 +291,9 @@ bool take_invoice_back(driven_screen& vb, mlDMA invoice, invoice_numbers& number
 
 bool make_invoice(const std::string& order, const invoice_numbers& numbers, std::string& why) {
   driven_screen vb("VB", "vb");
-  if (!numbers.own.empty()) vb.put("VB", numbers.own);
+  const bool is_taken =
+      get::find_exact(T_VB, vb::index::number, numbers.own);  // by another station, meanwhile
+  if (!numbers.own.empty() && !is_taken) vb.put("VB", numbers.own);
   vb.put("BQ", order);
   vb.put("VI", numbers.nurserys);
   const bool filed = vb.file();

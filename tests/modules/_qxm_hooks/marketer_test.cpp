@@ -1119,6 +1119,20 @@ TEST(receipts, let_the_nursery_bear_the_discounts_on_all_invoices_of_its_order) 
   }
 }
 
+// The roses cost 50.00 at the order's own price, the cases 205.20 as ever. No costs come off: it gets 95 % of
+// both.
+TEST(receipts, pay_a_nursery_in_full_when_the_order_names_a_price_for_some_of_its_flowers) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-900 | 4 | CASE-SUN | 10 | ROSE-PNK\nclick Nurseries\ngo #5:2\n"
+                     "enter 5.00"),
+            "");
+  ASSERT_EQ(firm.company.play("open NV\ngo NM\nenter GROVE\ngo KO\nenter QX100\npress F10\n"
+                              "expect NM empty\nclose\nopen CR\ngo NM\nenter GROVE\ngo NV:1\nenter 1001\n"
+                              "press F10\nexpect NM empty\npress F12\nmessage 2 checks written\nanswer\n"),
+            "");
+  EXPECT_EQ(firm.paid()["01"], 242'44);
+}
+
 // Half is billed and paid, and with it all that the nursery has billed for 4 cases, when the customer wants
 // 6, or 3. The clerk agrees that the nursery's invoice is made anew. What it has got for the fourth case
 // comes off its check for another order, once.
