@@ -42,11 +42,15 @@ void propose_people(const recommendation_block& b, const record_buffer* grower) 
   propose_applicator(b, grower);
 }
 
+void put_all_acres(const recommendation_block& b, const record_buffer* crop) {
+  constexpr amount thousandths_in_hundredth = 10;
+  b.at.net_acres.put_number(fixed_int(crop, crop::fixed::acres) * thousandths_in_hundredth);
+}
+
 void take_crop(recommendation_block& b, const record_buffer* crop) {
   show_crop(b, crop);
   propose_people(b, grower_of(b, crop).get());
-  constexpr amount thousandths_in_hundredth = 10;
-  b.at.net_acres.put_number(fixed_int(crop, crop::fixed::acres) * thousandths_in_hundredth);
+  put_all_acres(b, crop);
 }
 
 void forget_crop(const recommendation_block& b) {
@@ -140,10 +144,13 @@ int method_field() {
   return 0;
 }
 
-// Also the adjustment and the coverage.
+// Also the adjustment and the coverage. Where the acres or the coverage were emptied, all of the field is
+// meant.
 int acres_field() {
   recommendation_block& b = recommendation();
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
+  const record_ptr crop = agro_record(b, b.at.crop.link());
+  if (crop && b.at.net_acres.empty()) put_all_acres(b, crop.get());
   if (b.at.coverage.is_current()) b.coverage_by_ground = 0;
   if (!b.at.coverage.number()) b.at.coverage.put_number(whole_coverage);
   test_lines_on_area(b);

@@ -128,6 +128,10 @@ bool lies_in_exemption(const recommendation_block& b, const record_buffer* label
                         .c_str());
 }
 
+void put_usual_cost(const recommendation_block& b, const record_buffer* chemical, int line) {
+  b.at.unit_cost.put_number(fixed_int(chemical, chem::fixed::unit_cost), line);
+}
+
 // What the label says, the user may have changed: a test that is repeated leaves his pest and cost alone.
 void fill_line(const recommendation_block& b, const line_rules& rules, int line, bool again) {
   const recommendation_fields& at = b.at;
@@ -141,7 +145,7 @@ void fill_line(const recommendation_block& b, const line_rules& rules, int line,
   at.unit.put(plural(chem::text::unit), line);
   at.container_unit.put(plural(chem::text::container_unit), line);
   if (again) return;
-  at.unit_cost.put_number(fixed_int(chemical, chem::fixed::unit_cost), line);
+  put_usual_cost(b, chemical, line);
   const mlDMA own = occ_value(rules.label.get(), label::value::pest, 1), pest = own ? own : default_pest();
   at.pest.put_linked(text_in(agro_record(b, pest).get(), pest::text::name), pest, line);
 }
@@ -408,8 +412,13 @@ int pest_field() {
   return 0;
 }
 
+// Emptied, it is the usual one again.
 int cost_field() {
   recommendation_block& b = recommendation();
-  if (!is_passed_over() && was_edited() && may_change(b)) add_up_cost(b);
+  const int line = current_pws()->curline;
+  if (is_passed_over() || !was_edited() || !may_change(b)) return 0;
+  const record_ptr chemical = agro_record(b, b.at.chemical.link(line));
+  if (chemical && b.at.unit_cost.empty(line)) put_usual_cost(b, chemical.get(), line);
+  add_up_cost(b);
   return 0;
 }

@@ -98,6 +98,16 @@ TEST_F(recommendation, keeps_acres_and_dose_when_the_field_and_a_label_are_put_r
       "");
 }
 
+TEST_F(recommendation, has_the_usual_acres_and_cost_again_where_a_mistyped_one_is_emptied) {
+  EXPECT_EQ(
+      company.play("pass Label Information\nopen AGRONOTE\nenter M-CORN\ngo DI\nenter 10\ngo NA\n"
+                   "enter 7\ngo LA:1\nenter D-ANY | 1\ngo UC:1\nenter 77.77\npress F10\nexpect CR empty\n"
+                   "press F2\nexpect @ = Select:\ngo NA\npress Home Shift+End Delete Enter\n"
+                   "expect NA = 40.000\nexpect TQ:1 = 10.000\ngo UC:1\n"
+                   "press Home Shift+End Delete Enter\nexpect UC:1 = 18.75\nexpect CC = 4.69\n"),
+      "");
+}
+
 // It is for 20 acres of the corn, and 4 gallons of A-CORN at 30.00.
 TEST_F(recommendation, holds_for_the_right_field_and_label_what_was_typed_for_wrong_ones) {
   const std::string wrong =
