@@ -281,7 +281,9 @@ void item_search::find_parts(mlDMA callers_item) {
   for (const std::string& text : texts) find_mark(cut(text, 29), callers_item);
   if (found_marks.empty() && !(flags & look_up::no_rules) &&
       fixed_int(read(T_ITEM, item).get(), inventory::fixed::flags) & inventory::flags::mark_required)
-    refuse(alert::refusal, "Auxiliary record required");
+    refuse(alert::refusal,
+           "Auxiliary record required.\nType its serial or lot number behind a point, such as " +
+               with_backslashes(number_of(T_ITEM, item)) + ".1001");
 }
 
 marks item_search::sorted_marks() const {

@@ -414,7 +414,8 @@ TEST_F(items, are_found_with_their_marks) {
       {"seed.*", second_row, "SEED.L8", "L7 L8 YARD"},
       {"seed.*", no_row, "SEED!", "L7 L8 YARD"},  // asks nothing
       {"seed.yard.l7.l7", no_row, "SEED.YARD.L7"},
-      {"saw", no_row, "SAW!", "", "Auxiliary record required"},
+      {"saw", no_row, "SAW!", "",
+       "Auxiliary record required.\nType its serial or lot number behind a point, such as SAW.1001"},
       {"saw", no_row, "SAW", "", "", look_up::no_rules},
       {".yard", no_row, ".YARD!", "", "Auxiliary record may not be used alone"},
       {"rake.123", no_row, "RAKE!", "",
