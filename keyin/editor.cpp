@@ -138,6 +138,7 @@ static void enter_field(editing& e) {
     go_on(e);
   }
   if (elsewhere) e.block.forget_refused();
+  if (elsewhere) forget_former_lines(e);
   if (anew && parts_thousands(e.block)) e.block.behind_comma = 0;
   if (anew || clicked) place_caret(e, elsewhere, clicked);
   if (anew) *e.block.date_without_year = 0;

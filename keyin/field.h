@@ -110,6 +110,9 @@ struct line_draft {
   bool behind_point, typed_point;
 };
 int walk_on(editing&);  // in a list the cursor visits each of them. Not 0: the field_event that leads on
+bool knows_former_lines(const editing&);  // the cursor is still where such a change has ended
+int take_lines_back(editing&);
+void forget_former_lines(const editing&);
 
 // Keys. All give a field_event, or one of these.
 namespace outcome {

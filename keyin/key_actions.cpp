@@ -215,11 +215,13 @@ int delete_to_end(editing& e) {
   return field_event::changed;
 }
 
-// What was typed goes first, and what stood there comes back; the whole line only when nothing was typed. Of
-// a text that goes over lines none goes: who has just joined two of them wants both back.
+// What was typed goes first, and what stood there comes back, on all lines of a paste; the whole line only
+// when nothing was typed. Of a text that goes over lines none goes: who has just joined two of them wants
+// both back.
 int take_back(editing& e) {
   PWS* const task = e.task;
   const bool typed = &e.in == &task->input && task->has(flag::changed);
+  if (!typed && !e.block.before_refused.any && knows_former_lines(e)) return take_lines_back(e);
   if (!typed && !e.block.before_refused.any)
     return has_lines(e) && *e.in.text ? +outcome::refused : +field_event::delete_line;
   const std::string before = typed ? text_before(task) : e.block.before_refused.text;

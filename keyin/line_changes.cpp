@@ -2,7 +2,8 @@
 //
 // No cell of a list changes behind the back of its functions: a quantity that is pasted gets its amount, an
 // item code its item, and what would be refused when typed is refused. So the cursor visits each line, puts
-// the new text there and leaves it as by Enter; at last it comes back.
+// the new text there and leaves it as by Enter; at last it comes back. As long as it stays there, Ctrl+Z
+// gives all of them what they held before.
 #include "field.h"
 #include "platform/windows.h"
 #include "prompt_entry.h"
@@ -16,6 +17,8 @@ static thread_local struct {
   int prompt, home_line, home_caret;
   int left_line;  // where the cursor was sent away from; 0: from another prompt
   int tries;      // to reach the next one
+  bool takes_back = false;                // what another walk has done
+  const keyin_block* ended_in = nullptr;  // whose cursor is still where it has ended
 } walk;
 
 bool line_draft::change(int line, const std::function<bool(editing&)>& how) {
@@ -42,6 +45,7 @@ bool line_draft::change(int line, const std::function<bool(editing&)>& how) {
 void line_draft::make() {
   PWS* const task = e.task;
   const int current = line_of(task, e.in);
+  const std::string text_here = e.in.text;
   if (const auto own = lines.extract(current)) std::strcpy(e.in.text, own.mapped().c_str());
   e.put_caret(caret);
   e.behind_point = behind_point;
@@ -52,7 +56,7 @@ void line_draft::make() {
 
   const prompt_entry* entry = task->entry(task->curprompt);
   if (entry && entry->group_head && &e.in == &task->input) {
-    std::map<int, std::string> before;
+    std::map<int, std::string> before{{current, text_here}};
     for (const auto& line : lines) before[line.first] = text_of_line(e, line.first);
     walk = {std::move(lines), std::move(before), task->curprompt, current, caret, 0, 0};
     e.block.walking = true;
@@ -61,6 +65,21 @@ void line_draft::make() {
   occ_put_text2(0, task->curprompt, current, e.in.text);
   for (const auto& [line, text] : lines) occ_put_text2(0, task->curprompt, line, text.c_str());
   did_it_change();
+}
+
+bool knows_former_lines(const editing& e) { return walk.ended_in == &e.block; }
+
+int take_lines_back(editing& e) {
+  if (walk.takes_back) return outcome::refused;
+  line_draft former(e);
+  former.lines = walk.before;
+  former.make();
+  walk.takes_back = true;
+  return field_event::changed;
+}
+
+void forget_former_lines(const editing& e) {
+  if (knows_former_lines(e)) walk.ended_in = nullptr;
 }
 
 static bool stands_in(const PWS* task, int line) {
@@ -87,6 +106,7 @@ int walk_on(editing& e) {
   }
   if (arrived && walk.lines.empty()) {
     e.block.walking = false;
+    walk.ended_in = &e.block;
     drop_selection(task);
     e.put_caret(std::min(walk.home_caret, e.length()));
     show_edited(e);

@@ -524,11 +524,22 @@ TEST_F(keys, a_point_that_was_taken_back_counts_no_more) {
 TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   enter_lines();
   press("Down");
+  const std::string before = column("QO");
   put_clipboard("5\n6\n1,000\n");
   press("Ctrl+V");
   EXPECT_EQ(column("QO"), "1;5;6;1000");
   EXPECT_EQ(column("TO"), "29000");
   EXPECT_EQ(task->curline, 2);
+
+  const std::string pasted = column("QO"), amounts = column("TO");
+  for (int n = 0; n < 2; ++n) {  // the second one has nothing to take back
+    press("Ctrl+Z");
+    EXPECT_EQ(column("QO"), before);
+    EXPECT_EQ(task->curline, 2);
+  }
+  press("Ctrl+V");
+  EXPECT_EQ(column("QO"), pasted);
+  EXPECT_EQ(column("TO"), amounts);
 
   for (const char* key : {"Shift+Down", "Ctrl+X"}) press(key);
   EXPECT_EQ(column("QO"), "1;;;1000");
