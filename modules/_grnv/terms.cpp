@@ -71,6 +71,8 @@ int account_field() {
     account_typed(m, a, line);
   else
     f.put_parts(a, line);
+  const bool is_of_cost = f == m.own.cost_account || f == m.own.stock_account;
+  if (is_of_cost && f.empty(line) && m.at.item.link(line)) put_cost_accounts(m, line);
   if (f == m.own.tax_account) m.tax_account = a;
   if (f == m.at.receivable_account && a.account) m.receivable_account = a;
   if (f == m.at.account && !m.sales_account.account) m.sales_account = a;

@@ -223,6 +223,9 @@ bool unit_typed(seed_sale_block& m, int line) {
   if (is_abandoned() || !was_edited() || !may_change(m)) return false;
   const seed_unit before = unit_before(m, line);
   const std::vector<int> at_list = lines_at_list_before(m, line);
+  // Whoever empties the unit means the usual one, and so he did with a price that he has typed since.
+  const bool is_priced_so =
+      m.at.unit.is_current() && m.at.unit.empty(line) && is_typed_after(m.at.price, m.at.unit, line);
   if (m.at.unit.is_current()) {
     if (!take_defined_unit(m, m.at.unit, m.at.package, line)) return false;
   }
@@ -239,7 +242,7 @@ bool unit_typed(seed_sale_block& m, int line) {
   if (m.at.price.empty(line)) {
     price_lines(m, line);
   } else {
-    convert_price(m, before, line);
+    if (!is_priced_so) convert_price(m, before, line);
     follow_price(m, line, price, true);
     follow_list(m, at_list);
   }
