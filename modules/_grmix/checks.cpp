@@ -2,6 +2,7 @@
 #include <cmath>
 #include "alerts/alerts.h"
 #include "grmix.h"
+#include "modules/document/typed.h"
 #include "seedstock/picking.h"
 #include "tables/lot.h"
 
@@ -14,7 +15,7 @@ bool has_accounts(const blend_side& at, bool needs_variety) {
     if (at.item.link(n)) {
       if (!at.account.link(n) || !at.offset.link(n))
         return refuse_filing("G/L account must be specified", at.item, n);
-    } else if (needs_variety && (!at.item.empty(n) || !at.quantity.empty(n) || !at.cost.empty(n))) {
+    } else if (needs_variety && (!at.item.empty(n) || !at.quantity.empty(n) || is_typed(at.cost, n))) {
       return refuse_filing("Variety must be specified", at.item, n);
     }
   }

@@ -73,6 +73,13 @@ void fill_line(const blend_block& m, const blend_side& at, mlDMA variety, mlDMA 
   if (at.cost.empty(line)) put_own_cost(m, at, line);
 }
 
+void fill_emptied(const blend_block& m, const blend_side& at, int line) {
+  const mlDMA variety = at.item.link(line), lot = at.lot().link(line);
+  if (!variety || !field{current_pws()->curprompt}.empty(line)) return;
+  if (&at == &m.to && line == 1) put_if_empty(at.unit, m.from.unit.text());
+  fill_line(m, at, variety, lot, line, lot ? main_place_of(lot) : "");
+}
+
 // The field -------------------------------------------------------------------------------------------------
 
 namespace {
@@ -252,6 +259,16 @@ static void renew_finished(const blend_block& m, const blend_side& at, int line,
   if (before.is_mix_for_acres || (before.is_whole && (is_component || line == 1))) m.to.quantity.put("");
 }
 
+// The clerk has emptied the field: nothing of that seed goes in, or comes out. A quantity stays to be given a
+// variety.
+static void take_seed_off(const blend_side& at, int line) {
+  put_goods(at, 0, 0, line);
+  put_tests(at, {}, line);
+  for (const field f : {at.unit, at.package, at.location, at.is_pls, at.cost, at.no_seed}) f.put("", line);
+  for (const field f : {at.account, at.offset}) f.put_account({}, line);
+  line_field();
+}
+
 // Enter on an empty line.
 static void leave_list(const blend_block& m, const blend_side& at) {
   if (moves_on()) (&at == &m.from ? m.to.item : m.at.shares_kept).go();
@@ -277,6 +294,7 @@ int item_field() {
   seed_choice choice = before.goods;
   if (!take_goods(m, at, line, choice)) return 0;
   if (!choice.variety) {
+    if (before.goods.variety) take_seed_off(at, line);
     leave_list(m, at);
     return 0;
   }

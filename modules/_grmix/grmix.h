@@ -17,6 +17,8 @@ struct blend_side : sheet_fields {
   field share;   // of a component: in the blend. Of a finished lot: what it is of all that went in
   field germination, hard, purity, weed, other, inert, hard_inert;
   field no_seed;  // Y: bags and the like
+
+  std::array<field, 6> tests() const { return {germination, hard, purity, weed, other, inert}; }
 };
 
 struct blend_head {
@@ -90,6 +92,8 @@ int item_field();
 // Quantity, unit and so on may stand in the line already. `place`: package:location
 void fill_line(const blend_block&, const blend_side&, mlDMA variety, mlDMA lot, int line,
                const std::string& place = "");
+void fill_emptied(const blend_block&, const blend_side&,
+                  int line);  // the current field: it is the usual again
 void forget_finished(const blend_block&, mlDMA component, const std::string& unit);  // of the first component
 void put_own_cost(const blend_block&, const blend_side&, int line);
 seed_tests tests_of(const seed_goods& lot);

@@ -116,7 +116,14 @@ int order_field() {
   return 0;
 }
 
-int account_field() { return take_account(current_blend()); }
+int account_field() {
+  blend_block& m = current_blend();
+  take_account(m);
+  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
+  if (m.screen && was_edited() && !is_abandoned() && !is_deleted)
+    fill_emptied(m, side_of(m, {current_pws()->curprompt}), current_pws()->curline);
+  return 0;
+}
 
 // Flags -----------------------------------------------------------------------------------------------------
 

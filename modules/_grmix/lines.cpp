@@ -153,10 +153,22 @@ void follow_share(blend_block& m, int line) {
 
 // Finished lots ---------------------------------------------------------------------------------------------
 
+// The finished quantity alone has told what goes in, and was a slip: no blend loses or gains so much. A
+// little less is what has come of it.
+static bool tells_another_blend(const blend_block& m) {
+  const bool is_put_right = m.to.quantity.is_current() && was_edited() && !m.doc_address &&
+                            current_pws()->reqevent != field_event::delete_line;
+  if (!is_put_right || m.to.lines() > 1 || !has_typed(m, m.from.share) || has_typed(m, m.from.quantity))
+    return false;
+  const amount before = quantity_of(current_pws()->before_text), now = m.to.quantity.quantity();
+  constexpr int most = 3;  // percent; F10 asks about more
+  return now && std::abs(now - before) * 100 >= before * most;
+}
+
 // Shares that were told before any quantity say what goes into the first one, and then how good the blend is.
 void follow_finished(const blend_block& m) {
   const bool is_first = !m.from.quantity.lines();
-  if (m.keeps_shares || is_first) fill_finished(m);
+  if (m.keeps_shares || is_first || tells_another_blend(m)) fill_finished(m);
   renew_blend(m, is_first ? finding::all : finding::all_but_tests);
 }
 
@@ -177,7 +189,7 @@ void follow_finished_item(const blend_block& m, int line) {
   continue_first(m.to, line);
   const bool is_tested = !m.to.purity.empty() || !m.to.germination.empty();
   if (line > 1 || is_tested) return renew_blend(m, finding::all_but_tests);
-  if (!m.from.item.link()) fill_line(m, m.from, m.to.item.link(), 0, 1);
+  if (!m.from.item.link() && m.to.item.link()) fill_line(m, m.from, m.to.item.link(), 0, 1);
   renew_blend(m);
 }
 
@@ -240,7 +252,8 @@ void follow_test(const blend_block& m, const blend_side& at, int line) {
 void follow_finished_test(const blend_block& m, int line) {
   const bool tells_pls = !m.to.is_pls.empty(line) && !is_by_area(m.to.unit.text(line));
   if (tells_pls && m.to.lines() < 2 && m.to.share.number() == quantity_one) m.to.quantity.put("");
-  renew_blend(m, finding::all_but_tests);
+  const bool is_emptied = field{current_pws()->curprompt}.empty(line);
+  renew_blend(m, is_emptied ? finding::all : finding::all_but_tests);
 }
 
 // Units and packages ----------------------------------------------------------------------------------------
@@ -321,7 +334,11 @@ int line_field() {
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   if (current_pws()->reqevent == field_event::delete_line) return 0;  // follow_line_event
   const blend_side& at = side_of(m, current);
-  const bool is_component = &at == &m.from, is_share = current == m.from.share;
+  const bool is_component = &at == &m.from,
+             is_first_seed = (current == m.from.item || current == m.from.quantity) &&
+                             at.quantity.empty(line) && is_typed(at.share, line),
+             is_share = current == m.from.share || is_first_seed;
+  if (current != at.quantity && current != at.cost) fill_emptied(m, at, line);
   if (current == at.unit && (!takes_unit(at.unit, line) || at.unit.text(line) == current_pws()->before_text))
     return 0;
   if (current == at.quantity) tidy_seed_quantity(at.quantity, line);
@@ -338,7 +355,7 @@ int line_field() {
   else if (current == m.to.quantity) {
     continue_first(m.to, line);
     follow_finished(m);
-  } else if (current == m.to.germination || current == m.to.purity)
+  } else if (!is_component && std::ranges::count(at.tests(), current))
     follow_finished_test(m, line);
   else if (current == m.from.item || current == m.from.quantity) {
     if (current == m.from.quantity && !m.from.no_seed.text(line).starts_with('Y')) forget_whole_quantity(m);

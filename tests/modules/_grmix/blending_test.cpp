@@ -1460,4 +1460,37 @@ TEST_F(blender, tells_which_line_of_a_mix_it_cant_use_and_leaves_the_sheet_as_it
   }
 }
 
+static std::string emptied(const std::string& field) {
+  return "go " + field + "\npress Ctrl+A Backspace Enter\n";
+}
+static std::string mistyped(const std::string& field, const std::string& wrong, const std::string& usual) {
+  return "go " + field + "\nenter " + wrong + "\n" + emptied(field) + "expect " + field + " = " + usual +
+         "\n";
+}
+
+TEST_F(blender, has_the_usual_again_where_a_wrong_entry_was_emptied) {
+  const std::string two =
+      "open BLEND\ngo IF:1\nenter ALF301.A26 | 100\nenter CLV12.C3 | 50\ngo IT:1\nenter PLOT1.P1\n";
+  EXPECT_EQ(
+      company.play("pass Quantity on Hand\npass prohibited\n" + two + mistyped("FLO:1", "WH3", "WH1") +
+                   mistyped("FP:1", "25LB BAG", "50LB BAG") + mistyped("U1:1", "B", "L") +
+                   "click Analysis\n" + mistyped("GF:2", "50", "92.00") + mistyped("RF:1", "50", "99.50") +
+                   mistyped("GT:1", "50", "92.67") + mistyped("2T:1", "50", "8.66") + "click Accounts\n" +
+                   mistyped("G1:1", "5200", "5300") +
+                   // Brome that was named by mistake doesn't go in
+                   "click Blend\ngo IF:3\nenter BRM40.B7 | 20\ngo IF:3\npress Ctrl+A Backspace Enter\n"
+                   "press F10\nmessage Variety must be specified\nanswer\n" +
+                   emptied("QF:3") + "expect QT:1 = 150\n" + filed +
+                   "press F9\nopen LOT\nenter BRM40.B7\nexpect ONHAND = 14200.0000\n"),
+      "");
+}
+
+// Shares and the finished quantity alone tell what goes in, whichever comes first. A slip isn't a loss.
+TEST_F(blender, takes_the_right_quantity_in_place_of_a_slip) {
+  EXPECT_EQ(company.play("pass Quantity on Hand\nopen BLEND\ngo IF:1\nenter ALF301.A26\ngo PF:1\nenter 60\n"
+                         "go PF:2\nenter 40\ngo IT:1\nenter PLOT1.P1 | 1500\ngo IF:2\nenter CLV12.C3\n"
+                         "expect QF:1 = 900\nexpect QF:2 = 600\ngo QT:1\nenter 150\nexpect QF:1 = 90\n"
+                         "expect QF:2 = 60\nexpect PT:1 = 100.00\n"),
+            "");
+}
 }
