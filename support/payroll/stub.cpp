@@ -4,10 +4,13 @@
 //   while paystub_row(n, group, text, hours, rate, amount, year)   group 1 wages, 2 taxes, 3 deductions,
 //     ...                                                          4 paid by the firm, 5 leave
 //   endwhile
+#include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
 #include "inside.h"
+#include "platform/threads.h"
+#include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "rptout/rptout.h"
 #include "scriptcomp/bindings.h"
@@ -168,25 +171,46 @@ int is_negotiable(std::uint64_t address) {
   return stored && !is_void && number_in(stored.get(), py::text::paid_by) != paid_by::direct_deposit;
 }
 
-record_ptr paycheck_at(int db, std::uint64_t address, bool locked) {
-  const std::uint16_t table = get_global_record()->tables[T_PY][db].number;
-  return record_ptr(locked ? rcredlf(db, address, table) : rcredf(db, address, table));
+record_ptr paycheck_at(int db, std::uint64_t address) {
+  return record_ptr(rcredf(db, address, get_global_record()->tables[T_PY][db].number));
 }
 
+// Null: somebody is changing it, whose name `holder` gets. Filings have it for moments only.
+record_ptr lock_if_free(int db, std::uint64_t address, char (&holder)[100]) {
+  constexpr int looks = 20, pause_ms = 50;
+  for (int n = 0; n < looks; ++n) {
+    if (n) thread_sleep(pause_ms);
+    record_buffer* found = nullptr;
+    const bool is_held = TestLock(db, address, lock_mode::keep, holder, sizeof holder, &found);
+    if (record_ptr stored(found); !is_held) return stored;
+  }
+  return nullptr;
+}
+
+// Whoever prints doesn't wait for a colleague who is changing the check. What that one files isn't what
+// stands on paper.
 void mark_printed(int db, std::uint64_t address, const std::string& number) {
-  record_ptr stored = paycheck_at(db, address, true);
-  if (!stored || text_in(stored.get(), py::text::number) != number) return;
-  if (!may_see(occ_value(stored.get(), py::value::employee, 1))) return;
-  const auto flags = fixed_int(stored.get(), py::fixed::flags);
-  if (flags & py::flags::printed) return;
-  put_fixed_int(stored.get(), py::fixed::flags, flags | py::flags::printed);
+  const record_ptr seen = paycheck_at(db, address);
+  if (!seen || text_in(seen.get(), py::text::number) != number) return;
+  if (!may_see(occ_value(seen.get(), py::value::employee, 1))) return;
+  if (fixed_int(seen.get(), py::fixed::flags) & py::flags::printed) return;
+  char holder[100] = "";
+  record_ptr stored = lock_if_free(db, address, holder);
+  if (!stored) {
+    show_alert(alert::plain, ("Check " + number + " was printed as it is filed, but " + holder +
+                              " is changing it.\rPrint it again when that is done.")
+                                 .c_str());
+    return;
+  }
+  put_fixed_int(stored.get(), py::fixed::flags,
+                fixed_int(stored.get(), py::fixed::flags) | py::flags::printed);
   rcwrtd(db, stored);
 }
 
 // A preview or a file is no check. The preview may be printed long after, when another record has its place.
 int is_printed(std::uint64_t address) {
   const int db = current_pws()->task_database;
-  const std::string number = text_in(paycheck_at(db, address, false).get(), py::text::number);
+  const std::string number = text_in(paycheck_at(db, address).get(), py::text::number);
   once_on_paper([=] { mark_printed(db, address, number); });
   return 1;
 }
@@ -204,7 +228,7 @@ amount pay_to_tax(const added_amounts& added) {
 // Pay from which no income tax is withheld counts all the same, unless it is free of all taxes.
 std::int64_t federal_wages(std::uint64_t address) {
   const int db = current_database();
-  const record_ptr stored = paycheck_at(db, address, false);
+  const record_ptr stored = paycheck_at(db, address);
   if (!stored) return 0;
   const pay_sums sums = filed_check(db, stored.get()).sums;
   const amount untaxed_pay = sums.free_pay[EI], not_withheld = sums.free_pay[FI] - untaxed_pay;
@@ -214,7 +238,7 @@ std::int64_t federal_wages(std::uint64_t address) {
 
 // Whoever pays none has no such wages, whatever is deducted before taxes.
 amount taxed_wages(std::uint64_t address, payroll_tax tax) {
-  const record_ptr stored = paycheck_at(current_database(), address, false);
+  const record_ptr stored = paycheck_at(current_database(), address);
   const added_amounts added = read_added(stored.get());
   const amount wages =
       pay_to_tax(added) - added.of('T', std::to_string(payroll_tax_table[tax].exempt_total.field));
@@ -227,7 +251,7 @@ std::int64_t medicare_wages(std::uint64_t paycheck) { return taxed_wages(paychec
 // The wage lines alone lack those of his time ticket.
 std::int64_t hours_worked(std::uint64_t address) {
   const int db = current_database();
-  const record_ptr stored = paycheck_at(db, address, false);
+  const record_ptr stored = paycheck_at(db, address);
   return stored ? filed_check(db, stored.get()).sums.hours : 0;
 }
 

@@ -359,6 +359,16 @@ TEST_F(forms, paychecks_print_when_they_are_filed) {
                          "open PRT106\nenter 9002\npress F2\nexpect screen PREVIEW\npress F3\n" +
                          sent + "press F9 F9\nopen PY\npress F2\nexpect FL = 3\npress F9\nexpect menu"),
             "");
+
+  // Who prints a check that a colleague is changing hears of it, and doesn't wait for him.
+  ASSERT_EQ(company.play("pass Employee already paid\n" + paid), "");
+  record_buffer* editing = nullptr;
+  ASSERT_EQ(TestLock(db, address_of(T_PY, "9003"), lock_mode::edit, nullptr, 0, &editing), 0);
+  EXPECT_EQ(
+      company.play("open PRT106\nenter 9003\npress F3\nmessage Check 9003 was printed as it is filed, but "
+                   "ANNA is changing it\nanswer\npress F9\nexpect menu"),
+      "");
+  rcdmp(editing);
 }
 
 // A mechanic's time ticket has a line for each job of each day. Its stub may take no form of the next check.
