@@ -63,7 +63,7 @@ constexpr document_field fields[] = {
     {"NO",  text::number,        by::text},
     {"DS",  text::description,   by::each_text},
     {"CM",  text::comment,       by::text},
-    {"JAM", text::job_amount},   {"JMG", text::job_margin},
+    {"JAM", text::job_amount},   {"JMG", text::job_margin},  {"UP", text::unit_cost},
     {"#0",  text::column_0,      by::text},  {"#1", text::column_1, by::text},  {"#2", text::column_2, by::text},
     {"#3",  text::column_3,      by::text},  {"#4", text::column_4, by::text},  {"#5", text::column_5, by::text},
     {"#6",  text::column_6,      by::text},  {"#7", text::column_7, by::text},  {"#8", text::column_8, by::text},

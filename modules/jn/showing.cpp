@@ -15,7 +15,10 @@ record_ptr journal_of(const document_block& b, const record_buffer* entry) {
 void show_quantity(const jn_block& b, amount quantity, amount posted, int line) {
   if (!quantity) return;
   (quantity < 0 ? b.at.quantity_out : b.at.quantity_in).put_quantity(std::abs(quantity), line);
-  b.at.price.put_amount(unit_cost_of(std::abs(posted), std::abs(quantity)), line);
+  const amount value = std::abs(posted), count = std::abs(quantity);
+  if (rounded_product(b.at.price.number(line), count, units_in_cent) !=
+      value)  // it has been valued anew since
+    b.at.price.put_amount(unit_cost_of(value, count), line);
 }
 
 }

@@ -483,6 +483,13 @@ TEST_F(journal_entry, keeps_a_typed_cost_that_it_has_set_when_goods_go_out_later
             "");
 }
 
+// One of them posts 0.04.
+TEST_F(journal_entry, keeps_a_unit_cost_of_less_than_a_cent_when_its_quantity_is_put_right) {
+  EXPECT_EQ(company.play("open IC\nenter | 1 | GLOVES\ngo UP:1\nenter 0.0375\ngo AC:2\nenter 5300\n" + filed +
+                         newest + "go QU:1\nenter 5000\nexpect DR:1 = 187.50\n"),
+            "");
+}
+
 TEST_F(journal_entry, is_found_by_what_has_come_in_or_gone_out) {
   const std::string goods = "open IC\nenter 3 | HOSE | | | 5300\n" + filed +
                             "press Enter\nenter 3 | RAKE\ngo AC:2\nenter 5300\n" + filed;
