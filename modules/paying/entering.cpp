@@ -95,6 +95,7 @@ void share_salary(pay_block& b, int line) {
   b.at.rate.put_amount(is ? b.shared.whole : b.shared.hourly, line);
 }
 
+// Whoever is spared a tax is so whatever kind of pay is typed.
 void complete_line(const pay_block& b, int line) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   if (b.at.line_code.empty(line))
@@ -218,7 +219,7 @@ int wages_field() {
   const amount before = shared_before_change(b, line);
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
   if (b.at.kind.is_current()) share_salary(b, line);
-  if (b.at.hours.is_current() || b.at.rate.is_current()) complete_line(b, line);
+  complete_line(b, line);
   take_over(b, line);
   compute_with_line(b, line, before);
   return 0;

@@ -77,19 +77,10 @@ void total_check(pay_block&) {
     compute_later_checks(b, b.employee, b.current + 1);
 }
 
-// The employee's exemptions belong to each of his wage lines.
 int line_wages() {
-  const pybatch_block& b = batch_screen();
   const int line = std::max<int>(current_pws()->curline, 1);
   if (was_edited()) mark_typed({current_pws()->curprompt}, line);
-  wages_field();
-  if (!b.at.kind.is_current() || !was_edited() || !b.employee) return 0;
-  const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
-  const std::uint32_t exempt = usual_exemptions(employee.get()) << pay_kind::exemptions;
-  const std::string kind = b.at.kind.text(line);
-  if (exempt & ~flags_from_text(kind.c_str()))
-    show_alert(alert::plain, "Tax exemptions don't match employee filing status");
-  return 0;
+  return wages_field();
 }
 
 // A field that changes no amount: a memo, a description, whether it is his last check.

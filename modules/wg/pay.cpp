@@ -207,7 +207,7 @@ int kind_field() {
   const worker who(b);
   const former_pay before(b, who, line);
   const bool had_hours = !b.at.hours.empty(line);
-  b.at.kind.put(letters(kind_of(b.at, line)), line);
+  b.at.kind.put(letters(kind_of(b.at, line) | who.exempt), line);  // which the typed letters leave out
   pay_by_kind(b, who, line, before);
   line = move_salary(b, who, line, before);
   line = recount_kind(b, who, line, before.kind);

@@ -832,7 +832,7 @@ expect @ = Add:)")),
 }
 
 // What counts as free of Social Security is in the totals of his year.
-TEST_F(payday, a_wage_code_leaves_a_line_free_of_what_its_employee_is_free_of) {
+TEST_F(payday, another_kind_of_pay_leaves_a_line_free_of_what_its_employee_is_free_of) {
   EXPECT_EQ(company.play(june + R"(open EMP
 enter MARCO
 click Taxes
@@ -849,7 +849,11 @@ enter MARCO
 expect CD:1 = E
 go WC:1
 enter ILL
-expect CD:1 = 4E)"),
+expect CD:1 = 4E
+go CD:1
+press Home Delete x9
+enter 5
+expect CD:1 = 5E)"),
             "");
 }
 

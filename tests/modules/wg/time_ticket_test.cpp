@@ -1418,7 +1418,7 @@ TEST_F(time_ticket, goes_by_the_taxes_that_its_employee_owes) {
   EXPECT_EQ(company.play(ticked + new_ticket +
                          "enter WADE | 06012026 | 06142026\n"
                          "enter 06012026 | 6010 | | | 8\nenter 06022026 | 6010 | | | 8\n"
-                         "go CD:2\nenter 6C\n" +
+                         "go CD:2\nenter 6C\nexpect CD:2 = 6CE\n" +
                          kept + ticked +
                          "open PY\nenter WADE\nexpect WG = 416.00\n"
                          "click Taxes\nexpect FC:1 = 12.90\n"),
