@@ -21,11 +21,26 @@ void refuse_field(field at, int line, const char* why) {
   stop_funcs();
 }
 
+static composite_account account_of_code(const wg_block& b, const worker& who, int line) {
+  wage_code code;
+  find_wage_code(b.database, who.employee.get(), b.at.wage_code.text(line), code);
+  return code.account;
+}
+
+composite_account own_account(const wg_block& b, const worker& who, int line) {
+  const mlDMA job = b.at.account.account(line).job;
+  composite_account a = account_of_code(b, who, line);
+  a.job = job;
+  return a.account ? a : who.account_with(job);
+}
+
 void put_usual_account(const wg_block& b, const worker& who, int line) {
   const field at = b.at.account;
   if (at.link(line)) return;
   const bool goes_on = line > 1 && at.link(line - 1);
   composite_account a = goes_on ? at.account(line - 1) : who.account;
+  const bool is_for_code = goes_on && !is_typed(at, line - 1) && account_of_code(b, who, line - 1).account;
+  if (is_for_code) a = who.account_with(a.job);
   if (const mlDMA job = opening_job()) a.job = job;
   at.put_account(a, line);
   if (goes_on && is_typed(at, line - 1)) mark_typed(at, line);
@@ -100,7 +115,10 @@ int account_field() {
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
   // "+J100": the job is all that is to be told.
   b.came_by_itself = in_line && !a.account && a.job;
-  if (b.came_by_itself) a = worker(b).account_with(a.job);
+  if (b.came_by_itself) {
+    at.put_account(a, line);
+    a = own_account(b, worker(b), line);
+  }
   if (!in_line) {
     at.put_linked(get::number_of(T_GL, a.account), a.account, line);
     return 0;

@@ -310,6 +310,20 @@ static void take_wage_code(wg_block& b, const worker& who, const wage_code& code
   if (!code.letters.empty()) at.kind.put(letters(flags_from_text(code.letters.c_str()) | who.exempt), line);
 }
 
+// A wage code may name the account that bears its hours.
+static void follow_account_of_code(const wg_block& b, const worker& who, const std::string& before,
+                                   int line) {
+  const field at = b.at.account;
+  wage_code former, now;
+  find_wage_code(b.database, who.employee.get(), before, former);
+  find_wage_code(b.database, who.employee.get(), b.at.wage_code.text(line), now);
+  if (!former.account.account && !now.account.account) return;
+  std::vector<int> lines = overtime_of(b.at, line);
+  lines.push_back(line);
+  for (const int n : lines)
+    if (!is_typed(at, n)) at.put_account(own_account(b, who, n), n);
+}
+
 int wage_code_field() {
   wg_block& b = ticket_screen();
   const ticket_fields& at = b.at;
@@ -328,6 +342,7 @@ int wage_code_field() {
   else
     at.wage_code.put("", line);
   give_to_overtime(at, at.wage_code, before, line);
+  follow_account_of_code(b, who, before, line);
   give_to_overtime(at, at.description, description, line);
   const bool has_others = at.hours.text(line) != hours;
   pay_alike(b, who, line, {.shown = rate});

@@ -181,6 +181,9 @@ int name_field();
 void put_usual_work(const wg_block&, const worker&, int line);
 void begin_line(const wg_block&, const worker&, int line);
 void put_usual_account(const wg_block&, const worker&, int line);
+// What bears the line unless an account is typed: that of its wage code, else that of his wages. With its
+// job.
+composite_account own_account(const wg_block&, const worker&, int line);
 void put_usual_description(const wg_block&, const worker&, int line);
 void put_category(const wg_block&, mlDMA item, int line);
 // What a line is told to be, its overtime is, too, unless that was called something else before.

@@ -445,6 +445,20 @@ TEST_F(time_ticket, pays_by_the_rate_of_a_name_that_is_chosen) {
             "");
 }
 
+// The night shift belongs to another center. The next day is usual work again, as all of it is without the
+// code.
+TEST_F(time_ticket, goes_to_the_account_of_its_wage_code) {
+  EXPECT_EQ(company.play("open EMP\nenter MARCO\nclick Wage codes\ngo WAGECODE:1\nenter NIGHT | Night shift\n"
+                         "go WAGEACCT:1\nenter 6010.30\npress F10\nexpect CODE empty\nclose\n" +
+                         new_ticket + "enter MARCO | 06012026 | 06142026\nenter 06012026 | | | | 10\n" +
+                         told("Overtime", "Y") +
+                         "go CW:1\nenter NIGHT\nexpect GL:1 = 6010.30\nexpect GL:2 = 6010.30\n"
+                         "go DT:3\nenter 06022026 | | | | 8\nexpect GL:3 = 6010\n"
+                         "go GL:1\npress Home Delete x9\nenter +SHED\nexpect GL:1 = 6010.30+SHED\n"
+                         "go CW:1\npress Home Delete x9 Enter\nexpect GL:1 = 6010+SHED\n"),
+            "");
+}
+
 // A ticket of an older version doesn't tell which lines those are.
 TEST_F(time_ticket, that_is_older_finds_the_overtime_of_its_times) {
   ASSERT_EQ(company.play(two_days()), "");
