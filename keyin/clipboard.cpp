@@ -73,6 +73,15 @@ static bool put_whole(editing& e, const std::string& piece) {
   return true;
 }
 
+// "4:30 PM" and "16:30:00", as spreadsheets show a time, are typed as 4:30P and 16:30.
+static std::string time_to_type(std::string piece) {
+  std::erase_if(piece, [](char c) { return std::strchr(" \t\xA0", c); });
+  for (const char* half : {"AM", "PM"})
+    if (in_capitals(piece).ends_with(half)) piece.pop_back();
+  const std::size_t seconds = piece.find(":00", piece.find(':') + 1);
+  return seconds == std::string::npos ? piece : piece.erase(seconds, 3);
+}
+
 static bool takes_anything(const editing& e) {
   return e.picture.free_text && !e.picture.length && !(e.in.allowed_chars && *e.in.allowed_chars) &&
          !(e.in.field_flags & (field_flag::answer | field_flag::upper_case)) &&
@@ -80,8 +89,9 @@ static bool takes_anything(const editing& e) {
 }
 
 // What goes into a picture goes there as if it were typed.
-static bool put_piece(editing& e, const std::string& piece) {
+static bool put_piece(editing& e, std::string piece) {
   if (takes_whole(e)) return put_whole(e, piece);
+  if (e.in.field_flags2 & field_flag2::time) piece = time_to_type(piece);
   if (takes_anything(e)) {
     std::string text = e.in.text;
     if (text.size() + piece.size() > longest_text) return false;

@@ -102,6 +102,7 @@ int walk_on(editing& e) {
   if (is_stopped(e, arrived)) {
     e.block.walking = false;
     ring_bell();
+    if (arrived) tell(task, "?From here on nothing was pasted: this line has been filled meanwhile");
     return 0;
   }
   if (arrived && walk.lines.empty()) {

@@ -769,6 +769,8 @@ TEST(editor, pastes_at_the_caret_as_if_typed) {
       {"####", "", "123456", ""},
       {">###:##", "", "9:30", "930", 0, field_flag2::time},
       {">###:##", "", "9:30:15", "", 0, field_flag2::time},
+      {">###:##", "", "9:30:00", "930", 0, field_flag2::time},
+      {">###:##", "", "4:30 PM", "P430", 0, field_flag2::time},
   };
   for (const bool implied : {true, false})
     for (const auto& c : cases) {
