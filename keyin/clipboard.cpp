@@ -173,10 +173,24 @@ static void join_all(std::vector<std::string>* lines) {
   lines->resize(1);
 }
 
+// False: there are several cells of a spreadsheet beside one another. As one text they would be found by the
+// first word: the quantity behind an item would be lost.
+static bool take_cells(std::vector<std::string>* lines) {
+  for (std::string& line : *lines) {
+    line.erase(line.find_last_not_of(" \t") + 1);
+    line.erase(0, line.find_first_not_of(" \t"));
+  }
+  return std::ranges::none_of(*lines, [](const std::string& line) { return line.find('\t') != line.npos; });
+}
+
 int paste(editing& e, int mode, text_place* behind) {
   const std::string text = text_on_clipboard(e.task);
   if (text.empty()) return outcome::done;
   std::vector<std::string> lines = lines_of(text);
+  if (has_cells(e.task) && !take_cells(&lines)) {
+    tell(e.task, "?Nothing was pasted: copy one column at a time");
+    return outcome::refused;
+  }
   if (e.in.rows < 2 && !(e.in.field_flags & field_flag::column)) join_all(&lines);
   const int current = line_of(e.task, e.in);
   line_draft draft(e);

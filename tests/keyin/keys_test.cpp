@@ -68,6 +68,8 @@ lines 8
   Amount    AM  money   shown
 fields under AM
   Total     TO  money   shown
+lines 3
+  Item      IN  8  select
 buttons
   Quit  F9  trial.quit
 )";
@@ -556,6 +558,14 @@ TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   put_clipboard("99\n4\n5");
   press("Ctrl+V");
   EXPECT_EQ(column("QO"), "7;99;8;1000");
+
+  go("IN");
+  put_clipboard("\tRAKE\n\tHOSE\n");
+  press("Ctrl+V");
+  EXPECT_EQ(column("IN"), ";;RAKE;HOSE");
+  put_clipboard("SAW\t12\nHOE\t8\n");  // two columns
+  press("Ctrl+V");
+  EXPECT_EQ(column("IN"), ";;RAKE;HOSE");
 }
 
 TEST_F(keys, lines_of_a_text_part_and_meet_at_the_caret) {
