@@ -176,6 +176,7 @@ static void join_all(std::vector<std::string>* lines) {
 // False: there are several cells of a spreadsheet beside one another. As one text they would be found by the
 // first word: the quantity behind an item would be lost.
 static bool take_cells(std::vector<std::string>* lines) {
+  if (lines->size() == 1 && lines->front().find('\t') == std::string::npos) return true;  // perhaps a word
   for (std::string& line : *lines) {
     line.erase(line.find_last_not_of(" \t") + 1);
     line.erase(0, line.find_first_not_of(" \t"));

@@ -563,9 +563,14 @@ TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   put_clipboard("\tRAKE\n\tHOSE\n");
   press("Ctrl+V");
   EXPECT_EQ(column("IN"), ";;RAKE;HOSE");
+  put_clipboard(" 2");
+  press("End");
+  press("Ctrl+V");
+  press("Return");
+  EXPECT_EQ(column("IN"), ";;RAKE 2;HOSE");
   put_clipboard("SAW\t12\nHOE\t8\n");  // two columns
   press("Ctrl+V");
-  EXPECT_EQ(column("IN"), ";;RAKE;HOSE");
+  EXPECT_EQ(column("IN"), ";;RAKE 2;HOSE");
 }
 
 TEST_F(keys, lines_of_a_text_part_and_meet_at_the_caret) {
