@@ -103,6 +103,7 @@ std::string show_order(document_block& b) {
   if (m.own.receipts_left.text() == "-1") m.own.receipts_left.put("");
   if (const composite_account a = header_account(order); a.account) m.at.header_account.put_account(a);
   show_lines(m);
+  take_account_above(m, last_line(m) + 1);
   add_up(m);
   return "Purch Ord (" + m.at.number.text() + ", " + m.at.address.text().substr(0, 40) + ")";
 }

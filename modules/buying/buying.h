@@ -99,6 +99,9 @@ composite_account& header_default(purchase_block&);  // for its terms: the credi
 // Of the header or of a line; posted with `usual` centres when none are typed.
 int purchase_account_field(purchase_block&, const composite_account& usual = companys_centre());
 bool put_usual_account(purchase_block&);  // where the clerk has emptied one
+// Texts that follow have the account that was typed above this line, also when they are added to a filed
+// document.
+void take_account_above(purchase_block&, int line);
 
 // Lines
 // The item that was typed into the current field, on its line. Null: none was, or it was refused.

@@ -382,6 +382,12 @@ static void renew_accounts(const purchase_block& m, const std::vector<int>& line
   }
 }
 
+void take_account_above(purchase_block& m, int line) {
+  const field column = m.at.account;
+  while (--line > 0 && (!is_typed(column, line) || is_of_stock(m, column.link(line)))) continue;
+  if (line > 0) m.line_account = column.account(line);
+}
+
 // The last one that was typed holds for what follows, but not where the clerk takes it away.
 bool put_usual_account(purchase_block& m) {
   const field f{current_pws()->curprompt};
@@ -400,6 +406,7 @@ bool put_usual_account(purchase_block& m) {
     f.put_account(company_account(m, defaults::accounts::freight));
   } else {
     m.line_account = usual_purchases(m);
+    take_account_above(m, line);
     if (!is_blank(m, line)) put_default_account(m, line);
     renew_accounts(m, followed);
   }

@@ -179,6 +179,7 @@ void show_lines(nv_block& m) {
   account_texts accounts;
   if (m.stored_tj) show_postings(m, accounts);
   show_accounts_of_items(m, accounts);
+  take_account_above(m, last_line(m) + 1);
 }
 
 // The foot --------------------------------------------------------------------------------------------------

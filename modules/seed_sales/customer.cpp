@@ -181,7 +181,7 @@ void follow_exemption(seed_sale_block& m, bool was_exempt) {
   if (m.is_exempt == was_exempt) return;
   std::vector<std::string> marks;
   for (int line = 1; line <= m.at.taxable.lines(); ++line) {
-    marks.push_back(has_agreed_tax(m) ? filed_tax_mark(m, line) : "");
+    marks.push_back(has_agreed_tax(m) && !is_emptied(m.at.taxable, line) ? filed_tax_mark(m, line) : "");
     if (marks.back().empty()) marks.back() = former_tax_mark(m, line);
   }
   rccpy(0, m.taxed_otherwise.screen);

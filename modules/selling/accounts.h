@@ -21,6 +21,10 @@ composite_account booked_with_sale(const sale_block&, composite_account, int lin
 // department: when that was wrong, it follows the right one. True: something is taxed otherwise now.
 bool line_account_typed(sale_block&, const composite_account&, int line);
 
+// What is sold next has the account that was typed above this line, or its department, also when it is added
+// to a filed document. False: none was.
+bool take_account_above(sale_block&, int line);
+
 // An account that was typed is the usual one of what is sold next, but not of the lines that stand.
 struct untyped_default {
   untyped_default(sale_block&, mlDMA customer);

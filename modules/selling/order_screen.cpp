@@ -183,6 +183,7 @@ void show_order(sale_block& m) {
   show_receivable_account(m);
   show_amounts(m);
   for (int line = last_line(m); line; --line) calculate_line(m, line);
+  take_account_above(m, last_line(m) + 1);
 }
 
 bool is_line_of(const sale_block& m, int line, const record_buffer* order, const order_lines& told,

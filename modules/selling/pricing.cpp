@@ -7,6 +7,7 @@
 #include "orders.h"
 #include "prices.h"
 #include "selling.h"
+#include "tables/defaults.h"
 #include "tables/gl.h"
 #include "tables/inventory.h"
 #include "tables/inventoryaux.h"
@@ -232,13 +233,21 @@ static void begin_with_usual_account(sale_block& m, mlDMA customer) {
   take_sales_accounts(m, customer_record(get::read(T_NAME, customer).get()).get());
 }
 
+bool take_account_above(sale_block& m, int line) {
+  while (--line > 0 && !is_typed(m.at.sales_account, line)) continue;
+  if (line > 0) m.last_line_account = m.at.sales_account.account(line);
+  return line > 0;
+}
+
 // A mistyped account holds no longer for what is sold next: that has the one that was typed above, or else
 // the customer's or the company's.
 static void account_emptied(sale_block& m, int line) {
-  const field column = m.at.sales_account;
+  composite_account wrong = m.at.sales_account.account(line);
+  wrong.job = 0;
+  if (m.usual_line_account == wrong)  // since the document was filed with it
+    m.usual_line_account = company_account(m, defaults::accounts::sales);
   begin_with_usual_account(m, m.at.customer.link());
-  while (--line > 0 && !is_typed(column, line)) continue;
-  if (line > 0) m.last_line_account = m.default_line_account = column.account(line);
+  if (take_account_above(m, line)) m.default_line_account = m.last_line_account;
 }
 
 untyped_default::untyped_default(sale_block& b, mlDMA customer) : m(b), typed(m.default_line_account) {

@@ -73,6 +73,7 @@ std::string show_invoice(document_block& b) {
   show_vendor(m, occ_value(m.stored_tj, tj::value::name, 1));
   show_department(m);
   show_lines(m);
+  take_account_above(m, last_line(m) + 1);
   show_foot(m);
   add_up(m);
   m.bill.authorised.put(m.bill.authorised_by.empty() ? "" : "X");

@@ -2185,6 +2185,16 @@ TEST_F(seed_counter, gives_back_the_tax_that_was_charged) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Rusk isn't taxed, and Otto is.
+TEST_F(seed_counter, charges_no_tax_again_that_was_filed_and_emptied_when_the_customer_is_put_right) {
+  EXPECT_EQ(
+      play("pass has been paid\npass Prebuy\nopen NV\nenter RUSK\ngo QO:1\nenter 50 | ALF301.A27\ngo TA:1\n"
+           "enter Y\npress F10\nexpect @ = Add:\npress F2\nexpect TA:1 = Y\ngo TA:1\n"
+           "press Ctrl+A Delete Enter\ngo NA\nenter OTTO\nexpect TA:1 = Y\ngo NA\nenter RUSK\n"
+           "expect TA:1 = N"),
+      "");
+}
+
 // 15.80 of what was sold come back, with 5.5 % tax or without.
 TEST_F(seed_counter, gives_tax_back_as_the_line_is_marked_when_a_filed_memo_is_put_right) {
   const std::string filed = "press F10\nexpect @ = Add:\n", again = "go NV\nenter 1002\nexpect @ = Select:\n";

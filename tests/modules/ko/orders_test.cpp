@@ -722,9 +722,22 @@ TEST_F(orders, and_invoices_put_the_lines_below_right_with_a_mistyped_account) {
                      "\nenter BAKER | | 3 | RAKE\ngo AC:1\nenter 4070.20\ngo QO:2\nenter 2 | HOSE\n"
                      "go QO:3\nenter 1\ngo DS:3\nenter Gravel\ngo UP:3\nenter 5\nexpect AC:2 = 4040.20\n"
                      "expect AC:3 = 4070.20\ngo AC:1\nenter 4060.10\nexpect AC:2 = 4040.10\n"
-                     "expect AC:3 = 4060.10\ngo AC:1\npress Ctrl+A Delete Enter\nexpect AC:2 = 4040\n"
+                     "expect AC:3 = 4060.10\n" +
+                     filed +
+                     "press F2\ngo AC:1\npress Ctrl+A Delete Enter\nexpect AC:1 = 4040\nexpect AC:2 = 4040\n"
                      "expect AC:3 = 4040\nclose"),
         "");
+}
+
+// The hoses are added another day.
+TEST_F(orders, and_invoices_sell_what_is_added_later_in_the_department_typed_above_it) {
+  for (const char* screen : {"KO", "NV"})
+    EXPECT_EQ(company.play("pass Abandon | Y\nopen " + std::string(screen) +
+                           "\nenter BAKER | | 3 | RAKE\ngo AC:1\nenter 4070.20\n" + filed + "close\nopen " +
+                           screen +
+                           "\npress F2\ngo QO:2\nenter 2 | HOSE\n"
+                           "expect AC:2 = 4040.20\nclose"),
+              "");
 }
 
 // What an order says is usual on its invoice. Maple is exempt.

@@ -969,6 +969,16 @@ TEST_F(purchase, puts_the_texts_below_right_with_a_mistyped_account) {
             "");
 }
 
+// As if it had been typed before the bill was filed
+TEST_F(purchase, books_a_text_that_is_added_later_to_the_account_typed_above_it) {
+  EXPECT_EQ(
+      company.play("open VB\nenter IRONWOOD | IW-4\ngo DS:1\nenter Paint | 60.00\ngo AC:1\nenter 6310\n" +
+                   filed +
+                   "press F9\nopen VB\npress F2\ngo DS:2\nenter Twine | 5.00\n"
+                   "expect AC:2 = 6310"),
+      "");
+}
+
 TEST_F(purchase, refuses_what_is_wrong) {
   const std::pair<const char*, const char*> mistakes[] = {
       {"go DS:1\nenter Repair | 10.00\npress F10\n", "Name error"},
