@@ -303,22 +303,37 @@ struct partner_balances {
   }
 };
 
+std::vector<account_balance> owed_by_customer(const payment_block& b) {
+  constexpr std::int64_t accounts = gl::flags::receivable | prepaid;
+  partner_balances balances{b.at.name.link(), 1};
+  if (!balances.partner) return {};
+  balances.add_whole(tj::kind::entry, accounts);
+  balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
+  balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
+  balances.settle_prepaid(tj::kind::sales_invoice);
+  return balances.all;
+}
+
+// What he has got in advance he may also send back.
+std::vector<account_balance> owed_to_vendor(const payment_block& b, bool also_in_advance) {
+  constexpr std::int64_t accounts = gl::flags::payable;
+  partner_balances balances{b.at.name.link(), -1};
+  if (!balances.partner) return {};
+  balances.add_whole(tj::kind::entry, accounts);
+  if (balances.all.empty() && !also_in_advance) return {};
+  balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
+  balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
+  return balances.all;
+}
 }
 
 std::vector<account_balance> owed_without_invoice(const payment_block& b, int line, less_paid_by others,
                                                   bool also_in_advance) {
-  const payment_kind& kind = kind_of(b);
-  const bool received = kind.source == tj::kind::receipt;
-  const std::int64_t accounts = received ? gl::flags::receivable | prepaid : gl::flags::payable;
-  partner_balances balances{b.at.name.link(), kind.side};
-  std::vector<account_balance>& owed = balances.all;
-  if (!balances.partner) return {};
-  balances.add_whole(tj::kind::entry, accounts);
-  if (owed.empty() && !also_in_advance) return {};
-  // A customer may get back by check what he has paid in advance, and a vendor may send it.
-  balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
-  balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
-  if (received) balances.settle_prepaid(kind.invoice_source);
+  const bool received = kind_of(b).source == tj::kind::receipt;
+  std::vector<account_balance> owed = received ? owed_by_customer(b) : owed_to_vendor(b, also_in_advance);
+  if (!received)  // a customer may get his money back by check
+    for (const auto& [account, left] : owed_by_customer(b))
+      if (left < 0) owed.push_back({account, -left});
   const int last = others == less_paid_by::lines_above ? line - 1 : b.at.amount.lines();
   for (auto& [account, left] : owed)
     for (int n = last; n > 0; --n)

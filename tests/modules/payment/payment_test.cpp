@@ -211,10 +211,20 @@ TEST_F(payment, in_advance_is_listed_until_invoices_have_used_it_up) {
 TEST_F(payment, in_advance_can_be_used_once) {
   const std::string star = "open CR\nenter BAKER\ngo NV:1\ntype *\n";
   ASSERT_EQ(company.play("open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 100.00\n" + filed +
-                         "open CD\nenter BAKER\ngo DS:1\nenter Paid back | 20.00\ngo AC:1\nenter 2300\n" +
-                         filed + "open NV\nenter BAKER | | 5 | RAKE\ngo DS:2\nenter Less deposit\ngo AM:2\n" +
+                         "open CD\nenter BAKER\ngo DS:1\nenter Paid back | 20.00\n" +
+                         told("BAKER is owed 100.00", "Y") + "expect AC:1 = 2300\n" + filed +
+                         "open NV\nenter BAKER | | 5 | RAKE\ngo DS:2\nenter Less deposit\ngo AM:2\n" +
                          "enter -50.00\ngo AC:2\nenter 2300.20\nexpect TA = 7.00\n" + filed + star +
                          "press Down x9 Enter\nexpect AC:1 = 2300\nexpect AM:1 = -30.00\n" + filed),
+            "");
+  EXPECT_EQ(accounts()["2300"], 0);
+}
+
+TEST_F(payment, in_advance_is_listed_for_a_check_that_gives_it_back) {
+  const std::string star = "open CD\nenter BAKER\ngo NV:1\ntype *\n";
+  EXPECT_EQ(company.play("open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 100.00\n" + filed + star +
+                         "press Enter\nexpect AC:1 = 2300\nexpect GT = 100.00\n" + filed + star +
+                         told("There are no unpaid invoices")),
             "");
   EXPECT_EQ(accounts()["2300"], 0);
 }
@@ -223,6 +233,7 @@ TEST_F(payment, in_advance_can_be_used_once) {
 TEST_F(payment, in_advance_by_department_is_given_back_once) {
   const std::string back = "open CD\nenter BAKER\ngo DS:1\nenter Paid back | ";
   ASSERT_EQ(company.play(
+                "pass BAKER is owed | Y\n"
                 "open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 60.00\ngo AC:1\nenter 2300.10\n" +
                 std::string("go DS:2\nenter Paid ahead | 40.00\ngo AC:2\nenter 2300.20\n") + filed + back +
                 "50.00\ngo AC:1\nenter 2300\n" + filed + back + "20.00\ngo AC:1\nenter 2300.20\n" + filed +
