@@ -7,7 +7,7 @@
 // The second is one entry, which has each account once. Amounts below 0 are credits.
 //
 // An empty line ends the file. The import only fills the screen. What can't be right is told with its line in
-// the file, and its account isn't taken: so the entry can't be filed until somebody has put that right.
+// the file, and whoever files the entry is asked whether he has put that right.
 #include <cstring>
 #include <functional>
 #include <optional>
@@ -87,7 +87,7 @@ bool begin_import(import_file& from, const std::string& name) {
 // An entry --------------------------------------------------------------------------------------------------
 
 struct imported_line {
-  composite_account account;  // 0: its text can't be taken
+  composite_account account;  // 0: there is none of that text
   std::string account_text, description;
   amount debit;
 };
@@ -125,7 +125,7 @@ struct imported_entry {
   }
 
   // The entry is of the day of its first line. What is of another month would count in the wrong one.
-  bool take_date(const std::string& text) {
+  void take_date(const std::string& text) {
     const std::uint16_t day = date_text_to_day(text.c_str());
     if (!day) fault(text.empty() ? "there is no date" : text + " is no date");
     if (lines.empty())
@@ -133,7 +133,6 @@ struct imported_entry {
     else if (day && day != b.at.date.day() && of_another_day.empty())
       of_another_day = "Line " + std::to_string(from.line) + " is of " + short_date(day) +
                        ": the whole entry gets the date of its first line";
-    return day;
   }
 
   void take_name(const std::string& id) {
@@ -143,11 +142,7 @@ struct imported_entry {
     b.at.address.put(address_line(get::read(T_NAME, found).get()));
   }
 
-  // What follows may belong to it too.
-  void ended_early(bool is_whole) {
-    faults.push_back(why_it_ended(from));
-    if (!is_whole && !lines.empty()) lines.back().account = {};
-  }
+  void ended_early() { faults.push_back(why_it_ended(from)); }
 
   void put_on_screen();
   void tell_faults();
@@ -164,7 +159,7 @@ void imported_entry::put_on_screen() {
   for (int line = last_line(b); line; --line) remove_line(b, line);
   if (const int most = b.kind->lines.most; std::ssize(lines) > most) {
     lines.resize(most);
-    lines.back().account = {};
+    b.has_import_faults = true;
     faults.push_back("The entry that begins in line " + std::to_string(first_line) + " has too many lines");
   }
   column debits, credits, descriptions;
@@ -209,14 +204,12 @@ void read_entry_of_name(imported_entry& i) {
   do {
     const file_line line(i.from);
     if (!get::same_text(line.column(1, 19), name)) break;
-    const bool dated = i.take_date(line.column(2, 19));
+    i.take_date(line.column(2, 19));
     const std::string account = line.column(3);
-    const std::optional<amount> debit = i.amount_of(line.column(4));
-    const composite_account found = i.account_of(account);
-    i.lines.push_back({debit && dated ? found : composite_account{}, account.empty() ? "?" : account,
-                       line.column(5), debit.value_or(0)});
+    const amount debit = i.amount_of(line.column(4)).value_or(0);
+    i.lines.push_back({i.account_of(account), account.empty() ? "?" : account, line.column(5), debit});
   } while (read_next(i.from));
-  if (i.from.left_out) i.ended_early(!get::same_text(file_line(i.from).column(1, 19), name));
+  if (i.from.left_out) i.ended_early();
 }
 
 // By account ------------------------------------------------------------------------------------------------
@@ -243,12 +236,11 @@ void read_whole_file(imported_entry& i) {
     const std::optional<amount> debit = i.amount_of(line.column(6));
     if (debit == 0) continue;
     const std::string account = line.column(5) + line.column(2) + line.column(3) + line.column(4);
-    const bool dated = i.take_date(line.column(7, 19));
-    const composite_account found = i.account_of(account);
-    add_to_account(i, {debit && dated ? found : composite_account{}, account.empty() ? "?" : account,
-                       line.column(10), debit.value_or(0)});
+    i.take_date(line.column(7, 19));
+    add_to_account(
+        i, {i.account_of(account), account.empty() ? "?" : account, line.column(10), debit.value_or(0)});
   } while (read_next(i.from));
-  if (i.from.left_out) i.ended_early(false);
+  if (i.from.left_out) i.ended_early();
 }
 
 void import_entry(jn_block& b) {
@@ -257,6 +249,7 @@ void import_entry(jn_block& b) {
     read_entry_of_name(i);
   else
     read_whole_file(i);
+  b.has_import_faults = !i.faults.empty();
   if (!i.lines.empty()) {
     i.put_on_screen();
     redisplay();

@@ -40,8 +40,9 @@ struct jn_block : document_block {
   refusal account_refused, item_refused;
   mlDMA shown_journal;  // the journal record whose amounts the screen has got; 0: a new entry
   import_file importing;
-  int copied_line;    // by Ctrl+G, just now
-  char shown_answer;  // of updates_cost, on a stored entry that nobody has changed
+  bool has_import_faults;  // which were told, and may not have been put right
+  int copied_line;         // by Ctrl+G, just now
+  char shown_answer;       // of updates_cost, on a stored entry that nobody has changed
   // What the clerk had typed before he typed into the column beside it: In and Out, or debit and credit. It
   // comes back when he empties that one.
   struct {
@@ -67,9 +68,9 @@ inline amount quantity_of(const entry_fields& at, int line) {  // below 0: it go
 
 bool shares_goods(const document_block&, mlDMA item, mlDMA other);  // the same, or a kit and a part of it
 amount value_of_stock(const jn_block&, mlDMA item, const marks&, amount quantity,
-                      int line);  // cents, signed alike
-bool lot_lacks_goods(const jn_block&, int line);  // that the line takes from it, or from a location
-bool comes_in_at_no_cost(const jn_block&, int line);                     // as nobody has told one, not even 0
+                      int line);                      // cents, signed alike
+bool lot_lacks_goods(const jn_block&, int line);      // that the line takes from it, or from a location
+bool comes_in_at_no_cost(const jn_block&, int line);  // as nobody has told one, not even 0
 bool move_stock(const filing&, const column& postings, journal_entry&);  // gives back what was stored
 bool leave_stock(const filing&, undo);              // of an entry that is voided or deleted
 void show_whether_costs_were_set(const jn_block&);  // by the stored entry

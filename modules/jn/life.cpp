@@ -124,6 +124,7 @@ void blanked(document_block& base) {
   b.account_refused = b.item_refused = {};
   b.shown_journal = 0;
   b.given_up = {};
+  b.has_import_faults = false;
   let_number_be_typed(b);
   const mlDMA chosen = usual_centre, centre = chosen ? chosen : get::global.default_centre;
   const record_ptr r = get::read(T_GL, centre);  // another one, after the station has changed companies

@@ -48,6 +48,7 @@ std::string show_entry(document_block& base) {
   jn_block& b = entry_of(base);
   const record_buffer *entry = b.working_record, *journal = b.stored_tj;
   b.account_refused = b.item_refused = {};
+  b.has_import_faults = false;
   b.shown_journal = b.tj_address;
   put_name(b.at.name, occ_value(journal, tj::value::name, 1));
   b.at.address.put(address_line(get::read(T_NAME, b.at.name.link()).get()));

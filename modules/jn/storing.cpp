@@ -113,6 +113,14 @@ bool is_balanced(const jn_block& b) {
   return refuse_filing("Entry is out of balance. If this is intentional,\rbalance into the SUSPENSE account");
 }
 
+bool import_was_put_right(jn_block& b) {
+  if (b.has_import_faults &&
+      !ask_yes_no(message::caution, "The import file had faults. Have you put them right"))
+    return refuse_filing(nullptr, b.at.account);
+  b.has_import_faults = false;
+  return true;
+}
+
 // An accrual is mostly taken back in the next month, which needn't be open yet. A closed one must not change.
 bool may_reverse(const jn_block& b) {
   const std::uint16_t day = b.at.reversing_date.day();
@@ -462,7 +470,8 @@ bool check_entry(document_block& base) {
   for (int line = 1, last = last_entry_line(at); line <= last; ++line)
     if (!line_accepted(b, line)) return false;
   if (!serials_are_single(b) || !may_lack_amounts(b) || !may_lack_cost(b) || !is_balanced(b) ||
-      !is_from_partner(b) || !stock_agrees(b) || !jobs_are_charged(b) || !may_leave_departments(b))
+      !import_was_put_right(b) || !is_from_partner(b) || !stock_agrees(b) || !jobs_are_charged(b) ||
+      !may_leave_departments(b))
     return false;
   if (flags_from_text(at.flags.text().c_str()) & jn::flags::voided)
     return refuse_filing("You must use F8 to void a document", at.flags);

@@ -864,6 +864,13 @@ TEST_F(journal_entry, is_imported_from_a_file) {
                            "pass Abandon | Y\npress F9\nexpect menu"),
               "");
   }
+  write("bad.txt", "\t031526\t6100\t4x.00\n\t031526\t1020\t-4.00\n");
+  ASSERT_EQ(company.play("open JN\ngo IMP\nenter bad.txt\n" + told("4x.00 is no amount") +
+                         "go DR:1\nenter 4.00\npress F10\n" + told("Have you put them right", "Y") +
+                         "expect AC:1 empty"),
+            "");
+  EXPECT_EQ(accounts(), (figures{{"6100", 4'00}, {"1020", -4'00}}));
+  count_from_now();
   put_setting(db, "FIRM CODE", "OMBRATELL");
   write("by_account.txt",
         "\t.10\t.20\t\t6100\t10.00\t031526\t\t\tWater\n\t.20\t.10\t\t6100\t-12.50\t031526\t\t\tBack\n"
