@@ -126,6 +126,8 @@ amount total_for_all(const purchase_block&, int line);
 composite_account told_account(const purchase_block&, int line, const composite_account& head = {});
 void put_told_account(const purchase_block&, int line, const composite_account& told);
 bool has_told_price(const purchase_block&, int line);
+// Their goods have centres themselves, whatever the document's head says.
+std::vector<int> lines_in_own_centres(const purchase_block&);
 void put_usual_price(const purchase_block&, int line);      // where it was emptied: what is free costs 0
 void put_default_account(const purchase_block&, int line);  // into a line without one
 // What costs something counts once at least: orders and their receipts go by it. `second` is what is still to

@@ -32,6 +32,17 @@ static composite_account stock_account(const purchase_block& m, const record_buf
   return a;
 }
 
+std::vector<int> lines_in_own_centres(const purchase_block& m) {
+  std::vector<int> lines;
+  for (int line = last_line(m); line > 0; --line) {
+    const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+    const composite_account own =
+        item ? stock_account(m, item.get(), marks_of(m, line)) : composite_account{};
+    if (own.centres[0] && own == m.at.account.account(line)) lines.push_back(line);
+  }
+  return lines;
+}
+
 static std::string description_of(const record_ptr& item, const marks& of) {
   std::string text = get::text_in(item, inventory::text::description);
   for (const mlDMA mark : of.all())

@@ -76,13 +76,16 @@ inline bool is_posted_to(const composite_account& posted, composite_account a,
 }
 
 template <class Moved>
-void move_accounts(field accounts, const Moved& moved) {
+void move_accounts(field accounts, const Moved& moved, const std::vector<int>& but = {}) {
   for (int line = accounts.lines(); line > 0; --line) {
     const composite_account posted = accounts.account(line), a = moved(posted);
-    if (!(a == posted)) accounts.put_account(a, line);
+    if (!(a == posted) && !std::ranges::count(but, line)) accounts.put_account(a, line);
   }
 }
 
-inline void move_to_centres(field accounts, const composite_account& before, const composite_account& now) {
-  move_accounts(accounts, [&](const composite_account& a) { return moved_to_centres(a, before, now); });
+// `but`: lines that have the same centres of their own.
+inline void move_to_centres(field accounts, const composite_account& before, const composite_account& now,
+                            const std::vector<int>& but = {}) {
+  move_accounts(
+      accounts, [&](const composite_account& a) { return moved_to_centres(a, before, now); }, but);
 }

@@ -96,7 +96,7 @@ void day_typed(nv_block&);    // and new prices
 
 // terms.cpp
 int account_field();
-void move_centres(const nv_block&, const composite_account& to);
+void move_centres(nv_block&, const composite_account& to);
 int terms_field();
 std::string read_terms(nv_block&, const std::string& code);  // into `terms`; their description
 void take_terms(nv_block&, const std::string& code);         // shows them, and all that follows from them

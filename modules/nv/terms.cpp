@@ -42,8 +42,13 @@ static std::vector<field> posted_accounts(const nv_block& m) {
           m.own.tax_account,  m.own.cash_account, m.at.receivable_account};
 }
 
-void move_centres(const nv_block& m, const composite_account& to) {
-  for (const field at : posted_accounts(m)) move_to_centres(at, centres_in(m.own.centres), to);
+void move_centres(nv_block& m, const composite_account& to) {
+  const composite_account before = centres_in(m.own.centres);
+  const std::vector<int> own = lines_in_own_centres(m);
+  for (const field column : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
+    move_to_centres(column, before, to, own);
+  for (const field at : {m.own.tax_account, m.own.cash_account, m.at.receivable_account})
+    move_to_centres(at, before, to);
 }
 
 // The field of an account in the foot was emptied: it has the usual one again, whatever was mistyped there.

@@ -21,6 +21,9 @@ composite_account booked_with_sale(const sale_block&, composite_account, int lin
 // department: when that was wrong, it follows the right one. True: something is taxed otherwise now.
 bool line_account_typed(sale_block&, const composite_account&, int line);
 
+// Their account has its centres from the item or the customer, whatever the document's head says.
+std::vector<int> lines_in_own_centres(sale_block&);
+
 // What is sold next has the account that was typed above this line, or its department, also when it is added
 // to a filed document. False: none was.
 bool take_account_above(sale_block&, int line);

@@ -395,6 +395,21 @@ std::vector<typed_account> typed_accounts_on(sale_block& m, int line) {
   return typed;
 }
 
+std::vector<int> lines_in_own_centres(sale_block& m) {
+  const field column = m.at.sales_account;
+  const auto has_usual_account = [&](int line) {
+    return !std::ranges::count(typed_accounts_on(m, line), column, &typed_account::column);
+  };
+  std::vector<int> lines;
+  for (int line = 1, last = last_line(m); line <= last; ++line) {
+    const bool is_own = is_paid_with_kit(m, line)
+                            ? std::ranges::count(lines, kit_above(m, line)) != 0
+                            : column.account(line).centres[0] && has_usual_account(line);
+    if (is_own) lines.push_back(line);
+  }
+  return lines;
+}
+
 accounts_of_line::accounts_of_line(sale_block& b, int line) : m(b), last(m.last_line_account) {
   bool is_as_begun = m.at.item.link(line);
   for (typed_account a : typed_accounts_on(m, line)) {

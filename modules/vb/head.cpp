@@ -34,7 +34,9 @@ static std::vector<field> posted_accounts(const vb_block& m) {
 
 // The centres are for all accounts that have none.
 void move_centres(const vb_block& m, const composite_account& to) {
-  for (const field at : posted_accounts(m)) move_to_centres(at, centres_in(m.own.centres), to);
+  const composite_account before = centres_in(m.own.centres);
+  move_to_centres(m.at.account, before, to, lines_in_own_centres(m));
+  for (const field at : {m.at.header_account, m.bill.freight_account}) move_to_centres(at, before, to);
 }
 
 int account_field() {

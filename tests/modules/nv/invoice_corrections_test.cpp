@@ -299,6 +299,20 @@ TEST_F(corrections, a_line_that_is_added_later_belongs_to_the_department_of_the_
       "");
 }
 
+// Rakes are always sold in .20, and hoses where the invoice is.
+TEST_F(corrections, goods_with_a_department_stay_there_when_that_of_the_invoice_is_put_right) {
+  record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
+  occ_put_value(rake.get(), inventory::value::accounts, inventory::accounts::sales_centre,
+                address_of(T_GL, ".20"));
+  rcwrtd(db, rake);
+  EXPECT_EQ(on_invoice("enter BAKER\nclick Details\ngo GP\nenter .20\nclick Sale\ngo QO:1\n"
+                       "enter 2 | RAKE | 1 | HOSE\n" +
+                       filed + recall("1001") +
+                       "click Details\ngo GP\nenter .10\nclick Sale\n"
+                       "expect AC:1 = 4040.20\nexpect AC:2 = 4040.10"),
+            "");
+}
+
 TEST_F(corrections, goods_come_back_to_the_department_that_has_sold_them_unless_another_is_typed) {
   const std::string sold = "enter BAKER\nclick Details\ngo GP\nenter ";
   EXPECT_EQ(on_invoice(sold + ".10\nclick Sale\ngo QO:1\nenter 2 | MULCH\n" + filed + sold +
