@@ -10,6 +10,7 @@
 #include "get/common.h"
 #include "hooks.h"
 #include "keyin/keyin.h"
+#include "modules/document/typed.h"
 #include "modules/selling/selling.h"
 #include "orders.h"
 #include "screen/screen.h"
@@ -116,18 +117,24 @@ std::string why_not(const exchange_record& r, const record_buffer* before) {
 constexpr struct {
   const char* label;
   int sent, stored;
+  bool has_usual = false;  // which stands there when the marketer names none
 } head_texts[] = {{"OB", sent_order::ordered_by, ko::text::ordered_by},
                   {"FO", sent_order::fo, ko::text::fo},
-                  {"SV", sent_order::ship_via, ko::text::ship_via},
+                  {"SV", sent_order::ship_via, ko::text::ship_via, true},
                   {"#0", sent_order::freight_terms, ko::text::column_0},
                   {"TN", sent_order::label_text, ko::text::tn}};
+
+// What the marketer leaves open is open here, too, unless a clerk has filled it in: an earlier version may
+// have named it by mistake. `marks`: which cells he has typed.
+bool is_open(const std::string& marks, const char* label, const std::string& stored) {
+  return stored.empty() || std::ranges::count(get::split(marks, ','), marks_of(label, stored));
+}
 
 int lines_in(const exchange_record& r) {
   return std::max(r.count(sent_order::items), r.count(sent_order::descriptions));
 }
 
 // It has been taken before, and a station was switched off before its file was deleted; or it was sent twice.
-// What the marketer leaves open the nursery has filled in itself.
 bool is_in_books(const exchange_record& r, const record_buffer* order) {
   if (!order) return false;
   const auto is = [&](int field, const std::string& stored, int line = 1) {
@@ -143,8 +150,10 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
   };
   const auto has_firms = [&](int line, int at) {
     return std::ranges::all_of(firm_columns, [&](const firm_column& c) {
-      const mlDMA firm = find_name(r.text(c.sent, line));
-      return !firm || firm == occ_value(order, c.link, at);
+      const mlDMA firm = find_name(r.text(c.sent, line)), stored = occ_value(order, c.link, at);
+      return r.text(c.sent, line).empty()
+                 ? is_open(text_in(order, ko::text::lines_typed, at), c.label, get::number_of(T_NAME, stored))
+                 : !firm || firm == stored;
     });
   };
   const int sent = lines_in(r);
@@ -156,8 +165,12 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
         !is_price(line, at) || !has_firms(line, at))
       return false;
   }
+  const std::string typed = text_in(order, ko::text::head_typed);
   for (const auto& t : head_texts)
-    if (!is(t.sent, text_in(order, t.stored))) return false;
+    if (const std::string stored = text_in(order, t.stored);
+        r.text(t.sent) != stored &&
+        !(r.text(t.sent).empty() && (t.has_usual || is_open(typed, t.label, stored))))
+      return false;
   return text_in(order, ko::text::customers_order) == r.text(sent_order::customers_order) &&
          r.whole(sent_order::notes) == occ_text(order, ko::text::comments, 0) &&
          is(sent_order::ship_date, mmddyyyy(order, ko::fixed::ship_date)) &&
@@ -175,7 +188,8 @@ void fill_head(driven_screen& ko, const exchange_record& r) {
   for (const auto& [label, from] : dates)
     if (!r.text(from).empty()) ko.put(label, r.text(from));
   for (const auto& t : head_texts)
-    if (!r.text(t.sent).empty()) ko.put(t.label, r.text(t.sent));
+    if (!r.text(t.sent).empty() || !(t.has_usual || ko.is_typed(t.label)))
+      ko.put_quietly(t.label, r.text(t.sent));  // as nothing that a clerk has typed
   char letters[64];
   const auto flags = static_cast<std::uint32_t>(std::atoi(r.text(sent_order::flags).c_str())) & 0x180;
   ko.put("FL", flags_to_text(flags, letters));
@@ -201,7 +215,8 @@ void fill_line(driven_screen& ko, const exchange_record& r, int sent, int line) 
     ko.put("DS", r.text(sent_order::descriptions, sent), line);
   if (!price.empty()) ko.put_price("UP", price_of(price), line);
   for (const firm_column& c : firm_columns)
-    if (const mlDMA firm = find_name(r.text(c.sent, sent)); firm)
+    if (const mlDMA firm = find_name(r.text(c.sent, sent));
+        firm || (r.text(c.sent, sent).empty() && !ko.is_typed(c.label, line)))
       ko.put_linked(c.label, r.text(c.sent, sent), firm, line);
 }
 

@@ -7,6 +7,7 @@
 #include "get/common.h"
 #include "key_codes.h"
 #include "keyin/keyin.h"
+#include "modules/document/typed.h"
 #include "modules/document/unseen_form.h"
 #include "record/keeping.h"
 #include "rightskit/rightskit.h"
@@ -115,6 +116,11 @@ void driven_screen::put_linked(const char* label, const std::string& text, mlDMA
 std::string driven_screen::text(const char* label, int line) const {
   const pws_scope as(form);
   return as.task ? labelled(label).text(line) : "";
+}
+
+bool driven_screen::is_typed(const char* label, int line) const {
+  const pws_scope as(form);
+  return as.task && ::is_typed(labelled(label), line);
 }
 
 int driven_screen::lines(const char* label) const {

@@ -30,6 +30,7 @@ class driven_screen {
   void put_whole(const char* label, const std::string& lines);                   // likewise, parted by 0xFF
   void put_linked(const char* label, const std::string& text, mlDMA, int line);  // likewise
   std::string text(const char* label, int line = 1) const;
+  bool is_typed(const char* label, int line = 1) const;  // by a clerk, or with put()
   int lines(const char* label) const;
   column texts(const char* label) const;  // of all lines
 
