@@ -9,6 +9,7 @@
 #include "driver.h"
 #include "get/common.h"
 #include "hooks.h"
+#include "key_codes.h"
 #include "modules/document/document.h"
 #include "modules/document/lines.h"
 #include "modules/document/typed.h"
@@ -407,11 +408,11 @@ bool await_answer(const std::string& number, int version) {
 
 // How the order is bought; null: not from there.
 record_ptr ask_to_buy(const sales_order& o, const partner& nursery, bool was_sent) {
-  if (was_sent && !ask_yes_no(message::caution, (with_backslashes(nursery.name) +
-                                                 "\nThis order has been sent to this nursery already."
-                                                 "\nSend it again?")
-                                                    .c_str()))
-    return nullptr;
+  const bool is_standing = !o.text(ko::text::standing).empty();
+  const std::string question =
+      with_backslashes(nursery.name) + "\nThis order has been sent to this nursery already." +
+      (is_standing ? "\nFor another delivery, copy it with Alt+F10." : "") + "\nSend it again?";
+  if (was_sent && !ask_yes_no(message::caution, question.c_str())) return nullptr;
   record_ptr asked(rctmp());
   const std::string summary = summary_of(o, nursery, lines_for(o, nursery.address));
   occ_put_text(asked.get(), send_popup::summary, 0, summary.c_str());
@@ -578,11 +579,13 @@ static bool keeps_number() {
 }
 
 // Stand before and behind the filing of a sales order, which leaves its number. One that is merely shown has
-// left it there already, and is sent again.
+// left it there already, and is sent again, but for one that is only copied.
 int before_filing() {
+  constexpr int copy = key::alt_f1 + 9;
   if (!keeps_number()) return stop_funcs();
   forget_purchases();
-  if (!labelled("@").text().starts_with("Select")) *current_pws()->filed_number[0] = 0;
+  PWS* const task = current_pws();
+  if (!labelled("@").text().starts_with("Select") || task->last_key == copy) *task->filed_number[0] = 0;
   return 0;
 }
 

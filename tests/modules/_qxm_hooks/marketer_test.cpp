@@ -518,6 +518,19 @@ TEST(purchases, are_not_copied_with_an_order) {
             "");
 }
 
+// To send the order itself again would only put right what was bought for the last delivery.
+TEST(purchases, of_a_standing_order_are_made_for_each_copy_of_it) {
+  marketer_books firm;
+  ASSERT_EQ(firm.buy("enter GROVE | PO-1 | 10 | CARN-RED\nclick Details\ngo CY\nenter WEEKLY"), "");
+  EXPECT_EQ(firm.company.play("station QX-1\nopen KO\ngo KO\nenter QX100\npress Alt+F10\n"
+                              "message Copy this record\nanswer Y\nexpect KO = QX101\ngo SD\nenter 12312030\n"
+                              "press F10\nexpect screen QXF_POPUP_1\npress F7\nmessage processed locally\n"
+                              "answer\nexpect NM empty\ngo KO\nenter QX100\npress F10\n"
+                              "message For another delivery, copy it\nanswer N\n"),
+            "");
+  EXPECT_EQ(firm.all(T_VB).size(), 2u);
+}
+
 // Carvosta grows red roses, but these come from Oskern at a price of their own.
 TEST(purchases, come_from_whom_the_clerk_has_named_though_the_item_was_mistyped) {
   const marketer_books firm;
