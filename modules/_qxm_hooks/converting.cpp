@@ -9,6 +9,7 @@
 #include "hooks.h"
 #include "keyin/keyin.h"
 #include "labels.h"
+#include "modules/document/finding.h"
 #include "modules/document/movers.h"
 #include "modules/document/payments.h"
 #include "modules/document/records.h"
@@ -23,6 +24,7 @@
 #include "tables/ko.h"
 #include "tables/name.h"
 #include "tables/nv.h"
+#include "tables/tj.h"
 
 namespace {
 
@@ -55,12 +57,14 @@ struct conversion {
   std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
   std::vector<mlDMA> firms;             // whose own labels are used first
   bool was_billed = false;              // before: its invoice stands
+  int built_since = 0;                  // a day; what was built before went with other deliveries
   bool ships_less = false;              // the company ships no more than there is
 
   bool needs_invoice() const {
     constexpr step steps[] = {make_anew, print_invoice, bill_of_lading, chosen_items, chosen_boxes};
     return std::ranges::any_of(steps, [this](step s) { return wants(s); });
   }
+  bool is_standing() const { return !text_in(order.get(), ko::text::standing).empty(); }
   bool wants(step s) const {
     return !text_in(answers.get(), steps_popup::first_step + static_cast<int>(s) - 1).empty();
   }
@@ -188,6 +192,8 @@ std::string lacking_components(const record_buffer* item, amount count) {
   return all;
 }
 
+int day_posted(const record_buffer* document) { return day_in(journal_of(document).get(), tj::fixed::date); }
+
 // What earlier conversions have built for the order: the entries 2001-1, 2001-2 and so on.
 std::vector<std::string> built_before(const conversion& c) {
   const std::string begins = c.number + '-';
@@ -197,7 +203,8 @@ std::vector<std::string> built_before(const conversion& c) {
     const record_ptr entry = get::read(T_JN, at);
     const std::string number = text_in(entry.get(), jn::text::number);
     if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
-        text_in(entry.get(), jn::text::comment).starts_with(built))
+        text_in(entry.get(), jn::text::comment).starts_with(built) &&
+        day_posted(entry.get()) >= c.built_since)
       numbers.push_back(number);
   }
   return numbers;
@@ -239,16 +246,20 @@ record_ptr if_standing(const conversion& c, mlDMA invoice) {
   return stands ? std::move(r) : nullptr;
 }
 
-// That of the order which stands. Mostly the customer's number leads there; he may have given none.
+// That of the order which stands; of a standing order, the last one. Mostly the customer's number leads
+// there; he may have given none.
 record_ptr standing_invoice(const conversion& c) {
-  index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::any_customers_order));
-  for (mlDMA at = invoices.is(c.reference.c_str()).first(); at; at = invoices.next())
-    if (record_ptr r = if_standing(c, at)) return r;
   record_ptr found;
+  const auto look_at = [&](mlDMA invoice) {
+    if (found && !c.is_standing()) return;
+    record_ptr r = if_standing(c, invoice);
+    if (r && (!found || day_posted(r.get()) >= day_posted(found.get()))) found = std::move(r);
+  };
+  index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::any_customers_order));
+  for (mlDMA at = invoices.is(c.reference.c_str()).first(); at; at = invoices.next()) look_at(at);
+  if (found) return found;
   for_each_invoice_of(c.order.get(), day_in(c.order.get(), ko::fixed::date),
-                      [&](const record_buffer*, const record_buffer* r) {
-                        if (!found) found = if_standing(c, head_of(r)->address);
-                      });
+                      [&](const record_buffer*, const record_buffer* r) { look_at(head_of(r)->address); });
   if (found) return found;
   // It is another customer's where the order has got the right one since. That still tells the invoice's day.
   const int day = day_in(c.order.get(), ko::fixed::last_invoiced);
@@ -299,9 +310,24 @@ bool has_nothing_of_ours(const conversion& c) {
   return true;
 }
 
+// A standing order is delivered again and again. What was invoiced today may only have been put right.
+bool is_another_delivery(const conversion& c, const record_buffer* before) {
+  const int day = day_posted(before);
+  return c.is_standing() && c.wants(make_anew) && day != today() &&
+         ask_yes_no(message::caution, ("Invoice " + text_in(before, nv::text::number) + " of " +
+                                       short_date(static_cast<std::uint16_t>(day)) +
+                                       " is for this standing order.\nMake another one, for a new delivery")
+                                          .c_str());
+}
+
 // Before anything is made. "": it can be.
 std::string why_not(conversion& c) {
-  const record_ptr before = standing_invoice(c);
+  record_ptr before = standing_invoice(c);
+  if (before && c.is_standing()) c.built_since = day_posted(before.get());
+  if (before && is_another_delivery(c, before.get())) {
+    ++c.built_since;
+    before.reset();
+  }
   if (!before)
     return has_nothing_of_ours(c)
                ? "There is nothing of ours to invoice on order " + with_backslashes(c.number) + "."

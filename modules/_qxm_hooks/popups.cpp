@@ -94,7 +94,7 @@ constexpr int steps = 10, usual_steps = 8;  // the last two stand alone
 field step(int n) { return labelled(("STEP" + std::to_string(n)).c_str()); }
 void choose(field f, bool on) { f.put(on ? "X" : ""); }
 
-// What has been printed for the order once needs no second copy.
+// What has been printed for the order once needs no second copy, unless its goods go out again and again.
 constexpr struct {
   char flag;
   int step;
@@ -109,7 +109,7 @@ int ini_popup_2() {
   for (int n = 1; n <= steps; ++n)
     choose(step(n), n <= usual_steps && (proposed.empty() || proposed.find('0' + n) != std::string::npos));
   const record_ptr order = get::read(T_ORDER, get::find_exact(T_ORDER, ko::index::number, number));
-  if (!order) return 0;
+  if (!order || !text_in(order.get(), ko::text::standing).empty()) return 0;
   char letters[64];
   const std::string flags =
       flags_to_text(static_cast<std::uint32_t>(fixed_int(order.get(), ko::fixed::flags)), letters);

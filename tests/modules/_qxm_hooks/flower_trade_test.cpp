@@ -736,6 +736,27 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
+// A week later another 2 cases go out, which turn out to be 3.
+TEST(conversion, of_a_standing_order_makes_an_invoice_for_each_delivery) {
+  const std::string next_week = "today TODAY+7\nopen KO\n",
+                    converts = "\npress F11\nexpect @ = Select:\npress F12\n" + nursery_books::makes_invoice,
+                    is_1002 = "has become invoice 1002\n";
+  nursery_books standing, two;
+  ASSERT_EQ(
+      standing.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nclick Details\ngo CY\nenter WEEKLY"),
+      "");
+  ASSERT_EQ(standing.company.play(next_week + "go KO\nenter 2001" + converts +
+                                  "Make another one\nanswer Y\nmessage " + is_1002 + "go QO:1\nenter 3" +
+                                  converts + is_1002),
+            "");
+  ASSERT_EQ(two.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
+  ASSERT_EQ(two.company.play(next_week + "go NM\nenter DESMOTEK | PO-6 | 3 | CASE-SUN" + converts + is_1002),
+            "");
+  EXPECT_EQ(standing.accounts(), two.accounts());
+  EXPECT_EQ(standing.stock(), two.stock());
+  EXPECT_EQ(standing.company.check(), "");
+}
+
 TEST(conversion, of_a_smaller_order_posts_what_its_goods_cost_with_its_invoice) {
   nursery_books changed, always;
   ASSERT_EQ(changed.convert("go NM\nenter DESMOTEK | | 12 | CASE-SUN"), "");
