@@ -82,7 +82,7 @@ int unit_field() {
   const bool is_heir = &at == &m.to && std::ranges::count(heirs_before(m, at.unit, line), line);
   if (to_uomf(&quantity, {before, at.package.text(line)}, at.in_unit(line), at.goods(line), &cost)) {
     const bool is_own = &at == &m.from && costs_its_own(m, at, line, before);
-    const conversion of_cost(at.cost, line);
+    const conversion of_cost(at.cost, line), of_quantity(at.quantity, line);
     const auto is_as_much = [&](amount round) {
       double back = static_cast<double>(round) / quantity_one;
       return to_uomf(&back, at.in_unit(line), {before, at.package.text(line)}, at.goods(line)) &&

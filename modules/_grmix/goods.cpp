@@ -256,7 +256,8 @@ static void renew_finished(const blend_block& m, const blend_side& at, int line,
   const bool is_component = &at == &m.from;
   const bool is_another = before.goods.variety && variety != before.goods.variety;
   if (is_component && line == 1 && is_another) forget_finished(m, before.goods.variety, before.unit);
-  if (before.is_mix_for_acres || (before.is_whole && (is_component || line == 1))) m.to.quantity.put("");
+  const bool is_all = before.is_whole && (is_component || line == 1) && !is_told_by_finished(m);
+  if (before.is_mix_for_acres || is_all) m.to.quantity.put("");
 }
 
 // The clerk has emptied the field: nothing of that seed goes in, or comes out. A quantity stays to be given a

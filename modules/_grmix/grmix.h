@@ -100,6 +100,7 @@ seed_tests tests_of(const seed_goods& lot);
 
 // lines.cpp
 int line_field();
+bool is_told_by_finished(const blend_block&);  // what goes in: by its quantity and the shares alone
 void follow_finished(const blend_block&);    // with kept shares what goes in follows what comes out
 void follow_line_event(const blend_block&);  // a line is about to be deleted or copied
 int pls_field();

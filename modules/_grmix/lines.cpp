@@ -117,6 +117,14 @@ double pounds_of_whole(const std::vector<blend_part>& parts, std::size_t but_for
   return ratio(pounds, shares);
 }
 
+}
+
+bool is_told_by_finished(const blend_block& m) {
+  return is_typed(m.to.quantity) && has_typed(m, m.from.share) && !has_typed(m, m.from.quantity);
+}
+
+namespace {
+
 // Of each component goes in what its share of the finished seed is.
 void fill_finished(const blend_block& m) {
   const double pounds = blended(parts_of(m, m.to)).pounds;
@@ -133,7 +141,7 @@ void follow_share(blend_block& m, int line) {
   std::vector<blend_part> parts = parts_of(m, m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
   if (at >= parts.size() || parts[at].share == 0) return;
-  if (is_typed(m.to.quantity) && !has_typed(m, m.from.quantity)) {
+  if (is_told_by_finished(m)) {
     fill_finished(m);
     return renew_blend(m);
   }
@@ -327,6 +335,13 @@ void follow_line_event(const blend_block& m) {
     }
 }
 
+// A share was typed before the seed was named: it tells how much of that goes in.
+static bool is_told_by_share(const blend_block& m, int line) {
+  const blend_side& at = m.from;
+  return (at.item.is_current() || at.quantity.is_current()) && is_typed(at.share, line) &&
+         (at.quantity.empty(line) || (at.item.is_current() && is_told_by_finished(m)));
+}
+
 int line_field() {
   blend_block& m = current_blend();
   const field current{current_pws()->curprompt};
@@ -334,10 +349,7 @@ int line_field() {
   if (!m.screen || is_abandoned() || !was_edited() || !may_change(m)) return 0;
   if (current_pws()->reqevent == field_event::delete_line) return 0;  // follow_line_event
   const blend_side& at = side_of(m, current);
-  const bool is_component = &at == &m.from,
-             is_first_seed = (current == m.from.item || current == m.from.quantity) &&
-                             at.quantity.empty(line) && is_typed(at.share, line),
-             is_share = current == m.from.share || is_first_seed;
+  const bool is_component = &at == &m.from, is_share = current == m.from.share || is_told_by_share(m, line);
   if (current != at.quantity && current != at.cost) fill_emptied(m, at, line);
   if (current == at.unit && (!takes_unit(at.unit, line) || at.unit.text(line) == current_pws()->before_text))
     return 0;
