@@ -376,7 +376,8 @@ void follow_charges(sheet_block& m) {
     }
   }
   if (!before.empty() && now.empty())
-    for (const field weight : {c.in, c.dirt, c.screenings, c.clean}) weight.put("");
+    for (const field weight : {c.in, c.dirt, c.screenings, c.clean})
+      if (!is_typed(weight)) weight.put("");  // the process may be the slip
   if (const record_ptr contract = read_of(m.database, T_BQ, m.at.contract.link());
       contract && has_type(m, "1"))
     put_zone_charge(m, contract.get());

@@ -293,6 +293,7 @@ int quantity_field() {
   const int line = current_pws()->curline;
   const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
   if (!m.screen || is_deleted || is_abandoned() || !was_edited() || !may_change(m)) return 0;
+  const bool is_emptied = at.quantity.is_current() && at.quantity.empty(line);
   if (current == at.quantity) {
     tidy_seed_quantity(at.quantity, line);
     put_usual_quantity(m, at, line);
@@ -305,7 +306,7 @@ int quantity_field() {
     if (current == m.to.quantity) follow_packets(m, packets_before(m), packets_on(m));
     if (current == m.from.quantity) {
       renew_cost_of_more(m, at, line, before);
-      split_component(m, line);
+      if (!is_emptied) split_component(m, line);
     }
   } else if (is_from) {
     const std::vector<int> heirs = heirs_before(m, current, line);

@@ -295,7 +295,10 @@ void follow_unit(const blend_block& m, const blend_side& at, int line) {
     if (m.to.share.number() == all) forget_whole_quantity(m);
     return follow_component(m, line);
   }
-  const bool was_whole = at.share.number() == all || is_by_area(current_pws()->before_text);
+  const bool was_told_before = is_typed(at.quantity, line) && was_typed(at.unit, line) &&
+                               !is_typed_after(at.quantity, at.unit, line);  // acres are the slip
+  const bool was_whole =
+      at.share.number() == all || (is_by_area(current_pws()->before_text) && !was_told_before);
   if (line == 1 && m.to.lines() < 2 && was_whole) at.quantity.put("");
   renew_blend(m, finding::all_but_tests);
 }

@@ -309,6 +309,7 @@ int quantity_field() {
     }
     for (const auto& c : own_columns)
       if ((m.own.*c.typed).is_current()) c.follow(m, line);
+    if (m.own.fee.is_current() && m.own.fee.empty(line)) renew_fees(m, line);  // who owes none types 0
   }
   if (m.opened_at_till) name_cash_customer(m);
   add_up_invoice(m);  // where a typed tax tells its rate, as long as the cursor is there

@@ -965,7 +965,11 @@ TEST_F(seed_counter, keeps_the_agreement_of_its_order_when_its_lot_is_named) {
   EXPECT_EQ(play("open KO\nenter OTTO\ngo OQ:1\nenter 40 | CRN4210\nclick Fees\ngo ZO:1\nenter VALLEY\n"
                  "press F10\nexpect NA empty\npress F9\nopen NV\nclick Shipping\ngo KO:1\nenter 26001\n"
                  "click Sale\ngo IN:1\npress End Shift+Home\nenter CRN4210.4210-F\nclick Fees\n"
-                 "expect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\n"),
+                 "expect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\n"
+                 // A wrong fee that is emptied, or a wrong place
+                 "go TFP:1\nenter 9.99\ngo TFP:1\npress Ctrl+A Backspace Enter\nexpect TFP:1 = 35.0000\n"
+                 "click Shipping\ngo LOC:1\nenter WH9\ngo LOC:1\npress Ctrl+A Backspace Enter\n"
+                 "expect LOC:1 = WH1\n"),
             "");
 }
 
