@@ -28,7 +28,21 @@ static std::vector<field> posted_accounts(const invoice_block& m) {
 }
 
 void move_centres(const invoice_block& m, const composite_account& to) {
-  for (const field at : posted_accounts(m)) move_to_centres(at, centres_in(m.own.centres), to);
+  const composite_account before = centres_in(m.own.centres);
+  const auto move_column = [&](field column, const auto& own_account) {
+    std::vector<int> own;  // the seed has these centres itself
+    for (int line = last_line(m); line > 0; --line) {
+      const composite_account a = own_account(line);
+      if (a.centres[0] && a == column.account(line)) own.push_back(line);
+    }
+    move_to_centres(column, before, to, own);
+  };
+  move_column(m.at.account, [&](int line) { return account_of_seed(m, line); });
+  move_column(m.own.cost_account, [&](int line) { return cost_account_of(m, goods_of(m, line)); });
+  move_column(m.own.stock_account, [&](int line) { return stock_account_of(m, goods_of(m, line)); });
+  for (const field at :
+       {m.own.fee_income, m.own.fee_expense, m.own.tax_account, m.own.cash_account, m.at.receivable_account})
+    move_to_centres(at, before, to);
 }
 
 // The field of an account in the foot was emptied: it has the usual one again. False: it isn't one of those.

@@ -379,6 +379,11 @@ composite_account usual_account(const seed_sale_block& m, int line, const compos
   return masked_account(a, m.account_mask);
 }
 
+composite_account account_of_seed(const seed_sale_block& m, int line) {
+  const record_ptr sold = m.first_centre ? nullptr : get::read(T_ITEM, m.at.item.link(line));
+  return sold ? account_of_goods(m, goods_of(m, line), sold.get(), m.customers_account) : composite_account{};
+}
+
 void put_usual_account(const seed_sale_block& m, int line) {
   if (m.at.account.link(line)) return;
   if (const composite_account a = usual_account(m, line, m.customers_account); a.account)

@@ -217,6 +217,8 @@ amount cost_of(const seed_sale_block&, int line, const seed_unit&);    // what i
 void put_cost(const seed_sale_block&, int line);
 composite_account usual_account(const seed_sale_block&, int line, const composite_account& customers);
 void put_usual_account(const seed_sale_block&, int line);  // where the line has none
+// That its lot or variety has itself. None where the customer's centre, or his account, holds for all seed.
+composite_account account_of_seed(const seed_sale_block&, int line);
 // Before filing: what has a quantity, but no variety, is left out if the user agrees. `document`: what is
 // filed.
 bool quantities_are_for_seed(const seed_sale_block&, const std::string& document);

@@ -297,6 +297,17 @@ TEST_F(seed_clerks, book_a_stored_invoice_in_the_department_to_which_it_is_given
             "");
 }
 
+// The alfalfa is always sold in .20.
+TEST_F(seed_clerks, leave_seed_in_its_own_department_when_that_of_the_invoice_is_put_right) {
+  const std::string details = "click Details\ngo DP\nenter ";
+  EXPECT_EQ(play("open INVENTORY\nenter ALF301\nclick Details\ngo SALES\nenter 4020.20\npress F10\n"
+                 "expect CODE empty\npress F9\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\n"
+                 "go QO:2\nenter 10 | BRM40.B7\n" +
+                 details + ".20\n" + filed + found("1001") + details +
+                 ".10\nexpect LG:1 = 4020.20\nexpect LG:2 = 4020.10\n"),
+            "");
+}
+
 TEST_F(seed_clerks, book_another_variety_on_a_stored_invoice_to_its_own_account) {
   EXPECT_EQ(play("open NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\nclick Details\ngo DP\nenter .20\n" +
                  filed + found("1001") +
