@@ -345,7 +345,10 @@ int place_field() {
 int pls_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
-  if (m.at.is_pls.is_current()) change_measure(m, current_pws()->curline);
+  if (m.at.is_pls.is_current())
+    change_measure(m, current_pws()->curline);
+  else
+    put_live_share(m, current_pws()->curline);  // where it was emptied
   add_up_invoice(m);
   return 0;
 }

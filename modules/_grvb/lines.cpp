@@ -242,6 +242,9 @@ int quantity_field() {
       keep_share_as_typed(m, line);
       renew_variance(m, line);
     } else if (m.seed.pls_share.is_current()) {  // as much pure live seed is another weight now
+      const seed_goods lot = goods_of(m, line);
+      if (m.seed.pls_share.empty(line) && lot.is_lot())  // emptied, it is the lot's again
+        m.seed.pls_share.put_amount(std::llround(lot_pls_pct(lot) * quantity_one), line);
       renew_variance(m, line);
       renew_shares(m);
     }

@@ -90,8 +90,11 @@ static composite_account account_to_credit(purchase_block& m, const record_buffe
   return completed(account_in(vendor, ap::value::account), usual);
 }
 
+// As the terms call for it.
 static void credit_usual_account(purchase_block& m) {
-  m.at.header_account.put_account(account_to_credit(m, vendor_record(m.at.vendor.link()).get()));
+  const bool at_once = m.terms.flags & (terms_flag::cash | terms_flag::credit_card);
+  m.at.header_account.put_account(at_once ? header_default(m)
+                                          : account_to_credit(m, vendor_record(m.at.vendor.link()).get()));
 }
 
 static composite_account usual_purchases(const purchase_block& m) {
@@ -276,10 +279,7 @@ void take_purchase_terms(purchase_block& m, const std::string& code) {
   m.at.terms.put(text_upper(description));
   *m.typed_terms = 0;
   if (m.at.header_account.link() && (m.terms.flags & way) == before) return;
-  if (m.terms.flags & way)
-    m.at.header_account.put_account(header_default(m));
-  else
-    credit_usual_account(m);
+  credit_usual_account(m);
 }
 
 static std::string due_by_terms(const purchase_block& m, const std::string& date) {

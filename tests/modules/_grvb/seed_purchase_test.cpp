@@ -1276,15 +1276,17 @@ TEST_F(seed_buyer, has_the_usual_again_where_a_wrong_entry_was_emptied) {
     return "go " + field + "\nenter " + wrong + "\ngo " + field + "\npress Ctrl+A Backspace Enter\nexpect " +
            field + " = " + usual + "\n";
   };
-  EXPECT_EQ(company.play("pass must be INVENTORY\nopen VB\nenter BASIN | X-1 | 100 | ALF301.A26\ngo UP:1\n"
-                         "enter 2.00\nclick Receiving\n" +
-                             mistyped("LOC:1", "WH3", "WH1") + mistyped("HP:1", "25LB BAG", "50LB BAG") +
-                             "click Costs\n" + mistyped("AC:1", "5200", "1210") +
-                             // Freight was named by mistake: its codes would keep the seed off the stock
-                             "click Invoice\ngo IN:1\nenter FRT\ngo IN:1\nenter ALF301.A26\n"
-                             "expect UP:1 = 2.0000\nclick Costs\nexpect LC:1 empty\n" +
-                             filed + "press F9\nopen LOT\nenter ALF301.A26\nexpect ONHAND = 28600.0000\n",
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("pass must be INVENTORY\nopen VB\nenter BASIN | X-1 | 100 | ALF301.A26\ngo UP:1\n"
+                   "enter 2.00\nclick Receiving\n" +
+                       mistyped("LOC:1", "WH3", "WH1") + mistyped("HP:1", "25LB BAG", "50LB BAG") +
+                       mistyped("PS:1", "80", "92.53") + "click Costs\n" + mistyped("AC:1", "5200", "1210") +
+                       "go TR\nenter CASH\n" + mistyped("TN", "1030", "1020") + "go TR\nenter NET 30\n" +
+                       // Freight was named by mistake: its codes would keep the seed off the stock
+                       "click Invoice\ngo IN:1\nenter FRT\ngo IN:1\nenter ALF301.A26\n"
+                       "expect UP:1 = 2.0000\nclick Costs\nexpect LC:1 empty\n" +
+                       filed + "press F9\nopen LOT\nenter ALF301.A26\nexpect ONHAND = 28600.0000\n",
+                   "IRIS"),
+      "");
 }
 }
