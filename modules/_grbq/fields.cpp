@@ -27,10 +27,20 @@ void open_typed(order_block& m, int line) {
 
 // An amount that was typed tells the price.
 void amount_typed(order_block& m, int line) {
+  if (!m.at.amount.empty(line))
+    give_way(m.at.price, m.at.amount, line);
+  else if (take_back(m.at.price, line))
+    return extend_line(m, line);
   const amount quantity = m.at.ordered.quantity(line, quantity_one);
   if (quantity)
     m.at.price.put_amount(rounded_product(m.at.amount.number(line), units_in_cent, quantity), line);
   mark_typed(m.at.price, line);
+}
+
+// What was mistyped beside the amount of a service gives that back.
+void price_typed(order_block& m, int line) {
+  give_way(m.at.amount, m.at.price, line);
+  if (m.at.price.empty(line) && !m.at.item.link(line) && take_back(m.at.amount, line)) amount_typed(m, line);
 }
 
 void description_typed(order_block& m, int line) {
@@ -97,6 +107,7 @@ int follow_lines() {
 int quantity_field() {
   constexpr std::pair<field purchase_fields::*, void (*)(order_block&, int)> columns[] = {
       {&purchase_fields::ordered, ordered_typed},
+      {&purchase_fields::price, price_typed},
       {&purchase_fields::amount, amount_typed},
       {&purchase_fields::description, description_typed}};
   order_block& m = current_order();
@@ -106,10 +117,12 @@ int quantity_field() {
   for (const auto& [column, follow] : columns)
     if ((m.at.*column).is_current()) follow(m, line);
   if (m.seed.second.is_current()) open_typed(m, line);
-  if (is_for_all)
+  if (is_for_all) {
     amount_typed(m, line);
-  else if (!m.at.amount.is_current())
+    mark_typed(m.at.amount, line);  // which has told the price
+  } else if (!m.at.amount.is_current()) {
     extend_line(m, line);
+  }
   add_up_order(m);
   return 0;
 }

@@ -58,9 +58,13 @@ void received_typed(bill_block& m, int line) {
   if (!m.at.price.empty(line)) clear_money(m, former, line);
 }
 
+// What was mistyped beside the amount of a service gives that back.
 void price_typed(bill_block& m, int line) {
   keep_twin(m, m.at.price, line);
+  give_way(m.at.amount, m.at.price, line);
   clear_money(m, m.at.amount, line);
+  if (m.at.price.empty(line) && !m.at.item.link(line) && take_back(m.at.amount, line))
+    return keep_twin(m, m.at.amount, line);
   if (m.at.price.number(line))
     fill_account(m, line);
   else if (moves_on())
@@ -69,8 +73,14 @@ void price_typed(bill_block& m, int line) {
 
 void amount_typed(bill_block& m, int line) {
   keep_twin(m, m.at.amount, line);
-  if (!m.at.amount.empty(line)) fill_account(m, line);
+  const bool is_emptied = m.at.amount.empty(line);
+  if (is_emptied && is_typed(m.at.price, line) && !follows_from(m.at.price, m.at.amount, line)) return;
+  if (!is_emptied) {
+    fill_account(m, line);
+    give_way(m.at.price, m.at.amount, line);
+  }
   clear_money(m, m.at.price, line);
+  if (is_emptied && take_back(m.at.price, line)) keep_twin(m, m.at.price, line);
 }
 
 void tax_typed(bill_block& m, int line) {
@@ -235,6 +245,7 @@ int quantity_field() {
       keep_share_as_typed(m, line);
       renew_line(m, line);
       if (m.at.amount.is_current() || is_for_all) mark_typed(m.at.price, line);
+      if (is_for_all) mark_typed(m.at.amount, line);  // which has told the price
       if (m.at.ordered.is_current() || m.seed.second.is_current()) renew_shares(m);
     } else if (m.own.tax.is_current() || m.own.tax_rate.is_current()) {
       keep_share_as_typed(m, line);

@@ -13,13 +13,14 @@ void ordered_typed(const bq_block& m, int line) {
   const conversion stays_his(m.at.amount, line);
   const amount before = quantity_of(current_pws()->before_text), for_all = total_for_all(m, line);
   keep_total(m, line, before, m.at.amount.number(line));
-  if ((m.at.item.link(line) || for_all) && m.at.ordered.empty(line))
-    m.at.ordered.put_quantity(quantity_one, line);
+  const bool buys = m.at.item.link(line) || m.at.price.number(line);
+  if (buys && m.at.ordered.empty(line)) m.at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(m.at.ordered, line);
   follow_ordered(m.at.ordered, m.own.still_open, before, line);
   if (!for_all) return extend_line(m, line, total_again(m, line, ordered(m, line)));
   m.at.price.put_amount(unit_cost_of(for_all, ordered(m, line)), line);
   mark_typed(m.at.price, line);
+  mark_typed(m.at.amount, line);  // which has told the price
 }
 
 void price_typed(const bq_block& m, int line) {
@@ -32,12 +33,24 @@ void price_typed(const bq_block& m, int line) {
 // Whoever takes it away gets that of the cost again. What it had made of that goes, too.
 void amount_typed(const bq_block& m, int line) {
   if (m.at.amount.empty(line)) {
-    if (was_typed(m.at.amount, line)) m.at.price.put("", line);
+    if (was_typed(m.at.amount, line)) {
+      m.at.price.put("", line);
+      take_back(m.at.price, line);
+    }
     return price_typed(m, line);
   }
   if (m.at.amount.number(line)) put_usual_quantity(m, m.own.still_open, line);
+  give_way(m.at.price, m.at.amount, line);
   m.at.price.put_amount(unit_cost_of(m.at.amount.number(line), ordered(m, line)), line);
   mark_typed(m.at.price, line);
+}
+
+// What was mistyped beside the amount of a service gives that back.
+void cost_typed(const bq_block& m, int line) {
+  give_way(m.at.amount, m.at.price, line);
+  const bool is_service_again =
+      m.at.price.empty(line) && !m.at.item.link(line) && take_back(m.at.amount, line);
+  (is_service_again ? amount_typed : price_typed)(m, line);
 }
 
 void description_typed(const bq_block& m, int line) {
@@ -68,7 +81,7 @@ int quantity_field() {
   if (typed == m.at.ordered)
     ordered_typed(m, line);
   else if (typed == m.at.price)
-    price_typed(m, line);
+    cost_typed(m, line);
   else if (typed == m.at.amount)
     amount_typed(m, line);
   else if (typed == m.at.description)

@@ -215,6 +215,50 @@ bool is_emptied(field f, int line) {
   return std::ranges::count(marks, emptied_label(f), &typed_mark::label);
 }
 
+bool follows_from(field f, field other, int line) {
+  const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
+  const auto mark_of = [&marks](field at) {
+    return std::ranges::find(marks, label_of(at), &typed_mark::label);
+  };
+  return mark_of(other) != marks.end() && mark_of(f) < mark_of(other);
+}
+
+bool is_typed_after(field f, field other, int line) {
+  return is_typed(f, line) && follows_from(other, f, line);
+}
+
+// A mark "<UP=125000" keeps what was typed.
+static std::string label_given_up(field f) { return '<' + label_of(f); }
+
+static void forget_given_up(field f, int line) {
+  const field at = f ? marks_beside(f) : field{};
+  if (at.text(line).find(label_given_up(f) + '=') == std::string::npos) return;
+  std::vector<typed_mark> marks = marks_in(at.text(line));
+  std::erase_if(marks, [label = label_given_up(f)](const typed_mark& m) { return m.label == label; });
+  put_marks(at, marks, line);
+}
+
+// What only follows from what stood in the other cell before is nobody's.
+void give_way(field f, field to, int line) {
+  if (!is_typed(f, line) || follows_from(f, to, line)) return;
+  forget_given_up(f, line);
+  const field at = marks_beside(f);
+  std::vector<typed_mark> marks = marks_in(at.text(line));
+  typed_mark& kept = marks.emplace_back(label_given_up(f), "");
+  kept.text = f.text(line);
+  put_marks(at, marks, line);
+}
+
+bool take_back(field f, int line) {
+  const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
+  const auto kept = std::ranges::find(marks, label_given_up(f), &typed_mark::label);
+  if (kept == marks.end()) return false;
+  f.put(kept->text, line);
+  forget_given_up(f, line);
+  mark_typed(f, line);
+  return true;
+}
+
 conversion::~conversion() {
   if (!was_typed) return;
   const field beside = marks_beside(at);
@@ -226,15 +270,6 @@ conversion::~conversion() {
     *own = typed_mark(at, line);
     put_marks(beside, marks, line);
   }
-}
-
-bool is_typed_after(field f, field other, int line) {
-  if (!is_typed(f, line)) return false;
-  const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
-  const auto mark_of = [&marks](field at) {
-    return std::ranges::find(marks, label_of(at), &typed_mark::label);
-  };
-  return mark_of(other) < mark_of(f);
 }
 
 bool is_first_typed(field f, field other, int line) {
@@ -260,6 +295,7 @@ void note_typed_cell(bool is_filed) {
     put_mark(typed, {emptied_label(typed), ""}, line);
   else
     forget_typed(typed, line);
+  forget_given_up(typed, line);
 }
 
 void note_copying(field item, int line) {

@@ -55,17 +55,15 @@ field column_beside(const entry_fields& at, field typed) {
   return typed == at.quantity_in ? at.quantity_out : at.quantity_in;
 }
 
-// Only one of two columns has a figure on a line.
-void give_up(jn_block& b, field at, int line) {
-  if (is_typed(at, line)) {
-    b.given_up = {.at = at, .line = line};
-    at.text(line).copy(b.given_up.text, sizeof b.given_up.text - 1);
+// Only one of two columns has a figure on a line. What was mistyped into the other one gives it back.
+void settle_columns(const entry_fields& at, field typed, int line) {
+  const field other = column_beside(at, typed);
+  if (!typed.empty(line)) {
+    give_way(other, typed, line);
+    other.clear(line);
+  } else if (other.empty(line)) {
+    take_back(other, line);
   }
-  at.clear(line);
-}
-
-void take_up_again(jn_block& b, field at, int line) {
-  if (b.given_up.at == at && b.given_up.line == line && at.empty(line)) at.put(b.given_up.text, line);
 }
 
 // The last line gets what is still open, or a new one when the last is the one that was edited. Goods have
@@ -335,13 +333,9 @@ bool keeps_unit_cost(const jn_block& b, field typed, const std::string& before, 
          quantity_of(before.c_str()) > 0;
 }
 
-void value_quantity(jn_block& b, field typed, const std::string& before, bool has_own_cost, int line) {
-  const field other = column_beside(b.at, typed);
-  if (typed.empty(line))
-    take_up_again(b, other, line);
-  else
-    give_up(b, other, line);
-  if (typed.empty(line) && b.at.item.link(line) && other.empty(line))
+void value_quantity(const jn_block& b, field typed, const std::string& before, bool has_own_cost, int line) {
+  settle_columns(b.at, typed, line);
+  if (typed.empty(line) && b.at.item.link(line) && column_beside(b.at, typed).empty(line))
     typed.put_quantity(quantity_one, line);  // what went out doesn't come in now
   const bool keeps_cost = has_own_cost || keeps_unit_cost(b, typed, before, line);
   const amount unit_cost = b.at.price.number(line);
@@ -354,7 +348,7 @@ void value_quantity(jn_block& b, field typed, const std::string& before, bool ha
 }
 
 // `before`: what stood there. The lines below get what this one leaves them.
-void take_quantity(jn_block& b, field typed, const std::string& before, int line) {
+void take_quantity(const jn_block& b, field typed, const std::string& before, int line) {
   const mlDMA item = b.at.item.link(line);
   const std::string now = typed.text(line);
   typed.put(before, line);
@@ -374,17 +368,14 @@ bool has_emptied_cost(const jn_block& b, field typed, int line) {
 }
 
 // 0 empties its own side alone.
-void take_amount(jn_block& b, field typed, int line) {
-  const field other = column_beside(b.at, typed);
-  if (typed.empty(line)) take_up_again(b, other, line);
-  const field told = typed.number(line) ? typed : other;
-  const amount entered = told.number(line);
-  if (told == typed) give_up(b, other, line);
-  put_debit(b, told == b.at.credit ? -entered : entered, line);
+void take_amount(const jn_block& b, field typed, int line) {
+  if (typed.empty(line) || typed.number(line)) settle_columns(b.at, typed, line);
+  put_debit(b, debit_of(b.at, line), line);
+  give_way(b.at.price, typed, line);
   put_unit_price(b, line);
 }
 
-bool take_figure(jn_block& b, field typed, int line) {
+bool take_figure(const jn_block& b, field typed, int line) {
   const entry_fields& at = b.at;
   if (typed == at.to_bill) {
     job_bill_typed(job_bill_of(b), std::abs(debit_of(b.at, line)), line);
@@ -401,6 +392,7 @@ bool take_figure(jn_block& b, field typed, int line) {
     if (!at.item.link(line)) return true;
   } else if (has_emptied_cost(b, typed, line)) {
     value_goods(b, line);
+    if (typed != at.price && take_back(at.price, line)) follow_price(b, line);
   } else if (typed == at.price) {
     follow_price(b, line);
   } else {
@@ -441,14 +433,12 @@ void let_line_go(jn_block& b, int line) {
 }
 
 void note_change(jn_block& b) {
-  const std::uint16_t event = current_pws()->reqevent;
-  if (event == field_event::insert_line || event == field_event::delete_line) b.given_up = {};
-  if (cell_edited(b) && is_in_lines(b) && event == field_event::copy_line)
+  if (cell_edited(b) && is_in_lines(b) && current_pws()->reqevent == field_event::copy_line)
     b.copied_line = current_pws()->curline;
 }
 
 // The copy moves other goods of the same item.
-static void value_copy(jn_block& b, int line) {
+static void value_copy(const jn_block& b, int line) {
   if (b.at.item.link(line))
     take_quantity(b, b.at.quantity_in.empty(line) ? b.at.quantity_out : b.at.quantity_in, "", line);
   propose_balance(b, line);

@@ -43,13 +43,6 @@ struct jn_block : document_block {
   bool has_import_faults;  // which were told, and may not have been put right
   int copied_line;         // by Ctrl+G, just now
   char shown_answer;       // of updates_cost, on a stored entry that nobody has changed
-  // What the clerk had typed before he typed into the column beside it: In and Out, or debit and credit. It
-  // comes back when he empties that one.
-  struct {
-    field at;
-    int line;
-    char text[40];
-  } given_up;
 };
 inline jn_block& entry_of(document_block& b) { return static_cast<jn_block&>(b); }
 inline const jn_block& entry_of(const document_block& b) { return static_cast<const jn_block&>(b); }

@@ -123,7 +123,6 @@ void blanked(document_block& base) {
   jn_block& b = entry_of(base);
   b.account_refused = b.item_refused = {};
   b.shown_journal = 0;
-  b.given_up = {};
   b.has_import_faults = false;
   let_number_be_typed(b);
   const mlDMA chosen = usual_centre, centre = chosen ? chosen : get::global.default_centre;

@@ -110,6 +110,7 @@ template <void (*typed)(nv_block&, int)>
 void quantity_typed(nv_block& m, int line) {
   const conversion stays_his(m.at.line_amount, line);
   const amount for_all = amount_for_all(m, line);
+  if (for_all && m.at.shipped.empty(line)) m.at.shipped.put(m.at.ordered.text(line), line);
   note_agreed_quantity(m, line);
   typed(m, line);
   charge_agreed_quantity(m, line);

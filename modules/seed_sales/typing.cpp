@@ -55,8 +55,12 @@ static void follow_typed_price(seed_sale_block& m, int line, amount before) {
   follow_list(m, lines_at_list(m, line));
 }
 
+// What was mistyped beside the amount of a service gives that back.
 void price_typed(seed_sale_block& m, int line, const std::string& unit) {
   const seed_sale_fields& at = m.at;
+  if (was_edited()) give_way(at.amount, at.price, line);
+  const bool is_emptied = was_edited() && at.price.empty(line);
+  if (is_emptied && !at.item.link(line) && take_back(at.amount, line)) return amount_typed(m, line);
   const amount before = exact_price(text_to_int64(current_pws()->before_text), at.exact_price.number(line));
   at.exact_price.put("", line);
   if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {
@@ -81,8 +85,13 @@ void amount_typed(seed_sale_block& m, int line) {
   const bool is_emptied = at.amount.empty(line);
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
                before = exact_price(m, line);
+  if (!is_emptied) give_way(at.price, at.amount, line);
   put_exact_price(m, rounded_product(typed, exact_units * units_in_cent, quantity ? quantity : quantity_one),
                   line);
+  if (is_emptied && take_back(at.price, line)) {
+    at.exact_price.put("", line);
+    keep_twin(m, at.price, line);
+  }
   if (!is_emptied) at.discount.put("", line);
   if (!is_emptied && !typed) put_money(m, at.price, 0, line);
   follow_typed_price(m, line, before);

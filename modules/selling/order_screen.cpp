@@ -34,7 +34,8 @@ static void ordered_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
   const conversion stays_his(at.line_amount, line);
   const amount for_all = amount_for_all(m, line);
-  if ((at.item.link(line) || for_all) && at.ordered.empty(line)) at.ordered.put_quantity(quantity_one, line);
+  const bool sells = at.item.link(line) || at.price.number(line);
+  if (sells && at.ordered.empty(line)) at.ordered.put_quantity(quantity_one, line);
   tidy_quantity(at.ordered, line);
   const amount before = quantity_of(current_pws()->before_text), now = at.ordered.quantity(line);
   note_agreed_quantity(m, line);

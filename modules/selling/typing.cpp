@@ -83,8 +83,15 @@ void put_usual_price(sale_block& m, agreed before, int line) {
     put_money(m, m.at.price, usual, line);
 }
 
+// What was mistyped beside the amount of a service gives that back.
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
+  if (was_edited()) give_way(at.line_amount, at.price, line);
+  const bool is_emptied = was_edited() && at.price.empty(line);
+  if (is_emptied && !at.item.link(line) && take_back(at.line_amount, line)) {
+    count_as_one(m, line);
+    return amount_typed(m, line);
+  }
   const agreed before = how_agreed(at.price, line);
   if (was_edited()) mark_agreed(at.price, line);
   keep_twin(m, at.price, line);
@@ -114,7 +121,9 @@ static void forget_price_of_amount(sale_block& m, int line) {
   if (!was_edited() || !was_typed(m.at.line_amount, line) || !has_one_price(m, line)) return;
   const agreed before = how_agreed(m.at.price, line);
   clear_money(m, m.at.price, line);
-  put_usual_price(m, before, line);
+  if (!take_back(m.at.price, line)) return put_usual_price(m, before, line);
+  keep_twin(m, m.at.price, line);
+  mark_agreed(m.at.price, line);
 }
 
 void amount_typed(sale_block& m, int line) {
@@ -130,6 +139,7 @@ void amount_typed(sale_block& m, int line) {
     forget_price_of_amount(m, line);
   else
     put_default_account(m, line);
+  if (!is_emptied) give_way(m.at.price, m.at.line_amount, line);
   calculate_line(m, line);
   if (was_edited() && !is_emptied) mark_agreed(m.at.price, line);
   follow_price_with_cost(m, line);
@@ -140,9 +150,9 @@ amount amount_for_all(const sale_block& m, int line) {
   const field quantity{current_pws()->curprompt};
   const bool has_quantity =
       is_typed(m.at.ordered, line) || (was_typed(quantity, line) && !quantity.empty(line));
-  return !has_quantity && !m.at.item.link(line) && is_typed_after(m.at.line_amount, m.at.price, line)
-             ? m.at.line_amount.number(line)
-             : 0;
+  const bool is_told =
+      is_typed(m.at.line_amount, line) && !is_typed_after(m.at.price, m.at.line_amount, line);
+  return is_told && !has_quantity && !m.at.item.link(line) ? m.at.line_amount.number(line) : 0;
 }
 
 void charge_for_all(sale_block& m, amount for_all, int line) {

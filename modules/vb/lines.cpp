@@ -39,6 +39,7 @@ void take_quantity(const vb_block& m, int line, amount for_all) {
   put_money(m, m.at.amount, for_all, line);
   renew_price(m, line);
   mark_typed(m.at.price, line);
+  mark_typed(m.at.amount, line);  // which has told the price
 }
 
 void ordered_typed(vb_block& m, int line) {
@@ -64,8 +65,36 @@ void charge_as_usual(const vb_block& m, int line) {
   put_usual_price(m, line);
 }
 
+// An amount that was typed goes with what it had made of the price.
+void forget_amount(const vb_block& m, int line) {
+  if (!was_typed(m.at.amount, line)) return;
+  m.at.agreed_total.put("", line);
+  clear_money(m, m.at.price, line);
+  if (take_back(m.at.price, line))
+    keep_twin(m, m.at.price, line);
+  else
+    charge_as_usual(m, line);
+}
+
+// Whoever takes it away gets that of the price again. Free goods have a price of 0.
+void amount_typed(vb_block& m, int line) {
+  keep_twin(m, m.at.amount, line);
+  if (m.at.amount.empty(line)) forget_amount(m, line);
+  if (!m.at.amount.number(line)) return renew_amount(m, line);
+  put_usual_quantity(m, m.own.received, line);
+  put_default_account(m, line);
+  give_way(m.at.price, m.at.amount, line);
+  renew_price(m, line);
+  mark_typed(m.at.price, line);
+}
+
+// What was mistyped beside the amount of a service gives that back.
 void price_typed(vb_block& m, int line) {
   keep_twin(m, m.at.price, line);
+  give_way(m.at.amount, m.at.price, line);
+  const bool is_service_again =
+      m.at.price.empty(line) && !m.at.item.link(line) && take_back(m.at.amount, line);
+  if (is_service_again) return amount_typed(m, line);
   m.at.agreed_total.put("", line);
   clear_money(m, m.at.amount, line);
   const bool is_told = m.at.price.number(line);
@@ -76,25 +105,6 @@ void price_typed(vb_block& m, int line) {
     put_default_account(m, line);
   } else if (moves_on())
     m.at.amount.go(line);
-}
-
-// An amount that was typed goes with what it had made of the price.
-void forget_amount(const vb_block& m, int line) {
-  if (!was_typed(m.at.amount, line)) return;
-  m.at.agreed_total.put("", line);
-  clear_money(m, m.at.price, line);
-  charge_as_usual(m, line);
-}
-
-// Whoever takes it away gets that of the price again. Free goods have a price of 0.
-void amount_typed(vb_block& m, int line) {
-  keep_twin(m, m.at.amount, line);
-  if (m.at.amount.empty(line)) forget_amount(m, line);
-  if (!m.at.amount.number(line)) return renew_amount(m, line);
-  put_usual_quantity(m, m.own.received, line);
-  put_default_account(m, line);
-  renew_price(m, line);
-  mark_typed(m.at.price, line);
 }
 
 void share_typed(vb_block& m, int line) {

@@ -647,6 +647,21 @@ TEST_F(seed_buyer, pays_an_amount_that_was_typed_first_once) {
       "");
 }
 
+// Nobody else tells what the seed costs.
+TEST_F(seed_buyer, pays_the_typed_cost_again_when_an_amount_that_was_mistyped_is_emptied) {
+  const auto bill = [](const char* screen, const std::string& price) {
+    const std::string emptied = "press Ctrl+A Delete Tab\n";
+    return std::string("open ") + screen + "\ngo QO:1\nenter 200 | ALF301.A26\ngo " + price +
+           ":1\nenter 3.10\ngo AM:1\nenter 444.00\ngo AM:1\n" + emptied + "expect AM:1 = 620.00\ngo AM:2\n" +
+           "enter 31.00\ngo " + price + ":2\nenter 5.00\ngo " + price + ":2\n" + emptied +
+           "expect AM:2 = 31.00\n";
+  };
+  EXPECT_EQ(
+      company.play("pass below cost\n" + bill("VB\nenter BASIN | B-1", "UP") + bill("NV\nenter LINDEN", "UP"),
+                   "IRIS"),
+      "");
+}
+
 // A copied line has its commission tax, too.
 TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_deleted) {
   const std::string rate = "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n",

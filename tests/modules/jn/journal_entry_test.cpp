@@ -87,12 +87,14 @@ TEST_F(journal_entry, takes_an_amount_below_0_to_the_other_side) {
 TEST_F(journal_entry, has_its_figures_back_when_one_is_emptied_that_was_mistyped) {
   const std::string emptied = "press Ctrl+A Delete Tab\n",
                     two_lines = "open JN\nenter 6100 | 30.00 | Power | 1020\n";
-  EXPECT_EQ(company.play(two_lines + "go CR:2\nenter 9.00\nexpect CR:3 = 21.00\ngo CR:2\n" + emptied +
-                         "expect CR:2 = 30.00\nexpect CR:3 empty\ngo CR:1\nenter 9.00\ngo CR:1\n" + emptied +
-                         "expect DR:1 = 30.00\nexpect CR:2 = 30.00\n" + filed +
-                         "open IC\nenter 3 | RAKE\ngo QU:1\nenter 5\ngo QU:1\n" + emptied +
-                         "expect QO:1 = 3\nexpect CR:1 = 36.00\n"),
-            "");
+  EXPECT_EQ(
+      company.play(two_lines + "go CR:2\nenter 9.00\nexpect CR:3 = 21.00\ngo CR:2\n" + emptied +
+                   "expect CR:2 = 30.00\nexpect CR:3 empty\ngo CR:1\nenter 9.00\ngo CR:1\n" + emptied +
+                   "expect DR:1 = 30.00\nexpect CR:2 = 30.00\n" + filed +
+                   "open IC\nenter 3 | RAKE\ngo QU:1\nenter 5\ngo QU:1\n" + emptied +
+                   "expect QO:1 = 3\nexpect CR:1 = 36.00\ngo UP:1\nenter 11.00\ngo CR:1\nenter 70.00\n" +
+                   "go CR:1\n" + emptied + "expect CR:1 = 33.00\n"),
+      "");
 }
 
 TEST_F(journal_entry, has_its_account_back_when_a_mistyped_one_is_taken_back) {

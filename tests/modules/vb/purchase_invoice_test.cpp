@@ -1159,6 +1159,21 @@ TEST_F(purchase, costs_as_usual_when_its_price_is_emptied) {
             "");
 }
 
+// A price gives way to an amount, and the amount of a service to a price.
+TEST_F(purchase, has_a_typed_figure_again_when_the_one_that_was_mistyped_beside_it_is_emptied) {
+  const auto mistyped = [](const std::string& price, const std::string& amount) {
+    const std::string emptied = "press Ctrl+A Delete Tab\n";
+    return "go QO:1\nenter 2 | RAKE\ngo " + price + ":1\nenter 12.10\ngo " + amount + ":1\nenter 44.00\ngo " +
+           amount + ":1\n" + emptied + "expect " + amount + ":1 = 24.20\ngo " + amount +
+           ":2\nenter 31.00\ngo " + price + ":2\nenter 5.00\ngo " + price + ":2\n" + emptied + "expect " +
+           amount + ":2 = 31.00\n";
+  };
+  EXPECT_EQ(company.play("open VB\nenter IRONWOOD | IW-1\n" + mistyped("UP", "AM") +
+                         "open BQ\nenter IRONWOOD\n" + mistyped("UC", "XC") + "open NV\nenter MILLER\n" +
+                         mistyped("UP", "AM") + "open KO\nenter MILLER\n" + mistyped("UP", "XP")),
+            "");
+}
+
 // Which waits for eight more.
 TEST_F(purchase, is_copied_without_its_order) {
   EXPECT_EQ(company.play("open BQ\nenter IRONWOOD\ngo QO:1\nenter 12 | SHOVEL\n" + filed +
