@@ -146,6 +146,7 @@ void take_quotation(ko_block& m, mlDMA address) {
   const std::string ship_date = m.own.ship_date.text(), his_number = m.at.customers_order.text();
   const mlDMA typed_customer = m.at.customer.link();
   if (!begin_from(m, address)) return;
+  renew_receivable_account(m);                                           // a quotation has the company's
   labelled("@TYH").put(text_in(quotation.get(), ko::text::head_typed));  // there it was typed for this order
   m.own.ship_date.put(ship_date);
   if (m.at.customers_order.empty()) m.at.customers_order.put(his_number);

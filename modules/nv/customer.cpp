@@ -220,8 +220,8 @@ void ship_to_left(nv_block& m) {
 
 composite_account usual_receivable(const nv_block& m) {
   const record_ptr order = agreed_with_customer(m);
-  if (const mlDMA agreed = occ_value(order.get(), ko::value::account, 1))
-    return {agreed, {occ_value(order.get(), ko::value::account, 2)}};
+  const mlDMA agreed = is_quotation(order.get()) ? 0 : occ_value(order.get(), ko::value::account, 1);
+  if (agreed) return {agreed, {occ_value(order.get(), ko::value::account, 2)}};
   composite_account receivable = m.customers_ar_account;
   for (int n = 0; n < receivable.parts; ++n)
     if (!receivable[n]) receivable[n] = m.ar_account[n];

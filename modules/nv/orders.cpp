@@ -132,7 +132,8 @@ void copy_head(nv_block& m, const record_buffer* order) {
   if (build.by_box) copy_days(m, order);
   if (const std::string terms = text_in(order, ko::text::terms); !terms.empty() && !stays(at.terms))
     take_terms(m, m.cash_terms_forced == cash_terms::forced ? "CASH," + terms : terms);
-  const mlDMA receivable = occ_value(order, ko::value::account, 1);
+  // A quotation has the company's, whatever the customer's own is.
+  const mlDMA receivable = is_quotation(order) ? 0 : occ_value(order, ko::value::account, 1);
   if (receivable && !stays(at.receivable_account))
     at.receivable_account.put_account({receivable, {occ_value(order, ko::value::account, 2)}});
   const auto day = static_cast<std::uint16_t>(fixed_int(order, ko::fixed::date));

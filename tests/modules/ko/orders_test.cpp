@@ -754,6 +754,17 @@ TEST_F(orders, tell_the_terms_accounts_and_tax_that_are_emptied_on_their_invoice
       "");
 }
 
+// Green owes on 1100.20.
+TEST_F(orders, and_invoices_from_a_quotation_are_owed_on_the_customers_own_account) {
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen AR\ngo CODE\nenter GREEN\nclick Account\ngo ACCOUNT\n"
+                         "enter 1100.20\npress F10\nexpect CODE empty\npress F9\nopen QUOTE\n"
+                         "enter GREEN\ngo QO:1\nenter 2 | RAKE\n" +
+                         filed +
+                         "press F9\nopen NV\ngo KO\nenter Q301\nexpect TN = 1100.20\nclose\nopen KO\n"
+                         "go QT\nenter Q301\nexpect TA = 1100.20"),
+            "");
+}
+
 // 1110 was filed. Another slip that is put right after it doesn't bring it back.
 TEST_F(orders, that_were_filed_with_a_wrong_account_lose_it_for_good_when_it_is_emptied) {
   EXPECT_EQ(company.play("pass not an A/R\npass brings his own\nopen KO\nenter BAKER | | 3 | RAKE\ngo TA\n"
