@@ -19,8 +19,9 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
   for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
     later_document document(f, found, before);
-    const bool goes_back =
-        document.follows() && !TestLock(f.notes.database, found.address, 0, nullptr, 0, nullptr);
+    const bool is_edited = document.follows() && is_edited_elsewhere(f.notes.database, found),
+               goes_back = document.follows() && !is_edited;
+    if (is_edited && document.goes_at_shared_cost()) awaited = found;
     left.merge(document.goods_that_stay(goes_back));
     if (!goes_back) continue;
     const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
@@ -77,7 +78,8 @@ static bool costs_what_its_parts_do(const record_ptr& item) {
 // itself, and then tells what its own goods cost now.
 bool cost_followers::follow() {
   as_then.reset();
-  if (later.empty()) return true;
+  if (awaited) tell_who_edits(f.notes.database, *awaited);
+  if (later.empty() || awaited) return !awaited;
   const int db = f.notes.database;
   std::map<mlDMA, record_ptr> now;
   for (const mlDMA address : items) now[address] = read_of(db, T_ITEM, address);

@@ -12,7 +12,9 @@
 //   if (!followers.follow()) return false;
 //
 // A document whose period is over stays as it is, and one that somebody is editing, or that a job was billed
-// for on such an invoice: the corrected one settles what its goods have cost (settling.h).
+// for on such an invoice: the corrected one settles what its goods have cost (settling.h). But what goes at
+// an average or a standard would leave some of the mistake to the others: there the corrected document waits
+// until nobody edits a later one.
 #pragma once
 #include <optional>
 
@@ -25,7 +27,7 @@ class cost_followers {
   cost_followers(const filing&, std::set<mlDMA> goods, amount arrival);
   void start_anew();
   void at_line(int);  // of the document, also of a new one: it moves its goods now
-  bool follow();      // false: one couldn't be written
+  bool follow();      // false: one couldn't be written, or is awaited
 
  private:
   void find_stock_of(mlDMA item, amount time) const;  // that the document found which was filed first then
@@ -41,6 +43,7 @@ class cost_followers {
   std::map<mlDMA, amount> moved_since = {};  // when the first of these came to move an item
   std::set<mlDMA> left = {};                 // of which some goods couldn't go back
   std::optional<get::moved_then> as_then = {};
+  std::optional<found_document> awaited = {};  // somebody edits it
 };
 
 // A document that was void while others were put right is on file again: what nobody has typed for its goods

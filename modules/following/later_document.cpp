@@ -4,6 +4,8 @@
 #include <array>
 #include <cstring>
 
+#include "alerts/alerts.h"
+#include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "get/costing.h"
 #include "get/named_marks.h"
@@ -24,19 +26,23 @@
 #include "tables/tj.h"
 
 struct document_fields {
+  const char* called;
   table_slot table;
+  int number;
   int item, serial, lot, location, taken, arrived, settled, stock_posting, centres;
 };
 
 namespace {
 
 constexpr document_fields kinds[] = {
-    {T_INVOICE, nv::value::item, nv::value::serial, nv::value::lot, nv::value::location, nv::text::taken,
-     nv::text::arrived, nv::text::settled, nv::text::stock_posting, nv::value::centres},
-    {T_VB, vb::value::item, vb::value::serial, vb::value::lot, vb::value::location, vb::text::taken,
-     vb::text::arrived, vb::text::settled, vb::text::line_posting, vb::value::centres},
-    {T_JN, jn::value::item, jn::value::serial, jn::value::lot, jn::value::location, jn::text::taken,
-     jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
+    {"sales invoice", T_INVOICE, nv::text::number, nv::value::item, nv::value::serial, nv::value::lot,
+     nv::value::location, nv::text::taken, nv::text::arrived, nv::text::settled, nv::text::stock_posting,
+     nv::value::centres},
+    {"purchase invoice", T_VB, vb::text::number, vb::value::item, vb::value::serial, vb::value::lot,
+     vb::value::location, vb::text::taken, vb::text::arrived, vb::text::settled, vb::text::line_posting,
+     vb::value::centres},
+    {"change of stock", T_JN, jn::text::number, jn::value::item, jn::value::serial, jn::value::lot,
+     jn::value::location, jn::text::taken, jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
 
 // By its lines, or as a component of their kits.
 bool moves_any(const record_buffer* document, const document_fields& at, const std::set<mlDMA>& items) {
@@ -126,6 +132,21 @@ std::vector<found_document> documents_since(int db, amount arrival, std::set<mlD
   return all;
 }
 
+bool is_edited_elsewhere(int db, const found_document& found) {
+  return TestLock(db, found.address, 0, nullptr, 0, nullptr);
+}
+
+void tell_who_edits(int db, const found_document& found) {
+  char user[100] = "";
+  TestLock(db, found.address, 0, user, sizeof user, nullptr);
+  const record_ptr document = read_of(db, found.at->table, found.address);
+  const std::string why = std::string("User ") + user + " is changing " + found.at->called + " " +
+                          text_in(document.get(), found.at->number) +
+                          ", which has the same goods.\rTheir cost follows from this document: file it once "
+                          "that is done.";
+  show_alert(alert::plain, with_backslashes(why).c_str());
+}
+
 stored_columns::stored_columns(const record_buffer* r, const document_fields& at)
     : taken(r, at.taken), stock_postings(r, at.stock_posting) {
   if (at.table != T_INVOICE) return;
@@ -186,6 +207,15 @@ bool later_document::stands() const {
     const record_ptr journal = journal_of(read_of(b.database, T_INVOICE, invoice).get());
     return TestLock(b.database, invoice, 0, nullptr, 0, nullptr) ||
            (journal && is_period_over(journal.get()));
+  });
+}
+
+bool later_document::goes_at_shared_cost() const {
+  constexpr std::uint32_t shared =
+      stock_rule::average_cost | stock_rule::standard_cost | stock_rule::standard_removals;
+  return std::ranges::any_of(moved, [&](mlDMA item) {
+    const record_ptr r = read_of(b.database, T_ITEM, item);
+    return r && (costing | get::rules_of(r.get())) & shared;
   });
 }
 

@@ -28,6 +28,9 @@ struct found_document {
 // a kit with them, or made of them: all of that goes back with them.
 std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items);
 
+bool is_edited_elsewhere(int db, const found_document&);
+void tell_who_edits(int db, const found_document&);
+
 // A change of stock that only puts the item elsewhere: as much comes in as goes out, and nobody has typed
 // what that is worth. It lies there at what it has cost, also where it goes at a standard: `taken` tells of
 // each line what that has moved, `place` is the one in the stock (arrival.h).
@@ -59,6 +62,7 @@ class later_document {
   later_document(const filing& corrected, const found_document&, const std::map<mlDMA, record_ptr>& items);
   bool follows() const { return !lines.empty(); }
   const std::set<mlDMA>& goods() const { return moved; }  // that go back and move again
+  bool goes_at_shared_cost() const;                       // one of these does: at an average, or a standard
   std::set<mlDMA> goods_that_stay(bool goes_back) const;  // of lines that don't follow, or of all
   void take_back();
   bool move_again();  // false: it couldn't be written

@@ -314,6 +314,24 @@ TEST(a_mistyped_bill, that_was_put_right_for_one_item_is_still_known_to_have_bro
             books(""));
 }
 
+// On average the sale would keep the wrong cost, and leave the rest of it with the stock for good.
+TEST(a_mistyped_bill, waits_for_whoever_is_changing_a_later_sale_of_its_goods) {
+  costed_firm firm;
+  firm.after(average, buy("20", "RAKE", "133.70") + sell("5", "RAKE", "BAKER"));
+  const std::string bill =
+      "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 13.37\npress F10\n";
+  {
+    record_buffer* r = nullptr;
+    ASSERT_FALSE(TestLock(firm.db, firm.address_of(T_INVOICE, "1001"), lock_mode::edit, nullptr, 0, &r));
+    const record_ptr changed_here(r);
+    EXPECT_EQ(firm.company.play(bill + "message is changing sales invoice 1001\nexpect UP:1 = 13.3700\n"),
+              "");
+    EXPECT_EQ(firm.accounts().at("2010"), -20 * 133'70);
+  }
+  firm.after(average, bill + "expect NM empty\n");
+  EXPECT_EQ(firm.accounts().at("2010"), -20 * 13'37);
+}
+
 // Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
 TEST(a_mistyped_sale, of_a_closed_month_costs_the_average_of_then) {
   const auto on = [](const char* day, const std::string& steps) {
