@@ -297,6 +297,26 @@ TEST_F(seed_clerks, book_a_stored_invoice_in_the_department_to_which_it_is_given
             "");
 }
 
+TEST_F(seed_clerks, have_the_usual_account_again_where_they_have_emptied_one) {
+  const std::string empty = "press Ctrl+A Delete Enter\n";
+  EXPECT_EQ(play("open NV\nenter LINDEN\ngo TN\n" + empty + "expect TN = 1100\ngo TG\n" + empty +
+                 "expect TG = 2100\ngo CC\n" + empty +
+                 "expect CC = 1010\npass Abandon | Y\npress F9\nopen KO\n"
+                 "enter LINDEN\ngo AG\n" +
+                 empty + "expect AG = 1100\n"),
+            "");
+}
+
+// The rate of 3 % and NET 90 were filed.
+TEST_F(seed_clerks, see_no_wrong_terms_or_tax_rate_again_that_they_have_emptied) {
+  const std::string empty = "press Ctrl+A Delete Enter\n";
+  EXPECT_EQ(play("pass brings\nopen NV\nenter LINDEN\ngo QO:1\nenter 10 | ALF301.A26\ngo XR\nenter 3\ngo TE\n"
+                 "enter NET 90\n" +
+                 filed + found("1001") + "go XR\n" + empty + "go TE\n" + empty +
+                 "go NA\nenter OTTO\ngo NA\nenter LINDEN\nexpect XR = 5.5000\nexpect TE = NET 30\n"),
+            "");
+}
+
 // The alfalfa is always sold in .20.
 TEST_F(seed_clerks, leave_seed_in_its_own_department_when_that_of_the_invoice_is_put_right) {
   const std::string details = "click Details\ngo DP\nenter ";

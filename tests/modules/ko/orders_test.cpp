@@ -763,6 +763,9 @@ TEST_F(orders, and_invoices_from_a_quotation_are_owed_on_the_customers_own_accou
                          "press F9\nopen NV\ngo KO\nenter Q301\nexpect TN = 1100.20\nclose\nopen KO\n"
                          "go QT\nenter Q301\nexpect TA = 1100.20"),
             "");
+  EXPECT_EQ(company.play("pass Cash Amount | Y\nopen NV\nenter GREEN | | 1 | RAKE\ngo TR\nenter CASH\n" +
+                         filed + "press F2\ngo TR\npress Ctrl+A Delete Enter\nexpect TN = 1100.20"),
+            "");
 }
 
 // 1110 was filed. Another slip that is put right after it doesn't bring it back.

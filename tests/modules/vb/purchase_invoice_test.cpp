@@ -969,6 +969,18 @@ TEST_F(purchase, puts_the_texts_below_right_with_a_mistyped_account) {
             "");
 }
 
+// Filed as paid in cash, and due on that day
+TEST_F(purchase, is_due_by_the_usual_terms_when_wrong_ones_are_emptied_before_its_vendor_is_put_right) {
+  EXPECT_EQ(company.play(
+                "today 01202026\npass CASH purchase | Y\nopen VB\nenter IRONWOOD | IW-4 | 1 | HOSE\ngo TR\n"
+                "enter CASH\n" +
+                filed +
+                "press F2\ngo TR\npress Ctrl+A Delete Enter\n"
+                "go NM\nenter OLDMILL\ngo NM\nenter IRONWOOD\nexpect TR = 2%10,NET 30\n"
+                "expect DD = 02/19/2026"),
+            "");
+}
+
 // As if it had been typed before the bill was filed
 TEST_F(purchase, books_a_text_that_is_added_later_to_the_account_typed_above_it) {
   EXPECT_EQ(
