@@ -10,9 +10,13 @@
 #include "tables/memorize.h"
 #include "tables/tj.h"
 
+std::string misses_job(mlDMA job) {
+  return "This isn't charged to job " + get::number_of(T_JOB, job) +
+         ", and its customer won't be billed for it.\r";
+}
+
 bool may_miss_job(mlDMA job, field account, int line, const char* told) {
-  const std::string question = "This isn't charged to job " + get::number_of(T_JOB, job) +
-                               ", and its customer won't be billed for it.\r" + told + "\xFE" + "File anyway";
+  const std::string question = misses_job(job) + told + "\xFE" + "File anyway";
   return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, account, line);
 }
 

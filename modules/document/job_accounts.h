@@ -8,5 +8,8 @@
 // want that, and is there.
 bool may_miss_jobs(const document_block&, field account, const std::function<amount(int line)>& debit);
 
+// "This isn't charged to job SHED ...": what the user is told of it.
+std::string misses_job(mlDMA job);
+
 // Likewise, about one line. `told`: what would charge the job.
 bool may_miss_job(mlDMA job, field account, int line, const char* told);

@@ -8,6 +8,7 @@
 #include "get/get.h"
 #include "inp_vals.h"
 #include "modules/document/centres.h"
+#include "modules/document/job_accounts.h"
 #include "modules/document/typed.h"
 #include "paying.h"
 #include "prompt_entry.h"
@@ -470,6 +471,7 @@ int account_field() {
   at.put_account(a, line);
   take_over_deduction(b, false);
   if (at != b.at.account || !a.account) return 0;
+  if (a.job) show_alert(alert::plain, (misses_job(a.job) + "Hours on time tickets are.").c_str());
   if (line > 1)
     propose_share(b, line);
   else if (b.at.share.empty(line))

@@ -808,6 +808,14 @@ expect NO = 7703)")),
             "");
 }
 
+// Only what a time ticket tells is charged to a job, and billed.
+TEST_F(payday, who_charges_wages_to_a_job_is_told_that_it_doesnt_get_them) {
+  EXPECT_EQ(company.play(june + "open PY\nenter PETRA\ngo GA:1\npress Home Delete x9\nenter 6010+J100\n"
+                                "message isn't charged to job J100\nanswer\ngo UN:1\nenter 79\n"
+                                "expect GA:1 = 6010+J100\npress F10\nexpect @ = Add:\n"),
+            "");
+}
+
 // 40.00 for boots are no wages of the yard, whether he is paid alone or in a batch.
 TEST_F(payday, an_allowance_goes_to_the_account_that_the_record_names_for_it) {
   EXPECT_EQ(checked(company.play(june + R"(open EMP
