@@ -35,6 +35,9 @@ bool holds_for(const std::string& payrolls, int number_in_month) {
 bool is_kept(const paycheck& check, int deduction) {
   return std::ranges::find(check.kept, deduction) != check.kept.end();
 }
+bool has_own_terms(const paycheck& check, int deduction) {
+  return std::ranges::find(check.own_terms, deduction) != check.own_terms.end();
+}
 
 std::vector<pay_formula> formulas_for(const paycheck& check, const record_buffer* employee) {
   constexpr amount no_limit = 999999999;
@@ -170,7 +173,9 @@ bool computation::wage_lines(amount net) {
                kind_of(of, result.vacation, employee),
                of.description.empty() ? usual_name(of.type, rules.batch) : of.description,
                text_in(employee, emp::text::default_line_code)};
-      line->account = account_of_line(employee, expense_accounts, of.number);
+      line->account = before.account.account && has_own_terms(check, of.number)
+                          ? before.account
+                          : account_of_line(employee, expense_accounts, of.number);
       if (of.type == 'W' && of.description.empty() && line->account.account && !rules.batch)
         line->description = names_of(employee->database, line->account);
       line->deduction = of.number;
@@ -194,8 +199,7 @@ deduction_line computation::deduction(const pay_formula& of, amount value) const
 // What was typed beside the amount, or was filed so: the loan goes to another account on this check.
 void computation::keep_terms(const std::vector<deduction_line>& before, deduction_line& made) const {
   const auto own = std::ranges::find(before, made.deduction, &deduction_line::deduction);
-  if (own == before.end() || std::ranges::find(check.own_terms, made.deduction) == check.own_terms.end())
-    return;
+  if (own == before.end() || !has_own_terms(check, made.deduction)) return;
   if (own->owed.account) made.owed = own->owed;
   if (own->cost.account) made.cost = own->cost;
   if (!own->description.empty()) made.description = own->description;

@@ -816,7 +816,8 @@ TEST_F(payday, who_charges_wages_to_a_job_is_told_that_it_doesnt_get_them) {
             "");
 }
 
-// 40.00 for boots are no wages of the yard, whether he is paid alone or in a batch.
+// 40.00 for boots are no wages of the yard, whether he is paid alone or in a batch. A check keeps the account
+// of its day.
 TEST_F(payday, an_allowance_goes_to_the_account_that_the_record_names_for_it) {
   EXPECT_EQ(checked(company.play(june + R"(open EMP
 enter GUS
@@ -835,7 +836,28 @@ expect GP:1 = 720.00
 expect GA:2 = 6030
 expect GP:2 = 40.00
 press F10
-expect @ = Add:)")),
+expect @ = Add:
+close
+open EMP
+enter GUS
+click Accounts
+go DEDCOST:1
+press Home Delete x9
+enter 6020
+press F10
+expect CODE empty
+close
+open PY
+press F2
+expect @ = Select:
+go UN:1
+enter 39
+message Recompute
+answer Y
+message deductions have been changed
+answer Y
+expect GA:2 = 6030
+expect GP:2 = 40.00)")),
             "");
 }
 
