@@ -83,8 +83,13 @@ void amount_typed(bill_block& m, int line) {
   if (is_emptied && take_back(m.at.price, line)) keep_twin(m, m.at.price, line);
 }
 
+// Emptied, it goes by the usual rate again: where none is due somebody types 0.
 void tax_typed(bill_block& m, int line) {
   keep_twin(m, m.own.tax, line);
+  if (m.own.tax.empty(line)) {
+    m.own.tax_rate.put("", line);
+    return renew_tax(m, line);
+  }
   const amount net = m.at.amount.number(line);
   // A rate of 0 stays in its field: an empty one would be filled again with the next quantity.
   if (net) m.own.tax_rate.put_number(rounded_product(m.own.tax.number(line), rate_one_6, net), line);

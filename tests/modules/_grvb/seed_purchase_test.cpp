@@ -844,11 +844,13 @@ TEST_F(seed_buyer, shows_the_tax_in_the_growers_currency_as_he_has_billed_it) {
   const int db = company.open();
   for (const auto& [keyword, value] : {std::pair{"VAT", "Y"}, {"SEEDTAXRATE", "6"}})
     ASSERT_TRUE(put_setting(db, keyword, value));
-  EXPECT_EQ(company.play("open VB\ngo FX\nenter CAD\ngo NM\nenter BASIN | X-1 | 517 | CLV12.C3\ngo UP:1\n"
-                         "enter 3.33\nexpect TO = 103.30\n" +
-                             filed + "go VB\nenter 6001\nexpect TO = 103.30\nexpect WG = 1824.91\n",
-                         "IRIS"),
-            "");
+  EXPECT_EQ(
+      company.play("open VB\ngo FX\nenter CAD\ngo NM\nenter BASIN | X-1 | 517 | CLV12.C3\ngo UP:1\n"
+                   "enter 3.33\nexpect TO = 103.30\nclick Costs\ngo TX:1\nenter 9.99\nexpect TO = 9.99\n"
+                   "go TX:1\npress Ctrl+A Backspace Enter\nexpect TO = 103.30\n" +
+                       filed + "go VB\nenter 6001\nexpect TO = 103.30\nexpect WG = 1824.91\n",
+                   "IRIS"),
+      "");
 }
 
 // 33.33 of freight are shared out by 1000 and 500 pounds, with the tax on them that the vendor has charged.
