@@ -101,7 +101,7 @@ void complete_line(const pay_block& b, int line) {
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   if (b.at.line_code.empty(line))
     b.at.line_code.put(text_in(employee.get(), emp::text::default_line_code), line);
-  const std::uint32_t exempt = usual_exemptions(employee.get()) << pay_kind::exemptions;
+  const std::uint32_t exempt = spared_taxes(b) << pay_kind::exemptions;
   const std::uint32_t kind = flags_from_text(b.at.kind.text(line).c_str()) | exempt;
   b.at.kind.put(letters(kind), line);
 }
@@ -111,7 +111,7 @@ void drop_wage_code(const pay_block& b, const record_buffer* employee, const std
   const pay_fields& at = b.at;
   wage_code code;
   if (!find_wage_code(b.database, employee, wrong, code)) return;
-  const std::uint32_t exempt = usual_exemptions(employee) << pay_kind::exemptions;
+  const std::uint32_t exempt = spared_taxes(b) << pay_kind::exemptions;
   std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
   const bool has_its_rate = code.has_rate && at.rate.number(line) == rate_of_code(b, code, kind);
   if (!code.letters.empty() && kind == (flags_from_text(code.letters.c_str()) | exempt)) {

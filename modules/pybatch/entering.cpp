@@ -66,6 +66,10 @@ static void keep_amounts(pybatch_block& b, const paycheck& check) {
     keep_line(b, check);
 }
 
+std::uint32_t spared_taxes(const pay_block& b) {
+  return usual_exemptions(read_of(b.database, T_EMPLOYEE, b.employee).get());
+}
+
 void total_check(pay_block&) {
   pybatch_block& b = batch_screen();
   if (!b.employee) return;

@@ -1214,6 +1214,36 @@ TEST_F(payday, who_was_spared_a_tax_by_mistake_owes_it_on_the_stored_check_too) 
       "");
 }
 
+// Petra has owed no Social Security since Tuesday. On Monday's 64 hours it was 6.2 % of 1,136.00.
+TEST_F(payday, who_owes_a_tax_no_longer_has_owed_it_on_a_check_that_is_put_right) {
+  EXPECT_EQ(checked(company.play(june + R"(open PY
+enter PETRA
+press F10
+expect @ = Add:
+close
+open EMP
+enter PETRA
+click Taxes
+click NOFC
+press F10
+expect CODE empty
+close
+open PY
+press F2
+expect @ = Select:
+go UN:1
+enter 64
+message Recompute
+answer Y
+message withholding has been changed
+answer Y
+click Taxes
+expect FC:1 = 70.43
+press F10
+expect @ = Add:)")),
+            "");
+}
+
 // Whoever sees on the check that a rate or a W-4 is wrong, and puts it right on the employee's record, means
 // this check too. What was typed there stays.
 TEST_F(payday, a_check_on_the_screen_follows_a_record_that_is_put_right) {
