@@ -91,10 +91,17 @@ static void begin_lines_of_other_items(const order_kind& kind, record_buffer* or
   ids.put_into(order, kind.line_id);
 }
 
+// Deliveries close nothing of a standing order: one that only turns out to be one waits for all of it again.
+static bool becomes_standing(const order_kind& kind, const record_buffer* order,
+                             const record_buffer* before) {
+  return before && is_tracked(kind, before) && !is_tracked(kind, order);
+}
+
 // A quantity that the clerk has typed holds, whatever has come too many before.
 void cap_open_quantities(const order_kind& kind, record_buffer* order, const record_buffer* before) {
   if (before) begin_lines_of_other_items(kind, order, before);
   open_lines lines(kind, order);
+  if (becomes_standing(kind, order, before)) lines.open = lines.ordered;
   begin_copied_lines(kind, order, lines);
   for (int line = 1; line <= lines.lines(); ++line)
     if (const amount typed = lines.open.quantity(line)) {
@@ -129,13 +136,14 @@ static bool brings_more_than_they_had(const order_kind& kind, const record_buffe
 
 static std::vector<mlDMA> invoices_for_new_lines(const order_kind& kind, const record_buffer* order,
                                                  const record_buffer* before, invoices_of_order invoices_of) {
-  if (!is_tracked(kind, order) || !day_in(before, kind.last_used) || !has_lost_lines(kind, order, before))
-    return {};
+  if (!is_tracked(kind, order) || !day_in(before, kind.last_used)) return {};
+  const bool was_standing = !is_tracked(kind, before);  // its lines had nothing of any invoice
+  if (!was_standing && !has_lost_lines(kind, order, before)) return {};
   std::vector<mlDMA> invoices = invoices_of(before);
   std::erase_if(invoices, [&](mlDMA address) {
     const record_ptr invoice = read_of(before->database, kind.invoices, address);
     return has_another_order(kind, before, invoice.get()) ||
-           !brings_more_than_they_had(kind, order, invoice.get());
+           !(was_standing || brings_more_than_they_had(kind, order, invoice.get()));
   });
   return invoices;
 }
@@ -147,6 +155,9 @@ void deliver_to_new_lines(const order_kind& kind, record_buffer* order, const re
     const record_ptr as_before = read_of(db, kind.invoices, address);
     record_ptr invoice = lock_of(db, kind.invoices, address);
     if (!invoice) return;
+    if (!is_tracked(kind, before))  // a standing order had nothing of it
+      for (const int field : {kind.served_line, kind.served_quantity})
+        occ_put_text(as_before.get(), field, 0, "");
     deliver_anew(kind, order, invoice.get(), as_before.get(), false);
     rcwrtd(db, invoice);
   }
@@ -163,6 +174,7 @@ bool may_deliver_to_new_lines(const order_kind& kind, document_block& b, invoice
 std::uint32_t completed_or_reopened(const order_kind& kind, const record_buffer* order,
                                     const record_buffer* before, std::uint32_t flags) {
   const bool open = has_open_quantities(kind, order);
+  if (becomes_standing(kind, order, before)) return flags & ~kind.completed;
   if (!is_tracked(kind, order) || open == has_open_quantities(kind, before)) return flags;
   if (open) return flags & ~kind.completed;
   flags &= ~kind.backordered;

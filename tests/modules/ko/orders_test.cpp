@@ -1093,6 +1093,20 @@ TEST_F(orders, and_quotations_are_for_people_who_come_once) {
             "");
 }
 
+// Its first delivery has been invoiced when the clerk sees that he forgot to say so, and then that he was
+// right.
+TEST_F(orders, wait_for_more_once_they_are_standing_ones_and_not_when_that_was_a_mistake) {
+  const std::string filed = "press F10\nexpect NM empty\n", shown = filed + "go KO\nenter 2001\n",
+                    standing = "click Details\ngo CY\npress Home Shift+End\n";
+  EXPECT_EQ(
+      company.play("open KO\ngo NM\nenter BAKER\ngo QO:1\nenter 5 | SHOVEL\n" + filed +
+                   "open NV\ngo KO\nenter 2001\n" + filed + "close\ngo KO\nenter 2001\nexpect ND:1 = 0\n" +
+                   standing + "enter WEEKLY\n" + shown + "expect ND:1 = 5\n" + standing +
+                   "press Delete Enter\n" + shown + "expect ND:1 = 0\n"),
+      "");
+  EXPECT_TRUE(flags_of("2001") & ko::flags::completed);
+}
+
 // As when the first order was deleted, and the second has come into its place in the file.
 TEST_F(orders, get_nothing_from_the_invoice_of_another) {
   const std::string taken = "open KO\nenter BAKER\ngo QO:1\nenter 10 | HOSE\n" + filed,
