@@ -29,11 +29,9 @@ static wrong_entries ask_what_was_wrong(const py_block& b) {
 // He may owe a tax since, or no longer: a stored check goes by his record of then, unless that was wrong.
 std::uint32_t spared_taxes(const pay_block& on_screen) {
   const py_block& b = py_of(on_screen);
-  const bool is_told = occ_count(b.working_record, py::text::withholding),  // an older check doesn't
-      is_his = occ_value(b.working_record, py::value::employee, 1) == b.employee;
-  return b.doc_address && is_told && is_his && !b.put_right.withholding
-             ? b.exempt_then
-             : usual_exemptions(read_of(b.database, T_EMPLOYEE, b.employee).get());
+  const bool is_his = b.doc_address && occ_value(b.working_record, py::value::employee, 1) == b.employee;
+  return exemptions_for(is_his && !b.put_right.withholding ? b.working_record : nullptr,
+                        read_of(b.database, T_EMPLOYEE, b.employee).get());
 }
 
 tax_account_set tax_accounts_now(const py_block& b, const record_buffer* employee, int tax) {

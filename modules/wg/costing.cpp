@@ -62,7 +62,10 @@ worker::worker(const wg_block& b, mlDMA name_address) {
   salary = fixed_int(r, emp::fixed::salary) * rate_of_money;
   salary_hours = fixed_int(r, emp::fixed::standard_hours);
   if (salary) uncounted |= pay_kind::not_worked;
-  exempt = usual_exemptions(r) << pay_kind::exemptions;
+  // What a check has paid stays free of the taxes that he didn't owe then.
+  const bool is_his = name_address == occ_value(b.working_record, timeticket::value::employee, 1);
+  const mlDMA check = is_his && is_paid(b) ? occ_value(b.working_record, timeticket::value::paycheck, 1) : 0;
+  exempt = exemptions_for(read_of(b.database, T_PY, check).get(), r) << pay_kind::exemptions;
   account = wage_account(b.rules, r);
 }
 

@@ -258,6 +258,10 @@ std::uint32_t exemptions_then(const record_buffer* stored) {
   return exemptions_by(static_cast<std::uint32_t>(number_in(stored, py::text::withholding, 1)));
 }
 
+std::uint32_t exemptions_for(const record_buffer* stored, const record_buffer* employee) {
+  return occ_count(stored, py::text::withholding) ? exemptions_then(stored) : usual_exemptions(employee);
+}
+
 char pay_period_of(const pay_rules& rules, const record_buffer* employee) {
   std::string period = text_in(employee, emp::text::pay_period);
   if (period.empty())

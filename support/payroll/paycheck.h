@@ -177,6 +177,8 @@ composite_account wage_account(const pay_rules&, const record_buffer* employee);
 
 std::uint32_t usual_exemptions(const record_buffer* employee);  // payroll_tax_data::exempt
 std::uint32_t exemptions_then(const record_buffer* stored);     // those, when the check was filed
+// Likewise; where an older check doesn't tell them, or there is none, as they are now.
+std::uint32_t exemptions_for(const record_buffer* stored, const record_buffer* employee);
 // How often he is paid: emp::text::pay_period, or where his record doesn't tell, as most employees are.
 char pay_period_of(const pay_rules&, const record_buffer* employee);
 

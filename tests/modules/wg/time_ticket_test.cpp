@@ -1449,6 +1449,16 @@ TEST_F(time_ticket, goes_by_the_taxes_that_its_employee_owes) {
   EXPECT_EQ(company.check(), "");
 }
 
+// Since payday he owes no Social Security. He did on the day that turns out to have been vacation.
+TEST_F(time_ticket, that_is_paid_goes_by_the_taxes_of_its_payday) {
+  EXPECT_EQ(
+      company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | | | | 8\n" + kept +
+                   "close\nopen PY\nenter WADE\npress F10\nexpect @ = Add:\nclose\n" +
+                   "open EMP\nenter WADE\nclick Taxes\nclick NOFC\npress F10\nexpect CODE empty\nclose\n" +
+                   newest + "go CD:1\nenter 5\nexpect CD:1 = 5\n"),
+      "");
+}
+
 // It is found again at once, though that of Wade stands behind it in the file.
 TEST_F(time_ticket, comes_back_onto_the_screen_that_has_filed_it) {
   const std::string a_day = " | 06012026 | 06072026\nenter 06012026 | | | | 8\n" + kept;
