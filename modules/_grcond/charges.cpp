@@ -440,6 +440,10 @@ int charge_field() {
   const bool is_emptied = current.empty(line) && !proposes,
              weighs_anew = is_emptied && in_weights && current != c.screenings && weighs_lines(m);
   if (is_emptied && in_charges && !is_billed(c, line)) put_usual_charge(m, current, line);
+  if (in_charges && c.rate.number(line) && !is_billed(c, line)) {  // a filed charge without them is per 100L
+    put_if_empty(c.unit, "L", line);
+    put_if_empty(c.rate_unit, c.unit.text(line), line);
+  }
   if (proposes) propose_weight(m, line);
   if (current == c.weight) mark_told_weight(m, line);
   const amount came_in = current == c.in ? text_to_int64(current_pws()->before_text) : c.in.number();

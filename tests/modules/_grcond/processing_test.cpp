@@ -2341,7 +2341,10 @@ TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
           "click Charges\n" + mistyped("RA:1", "9.900", "3.500") + mistyped("RU:1", "1L", "100L") +
           mistyped("CW:1", "700", "1000") + mistyped("CC:1", "9.99", "35.00") +
           mistyped("GL:1", "4030", "4050") + mistyped("TI", "700", "1000") + mistyped("CL", "70", "900") +
-          "expect DI = 50\ngo PR\nenter 8\ngo PR\nenter 1\nexpect SC = 50\nexpect CC:1 = 35.00\n"
+          "go CD:3\nenter Extra work\ngo CW:3\nenter 1000\ngo RA:3\nenter 2.5\nexpect RU:3 = L\nexpect "
+          "CC:3 = 2500.00\n"
+          "go CC:3\nenter 0\nexpect DI = 50\ngo PR\nenter 8\ngo PR\nenter 1\nexpect SC = 50\nexpect CC:1 = "
+          "35.00\n"
           "expect TC = 35.38\n" +
           filed +
           // What is moved comes out whole, where somebody has said, also after a slip of the process
