@@ -68,7 +68,7 @@ static void take_item_off(const purchase_block& m, int line) {
 // By the clerk. A bill from before that was noted has the price that its vendor took.
 bool has_told_price(const purchase_block& m, int line) {
   const bool is_noted = !m.is_invoice || !m.doc_address || !labelled("@TYH").empty();
-  return !is_noted || is_typed(m.at.price, line);
+  return !is_noted || is_typed(m.at.price, line) || is_typed(m.at.amount, line);
 }
 
 // Another item takes its place. What was typed is meant for that, too.
