@@ -20,8 +20,23 @@ void ordered_typed(order_block& m, int line) {
     open.put_quantity(left, line);
 }
 
+// Of the line as it is filed.
+amount come_already(const order_block& m, int line) {
+  using order = seed_purchase_order;
+  const record_buffer* const filed = m.working_record;
+  const std::string number = m.own.line_number.text(line);
+  int n = occ_count_values(filed, order::value::purchases) ? occ_count(filed, order::text::line_number) : 0;
+  while (n && text_in(filed, order::text::line_number, n) != number) --n;
+  return n ? quantity_of(occ_text(filed, order::text::ordered, n)) -
+                 quantity_of(occ_text(filed, order::text::open, n))
+           : 0;
+}
+
+// Emptied, it is all that hasn't come yet.
 void open_typed(order_block& m, int line) {
   tidy_seed_quantity(m.seed.second, line);
+  if (m.seed.second.empty(line) && !m.at.ordered.empty(line))
+    m.seed.second.put_quantity(m.at.ordered.quantity(line) - come_already(m, line), line);
   if (m.at.ordered.empty(line)) m.at.ordered.put(m.seed.second.text(line), line);
 }
 

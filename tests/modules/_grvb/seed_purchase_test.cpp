@@ -1306,4 +1306,17 @@ TEST_F(seed_buyer, has_the_usual_again_where_a_wrong_entry_was_emptied) {
                    "IRIS"),
       "");
 }
+
+// An order whose line has nothing to come, not even 0, would wait for ever.
+TEST_F(seed_buyer, waits_for_all_that_has_not_come_where_that_was_emptied) {
+  const std::string slip =
+      "click Receiving\ngo ND:1\nenter 7\ngo ND:1\npress Ctrl+A Backspace Enter\nexpect ND:1 = ";
+  EXPECT_EQ(
+      company.play("open BQ\nenter BASIN | 5000 | ALF301\n" + slip + "5000\n" + filed +
+                       "press F9\nopen VB\nenter BASIN | X-1\nclick Receiving\ngo BQ:1\nenter 3001\n"
+                       "go QR:1\nenter 1000\ngo IN:1\nenter ALF301.A26\n" +
+                       filed + "press F9\nopen BQ\ngo BQ\nenter 3001\nexpect @ = Select:\n" + slip + "4000\n",
+                   "IRIS"),
+      "");
+}
 }
