@@ -234,6 +234,7 @@ int wage_code_field() {
   const amount before = shared_before_change(b, line);
   const record_ptr employee = read_of(b.database, T_EMPLOYEE, b.employee);
   drop_wage_code(b, employee.get(), current_pws()->before_text, line);
+  if (*current_pws()->before_text) at.hours.put_parts({}, line);  // the account that it had named
   wage_code code;
   if (find_wage_code(b.database, employee.get(), at.wage_code.text(line), code)) {
     const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());

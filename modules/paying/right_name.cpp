@@ -69,6 +69,7 @@ void hand_over(const pay_block& b, const record_buffer* employee, const record_b
   if (!line.has_hours && !line.rate) return;  // an empty one
   if (const amount own = rate_by_code(employee); own && !has_own_rate(line, rate_by_code(wrong_one)))
     line.rate = own;
+  if (!line.wage_code.empty()) line.account = {};
   if (line.line_code == code_of(wrong_one)) line.line_code = code_of(employee);
   line.kind = (line.kind & ~exempt_as(wrong_one)) | exempt_as(employee);
 }

@@ -58,6 +58,8 @@ void tax_as_of_today(py_block& b) {
   paycheck check = check_on_screen(b);
   put_exemptions_right(check, employee.get(), b.exempt_then);
   put_accounts_of_today(b, employee.get(), check);
+  for (wage_line& line : check.wages)
+    if (!line.wage_code.empty()) line.account = {};
   put_check(b, check);
   // He may have moved, or the original may have been for work in another state.
   const std::string own = text_in(employee.get(), emp::text::state);

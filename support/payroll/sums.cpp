@@ -137,14 +137,17 @@ struct sharing {
 
 static bool is_paid(const wage_line& line) { return !(line.kind & pay_kind::prepaid) && line.pay(); }
 
-// A wage code's own account counts always, that of a line only where the distribution tells lines apart.
-static composite_account account_for(const wage_line& line, const pay_rules& rules,
-                                     const record_buffer* employee) {
+// A stored check keeps that of its day.
+static void take_account_of_code(wage_line& line, const record_buffer* employee) {
   wage_code code;
-  const bool routed = !line.wage_code.empty() && employee &&
-                      find_wage_code(employee->database, employee, line.wage_code, code) &&
-                      code.account.account;
-  if (routed) return code.account;
+  if (line.wage_code.empty() || line.account.account || !employee) return;
+  find_wage_code(employee->database, employee, line.wage_code, code);
+  line.account = code.account;
+}
+
+// A wage code's own account counts always, that of a line only where the distribution tells lines apart.
+static composite_account account_for(const wage_line& line, const pay_rules& rules) {
+  if (!line.wage_code.empty() && line.account.account) return line.account;
   const bool tells_apart = rules.detail == 'Y' || (rules.detail != 'N' && line.kind & pay_kind::other);
   return tells_apart ? line.account : composite_account{};
 }
@@ -172,6 +175,7 @@ static composite_account account_behind_first(const std::vector<distribution_lin
 }
 
 void distribute(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
+  for (wage_line& line : check.wages) take_account_of_code(line, employee);
   const bool has_first = !check.distribution.empty() && check.distribution[0].account.account;
   const composite_account usual = has_first ? check.distribution[0].account : wage_account(rules, employee);
   if (std::ranges::any_of(check.distribution, &distribution_line::by_hand)) {
@@ -183,7 +187,7 @@ void distribute(paycheck& check, const pay_rules& rules, const record_buffer* em
   sharing shared{usual, {{0, usual}}};
   for (const wage_line& line : check.wages) {
     if (!is_paid(line)) continue;
-    const composite_account own = account_for(line, rules, employee);
+    const composite_account own = account_for(line, rules);
     const bool apart = rules.detail == 'Y' || (rules.detail == 'S' && line.kind & pay_kind::reimbursement);
     if (apart) {
       const bool is_first = shared.lines.size() == 1 && !shared.lines[0].value;

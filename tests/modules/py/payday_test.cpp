@@ -808,6 +808,26 @@ expect NO = 7703)")),
             "");
 }
 
+// Six hours of the night shift went to center 30, though nights belong to center 20 by now. Its copy is a new
+// one.
+TEST_F(payday, a_wage_code_that_names_another_account_leaves_stored_checks_alone) {
+  const auto nights_to = [](const std::string& account) {
+    return "open EMP\nenter OMAR\nclick Wage codes\ngo WAGECODE:1\npress Home Delete x9\nenter NIGHT\ngo "
+           "WAGEACCT:1\n"
+           "press Home Delete x9\nenter " +
+           account + "\npress F10\nexpect CODE empty\nclose\n";
+  };
+  EXPECT_EQ(checked(company.play("pass already paid\n" + june + nights_to("6010.30") +
+                                 "open PY\nenter OMAR\ngo UN:3\nenter 6 | 24.50\ngo WC:3\nenter NIGHT\n"
+                                 "expect GA:2 = 6010.30\npress F10\nexpect @ = Add:\nclose\n" +
+                                 nights_to("6010.20") +
+                                 "open PY\npress F2\nexpect @ = Select:\ngo UN:1\nenter 79\n"
+                                 "message Recompute\nanswer Y\nexpect GA:2 = 6010.30\npress Alt+F10\n"
+                                 "message Copy\nanswer Y\nexpect @ = Add:\nexpect GA:2 = 6010.20\n"
+                                 "press F10\nexpect @ = Add:\n")),
+            "");
+}
+
 // Only what a time ticket tells is charged to a job, and billed.
 TEST_F(payday, who_charges_wages_to_a_job_is_told_that_it_doesnt_get_them) {
   EXPECT_EQ(company.play(june + "open PY\nenter PETRA\ngo GA:1\npress Home Delete x9\nenter 6010+J100\n"
