@@ -88,7 +88,8 @@ void propose_balance(const jn_block& b, int edited) {
 // proposed meanwhile.
 bool is_open_again(const jn_block& b, int line) {
   const entry_fields& at = b.at;
-  if (debit_of(at, line) || !at.account.link(line) || line < at.account.lines()) return false;
+  if (debit_of(at, line) || at.item.link(line) || !at.account.link(line) || line < at.account.lines())
+    return false;
   for (int n = std::max(at.debit.lines(), at.credit.lines()); n > line; --n)
     if (is_typed(at.debit, n) || is_typed(at.credit, n)) return false;
   return true;
