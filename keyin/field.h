@@ -110,7 +110,7 @@ struct line_draft {
   bool behind_point, typed_point;
 };
 int walk_on(editing&);  // in a list the cursor visits each of them. Not 0: the field_event that leads on
-bool knows_former_lines(const editing&);  // the cursor is still where such a change has ended
+bool knows_former_lines(const editing&);  // the cursor and the column are as such a change has left them
 int take_lines_back(editing&);
 void forget_former_lines(const editing&);
 

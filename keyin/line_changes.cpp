@@ -19,7 +19,15 @@ static thread_local struct {
   int tries;      // to reach the next one
   bool takes_back = false;                // what another walk has done
   const keyin_block* ended_in = nullptr;  // whose cursor is still where it has ended
+  std::string column;                     // as it was then
 } walk;
+
+static std::string column_of(const editing& e) {
+  std::string column;
+  for (int line = 1, last = occ_count(0, e.task->curprompt); line <= last; ++line)
+    column += text_of_line(e, line) + '\n';
+  return column;
+}
 
 bool line_draft::change(int line, const std::function<bool(editing&)>& how) {
   const bool current = line == line_of(e.task, e.in);
@@ -67,7 +75,8 @@ void line_draft::make() {
   did_it_change();
 }
 
-bool knows_former_lines(const editing& e) { return walk.ended_in == &e.block; }
+// Not when a line was put in or taken out since, or when another document stands there.
+bool knows_former_lines(const editing& e) { return walk.ended_in == &e.block && walk.column == column_of(e); }
 
 int take_lines_back(editing& e) {
   if (walk.takes_back) return outcome::refused;
@@ -79,7 +88,7 @@ int take_lines_back(editing& e) {
 }
 
 void forget_former_lines(const editing& e) {
-  if (knows_former_lines(e)) walk.ended_in = nullptr;
+  if (walk.ended_in == &e.block) walk.ended_in = nullptr;
 }
 
 static bool stands_in(const PWS* task, int line) {
@@ -108,6 +117,7 @@ int walk_on(editing& e) {
   if (arrived && walk.lines.empty()) {
     e.block.walking = false;
     walk.ended_in = &e.block;
+    walk.column = column_of(e);
     drop_selection(task);
     e.put_caret(std::min(walk.home_caret, e.length()));
     show_edited(e);

@@ -540,6 +540,7 @@ TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
     EXPECT_EQ(task->curline, 2);
   }
   press("Ctrl+V");
+  for (const char* key : {"Ctrl+B", "Ctrl+Z"}) press(key);  // which takes back the new line alone
   EXPECT_EQ(column("QO"), pasted);
   EXPECT_EQ(column("TO"), amounts);
 
