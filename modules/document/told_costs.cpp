@@ -17,7 +17,7 @@ amount arrival_of(const record_buffer* document) {
 }
 
 // Also by a company that sets costs by hand a set costs what its parts do, or what it was billed at.
-bool is_set_by_hand(const document_block& b, const record_buffer* item) {
+static bool is_set_by_hand(const document_block& b, const record_buffer* item) {
   const std::uint32_t rules = costing_rule(b) | get::rules_of(item);
   const bool has_parts = rules & stock_rule::kit && occ_value(item, inventory::value::components, 1);
   return rules & stock_rule::standard_cost && !has_parts;

@@ -11,7 +11,6 @@ inline mlDMA teller_of(const record_buffer* item) {
   return occ_value(item, inventory::value::cost_told_by, 1);
 }
 
-bool is_set_by_hand(const document_block&, const record_buffer* item);  // its cost, and by no document
 // Changes what the item lists, and its cost with that. `known`: what it cost before its goods were moved,
 // which tells their cost; null: what it costs now. Not where costs are set by hand alone.
 void change_told_costs(const document_block&, mlDMA item, const amount* known,

@@ -67,7 +67,7 @@ std::string show_entry(document_block& base) {
   }
   for (int line = occ_count_values(entry, jn::value::billing_invoice); line; --line)
     b.at.billed.put_link(occ_value(entry, jn::value::billing_invoice, line), line);
-  if (b.at.updates_cost) {  // the record doesn't keep the answer
+  if (b.at.updates_cost) {
     load_defaults(b.at.updates_cost);
     show_whether_costs_were_set(b);
   }

@@ -63,30 +63,31 @@ void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
   };
   for (const auto& [item, cost] : costs)
     change_told_costs(b, item, nullptr, [&, cost = cost](told_costs& told) {
-      const bool has_told = f.refiling() && told.has(f.address);
+      bool has_told = f.refiling() && told.has(f.address);
+      if (has_told && !sets && is_new_answer) {
+        told.forget(f.address);
+        has_told = false;
+      }
       if ((sets && (is_new_answer || !has_told)) || (!has_told && !told.cost()))
         told.add(f.address, cost, is_later);
-      else if (has_told && !sets && is_new_answer)
-        told.forget(f.address);
       else if (has_told)
         told.change(f.address, cost);
     });
   for (const mlDMA item : items_taken_in(f.old_record.get()))
     if (!costs.contains(item)) take_told_cost_back(f, item, undo::remove);
+  if (b.at.updates_cost) occ_put_text(f.record.get(), jn::text::sets_costs, 1, sets ? "Y" : "N");
 }
 
 }
 
+// Older entries haven't kept the answer, and had told costs only where it was yes.
 void show_whether_costs_were_set(const jn_block& b) {
   const std::set<mlDMA> items = items_taken_in(b.working_record);
-  bool has_set = false, of_all = true;
-  for (const mlDMA address : items) {
-    const record_ptr item = read_of(b.database, T_ITEM, address);
-    const bool has_told = told_costs_of(item.get()).has(b.doc_address);
-    has_set |= has_told;
-    of_all &= has_told || is_set_by_hand(b, item.get());
-  }
-  if (!items.empty()) b.at.updates_cost.put(has_set && of_all ? "Y" : "");
+  const std::string answer = text_in(b.working_record, jn::text::sets_costs);
+  const bool has_set = std::ranges::any_of(items, [&](mlDMA item) {
+    return told_costs_of(read_of(b.database, T_ITEM, item).get()).has(b.doc_address);
+  });
+  if (!items.empty()) b.at.updates_cost.put((answer.empty() ? has_set : answer == "Y") ? "Y" : "");
 }
 
 namespace {

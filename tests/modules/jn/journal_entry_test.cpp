@@ -193,11 +193,15 @@ TEST_F(journal_entry, asks_what_the_first_stock_of_an_item_has_cost) {
       company.play("open INVENTORY\nenter HOE | Hoe\npress F10\nexpect CODE empty\npress F9\nopen IC\n"
                    "enter | 10 | HOE\nexpect at UP\npress F10\nmessage HOE has no cost yet\nanswer N\n"
                    "expect at UP\nenter 5 | | | 5300\nexpect DR:1 = 50.00\n" +
-                   filed + newest + "go UP:1\nenter 6\n" + filed +
+                   filed + newest +
+                   "expect UC empty\ngo UP:1\nenter 6\ngo QU:3\nenter 1 | GLOVES\ngo UP:3\nenter 9\ngo AC:4\n"
+                   "enter 5300\n" +
+                   filed +
                    "open NV\nenter MILLER | | -1 | HOE\nexpect UC:1 = 6.0000\npass Abandon | Y\npress F6\n"
                    "open IC\nenter | 1 | HOE\nexpect DR:1 = 6.00\ngo UP:1\nenter 0\n" +
                    filed),
       "");
+  EXPECT_EQ(fixed_int(read(T_ITEM, "GLOVES").get(), inventory::fixed::standard_cost), 3'0000);  // it had one
 }
 
 TEST_F(journal_entry, that_takes_more_than_its_lot_has_tells_that) {
