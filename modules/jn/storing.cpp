@@ -131,14 +131,14 @@ bool may_reverse(const jn_block& b) {
 }
 
 // Who has forgotten to tell that the amounts are balances would believe the accounts closed. A comment needs
-// no amounts, and one that is memorized may get them each time.
+// no amounts, and one that is memorized may get them each time. Quantities without items move nothing.
 bool may_lack_amounts(const jn_block& b) {
-  bool names_accounts = false;
+  bool has_lines = false;
   for (int line = last_entry_line(b.at); line; --line) {
     if (debit_of(b.at, line) || b.at.item.link(line)) return true;
-    names_accounts |= b.at.account.link(line) != 0;
+    has_lines |= b.at.account.link(line) || quantity_of(b.at, line);
   }
-  if (!names_accounts || is_of_balances(b) || b.memorize_key || current_pws()->script_mode) return true;
+  if (!has_lines || is_of_balances(b) || b.memorize_key || current_pws()->script_mode) return true;
   return ask_yes_no(message::caution, "The entry has no amounts - file anyway") ||
          refuse_filing(nullptr, b.at.debit ? b.at.debit : b.at.credit);
 }

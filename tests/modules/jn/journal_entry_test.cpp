@@ -158,6 +158,7 @@ TEST_F(journal_entry, refuses_what_is_wrong) {
   const std::pair<std::string, const char*> mistakes[] = {
       {"open JN\nenter 6100 | 10.00 | Paper\npress F10\n", "G/L account must be specified"},
       {"open JN\nenter 6100\npress F10\n", "The entry has no amounts"},
+      {"open IC\ngo QU:1\nenter 5\npress F10\n", "The entry has no amounts"},
       {"open JN\ngo DR:1\nenter 10.00\npress F10\n", "Account error"},
       {"open JN\ngo FL\nenter 0\n", "You must use F8"},
       {"open IC\nenter 2 | RAKE | | 5300\ngo CR:1\npress Delete x9\ngo DR:1\nenter 24.00\npress F10\n",
