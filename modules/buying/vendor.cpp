@@ -135,8 +135,13 @@ static void propose_remit_to(const purchase_block& m, const record_buffer* vendo
   put_name(m.at.remit_to, is_left_to_clerk ? 0 : occ_value(vendor, ap::value::remit_to, 1));
 }
 
+static std::string terms_of(const purchase_block& m, const record_buffer* vendor) {
+  const std::string code = terms_in(vendor, ap::text::terms, ap::fixed::terms_number);
+  return code.empty() ? company_text(m, defaults::settings::purchase_terms) : code;
+}
+
 static void take_conditions(purchase_block& m, const record_buffer* vendor) {
-  take_purchase_terms(m, terms_in(vendor, ap::text::terms, ap::fixed::terms_number));
+  take_purchase_terms(m, terms_of(m, vendor));
   const bool has_typed_way =
       is_typed(m.at.ship_via) ||
       (!m.at.ship_via.empty() &&
@@ -324,7 +329,7 @@ void keep_typed_terms(purchase_block& m, const std::string& terms, const std::st
 static void take_usual_terms(purchase_block& m) {
   const record_ptr vendor = vendor_record(m.at.vendor.link());
   if (vendor)
-    take_purchase_terms(m, terms_in(vendor.get(), ap::text::terms, ap::fixed::terms_number));
+    take_purchase_terms(m, terms_of(m, vendor.get()));
   else
     take_purchase_terms(m, m.at.vendor.link() ? "CASH" : company_text(m, defaults::settings::purchase_terms));
 }

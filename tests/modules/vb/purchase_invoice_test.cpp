@@ -1117,6 +1117,11 @@ TEST_F(purchase, is_due_by_its_terms_unless_the_clerk_has_typed_another_day) {
           "go TR\nenter NET 15\ngo TR\npress Ctrl+A Delete Tab\nexpect TR = NET 30\nexpect DD = "
           "01/02/2027\n"),
       "");
+  // A vendor whose record names none has those of the company.
+  ASSERT_EQ(
+      company.play("open AP\nenter POWER | City Power\npress F10\nexpect CODE empty\nopen VB\nenter POWER\n"
+                   "go DT\nenter 12012026\nexpect TR = NET 30\nexpect DD = 12/31/2026\n"),
+      "");
 }
 
 TEST_F(purchase, is_booked_to_the_accounts_of_its_vendor_also_when_he_is_put_right_last) {
