@@ -209,7 +209,10 @@ card_result settle_item(int db, const record_buffer* stored, record_buffer* r, r
   if (fixed_int(r, inventory::fixed::flags) & (inventory::flags::labour | inventory::flags::open_kit))
     put_bits(r, inventory::fixed::flags, inventory::flags::no_stock, true);
   if (bits_changed(stored, r, inventory::fixed::flags, inventory::flags::no_stock) && on_hand(r))
-    return refusal("This item has stock on hand, so it must go on keeping stock.", "NOSTOCK");
+    return refusal(on_hand(r) > 0 ? "This item has stock on hand, so it must go on keeping stock."
+                                  : "More of this item has gone out than came in. First bring in what is\r"
+                                    "missing, by an inventory change at no value.",
+                   "NOSTOCK");
   get::keep_former_rule(stored, r);
   get::note_typed_cost(stored, r);
   // Posting stops at the first line without a component.
