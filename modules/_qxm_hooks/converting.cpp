@@ -1,6 +1,7 @@
 // A nursery's sales order becomes an invoice, with all that goes along: bill of lading, the building of its
 // bouquets, recipes, labels. Which of these, the user says first. One invoice stands for each order.
 #include "alerts/alerts.h"
+#include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
 #include "driver.h"
@@ -310,14 +311,17 @@ bool has_nothing_of_ours(const conversion& c) {
   return true;
 }
 
-// A standing order is delivered again and again. What was invoiced today may only have been put right.
+// A standing order is delivered again and again. What was invoiced today may only have been put right. Esc
+// leaves the last invoice as it is.
 bool is_another_delivery(const conversion& c, const record_buffer* before) {
   const int day = day_posted(before);
-  return c.is_standing() && c.wants(make_anew) && day != today() &&
-         ask_yes_no(message::caution, ("Invoice " + text_in(before, nv::text::number) + " of " +
-                                       short_date(static_cast<std::uint16_t>(day)) +
-                                       " is for this standing order.\nMake another one, for a new delivery")
-                                          .c_str());
+  if (!c.is_standing() || !c.wants(make_anew) || day == today()) return false;
+  const std::string question =
+      "Invoice " + text_in(before, nv::text::number) + " of " + short_date(day) +
+      " is for this standing order.\nIs this another delivery, or that one put right?";
+  const char chosen = ask_which(question.c_str(), {{"Another", 'A'}, {"Put right", 'P'}});
+  if (!chosen) occ_put_text(c.answers.get(), steps_popup::first_step, 0, "");
+  return chosen == 'A';
 }
 
 // Before anything is made. "": it can be.

@@ -746,8 +746,8 @@ TEST(conversion, of_a_standing_order_makes_an_invoice_for_each_delivery) {
       standing.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nclick Details\ngo CY\nenter WEEKLY"),
       "");
   ASSERT_EQ(standing.company.play(next_week + "go KO\nenter 2001" + converts +
-                                  "Make another one\nanswer Y\nmessage " + is_1002 + "go QO:1\nenter 3" +
-                                  converts + is_1002),
+                                  "Is this another delivery\nanswer A\nmessage " + is_1002 +
+                                  "go QO:1\nenter 3" + converts + is_1002),
             "");
   ASSERT_EQ(two.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
   ASSERT_EQ(two.company.play(next_week + "go NM\nenter DESMOTEK | PO-6 | 3 | CASE-SUN" + converts + is_1002),
