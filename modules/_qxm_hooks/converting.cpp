@@ -55,6 +55,7 @@ struct conversion {
   record_ptr answers, order;
   mlDMA address = 0;
   std::string number, invoice, reference, customer, box_label, item_label;
+  std::string date;  // of the invoice that is made anew: the sale stays in its month. "": today
   std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
   std::vector<mlDMA> firms;             // whose own labels are used first
   bool was_billed = false;              // before: its invoice stands
@@ -154,12 +155,15 @@ void read_order(conversion& c) {
 
 constexpr char built[] = "Built: ";  // so begins the comment of an entry that builds something
 
-// One entry takes the components out and brings the item in. `number` is that of the entry; "": the next.
+// One entry takes the components out and brings the item in. `number` and `date` are those of the entry; "":
+// the next number, today.
 std::string build_item(driven_screen& ic, const std::string& code, amount quantity,
-                       const std::string& reference, const std::string& number) {
+                       const std::string& reference, const std::string& number = "",
+                       const std::string& date = "") {
   const record_ptr item = get::read(T_ITEM, get::find_exact(T_ITEM, inventory::index::number, code));
   if (!item || !has_recipe(item.get())) return "Item " + code + " isn't made of others.";
   if (!number.empty()) ic.put("NO", number);
+  if (!date.empty()) ic.put("DT", date);
   ic.put("CM", built + code + (reference.empty() ? "" : " for " + reference));
   int line = 0;
   for (int n = 1, last = occ_count_values(item.get(), inventory::value::components); n <= last; ++n) {
@@ -232,7 +236,8 @@ std::string build_all(const conversion& c, driven_screen& ic) {
       std::string number;
       do number = c.number + "-" + std::to_string(++n);
       while (get::find_exact(T_JN, jn::index::number, number));  // somebody's own entry
-      if (const std::string why = build_item(ic, item.code, item.quantity, c.number, number); !why.empty())
+      if (const std::string why = build_item(ic, item.code, item.quantity, c.number, number, c.date);
+          !why.empty())
         return "The bouquets have not been built.\n" + why;
     }
   return "";
@@ -361,6 +366,7 @@ void spare_corrections(const conversion& c) {
 const char* invoice_module() { return find_module("_blnv") ? "_blnv" : "nv"; }
 
 void fill_invoice(driven_screen& nv, conversion& c) {
+  if (!c.date.empty()) nv.put("DT", c.date);
   nv.put("NM", c.customer);
   nv.put("KO", c.number);
   leave_out_others(nv, c);
@@ -378,6 +384,7 @@ std::string make_invoice(conversion& c) {
     before = get::read(T_INVOICE, invoice_of(c));
     memos = memos_on(before.get());
     nv.put("NV", c.invoice);
+    c.date = nv.text("DT");
     if (!nv.remove()) return false;
     nv.put("NV", c.invoice);
     return true;
@@ -602,7 +609,7 @@ int build_inventory() {
       !ask_yes_no(message::caution, ("There isn't enough in stock.\n" + lacking + "Build anyway").c_str()))
     return 0;
   driven_screen ic("IC", "jn");
-  if (const std::string why = build_item(ic, item, count * quantity_one, labelled("REF").text(), "");
+  if (const std::string why = build_item(ic, item, count * quantity_one, labelled("REF").text());
       !why.empty()) {
     show_alert(alert::error, ("Nothing has been built.\n" + why).c_str());
     return 0;

@@ -757,6 +757,18 @@ TEST(conversion, of_a_standing_order_makes_an_invoice_for_each_delivery) {
   EXPECT_EQ(standing.company.check(), "");
 }
 
+TEST(conversion, of_an_order_that_changes_a_month_later_leaves_the_sale_in_its_month) {
+  nursery_books firm;
+  ASSERT_EQ(firm.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
+  ASSERT_EQ(firm.company.play("today TODAY+40\nopen KO\ngo KO\nenter 2001\ngo QO:1\nenter 3\npress F11\n"
+                              "expect @ = Select:\npress F12\n" +
+                              nursery_books::makes_invoice + "has become invoice 1001"),
+            "");
+  EXPECT_EQ(firm.customers(), (figures{{"DESMOTEK", 252'00}}));
+  for (const mlDMA posted : firm.all(T_TJ))
+    EXPECT_LE(day_in(read_of(firm.db, T_TJ, posted).get(), tj::fixed::date), today());
+}
+
 TEST(conversion, of_a_smaller_order_posts_what_its_goods_cost_with_its_invoice) {
   nursery_books changed, always;
   ASSERT_EQ(changed.convert("go NM\nenter DESMOTEK | | 12 | CASE-SUN"), "");
