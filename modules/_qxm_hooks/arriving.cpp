@@ -197,7 +197,7 @@ void fill_head(driven_screen& ko, const exchange_record& r) {
 }
 
 void empty_line(driven_screen& ko, int line) {
-  for (const char* label : {"IN", "DS", "QO", "UP", "AC"})
+  for (const char* label : {"IN", "DS", "UP", "QO", "AC"})  // what has a price is sold at least once
     if (!ko.text(label, line).empty()) ko.put(label, "", line);
   for (const char* label : {"ND", "PC", "TX", "#4", "#5", "#6"}) ko.put_quietly(label, "", line);
   for (const firm_column& c : firm_columns) ko.put_linked(c.label, "", 0, line);
