@@ -4,6 +4,7 @@
 #include "bookkit/company.h"
 #include "get/boxes.h"
 #include "grnv.h"
+#include "levycalc/levycalc.h"
 #include "modules/document/centres.h"
 #include "modules/seed_sales/credited.h"
 #include "modules/seed_sales/sums.h"
@@ -37,12 +38,22 @@ void take_terms_of_order(invoice_block& m, const std::string& code) {
   his.put();
 }
 
+// A filed invoice is taxed by its right date, too. What was paid at once has brought in the tax that it did.
+static bool keeps_filed_tax(const invoice_block& m) {
+  const tax_of_day before{m.places_rate, m.is_exempt};
+  return m.doc_address &&
+         (m.terms.flags & terms_flag::paid_at_once ||
+          before == sales_tax_on(m.at.date.day(), m.database, m.at.customer.link(), m.at.ship_to.link()));
+}
+
 void follow_day(invoice_block& m) {
   constexpr amount stored_to = 10;  // records have a decimal less
   const amount before = m.places_rate;
   follow_rate(m);
-  if (m.doc_address) return;
+  if (keeps_filed_tax(m)) return;
   if (std::abs(m.at.tax_rate.number() - before) < stored_to) {
+    m.agreed_tax = {};
+    m.tax_rate = 0;  // it is looked up
     take_tax(m, m.is_exempt);
     if (std::abs(m.places_rate - before) >= stored_to) m.tax_typed = false;
   }
@@ -113,7 +124,7 @@ column comments_for_invoices(const record_buffer* customer) {
 void take_tax(invoice_block& m, bool was_exempt) {
   const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
   if (!is_typed(m.own.tax_account))
-    m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+    m.own.tax_account.put_account(tax_account_before(m, of_place.account ? of_place : m.tax_account));
   follow_exemption(m, was_exempt);
 }
 

@@ -158,8 +158,9 @@ void take_quotation(ko_block& m, mlDMA address) {
       settle_order_line(m, line);  // only the price is converted
   }
   m.line_busy = false;
-  add_up_order(m);
   m.own.quotation.put_linked(text_in(quotation.get(), ko::text::number), address);
+  follow_exemption_since(m, quotation.get());
+  add_up_order(m);
   note_order(m, quotation.get());
   current_pws()->lower(flag::changed);
   const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());

@@ -1,4 +1,5 @@
 // The customer's field, and what an invoice takes from him: terms, tax, salesman, ship-to, prices, accounts.
+#include "levycalc/levycalc.h"
 #include "life.h"
 #include "lines.h"
 #include "modules/document/typed.h"
@@ -58,9 +59,22 @@ void keep_typed_zero(nv_block& m, const record_buffer* invoice) {
   m.at.tax_rate.put_number(m.tax_rate = 0);
 }
 
+// The stored invoice had a wrong date, and on the right one its place has another rate, or the customer's
+// exemption has ended. A rate that wasn't the place's was typed, and stays.
+bool has_another_days_tax(const nv_block& m) {
+  constexpr amount stored_to = 10;  // records have a decimal less
+  const auto tax_on = [&m](std::uint16_t day) {
+    return sales_tax_on(day, m.database, m.at.customer.link(), m.at.ship_to.link());
+  };
+  const tax_of_day stored = tax_on(day_in(m.stored_tj, tj::fixed::date));
+  return std::abs(stored.rate - stored_tax_rate(m.working_record)) < stored_to &&
+         stored != tax_on(m.at.date.day());
+}
+
 // A memo is taxed as the invoice that it names.
 bool is_taxed_as_stored(const nv_block& m) {
-  return m.doc_address && m.at.customer.link() == occ_value(m.stored_tj, tj::value::name, 1) &&
+  return m.doc_address && !has_another_days_tax(m) &&
+         m.at.customer.link() == occ_value(m.stored_tj, tj::value::name, 1) &&
          m.at.ship_to.link() == occ_value(m.working_record, nv::value::ship_to, 1) &&
          (!has_memo_terms(m) || m.own.credited.link() == occ_value(m.working_record, nv::value::credited, 1));
 }
@@ -257,22 +271,23 @@ void look_up_tax(nv_block& m) {
   keep_typed_zero(m, taxed_before);
   m.own.vat_code.put(m.tax_name_text);
   look_up_exemption(m);
-  m.own.tax_account.put_account(of_place.account ? of_place : m.tax_account);
+  m.own.tax_account.put_account(tax_account_of(credited.get(), of_place.account ? of_place : m.tax_account));
   if (stays) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
   typed.put();
   if (typed.has(m.at.tax_rate)) m.tax_rate = m.at.tax_rate.number();
 }
 
+// What was paid at once has brought in the tax that it did.
 void follow_day(nv_block& m) {
-  if (m.doc_address || !m.at.customer.link()) return;
+  const bool is_paid = m.doc_address && (m.at_till || m.terms.flags & terms_flag::paid_at_once);
+  if (is_paid || !m.at.customer.link()) return;
   const taxation former(m);
   look_up_tax(m);
   total_again(m, former);
 }
 
 void day_typed(nv_block& m) {
-  if (m.doc_address) return;
-  const bool has_new_prices = m.at_till ? renew_till_prices(m) : renew_prices(m);
+  const bool has_new_prices = !m.doc_address && (m.at_till ? renew_till_prices(m) : renew_prices(m));
   if (has_new_prices && m.at_till)
     enter_tender(m);
   else if (has_new_prices)

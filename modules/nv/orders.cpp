@@ -395,8 +395,9 @@ void take_order(nv_block& m, mlDMA address) {
   } else if (m.brought_by && m.brought_by != address) {
     tell_lines_stay(text_in(order, ko::text::number));
   }
-  calculate_totals(m, totals::tax_from_rate);
   m.own.order.put_linked(is_his ? text_in(order, ko::text::number) : "", is_his ? address : 0);
+  if (brings_lines && is_his) follow_exemption_since(m, order);
+  calculate_totals(m, totals::tax_from_rate);
   if (!keep_to_stock(m)) tell_lacking_lots(m);
 }
 

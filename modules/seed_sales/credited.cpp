@@ -638,6 +638,10 @@ std::optional<amount> tax_rate_before(const seed_sale_block& m) {
   return sale ? std::optional(stored_tax_rate(sale.get())) : std::nullopt;
 }
 
+composite_account tax_account_before(const seed_sale_block& m, const composite_account& usual) {
+  return tax_account_of(credited_sale(m).get(), usual);
+}
+
 bool may_credit(const seed_sale_block& m) {
   const record_ptr sale = credited_sale(m);
   return !sale || may_credit(m, sale.get(), seed_figures, -m.at.total.number());

@@ -194,13 +194,21 @@ void follow_exemption(seed_sale_block& m, bool was_exempt) {
   }
 }
 
+// His exemption may have begun since he ordered, or ended. Whoever is exempt today wasn't then where lines of
+// the order have a mark Y that nobody typed.
+static bool was_exempt(const seed_sale_block& m, const record_buffer* order) {
+  const column marks(order, seed_order::text::taxable), typed(order, seed_order::text::lines_typed);
+  for (int line = 1; line <= marks.lines(); ++line)
+    if (marks[line] == "Y" && !typed[line].empty() && !tells_typed(typed[line], "TX")) return false;
+  const std::uint16_t day =
+      is_customers_own(m, order) ? day_in(order, seed_order::fixed::date) : m.at.date.day();
+  return sales_tax_on(day, m.database, occ_value(order, seed_order::value::customer, 1),
+                      occ_value(order, seed_order::value::ship_to, 1))
+      .is_exempt;
+}
+
 void follow_exemption(const seed_sale_block& m, const record_buffer* order, std::span<const int> lines) {
-  if (is_customers_own(m, order)) return;
-  std::uint16_t was_exempt = 0;
-  sales_tax_rate(m.database, occ_value(order, seed_order::value::customer, 1),
-                 occ_value(order, seed_order::value::ship_to, 1), m.at.date.day(), nullptr, &was_exempt,
-                 nullptr, 0);
-  if (m.is_exempt == (was_exempt != 0)) return;
+  if (m.is_exempt == was_exempt(m, order)) return;
   for (const int line : lines) tax_as_usual(m, line);
 }
 

@@ -23,6 +23,12 @@ composite_account head_of_sale(const record_buffer* sale, int centres) {
   return a;
 }
 
+composite_account posted_to(const record_buffer* journal, amount posting) {
+  composite_account a;
+  if (posting) trnaccount(journal, static_cast<int>(posting), &a, nullptr, 0);
+  return a;
+}
+
 // Each part that it has from the sale.
 composite_account moved(composite_account a, const corrected_account& sale) {
   if (a.account == sale.before.account) a.account = sale.now.account;
@@ -63,7 +69,7 @@ struct posted_memo {
         journal(lock_of(db, T_TJ, occ_value(record.get(), journal_links, 1))),
         entry{.lines = postings_in(journal.get())} {}
 
-  void follow(const corrected_account& head, const credited_invoice&);
+  void follow(const corrected_account& head, const corrected_account& tax, const credited_invoice&);
   // What its departments have of the costs, the tax and the payment.
   journal_entry shares(bool had_no_centre = false) const;
   void share_out_anew(const journal_entry& former, const corrected_account& head);
@@ -101,7 +107,8 @@ journal_entry posted_memo::shares(bool had_no_centre) const {
   return all;
 }
 
-void posted_memo::follow(const corrected_account& head, const credited_invoice& invoice) {
+void posted_memo::follow(const corrected_account& head, const corrected_account& tax,
+                         const credited_invoice& invoice) {
   const bool gets_centre = !head.before.centres[0] && head.now.centres[0];
   const journal_entry former = invoice.are_shared_out ? shares(gets_centre) : journal_entry{};
   const std::map<int, int> lines = lines_by_posting(record.get());
@@ -114,7 +121,8 @@ void posted_memo::follow(const corrected_account& head, const credited_invoice& 
       continue;
     }
     const auto sold = line ? invoice.of_line(record.get(), line, posted.account) : std::nullopt;
-    ::follow(posted, sold.value_or(head));
+    const bool is_tax = n == number_in(record.get(), nv::text::tax_posting);
+    ::follow(posted, is_tax && tax.before.account && tax.now.account ? tax : sold.value_or(head));
   }
   if (invoice.are_shared_out) share_out_anew(former, head);
 }
@@ -146,6 +154,9 @@ bool follow_sale(const filing& f, const credited_invoice& invoice) {
   if (!f.old_record) return true;
   const corrected_account head{head_of_sale(f.old_record.get(), invoice.centres),
                                head_of_sale(f.record.get(), invoice.centres)};
+  const corrected_account tax{
+      posted_to(f.notes.stored_tj, number_in(f.old_record.get(), nv::text::tax_posting)),
+      posted_to(journal_of(f.record.get()).get(), number_in(f.record.get(), nv::text::tax_posting))};
   for (const record_ptr& stored : memos_on(f.record.get())) {
     if (!occ_value(stored.get(), journal_links, 1)) continue;  // it has posted nothing
     posted_memo memo(f.notes.database, head_of(stored.get())->address);
@@ -155,7 +166,7 @@ bool follow_sale(const filing& f, const credited_invoice& invoice) {
     const bool goes_along = own == head.before && !(head.now == head.before);
     memo.follow(goes_along ? corrected_account{with_usual_centre(head.before), with_usual_centre(head.now)}
                            : corrected_account{with_usual_centre(own), with_usual_centre(own)},
-                invoice);
+                tax, invoice);
     if (!memo.write()) return false;
     if (!goes_along) continue;
     for (int n = 1; n < head.now.parts; ++n)
@@ -180,12 +191,6 @@ struct sold_line {
   int line = 0;  // of the invoice; 0: it hasn't sold that
   std::vector<composite_account> accounts = {};
 };
-
-composite_account posted_to(const record_buffer* journal, amount posting) {
-  composite_account a;
-  if (posting) trnaccount(journal, static_cast<int>(posting), &a, nullptr, 0);
-  return a;
-}
 
 // First those of the head: its centres, and the account that owes it. Then by the memo's lines.
 std::vector<sold_line> accounts_of(const record_buffer* sale, const memo_accounts& at,

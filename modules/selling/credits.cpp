@@ -48,6 +48,13 @@ amount stored_tax_rate(const record_buffer* invoice) {
   return fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate;
 }
 
+composite_account tax_account_of(const record_buffer* sale, const composite_account& usual) {
+  composite_account posted;
+  if (const auto n = static_cast<int>(number_in(sale, nv::text::tax_posting)))
+    trnaccount(journal_of(sale).get(), n, &posted, nullptr, 0);
+  return posted.account && posted.account != usual.account ? posted : usual;
+}
+
 mlDMA customer_of(const record_buffer* invoice) {
   return occ_value(journal_of(invoice).get(), tj::value::name, 1);
 }

@@ -2,6 +2,7 @@
 #include "accounts.h"
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
+#include "levycalc/levycalc.h"
 #include "modules/document/finding.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/typed.h"
@@ -288,6 +289,17 @@ void follow_order_where_emptied(const sale_block& m, field column, int line) {
   const agreed_line_of agreed(m, address, refused_item, line);
   if (!is_agreed_with_customer(m, agreed)) return;
   (column == m.at.taxable ? take_agreed_mark : take_agreed_account)(m, agreed, line);
+}
+
+// Whoever is exempt today may not have been then: the order has lines with a mark Y that nobody typed.
+void follow_exemption_since(const sale_block& m, const record_buffer* order) {
+  const column marks(order, ko::text::taxable), typed(order, ko::text::lines_typed);
+  const tax_of_day then =
+      sales_tax_on(day_in(order, ko::fixed::date), m.database, m.at.customer.link(), m.at.ship_to.link());
+  bool was_taxed = !then.is_exempt;
+  for (int line = 1; line <= marks.lines(); ++line)
+    was_taxed |= marks[line] == "Y" && !typed[line].empty() && !tells_typed(typed[line], "TX");
+  follow_exemption(m, was_taxed ? 'Y' : 'N');
 }
 
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {

@@ -82,6 +82,8 @@ bool charge_agreed_price(sale_block&, mlDMA order, mlDMA former, int line);
 void take_agreed_terms(sale_block&, mlDMA order, mlDMA former, int line);
 // Of a line whose tax mark or account the clerk has emptied: the order's is the usual one.
 void follow_order_where_emptied(const sale_block&, field column, int line);
+// The customer's exemption may have begun since he ordered, or ended: he is taxed as he is by now.
+void follow_exemption_since(const sale_block&, const record_buffer* order);
 constexpr mlDMA refused_item = ~0ULL;
 mlDMA former_item(const sale_block&, int line);
 std::vector<std::string> order_row(const sale_block&, record_buffer* order);  // in a list

@@ -1,4 +1,6 @@
 #include "levycalc.h"
+#include <cmath>
+
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "composite_account.h"
@@ -111,4 +113,10 @@ double sales_tax_rate(int database, std::uint64_t name, std::uint64_t ship_to, s
   if (exempt_out) *exempt_out = is_exempt(customer.get(), day);
   if (tax_name_out) text_copy_max(tax_name_out, place.name.c_str(), tax_name_max);
   return static_cast<double>(*place.rate) / rate_one;
+}
+
+tax_of_day sales_tax_on(std::uint16_t day, int database, std::uint64_t name, std::uint64_t ship_to) {
+  std::uint16_t exempt = 0;
+  const double rate = sales_tax_rate(database, name, ship_to, day, nullptr, &exempt, nullptr, 0);
+  return {std::llround(rate * rate_one), exempt != 0};
 }

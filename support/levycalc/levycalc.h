@@ -12,6 +12,14 @@ double sales_tax_rate(int database, std::uint64_t name, std::uint64_t ship_to, s
                       composite_account* account_out, std::uint16_t* exempt_out, char* tax_name_out,
                       int tax_name_max);
 
+// What may differ from one day to the next: the place's rate, 82500 for 8.25 percent, and the exemption.
+struct tax_of_day {
+  std::int64_t rate;
+  bool is_exempt;
+  bool operator==(const tax_of_day&) const = default;
+};
+tax_of_day sales_tax_on(std::uint16_t day, int database, std::uint64_t name, std::uint64_t ship_to);
+
 constexpr std::int64_t highest_tax_rate = 655'350;  // that an invoice's record holds: 65.535 percent
 
 // The most precise place wins, and of those the one that began last.

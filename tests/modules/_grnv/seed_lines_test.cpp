@@ -347,6 +347,23 @@ TEST_F(seed_counter, taxes_a_sale_by_its_day) {
       "");
 }
 
+// Clover for 28.50 goes to Kansas, where the tax is 6.5 %, and in Otto's town it is 6 % from 2027 on.
+TEST_F(seed_counter, taxes_a_filed_sale_by_its_right_date_and_credits_the_tax_where_it_was_posted) {
+  const std::string clover = "go QO:1\nenter 10 | CLV12.C3\n", found = "go NV\nenter ";
+  EXPECT_EQ(play("pass Prebuy\npass ORGANIC\npass Abandon | Y\nopen TAXES\ngo AC:2\nenter 2200\ngo TAX:3\n"
+                 "enter FB | NE | Fremont Bay | | 01012027 | 6.0 | 2100\npress F10\nexpect menu\n"
+                 "today 01022027\nopen NV\nenter OTTO\n" +
+                 clover + "press F10\nexpect NA empty\n" + found +
+                 "1001\nexpect TM = 1.71\ngo DT\nenter 12302026\n"
+                 "expect TM = 1.57\ngo DT\nenter 01032027\nexpect TM = 1.71\npress F6\nenter OTTO\ngo ST\n"
+                 "enter SANDHILL-K\n" +
+                 clover +
+                 "press F10\nexpect NA empty\npress F9\nopen ARMEMO\nenter OTTO\n"
+                 "click Details\ngo TO\nenter 1002\nclick Sale\n" +
+                 clover + "expect TM = 1.85\nexpect TG = 2200\n"),
+            "");
+}
+
 // Otto's order goes to Linden, where the tax is 7 %: 28.50 of clover. The day that he pays on was agreed.
 TEST_F(seed_counter, taxes_an_order_where_it_is_shipped) {
   const std::string shipped = "click Shipping\ngo KO:1\nenter 26001\nexpect ST = LINDEN\nexpect TM = 2.00\n";

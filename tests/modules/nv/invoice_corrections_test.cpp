@@ -184,6 +184,37 @@ TEST_F(corrections, a_memo_gives_the_tax_back_at_the_rate_of_the_invoice_that_it
             "");
 }
 
+// Minnesota gets its tax back, and not Iowa, also when the invoice goes elsewhere after all.
+TEST_F(corrections, a_memo_takes_the_tax_off_where_the_invoice_has_posted_it) {
+  ASSERT_EQ(company.play("pass altered\npass memo | Y\nopen NV\nenter BAKER\ngo ST\nenter GREEN-YD\ngo QO:1\n"
+                         "enter 4 | SHOVEL\n" +
+                         filed +
+                         "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\n"
+                         "go QO:1\nenter 4 | SHOVEL\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts(), figures{});
+  ASSERT_EQ(
+      company.play("pass | Y\nopen NV\n" + recall("1001") + "go ST\npress Ctrl+A Delete Enter\n" + filed),
+      "");
+  EXPECT_EQ(accounts().count("2110"), 0U);
+}
+
+// The shovels cost 100.00. The tax is 7 percent, and 8 from 2027 on. What was typed stays, and so does what
+// was paid at once.
+TEST_F(corrections, a_filed_invoice_is_taxed_by_its_right_date) {
+  const std::string shovels = "enter BAKER | | 4 | SHOVEL\n", right = "go DT\nenter 12302026\n";
+  EXPECT_EQ(
+      company.play("pass Abandon | Y\nopen TAXES\ngo TAX:4\n"
+                   "enter NEW | IA | Cedar Hollow | | 01012027 | 8.0 | 2100\npress F10\nexpect menu\n"
+                   "today 01022027\nopen NV\n" +
+                   shovels + filed + recall("1001") + "expect TA = 8.00\n" + right +
+                   "expect TA = 7.00\ngo DT\nenter 01032027\nexpect TA = 8.00\npress F6\n" + shovels +
+                   "go XR\nenter 2\n" + filed + recall("1002") + right + "expect TA = 2.00\npress F6\n" +
+                   shovels + "go TR\nenter CASH\n" + filed + recall("1003") + right + "expect TA = 8.00\n"),
+      "");
+}
+
 // By the rate, 300.00 would have had 21.00.
 TEST_F(corrections, a_typed_tax_comes_back_part_by_part) {
   const std::string memo = "enter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\nenter ";
