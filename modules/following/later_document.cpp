@@ -53,9 +53,14 @@ bool moves_any(const record_buffer* document, const document_fields& at, const s
 }
 }
 
-amount arrival_of(const record_buffer* document) {
+static const document_fields* fields_of(const record_buffer* document) {
   const auto own = std::ranges::find_if(kinds, [&](auto& at) { return belongs_to(document, at.table); });
-  return own == std::end(kinds) ? 0 : number_in(document, own->arrived);
+  return own == std::end(kinds) ? nullptr : own;
+}
+
+amount arrival_of(const record_buffer* document) {
+  const document_fields* const own = fields_of(document);
+  return own ? number_in(document, own->arrived) : 0;
 }
 
 // So many of an item, in goods that lie in stock themselves.
@@ -313,16 +318,7 @@ std::string place_of_carried(const std::string& place, const record_buffer* entr
   return count ? get::text_of_entry(get::entry_in(place), rounded_quotient(worth, count)) : place;
 }
 
-// Somebody may have changed what a kit consists of.
-bool later_document::moves_what_it_did(int line, const get::removal& goods) const {
-  std::map<mlDMA, amount> then, now;
-  for (const get::taken_goods& of : goods)
-    for (const get::stock_entry& part : of.parts) then[of.item] -= part.quantity;
-  count_pieces(b.database, occ_value(stored.old_record.get(), at.item, line), quantity(line), now);
-  return then == now;
-}
-
-// All that have moved one of the items, but for what a job was billed, and kits that hold other goods by now.
+// All that have moved one of the items, but for what a job was billed.
 bool later_document::follows(int line) const {
   const mlDMA item = occ_value(stored.old_record.get(), at.item, line);
   const std::string taken = columns.taken[line];
@@ -330,9 +326,8 @@ bool later_document::follows(int line) const {
   const get::removal goods = get::removal_in(taken);
   const bool moves_any = items_before.contains(item) ||
                          std::ranges::any_of(goods, [&](auto& of) { return items_before.contains(of.item); });
-  return moves_any && (goods.empty() || moves_what_it_did(line, goods)) &&
-         (bill || other_posting(line) ||
-          (goes_both_ways(line) && only_carries(stored.old_record.get(), item)));
+  return moves_any && (bill || other_posting(line) ||
+                       (goes_both_ways(line) && only_carries(stored.old_record.get(), item)));
 }
 
 // What they have posted -------------------------------------------------------------------------------------
@@ -342,12 +337,17 @@ get::marks later_document::named_on(int line) const {
   return {value(at.serial), value(at.lot), value(at.location)};
 }
 
-amount later_document::quantity(int line) const {
-  const record_buffer* const r = stored.old_record.get();
+// By which the stock has changed.
+static amount quantity_on(const record_buffer* r, const stored_columns& columns,
+                          const std::optional<receipt>& bill, int line) {
   if (bill)
     return scaled_product(bill->quantity(line), pack_of(text_in(r, vb::text::came_as, line)), quantity_one);
-  if (at.table == T_JN) return number_in(r, jn::text::quantity, line);
+  if (belongs_to(r, T_JN)) return number_in(r, jn::text::quantity, line);
   return -shipped_quantity(columns.shipped, columns.ordered, line);
+}
+
+amount later_document::quantity(int line) const {
+  return quantity_on(stored.old_record.get(), columns, bill, line);
 }
 
 int later_document::stock_posting(int line) const {
@@ -499,6 +499,7 @@ amount later_document::cost_of_issue(int line) const {
 // `cents`: what the goods are worth; null: the stock tells that. Gives the unit cost.
 amount later_document::move(int line, int direction, const amount* cents, std::string& taken) {
   const record_buffer* const r = stored.old_record.get();
+  const set_of_then as_moved(occ_value(r, at.item, line), r, line);
   if (bill) {
     bill->move(b, line, direction, bill->prices.number(line), *cents, stored.address, taken,
                text_in(r, vb::text::came_as, line));
@@ -636,6 +637,55 @@ costs_of_then::costs_of_then(const filing& stored, const std::set<mlDMA>& items)
 
 costs_of_then::~costs_of_then() {
   for (const auto& [address, cost] : today) say_cost(db, address, cost);
+}
+
+static set_of_then::parts parts_of(const record_buffer* set) {
+  set_of_then::parts all;
+  for (int n = 1; const mlDMA part = occ_value(set, inventory::value::components, n); ++n)
+    all.emplace_back(part, number_in(set, inventory::text::component_quantity, n));
+  return all;
+}
+
+static void put_parts(int db, mlDMA set, const set_of_then::parts& all) {
+  record_ptr r = lock_of(db, T_ITEM, set);
+  if (!r) return;
+  occ_put_value(r.get(), inventory::value::components, 0, 0);
+  occ_put_text(r.get(), inventory::text::component_quantity, 0, "");
+  for (int n = 1; const auto& [part, count] : all) {
+    occ_put_value(r.get(), inventory::value::components, n, part);
+    put_number_in(r.get(), inventory::text::component_quantity, n++, count);
+  }
+  rcwrtd(db, r);
+}
+
+// Services among them have moved no stock, and are as they are today.
+set_of_then::set_of_then(mlDMA of, const record_buffer* document, int line)
+    : db(document ? document->database : 0), set(of) {
+  const document_fields* const at = set ? fields_of(document) : nullptr;
+  if (!at) return;
+  if (occ_value(document, at->item, line) != set) line = occ_locate_value(document, at->item, set);
+  const get::removal moved = get::removal_in(line ? text_in(document, at->taken, line) : "");
+  if (moved.empty() || std::ranges::count(moved, set, &get::taken_goods::item)) return;
+  const auto bill = at->table == T_VB ? std::optional<receipt>(document) : std::nullopt;
+  const amount sets = -quantity_on(document, {document, *at}, bill, line);
+  std::map<mlDMA, amount> then, now;
+  for (const get::taken_goods& goods : moved)
+    for (const get::stock_entry& part : goods.parts) then[goods.item] += part.quantity;
+  count_pieces(db, set, sets, now);
+  if (!sets || then == now) return;
+  for (auto& [item, quantity] : then) quantity = scaled_product(quantity, quantity_one, sets);
+  today = parts_of(read_of(db, T_ITEM, set).get());
+  parts all(then.begin(), then.end());
+  std::ranges::copy_if(today, std::back_inserter(all), [&](const auto& part) {
+    std::set<mlDMA> pieces;
+    add_pieces(db, part.first, pieces);
+    return pieces.empty();
+  });
+  put_parts(db, set, all);
+}
+
+set_of_then::~set_of_then() {
+  if (!today.empty()) put_parts(db, set, today);
 }
 
 // What the document has settled for its goods stands in its journal record all the while.

@@ -50,6 +50,19 @@ struct costs_of_then {
   std::map<mlDMA, amount> today = {};
 };
 
+// While this lives, a set holds what it did when the stored document moved it, on this line or on another,
+// whatever it holds by now.
+struct set_of_then {
+  set_of_then(mlDMA set, const record_buffer* document, int line);
+  ~set_of_then();
+  set_of_then(const set_of_then&) = delete;
+
+  using parts = std::vector<std::pair<mlDMA, amount>>;  // and how many of each
+  const int db;
+  const mlDMA set;
+  parts today = {};  // empty: it holds the same
+};
+
 // Columns of the stored document that each of its lines is asked for. Those of a sale are empty on others.
 struct stored_columns {
   stored_columns(const record_buffer*, const document_fields&);
@@ -75,7 +88,6 @@ class later_document {
   bool has_brought_at_own_worth(int line) const;
   bool is_billed(int line) const;
   bool goes_both_ways(int line) const;
-  bool moves_what_it_did(int line, const get::removal&) const;
   get::marks named_on(int line) const;
   amount quantity(int line) const;  // by which the stock has changed
   amount worth(int line) const;     // in cents

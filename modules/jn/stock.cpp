@@ -105,6 +105,7 @@ amount move_line(const filing& f, stock_line& l, amount quantity, amount arrival
   l.taken = quantity < 0 ? get::text_of_corrected(arrival, line)
                          : place_of_carried(place_in_stock(f, arrival, jn::text::taken, line), f.record.get(),
                                             l.item, moved);
+  const set_of_then as_moved(l.item, f.old_record.get(), line);
   return move(f.notes, l, quantity, posted);
 }
 
@@ -213,6 +214,7 @@ amount value_of_stock(const jn_block& b, mlDMA item, const marks& of, amount qua
         b.doc_address ? number_in(b.working_record, jn::text::arrived) : get::time_of_arrival();
     move_lines_with(stored, item, above, arrival);
     l.taken = get::text_of_corrected(arrival, line);
+    const set_of_then as_moved(item, stored.old_record.get(), line);
     value = value_of(b, l, quantity);
     return false;
   });

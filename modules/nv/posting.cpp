@@ -266,6 +266,8 @@ void moving_goods::move(int line) {
       costing_rule(m) | (typed_cost ? 0 : stock_rule::books_follow) | (cents ? stock_rule::posted_value : 0);
   std::string from = place_for(line, quantity);
   const flag_scope as_typed(current_pws(), flag::keep_caller_cost, typed_cost);
+  const record_buffer* const sale = e.credited ? e.credited.get() : f.old_record.get();
+  const set_of_then as_sold(item, sale, e.credited ? e.sold_on(line) : line);
   const amount unit_cost = now.move(rule, line, moved, cost, from, &worth);
   post(line, quantity, unit_cost, cents, from);
 }

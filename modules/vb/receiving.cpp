@@ -89,7 +89,8 @@ struct received_line {
   amount cheaper = 0;
 };
 
-// Its item may have got another pack size since the bill was filed first, which says nothing of those goods.
+// Its item may have got another pack size, or other parts, since the bill was filed first, which says nothing
+// of those goods.
 received_line receive_line(const filing& f, const receipt& now, int line, amount cents,
                            const composite_account& account, item_costs& known, amount arrival) {
   received_line l;
@@ -104,6 +105,7 @@ received_line receive_line(const filing& f, const receipt& now, int line, amount
   if (quantity > 0) l.taken = place_in_stock(f, arrival, vb::text::taken, line);
   if (!quantity && lies_in_stock(bill_of(f.notes), item, account)) l.cheaper = -cents;
   if (quantity > 0) known.try_emplace(address, fixed_int(item.get(), inventory::fixed::standard_cost));
+  const set_of_then as_came(address, f.old_record.get(), line);
   now.move(bill_of(f.notes), line, 1, now.prices.number(line), cents, f.address, l.taken, as_then);
   return l;
 }

@@ -314,6 +314,19 @@ TEST(a_mistyped_bill, that_was_put_right_for_one_item_is_still_known_to_have_bro
             books(""));
 }
 
+// It had two pairs of gloves when it was sold, and has three now.
+TEST(a_set, that_has_other_parts_by_now_is_put_right_and_comes_back_with_those_that_it_had) {
+  const std::string other_parts =
+                        "open INVENTORY\nenter STARTER\nclick Kit\ngo PARTQTY:3\nenter 3\npress F10 F9\n",
+                    bill = "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 13.37\n" + filed,
+                    sale = "open NV\n" + recall("1001") + "go QO:1\nenter 5\n" + filed;
+  EXPECT_EQ(
+      after(average, buy("20", "RAKE", "133.70") + sell("8", "STARTER", "BAKER") + other_parts + bill + sale),
+      after(average, buy("20", "RAKE", "13.37") + sell("5", "STARTER", "BAKER") + other_parts));
+  EXPECT_EQ(after(oldest_first, sell("5", "STARTER", "BAKER") + other_parts + credit("STARTER")),
+            after(oldest_first, sell("3", "STARTER", "BAKER") + other_parts));
+}
+
 // On average the sale would keep the wrong cost, and leave the rest of it with the stock for good.
 TEST(a_mistyped_bill, waits_for_whoever_is_changing_a_later_sale_of_its_goods) {
   costed_firm firm;
