@@ -234,13 +234,17 @@ struct partner_balances {
   const int side;
   std::vector<account_balance> all = {};
 
+  void add(const composite_account& a, amount more) {
+    auto known = std::ranges::find(all, a, &account_balance::account);
+    if (known == all.end()) known = all.insert(known, {a, 0});
+    known->left += more;
+  }
+
   void add(const record_buffer* journal, int n, std::int64_t accounts) {
     composite_account a;
     trnaccount(journal, n, &a, nullptr, 0);
-    if (!(fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & accounts)) return;
-    auto known = std::ranges::find(all, a, &account_balance::account);
-    if (known == all.end()) known = all.insert(known, {a, 0});
-    known->left += side * number_in(journal, tj::text::amount, n);
+    if (fixed_int(get::read(T_GL, a.account).get(), gl::fixed::flags) & accounts)
+      add(a, side * number_in(journal, tj::text::amount, n));
   }
 
   template <class Use>
@@ -303,6 +307,18 @@ struct partner_balances {
   }
 };
 
+// What credit memos, or too much money, have left below 0 on his invoices.
+void add_credits(partner_balances& balances, int database) {
+  get::for_each_journal(tj::kind::sales_invoice, balances.partner, [&](const record_ptr& journal) {
+    const bool is_second = fixed_int(journal.get(), tj::fixed::flags) & tj::flags::second;
+    const owed_invoice invoice(kind_of_receipts(), database,
+                               is_second ? 0 : occ_value(journal.get(), tj::value::document, 1));
+    const amount open = invoice.balance();
+    const composite_account owed = invoice.account({});
+    if (open < 0 && owed.account && invoice.why_not(balances.partner, open).empty()) balances.add(owed, open);
+  });
+}
+
 std::vector<account_balance> owed_by_customer(const payment_block& b) {
   constexpr std::int64_t accounts = gl::flags::receivable | prepaid;
   partner_balances balances{b.at.name.link(), 1};
@@ -311,6 +327,7 @@ std::vector<account_balance> owed_by_customer(const payment_block& b) {
   balances.add_payments(b, tj::kind::receipt, T_CR, accounts);
   balances.add_payments(b, tj::kind::disbursement, T_CD, accounts);
   balances.settle_prepaid(tj::kind::sales_invoice);
+  if (kind_of(b).source == tj::kind::disbursement) add_credits(balances, b.database);  // receipts name them
   return balances.all;
 }
 

@@ -292,8 +292,10 @@ bool is_driven() {
 }
 
 payment_block& payment() { return own_block<payment_block>(payment_slot); }
+const payment_kind& kind_of_receipts() { return seed_mode() ? seed_receipts : receipts; }
+
 const payment_kind& kind_of(const document_block& b) {
-  if (b.kind->table != T_CD) return seed_mode() ? seed_receipts : receipts;
+  if (b.kind->table != T_CD) return kind_of_receipts();
   return seed_mode() ? seed_checks : checks;
 }
 

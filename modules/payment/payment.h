@@ -62,6 +62,7 @@ struct payment_kind {
   const char *no_discounts, *caption;
 };
 const payment_kind& kind_of(const document_block&);
+const payment_kind& kind_of_receipts();
 
 // Invoices (invoices.cpp) -----------------------------------------------------------------------------------
 

@@ -229,6 +229,19 @@ TEST_F(payment, in_advance_is_listed_for_a_check_that_gives_it_back) {
   EXPECT_EQ(accounts()["2300"], 0);
 }
 
+// One of two rakes that were paid came back.
+TEST_F(payment, by_check_gives_back_what_a_credit_memo_has_left) {
+  const std::string star = "open CD\nenter BAKER\ngo NV:1\ntype *\n";
+  EXPECT_EQ(
+      company.play("open NV\nenter BAKER | | 2 | RAKE\n" + filed + "open CR\nenter BAKER\ngo NV:1\n" +
+                   "enter 1003\n" + filed + "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1003\n" +
+                   "click Sale\ngo QO:1\nenter 1 | RAKE\n" + filed + star +
+                   "press Enter\nexpect AC:1 = 1100\nexpect GT = 21.40\n" + filed + star +
+                   told("There are no unpaid invoices")),
+      "");
+  EXPECT_EQ(accounts()["1100"], 0);
+}
+
 // 60.00 for one department and 40.00 for another, of which two checks have given back 70.00.
 TEST_F(payment, in_advance_by_department_is_given_back_once) {
   const std::string back = "open CD\nenter BAKER\ngo DS:1\nenter Paid back | ";
