@@ -123,6 +123,8 @@ column comments_for_invoices(const record_buffer* customer) {
 
 void take_tax(invoice_block& m, bool was_exempt) {
   const composite_account of_place = take_tax_rate(m, m.tax_name, sizeof m.tax_name - 1);
+  if (const std::string name = tax_name_before(m); !name.empty())
+    text_copy_max(m.tax_name, name.c_str(), sizeof m.tax_name - 1);
   if (!is_typed(m.own.tax_account))
     m.own.tax_account.put_account(tax_account_before(m, of_place.account ? of_place : m.tax_account));
   follow_exemption(m, was_exempt);

@@ -116,7 +116,9 @@ bool move_memos(const filing& f, const record_buffer* former_journal) {
     }
     return {};
   };
-  return follow_sale(f, {.centres = seed_invoice::value::centres, .of_line = corrected}) &&
+  return follow_sale(f, {.centres = seed_invoice::value::centres,
+                         .tax_name = seed_invoice::text::tax_name,
+                         .of_line = corrected}) &&
          follow_fees(f, former_journal);
 }
 

@@ -268,6 +268,8 @@ void look_up_tax(nv_block& m) {
   const record_buffer* taxed_before = stays && !is_emptied(m.at.tax_rate) ? m.working_record : credited.get();
   m.tax_rate_override = stored_tax_rate(taxed_before);
   const composite_account of_place = take_tax_rate(m);
+  if (const std::string name = text_in(credited.get(), nv::text::tax_name); !name.empty())
+    text_copy_max(m.tax_name_text, name.c_str(), sizeof m.tax_name_text - 1);
   keep_typed_zero(m, taxed_before);
   m.own.vat_code.put(m.tax_name_text);
   look_up_exemption(m);

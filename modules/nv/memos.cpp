@@ -66,6 +66,7 @@ bool sold_before::move_memos() const {
     return corrected_for(invoice_of(f.notes), *former, now, memo, line, account);
   };
   return follow_sale(f, {.centres = nv::value::centres,
+                         .tax_name = nv::text::tax_name,
                          .of_line = of_line,
                          .are_shared_out = departments_have_shares()}) &&
          share_payments_anew(f, nv::text::account_posting);

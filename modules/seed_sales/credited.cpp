@@ -642,6 +642,10 @@ composite_account tax_account_before(const seed_sale_block& m, const composite_a
   return tax_account_of(credited_sale(m).get(), usual);
 }
 
+std::string tax_name_before(const seed_sale_block& m) {
+  return text_in(credited_sale(m).get(), text::tax_name);
+}
+
 bool may_credit(const seed_sale_block& m) {
   const record_ptr sale = credited_sale(m);
   return !sale || may_credit(m, sale.get(), seed_figures, -m.at.total.number());

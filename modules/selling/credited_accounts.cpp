@@ -157,6 +157,8 @@ bool follow_sale(const filing& f, const credited_invoice& invoice) {
   const corrected_account tax{
       posted_to(f.notes.stored_tj, number_in(f.old_record.get(), nv::text::tax_posting)),
       posted_to(journal_of(f.record.get()).get(), number_in(f.record.get(), nv::text::tax_posting))};
+  const std::string place_before = text_in(f.old_record.get(), invoice.tax_name),
+                    place_now = text_in(f.record.get(), invoice.tax_name);
   for (const record_ptr& stored : memos_on(f.record.get())) {
     if (!occ_value(stored.get(), journal_links, 1)) continue;  // it has posted nothing
     posted_memo memo(f.notes.database, head_of(stored.get())->address);
@@ -168,9 +170,12 @@ bool follow_sale(const filing& f, const credited_invoice& invoice) {
                            : corrected_account{with_usual_centre(own), with_usual_centre(own)},
                 tax, invoice);
     if (!memo.write()) return false;
-    if (!goes_along) continue;
-    for (int n = 1; n < head.now.parts; ++n)
+    const bool is_taxed_there =
+        place_now != place_before && text_in(memo.record.get(), invoice.tax_name) == place_before;
+    if (!goes_along && !is_taxed_there) continue;
+    for (int n = 1; goes_along && n < head.now.parts; ++n)
       occ_put_value(memo.record.get(), invoice.centres, n, head.now[n]);
+    if (is_taxed_there) occ_put_text(memo.record.get(), invoice.tax_name, 0, place_now.c_str());
     if (!rcwrtd(f.notes.database, memo.record)) return false;
   }
   return true;

@@ -2,6 +2,7 @@
 // go there, too: what comes back is taken off where it was sold.
 //
 //   follow_sale(f, {.centres = nv::value::centres,
+//                   .tax_name = nv::text::tax_name,
 //                   .of_line = [&](const record_buffer* memo, int line, mlDMA account) { ... },
 //                   .are_shared_out = departments_have_shares()});
 //
@@ -32,7 +33,8 @@ using credited_line =
     std::function<std::optional<corrected_account>(const record_buffer* memo, int line, mlDMA account)>;
 
 struct credited_invoice {
-  int centres;  // the field of those in its head
+  int centres;   // the field of those in its head
+  int tax_name;  // that of the place which has the tax
   credited_line of_line;
   bool are_shared_out = false;  // its memos, and it: see department_shares.h
 };

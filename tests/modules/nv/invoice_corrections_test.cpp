@@ -194,10 +194,12 @@ TEST_F(corrections, a_memo_takes_the_tax_off_where_the_invoice_has_posted_it) {
                          filed),
             "");
   EXPECT_EQ(accounts(), figures{});
+  EXPECT_EQ(text_in(read(T_INVOICE, "1002").get(), nv::text::tax_name), "MN");
   ASSERT_EQ(
       company.play("pass | Y\nopen NV\n" + recall("1001") + "go ST\npress Ctrl+A Delete Enter\n" + filed),
       "");
   EXPECT_EQ(accounts().count("2110"), 0U);
+  EXPECT_EQ(text_in(read(T_INVOICE, "1002").get(), nv::text::tax_name), "IA-CEDAR");
 }
 
 // The shovels cost 100.00. The tax is 7 percent, and 8 from 2027 on. What was typed stays, and so does what
