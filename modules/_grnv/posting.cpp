@@ -361,7 +361,7 @@ struct entry : journal_entry {
     usual = {0, {}, 0};
     for (int n = 1; n < usual.parts - 1; ++n)
       usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
-    if (!usual.centres[0]) usual.centres[0] = get::global.default_centre;
+    if (!usual.centres[0]) usual.centres[0] = usual_centre_for(f.journal.get());
   }
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));

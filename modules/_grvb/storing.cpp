@@ -452,7 +452,7 @@ bool store_bill(filing& f) {
   store_seed_lines(m, screen, f.old_record.get(), bill, columns);
   if (!receive(f, letters) || !move_goods(f, letters, amounts, variances)) return false;
   journal_entry e;
-  e.usual.centres[0] = get_global_record()->default_centre;
+  e.usual.centres[0] = usual_centre_for(f.journal.get());
   const bool is_paid = store_payment(f, letters, fill_entry(f, e, amounts, variances));
   store_currency(f, figures_of(m), m.in_stored_currency, false);
   move_payments(f, text::account_posting, e);

@@ -31,6 +31,11 @@ void centre_shares::take_from_none() {
   for (const auto& [account, debit] : given) entry.add_unless_0(account, 0, -debit);
 }
 
+mlDMA usual_centre_for(const record_buffer* previous) {
+  const bool has_none = previous && !occ_count_values(previous, tj::value::centre_1);
+  return has_none ? 0 : get_global_record()->default_centre;
+}
+
 bool departments_have_shares() {
   const flag_scope quiet(current_pws(), flag::quiet);
   return user_has_module(area::first_centre_postings);

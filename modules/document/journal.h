@@ -34,6 +34,10 @@ struct centre_shares {
   void take_from_none();  // at the end
 };
 
+// The company's, for accounts that get none of their document. A stored one that was posted when the company
+// had no usual centre stays without. `previous`: its journal record; null: the document is new.
+mlDMA usual_centre_for(const record_buffer* previous);
+
 // The user's firm shares out what was posted to no department.
 bool departments_have_shares();
 

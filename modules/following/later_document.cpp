@@ -739,7 +739,7 @@ bool later_document::write() {
   record_buffer* const journal = stored.journal.get();
   for (int n = 1; at.centres && n < entry.usual.parts; ++n)
     entry.usual[n] = occ_value(stored.record.get(), at.centres, n);
-  if (!entry.usual.centres[0]) entry.usual.centres[0] = get_global_record()->default_centre;
+  if (!entry.usual.centres[0]) entry.usual.centres[0] = usual_centre_for(journal);
   settle_stored(b, stored.record.get(), at.settled, day_in(journal, tj::fixed::date), moved, entry);
   const bool is_as_before = !has_posted && entry.lines.empty();
   if (is_as_before && !rccmp(stored.record.get(), stored.old_record.get())) return true;

@@ -29,7 +29,7 @@ using flags = vb::flags;
 struct entry : journal_entry {
   explicit entry(const filing& of) : f(of), m(bill_of(of.notes)) {
     for (int n = 1; n < usual.parts; ++n) usual[n] = m.own.centres.behind(n - 1).in(f.screen.get()).link();
-    if (!usual.centres[0]) usual.centres[0] = get_global_record()->default_centre;
+    if (!usual.centres[0]) usual.centres[0] = usual_centre_for(f.journal.get());
   }
   composite_account account(field at, int line = 1) const {
     return completed(at.in(f.screen.get()).account(line));

@@ -332,6 +332,16 @@ TEST_F(corrections, a_line_that_is_added_later_belongs_to_the_department_of_the_
       "");
 }
 
+TEST_F(corrections, an_invoice_from_before_the_company_had_departments_belongs_to_none) {
+  EXPECT_EQ(on_invoice("enter BAKER | | 2 | RAKE\n" + filed +
+                       "close\nopen SETTINGS\ngo VALUE:23\nexpect KEYWORD:23 = DEFAULT CENTRE\nenter .10\n"
+                       "press F10\nexpect menu\n" +
+                       "open NV\n" + recall("1001") + "go QO:1\nenter 3\n" + filed +
+                       "enter BAKER | | 1 | RAKE\n" + filed + recall("1001") +
+                       "expect AC:1 = 4040\nexpect TN = 1100\n" + recall("1002") + "expect AC:1 = 4040.10\n"),
+            "");
+}
+
 // Rakes are always sold in .20, and hoses where the invoice is.
 TEST_F(corrections, goods_with_a_department_stay_there_when_that_of_the_invoice_is_put_right) {
   record_ptr rake = lock_of(db, T_ITEM, address_of(T_ITEM, "RAKE"));
