@@ -553,6 +553,18 @@ static void follow_department(const invoice_block& m, const record_buffer* credi
   m.own.centres.put(account_text(to));
 }
 
+// Whoever has sold what comes back loses that again, and it is taken off the account that owes it.
+// `credited`: null where none is any more.
+static void follow_seller(const invoice_block& m, const record_buffer* credited) {
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  if (!is_typed(m.at.salesman))
+    put_name(m.at.salesman,
+             credited ? occ_value(credited, seed_invoice::value::salesman, 1) : salesman_of(customer.get()));
+  if (!is_typed(m.at.receivable_account))
+    m.at.receivable_account.put_account(
+        account_of_sale(credited, seed_invoice::text::account_posting, receivable_of(m, customer.get())));
+}
+
 // The invoice that is credited. It takes back what it has charged: this one becomes a memo.
 int credited_field() {
   invoice_block& m = current_invoice();
@@ -566,6 +578,7 @@ int credited_field() {
   const charged_lines of_former = lines_as_charged(m);
   const bool has_usual_rate = std::abs(m.at.tax_rate.number() - usual_tax_rate(m)) < per_stored_rate;
   const usual_lines as_usual = lines_as_usual(m);
+  const bool was_credit = m.at.credited.link();
   m.at.credited.put_link(0);
   for (int line = m.at.credited_lines.lines(); line; --line) m.at.credited_lines.put("", line);
   const bool is_his = credited && owner == m.at.customer.link();
@@ -579,6 +592,7 @@ int credited_field() {
   } else if (typed.empty() && !is_memo(m.working_record)) {
     m.own.flags.put(flags_to_text(letters & ~invoice_flag::credit_memo, text));
   }
+  if (is_his || was_credit) follow_seller(m, is_his ? credited.get() : nullptr);
   follow_department(m, is_his ? credited.get() : nullptr);
   if (has_usual_rate) {
     m.tax_rate = 0;

@@ -398,10 +398,8 @@ static void name_credited(nv_block& m) {
   const record_ptr credited = read_of(m.database, T_INVOICE, address);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
   m.credited = state_of_credited(m, m.own.credited);
-  composite_account owed;  // what is taken off the invoice is taken off its account
-  if (const auto n = static_cast<int>(number_in(credited.get(), nv::text::account_posting)))
-    trnaccount(journal_of(credited.get()).get(), n, &owed, nullptr, 0);
-  if (owed.account) m.at.receivable_account.put_account(owed);
+  const field owed = m.at.receivable_account;  // what is taken off the invoice is taken off its account
+  owed.put_account(account_of_sale(credited.get(), nv::text::account_posting, owed.account()));
 }
 
 // A memo to nobody yet is for whoever had the invoice. False: he is on hold, the memo is gone.
@@ -428,12 +426,14 @@ int credit_invoice() {
     if (m.at.item.link(line) && m.at.price.number(line) == listed(line)) as_listed.push_back(line);
     if (is_taxed_as_usual(m, line)) as_taxed.push_back(line);
   }
+  const bool was_credit = static_cast<bool>(credited_sale(m));
   name_credited(m);
+  if ((was_credit || credited_sale(m)) && !is_typed(m.at.salesman))
+    put_name(m.at.salesman,
+             usual_salesman(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get()));
   forget_costs_of_credited(m);
   const amount rate = m.tax_rate;
-  const amount rate_then = stored_tax_rate(credited_sale(m).get());
-  if (!rate_then || rate_then != m.tax_rate_override) look_up_tax(m);
-  look_up_exemption(m);
+  look_up_tax(m);
   bool changed = usual_tax || m.tax_rate != rate;
   for (const int line : as_taxed) {
     changed |= !is_taxed_as_usual(m, line);

@@ -242,13 +242,19 @@ composite_account usual_receivable(const nv_block& m) {
   return receivable;
 }
 
+// Whoever sold what comes back loses that again.
+mlDMA usual_salesman(const nv_block& m, const record_buffer* customer) {
+  if (const record_ptr credited = credited_sale(m)) return occ_value(credited.get(), nv::value::salesman, 1);
+  const mlDMA his = occ_value(customer, ar::value::salesman, 1);
+  return his ? his : user_salesman();
+}
+
 void fill_head(nv_block& m, const record_buffer* customer) {
   const sale_fields& at = m.at;
   const typed_cells typed({at.ship_to, at.salesman, at.ship_via, at.receivable_account});
-  const mlDMA salesman = occ_value(customer, ar::value::salesman, 1);
   const std::string via = text_in(customer, ar::text::ship_via);
   put_name(at.ship_to, occ_value(customer, ar::value::ship_to, 1));
-  put_name(at.salesman, salesman ? salesman : user_salesman());
+  put_name(at.salesman, usual_salesman(m, customer));
   at.ship_via.put(via.empty() ? company_text(m, defaults::settings::ship_via) : via);
   at.receivable_account.put_account(usual_receivable(m));
   typed.put();
@@ -273,7 +279,8 @@ void look_up_tax(nv_block& m) {
   keep_typed_zero(m, taxed_before);
   m.own.vat_code.put(m.tax_name_text);
   look_up_exemption(m);
-  m.own.tax_account.put_account(tax_account_of(credited.get(), of_place.account ? of_place : m.tax_account));
+  m.own.tax_account.put_account(
+      account_of_sale(credited.get(), nv::text::tax_posting, of_place.account ? of_place : m.tax_account));
   if (stays) show_posted_account(m, m.own.tax_account, nv::text::tax_posting);
   typed.put();
   if (typed.has(m.at.tax_rate)) m.tax_rate = m.at.tax_rate.number();

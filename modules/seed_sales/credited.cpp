@@ -638,8 +638,8 @@ std::optional<amount> tax_rate_before(const seed_sale_block& m) {
   return sale ? std::optional(stored_tax_rate(sale.get())) : std::nullopt;
 }
 
-composite_account tax_account_before(const seed_sale_block& m, const composite_account& usual) {
-  return tax_account_of(credited_sale(m).get(), usual);
+composite_account tax_account_before(const seed_sale_block& m, const composite_account& otherwise) {
+  return account_of_sale(credited_sale(m).get(), text::tax_posting, otherwise);
 }
 
 std::string tax_name_before(const seed_sale_block& m) {

@@ -369,7 +369,7 @@ composite_account account_before(const seed_sale_block&, int line);
 amount taxed_otherwise(const seed_sale_block&, int line);
 void take_vat_back(const seed_sale_block&, int line);  // but for one that was typed
 std::optional<amount> tax_rate_before(const seed_sale_block&);
-composite_account tax_account_before(const seed_sale_block&, const composite_account& usual);
+composite_account tax_account_before(const seed_sale_block&, const composite_account& otherwise);
 std::string tax_name_before(const seed_sale_block&);
 bool memos_still_fit(const seed_sale_block&);
 bool may_credit(const seed_sale_block&);  // false: it's more than was charged, and the clerk has seen that

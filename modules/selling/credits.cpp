@@ -48,11 +48,12 @@ amount stored_tax_rate(const record_buffer* invoice) {
   return fixed_int(invoice, nv::fixed::tax_rate) * per_stored_rate;
 }
 
-composite_account tax_account_of(const record_buffer* sale, const composite_account& usual) {
+composite_account account_of_sale(const record_buffer* sale, int posting,
+                                  const composite_account& otherwise) {
   composite_account posted;
-  if (const auto n = static_cast<int>(number_in(sale, nv::text::tax_posting)))
+  if (const auto n = static_cast<int>(number_in(sale, posting)))
     trnaccount(journal_of(sale).get(), n, &posted, nullptr, 0);
-  return posted.account && posted.account != usual.account ? posted : usual;
+  return posted.account ? posted : otherwise;
 }
 
 mlDMA customer_of(const record_buffer* invoice) {

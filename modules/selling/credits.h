@@ -25,8 +25,8 @@ amount posted_total(const record_buffer* invoice, const record_buffer* journal);
 
 constexpr amount per_stored_rate = 10;  // the record keeps the tax rate with 5 decimals
 amount stored_tax_rate(const record_buffer* invoice);
-// What is credited takes its tax off where the sale has posted it. `usual`: where it hasn't, or there.
-composite_account tax_account_of(const record_buffer* sale, const composite_account& usual);
+// What is credited comes off where the sale has posted it, such as the tax. `otherwise`: it has posted none.
+composite_account account_of_sale(const record_buffer* sale, int posting, const composite_account& otherwise);
 
 // Where standard and seed invoices differ.
 struct filed_figures {

@@ -348,19 +348,19 @@ TEST_F(seed_counter, taxes_a_sale_by_its_day) {
 }
 
 // Clover for 28.50 goes to Kansas, where the tax is 6.5 %, and in Otto's town it is 6 % from 2027 on.
-TEST_F(seed_counter, taxes_a_filed_sale_by_its_right_date_and_credits_the_tax_where_it_was_posted) {
-  const std::string clover = "go QO:1\nenter 10 | CLV12.C3\n", found = "go NV\nenter ";
+TEST_F(seed_counter, taxes_a_filed_sale_by_its_right_date_and_credits_it_where_it_was_posted) {
+  const std::string clover = "10 | CLV12.C3\n", filed_it = "press F10\nexpect NA empty\n";
   EXPECT_EQ(play("pass Prebuy\npass ORGANIC\npass Abandon | Y\nopen TAXES\ngo AC:2\nenter 2200\ngo TAX:3\n"
                  "enter FB | NE | Fremont Bay | | 01012027 | 6.0 | 2100\npress F10\nexpect menu\n"
-                 "today 01022027\nopen NV\nenter OTTO\n" +
-                 clover + "press F10\nexpect NA empty\n" + found +
-                 "1001\nexpect TM = 1.71\ngo DT\nenter 12302026\n"
+                 "today 01022027\nopen NV\nenter OTTO\ngo QO:1\nenter " +
+                 clover + filed_it +
+                 "go NV\nenter 1001\nexpect TM = 1.71\ngo DT\nenter 12302026\n"
                  "expect TM = 1.57\ngo DT\nenter 01032027\nexpect TM = 1.71\npress F6\nenter OTTO\ngo ST\n"
-                 "enter SANDHILL-K\n" +
-                 clover +
-                 "press F10\nexpect NA empty\npress F9\nopen ARMEMO\nenter OTTO\n"
-                 "click Details\ngo TO\nenter 1002\nclick Sale\n" +
-                 clover + "expect TM = 1.85\nexpect TG = 2200\n"),
+                 "enter SANDHILL-K\ngo SA\nenter NORA\ngo TN\nenter 1100.10\ngo QO:1\nenter " +
+                 clover + filed_it +
+                 "press F9\nopen ARMEMO\nenter OTTO\nexpect SA = WALT\nclick Details\n"
+                 "go TO\nenter 1002\nclick Sale\nexpect SA = NORA\nexpect TN = 1100.10\ngo QO:1\nenter -" +
+                 clover + "expect TM = -1.85\nexpect TG = 2200\n"),
             "");
 }
 

@@ -184,22 +184,25 @@ TEST_F(corrections, a_memo_gives_the_tax_back_at_the_rate_of_the_invoice_that_it
             "");
 }
 
-// Minnesota gets its tax back, and not Iowa, also when the invoice goes elsewhere after all.
-TEST_F(corrections, a_memo_takes_the_tax_off_where_the_invoice_has_posted_it) {
-  ASSERT_EQ(company.play("pass altered\npass memo | Y\nopen NV\nenter BAKER\ngo ST\nenter GREEN-YD\ngo QO:1\n"
-                         "enter 4 | SHOVEL\n" +
-                         filed +
-                         "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\n"
-                         "go QO:1\nenter 4 | SHOVEL\n" +
-                         filed),
-            "");
-  EXPECT_EQ(accounts(), figures{});
-  EXPECT_EQ(text_in(read(T_INVOICE, "1002").get(), nv::text::tax_name), "MN");
+// Minnesota gets its tax back, and not Iowa, also when the invoice goes elsewhere after all. Baker's own
+// salesman is Dana.
+TEST_F(corrections, a_memo_takes_off_the_tax_and_the_sale_where_the_invoice_has_them) {
+  const std::string shovels = "go QO:1\nenter 4 | SHOVEL\n";
+  ASSERT_EQ(
+      company.play(
+          "pass altered\npass memo | Y\nopen NV\nenter BAKER\ngo ST\nenter GREEN-YD\ngo SM\nenter ELI\n" +
+          shovels + filed + "enter BAKER\n" + shovels + filed +
+          "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1002\nclick Sale\nexpect SM = DANA\n"
+          "click Details\ngo TO\nenter 1001\nclick Sale\nexpect SM = ELI\n" +
+          shovels + filed),
+      "");
+  EXPECT_EQ(accounts().count("2110"), 0U);
+  EXPECT_EQ(text_in(read(T_INVOICE, "1003").get(), nv::text::tax_name), "MN");
   ASSERT_EQ(
       company.play("pass | Y\nopen NV\n" + recall("1001") + "go ST\npress Ctrl+A Delete Enter\n" + filed),
       "");
   EXPECT_EQ(accounts().count("2110"), 0U);
-  EXPECT_EQ(text_in(read(T_INVOICE, "1002").get(), nv::text::tax_name), "IA-CEDAR");
+  EXPECT_EQ(text_in(read(T_INVOICE, "1003").get(), nv::text::tax_name), "IA-CEDAR");
 }
 
 // The shovels cost 100.00. The tax is 7 percent, and 8 from 2027 on. What was typed stays, and so does what
