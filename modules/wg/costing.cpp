@@ -152,11 +152,30 @@ amount base_rate(const wg_block& b, const worker& who, int line, std::uint32_t k
   return rate_as_shown(b.rules, shown * usual_rate / factor);
 }
 
+static std::string burden_now(const wg_block& b, const worker& who) {
+  const std::string own = text_in(who.employee.get(), emp::text::burden);
+  return own.empty() ? b.usual_burden : own;
+}
+
+constexpr const char* no_burden = "none";
+
+// An hour may have got another burden since the line was filed.
+static std::string burden_of(const wg_block& b, const worker& who, int line) {
+  const std::string filed = b.at.burden.text(line);
+  if (filed == no_burden) return "";
+  return filed.empty() ? burden_now(b, who) : filed;
+}
+
+void keep_burden(const wg_block& b) {
+  const std::string now = burden_now(b, worker(b));
+  for (int line = b.at.hours.lines(); line; --line)
+    if (b.at.burden.empty(line)) b.at.burden.put(now.empty() ? no_burden : now, line);
+}
+
 static amount usual_cost(const wg_block& b, const worker& who, int line) {
   const wage_line l = line_on_screen(b, line);
   const record_ptr category = priced_category(b, who, line, l.kind);
-  const std::string own = text_in(who.employee.get(), emp::text::burden),
-                    burden_of_hour = own.empty() ? b.usual_burden : own;
+  const std::string burden_of_hour = burden_of(b, who, line);
   const bool is_piece = l.kind & pay_kind::piecework && !burden_of_hour.empty() && burden_of_hour[0] != '*';
   const amount base = base_rate(b, who, line, l.kind),
                whole =
@@ -180,6 +199,10 @@ static bool is_charge_typed(const wg_block& b, int line) {
 
 void cost_line(const wg_block& b, const worker& who, int line) {
   cost_pay(b, who, line);
+  charge_line(b, who, line);
+}
+
+void charge_line(const wg_block& b, const worker& who, int line) {
   if (is_charge_typed(b, line)) return;
   if (const amount price = charge_of(b, who, line, kind_of(b.at, line)))
     b.at.charge.put_amount(scaled_product(price, b.at.hours.number(line), hour), line);

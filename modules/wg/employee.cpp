@@ -78,6 +78,7 @@ void hand_over_line(wg_block& b, const worker& before, const worker& now, int li
   at.kind.put(letters(kind_of(at, line) | now.exempt), line);
   if (!before.counts(kind) && now.counts(kind_of(at, line)) && at.split_off.empty(line))
     at.split_off.put("?", line);
+  at.burden.put("", line);
   cost_line(b, now, line);
 }
 

@@ -44,6 +44,7 @@ constexpr known_label<at> labels[] = {
     {"JMG", &at::charge_typed,    optional},
     {"JBD", &at::billed,          optional},
     {"JBQ", &at::billed_hours,    optional},
+    {"JBU", &at::burden,          optional},
     {"JCG", &at::cost_account,    optional},
     {"JSG", &at::sales_account,   optional},
 };
@@ -87,6 +88,7 @@ constexpr document_field fields[] = {
     {"JMG", text::charge_typed},
     {.label = "JBD", .text = text::job_billing,     .not_copied = true},
     {.label = "JBQ", .text = text::billed_quantity, .not_copied = true},
+    {.label = "JBU", .text = text::burden,          .not_copied = true},
     {.label = "@TYL", .text = text::lines_typed,    .not_copied = true},
     {.label = "CA",  .links = value::labour_category},
     {.label = "JCG", .links = value::job_cost_account},

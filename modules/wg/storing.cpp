@@ -207,6 +207,7 @@ bool check_ticket(document_block& base) {
     offer_overtime(b, worker(b), line);
   }
   put_totals(b);
+  keep_burden(b);
   return pieces_have_rates(b);
 }
 

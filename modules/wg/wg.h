@@ -24,6 +24,7 @@ struct ticket_fields {
   field category, work_code, cost, charge, cost_account, sales_account;  // what jobs are charged
   field charge_typed;          // not empty: the charge was, and doesn't follow from the hours
   field billed, billed_hours;  // not empty: the line was billed, or is a part of one that was
+  field burden;                // of its hours, since the line was filed; "": not filed yet
 };
 
 inline bool is_split_off(const ticket_fields& at, int line) { return at.split_off.text(line) == "X"; }
@@ -102,6 +103,8 @@ bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
+void charge_line(const wg_block&, const worker&, int line);  // at the price of its hours
+void keep_burden(const wg_block&);                           // of the lines that are about to be filed
 // What was typed stays, however many hours there are; so does all that is charged for hours without a price.
 bool has_agreed_charge(const wg_block&, const worker&, int line);
 // Another amount than its hours come to.

@@ -958,6 +958,27 @@ TEST_F(time_ticket, that_is_corrected_charges_its_hours_at_the_price_of_then) {
             "");
 }
 
+// An hour of Wade's costs 32.50, and 39.00 since his burden was raised.
+TEST_F(time_ticket, that_is_corrected_costs_its_job_the_burden_of_then) {
+  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | +FENCE | | | 8\n" +
+                         kept + "open EMP\nenter WADE\nclick Pay\ngo BURDEN\nenter *1.50\npress F10\n" +
+                         "expect CODE empty\nclose\n" + newest +
+                         "go UN:1\nenter 4\nexpect JCS:1 = 130.00\ngo DT:2\nenter 06022026 | | | | 1\n" +
+                         "expect JCS:2 = 39.00\n" + kept),
+            "");
+}
+
+// An hour of Wade's costs 32.50, and is billed with 75.00. Only a 0 gives it away.
+TEST_F(time_ticket, costs_and_bills_the_usual_where_an_amount_is_emptied) {
+  const std::string empty = "press Home Shift+End Delete Enter\n";
+  EXPECT_EQ(company.play(new_ticket + "enter WADE | 06012026 | 06142026\nenter 06012026 | +SHED | | | 3\n" +
+                         "click Jobs\ngo JAM:1\nenter 500.00\ngo JAM:1\n" + empty +
+                         "expect JAM:1 = 225.00\ngo JCS:1\n" + empty + "expect JCS:1 = 97.50\n" + kept +
+                         newest + "go UN:1\nenter 4\nclick Jobs\nexpect JCS:1 = 130.00\n" +
+                         "expect JAM:1 = 300.00\ngo JAM:1\nenter 0\nexpect JAM:1 = 0.00\n"),
+            "");
+}
+
 // Nobody has typed the rates of these days. One that is emptied after a raise is that day's alone.
 TEST_F(time_ticket, pays_the_other_days_as_before_a_raise_when_the_rate_of_one_is_emptied) {
   EXPECT_EQ(company.play(new_ticket +
