@@ -288,6 +288,18 @@ void note_typed_tax(pay_block& b) {
   if (is_in_lines(b.at.tax_lines) && tax < payroll_taxes) b.typed_taxes.set(tax);
 }
 
+// Other hours have other taxes. Whoever has typed one stands on another page by then.
+void tell_typed_taxes(pay_block& b, const paycheck& before, const paycheck& now) {
+  const std::string changed = tax_names([&](int n) {
+    const paycheck_tax &typed = before.taxes[n], &computed = now.taxes[n];
+    return b.typed_taxes[n == FC3 ? FC : n] &&
+           (typed.withheld != computed.withheld || typed.employer != computed.employer);
+  });
+  b.typed_taxes = {};
+  if (!changed.empty())
+    show_alert(alert::plain, ("Taxes that were typed have been computed anew: " + changed).c_str());
+}
+
 int deduction_field() {
   pay_block& b = pay_screen();
   if (check_changed(b)) take_over_deduction(b, false);

@@ -114,18 +114,6 @@ static void tell_made_up(py_block& b, const paycheck& check) {
              ("This check also settles taxes of earlier ones, by the year's limits:\r" + taxes).c_str());
 }
 
-// Other hours have other taxes. Whoever has typed one stands on another page by then.
-static void tell_typed_taxes(py_block& b, const paycheck& before, const paycheck& now) {
-  const std::string changed = tax_names([&](int n) {
-    const paycheck_tax &typed = before.taxes[n], &computed = now.taxes[n];
-    return b.typed_taxes[n == FC3 ? FC : n] &&
-           (typed.withheld != computed.withheld || typed.employer != computed.employer);
-  });
-  b.typed_taxes = {};
-  if (!changed.empty())
-    show_alert(alert::plain, ("Taxes that were typed have been computed anew: " + changed).c_str());
-}
-
 void compute_check(pay_block& on_screen, typed stays) {
   py_block& b = py_of(on_screen);
   if (!b.employee) return;

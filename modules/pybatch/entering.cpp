@@ -48,11 +48,12 @@ void compute_check(pay_block&, typed stays) {
   const record_ptr employee = employee_for_line(b, b.employee, b.current);
   if (!employee) return;
   b.typed_over.keep_in(check);
+  const paycheck before = check;
   const std::string fault = compute_line(b, check, employee.get(), stays);
   const bool is_new = fault != b.fault;
   text_copy_max(b.fault, fault.c_str(), sizeof b.fault - 1);
   put_check(b, check);
-  b.typed_taxes = {};
+  tell_typed_taxes(b, before, check);
   keep_line(b, check);
   compute_later_checks(b, b.employee, b.current + 1);
   if (is_new && !fault.empty()) show_alert(alert::refusal, fault.c_str());

@@ -391,6 +391,17 @@ expect FC:1 = 11.28
             "");
 }
 
+// 72 hours have other taxes than 80: the 200.00 don't go without a word.
+TEST_F(payroll_batch, tells_that_a_typed_tax_is_computed_anew) {
+  EXPECT_EQ(company.play(june +
+                         "open PYBATCH\ngo NM\nenter OMAR\nclick Taxes\ngo FI:1\n"
+                         "press Home Shift+End\nenter 200.00\nclick Pay\ngo UN:1\npress Home Shift+End\n"
+                         "enter 72\nmessage computed anew\nanswer\ngo UN:1\npress Home Shift+End\n"
+                         "enter 71\nexpect GW = 1,366.75\n" +
+                         filed),
+            "");
+}
+
 TEST_F(payroll_batch, of_a_date_pays_nobody_once_more_when_a_later_one_has_been_paid) {
   EXPECT_EQ(company.play(batch + filed + "press F9\ntoday 06292026\nopen PYBATCH\npress F4\n" + filed +
                          "go DT\npress Home Delete x10\nenter 06152026\npress F4\n"
