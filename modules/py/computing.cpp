@@ -114,6 +114,16 @@ static void tell_made_up(py_block& b, const paycheck& check) {
              ("This check also settles taxes of earlier ones, by the year's limits:\r" + taxes).c_str());
 }
 
+// Wage codes whose hours it charged to the same account as all others. They may name one by now.
+static std::vector<std::string> codes_without_account(const py_block& b) {
+  const paycheck filed = read_paycheck(b.database, b.working_record, b.stored_tj);
+  std::vector<std::string> codes;
+  if (filed.distribution.size() > 1) return codes;
+  for (const wage_line& line : filed.wages)
+    if (!line.account.account) codes.push_back(line.wage_code);
+  return codes;
+}
+
 void compute_check(pay_block& on_screen, typed stays) {
   py_block& b = py_of(on_screen);
   if (!b.employee) return;
@@ -132,11 +142,12 @@ void compute_check(pay_block& on_screen, typed stays) {
     put_accounts_of_today(b, employee.get(), check);
   }
   if (corrects && b.put_right.withholding) put_exemptions_right(check, employee.get(), b.exempt_then);
+  if (corrects) check.plain_codes = codes_without_account(b);
   b.typed_over.keep_in(check);
   b.earned_before = earned_this_year(b);
   b.ticket_look = look_of_ticket(check);
   pay_rules rules = b.rules;
-  if (b.shared_out) rules.detail = 'S';
+  rules.detail = b.detail;
   const paycheck before = check;
   const std::string fault = compute_paycheck(check, rules, employee.get(), stays);
   if (corrects && begins) ask_for_former_accounts(b, employee.get(), check);

@@ -129,7 +129,8 @@ void blanked(document_block& base) {
   b.name_refused = b.was_asked = b.follows = b.terminates = b.reopens_ticket = false;
   b.told_both_sources = b.told_made_up = false;
   b.counts_in_month = true;
-  b.shows_posted = b.shared_out = false;
+  b.shows_posted = false;
+  b.detail = b.rules.detail;
   b.gone = gone_line::none;
   b.copied_line = 0;
   b.employee = b.filled_for = 0;
@@ -151,6 +152,7 @@ void copied(document_block& base) {
   py_block& b = py_of(base);
   b.was_asked = false;
   b.counts_in_month = true;
+  b.detail = b.rules.detail;
   b.typed_over = {};
   forget_left_checks(b);
   offer_dates(b);

@@ -9,7 +9,7 @@ struct py_block : pay_block {
   bool name_refused;
   amount earned_before;             // by the employee this year, when the amounts were reckoned
   std::size_t ticket_look;          // and what his time ticket looked like then
-  bool shared_out;                  // by a batch: reimbursements stay apart
+  char detail;                      // in which it tells its wages apart: pay_rules::detail
   bool was_asked, follows;          // a change of a stored check asks once whether its amounts follow
   wrong_entries put_right;          // in his record, since it was filed: `follows` asks that, too
   bool terminates, reopens_ticket, told_left_out;  // answers

@@ -29,6 +29,20 @@ bool has_reimbursement_apart(const paycheck& check) {
            std::ranges::any_of(check.distribution, bears_it);
   });
 }
+
+// An older one has allowances among the other wages, whatever account they name.
+bool has_allowances_among_wages(const paycheck& check) {
+  return check.distribution.size() == 1 && std::ranges::any_of(check.wages, [](const wage_line& line) {
+           return line.kind & pay_kind::other && line.account.account && line.pay();
+         });
+}
+
+// A stored check tells its wages apart as it did, where the company has no setting for that.
+char detail_of(const pay_rules& rules, const paycheck& check) {
+  if (rules.detail != 'A') return rules.detail;
+  if (has_reimbursement_apart(check)) return 'S';
+  return has_allowances_among_wages(check) ? 'N' : 'A';
+}
 }
 
 std::string show_check(document_block& base) {
@@ -51,7 +65,7 @@ std::string show_check(document_block& base) {
   b.exempt_then = exemptions_then(b.working_record);
   b.counts_in_month = check.counts_in_month;
   b.shows_posted = true;
-  b.shared_out = b.rules.detail == 'A' && has_reimbursement_apart(check);
+  b.detail = detail_of(b.rules, check);
   b.terminates = check.ends_employment;
   list_wage_codes(b, employee.get());
   put_name(at.name, check.name);

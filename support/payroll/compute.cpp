@@ -152,7 +152,8 @@ bool computation::wage_lines(amount net) {
     if (!is_one_of(of.type, "WPSV")) continue;
     auto line = std::ranges::find(check.wages, of.number, &wage_line::deduction);
     if (line != check.wages.end() && line->taken_over) continue;
-    const wage_line before = line == check.wages.end() ? wage_line{} : *line;
+    const bool is_new = line == check.wages.end();
+    const wage_line before = is_new ? wage_line{} : *line;
     if (line != check.wages.end()) {
       line->hours = line->rate = 0;
       net -= before.pay();
@@ -173,7 +174,7 @@ bool computation::wage_lines(amount net) {
                kind_of(of, result.vacation, employee),
                of.description.empty() ? usual_name(of.type, rules.batch) : of.description,
                text_in(employee, emp::text::default_line_code)};
-      line->account = before.account.account && has_own_terms(check, of.number)
+      line->account = !is_new && has_own_terms(check, of.number)
                           ? before.account
                           : account_of_line(employee, expense_accounts, of.number);
       if (of.type == 'W' && of.description.empty() && line->account.account && !rules.batch)

@@ -137,6 +137,7 @@ struct paycheck {
   std::vector<deduction_line> before_tax, after_tax, employer;
   std::vector<int> kept;       // numbers of the employee's deduction lines that no formula touches
   std::vector<int> own_terms;  // of those that keep account, code and exemptions while the amount follows
+  std::vector<std::string> plain_codes;  // wage codes that named no account when it was filed
   std::vector<distribution_line> distribution;
   std::array<paycheck_tax, payroll_taxes> taxes;
   std::bitset<payroll_taxes> typed_taxes;  // over those computed; that of FC also for FC3, which stands below

@@ -138,9 +138,10 @@ struct sharing {
 static bool is_paid(const wage_line& line) { return !(line.kind & pay_kind::prepaid) && line.pay(); }
 
 // A stored check keeps that of its day.
-static void take_account_of_code(wage_line& line, const record_buffer* employee) {
+static void take_account_of_code(const paycheck& check, wage_line& line, const record_buffer* employee) {
   wage_code code;
-  if (line.wage_code.empty() || line.account.account || !employee) return;
+  const bool is_plain = std::ranges::find(check.plain_codes, line.wage_code) != check.plain_codes.end();
+  if (line.wage_code.empty() || line.account.account || is_plain || !employee) return;
   find_wage_code(employee->database, employee, line.wage_code, code);
   line.account = code.account;
 }
@@ -175,7 +176,7 @@ static composite_account account_behind_first(const std::vector<distribution_lin
 }
 
 void distribute(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
-  for (wage_line& line : check.wages) take_account_of_code(line, employee);
+  for (wage_line& line : check.wages) take_account_of_code(check, line, employee);
   const bool has_first = !check.distribution.empty() && check.distribution[0].account.account;
   const composite_account usual = has_first ? check.distribution[0].account : wage_account(rules, employee);
   if (std::ranges::any_of(check.distribution, &distribution_line::by_hand)) {

@@ -881,6 +881,43 @@ expect GP:2 = 40.00)")),
             "");
 }
 
+// The boots and the night shift were wages of the yard on payday, and have accounts of their own since.
+TEST_F(payday, an_account_that_is_named_after_payday_bears_nothing_of_a_check_that_is_put_right) {
+  const std::string corrected =
+                        "open PY\npress F2\nexpect @ = Select:\ngo UN:1\npress Home Shift+End\nenter ",
+                    filed = "press F10\nexpect @ = Add:\nclose\n",
+                    kept = "press F10\nexpect CODE empty\nclose\n";
+  EXPECT_EQ(checked(company.play(
+                june +
+                "open EMP\nenter GUS\nclick Deductions\ngo DEDTYPE:1\nenter W | Boots | 40\n"
+                "click Wage codes\ngo WAGECODE:1\nenter NIGHT | Night shift | 20.00\n" +
+                kept + "open PY\nenter GUS\ngo UN:4\nenter 6\ngo WC:4\nenter NIGHT\nexpect GP:1 = 880.00\n" +
+                filed + "open EMP\nenter GUS\nclick Accounts\ngo DEDCOST:1\nenter 6030\nclick Wage codes\n" +
+                "go WAGEACCT:1\nenter 6010.30\n" + kept + corrected +
+                "39\nmessage Recompute\nanswer Y\nmessage deductions have been changed\nanswer Y\n"
+                "expect GP:1 = 862.00\nexpect GA:2 empty\n" +
+                filed)),
+            "");
+}
+
+// The company had all wages in one line then.
+TEST_F(payday, a_check_that_is_put_right_keeps_its_wages_in_one_line) {
+  ASSERT_TRUE(put_setting(company.open(), "PY DISB DETAIL", "N"));
+  ASSERT_EQ(
+      company.play(june + "open EMP\nenter GUS\nclick Deductions\ngo DEDTYPE:1\nenter W | Boots | 40\n"
+                          "click Accounts\ngo DEDCOST:1\nenter 6030\npress F10\nexpect CODE empty\nclose\n"
+                          "open PY\nenter GUS\nexpect GP:1 = 760.00\npress F10\nexpect @ = Add:\n"),
+      "");
+  company.close();
+  record_ptr settings(rconel(company.open(), defaults::record));
+  occ_delete(settings.get(), defaults::text::options, occ_count(settings.get(), defaults::text::options));
+  ASSERT_TRUE(rcwrtd(settings->database, settings));
+  EXPECT_EQ(checked(company.play(june + "open PY\npress F2\nexpect @ = Select:\ngo UN:1\nenter 39\n"
+                                        "message Recompute\nanswer Y\nexpect GP:1 = 742.00\npress Alt+F10\n"
+                                        "message Copy\nanswer Y\nexpect @ = Add:\nexpect GP:2 = 40.00\n")),
+            "");
+}
+
 // What counts as free of Social Security is in the totals of his year.
 TEST_F(payday, another_kind_of_pay_leaves_a_line_free_of_what_its_employee_is_free_of) {
   EXPECT_EQ(company.play(june + R"(open EMP
