@@ -139,6 +139,10 @@ constexpr document purchase_order{
     .row = order_row,
     .totals = add_up,
     .copied = copied,
+    .linked =
+        [](const document_block& b) {
+          return listing_jobs(order_of(b), b.working_record, bq::value::line_job);
+        },
     .prepare =
         [](document_block& b, deed d) {
           return d != deed::file || may_deliver_to_new_lines(purchase_orders, b, receipts_of);

@@ -138,3 +138,5 @@ void place_purchase_cursor(const purchase_block&, const record_ptr& item,
 
 // For `store` and `unpost`: the document in a list of each job that `jobs`, a field's values, names.
 void list_on_jobs(const filing&, const record_buffer* r, int jobs, int list, bool listed);
+// For `linked`: those jobs, by the screen and by what is stored.
+std::vector<mlDMA> listing_jobs(const purchase_block&, const record_buffer* stored, int jobs);

@@ -10,3 +10,12 @@ void list_on_jobs(const filing& f, const record_buffer* r, int jobs, int list, b
       rcwrtd(db, job);
   }
 }
+
+std::vector<mlDMA> listing_jobs(const purchase_block& m, const record_buffer* stored, int jobs) {
+  std::vector<mlDMA> all;
+  for (int n = occ_count_values(stored, jobs); n > 0; --n) all.push_back(occ_value(stored, jobs, n));
+  const field job = m.at.account.behind(composite_account::parts - 1);
+  for (int line = m.at.account.lines(); line > 0; --line) all.push_back(job.link(line));
+  std::erase(all, 0);
+  return all;
+}

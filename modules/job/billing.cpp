@@ -108,7 +108,9 @@ void release(job_block& b, const bill_line& line) {
       !ask_yes_no(flags, "This line will be un-billed immediately! Continue"))
     return;
   const charge_line charge{line.charge.document, line.charge.line};
-  if (!period_is_open(b, line.charge.invoice) || is_edited_elsewhere(b.database, line.charge.invoice)) return;
+  if (!period_is_open(b, line.charge.invoice)) return;
+  for (const mlDMA document : {line.charge.invoice, line.charge.document})
+    if (is_edited_elsewhere(b.database, document)) return;
   if (!all_or_nothing(b.database, [&] { return release_charge(b.database, charge); }))
     show_alert(alert::plain, "Nothing was changed.");
   load_document(b);

@@ -96,8 +96,9 @@ bool accepted(job_invoice& i) {
   if (outside_period(i.day) &&
       !period_allows(i.b, "Document date is outside current period", "file", alert::plain))
     return false;
-  return std::ranges::none_of(i.lines, [&](const bill_line& line) {
-    return is_edited_elsewhere(i.b.database, line.charge.document);
+  const auto is_edited = [&](mlDMA document) { return is_edited_elsewhere(i.b.database, document); };
+  return !is_edited(i.b.doc_address) && std::ranges::none_of(i.lines, [&](const bill_line& line) {
+    return is_edited(line.charge.document);
   });
 }
 

@@ -177,6 +177,8 @@ std::string owed_invoice::why_not(mlDMA payee, amount paid) const {
   if ((paid < 0) == (open < 0) && std::abs(paid) <= std::abs(open)) return "";
   if (paid < 0 && open > 0)
     return name + " has " + money_text(open) + " left to pay: nothing can be given back.";
+  if (paid > 0 && open < 0)
+    return name + " has " + money_text(-open) + " to give back: nothing is left to pay.";
   return "There is only " + money_text(open) + " left to pay on invoice " + number() +
          ".\rWhat is paid beyond goes on a line without an invoice: Tab leads there.";
 }

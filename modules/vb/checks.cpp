@@ -130,5 +130,6 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   for (int n = occ_count_values(b.working_record, vb::value::checks); n; --n)
     linked.push_back(occ_value(b.working_record, vb::value::checks, n));
   std::ranges::copy(invoices_billing(b.working_record), std::back_inserter(linked));
+  std::ranges::copy(listing_jobs(bill_of(b), b.stored_tj, tj::value::job), std::back_inserter(linked));
   return linked;
 }

@@ -1082,6 +1082,25 @@ TEST_F(jobs, have_their_own_customer_again_without_a_wrong_master) {
             "");
 }
 
+// They would wait for him, without a word, as long as he has the job open.
+TEST_F(jobs, that_a_colleague_is_changing_are_named_to_whoever_buys_for_them_or_bills_them) {
+  ASSERT_EQ(company.play(open_job + "go NU\nenter J900\ngo TI\nenter Barn\ngo OW\nenter BAKER\n" + kept), "");
+  record_buffer* editing = nullptr;
+  ASSERT_EQ(TestLock(db, address_of(T_JOB, "J900"), lock_mode::edit, nullptr, 0, &editing), 0);
+  const std::string held = told("User ANNA has this record locked");
+  for (const auto& [screen, price] : {std::pair{"VB", "UP"}, {"BQ", "UC"}})
+    EXPECT_EQ(
+        company.play(june + "open " + screen + "\ngo NM\nenter IRONWOOD\ngo QO:1\nenter 1\ngo DS:1\n" +
+                     "enter Gravel\ngo " + price + ":1\nenter 30.00\ngo AC:1\nenter 1250+J900\npress F10\n" +
+                     held + "expect DS:1 = Gravel"),
+        "");
+  EXPECT_EQ(company.play(open_job + job("J900") + "click Billing\npress F7\n" +
+                         told("You haven't selected anything", "Y") +
+                         told("Enter new billing amount", "100") + held + "expect NU = J900"),
+            "");
+  rcdmp(editing);
+}
+
 // A center of the accounts that was used as a job: what was charged to it comes along.
 TEST_F(jobs, are_made_from_the_account_of_an_order) {
   put_setting(db, "FIRM CODE", "GRELMOOR");

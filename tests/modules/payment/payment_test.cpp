@@ -314,7 +314,9 @@ TEST_F(payment, goes_to_the_balance_that_the_books_began_with_until_that_is_paid
 }
 
 TEST_F(payment, refuses_what_is_wrong) {
-  ASSERT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\n" + filed + recall("1003") + undone("V")), "");
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\n" + filed + recall("1003") + undone("V") +
+                         "open ARMEMO\nenter BAKER | | 1 | RAKE\n" + filed),
+            "");
   count_from_now();
   const std::pair<const char*, const char*> mistakes[] = {
       {"go NV:1\nenter 9999\n", "Invoice not found"},
@@ -324,6 +326,8 @@ TEST_F(payment, refuses_what_is_wrong) {
        "There is only 53.50 left to pay on invoice 1001"},
       {"go NV:1\nenter 1001\ngo AM:1\nenter 5.00-\npress F10\n",
        "Invoice 1001 has 53.50 left to pay: nothing can be given back"},
+      {"go NV:1\nenter 1004\ngo AM:1\nenter 5.00\npress F10\n",
+       "Invoice 1004 has 21.40 to give back: nothing is left to pay"},
       {"go NV:1\nenter 1001\ngo NV:2\nenter 1001\n", "Invoice 1001 is paid"},
       {"go NV:1\nenter 1001\ngo NE:1\nenter 60.00\npress F10\n",
        "There is only 53.50 left to pay on invoice 1001"},
