@@ -113,8 +113,8 @@ int account_field() {
   const bool in_line = at == b.at.account;
   composite_account a;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
-  // "+J100": the job is all that is to be told.
-  b.came_by_itself = in_line && !a.account && a.job;
+  // "+J100": the job is all that is to be told. Whoever empties the account wants the usual one.
+  b.came_by_itself = in_line && !a.account && (a.job || was_edited());
   if (b.came_by_itself) {
     at.put_account(a, line);
     a = own_account(b, worker(b), line);

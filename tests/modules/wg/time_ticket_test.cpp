@@ -455,6 +455,8 @@ TEST_F(time_ticket, goes_to_the_account_of_its_wage_code) {
                          "go CW:1\nenter NIGHT\nexpect GL:1 = 6010.30\nexpect GL:2 = 6010.30\n"
                          "go DT:3\nenter 06022026 | | | | 8\nexpect GL:3 = 6010\n"
                          "go GL:1\npress Home Delete x9\nenter +SHED\nexpect GL:1 = 6010.30+SHED\n"
+                         "go GL:1\npress Home Shift+End Delete Enter\nexpect GL:1 = 6010.30\n"
+                         "go GL:1\npress Home Delete x9\nenter +SHED\n"
                          "go CW:1\npress Home Delete x9 Enter\nexpect GL:1 = 6010+SHED\n"),
             "");
 }
