@@ -121,6 +121,11 @@ void put_account_of_job(field f, const record_buffer* item, int place, int line)
   if (account && !f.link(line)) f.put_linked(get::number_of(T_GL, account), account, line);
 }
 
+void put_accounts_of_job(const jn_block& b, const record_buffer* item, int line) {
+  put_account_of_job(b.at.job_cost, item, inventory::accounts::cost, line);
+  put_account_of_job(b.at.job_sales, item, inventory::accounts::sales, line);
+}
+
 // What the clerk has typed for the goods of a line: the cost of a unit, or of all.
 struct typed_cost {
   typed_cost(const jn_block& b, int line)
@@ -233,8 +238,7 @@ void value_goods(const jn_block& b, int line) {
   put_unit_price(b, line);
   if (!is_for_jobs(b)) return;
   bill_as_usual(b, line);
-  put_account_of_job(b.at.job_cost, item.get(), inventory::accounts::cost, line);
-  put_account_of_job(b.at.job_sales, item.get(), inventory::accounts::sales, line);
+  put_accounts_of_job(b, item.get(), line);
 }
 
 composite_account stock_account(const jn_block& b, const record_buffer* item, int line) {
@@ -535,6 +539,9 @@ int account_field() {
     const mlDMA chosen = f == b.at.centre ? a.centres[0] : a.account;
     if (f == b.at.centre && !take_centre(b, chosen)) return 0;
     f.put_linked(get::number_of(T_GL, chosen), chosen, line);
+    const record_ptr item = f == b.at.centre ? nullptr : get::read(T_ITEM, b.at.item.link(line));
+    if (item && !chosen && was_edited())
+      put_accounts_of_job(b, item.get(), line);  // it is the usual one again
     return 0;
   }
   if (refuses_line(b, line)) return 0;

@@ -39,10 +39,23 @@ void move_centres(const vb_block& m, const composite_account& to) {
   for (const field at : {m.at.header_account, m.bill.freight_account}) move_to_centres(at, before, to);
 }
 
+// Whoever empties what a line is billed to wants the item's own.
+static void renew_job_accounts(const vb_block& m) {
+  const field at{current_pws()->curprompt};
+  const int line = current_pws()->curline;
+  if ((at != m.own.job_cost_account && at != m.own.job_sales_account) || !was_edited() || !at.empty(line))
+    return;
+  if (const record_ptr item = get::read(T_ITEM, m.at.item.link(line))) take_job_accounts(m, item.get(), line);
+}
+
 int account_field() {
   vb_block& m = bill();
   if (put_usual_account(m)) return 0;
-  if (!m.own.centres.is_current()) return purchase_account_field(m, centres_in(m.own.centres));
+  if (!m.own.centres.is_current()) {
+    purchase_account_field(m, centres_in(m.own.centres));
+    renew_job_accounts(m);
+    return 0;
+  }
   composite_account a;
   if (!look_up_account(m, m.account_refused, look_up::empty_ok | account_look_up::only_centres, a)) return 0;
   if (!fit_typed_accounts(m, m.account_refused, m.own.centres, a, posted_accounts(m))) return 0;

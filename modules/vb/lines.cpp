@@ -238,8 +238,10 @@ int currency_field() {
 }
 
 void take_job_accounts(const vb_block& m, const record_buffer* item, int line) {
-  for (const auto& [at, place] : job_accounts)
-    if (const mlDMA account = account_of_item(item, place).account) (m.own.*at).put_account({account}, line);
+  for (const auto& [at, place] : job_accounts) {
+    const mlDMA account = account_of_item(item, place).account;
+    if (account && !is_typed(m.own.*at, line)) (m.own.*at).put_account({account}, line);
+  }
 }
 
 // What comes from an order keeps the order's text, cost and account. Another item has its own, but for what

@@ -54,6 +54,13 @@ void put_usual_description(const wg_block& b, const worker& who, int line) {
   if (at.empty(line)) at.put(text_in(category.get(), inventory::text::description), line);
 }
 
+static void put_account_of_category(const wg_block& b, field to, int line) {
+  const record_ptr item = read_of(b.database, T_ITEM, b.at.category.link(line));
+  const int place = to == b.at.cost_account ? inventory::accounts::cost : inventory::accounts::sales;
+  if (const mlDMA account = item ? account_of_item(item.get(), place).account : 0)
+    to.put_linked(get::number_of(T_GL, account), account, line);
+}
+
 void put_category(const wg_block& b, mlDMA item_address, int line) {
   const ticket_fields& at = b.at;
   const record_ptr item = read_of(b.database, T_ITEM, item_address);
@@ -62,12 +69,8 @@ void put_category(const wg_block& b, mlDMA item_address, int line) {
   std::string code = text_in(item.get(), inventory::text::part_numbers, 1);
   if (code == "LABOR") code = text_in(item.get(), inventory::text::part_numbers, 2);
   at.work_code.put(code.empty() ? text_in(item.get(), inventory::text::number) : code, line);
-  const auto put = [&](field to, int place) {
-    if (const mlDMA account = account_of_item(item.get(), place).account)
-      to.put_linked(get::number_of(T_GL, account), account, line);
-  };
-  put(at.cost_account, inventory::accounts::cost);
-  put(at.sales_account, inventory::accounts::sales);
+  put_account_of_category(b, at.cost_account, line);
+  put_account_of_category(b, at.sales_account, line);
 }
 
 // Another one takes its place: what the line has from it goes.
@@ -113,15 +116,16 @@ int account_field() {
   const bool in_line = at == b.at.account;
   composite_account a;
   if (!look_up_account(b, b.account_refused, look_up::empty_ok, a)) return 0;
-  // "+J100": the job is all that is to be told. Whoever empties the account wants the usual one.
-  b.came_by_itself = in_line && !a.account && (a.job || was_edited());
+  // "+J100": the job is all that is to be told. Whoever empties an account wants the usual one.
+  b.came_by_itself = !a.account && (a.job || was_edited());
+  if (!in_line) {
+    at.put_linked(get::number_of(T_GL, a.account), a.account, line);
+    if (b.came_by_itself) put_account_of_category(b, at, line);
+    return 0;
+  }
   if (b.came_by_itself) {
     at.put_account(a, line);
     a = own_account(b, worker(b), line);
-  }
-  if (!in_line) {
-    at.put_linked(get::number_of(T_GL, a.account), a.account, line);
-    return 0;
   }
   const std::string before = current_pws()->before_text;
   at.put_account(a, line);

@@ -236,6 +236,18 @@ TEST_F(jobs, keep_a_line_that_names_just_its_job) {
     EXPECT_EQ(shown(head + "\ngo IN:1\nenter FEED", "", "1210"), "") << head;
 }
 
+// An account that was typed stays when the goods are put right, and emptied it is that of the goods.
+TEST_F(jobs, are_billed_to_the_accounts_of_their_goods_unless_others_are_typed) {
+  const auto shown = [&](const std::string& head, const std::string& sales) {
+    const std::string at = "go " + sales + ":1\npress Home Shift+End ";
+    return company.play(june + "pass Abandon | Y\nopen " + head + at +
+                        "\nenter 4060\ngo IN:1\nenter MULCH\n" + "expect " + sales + ":1 = 4060\n" + at +
+                        "Delete Enter\nexpect " + sales + ":1 = 4030\npress F9\n");
+  };
+  EXPECT_EQ(shown("INVJOB\nenter 4 | RAKE | +J100\nclick Billing\n", "JSA"), "");
+  EXPECT_EQ(shown("VB\nenter IRONWOOD\ngo IN:1\nenter RAKE\nclick Jobs\n", "PSA"), "");
+}
+
 // Twelve hoses cost 267.99, and 288.00 when twelve others had gone before. The first entry had named gloves.
 TEST_F(jobs, are_billed_the_margin_on_what_goods_have_cost_after_all) {
   const std::string filed = "press F10\nexpect @ = Add:\n", number = june + "open INVJOB\ngo NO\nenter ";

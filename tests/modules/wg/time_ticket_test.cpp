@@ -977,7 +977,8 @@ TEST_F(time_ticket, costs_and_bills_the_usual_where_an_amount_is_emptied) {
                          "click Jobs\ngo JAM:1\nenter 500.00\ngo JAM:1\n" + empty +
                          "expect JAM:1 = 225.00\ngo JCS:1\n" + empty + "expect JCS:1 = 97.50\n" + kept +
                          newest + "go UN:1\nenter 4\nclick Jobs\nexpect JCS:1 = 130.00\n" +
-                         "expect JAM:1 = 300.00\ngo JAM:1\nenter 0\nexpect JAM:1 = 0.00\n"),
+                         "expect JAM:1 = 300.00\ngo JAM:1\nenter 0\nexpect JAM:1 = 0.00\ngo JSG:1\n" + empty +
+                         "expect JSG:1 = 4060\n"),
             "");
 }
 
