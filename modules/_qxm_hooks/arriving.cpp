@@ -14,6 +14,7 @@
 #include "modules/selling/selling.h"
 #include "orders.h"
 #include "screen/screen.h"
+#include "tables/ar.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
 
@@ -117,10 +118,9 @@ std::string why_not(const exchange_record& r, const record_buffer* before) {
 constexpr struct {
   const char* label;
   int sent, stored;
-  bool has_usual = false;  // which stands there when the marketer names none
 } head_texts[] = {{"OB", sent_order::ordered_by, ko::text::ordered_by},
                   {"FO", sent_order::fo, ko::text::fo},
-                  {"SV", sent_order::ship_via, ko::text::ship_via, true},
+                  {"SV", sent_order::ship_via, ko::text::ship_via},
                   {"#0", sent_order::freight_terms, ko::text::column_0},
                   {"TN", sent_order::label_text, ko::text::tn}};
 
@@ -128,6 +128,12 @@ constexpr struct {
 // have named it by mistake. `marks`: which cells he has typed.
 bool is_open(const std::string& marks, const char* label, const std::string& stored) {
   return stored.empty() || std::ranges::count(get::split(marks, ','), marks_of(label, stored));
+}
+
+// Only how his orders are usually shipped is known without him.
+std::string usual_text(int stored) {
+  if (stored != ko::text::ship_via) return "";
+  return text_in(customer_record(get::read(T_NAME, find_marketer()).get()).get(), ar::text::ship_via);
 }
 
 int lines_in(const exchange_record& r) {
@@ -166,11 +172,11 @@ bool is_in_books(const exchange_record& r, const record_buffer* order) {
       return false;
   }
   const std::string typed = text_in(order, ko::text::head_typed);
-  for (const auto& t : head_texts)
-    if (const std::string stored = text_in(order, t.stored);
-        r.text(t.sent) != stored &&
-        !(r.text(t.sent).empty() && (t.has_usual || is_open(typed, t.label, stored))))
-      return false;
+  for (const auto& t : head_texts) {
+    const std::string &sent_text = r.text(t.sent), stored = text_in(order, t.stored);
+    const bool stands_open = stored == usual_text(t.stored) || is_open(typed, t.label, stored);
+    if (sent_text.empty() ? !stands_open : sent_text != stored) return false;
+  }
   return text_in(order, ko::text::customers_order) == r.text(sent_order::customers_order) &&
          r.whole(sent_order::notes) == occ_text(order, ko::text::comments, 0) &&
          is(sent_order::ship_date, mmddyyyy(order, ko::fixed::ship_date)) &&
@@ -187,9 +193,9 @@ void fill_head(driven_screen& ko, const exchange_record& r) {
     if (ko.text(label) != r.text(from)) ko.put(label, r.text(from));
   for (const auto& [label, from] : dates)
     if (!r.text(from).empty()) ko.put(label, r.text(from));
-  for (const auto& t : head_texts)
-    if (!r.text(t.sent).empty() || !(t.has_usual || ko.is_typed(t.label)))
-      ko.put_quietly(t.label, r.text(t.sent));  // as nothing that a clerk has typed
+  for (const auto& t : head_texts)  // as nothing that a clerk has typed
+    if (const std::string& text = r.text(t.sent); !text.empty() || !ko.is_typed(t.label))
+      ko.put_quietly(t.label, text.empty() ? usual_text(t.stored) : text);
   char letters[64];
   const auto flags = static_cast<std::uint32_t>(std::atoi(r.text(sent_order::flags).c_str())) & 0x180;
   ko.put("FL", flags_to_text(flags, letters));

@@ -130,9 +130,8 @@ int method_field() {
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
   const record_ptr crop = agro_record(b, b.at.crop.link());
   if (crop && !is_typed(b.at.applicator)) propose_applicator(b, grower_of(b, crop.get()).get());
-  const bool was_by_ground = std::string_view(current_pws()->before_text).starts_with('G'),
-             is_by_ground = b.at.method.text().starts_with('G');
-  if (was_by_ground && !is_by_ground) {
+  const bool is_by_ground = b.at.method.text().starts_with('G');
+  if (!is_by_ground && b.at.coverage.number() != whole_coverage) {
     b.coverage_by_ground = b.at.coverage.number();
     b.at.coverage.put_number(whole_coverage);
   } else if (is_by_ground && b.coverage_by_ground) {

@@ -93,8 +93,9 @@ TEST_F(recommendation, keeps_acres_and_dose_when_the_field_and_a_label_are_put_r
                    "go DI\nenter 10\nenter D-ANY | 2\ngo UC:1\nenter 3.25\ngo CR\nenter V-ALFALFA\n"
                    "go CR\nenter M-CORN\nexpect NA = 13.000\ngo CR\nenter V-ALFALFA\ngo NA\nenter 14\ngo CR\n"
                    "enter M-CORN\nexpect NA = 14.000\ngo LA:1\nenter B-CORN\ngo LA:1\n"
-                   "enter D-ANY\nexpect RA:1 = 2.000\nexpect UC:1 = 3.25\ngo AM\nenter G\ngo CV\nenter 75\n"
-                   "go AM\nenter A\nexpect CV = 100.00\ngo AM\nenter G\nexpect CV = 75.00\n"),
+                   "enter D-ANY\nexpect RA:1 = 2.000\nexpect UC:1 = 3.25\ngo CV\nenter 75\ngo AM\nenter A\n"
+                   "expect CV = 100.00\ngo AM\nenter G\nexpect CV = 75.00\ngo AM\nenter A\n"
+                   "expect CV = 100.00\n"),
       "");
 }
 
