@@ -100,9 +100,10 @@ struct entry : journal_entry {
 };
 
 // A line that was shipped without posting a cost doesn't get one by being filed again.
-bool was_shipped_before(const filing& f, int line) {
+bool posted_no_cost(const filing& f, int line) {
   const record_buffer* before = f.old_record.get();
-  return before && !(fixed_int(before, nv::fixed::flags) & nv::flags::as_ordered) &&
+  return before && !number_in(before, nv::text::cost_posting, line) &&
+         !(fixed_int(before, nv::fixed::flags) & nv::flags::as_ordered) &&
          occ_value(before, nv::value::item, line) == occ_value(f.record.get(), nv::value::item, line) &&
          quantity_of(text_in(before, nv::text::shipped, line).c_str());
 }
@@ -142,8 +143,7 @@ void add_cost(entry& e, int line, amount quantity, amount unit_cost, std::option
     return;
   }
   if (!quantity || (!unit_cost && !sells_stock(e.f, line)) || cost_account.account == no_cost_posting) return;
-  if (!cost_account.account && !was_shipped_before(e.f, line))
-    cost_account = e.completed(m.default_cogs_account);
+  if (!cost_account.account && !posted_no_cost(e.f, line)) cost_account = e.completed(m.default_cogs_account);
   if (!cost_account.account) return;
   const record_ptr item = read_of(m.database, T_ITEM, occ_value(e.f.record.get(), nv::value::item, line));
   if (!stock.account) stock = e.completed(item ? m.default_inventory_account : account_of_bought_work(m));

@@ -51,8 +51,9 @@ void move_centres(nv_block& m, const composite_account& to) {
     move_to_centres(at, before, to);
 }
 
-// The field of an account in the foot was emptied: it has the usual one again, whatever was mistyped there.
-static void put_usual_account(nv_block& m, field f) {
+// The field of an account was emptied: it has the usual one again, whatever was mistyped there.
+static void put_usual_account(nv_block& m, field f, int line) {
+  if (f == m.at.cost_account || f == m.at.stock_account) cost_account_emptied(m, f, line);
   const bool by_card = m.terms.flags & terms_flag::paid_at_once && !(m.terms.flags & terms_flag::cash);
   if (f == m.own.tax_account) {
     m.tax_account = company_account(m, defaults::accounts::sales_tax);
@@ -88,7 +89,7 @@ int account_field() {
     f.put_parts(a, line);
   }
   if (a == composite_account{}) {
-    put_usual_account(m, f);
+    put_usual_account(m, f, line);
     return 0;
   }
   if (f == m.own.tax_account) m.tax_account = a;

@@ -20,6 +20,8 @@ composite_account booked_with_sale(const sale_block&, composite_account, int lin
 // Into a line's column, or it was emptied. What follows below has the account that was typed above, or its
 // department: when that was wrong, it follows the right one. True: something is taxed otherwise now.
 bool line_account_typed(sale_block&, const composite_account&, int line);
+// That of an item's cost or stock: it is the usual one again.
+void cost_account_emptied(sale_block&, field column, int line);
 
 // Their account has its centres from the item or the customer, whatever the document's head says.
 std::vector<int> lines_in_own_centres(sale_block&);

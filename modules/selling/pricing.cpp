@@ -66,13 +66,20 @@ void put_stock_account(const sale_block& m, field column, composite_account a,
   put_line_account(m, column, a, line);
 }
 
+void put_account_of_goods(const sale_block& m, const record_buffer* item, field column, int line) {
+  if (column == m.at.cost_account)
+    put_stock_account(m, column, account_of_item(item, inventory::accounts::cost), m.default_cogs_account,
+                      line);
+  else
+    put_stock_account(m, column, account_of_item(item, inventory::accounts::inventory),
+                      m.default_inventory_account, line);
+}
+
 void put_accounts(const sale_block& m, const item_price& p, int line) {
   if (!is_paid_with_kit(m, line))
     put_line_account(m, m.at.sales_account, sales_account(m, p, centre_of(marks_of(m, line)), line), line);
-  put_stock_account(m, m.at.cost_account, account_of_item(p.item.get(), inventory::accounts::cost),
-                    m.default_cogs_account, line);
-  put_stock_account(m, m.at.stock_account, account_of_item(p.item.get(), inventory::accounts::inventory),
-                    m.default_inventory_account, line);
+  for (const field column : {m.at.cost_account, m.at.stock_account})
+    put_account_of_goods(m, p.item.get(), column, line);
 }
 
 // The line --------------------------------------------------------------------------------------------------
@@ -382,6 +389,17 @@ bool line_account_typed(sale_block& m, const composite_account& typed, int line)
   sales_account_typed(m, typed, line);
   const bool others_are = below.follow();
   return follow_account(m, line) || others_are;
+}
+
+void cost_account_emptied(sale_block& m, field column, int line) {
+  const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
+  if (!item) return;
+  const composite_account last = m.last_line_account;
+  {
+    const untyped_default as_begun(m, m.at.customer.link());
+    put_account_of_goods(m, item.get(), column, line);
+  }
+  m.last_line_account = last;
 }
 
 std::vector<typed_account> typed_accounts_on(sale_block& m, int line) {

@@ -287,6 +287,14 @@ TEST_F(invoice, filed_again_keeps_the_very_goods_that_it_had_and_where_their_cos
   EXPECT_EQ(accounts()["1230"], -(10 * 22'00 + 40 * 24'00));
 }
 
+TEST_F(invoice, filed_again_books_costs_where_they_belong_when_a_mistyped_account_is_emptied) {
+  ASSERT_EQ(company.play("open NV\nenter BAKER | | 10 | HOSE\nclick Costs\ngo HC\nenter 5050\npress F11\n"
+                         "go HC\npress Ctrl+A Delete Enter\nexpect HC = 5040\n" +
+                         filed),
+            "");
+  EXPECT_EQ(accounts()["5040"], 220'00);
+}
+
 // Ten cost 22.00, all others 24.00.
 TEST_F(invoice, books_what_further_goods_cost_when_it_is_changed_or_unvoided) {
   ASSERT_EQ(company.play("open NV\nenter BAKER | | 5 | HOSE\npress F11\ngo QO:1\nenter 20\n" + filed), "");
