@@ -32,8 +32,8 @@ std::int64_t counted(const std::string& boxes, const std::string& in_each, std::
   return scaled_product(product, in_hundredths(or_one(singles)), money_one);
 }
 
-// The line's quantity follows as if it had been typed. It stays when the counts are deleted, unless they
-// stood on the wrong line.
+// The line's quantity follows as if it had been typed. When the counts are deleted, what was typed before
+// them comes back; else it stays, unless they stood on the wrong line.
 int put_counted(const char* module, bool either) {
   PWS* const task = current_pws();
   if (is_abandoned()) return 0;  // who stays there after all has yet to leave the field
@@ -48,10 +48,18 @@ int put_counted(const char* module, bool either) {
     return 0;
   }
   const bool has_counts = !count("#2").empty() || !count("#3").empty() || !count("#4").empty();
-  if (!has_counts && !labelled("IN").empty(line)) return 0;
-  const std::string text = has_counts ? std::to_string(quantity) : "";
   const field ordered = labelled("QO");
-  text_copy_max(task->before_text, ordered.text(line).c_str(), sizeof task->before_text - 1);
+  const std::string before = ordered.text(line);
+  std::string text;
+  if (has_counts) {
+    give_way(ordered, {task->curprompt}, line);
+    text = std::to_string(quantity);
+  } else if (take_back(ordered, line)) {
+    text = ordered.text(line);
+  } else if (!labelled("IN").empty(line)) {
+    return 0;
+  }
+  text_copy_max(task->before_text, before.c_str(), sizeof task->before_text - 1);
   ordered.put(text, line);
   const cursor_scope at(ordered, line);
   const std::string typed = task->edit_text;

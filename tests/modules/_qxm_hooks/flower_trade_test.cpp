@@ -363,10 +363,10 @@ TEST_F(trade, whatever_changes_in_an_order_reaches_its_nursery) {
   ASSERT_EQ(firms.marketer.play(changes + "click Nurseries\ngo TK:1" + emptied + "click Details\ngo FO" +
                                 emptied + "go SV" + emptied + "click Order\n" + sent),
             "");
-  ASSERT_EQ(firms.nursery.play(accepts +
-                               "click Nurseries\nexpect TK:1 empty\nclick Details\nexpect SV = Fastlane\n"
-                               "expect FO empty\ngo FO\nenter Gate 2\npress F10\nexpect NM empty\n"),
-            "");
+  ASSERT_EQ(
+      firms.nursery.play(accepts + "click Nurseries\nexpect TK:1 empty\nclick Details\nexpect SV = Fastlane\n"
+                                   "expect FO empty\ngo FO\nenter Gate 2\npress F10\nexpect NM empty\n"),
+      "");
   ASSERT_EQ(firms.marketer.play(changes + "go ST" + emptied + sent), "");
   ASSERT_EQ(firms.nursery.play(accepts + "expect ST empty\nclick Details\nexpect FO = Gate 2\n"), "");
   ASSERT_EQ(firms.marketer.play(changes + sent + "close\nopen VB\npress F2\nexpect WG = 110.00"), "");

@@ -227,6 +227,12 @@ enter 40
 go #2:1
 press Home Shift+End Delete Enter
 expect QO:1 = 40
+go #2:1
+enter 3
+expect QO:1 = 3
+go #2:1
+press Home Shift+End Delete Enter
+expect QO:1 = 40
 go #2:2
 enter 3
 go #2:2
