@@ -25,6 +25,10 @@ record_ptr grower_of(const document_block& b, const record_buffer* crop) {
   return agro_record(b, occ_value(crop, crop::value::grower, 1));
 }
 
+// Only on the ground some of the field can be left out. What was typed for the coverage before a method that
+// covers all of it comes back when that was a mistake.
+bool covers_all(const std::string& method) { return !method.empty() && !method.starts_with('G'); }
+
 int applicator_for(const std::string& method) {
   return is_by_air(method) ? grower::value::air_applicator : grower::value::applicator;
 }
@@ -130,11 +134,11 @@ int method_field() {
   if (is_abandoned() || !was_edited() || !may_change(b)) return 0;
   const record_ptr crop = agro_record(b, b.at.crop.link());
   if (crop && !is_typed(b.at.applicator)) propose_applicator(b, grower_of(b, crop.get()).get());
-  const bool is_by_ground = b.at.method.text().starts_with('G');
-  if (!is_by_ground && b.at.coverage.number() != whole_coverage) {
+  const bool covered_all = covers_all(current_pws()->before_text), covers = covers_all(b.at.method.text());
+  if (covers && !covered_all) {
     b.coverage_by_ground = b.at.coverage.number();
     b.at.coverage.put_number(whole_coverage);
-  } else if (is_by_ground && b.coverage_by_ground) {
+  } else if (!covers && b.coverage_by_ground) {
     b.at.coverage.put_number(b.coverage_by_ground);
     b.coverage_by_ground = 0;
   }

@@ -95,7 +95,7 @@ TEST_F(recommendation, keeps_acres_and_dose_when_the_field_and_a_label_are_put_r
                    "enter M-CORN\nexpect NA = 14.000\ngo LA:1\nenter B-CORN\ngo LA:1\n"
                    "enter D-ANY\nexpect RA:1 = 2.000\nexpect UC:1 = 3.25\ngo CV\nenter 75\ngo AM\nenter A\n"
                    "expect CV = 100.00\ngo AM\nenter G\nexpect CV = 75.00\ngo AM\nenter A\n"
-                   "expect CV = 100.00\n"),
+                   "expect CV = 100.00\ngo AM\npress Home Shift+End Delete Enter\nexpect CV = 75.00\n"),
       "");
 }
 
