@@ -123,12 +123,14 @@ static std::string refused_employee(const pybatch_block& b, mlDMA address, const
 // His check takes the place of the one that the line holds, with what was typed there.
 static void put_employee(pybatch_block& b, mlDMA address, const record_buffer* employee) {
   const mlDMA before = b.employee;
+  const paycheck typed = check_on_screen(b);
   const record_ptr wrong_one = employee_for_line(b, before, b.current);
   paycheck check{.employee = address, .check_day = b.at.check_date.day(), .memo = b.at.memo.text()};
   begin_paycheck(check, b.rules, employee);
   const std::map<int, amount> meant_for_him = take_what_was_typed(b, employee, wrong_one.get(), check);
   b.typed_over.keep_in(check);
   const std::string fault = compute_line(b, check, employee);
+  tell_typed_taxes(b, typed, check);
   const pay_state seen = pay_state_of(read_of(b.database, T_EMPLOYEE, address).get());
   write_line(b, b.current, check, fault, seen, {}, b.typed_over);
   compute_later_checks(b, before, b.current + 1);

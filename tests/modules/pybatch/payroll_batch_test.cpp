@@ -391,13 +391,15 @@ expect FC:1 = 11.28
             "");
 }
 
-// 72 hours have other taxes than 80: the 200.00 don't go without a word.
+// 72 hours have other taxes than 80, and so has Petra: the 200.00 don't go without a word.
 TEST_F(payroll_batch, tells_that_a_typed_tax_is_computed_anew) {
   EXPECT_EQ(company.play(june +
                          "open PYBATCH\ngo NM\nenter OMAR\nclick Taxes\ngo FI:1\n"
                          "press Home Shift+End\nenter 200.00\nclick Pay\ngo UN:1\npress Home Shift+End\n"
                          "enter 72\nmessage computed anew\nanswer\ngo UN:1\npress Home Shift+End\n"
-                         "enter 71\nexpect GW = 1,366.75\n" +
+                         "enter 71\nexpect GW = 1,366.75\nclick Taxes\ngo FI:1\npress Home Shift+End\n"
+                         "enter 200.00\ngo NM\npress Home Shift+End\nenter PETRA\nmessage computed anew\n"
+                         "answer\nexpect NM = PETRA\n" +
                          filed),
             "");
 }
