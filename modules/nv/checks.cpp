@@ -390,16 +390,15 @@ static void make_sale_again(nv_block& m) {
   m.is_memo_by_name = false;
 }
 
-static void name_credited(nv_block& m) {
-  const mlDMA address = invoice_to_credit(m);
+static void name_credited(nv_block& m, mlDMA address) {
   put_credited(m, address);
-  if (!*current_pws()->edit_text) make_sale_again(m);
+  if (m.own.credited.empty()) make_sale_again(m);
   if (!address) return;
   const record_ptr credited = read_of(m.database, T_INVOICE, address);
   if (!(fixed_int(credited.get(), nv::fixed::flags) & nv::flags::credit_memo)) make_credit_memo(m);
   m.credited = state_of_credited(m, m.own.credited);
-  const field owed = m.at.receivable_account;  // what is taken off the invoice is taken off its account
-  owed.put_account(account_of_sale(credited.get(), nv::text::account_posting, owed.account()));
+  m.at.receivable_account.put_account(
+      account_of_sale(credited.get(), nv::text::account_posting, m.at.receivable_account.account()));
 }
 
 // A memo to nobody yet is for whoever had the invoice. False: he is on hold, the memo is gone.
@@ -414,11 +413,7 @@ static bool take_customer_of_credited(nv_block& m) {
 }
 
 // Prices and marks that were typed stay. The tax is given back at the rate of the invoice, too.
-int credit_invoice() {
-  nv_block& m = invoice_block();
-  if (is_abandoned() || !current_pws()->has(flag::changed) || !document_edited(m) ||
-      !take_customer_of_credited(m))
-    return 0;
+void credit_sale(nv_block& m, mlDMA invoice) {
   const auto listed = [&](int line) { return list_price(m, line, ordered_quantity(m, line)); };
   const bool usual_tax = has_usual_tax(m);
   std::vector<int> as_listed, as_taxed;
@@ -427,7 +422,7 @@ int credit_invoice() {
     if (is_taxed_as_usual(m, line)) as_taxed.push_back(line);
   }
   const bool was_credit = static_cast<bool>(credited_sale(m));
-  name_credited(m);
+  name_credited(m, invoice);
   if ((was_credit || credited_sale(m)) && !is_typed(m.at.salesman))
     put_name(m.at.salesman,
              usual_salesman(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get()));
@@ -450,6 +445,15 @@ int credit_invoice() {
     changed |= m.at.line_amount.number(line) != before;
   }
   if (changed) calculate_totals(m, totals::tax_from_rate);  // a typed tax stays otherwise
+}
+
+int credit_invoice() {
+  nv_block& m = invoice_block();
+  if (is_abandoned() || !current_pws()->has(flag::changed) || !document_edited(m) ||
+      !take_customer_of_credited(m))
+    return 0;
+  m.credited_of_former = 0;
+  credit_sale(m, invoice_to_credit(m));
   return 0;
 }
 

@@ -233,6 +233,10 @@ void ship_to_left(nv_block& m) {
 }
 
 composite_account usual_receivable(const nv_block& m) {
+  const record_ptr credited = credited_sale(m);
+  if (const composite_account owed = account_of_sale(credited.get(), nv::text::account_posting, {});
+      owed.account)
+    return owed;
   const record_ptr order = agreed_with_customer(m);
   const mlDMA agreed = is_quotation(order.get()) ? 0 : occ_value(order.get(), ko::value::account, 1);
   if (agreed) return {agreed, {occ_value(order.get(), ko::value::account, 2)}};
@@ -318,8 +322,17 @@ void forget_customer(nv_block& m) {
   m.tax_rate = m.places_rate = m.default_tax_rate;
   m.tax_rate_override = m.tax_exempt_code = *m.tax_name_text = 0;
   m.prior_payment = m.customers_discount = 0;
+  m.credited_of_former = 0;
   m.paid_typed = m.is_memo_by_name = false;
   m.name_refused = m.account_refused = m.item_refused = {};
+}
+
+// A mistyped customer is put right: the memo credits what it did.
+static void credit_again(nv_block& m) {
+  const record_ptr sale = read_of(m.database, T_INVOICE, m.credited_of_former);
+  if (!sale || !has_memo_terms(m) || customer_of(sale.get()) != m.at.customer.link()) return;
+  m.own.credited.put(text_in(sale.get(), nv::text::number));
+  credit_sale(m, m.credited_of_former);
 }
 
 bool enter_customer(nv_block& m, mlDMA address) {
@@ -333,6 +346,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
                     kept_terms = m.is_memo_by_name ? "" : terms;
   std::vector<int> listed = is_another ? filed_at_list(m) : std::vector<int>();
   if (m.credit_memo_terms && is_another) {  // he has had another invoice
+    if (m.own.credited.link()) m.credited_of_former = m.own.credited.link();
     put_credited(m, 0);
     m.own.credited.clear();
   }
@@ -378,6 +392,7 @@ bool enter_customer(nv_block& m, mlDMA address) {
   if (takes_discount) fill_till_discount(m, customer.get());
   if (m.at_till) show_name_box(m, customers_name.get());
   total_again(m, former, has_new_prices);
+  if (is_another) credit_again(m);
   if (his == head::is_new) owe_beyond_paid(m);
   if constexpr (build.by_box) number_boxes(m);
   tell_new_terms(m, terms);

@@ -37,6 +37,7 @@ int credit_invoice();
 // The centres in the head of an invoice; of none: the usual one.
 composite_account department_of(const record_buffer* invoice);
 void put_credited(nv_block&, mlDMA invoice);  // 0: none, or none yet
+void credit_sale(nv_block&, mlDMA invoice);   // whose number stands in the field
 // A filed memo shows the jobs and the departments of the invoice that it names. Before the line gets another
 // item, which may have been sold for others.
 void leave_credited_line(const nv_block&, int line);

@@ -67,6 +67,7 @@ struct nv_block : sale_block, till_state {
   mlDMA headed_by;          // the order that texts and names in the head come from
   std::size_t brought;      // the lines as it has brought them, in short
   std::size_t credited;     // the invoice that a new memo names, as it was then, in short
+  mlDMA credited_of_former;  // the invoice that a memo named until another customer was typed
   bool is_memo_by_name;     // it would be an invoice if it named none
   bool is_no_memo;          // though it stands on the screen of memos
   composite_account receivable_of_sale;  // then

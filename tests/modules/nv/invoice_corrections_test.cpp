@@ -205,6 +205,19 @@ TEST_F(corrections, a_memo_takes_off_the_tax_and_the_sale_where_the_invoice_has_
   EXPECT_EQ(text_in(read(T_INVOICE, "1003").get(), nv::text::tax_name), "IA-CEDAR");
 }
 
+// The rake was sold for 18.00. Greenway pays 17.50.
+TEST_F(corrections, a_memo_credits_its_invoice_again_when_a_mistyped_customer_is_put_right) {
+  const std::string slip =
+      "go NM\nenter GREEN\nexpect AM:1 = 17.50\ngo NM\nenter BAKER\nexpect AM:1 = 18.00\n"
+      "click Details\nexpect TO = 1001\nclick Sale\n";
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 1 | RAKE\ngo UP:1\nenter 18\n" + filed +
+                         "open ARMEMO\nenter BAKER\nclick Details\ngo TO\nenter 1001\nclick Sale\ngo QO:1\n"
+                         "enter 1 | RAKE\n" +
+                         slip + filed + recall("1002") + slip + filed),
+            "");
+  EXPECT_EQ(accounts(), figures{});
+}
+
 // The shovels cost 100.00. The tax is 7 percent, and 8 from 2027 on. What was typed stays, and so does what
 // was paid at once.
 TEST_F(corrections, a_filed_invoice_is_taxed_by_its_right_date) {
