@@ -260,6 +260,7 @@ void take_balance(payment_block& b, mlDMA account, int line) {
     if (owed.account.account != account) continue;
     put_account(b, owed.account, line);
     at.description.put("On account", line);
+    b.listed.of(line) = {line, owed.account, owed.left};
     at.amount.put_amount(owed.left < 0 && others > 0 ? std::max(owed.left, -others) : owed.left, line);
     calculate_net(b, line);
     break;
@@ -307,7 +308,10 @@ int name_field() {
     if (follows_name(b, line)) usual.push_back(line);
   if (!look_up_name(b, kind_of(b).payee, was_entered())) return 0;
   put_address(b);
-  if (b.at.name.link() != former) b.leaves_old_debt = false;
+  if (b.at.name.link() != former) {
+    b.leaves_old_debt = false;
+    b.listed.forget();
+  }
   for (const int line : usual)
     if (b.at.name.link() != former) propose_account(b, line);
   return 0;

@@ -362,6 +362,20 @@ std::vector<account_balance> owed_without_invoice(const payment_block& b, int li
   return owed;
 }
 
+bool balance_is_as_listed(const payment_block& b, int line) {
+  const auto& [noted_line, account, listed] = b.listed.of(line);
+  const amount used = b.at.amount.number(line);
+  if (noted_line != line || !used || b.at.invoice.link(line) || b.at.account.account(line) != account)
+    return true;
+  amount left = 0;
+  for (const account_balance& owed : owed_without_invoice(b, line, less_paid_by::other_lines))
+    if (owed.account == account && (owed.left < 0) == (used < 0)) left = owed.left;
+  if (std::abs(left) >= std::min(std::abs(used), std::abs(listed))) return true;
+  const std::string question = "Of the " + money_text(std::abs(listed)) + " on account only " +
+                               money_text(std::abs(left)) + " is left by now - file anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, b.at.amount, line);
+}
+
 mlDMA pick_unpaid(const payment_block& b) {
   using namespace get::shown_as;
   const payment_kind& kind = kind_of(b);

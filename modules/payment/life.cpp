@@ -174,6 +174,7 @@ void blanked(document_block& b) {
   payment_of(b).refused = {};
   payment_of(b).lowered = {};
   payment_of(b).leaves_old_debt = false;
+  payment_of(b).listed.forget();
   payment_of(b).at.bank.put_account(company_account(b, kind_of(b).bank));
 }
 

@@ -33,6 +33,13 @@ struct payment_block : document_block {
     int line;
     amount gross, to, from;
   } lowered;
+  // What there was on account when a line took it from the list.
+  struct listed_balance {
+    int line;
+    composite_account account;
+    amount left;
+  };
+  notes_of_lines<listed_balance> listed;
 };
 inline payment_block& payment_of(document_block& b) { return static_cast<payment_block&>(b); }
 inline const payment_block& payment_of(const document_block& b) {
@@ -108,6 +115,9 @@ struct account_balance {
 enum class less_paid_by { other_lines, lines_above };
 std::vector<account_balance> owed_without_invoice(const payment_block&, int line, less_paid_by,
                                                   bool also_in_advance = true);
+// Before it is filed: a colleague may have paid with it, or given it back, since the line took it from the
+// list. Then the user is asked; false: he files nothing.
+bool balance_is_as_listed(const payment_block&, int line);
 
 // Lines (entering.cpp) --------------------------------------------------------------------------------------
 

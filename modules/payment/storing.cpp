@@ -98,6 +98,8 @@ bool check_payment(document_block& base) {
       !ask_yes_no(message::caution, "The check is for less than 0 - file anyway"))
     return refuse_filing(nullptr, at.invoice);
   for (int line = 1; line <= last; ++line)
+    if (!balance_is_as_listed(b, line)) return false;
+  for (int line = 1; line <= last; ++line)
     if (at.amount.number(line) && !at.invoice.link(line) &&
         misses_stock(b, 0, at.account, line, cr::text::line_posting)) {
       if (!may_miss_stock(0, at.account, line)) return false;

@@ -229,6 +229,21 @@ TEST_F(payment, in_advance_is_listed_for_a_check_that_gives_it_back) {
   EXPECT_EQ(accounts()["2300"], 0);
 }
 
+// Two clerks have his money on the screen at once, on a check as on a receipt.
+TEST_F(payment, in_advance_that_a_colleague_has_used_meanwhile_is_asked_about) {
+  const std::string paid_ahead = "open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 30.00\n" + filed,
+                    by_check = "open CD\nenter BAKER\ngo NV:1\ntype *\npress Enter\nexpect AC:1 = 2300\n",
+                    off_invoice =
+                        "open CR\nenter BAKER | 1001\ngo NV:2\ntype *\npress Enter\nexpect AC:2 = 2300\n";
+  for (const std::string& begun : {by_check, off_invoice}) {
+    EXPECT_EQ(company.play(paid_ahead + begun + by_check + filed + "press F9\npress F10\n" +
+                           told("Of the 30.00 on account only 0.00 is left by now", "N") +
+                           "pass Abandon | Y\npress F9"),
+              "");
+    EXPECT_EQ(accounts()["2300"], 0);
+  }
+}
+
 // One of two rakes that were paid came back.
 TEST_F(payment, by_check_gives_back_what_a_credit_memo_has_left) {
   const std::string star = "open CD\nenter BAKER\ngo NV:1\ntype *\n";
