@@ -47,7 +47,8 @@ bool deletes_line(const seed_purchase_block& m) {
 }
 
 bool is_amount_for_all(const seed_purchase_block& m, int line) {
-  return is_first_typed(m.at.ordered, m.seed.second, line) && !m.doc_address && !m.at.item.link(line) &&
+  const bool is_put_right = m.doc_address && !field{current_pws()->curprompt}.empty(line);
+  return is_first_typed(m.at.ordered, m.seed.second, line) && !is_put_right && !m.at.item.link(line) &&
          is_typed(m.at.amount, line) && m.at.amount.number(line);
 }
 

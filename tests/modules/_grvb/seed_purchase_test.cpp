@@ -662,6 +662,17 @@ TEST_F(seed_buyer, pays_the_typed_cost_again_when_an_amount_that_was_mistyped_is
       "");
 }
 
+// A quantity that was filed beside it by mistake and is emptied was none of its thousandths.
+TEST_F(seed_buyer, pays_the_amount_of_a_service_when_the_quantity_of_a_filed_bill_is_emptied) {
+  EXPECT_EQ(company.play("open VB\nenter BASIN | X-1\ngo DS:1\nenter Lab test\ngo AM:1\nenter 45.00\n"
+                         "go QO:1\nenter 1000\n" +
+                             filed +
+                             "go VB\nenter 6001\nexpect @ = Select:\ngo QO:1\n"
+                             "press Ctrl+A Delete Tab\nexpect AM:1 = 45.00\nexpect WG = 45.00\n",
+                         "IRIS"),
+            "");
+}
+
 // A copied line has its commission tax, too.
 TEST_F(seed_buyer, changes_no_other_line_with_one_that_is_copied_emptied_or_deleted) {
   const std::string rate = "open COMMISSION\nenter ALFALFA | 2.5[2160]\npress F10\nexpect menu\n",
