@@ -94,8 +94,11 @@ void clean_by_percentage(const sheet_block& m) {
 void balance_weights(const sheet_block& m, int line) {
   const field gross = m.load.gross, tare = m.load.tare, net = m.load.net;
   const bool is_emptied = net.is_current() && net.empty(line),
-             finds_gross = !gross.quantity(line) && !gross.is_current() && !is_emptied;
-  if (net.is_current() && !is_emptied && !finds_gross)
+             finds_gross = !gross.quantity(line) && !gross.is_current() && !is_emptied,
+             finds_tare = net.is_current() && !is_emptied && !finds_gross;
+  if (is_emptied) take_back(tare, line);
+  if (finds_tare) give_way(tare, net, line);
+  if (finds_tare)
     put_units(tare, gross.quantity(line) - net.quantity(line), line);
   else if (finds_gross)
     put_units(gross, net.quantity(line) + tare.quantity(line), line);

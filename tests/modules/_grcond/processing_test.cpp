@@ -2354,7 +2354,8 @@ TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
           "press F9\nopen RECEIVER\ngo IT:1\nenter WHT88.W2 | 52000 | 18000\ngo LD:1\nenter 12152026\n"
           "go GW:2\nenter 48600 | 17600\nexpect LD:2 = 12152026\ngo LD:1\nenter 12162026\n"
           "expect LD:2 = 12162026\n" +
-          mistyped("QT:2", "333", "31000") + mistyped("U2:2", "B", "L") + "expect QT:2 = 31000\n"),
+          mistyped("QT:2", "333", "31000") + mistyped("U2:2", "B", "L") + "expect QT:2 = 31000\n" +
+          mistyped("NW:2", "20000", "31000") + "expect TW:2 = 17600\n"),
       "");
 }
 
