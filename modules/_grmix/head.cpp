@@ -45,28 +45,6 @@ std::string region_of(int db, const record_buffer* name) {
 void drop(field at, const std::string& brought) {
   if (at.text() == brought && !is_typed(at)) at.put("");
 }
-}
-
-int name_field() {
-  blend_block& m = current_blend();
-  const mlDMA former = m.screen ? m.at.name.link() : 0;
-  const std::string typed = m.screen ? m.at.name.text() : "";
-  if (!m.screen || !look_up_name(m, name_kind::customer, was_edited() || star_typed())) return 0;
-  if (!m.at.name.link()) m.at.name.put(typed);  // stays to be put right
-  const record_ptr name = read_of(m.database, T_NAME, m.at.name.link()),
-                   wrong = read_of(m.database, T_NAME, former != m.at.name.link() ? former : 0);
-  // What he has brought goes with him.
-  if (wrong) {
-    drop(m.at.state, text_in(wrong.get(), name::text::state));
-    drop(m.at.region, region_of(m.database, wrong.get()));
-  }
-  if (!name || !m.at.state.empty()) return 0;
-  m.at.state.put(text_in(name.get(), name::text::state));
-  put_if_empty(m.at.region, region_of(m.database, name.get()));
-  return 0;
-}
-
-namespace {
 
 // What a blend gets from its sales order.
 struct told_by_order {
@@ -97,6 +75,38 @@ void forget(const blend_block& m, const told_by_order& former) {
     drop(m.at.region, former.region.empty() ? former.region_of_customer : former.region);
 }
 
+// What nobody has told otherwise.
+void fill(const blend_block& m, const told_by_order& told) {
+  if (m.at.ship_date.empty()) m.at.ship_date.put_day(told.ship_date);
+  put_if_empty(m.at.region, told.region);
+  put_if_empty(m.at.state, told.state);
+  if (m.at.name.link() || !told.customer) return;
+  put_name(m.at.name, told.customer);
+  put_if_empty(m.at.region, told.region_of_customer);
+}
+
+}
+
+int name_field() {
+  blend_block& m = current_blend();
+  const mlDMA former = m.screen ? m.at.name.link() : 0;
+  const std::string typed = m.screen ? m.at.name.text() : "";
+  if (!m.screen || !look_up_name(m, name_kind::customer, was_edited() || star_typed())) return 0;
+  if (!m.at.name.link()) m.at.name.put(typed);  // stays to be put right
+  const record_ptr name = read_of(m.database, T_NAME, m.at.name.link()),
+                   wrong = read_of(m.database, T_NAME, former != m.at.name.link() ? former : 0);
+  // What he has brought goes with him.
+  if (wrong) {
+    drop(m.at.state, text_in(wrong.get(), name::text::state));
+    drop(m.at.region, region_of(m.database, wrong.get()));
+  }
+  if (m.at.name.empty())  // the order has one
+    if (const record_ptr order = read_of(m.database, T_SEED_ORDER, m.at.order.link()))
+      fill(m, told_by(m.database, order.get()));
+  if (!name || !m.at.state.empty()) return 0;
+  m.at.state.put(text_in(name.get(), name::text::state));
+  put_if_empty(m.at.region, region_of(m.database, name.get()));
+  return 0;
 }
 
 int order_field() {
@@ -106,13 +116,7 @@ int order_field() {
   const record_ptr order = take_sales_order(m, m.at.order, former);
   if (!order) return 0;
   if (former) forget(m, told_by(m.database, former.get()));
-  const told_by_order told = told_by(m.database, order.get());
-  if (m.at.ship_date.empty()) m.at.ship_date.put_day(told.ship_date);
-  put_if_empty(m.at.region, told.region);
-  put_if_empty(m.at.state, told.state);
-  if (m.at.name.link() || !told.customer) return 0;
-  put_name(m.at.name, told.customer);
-  put_if_empty(m.at.region, told.region_of_customer);
+  fill(m, told_by(m.database, order.get()));
   return 0;
 }
 

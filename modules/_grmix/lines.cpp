@@ -134,12 +134,31 @@ void fill_finished(const blend_block& m) {
   put_quantities(m, parts);
 }
 
+// Quantities that were typed give way to a share, and come back when that was a mistake and is emptied.
+void give_way_to_shares(const blend_block& m) {
+  for (const blend_side* at : {&m.from, &m.to})
+    for (int n = at->quantity.lines(); n; --n) give_way(at->quantity, m.from.share, n);
+}
+
+void take_quantities_back(const blend_block& m) {
+  bool came_back = false;
+  for (const blend_side* at : {&m.from, &m.to})
+    for (int n = at->lines(); n; --n) came_back |= take_back(at->quantity, n);
+  if (!came_back) return;
+  std::vector<blend_part> parts = parts_of(m, m.from);
+  share_out(parts);
+  put_shares(m.from, parts);
+  if (!is_typed(m.to.quantity)) forget_whole_quantity(m);
+  renew_blend(m);
+}
+
 // The first share that is typed tells how large the blend is: its line keeps the quantity. While more of them
 // are typed the blend stays as large as it is, and so it does for a component that has no quantity yet. Where
 // only the finished quantity was told, they say what goes into that.
 void follow_share(blend_block& m, int line) {
   std::vector<blend_part> parts = parts_of(m, m.from);
   const auto at = static_cast<std::size_t>(line) - 1;
+  if (m.from.share.empty(line) && !has_typed(m, m.from.share)) return take_quantities_back(m);
   if (at >= parts.size() || parts[at].share == 0) return;
   if (is_told_by_finished(m)) {
     fill_finished(m);
@@ -149,6 +168,7 @@ void follow_share(blend_block& m, int line) {
   const double as_before = is_first ? 0 : pounds_of_whole(parts, at),
                pounds = as_before != 0 ? as_before : parts[at].pounds() / parts[at].share;
   if (pounds == 0) return;
+  give_way_to_shares(m);
   fill_by_shares(parts, pounds, as_before != 0 ? -1 : line - 1);
   put_quantities(m, parts);
   forget_finished_quantity(m);

@@ -1152,6 +1152,7 @@ TEST_F(blender, takes_date_and_customer_from_a_sales_order_and_tells_times_of_da
                          // A customer who was typed isn't the wrong order's
                          "press F6\ngo NA\nenter RUSK\ngo KO\nenter 26002\ngo KO\npress Ctrl+A\n"
                          "enter 26001\nexpect NA = RUSK\nexpect ST = NE\nexpect SH = 01152027\n"
+                         "go NA\npress Ctrl+A Backspace Enter\nexpect NA = LINDEN\n"
                          "click Work\ngo STM:1\nenter 930 | 1330\nexpect STM:1 = A930\nexpect ETM:1 = P130\n"
                          "expect ELT:1 = 4.00\ngo DN:1\nenter 430\nexpect ELT:1 empty\ngo STM:2\nenter "
                          "999\nmessage no time of day\nanswer\n"),
@@ -1475,8 +1476,9 @@ TEST_F(blender, has_the_usual_again_where_a_wrong_entry_was_emptied) {
       company.play("pass Quantity on Hand\npass prohibited\n" + two + mistyped("FLO:1", "WH3", "WH1") +
                    mistyped("FP:1", "25LB BAG", "50LB BAG") + mistyped("U1:1", "B", "L") +
                    "click Analysis\n" + mistyped("GF:2", "50", "92.00") + mistyped("RF:1", "50", "99.50") +
-                   mistyped("GT:1", "50", "92.67") + mistyped("2T:1", "50", "8.66") + "click Accounts\n" +
-                   mistyped("G1:1", "5200", "5300") +
+                   mistyped("GT:1", "50", "92.67") + mistyped("2T:1", "50", "8.66") + "click Blend\n" +
+                   mistyped("PF:2", "35", "33.33") + "expect QF:1 = 100\nexpect QF:2 = 50\n" +
+                   "click Accounts\n" + mistyped("G1:1", "5200", "5300") +
                    // Brome that was named by mistake doesn't go in
                    "click Blend\ngo IF:3\nenter BRM40.B7 | 20\ngo IF:3\npress Ctrl+A Backspace Enter\n"
                    "press F10\nmessage Variety must be specified\nanswer\n" +
