@@ -288,7 +288,10 @@ int pls_field() {
   if (!was_edited() || !may_change(m)) return 0;
   if (m.at.is_pls.is_current()) {
     change_measure(m, line);
-  } else if (!m.at.pls_share.is_current()) {
+  } else if (m.at.pls_share.is_current()) {
+    put_live_share(m, line);  // where it was emptied
+  } else {
+    put_emptied_test(m, line);
     const auto share = [&](field f) { return f.number(line) ? f.number(line) : quantity_one; };
     m.at.pls_share.put_number(rounded_product(share(m.at.germination), share(m.at.purity), quantity_one),
                               line);

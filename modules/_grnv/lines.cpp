@@ -345,10 +345,13 @@ int place_field() {
 int pls_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
+  const int line = current_pws()->curline;
   if (m.at.is_pls.is_current())
-    change_measure(m, current_pws()->curline);
+    change_measure(m, line);
+  else if (m.at.pls_share.is_current())
+    put_live_share(m, line);  // where it was emptied
   else
-    put_live_share(m, current_pws()->curline);  // where it was emptied
+    put_emptied_test(m, line);
   add_up_invoice(m);
   return 0;
 }

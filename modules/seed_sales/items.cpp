@@ -134,7 +134,8 @@ void forget_item(const seed_sale_block& m, bool another_variety, int line) {
 // A variety that is typed over ------------------------------------------------------------------------------
 
 std::size_t measure_of(const seed_sale_block& m, int line) {
-  return std::hash<std::string>()(m.at.unit.text(line) + '|' + m.at.package.text(line));
+  const char* const by = m.at.is_pls.empty(line) ? "|" : "|PLS|";
+  return std::hash<std::string>()(m.at.unit.text(line) + by + m.at.package.text(line));
 }
 
 // Not what the list says, nor what a mix has from its components. A stored document keeps its prices.
@@ -345,6 +346,16 @@ void put_cost(const seed_sale_block& m, int line) {
   put_home_money(m, m.at.unit_cost, cost_of(m, line, unit_of(m, line)), line);
 }
 
+void put_emptied_test(const seed_sale_block& m, int line) {
+  const field emptied{current_pws()->curprompt};
+  if (!emptied.empty(line) || !m.at.item.link(line)) return;
+  std::vector<std::pair<field, std::string>> others;
+  for (const auto column : brought_by_lot)
+    if (const field f = m.at.*column; f && f != emptied) others.emplace_back(f, f.text(line));
+  fill_analysis(m, goods_of(m, line), line);
+  for (const auto& [f, text] : others) f.put(text, line);
+}
+
 void fill_line(seed_sale_block& m, const std::string& place, int line) {
   const record_ptr sold = get::read(T_ITEM, m.at.item.link(line));
   const seed_goods goods = goods_of(m, line);
@@ -483,7 +494,8 @@ void note_typed_terms(seed_sale_block& m, int line) {
   if (!at.price.is_current() && !at.amount.is_current()) return;
   for (const field f : {at.price, at.exact_price}) note(f);
   mark_typed(at.price.in(over->screen), over->from);
-  if (over->measured != measure_of(m, line)) note(at.unit);  // which the clerk has chosen for this price
+  if (over->measured != measure_of(m, line))  // which the clerk has chosen for this price
+    for (const field f : {at.unit, at.is_pls}) note(f);
   over->is_agreed = !at.price.empty(line);
   over->is_listed = false;
 }
@@ -569,6 +581,11 @@ bool put_back_typed_over(seed_sale_block& m, int line) {
     lines.keep_agreed_price(lines.mix_above(line));
   }
   if (at.vat) put_money_or_none(m, at.vat, before(at.vat).number(over.from), line);
+  // Marked as pure live seed while the wrong one stood there: what it had then was by weight.
+  if (his.has(at.is_pls) && before(at.is_pls).empty(over.from) && !is_by_area(at.unit.text(line))) {
+    measure_price(m, line, true);
+    measure_cost(m, line, true);
+  }
   his.put(line);
   if (his.has(at.vat_rate) && !his.has(at.is_vat)) at.is_vat.put(at.vat_rate.number(line) ? "Y" : "N", line);
   return true;

@@ -207,6 +207,7 @@ void forget_typed_over(seed_sale_block&);  // it's another document
 // One package of the lot whose code was scanned, whichever field it came into.
 void take_scanned_lot(seed_sale_block&, int line, int (*item_field)());
 void fill_line(seed_sale_block&, const std::string& place, int line);
+void put_emptied_test(const seed_sale_block&, int line);  // the current field: it is the lot's again
 // One of the line's variety, as if it was typed there.
 void put_lot(seed_sale_block&, mlDMA lot, const std::string& place, int line);
 bool is_taxed(const seed_sale_block&, const seed_goods&);              // where the customer isn't exempt

@@ -985,6 +985,7 @@ TEST_F(seed_counter, keeps_the_agreement_of_its_order_when_its_lot_is_named) {
                  "expect ZO:1 = VALLEY\nexpect TFP:1 = 35.0000\n"
                  // A wrong fee that is emptied, or a wrong place
                  "go TFP:1\nenter 9.99\ngo TFP:1\npress Ctrl+A Backspace Enter\nexpect TFP:1 = 35.0000\n"
+                 "click Seed\ngo GE:1\nenter 50\ngo GE:1\npress Ctrl+A Backspace Enter\nexpect GE:1 = 96.00\n"
                  "click Shipping\ngo LOC:1\nenter WH9\ngo LOC:1\npress Ctrl+A Backspace Enter\n"
                  "expect LOC:1 = WH1\n"),
             "");
@@ -2724,7 +2725,11 @@ TEST_F(seed_counter, keeps_what_was_typed_as_pure_live_seed_when_the_variety_is_
                     right = "go IN:1\nenter INDIAN.G1\n";
   EXPECT_EQ(play("pass Abandon | Y\nopen NV\n" + wrong + "expect QO:1 = 56\n" + right +
                  "expect QO:1 = 74.8\nexpect GT = 1,225.00\n" + wrong + "go QO:1\nenter 50\n" + right +
-                 "expect QO:1 = 50\nexpect GT = 818.85\n"),
+                 "expect QO:1 = 50\nexpect GT = 818.85\n" +
+                 // The right one stood there first: 100 pounds for 1,225.00
+                 "press F6\nenter LINDEN\ngo QO:1\nenter 100 | INDIAN.G1\ngo IN:1\nenter BIGBLUE.N1\n"
+                 "click Seed\ngo PL:1\n" +
+                 right + "expect QO:1 = 74.8\nexpect GT = 1,225.00\n"),
             "");
 }
 
