@@ -67,9 +67,9 @@ void put_usual_account(const payment_block& b, int line) {
 // Whoever is owed something may be paid for stamps, too.
 void ask_about_old_debt(payment_block& b, int line) {
   const account_balance debt = old_debt(b, line);
-  if (!debt.account.account || b.at.account.account(line) != debt.account ||
-      b.at.amount.number(line) == debt.left)
-    return;
+  if (!debt.account.account || b.at.account.account(line) != debt.account) return;
+  b.listed.of(line) = {line, debt.account, debt.left};
+  if (b.at.amount.number(line) == debt.left) return;
   const std::string question = b.at.name.text() + " is owed " +
                                get::trimmed(get::pictured("###,###,###,###^##-", debt.left)) +
                                " without an invoice. Is this a part of that";

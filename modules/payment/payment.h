@@ -33,7 +33,7 @@ struct payment_block : document_block {
     int line;
     amount gross, to, from;
   } lowered;
-  // What there was on account when a line took it from the list.
+  // What there was on account when a line took it from the list, or was typed as a part of it.
   struct listed_balance {
     int line;
     composite_account account;
@@ -115,8 +115,8 @@ struct account_balance {
 enum class less_paid_by { other_lines, lines_above };
 std::vector<account_balance> owed_without_invoice(const payment_block&, int line, less_paid_by,
                                                   bool also_in_advance = true);
-// Before it is filed: a colleague may have paid with it, or given it back, since the line took it from the
-// list. Then the user is asked; false: he files nothing.
+// Before it is filed: a colleague may have paid it, used it or given it back since it was noted. Then the
+// user is asked; false: he files nothing.
 bool balance_is_as_listed(const payment_block&, int line);
 
 // Lines (entering.cpp) --------------------------------------------------------------------------------------

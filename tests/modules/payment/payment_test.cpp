@@ -244,6 +244,16 @@ TEST_F(payment, in_advance_that_a_colleague_has_used_meanwhile_is_asked_about) {
   }
 }
 
+TEST_F(payment, of_what_a_vendor_is_owed_without_an_invoice_is_made_by_one_clerk) {
+  const std::string all =
+      "open CD\nenter TRICOUNTY\ngo DS:1\nenter Old balance | 9315.20\nexpect AC:1 = 2010\n";
+  EXPECT_EQ(company.play(all + all + filed + "press F9\npress F10\n" +
+                         told("Of the 9,315.20 on account only 0.00 is left by now", "N") +
+                         "pass Abandon | Y\npress F9"),
+            "");
+  EXPECT_EQ(accounts()["2010"], 9315'20);
+}
+
 // One of two rakes that were paid came back.
 TEST_F(payment, by_check_gives_back_what_a_credit_memo_has_left) {
   const std::string star = "open CD\nenter BAKER\ngo NV:1\ntype *\n";
