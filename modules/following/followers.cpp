@@ -7,6 +7,9 @@
 #include "modules/document/told_costs.h"
 #include "tables/inventory.h"
 
+constexpr std::uint32_t shared_cost =
+    stock_rule::average_cost | stock_rule::standard_cost | stock_rule::standard_removals;
+
 cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods)
     : cost_followers(of, std::move(goods), arrival_of(of.old_record.get())) {}
 
@@ -19,15 +22,17 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
   for (const found_document& found : found_later) {
     const get::moved_then then(found.arrival);
     later_document document(f, found, before);
-    const bool is_edited = document.follows() && is_edited_elsewhere(f.notes.database, found),
-               goes_back = document.follows() && !is_edited;
-    if (is_edited && document.goes_at_shared_cost()) awaited = found;
+    const std::string editor = document.follows() ? who_edits(f.notes.database, found) : "";
+    const bool is_edited = !editor.empty(), goes_back = document.follows() && !is_edited;
     left.merge(document.goods_that_stay(goes_back));
-    if (!goes_back) continue;
+    if (!goes_back && !(is_edited && document.goes_at(shared_cost))) continue;
     const bool is_costed_otherwise = std::ranges::any_of(changes, [&](amount time) {
       return !later.empty() && found.arrival <= time && time < later.back().arrival;
     });
     if (is_costed_otherwise) find_stock_of_later();
+    later.push_back(found);
+    later.back().edited_by = editor;
+    if (is_edited) continue;
     for (const mlDMA item : document.goods()) {
       const auto next = moved_since.find(item);
       const bool is_last_noted =
@@ -36,7 +41,6 @@ cost_followers::cost_followers(const filing& of, std::set<mlDMA> goods, amount s
       moved_since[item] = found.arrival;
     }
     document.take_back();
-    later.push_back(found);
   }
   find_stock_of_later();
   as_then.emplace(arrival);
@@ -76,18 +80,29 @@ static bool costs_what_its_parts_do(const record_ptr& item) {
 
 // Each document finds the items at what they were said to cost when it was filed. An entry may have said so
 // itself, and then tells what its own goods cost now.
+//
+// What somebody edits stays where it is, and is awaited if it would cost otherwise now. At an average it is
+// also awaited behind goods that have come in since: without what it has taken, the stock isn't what it was
+// before.
 bool cost_followers::follow() {
   as_then.reset();
-  if (awaited) tell_who_edits(f.notes.database, *awaited);
-  if (later.empty() || awaited) return !awaited;
+  if (later.empty()) return true;
   const int db = f.notes.database;
   std::map<mlDMA, record_ptr> now;
   for (const mlDMA address : items) now[address] = read_of(db, T_ITEM, address);
   std::erase_if(now, [](const auto& item) { return costs_what_its_parts_do(item.second); });
+  bool has_new_average = false;
   const bool written = std::all_of(later.rbegin(), later.rend(), [&](const found_document& found) {
     for (const auto& [address, item] : now) say_cost(db, address, cost_at(item.get(), found.arrival - 1));
     const get::moved_then then(found.arrival);
     later_document document(f, found, before);
+    if (!found.edited_by.empty()) {
+      const bool is_averaged_anew = has_new_average && document.goes_at(stock_rule::average_cost);
+      if (!is_averaged_anew && document.costs_what_it_did()) return true;
+      tell_awaited(db, found);
+      return false;
+    }
+    has_new_average |= !document.leaves_average();
     const bool has_moved = document.move_again();
     for (const auto& [address, cost] : document.told()) {
       const auto item = now.find(address);

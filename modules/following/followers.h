@@ -14,7 +14,7 @@
 // A document whose period is over stays as it is, and one that somebody is editing, or that a job was billed
 // for on such an invoice: the corrected one settles what its goods have cost (settling.h). But what goes at
 // an average or a standard would leave some of the mistake to the others: there the corrected document waits
-// until nobody edits a later one.
+// until nobody edits a later one that would cost otherwise now.
 #pragma once
 #include <optional>
 
@@ -43,7 +43,6 @@ class cost_followers {
   std::map<mlDMA, amount> moved_since = {};  // when the first of these came to move an item
   std::set<mlDMA> left = {};                 // of which some goods couldn't go back
   std::optional<get::moved_then> as_then = {};
-  std::optional<found_document> awaited = {};  // somebody edits it
 };
 
 // A document that was void while others were put right is on file again: what nobody has typed for its goods

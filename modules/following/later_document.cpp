@@ -35,13 +35,13 @@ struct document_fields {
 namespace {
 
 constexpr document_fields kinds[] = {
-    {"sales invoice", T_INVOICE, nv::text::number, nv::value::item, nv::value::serial, nv::value::lot,
+    {"Sales invoice", T_INVOICE, nv::text::number, nv::value::item, nv::value::serial, nv::value::lot,
      nv::value::location, nv::text::taken, nv::text::arrived, nv::text::settled, nv::text::stock_posting,
      nv::value::centres},
-    {"purchase invoice", T_VB, vb::text::number, vb::value::item, vb::value::serial, vb::value::lot,
+    {"Purchase invoice", T_VB, vb::text::number, vb::value::item, vb::value::serial, vb::value::lot,
      vb::value::location, vb::text::taken, vb::text::arrived, vb::text::settled, vb::text::line_posting,
      vb::value::centres},
-    {"change of stock", T_JN, jn::text::number, jn::value::item, jn::value::serial, jn::value::lot,
+    {"Change of stock", T_JN, jn::text::number, jn::value::item, jn::value::serial, jn::value::lot,
      jn::value::location, jn::text::taken, jn::text::arrived, jn::text::settled, jn::text::line_posting, 0}};
 
 // By its lines, or as a component of their kits.
@@ -137,18 +137,17 @@ std::vector<found_document> documents_since(int db, amount arrival, std::set<mlD
   return all;
 }
 
-bool is_edited_elsewhere(int db, const found_document& found) {
-  return TestLock(db, found.address, 0, nullptr, 0, nullptr);
+std::string who_edits(int db, const found_document& found) {
+  char user[100] = "";
+  return TestLock(db, found.address, 0, user, sizeof user, nullptr) ? user : "";
 }
 
-void tell_who_edits(int db, const found_document& found) {
-  char user[100] = "";
-  TestLock(db, found.address, 0, user, sizeof user, nullptr);
+void tell_awaited(int db, const found_document& found) {
   const record_ptr document = read_of(db, found.at->table, found.address);
-  const std::string why = std::string("User ") + user + " is changing " + found.at->called + " " +
-                          text_in(document.get(), found.at->number) +
-                          ", which has the same goods.\rTheir cost follows from this document: file it once "
-                          "that is done.";
+  const std::string why = std::string(found.at->called) + " " + text_in(document.get(), found.at->number) +
+                          " has the same goods, and " + found.edited_by +
+                          " is changing it.\rWhat they cost there follows from this document: file this one "
+                          "when that is done.";
   show_alert(alert::plain, with_backslashes(why).c_str());
 }
 
@@ -215,12 +214,10 @@ bool later_document::stands() const {
   });
 }
 
-bool later_document::goes_at_shared_cost() const {
-  constexpr std::uint32_t shared =
-      stock_rule::average_cost | stock_rule::standard_cost | stock_rule::standard_removals;
+bool later_document::goes_at(std::uint32_t rules) const {
   return std::ranges::any_of(moved, [&](mlDMA item) {
     const record_ptr r = read_of(b.database, T_ITEM, item);
-    return r && (costing | get::rules_of(r.get())) & shared;
+    return r && (costing | get::rules_of(r.get())) & rules;
   });
 }
 
@@ -686,6 +683,21 @@ set_of_then::set_of_then(mlDMA of, const record_buffer* document, int line)
 
 set_of_then::~set_of_then() {
   if (!today.empty()) put_parts(db, set, today);
+}
+
+bool later_document::leaves_average() const {
+  return !bill &&
+         std::ranges::none_of(lines, [&](int line) { return quantity(line) > 0 || has_typed_worth(line); });
+}
+
+// The stock is worth whole cents: its average may be a little off.
+bool later_document::costs_what_it_did() {
+  const flag_scope only_asked(current_pws(), flag::cost_inquiry);
+  return leaves_average() && std::ranges::all_of(lines, [&](int line) {
+           std::string taken = get::text_of_corrected(arrival, line);
+           const amount unit_cost = move(line, 1, nullptr, taken);
+           return std::abs(scaled_product(quantity(line), unit_cost, units_in_cent) - worth(line)) <= 1;
+         });
 }
 
 // What the document has settled for its goods stands in its journal record all the while.

@@ -23,13 +23,14 @@ struct found_document {
   const document_fields* at;
   mlDMA address;
   amount arrival;
+  std::string edited_by = "";  // somebody else: its goods stay where they are
 };
 // Those that have moved one of the items since, the last one first. Adds to these whatever they have moved in
 // a kit with them, or made of them: all of that goes back with them.
 std::vector<found_document> documents_since(int db, amount arrival, std::set<mlDMA>& items);
 
-bool is_edited_elsewhere(int db, const found_document&);
-void tell_who_edits(int db, const found_document&);
+std::string who_edits(int db, const found_document&);  // "": nobody else
+void tell_awaited(int db, const found_document&);      // why it must be filed first
 
 // A change of stock that only puts the item elsewhere: as much comes in as goes out, and nobody has typed
 // what that is worth. It lies there at what it has cost, also where it goes at a standard: `taken` tells of
@@ -75,7 +76,9 @@ class later_document {
   later_document(const filing& corrected, const found_document&, const std::map<mlDMA, record_ptr>& items);
   bool follows() const { return !lines.empty(); }
   const std::set<mlDMA>& goods() const { return moved; }  // that go back and move again
-  bool goes_at_shared_cost() const;                       // one of these does: at an average, or a standard
+  bool goes_at(std::uint32_t rules) const;                // one of these does, such as at an average
+  bool leaves_average() const;                            // it only takes goods out, at what they cost
+  bool costs_what_it_did();                               // and would do so now
   std::set<mlDMA> goods_that_stay(bool goes_back) const;  // of lines that don't follow, or of all
   void take_back();
   bool move_again();  // false: it couldn't be written

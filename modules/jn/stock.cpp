@@ -50,13 +50,19 @@ std::set<mlDMA> items_taken_in(const record_buffer* entry) {
   return items;
 }
 
+// Whether what comes in sets costs: somebody has answered otherwise than the stored entry.
+bool answers_anew(const filing& f) {
+  const jn_block& b = entry_of(f.notes);
+  return *b.at.updates_cost.in(f.screen.get()).text().c_str() != b.shown_answer;
+}
+
 // `costs`: of a unit of all goods that come in. An item that has had no cost gets it in any case, else what
 // is returned or found later would be worth nothing. A stored entry that has set costs does so again, unless
 // somebody answers otherwise; but not over what has been told since, where its item was wrong.
 void tell_costs(const filing& f, const std::map<mlDMA, amount>& costs) {
   const jn_block& b = entry_of(f.notes);
-  const std::string answer = b.at.updates_cost.in(f.screen.get()).text();
-  const bool sets = answer.starts_with('Y'), is_new_answer = *answer.c_str() != b.shown_answer;
+  const bool sets = b.at.updates_cost.in(f.screen.get()).text().starts_with('Y'),
+             is_new_answer = answers_anew(f);
   const amount arrival = f.refiling() ? number_in(f.old_record.get(), jn::text::arrived) : 0;
   const auto is_later = [&](const told_costs::telling& other) {
     return f.refiling() && !is_new_answer && has_told_since(b.database, arrival, other);
@@ -252,8 +258,9 @@ refiled_lines lines_of_refiled(const filing& f, const column& postings, const jo
     goods[line].merge(goods_on(now, line));
     const stock_line then(before, line), l(now, line);
     const auto posting = static_cast<int>(postings.number(line));
+    const bool may_cost_otherwise = number_in(now, jn::text::quantity, line) > 0 && answers_anew(f);
     unchanged[line] =
-        stored_version_stands(f) && then.item == l.item && then.of == l.of &&
+        stored_version_stands(f) && !may_cost_otherwise && then.item == l.item && then.of == l.of &&
         number_in(before, jn::text::quantity, line) == number_in(now, jn::text::quantity, line) &&
         amounts.number(static_cast<int>(posted_before.number(line))) ==
             (posting ? e.lines[posting - 1].amount : 0);

@@ -273,6 +273,18 @@ TEST(a_change_of_stock, that_was_void_for_a_while_goes_by_the_standard_that_came
             books(""));
 }
 
+// What was found is said to cost 99.00, and the sale that follows costs the standard.
+TEST(a_change_of_stock, that_has_set_a_cost_by_mistake_leaves_later_sales_at_the_one_before) {
+  const auto found = [](const char* sets_cost) {
+    return "open IC\ngo UC\nenter " + std::string(sets_cost) +
+           "\ngo QU:1\nenter 4 | RAKE\ngo UP:1\nenter 99.00\ngo AC:2\nenter 5300\n" + filed;
+  };
+  const std::string sale = sell("3", "RAKE", "BAKER"),
+                    entry = "open IC\ngo NO\nenter 8501\nexpect @ = Select:\n";
+  EXPECT_EQ(after(standard, found("Y") + sale + entry + "go UC\nenter N\n" + filed),
+            after(standard, found("N") + sale));
+}
+
 // Those in the shop have cost 12.00, and the bill makes 26.00 the standard.
 TEST(goods_that_go_at_a_standard, are_worth_what_they_have_cost_where_they_are_carried_to_or_come_back) {
   EXPECT_EQ(after(standard, yard + buy("20", "RAKE", "26.00") + carry_to_yard).accounts,
@@ -327,22 +339,26 @@ TEST(a_set, that_has_other_parts_by_now_is_put_right_and_comes_back_with_those_t
             after(oldest_first, sell("3", "STARTER", "BAKER") + other_parts));
 }
 
-// On average the sale would keep the wrong cost, and leave the rest of it with the stock for good.
-TEST(a_mistyped_bill, waits_for_whoever_is_changing_a_later_sale_of_its_goods) {
+// On average the sale would keep the wrong cost, and leave the rest of it with the stock for good. It costs
+// the same when the one before it has sold more.
+TEST(a_mistyped_bill, waits_for_whoever_is_changing_a_later_sale_whose_cost_follows_from_it) {
   costed_firm firm;
-  firm.after(average, buy("20", "RAKE", "133.70") + sell("5", "RAKE", "BAKER"));
+  firm.after(average, buy("20", "RAKE", "133.70") + sell("3", "RAKE", "BAKER") + sell("5", "RAKE", "MILLER"));
   const std::string bill =
       "open VB\ngo VB\nenter 6001\nexpect @ = Select:\ngo UP:1\nenter 13.37\npress F10\n";
   {
     record_buffer* r = nullptr;
-    ASSERT_FALSE(TestLock(firm.db, firm.address_of(T_INVOICE, "1001"), lock_mode::edit, nullptr, 0, &r));
+    ASSERT_FALSE(TestLock(firm.db, firm.address_of(T_INVOICE, "1002"), lock_mode::edit, nullptr, 0, &r));
     const record_ptr changed_here(r);
-    EXPECT_EQ(firm.company.play(bill + "message is changing sales invoice 1001\nexpect UP:1 = 13.3700\n"),
-              "");
-    EXPECT_EQ(firm.accounts().at("2010"), -20 * 133'70);
+    EXPECT_EQ(
+        firm.company.play(bill + "message Sales invoice 1002 has the same goods\nexpect UP:1 = 13.3700\n"),
+        "");
+    EXPECT_EQ(firm.company.play("open NV\n" + recall("1001") + "go QO:1\nenter 4\n" + filed), "");
   }
   firm.after(average, bill + "expect NM empty\n");
-  EXPECT_EQ(firm.accounts().at("2010"), -20 * 13'37);
+  EXPECT_EQ(firm.accounts(), after(average, buy("20", "RAKE", "13.37") + sell("4", "RAKE", "BAKER") +
+                                                sell("5", "RAKE", "MILLER"))
+                                 .accounts);
 }
 
 // Half of the rakes had cost 14.00 then, the others 12.00. The dear ones came later, and can't go back.
