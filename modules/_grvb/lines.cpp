@@ -74,7 +74,7 @@ void price_typed(bill_block& m, int line) {
 void amount_typed(bill_block& m, int line) {
   keep_twin(m, m.at.amount, line);
   const bool is_emptied = m.at.amount.empty(line);
-  if (is_emptied && is_typed(m.at.price, line) && !follows_from(m.at.price, m.at.amount, line)) return;
+  if (is_emptied && is_typed_itself(m.at.price, m.at.amount, line)) return;
   if (!is_emptied) {
     fill_account(m, line);
     give_way(m.at.price, m.at.amount, line);

@@ -215,7 +215,8 @@ bool is_emptied(field f, int line) {
   return std::ranges::count(marks, emptied_label(f), &typed_mark::label);
 }
 
-bool follows_from(field f, field other, int line) {
+// Though that may have changed since.
+static bool follows_from(field f, field other, int line) {
   const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
   const auto mark_of = [&marks](field at) {
     return std::ranges::find(marks, label_of(at), &typed_mark::label);
@@ -225,6 +226,10 @@ bool follows_from(field f, field other, int line) {
 
 bool is_typed_after(field f, field other, int line) {
   return is_typed(f, line) && follows_from(other, f, line);
+}
+
+bool is_typed_itself(field f, field other, int line) {
+  return is_typed(f, line) && !follows_from(f, other, line);
 }
 
 // A mark "<UP=125000" keeps what was typed.
@@ -240,7 +245,7 @@ static void forget_given_up(field f, int line) {
 
 // What only follows from what stood in the other cell before is nobody's.
 void give_way(field f, field to, int line) {
-  if (!is_typed(f, line) || follows_from(f, to, line)) return;
+  if (!is_typed_itself(f, to, line)) return;
   forget_given_up(f, line);
   const field at = marks_beside(f);
   std::vector<typed_mark> marks = marks_in(at.text(line));

@@ -25,8 +25,9 @@ void mark_typed(field, int line = 1);  // an empty one is nobody's
 // A figure that was typed gives way to one that is typed beside it, such as a price to an amount. When that
 // was a mistake, and is emptied, the first one comes back.
 void give_way(field, field to, int line);
-bool take_back(field, int line);                  // false: there was none
-bool follows_from(field, field other, int line);  // which was typed later, though it may have changed since
+bool take_back(field, int line);  // false: there was none
+// He has typed the figure itself, and it doesn't follow from `other`, which he typed later.
+bool is_typed_itself(field, field other, int line);
 void forget_typed(field, int line = 1);
 // Before other goods are named: "Garden rake, red" says what the wrong ones are, though a clerk has typed the
 // end of it. `usual`: what they are called.

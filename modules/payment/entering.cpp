@@ -214,6 +214,16 @@ void take_emptied_figure(payment_block& b, int line) {
     offer_discount(b, invoice, line);
 }
 
+// Without an invoice, the amount and what is paid of it tell each other. What was mistyped into one of them
+// gives the other one back. Gives the one that tells the line now.
+field telling_figure(const payment_block& b, int line) {
+  const field typed{current_pws()->curprompt}, other = typed == b.at.net ? b.at.amount : b.at.net;
+  if (!was_edited() || typed == b.at.discount || b.at.invoice.link(line)) return typed;
+  if (typed.empty(line)) return take_back(other, line) ? other : typed;
+  give_way(other, typed, line);
+  return typed;
+}
+
 void take_invoice(payment_block& b, mlDMA address, int line) {
   const payment_fields& at = b.at;
   const mlDMA former = at.invoice.link(line);
@@ -373,7 +383,7 @@ int amount_field() {
   take_emptied_figure(b, line);
   take_offer_back(b, line);
   offer_again(b, line);
-  if (b.at.net.is_current())
+  if (telling_figure(b, line) == b.at.net)
     follow_net(b, line);
   else
     calculate_net(b, line);
@@ -387,9 +397,12 @@ int amount_field() {
 }
 
 // An account that was emptied. No line needs a bank of its own.
-static composite_account usual_again(const payment_block& b, field emptied, int line) {
+static composite_account usual_again(payment_block& b, field emptied, int line) {
   if (emptied == b.at.bank) return company_account(b, kind_of(b).bank);
-  return emptied == b.at.account && b.at.amount.number(line) ? usual_account(b, line) : composite_account{};
+  if (emptied != b.at.account || !b.at.amount.number(line)) return {};
+  if (b.at.invoice.link(line)) return usual_account(b, line);
+  propose_account(b, line);
+  return b.at.account.account(line);
 }
 
 int account_field() {

@@ -79,12 +79,13 @@ void vat_rate_typed(const seed_sale_block& m, int line) {
 }
 
 // An amount that was typed tells the price, in place of any discount; 0 gives the seed away. Emptied, it is
-// the usual one again.
+// that of the typed price, or the usual one again.
 void amount_typed(seed_sale_block& m, int line) {
   const seed_sale_fields& at = m.at;
   const bool is_emptied = at.amount.empty(line);
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
                before = exact_price(m, line);
+  if (is_emptied && is_typed_itself(at.price, at.amount, line)) return;
   if (!is_emptied) give_way(at.price, at.amount, line);
   put_exact_price(m, rounded_product(typed, exact_units * units_in_cent, quantity ? quantity : quantity_one),
                   line);

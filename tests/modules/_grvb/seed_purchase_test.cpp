@@ -650,16 +650,18 @@ TEST_F(seed_buyer, pays_an_amount_that_was_typed_first_once) {
 // Nobody else tells what the seed costs.
 TEST_F(seed_buyer, pays_the_typed_cost_again_when_an_amount_that_was_mistyped_is_emptied) {
   const auto bill = [](const char* screen, const std::string& price) {
-    const std::string emptied = "press Ctrl+A Delete Tab\n";
+    const std::string emptied = "press Ctrl+A Delete Tab\n", as_typed = emptied + "expect AM:1 = 620.00\n";
     return std::string("open ") + screen + "\ngo QO:1\nenter 200 | ALF301.A26\ngo " + price +
-           ":1\nenter 3.10\ngo AM:1\nenter 444.00\ngo AM:1\n" + emptied + "expect AM:1 = 620.00\ngo AM:2\n" +
-           "enter 31.00\ngo " + price + ":2\nenter 5.00\ngo " + price + ":2\n" + emptied +
+           ":1\nenter 3.10\ngo AM:1\n" + as_typed + "go AM:1\nenter 444.00\ngo AM:1\n" + as_typed +
+           "go AM:2\n" + "enter 31.00\ngo " + price + ":2\nenter 5.00\ngo " + price + ":2\n" + emptied +
            "expect AM:2 = 31.00\n";
   };
-  EXPECT_EQ(
-      company.play("pass below cost\n" + bill("VB\nenter BASIN | B-1", "UP") + bill("NV\nenter LINDEN", "UP"),
-                   "IRIS"),
-      "");
+  EXPECT_EQ(company.play("pass below cost\n" + bill("VB\nenter BASIN | B-1", "UP") +
+                             bill("NV\nenter LINDEN", "UP") +
+                             "open BQ\nenter BASIN | 200 | ALF301\ngo UC:1\nenter 3.10\ngo XC:1\n"
+                             "press Ctrl+A Delete Tab\nexpect XC:1 = 620.00\n",
+                         "IRIS"),
+            "");
 }
 
 // A quantity that was filed beside it by mistake and is emptied was none of its thousandths.

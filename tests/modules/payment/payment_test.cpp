@@ -166,6 +166,18 @@ TEST_F(payment, has_what_is_usual_again_where_a_figure_or_the_bank_is_emptied) {
                          "go DI:1\nenter 5\ngo DI:1\n" + again + "go BK\nenter 1020\ngo BK\n" + emptied +
                          "expect BK = 1010\ngo DI:1\n" + emptied + "expect GT = 250.00\n"),
             "");
+  EXPECT_EQ(company.play("open CD\nenter GREEN\ngo AM:1\nenter 25.00\ngo NE:1\nenter 3.00\ngo NE:1\n" +
+                         emptied + "expect AM:1 = 25.00\nexpect NE:1 = 25.00\n"),
+            "");
+}
+
+// 20.00 was taken off what is owed to him, and nobody had said so.
+TEST_F(payment, asks_about_an_old_debt_when_its_mistyped_account_is_emptied) {
+  const std::string asked = "message without an invoice\n";
+  EXPECT_EQ(company.play("open CD\nenter IRONWOOD\ngo AC:1\nenter 6310\ngo AM:1\nenter 20.00\ngo AC:1\n"
+                         "press Ctrl+A Delete Tab\n" +
+                         asked + "answer N\nexpect AC:1 = 5040\n"),
+            "");
 }
 
 // 1001 is of 53.50.
