@@ -262,16 +262,20 @@ static void clear_where_nothing_is_due(const pay_block& b) {
   if (!is_due) at.put("", line);
 }
 
-// A deduction of the employee's record that the user has changed, or taken off, on this check. Of a line that
-// is about to go line_deleted tells whether it does.
-static void take_over_deduction(pay_block& b, bool amount_changed) {
-  if (current_pws()->reqevent == field_event::delete_line) return;
-  const pay_fields& at = b.at;
+// Where the user is: its number in the employee's record; 0: it isn't of that.
+static amount current_deduction(const pay_fields& at) {
   const field numbers = is_in_lines(at.before_tax)  ? at.before_line
                         : is_in_lines(at.after_tax) ? at.after_line
                         : is_in_lines(at.employer)  ? at.employer_line
                                                     : field{};
-  const amount number = numbers.number(current_line());
+  return numbers.number(current_line());
+}
+
+// A deduction of the employee's record that the user has changed, or taken off, on this check. Of a line that
+// is about to go line_deleted tells whether it does.
+static void take_over_deduction(pay_block& b, bool amount_changed) {
+  if (current_pws()->reqevent == field_event::delete_line) return;
+  const amount number = current_deduction(b.at);
   auto& typed = amount_changed ? b.typed_over.amounts : b.typed_over.terms;
   if (number > 0 && number < std::ssize(typed)) typed.set(number);
 }
@@ -306,10 +310,26 @@ int deduction_field() {
   return 0;
 }
 
+// Whoever empties a tax, or a deduction of the employee's record, wants the usual amount; a 0 takes nothing.
+static bool renew_emptied(pay_block& b) {
+  const field at{current_pws()->curprompt};
+  const auto tax = std::ranges::find(b.at.taxes, at) - b.at.taxes;
+  const bool is_tax = is_in_lines(b.at.tax_lines) && tax < payroll_taxes;
+  const amount deduction = current_deduction(b.at);
+  const bool goes = current_pws()->reqevent == field_event::delete_line;
+  if (goes || !at.empty(current_line()) || (!is_tax && deduction <= 0)) return false;
+  if (is_tax)
+    b.typed_taxes.reset(tax);
+  else if (deduction < std::ssize(b.typed_over.amounts))
+    b.typed_over.amounts.reset(deduction);
+  compute_check(b);
+  return true;
+}
+
 // A typed amount counts as it is, a tax until the check is computed again.
 int tax_field() {
   pay_block& b = pay_screen();
-  if (!check_changed(b)) return 0;
+  if (!check_changed(b) || renew_emptied(b)) return 0;
   take_over_deduction(b, true);
   clear_where_nothing_is_due(b);
   total_check(b);
@@ -320,7 +340,7 @@ int tax_field() {
 int match_fica() {
   pay_block& b = pay_screen();
   const field at{current_pws()->curprompt};
-  if (!check_changed(b)) return 0;
+  if (!check_changed(b) || renew_emptied(b)) return 0;
   if (current_line() == tax_line::employee) {
     const payroll_tax tax = at == b.at.taxes[FC] ? FC : ME;
     const tax_rates rates = rates_of(load_tax_tables(b.database, b.at.state.text().c_str()),
@@ -345,7 +365,7 @@ static std::uint32_t without_wrong_plan(const pay_block& b, std::uint32_t typed)
 // Before-tax lines: the amount, and what it is free of. A plan implies that.
 int plan_field() {
   pay_block& b = pay_screen();
-  if (!check_changed(b)) return 0;
+  if (!check_changed(b) || (b.at.before_tax.is_current() && renew_emptied(b))) return 0;
   const field at = b.at.before_flags;
   const int line = current_line();
   const std::uint32_t typed = without_wrong_plan(b, flags_from_text(at.text(line).c_str()));
