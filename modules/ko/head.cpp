@@ -209,7 +209,7 @@ int date_field() {
   ko_block& m = order_block();
   date_entered(m);
   if (!was_edited()) return 0;
-  if (!m.doc_address) renew_prices(m);
+  follow_list_of_day(m);
   tax_again(m, m.default_taxable);
   return 0;
 }

@@ -290,17 +290,21 @@ void look_up_tax(nv_block& m) {
   if (typed.has(m.at.tax_rate)) m.tax_rate = m.at.tax_rate.number();
 }
 
-// What was paid at once has brought in the tax that it did.
+// What was paid at once has cost what it did, with its tax.
+static bool is_paid_at_once(const nv_block& m) {
+  return m.doc_address && (m.at_till || m.terms.flags & terms_flag::paid_at_once);
+}
+
 void follow_day(nv_block& m) {
-  const bool is_paid = m.doc_address && (m.at_till || m.terms.flags & terms_flag::paid_at_once);
-  if (is_paid || !m.at.customer.link()) return;
+  if (is_paid_at_once(m) || !m.at.customer.link()) return;
   const taxation former(m);
   look_up_tax(m);
   total_again(m, former);
 }
 
 void day_typed(nv_block& m) {
-  const bool has_new_prices = !m.doc_address && (m.at_till ? renew_till_prices(m) : renew_prices(m));
+  if (is_paid_at_once(m)) return;
+  const bool has_new_prices = m.at_till ? renew_till_prices(m) : follow_list_of_day(m);
   if (has_new_prices && m.at_till)
     enter_tender(m);
   else if (has_new_prices)

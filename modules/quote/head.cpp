@@ -94,7 +94,7 @@ int name_field() {
 int date_field() {
   quote_block& m = quotation_block();
   date_entered(m);
-  if (was_edited() && !m.doc_address && renew_prices(m)) add_up_quotation(m);
+  if (was_edited() && follow_list_of_day(m)) add_up_quotation(m);
   return 0;
 }
 

@@ -548,6 +548,31 @@ bool renew_prices(sale_block& m, const std::vector<int>& listed) {
   return changed;
 }
 
+// What a filed document has sold at the list of the wrong day is sold at that of the right one. An order's
+// prices are agreed.
+static std::vector<int> at_list_of_wrong_day(const sale_block& m) {
+  std::vector<int> lines;
+  if (m.sale->made_from && m.sale->made_from(m).link()) return lines;
+  const std::string right = m.at.date.text();
+  m.at.date.put(current_pws()->before_text);
+  for (int line = last_line(m); line > 0; --line)
+    if (costs_as_listed(m, line)) lines.push_back(line);
+  m.at.date.put(right);
+  std::erase_if(lines, [&m](int line) { return costs_as_listed(m, line); });
+  return lines;
+}
+
+bool follow_list_of_day(sale_block& m) {
+  if (!m.doc_address) return renew_prices(m);
+  bool changed = false;
+  const std::vector<int> lines = at_list_of_wrong_day(m);
+  const bool busy = std::exchange(m.line_busy, true);
+  for (const int line : lines) changed |= renew_price(m, line, true);
+  if (changed) sum_up_hidden_lines(m);
+  m.line_busy = busy;
+  return changed;
+}
+
 // The item may be missing.
 composite_account column_account(const sale_block& m, const record_ptr& item, int line) {
   constexpr mlDMA no_marks_centre = 0;

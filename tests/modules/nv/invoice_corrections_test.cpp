@@ -205,6 +205,24 @@ TEST_F(corrections, a_memo_takes_off_the_tax_and_the_sale_where_the_invoice_has_
   EXPECT_EQ(text_in(read(T_INVOICE, "1003").get(), nv::text::tax_name), "IA-CEDAR");
 }
 
+// Baker has had rakes for 15.00 until 17 January. A typed price stays, and so does an order's on its invoice.
+TEST_F(corrections, a_filed_sale_has_the_prices_of_its_right_date) {
+  const std::string rakes = "enter BAKER\ngo QO:1\nenter 2 | RAKE\n", right = "go DT\nenter 01152027\n";
+  EXPECT_EQ(company.play(
+                "pass Abandon | Y\nopen AR\nenter BAKER\nclick Prices\ngo ITEM:1\nenter RAKE\n"
+                "go RULEPRICE:1\nenter 15\ngo TO:1\nenter 01172027\npress F10\nexpect CODE empty\npress F9\n"
+                "today 01182027\nopen KO\n" +
+                rakes + filed + "press F2\n" + right +
+                "expect UP:1 = 15.00\n"
+                "go DT\nenter 01182027\nexpect UP:1 = 20.00\npress F6\npress F9\nopen NV\n" +
+                rakes + filed + recall("1001") + right + "expect GT = 32.10\n" + filed + rakes +
+                "go UP:1\nenter 20\n" + filed + recall("1002") + right +
+                "expect UP:1 = 20.00\npress F6\n"
+                "go KO\nenter 2001\n" +
+                filed + recall("1003") + right + "expect UP:1 = 20.00\n"),
+            "");
+}
+
 // The rake was sold for 18.00. Greenway pays 17.50.
 TEST_F(corrections, a_memo_credits_its_invoice_again_when_a_mistyped_customer_is_put_right) {
   const std::string slip =
