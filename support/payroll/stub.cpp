@@ -189,11 +189,18 @@ record_ptr lock_if_free(int db, std::uint64_t address, char (&holder)[100]) {
 
 // Whoever prints doesn't wait for a colleague who is changing the check. What that one files isn't what
 // stands on paper.
-void mark_printed(int db, std::uint64_t address, const std::string& number) {
+void mark_printed(int db, std::uint64_t address, const record_buffer* on_paper) {
   const record_ptr seen = paycheck_at(db, address);
+  const std::string number = text_in(on_paper, py::text::number);
   if (!seen || text_in(seen.get(), py::text::number) != number) return;
   if (!may_see(occ_value(seen.get(), py::value::employee, 1))) return;
   if (fixed_int(seen.get(), py::fixed::flags) & py::flags::printed) return;
+  if (rccmp(on_paper, seen.get())) {
+    show_alert(alert::plain, ("Check " + number + " was printed as it was before somebody changed it.\r" +
+                              "Print it again.")
+                                 .c_str());
+    return;
+  }
   char holder[100] = "";
   record_ptr stored = lock_if_free(db, address, holder);
   if (!stored) {
@@ -210,8 +217,8 @@ void mark_printed(int db, std::uint64_t address, const std::string& number) {
 // A preview or a file is no check. The preview may be printed long after, when another record has its place.
 int is_printed(std::uint64_t address) {
   const int db = current_pws()->task_database;
-  const std::string number = text_in(paycheck_at(db, address).get(), py::text::number);
-  once_on_paper([=] { mark_printed(db, address, number); });
+  const std::shared_ptr<record_buffer> printed(paycheck_at(db, address));
+  if (printed) once_on_paper([=] { mark_printed(db, address, printed.get()); });
   return 1;
 }
 

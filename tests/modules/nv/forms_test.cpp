@@ -1,8 +1,11 @@
 // What customers get: invoices, orders and receipts, filed on the sample company's screens and read back from
 // the PDF that they print to. FORMS_KEPT names a folder for those, to look at them.
+#include <future>
+
 #include "bookkit/bookkit.h"
 #include "scriptcomp/scriptcomp.h"
 #include "tables/ko.h"
+#include "tables/py.h"
 #include "tests/fixtures/invoices.h"
 #include "tests/fixtures/reports.h"
 
@@ -369,6 +372,23 @@ TEST_F(forms, paychecks_print_when_they_are_filed) {
                    "ANNA is changing it\nanswer\npress F9\nexpect menu"),
       "");
   rcdmp(editing);
+
+  // Nor does the paper count that comes from a preview which is older than the check by now.
+  std::future<std::string> printing = std::async(std::launch::async, [&] {
+    return company.play(
+        "open PRT106\nenter 9003\npress F2\nexpect screen PREVIEW\nscreenshot seen.png\nwait 2000\n"
+        "press F3\nmessage Page(s)\nanswer\nmessage Check 9003 was printed as it was before "
+        "somebody changed it\nanswer\npress F9 F9\nexpect menu");
+  });
+  constexpr std::chrono::milliseconds pause(10);
+  while (!std::filesystem::exists(company.folder / "seen.png") &&
+         printing.wait_for(pause) == std::future_status::timeout)
+    continue;
+  record_ptr check = lock_of(db, T_PY, address_of(T_PY, "9003"));
+  occ_put_text(check.get(), py::text::memo, 1, "Advance");
+  ASSERT_TRUE(rcwrtd(db, check));
+  EXPECT_EQ(printing.get(), "");
+  EXPECT_FALSE(fixed_int(read(T_PY, "9003").get(), py::fixed::flags) & py::flags::printed);
 }
 
 // A mechanic's time ticket has a line for each job of each day. Its stub may take no form of the next check.
