@@ -106,6 +106,29 @@ void complete_line(const pay_block& b, int line) {
   b.at.kind.put(letters(kind), line);
 }
 
+// Of an hour, by the line's wage code or kind of pay, or the salary.
+void put_usual_rate(const pay_block& b, const record_buffer* employee, int line) {
+  const pay_fields& at = b.at;
+  const std::uint32_t kind = flags_from_text(at.kind.text(line).c_str());
+  wage_code code;
+  if (find_wage_code(b.database, employee, at.wage_code.text(line), code) && code.has_rate)
+    return at.rate.put_number(rate_of_code(b, code, kind), line);
+  const amount hourly = rate_for(b.rules, kind,
+                                 rate_as_shown(b.rules, fixed_int(employee, emp::fixed::hourly_rate))),
+               salary = shown_rate(b.rules, fixed_int(employee, emp::fixed::salary) * 100);
+  at.rate.put_amount(kind & pay_kind::salary ? salary : hourly, line);
+}
+
+// Whoever empties the rate of hours wants the usual one; a bonus has none.
+void renew_emptied_rate(const pay_block& b, int line) {
+  constexpr std::uint32_t hours = pay_kind::salary | pay_kind::overtime | pay_kind::away;
+  const pay_fields& at = b.at;
+  const bool goes = current_pws()->reqevent == field_event::delete_line;
+  const bool is_for_hours = !(flags_from_text(at.kind.text(line).c_str()) & pay_kind::any & ~hours);
+  if (goes || !at.rate.is_current() || !at.rate.empty(line) || at.hours.empty(line) || !is_for_hours) return;
+  put_usual_rate(b, read_of(b.database, T_EMPLOYEE, b.employee).get(), line);
+}
+
 // The code was a wrong one: what the line has from it goes.
 void drop_wage_code(const pay_block& b, const record_buffer* employee, const std::string& wrong, int line) {
   const pay_fields& at = b.at;
@@ -118,12 +141,7 @@ void drop_wage_code(const pay_block& b, const record_buffer* employee, const std
     kind = exempt;
     at.kind.put(letters(kind), line);
   }
-  if (has_its_rate) {
-    const amount hourly = rate_for(b.rules, kind,
-                                   rate_as_shown(b.rules, fixed_int(employee, emp::fixed::hourly_rate))),
-                 salary = shown_rate(b.rules, fixed_int(employee, emp::fixed::salary) * 100);
-    at.rate.put_amount(kind & pay_kind::salary ? salary : hourly, line);
-  }
+  if (has_its_rate) put_usual_rate(b, employee, line);
   if (at.line_code.text(line) == code.line_code) at.line_code.put("", line);
   if (at.description.text(line) == code.description) {
     at.description.put("", line);
@@ -218,6 +236,7 @@ int wages_field() {
   const int line = current_line();
   if (!check_changed(b)) return 0;
   const amount before = shared_before_change(b, line);
+  renew_emptied_rate(b, line);
   if (b.at.kind.is_current() || b.rules.batch) name_line(b, line);
   if (b.at.kind.is_current()) share_salary(b, line);
   complete_line(b, line);

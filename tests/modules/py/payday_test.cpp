@@ -1314,17 +1314,19 @@ TEST_F(payday, a_check_on_the_screen_follows_a_record_that_is_put_right) {
             "");
 }
 
-// The 200.00 were meant for another column. Dana's 401(k) is 122.50. Only a 0 takes nothing.
-TEST_F(payday, an_emptied_tax_or_deduction_is_the_usual_one_again) {
-  const auto typed = [](const std::string& cell, const std::string& value, const std::string& usual) {
-    const std::string at = "go " + cell + "\npress Home Shift+End ", shown = "\nexpect " + cell + " = ";
-    return at + "\nenter " + value + shown + value + "\n" + at + "Delete Enter" + shown + usual + "\n" + at +
-           "\nenter 0" + shown + "0.00\n";
+// The 200.00 were meant for another column. Dana's 401(k) is 122.50, and her salary 2,450.00. Only a 0 takes
+// nothing.
+TEST_F(payday, an_emptied_tax_deduction_or_rate_is_the_usual_one_again) {
+  const auto emptied = [](const std::string& cell, const std::string& value, const std::string& usual) {
+    const std::string at = "go " + cell + "\npress Home Shift+End ";
+    return at + "\nenter " + value + "\n" + at + "Delete Enter\nexpect " + cell + " = " + usual + "\n";
   };
   for (const std::string screen : {"PY", "PYBATCH"})
     EXPECT_EQ(company.play("pass Quit anyway | Y\npass Abandon | Y\npass computed anew\n" + june + "open " +
-                           screen + "\ngo NM\nenter DANA\nclick Taxes\n" + typed("FC:1", "200.00", "151.90") +
-                           (screen == "PY" ? "" : "click Deductions\n") + typed("BT:1", "10.00", "122.50") +
+                           screen + "\ngo NM\nenter DANA\n" + emptied("RT:1", "100.00", "2,450.00") +
+                           "click Taxes\n" + emptied("FC:1", "200.00", "151.90") +
+                           "go FC:1\npress Home Shift+End\nenter 0\nexpect FC:1 = 0.00\n" +
+                           (screen == "PY" ? "" : "click Deductions\n") + emptied("BT:1", "10.00", "122.50") +
                            "press F9\n"),
               "")
         << screen;
