@@ -168,6 +168,15 @@ struct dated_purchase {
   std::int64_t day = 0;
 };
 
+// What only goes back to the vendor is no purchase.
+bool goes_back(const record_buffer* purchase, mlDMA item) {
+  for (int line = occ_count_values(purchase, vb::value::item); line; --line)
+    if (occ_value(purchase, vb::value::item, line) == item &&
+        !text_in(purchase, vb::text::received, line).starts_with('-'))
+      return false;
+  return true;
+}
+
 // Among those that stand. The index has them by the day on which they are due, which is no earlier than their
 // own: once that lies no later than the latest one found, none further back can be later. Of goods that come
 // many times a month, a few tell it.
@@ -186,7 +195,7 @@ dated_purchase latest_purchase_of(mlDMA item) {
                  !std::memcmp(key, &item, sizeof item);) {
     if (static_cast<std::int64_t>(number_in_key(by_item, key, 2)) <= latest.day) break;
     record_ptr r = read(T_VB, at);
-    if (!r || fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided) continue;
+    if (!r || fixed_int(r.get(), vb::fixed::flags) & vb::flags::voided || goes_back(r.get(), item)) continue;
     ++standing;
     record_ptr journal = read(T_TJ, occ_value(r.get(), vb::value::journal, 1));
     const std::int64_t day = fixed_int(journal.get(), tj::fixed::date);

@@ -600,6 +600,12 @@ TEST_F(items, the_box_tells_stock_orders_prices_and_the_last_purchase) {
   set_links(taken_back, vb::value::item, {seed});
   set(taken_back, vb::fixed::due_date, date_text_to_day("04152026"));
   set(taken_back, vb::fixed::flags, vb::flags::voided);
+  const mlDMA returned = add(vb::table, {"79"}), credit = add(tj::table, {});
+  set(credit, tj::fixed::date, date_text_to_day("04012026"));
+  set_links(returned, vb::value::journal, {credit});
+  set_links(returned, vb::value::item, {seed});
+  set(returned, vb::text::received, "-2");
+  set(returned, vb::fixed::due_date, date_text_to_day("04162026"));
   const auto box = [](mlDMA item) {
     std::string text = item_box_text(item, {}, true);
     for (const char* place : {"{{r", "{{d", "{{x60"})
