@@ -4,6 +4,7 @@
 #include "captions/captions.h"
 #include "get/costing.h"
 #include "global_record.h"
+#include "masters/masters.h"
 #include "record/record.h"
 #include "rightskit/rightskit.h"
 #include "setup.h"
@@ -32,8 +33,7 @@ constexpr struct {
   std::uint32_t kind = 0;  // that it must be of, or the balances of customers and vendors would never move
   const char* is_not = "";
 } default_accounts[] = {
-    {"Accounts receivable", defaults::accounts::receivable, gl::flags::receivable,
-     "This is no receivable account."},
+    {"Accounts receivable", defaults::accounts::receivable, gl::flags::receivable, no_receivable_account},
     {"Sales", defaults::accounts::sales},
     {"Sales tax", defaults::accounts::sales_tax},
     {"Discounts given", defaults::accounts::discounts},
@@ -44,7 +44,7 @@ constexpr struct {
     {"Inventory", defaults::accounts::inventory},
     {"Cost of goods sold", defaults::accounts::cost_of_sales},
     {"Cost variance", defaults::accounts::cost_variance},
-    {"Accounts payable", defaults::accounts::payable, gl::flags::payable, "This is no payable account."},
+    {"Accounts payable", defaults::accounts::payable, gl::flags::payable, no_payable_account},
     {"Purchases", defaults::accounts::purchases},
     {"Freight", defaults::accounts::freight},
     {"Cash purchases and checks", defaults::accounts::purchase_cash},

@@ -77,6 +77,12 @@ constexpr char decimal_in_number[] = "Decimal is not allowed in inventory number
 constexpr char stock_account_without_stock[] =
     "Non-depleting items must not post to inventory GL - select different account(s)";
 
+// By the marks on the account's own screen.
+constexpr char no_receivable_account[] =
+    "This is no receivable account:\rit isn't marked as \"Customers' balances\".";
+constexpr char no_payable_account[] =
+    "This is no payable account:\rit isn't marked as \"Vendors' balances\".";
+
 struct master_kind {
   const char *screen, *noun;  // "AR", "customer"
   table_slot table;

@@ -138,13 +138,13 @@ card_result settle_any_customer(int db, const record_buffer* stored, record_buff
   if (centre != occ_value(r, ar::value::first_centre, 2))
     occ_put_value(r, ar::value::first_centre, 2, centre);
   const card_result balance = settle_balance(db, name, r, ar::fixed::balance, ar::value::account,
-                                             gl::flags::receivable, "This is no receivable account.");
+                                             gl::flags::receivable, no_receivable_account);
   return balance.why.empty() ? settle_name(db, stored, name, r) : balance;
 }
 
 card_result settle_vendor(int db, const record_buffer* stored, record_buffer* name, record_buffer* r) {
   const card_result balance = settle_balance(db, name, r, ap::fixed::balance, ap::value::account,
-                                             gl::flags::payable, "This is no payable account.");
+                                             gl::flags::payable, no_payable_account);
   return balance.why.empty() ? settle_name(db, stored, name, r) : balance;
 }
 
