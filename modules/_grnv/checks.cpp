@@ -172,20 +172,20 @@ bool amounts_fit(const invoice_block& m) {
   return true;
 }
 
-// Seed that nobody has priced yet would be given away, unnoticed among other lines. A typed 0 does so without
-// a word.
+// Seed that nobody has priced yet would be given away, or come back for nothing, unnoticed among other lines.
+// A typed 0 does so without a word.
 bool seed_is_priced(const invoice_block& m) {
   if (!m.changed || m.doc_address || current_pws()->has(flag::driven)) return true;
   const std::vector<int> mixes = mixes_of(m);
   for (int line = 1; line <= last_line(m); ++line) {
     const bool is_component = line <= std::ssize(mixes) && mixes[line - 1];
     const bool is_free =
-        !is_component && m.at.price.empty(line) && m.at.amount.empty(line) && m.at.shipped.quantity(line) > 0;
+        !is_component && m.at.price.empty(line) && m.at.amount.empty(line) && m.at.shipped.quantity(line);
     const mlDMA sold = is_free ? m.at.lot().link(line) : 0;
     if (!sold || occ_count(read_of(m.database, T_LOT, sold).get(), lot::text::price) ||
         occ_count(read_of(m.database, T_ITEM, m.at.item.link(line)).get(), variety::text::price))
       continue;
-    return may_file_anyway(m.at.item.text(line) + " has no price yet. Give it away", m.at.price, line);
+    return may_be_unpriced(m.at.item, m.at.shipped, m.at.price, line);
   }
   return true;
 }

@@ -573,6 +573,11 @@ bool follow_list_of_day(sale_block& m) {
   return changed;
 }
 
+bool may_be_unpriced(field item, field shipped, field price, int line) {
+  const char* const nothing = shipped.quantity(line) < 0 ? "Take it back for nothing" : "Give it away";
+  return may_file_anyway(item.text(line) + " has no price yet. " + nothing, price, line);
+}
+
 // The item may be missing.
 composite_account column_account(const sale_block& m, const record_ptr& item, int line) {
   constexpr mlDMA no_marks_centre = 0;

@@ -581,12 +581,14 @@ TEST_F(seed_seller, leaves_sound_books_when_three_stations_work_at_once) {
 }
 
 TEST_F(seed_seller, gives_no_new_variety_away_unasked) {
-  EXPECT_EQ(play("open INVENTORY\nenter RYE1 | 1 | RYE\npress F10\nexpect CODE empty\npress F9\nopen LOT\n"
-                 "enter R1 | RYE1\npress F10\nexpect CODE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\n"
-                 "enter 5 | RYE1.R1\npress F10\nmessage RYE1.R1 has no price yet\nanswer N\nexpect at "
-                 "UP\nenter 2\n" +
-                 filed),
-            "");
+  EXPECT_EQ(
+      play("open INVENTORY\nenter RYE1 | 1 | RYE\npress F10\nexpect CODE empty\npress F9\nopen LOT\n"
+           "enter R1 | RYE1\npress F10\nexpect CODE empty\npress F9\nopen NV\nenter RUSK\ngo QO:1\n"
+           "enter 5 | RYE1.R1\npress F10\nmessage RYE1.R1 has no price yet\nanswer N\nexpect at "
+           "UP\nenter 2\n" +
+           filed + "enter RUSK\ngo QO:1\nenter -1 | RYE1.R1\npress F10\nmessage Take it back for nothing\n" +
+           "answer N\nexpect at UP\nenter 2\n" + filed),
+      "");
 }
 
 // Killed while it holds the table's lock: in the midst of a filing that takes from lots and an order.
