@@ -56,11 +56,11 @@ struct conversion {
   mlDMA address = 0;
   std::string number, invoice, reference, customer, box_label, item_label;
   std::string date;  // of the invoice that is made anew: the sale stays in its month. "": today
-  std::vector<made_item> items, cases;  // bouquets, and the boxes that they go into
-  std::vector<mlDMA> firms;             // whose own labels are used first
-  bool was_billed = false;              // before: its invoice stands
-  int built_since = 0;                  // a day; what was built before went with other deliveries
-  bool ships_less = false;              // the company ships no more than there is
+  std::vector<made_item> items, cases;    // bouquets, and the boxes that they go into
+  std::vector<mlDMA> firms;               // whose own labels are used first
+  bool was_billed = false;                // before: its invoice stands
+  int built_from = 0, built_to = 0xFFFF;  // days; what was built on others goes with other deliveries
+  bool ships_less = false;                // the company ships no more than there is
 
   bool needs_invoice() const {
     constexpr step steps[] = {make_anew, print_invoice, bill_of_lading, chosen_items, chosen_boxes};
@@ -209,7 +209,7 @@ std::vector<std::string> built_before(const conversion& c) {
     const std::string number = text_in(entry.get(), jn::text::number);
     if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
         text_in(entry.get(), jn::text::comment).starts_with(built) &&
-        day_posted(entry.get()) >= c.built_since)
+        day_posted(entry.get()) >= c.built_from && day_posted(entry.get()) <= c.built_to)
       numbers.push_back(number);
   }
   return numbers;
@@ -320,7 +320,7 @@ bool has_nothing_of_ours(const conversion& c) {
 // leaves the last invoice as it is.
 bool is_another_delivery(const conversion& c, const record_buffer* before) {
   const int day = day_posted(before);
-  if (!c.is_standing() || !c.wants(make_anew) || day == today()) return false;
+  if (!c.wants(make_anew) || day == today()) return false;
   const std::string question =
       "Invoice " + text_in(before, nv::text::number) + " of " + short_date(day) +
       " is for this standing order.\nIs this another delivery, or that one put right?";
@@ -329,14 +329,23 @@ bool is_another_delivery(const conversion& c, const record_buffer* before) {
   return chosen == 'A';
 }
 
+// `before`, the last invoice of a standing order, goes where that isn't what is converted. Bouquets were
+// built on the day of their delivery. Whoever builds some later, without an invoice, prepares the next one.
+void part_from_last_delivery(conversion& c, record_ptr& before) {
+  const int day = day_posted(before.get());
+  const bool is_another = is_another_delivery(c, before.get()),
+             is_prepared = !c.wants(make_anew) && day != today();
+  if (is_another || is_prepared)
+    c.built_from = day + 1;
+  else
+    c.built_from = c.built_to = day;
+  if (is_another || (is_prepared && !c.needs_invoice())) before.reset();
+}
+
 // Before anything is made. "": it can be.
 std::string why_not(conversion& c) {
   record_ptr before = standing_invoice(c);
-  if (before && c.is_standing()) c.built_since = day_posted(before.get());
-  if (before && is_another_delivery(c, before.get())) {
-    ++c.built_since;
-    before.reset();
-  }
+  if (before && c.is_standing()) part_from_last_delivery(c, before);
   if (!before)
     return has_nothing_of_ours(c)
                ? "There is nothing of ours to invoice on order " + with_backslashes(c.number) + "."

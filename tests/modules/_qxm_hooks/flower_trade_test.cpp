@@ -695,17 +695,10 @@ struct nursery_books : invoices {
   nursery_books() : invoices("nursery") {}
   void TestBody() override {}
 
-  static inline const std::string makes_invoice = R"(expect screen QXF_POPUP_2
-go STEP9
-enter X
-go STEP9
-enter |
-go STEP1
-enter X
-go STEP4
-enter X
-press F10
-message )";
+  static inline const std::string no_steps =
+                                      "expect screen QXF_POPUP_2\ngo STEP9\nenter X\ngo STEP9\nenter |\n",
+                                  builds = "go STEP4\nenter X\npress F10\nmessage ",
+                                  makes_invoice = no_steps + "go STEP1\nenter X\n" + builds;
   std::string convert(const std::string& order, const std::string& ends = "has become invoice 1001") const {
     return company.play("open KO\n" + order + "\npress F11\nexpect @ = Select:\npress F12\n" + makes_invoice +
                         ends);
@@ -736,7 +729,7 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
-// A week later another 2 cases go out, which turn out to be 3.
+// A week later another 2 cases go out, built the day before, which turn out to be 3.
 TEST(conversion, of_a_standing_order_makes_an_invoice_for_each_delivery) {
   const std::string next_week = "today TODAY+7\nopen KO\n",
                     converts = "\npress F11\nexpect @ = Select:\npress F12\n" + nursery_books::makes_invoice,
@@ -744,6 +737,10 @@ TEST(conversion, of_a_standing_order_makes_an_invoice_for_each_delivery) {
   nursery_books standing, two;
   ASSERT_EQ(
       standing.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN\nclick Details\ngo CY\nenter WEEKLY"),
+      "");
+  ASSERT_EQ(
+      standing.company.play("today TODAY+6\nopen KO\ngo KO\nenter 2001\nexpect @ = Select:\npress F12\n" +
+                            nursery_books::no_steps + nursery_books::builds + "is prepared"),
       "");
   ASSERT_EQ(standing.company.play(next_week + "go KO\nenter 2001" + converts +
                                   "Is this another delivery\nanswer A\nmessage " + is_1002 +
