@@ -213,6 +213,7 @@ int weight_field();
 int clean_out_field();
 int sample_field();
 void clean_load(const sheet_block&, int line);
+bool is_like_load_above(const sheet_block&, int line);  // it was weighed, and its wrong variety emptied
 void clean_loads(sheet_block&);  // by their own moisture and dirt, or by the sheet's percentage
 void keep_docking(sheet_block&);
 void add_up_loads(const sheet_block&);

@@ -432,7 +432,7 @@ int item_field() {
   if (!at.item.link(line)) {
     m.typed_over.keep(at.columns(), line);
     inherit_anew(m, before.heirs);
-    go_past_empty_line(m, at);
+    if (is_from || !is_like_load_above(m, line)) go_past_empty_line(m, at);
     return 0;
   }
   put_goods(at, at.item.link(line), at.lot().link(line), line);

@@ -125,6 +125,16 @@ void continue_load(const sheet_block& m, int line) {
 }
 }
 
+bool is_like_load_above(const sheet_block& m, int line) {
+  if (m.screen->mode != receiving || line < 2 || !m.load.net.quantity(line)) return false;
+  const std::array<field, 5> all = repeated(m);
+  const typed_cells his({all.begin(), all.end()}, line);
+  continue_load(m, line);
+  his.put(line);
+  m.to.extend(line);
+  return m.to.item.link(line);
+}
+
 // One load follows the other, unless somebody has named its goods himself.
 static bool repeats_goods(const sheet_block& m, int of, int line) {
   return m.to.item.link(of) && m.to.item.link(line) == m.to.item.link(of) &&

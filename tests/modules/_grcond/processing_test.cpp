@@ -2355,7 +2355,8 @@ TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
           "go GW:2\nenter 48600 | 17600\nexpect LD:2 = 12152026\ngo LD:1\nenter 12162026\n"
           "expect LD:2 = 12162026\n" +
           mistyped("QT:2", "333", "31000") + mistyped("U2:2", "B", "L") + "expect QT:2 = 31000\n" +
-          mistyped("NW:2", "20000", "31000") + "expect TW:2 = 17600\n"),
+          mistyped("NW:2", "20000", "31000") + "expect TW:2 = 17600\n" +
+          mistyped("IT:2", "BRM40.B7", "WHT88.W2") + "press F10\nexpect IT:1 empty\n"),
       "");
 }
 
