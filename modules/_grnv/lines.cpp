@@ -170,6 +170,8 @@ void shipped_typed(invoice_block& m, int line) {
 // Prices ----------------------------------------------------------------------------------------------------
 
 void new_price_typed(invoice_block& m, int line) {
+  if (const amount told = m.at.price.empty(line) ? price_on_sheet(m, line) : 0)
+    put_home_money(m, m.at.price, told, line);
   price_typed(m, line, "L");
   renew_line(m, line);
 }
@@ -313,6 +315,8 @@ int quantity_field() {
   }
   if (m.opened_at_till) name_cash_customer(m);
   add_up_invoice(m);  // where a typed tax tells its rate, as long as the cursor is there
+  if (const int mix = m.opened_at_till ? sold_lines(m).mix_above(line) : 0)
+    m.at.ordered.put(m.at.shipped.text(mix), mix);
   if (m.at.tax.is_current() && m.at.tax.number() && moves_on()) m.own.tax_account.go();
   if (m.at_till) show_line_to_customer(m, line);
   return 0;

@@ -200,6 +200,19 @@ int sheet_field() {
   return 0;
 }
 
+amount price_on_sheet(const invoice_block& m, int line) {
+  const record_ptr sheet = read_of(m.database, T_PROCESS, m.own.sheet.link());
+  if (!sheet) return 0;
+  const std::vector<sheet_line> lines = sheet_lines(sheet.get(), sheet_side::to);
+  for (int n = first_billed_line; n <= std::ssize(lines); ++n) {
+    const sheet_line& of = lines[n - 1];
+    if (of.variety == m.at.item.link(line) && of.lot == m.at.lot().link(line) &&
+        of.unit == m.at.unit.text(line))
+      return of.cost;
+  }
+  return 0;
+}
+
 void ask_about_sheet(invoice_block& m) {
   const record_ptr sheet = m.changed ? read_of(m.database, T_PROCESS, m.own.sheet.link()) : nullptr;
   if (!sheet) return;

@@ -411,6 +411,7 @@ TEST_F(seed_counter, bills_the_right_sheet) {
            sheet +
            "open NV\nenter OTTO\nclick Details\ngo PRO\nenter P501\nexpect OD = 12012026\nclick Sale\n"
            "go QO:1\npress Ctrl+Delete\nclick Details\ngo PRO\nenter P502\nexpect OD = 12152026\nclick Sale\n"
+           "go UP:1\nenter 9.99\ngo UP:1\npress Ctrl+A Backspace Enter\nexpect UP:1 = 1.6667\n"
            "go IN:1\nenter WHT88.W2\npress F10\nmessage No line is from process P502\nanswer N\n"
            "expect NA empty\nenter OTTO\nclick Details\ngo PRO\nenter P502\npress F10\nexpect NA empty\n"),
       "");

@@ -71,6 +71,14 @@ expect NV = 1004)"),
   EXPECT_EQ(company.check(), "");
 }
 
+// His invoice told 13 pounds ordered, and 20 shipped.
+TEST(seed_till, has_as_much_of_a_mix_ordered_as_is_sold) {
+  sample_company company("seed");
+  EXPECT_EQ(company.play("open POS\nenter PASTMIX\ngo IN:2\nenter ALF301.A26\ngo QS:2\nenter 12\n"
+                         "go IN:3\nenter BRM40.B7\ngo QS:3\nenter 8\nexpect QS:1 = 20\nexpect QO:1 = 20\n"),
+            "");
+}
+
 // Of 174.00 he has paid 69.60, and gets goods for that, or for 34.80 after all: nobody opens the drawer for
 // it on the next day.
 TEST(seed_till, leaves_what_was_overpaid_on_the_account_when_the_office_corrects_a_sale) {
