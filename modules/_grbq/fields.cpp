@@ -52,10 +52,10 @@ void amount_typed(order_block& m, int line) {
   mark_typed(m.at.price, line);
 }
 
-// What was mistyped beside the amount of a service gives that back.
+// What was mistyped beside a typed amount gives that back.
 void price_typed(order_block& m, int line) {
   give_way(m.at.amount, m.at.price, line);
-  if (m.at.price.empty(line) && !m.at.item.link(line) && take_back(m.at.amount, line)) amount_typed(m, line);
+  if (m.at.price.empty(line) && take_back(m.at.amount, line)) amount_typed(m, line);
 }
 
 void description_typed(order_block& m, int line) {

@@ -58,13 +58,12 @@ void received_typed(bill_block& m, int line) {
   if (!m.at.price.empty(line)) clear_money(m, former, line);
 }
 
-// What was mistyped beside the amount of a service gives that back.
+// What was mistyped beside a typed amount gives that back.
 void price_typed(bill_block& m, int line) {
   keep_twin(m, m.at.price, line);
   give_way(m.at.amount, m.at.price, line);
   clear_money(m, m.at.amount, line);
-  if (m.at.price.empty(line) && !m.at.item.link(line) && take_back(m.at.amount, line))
-    return keep_twin(m, m.at.amount, line);
+  if (m.at.price.empty(line) && take_back(m.at.amount, line)) return keep_twin(m, m.at.amount, line);
   if (m.at.price.number(line))
     fill_account(m, line);
   else if (moves_on())

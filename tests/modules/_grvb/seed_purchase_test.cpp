@@ -664,6 +664,19 @@ TEST_F(seed_buyer, pays_the_typed_cost_again_when_an_amount_that_was_mistyped_is
             "");
 }
 
+// 4,250.00 for all that he has brought, and a price that was mistyped beside them.
+TEST_F(seed_buyer, owes_the_typed_amount_for_seed_again_when_a_price_is_emptied) {
+  const auto owes = [](const std::string& begun, const std::string& price, const std::string& amount) {
+    return "open " + begun + "\ngo QO:1\nenter 500 | WHT88.W2\ngo " + amount + ":1\nenter 4250.00\ngo " +
+           price + ":1\nenter 9.99\ngo " + price + ":1\npress Ctrl+A Delete Tab\nexpect " + amount +
+           ":1 = 4250.00\npress F6 F9\n";
+  };
+  EXPECT_EQ(company.play("pass Abandon | Y\n" + owes("VB\nenter HOLM | H-1", "UP", "AM") +
+                             owes("BQ\nenter HOLM", "UC", "XC"),
+                         "IRIS"),
+            "");
+}
+
 // A quantity that was filed beside it by mistake and is emptied was none of its thousandths.
 TEST_F(seed_buyer, pays_the_amount_of_a_service_when_the_quantity_of_a_filed_bill_is_emptied) {
   EXPECT_EQ(company.play("open VB\nenter BASIN | X-1\ngo DS:1\nenter Lab test\ngo AM:1\nenter 45.00\n"
