@@ -4,10 +4,13 @@
 #include "tables/bq.h"
 #include "tables/ko.h"
 
+constexpr std::size_t completed_order = 1;  // whatever it was like before
+
 std::size_t state_of_order(const order_kind& kind, const record_buffer* order) {
   static_assert(ko::flags::voided == bq::flags::voided);
   if (!order) return 0;
   const std::int64_t flags = fixed_int(order, kind.flags) & (kind.completed | ko::flags::voided);
+  if (flags == kind.completed) return completed_order;
   return std::hash<std::string>()(std::string(occ_text(order, kind.order.delivered, 0)) + ' ' +
                                   occ_text(order, kind.order.price, 0) + ' ' + std::to_string(flags) + ' ' +
                                   std::to_string(fixed_int(order, kind.last_used)));
@@ -15,9 +18,10 @@ std::size_t state_of_order(const order_kind& kind, const record_buffer* order) {
 
 bool order_is_as_noted(std::size_t& noted, std::size_t now, const std::string& order) {
   if (!noted || now == noted) return true;
-  const std::string question =
-      order + (now ? " has been changed, or used for another document,\xFE" : " has been deleted ") +
-      "since it was taken over - file anyway";
+  const char* what = !now                     ? " has been deleted "
+                     : now == completed_order ? " has been completed "
+                                              : " has been changed, or used for another document,\xFE";
+  const std::string question = order + what + "since it was taken over - file anyway";
   if (!ask_yes_no(message::caution, question.c_str())) return refuse_filing(nullptr);
   noted = now;
   return true;

@@ -239,7 +239,7 @@ TEST_F(orders, keep_the_rest_of_each_line_when_an_invoice_is_filed_again_as_it_w
 TEST_F(orders, and_quotations_are_used_by_two_stations_only_when_the_second_wants_that) {
   const auto by_two = [](const std::string& taken, const std::string& name) {
     return taken + taken + filed + "press F9\nexpect QO:1 = 2\npress F10\n" +
-           told(name + " has been changed, or used", "N") + "expect QO:1 = 2\npress F9\n" +
+           told(name + " has been completed since", "N") + "expect QO:1 = 2\npress F9\n" +
            told("Abandon", "Y") + "expect menu\n";
   };
   ASSERT_EQ(company.play("open QUOTE\nenter BAKER\ngo QO:1\nenter 2 | SHOVEL\n" + filed + "press F9\n" +

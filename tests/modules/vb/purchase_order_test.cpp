@@ -189,7 +189,7 @@ TEST_F(purchase_order, isnt_received_twice_unasked) {
   const std::string ten = "open VB\nenter IRONWOOD\ngo BQ\nenter 3001\nexpect QR:1 = 10\n";
   ASSERT_EQ(company.play("open BQ\nenter IRONWOOD | 10 | HOSE\ngo UC:1\nenter 25.00\n" + filed + ten + ten +
                          filed + "press F9\nexpect NM = IRONWOOD\npress F10\n" +
-                         told("has been changed, or used", "N") + "pass Abandon | Y\npress F9"),
+                         told("Order 3001 has been completed since", "N") + "pass Abandon | Y\npress F9"),
             "");
   EXPECT_EQ(stock(), (figures{{"HOSE", 10 * quantity_one}}));
 }
