@@ -163,13 +163,18 @@ void show_period() {
   tick(at("ASK"), setting_is_on("PERIOD OVERRIDE", -1));
 }
 
+// A day that the user has left alone stays as somebody else may have set it meanwhile.
 bool file_period() {
   const field first = at("FIRST"), last = at("LAST");
   if (!is_date_or_empty(first) || !is_date_or_empty(last)) return false;
-  if (last.day() && last.day() < first.day()) return refuse("The period can't end before it begins.", last);
+  read_company_settings();
+  std::uint16_t ends, begins = current_period(&ends);
+  if (is_changed(first)) begins = first.day();
+  if (is_changed(last)) ends = last.day();
+  if (ends && ends < begins) return refuse("The period can't end before it begins.", last);
   const bool written = all_or_nothing(0, [&] {
     return file_switch(at("LOCK"), "LOCK PERIOD") && file_switch(at("ASK"), "PERIOD OVERRIDE") &&
-           (!(is_changed(first) || is_changed(last)) || set_period(0, first.day(), last.day()));
+           (!(is_changed(first) || is_changed(last)) || set_period(0, begins, ends));
   });
   read_company_settings();
   return written;

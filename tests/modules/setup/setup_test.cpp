@@ -499,6 +499,8 @@ TEST_F(setup, what_was_not_changed_on_a_form_is_not_written_back) {
       press F9
       open PERIOD
       click LOCK
+      go LAST
+      enter 02292028
       open PERIOD
       expect LOCK empty
       enter 01012028 | 01312028
@@ -512,7 +514,9 @@ TEST_F(setup, what_was_not_changed_on_a_form_is_not_written_back) {
   EXPECT_EQ(std::tie(petra.full_name, petra.may_sign_on), std::tuple("Petra Lindgren-Berg", false));
   for (const user_right& given : petra.rights)
     EXPECT_FALSE(given.function == right_to::sales_invoices && given.rights & may::file);
-  EXPECT_EQ(current_period(), date_text_to_day("01012028"));
+  std::uint16_t last;
+  EXPECT_EQ(current_period(&last), date_text_to_day("01012028"));
+  EXPECT_EQ(last, date_text_to_day("02292028"));
 }
 
 // January is typed like any other month. For a late bill December is opened once more.
