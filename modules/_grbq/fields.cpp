@@ -44,7 +44,7 @@ void open_typed(order_block& m, int line) {
 void amount_typed(order_block& m, int line) {
   if (!m.at.amount.empty(line))
     give_way(m.at.price, m.at.amount, line);
-  else if (is_typed_itself(m.at.price, m.at.amount, line) || take_back(m.at.price, line))
+  else if (take_back(m.at.price, line) || is_typed_itself(m.at.price, m.at.amount, line))
     return extend_line(m, line);
   const amount quantity = m.at.ordered.quantity(line, quantity_one);
   if (quantity)

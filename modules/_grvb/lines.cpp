@@ -73,13 +73,13 @@ void price_typed(bill_block& m, int line) {
 void amount_typed(bill_block& m, int line) {
   keep_twin(m, m.at.amount, line);
   const bool is_emptied = m.at.amount.empty(line);
+  if (is_emptied && take_back(m.at.price, line)) return keep_twin(m, m.at.price, line);
   if (is_emptied && is_typed_itself(m.at.price, m.at.amount, line)) return;
   if (!is_emptied) {
     fill_account(m, line);
     give_way(m.at.price, m.at.amount, line);
   }
   clear_money(m, m.at.price, line);
-  if (is_emptied && take_back(m.at.price, line)) keep_twin(m, m.at.price, line);
 }
 
 // Emptied, it goes by the usual rate again: where none is due somebody types 0.

@@ -85,13 +85,15 @@ void amount_typed(seed_sale_block& m, int line) {
   const bool is_emptied = at.amount.empty(line);
   const amount quantity = at.shipped.quantity(line, quantity_one), typed = at.amount.number(line),
                before = exact_price(m, line);
-  if (is_emptied && is_typed_itself(at.price, at.amount, line)) return;
   if (!is_emptied) give_way(at.price, at.amount, line);
-  put_exact_price(m, rounded_product(typed, exact_units * units_in_cent, quantity ? quantity : quantity_one),
-                  line);
   if (is_emptied && take_back(at.price, line)) {
     at.exact_price.put("", line);
     keep_twin(m, at.price, line);
+  } else if (is_emptied && is_typed_itself(at.price, at.amount, line)) {
+    return;
+  } else {
+    put_exact_price(
+        m, rounded_product(typed, exact_units * units_in_cent, quantity ? quantity : quantity_one), line);
   }
   if (!is_emptied) at.discount.put("", line);
   if (!is_emptied && !typed) put_money(m, at.price, 0, line);
@@ -101,7 +103,7 @@ void amount_typed(seed_sale_block& m, int line) {
 
 amount amount_for_all(const seed_sale_block& m, int line) {
   const bool is_for_all = is_first_typed(m.at.ordered, m.at.shipped, line) && !m.at.item.link(line) &&
-                          is_typed_after(m.at.amount, m.at.price, line);
+                          is_typed_itself(m.at.amount, m.at.price, line);
   return is_for_all ? m.at.amount.number(line) : 0;
 }
 

@@ -1031,8 +1031,9 @@ TEST_F(seed_counter, charges_an_amount_that_was_typed_first_once) {
     return std::string("open ") + screen + "\nenter LINDEN\ngo AM:1\nenter 110.00\ngo " + quantity +
            ":1\nenter 40\ngo IN:1\nenter " + seed + "\nexpect AM:1 = 110.00\nexpect UP:1 = 2.7500\ngo " +
            quantity + ":1\nenter 80\nexpect AM:1 = 220.00\ngo AM:2\nenter 31.00\ngo " + quantity +
-           ":2\nenter 2\ngo " + quantity +
-           ":2\npress Ctrl+A Delete Tab\nexpect AM:2 = 31.00\npress F6\npress F9\n";
+           ":2\nenter 2\ngo " + quantity + ":2\npress Ctrl+A Delete Tab\nexpect AM:2 = 31.00\ngo " +
+           quantity + ":2\nenter 2\ngo UP:2\nenter 5.00\ngo UP:2\n" + "press Ctrl+A Delete Tab\ngo " +
+           quantity + ":2\npress Ctrl+A Delete Tab\nexpect AM:2 = 31.00\npress F6\npress F9\n";
   };
   EXPECT_EQ(play("pass Abandon | Y\n" + charged("NV", "QO", "ALF301.A26") + charged("KO", "OQ", "ALF301")),
             "");
