@@ -1255,6 +1255,18 @@ TEST_F(purchase, costs_the_amount_that_was_typed_before_its_quantity) {
       "");
 }
 
+// A service of 31.00 was paid with 62.00.
+TEST_F(purchase, that_is_filed_costs_its_amount_again_when_a_quantity_that_was_mistyped_is_emptied) {
+  const auto mistyped = [](const std::string& amount) {
+    return "go DS:1\nenter Repair\ngo " + amount + ":1\nenter 31.00\n" + filed +
+           "press F2\nexpect @ = Select:\ngo QO:1\nenter 2\nexpect " + amount +
+           ":1 = 62.00\ngo QO:1\npress Ctrl+A Delete Tab\nexpect " + amount + ":1 = 31.00\n";
+  };
+  EXPECT_EQ(company.play("pass Abandon | Y\nopen VB\nenter IRONWOOD | IW-1\n" + mistyped("AM") +
+                         "press F6\nopen BQ\nenter IRONWOOD\n" + mistyped("XC")),
+            "");
+}
+
 TEST_F(purchase, that_is_billed_before_the_goods_come_still_costs_the_typed_amount_then) {
   EXPECT_EQ(
       company.play("open VB\nenter IRONWOOD | IW-1 | 7 | RAKE\ngo QR:1\nenter 0\ngo AM:1\nenter 70.00\n" +
