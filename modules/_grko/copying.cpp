@@ -504,6 +504,12 @@ std::optional<std::string> document_typed(order_block& m) {
 
 }
 
+amount agreed_in_contract(const seed_sale_block& sale, int line) {
+  const auto& m = static_cast<const order_block&>(sale);
+  const record_ptr contract = read_of(m.database, T_SALES_CONTRACT, m.own.contract.link(line));
+  return contract ? price_in_contract(m, contract.get(), line) : 0;
+}
+
 static int number_of_line(const order_block& m, int line) {
   return m.doc_address ? std::atoi(m.own.line_number.text(line).c_str()) : 0;
 }

@@ -84,6 +84,7 @@ void follow_document(order_block&, int line);
 void leave_sales_contract(order_block&, int line);
 void follow_own_documents(order_block&);       // of the customer who was corrected: what their heads say
 void leave_contracts_of_others(order_block&);  // than the customer
+amount agreed_in_contract(const seed_sale_block&, int line);
 // What was left so on a stored order was right after all.
 void return_to_sales_contracts(const order_block&);
 void return_to_sales_contract(const order_block&, int line);  // and to its price

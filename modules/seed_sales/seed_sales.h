@@ -155,6 +155,8 @@ struct seed_sale_block : document_block {
   // What the filed document has taken at costs that somebody had typed: they tell nothing of what the lots
   // cost its other lines. Null: it takes nothing.
   std::vector<lot_move> (*taken_at_typed_cost)(const seed_sale_block&);
+  // What the line's sales contract says, with 10 decimals; 0: it has none. Null: nobody names contracts here.
+  amount (*agreed_in_contract)(const seed_sale_block&, int line);
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
 

@@ -1234,7 +1234,10 @@ TEST_F(seed_desk, keeps_the_contract_when_the_list_of_contracts_is_closed) {
                          "press F10\nexpect CODE empty\npress F9\nopen KO\nenter RUSK\ngo OQ:1\n"
                          "enter 10 | SOY24.24-01\nclick Shipping\ngo CC:1\nenter SC-1\n"
                          "go CC:1\ntype *\npress Esc\nexpect CC:1 = SC-1\nclick Order\n"
-                         "expect UP:1 = 55.0000\n"),
+                         "expect UP:1 = 55.0000\n"
+                         // Also where another price was typed by mistake: the list says 62
+                         "go UP:1\nenter 99\ngo UP:1\npress Ctrl+A Backspace Enter\n"
+                         "expect UP:1 = 55.0000\nexpect GT = 550.00\n"),
             "");
 }
 
