@@ -18,8 +18,7 @@ namespace {
 void fill_warehouse(const order_block& m) {
   for (const mlDMA party : {m.at.ship_to.link(), m.at.customer.link()})
     if (m.at.warehouse.empty())
-      m.at.warehouse.put(
-          text_in(customer_record(get::read(T_NAME, party).get()).get(), seed_customer::text::warehouse));
+      m.at.warehouse.put(text_in(customer_record(party).get(), seed_customer::text::warehouse));
 }
 
 // An order that comes to no more than before isn't asked about again.

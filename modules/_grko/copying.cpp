@@ -39,7 +39,7 @@ bool takes_customer(order_block& m, mlDMA owner, const char* whose) {
   if (!takes_order_of(m, owner, whose, is_his)) return false;
   if (is_his || !owner) return true;
   if (!m.at.customer.link()) return enter_customer(m, owner);
-  const record_ptr customer = customer_record(get::read(T_NAME, owner).get());
+  const record_ptr customer = customer_record(owner);
   return !customer || is_welcome(m, customer.get());
 }
 
@@ -81,7 +81,7 @@ constexpr std::uint32_t copied_flags = 0xE000;  // D, E, F
 struct usual_head {
   explicit usual_head(const order_block& order)
       : m(order),
-        customer(customer_record(get::read(T_NAME, m.at.customer.link()).get())),
+        customer(customer_record(m.at.customer.link())),
         salesman(occ_value(customer.get(), seed_customer::value::salesman, 1)),
         ordered_by(text_in(customer.get(), seed_customer::text::ordered_by)),
         ship_via(text_in(customer.get(), seed_customer::text::ship_via)) {
@@ -153,7 +153,7 @@ void copy_head(order_block& m, const record_buffer* source, bool by_mistake) {
 
 // The customer's own come back in place of those of another document.
 void leave_terms(const order_block& m, const std::string& agreed) {
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   if (!customer || agreed.empty() || m.at.terms.text() != terms_in_words(agreed)) return;
   if (typed_into(m, m.at.terms)) return take_back(m, m.at.terms);
   const std::string own = terms_in_words(terms_code_of(m, customer.get()));
@@ -163,7 +163,7 @@ void leave_terms(const order_block& m, const std::string& agreed) {
 // Of a document that was named by mistake.
 void forget_head(order_block& m, const record_buffer* wrong) {
   const column agreed = agreements_by_names(m);
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   for (const auto& [label, from] : copied_if_empty)
     if (const field own = labelled(label); own.text() == text_in(wrong, from)) take_back(m, own);
   if (leave_acres(m, wrong)) m.emptied_acres = 0;

@@ -241,7 +241,7 @@ int date_field() {
 void take_account_above(order_block& m, int line) {
   int typed = line - 1;
   while (typed > 0 && !(is_typed(m.at.account, typed) && m.at.account.link(typed))) --typed;
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   m.customers_account = typed > 0 ? m.at.account.account(typed) : sales_account_of(m, customer.get());
 }
 
@@ -271,7 +271,7 @@ int account_field() {
   if (in_line)
     account_typed(m, a, line);
   else if (a == composite_account{})
-    f.put_account(receivable_of(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get()));
+    f.put_account(receivable_of(m, customer_record(m.at.customer.link()).get()));
   else
     f.put_parts(a, line);
   return 0;
@@ -286,7 +286,7 @@ int currency_field() {
 int terms_field() {
   order_block& m = current_order();
   if (is_abandoned() || !was_edited() || !may_change(m)) return 0;
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   m.at.terms.put(terms_in_words(m.at.terms.empty() ? terms_code_of(m, customer.get()) : m.at.terms.text()));
   return 0;
 }
@@ -361,7 +361,7 @@ int PriceCode() {
   if (!was_edited() || !may_change(m)) return 0;
   std::string code = m.at.price_code.text();
   if (code.empty()) {
-    const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+    const record_ptr customer = customer_record(m.at.customer.link());
     code = text_in(customer.get(), seed_customer::text::price_code);
   }
   text_copy_max(m.price_class, code.c_str(), sizeof m.price_class - 1);

@@ -50,7 +50,7 @@ bool head_accepted(const invoice_block& m) {
 
 bool within_credit(const invoice_block& m) {
   if (!m.credit_limit) return true;
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   const bool same_customer = occ_value(m.stored_tj, tj::value::name, 1) == m.at.customer.link();
   const amount charged = in_home_currency(m, m.own.on_account.number()),
                before = same_customer ? posted_amount(m.working_record, m.stored_tj,
@@ -220,7 +220,7 @@ bool buyers_licensed(const invoice_block& m) {
 
 void fill_warehouse(const invoice_block& m) {
   if (!get::trimmed(m.at.warehouse.text()).empty()) return;
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   m.at.warehouse.put(text_in(customer.get(), seed_customer::text::warehouse));
 }
 

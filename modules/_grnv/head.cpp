@@ -148,7 +148,7 @@ void ship_to(invoice_block& m, mlDMA place) {
 void leave_place(invoice_block& m, mlDMA place) {
   if (!place || place != m.at.ship_to.link()) return;
   m.at.ship_to.clear();
-  list_ship_tos(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get(), true);
+  list_ship_tos(m, customer_record(m.at.customer.link()).get(), true);
   if (typed_into(m, m.at.ship_to)) take_back(m, m.at.ship_to);
   forget_tax(m);
   take_tax(m, m.is_exempt);
@@ -164,7 +164,7 @@ composite_account receivable_of(const invoice_block& m, const record_buffer* cus
 void leave_ship_via(const invoice_block& m, const std::string& wrong) {
   if (m.at.ship_via.text() != wrong) return;
   if (typed_into(m, m.at.ship_via)) return take_back(m, m.at.ship_via);
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   const std::string via = text_in(customer.get(), customer_text::ship_via);
   m.at.ship_via.put(via.empty() ? company_text(m, defaults::settings::ship_via) : via);
 }
@@ -191,7 +191,7 @@ static void fill_head(invoice_block& m, const record_buffer* customer, bool is_a
 
 void put_customers_comments(const invoice_block& m, char mark) {
   if (m.at.comments.lines()) return;
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   if (!customer) return;
   column taken;
   for (const std::string& comment : column(customer.get(), customer_text::comments).texts)
@@ -556,7 +556,7 @@ static void follow_department(const invoice_block& m, const record_buffer* credi
 // Whoever has sold what comes back loses that again, and it is taken off the account that owes it.
 // `credited`: null where none is any more.
 static void follow_seller(const invoice_block& m, const record_buffer* credited) {
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   if (!is_typed(m.at.salesman))
     put_name(m.at.salesman,
              credited ? occ_value(credited, seed_invoice::value::salesman, 1) : salesman_of(customer.get()));

@@ -205,7 +205,7 @@ constexpr std::pair<const char*, int> taken_if_empty[] = {
 // Of an order that was named by mistake. What the customer brings counts again.
 void forget_head(invoice_block& m, const record_buffer* wrong) {
   const seed_sale_fields& at = m.at;
-  const record_ptr customer = customer_record(get::read(T_NAME, at.customer.link()).get());
+  const record_ptr customer = customer_record(at.customer.link());
   if (const std::string terms = text_in(wrong, text::terms);
       customer && !terms.empty() && at.terms.text() == terms_in_words(terms))
     take_terms_of_order(
@@ -250,7 +250,7 @@ void leave_head(invoice_block& m, const record_buffer* wrong, mlDMA coming = 0) 
 // In place of a wrong one, or beside what stands.
 void take_head(invoice_block& m, const record_buffer* order, bool replaces_wrong = false) {
   const seed_sale_fields& at = m.at;
-  const record_ptr customer = customer_record(get::read(T_NAME, at.customer.link()).get());
+  const record_ptr customer = customer_record(at.customer.link());
   const std::string usually_by = text_in(customer.get(), seed_customer::text::ordered_by);
   const bool is_his = is_customers_own(m, order);
   if (is_his && at.ordered_by.text() == usually_by && !typed_into(m, at.ordered_by)) at.ordered_by.put("");
@@ -293,7 +293,7 @@ bool takes_customer(invoice_block& m, const record_buffer* order) {
   if (!takes_order_of(m, owner, "Order", is_his)) return false;
   if (is_his || !owner) return true;
   if (!m.at.customer.link()) return enter_customer(m, owner);
-  const record_ptr customer = customer_record(get::read(T_NAME, owner).get());
+  const record_ptr customer = customer_record(owner);
   return !customer || is_welcome(m, customer.get());
 }
 
@@ -474,7 +474,7 @@ void follow_orders(invoice_block& m, bool for_wrong, mlDMA coming) {
 }
 
 std::string usual_terms(const invoice_block& m) {
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   std::string usual = terms_code_of(m, customer.get());
   for (const record_ptr& order : orders_on(m))
     if (const std::string agreed = text_in(order.get(), text::terms);

@@ -140,7 +140,7 @@ void show_foot(invoice_block& m) {
   m.prior_paid = fixed_int(invoice, fixed::paid) - cash;
   keep_tax(m);
   show_account(text::tax_posting, m.own.tax_account, m.tax_account);
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   show_account(text::account_posting, m.at.receivable_account, receivable_of(m, customer.get()));
   show_account(
       text::cash_posting, m.own.cash_account,

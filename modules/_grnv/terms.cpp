@@ -53,7 +53,7 @@ static bool put_usual_account(invoice_block& m, field f) {
     take_tax(m, m.is_exempt);
   } else if (f == m.at.receivable_account) {
     m.receivable_account = company_account(m, defaults::accounts::receivable);
-    f.put_account(receivable_of(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get()));
+    f.put_account(receivable_of(m, customer_record(m.at.customer.link()).get()));
   } else if (f == m.own.cash_account) {
     f.put_account(by_card ? m.card_account : m.cash_account);
   } else {
@@ -147,7 +147,7 @@ void take_terms(invoice_block& m, const std::string& code) {
     terms_text(terms_mode::read, terms, &m.terms, description, sizeof description);
   };
   read(code.c_str());
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   if (!(m.terms.flags & terms_flag::paid_at_once) && may_not_charge(customer.get())) read("CASH");
   m.at.terms.put(text_upper(description));
   renew_due_day(m);

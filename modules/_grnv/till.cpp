@@ -21,7 +21,7 @@ namespace {
 
 // On which he buys without paying. "": he doesn't.
 std::string account_terms(const invoice_block& m) {
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   if (!customer || may_not_charge(customer.get())) return "";
   const std::string code = terms_code_of(m, customer.get());
   terms_block terms{};
@@ -190,7 +190,7 @@ void show_tender(invoice_block& m) {
 void owe_beyond_paid(invoice_block& m) {
   const amount paid = in_document_currency(m, stored_cash(m));
   const bool was_paid = m.doc_address && !m.opened_at_till && m.agreed.rows && pays_at_once(m);
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   if (!was_paid || paid == m.own.cash.number() || !customer) return;
   put_terms(m, terms_of_bill(m, customer.get(), !may_not_charge(customer.get())));
   put_money(m, m.own.cash, paid);

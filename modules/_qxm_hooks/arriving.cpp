@@ -133,7 +133,7 @@ bool is_open(const std::string& marks, const char* label, const std::string& sto
 // Only how his orders are usually shipped is known without him.
 std::string usual_text(int stored) {
   if (stored != ko::text::ship_via) return "";
-  return text_in(customer_record(get::read(T_NAME, find_marketer()).get()).get(), ar::text::ship_via);
+  return text_in(customer_record(find_marketer()).get(), ar::text::ship_via);
 }
 
 int lines_in(const exchange_record& r) {

@@ -45,12 +45,11 @@ void amount_typed(const bq_block& m, int line) {
   mark_typed(m.at.price, line);
 }
 
-// What was mistyped beside the amount of a service gives that back.
 void cost_typed(const bq_block& m, int line) {
-  give_way(m.at.amount, m.at.price, line);
-  const bool is_service_again =
-      m.at.price.empty(line) && !m.at.item.link(line) && take_back(m.at.amount, line);
-  (is_service_again ? amount_typed : price_typed)(m, line);
+  if (goes_by_amount_again(m.at.price, m.at.amount, m.at.item, line))
+    amount_typed(m, line);
+  else
+    price_typed(m, line);
 }
 
 void description_typed(const bq_block& m, int line) {

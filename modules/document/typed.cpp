@@ -210,12 +210,13 @@ void mark_typed(field f, int line) {
 }
 
 bool is_emptied(field f, int line) {
-  if (!f || is_being_emptied(f, line)) return f;
+  if (!f) return false;
+  if (is_being_emptied(f, line)) return true;
   const std::vector<typed_mark> marks = marks_in(marks_beside(f).text(line));
   return std::ranges::count(marks, emptied_label(f), &typed_mark::label);
 }
 
-// Though that may have changed since.
+// `other` was typed later. What stands in `f` may have changed since.
 static bool follows_from(field f, field other, int line) {
   const std::vector<typed_mark> marks = marks_on(marks_beside(f), line);
   const auto mark_of = [&marks](field at) {
@@ -262,6 +263,11 @@ bool take_back(field f, int line) {
   forget_given_up(f, line);
   mark_typed(f, line);
   return true;
+}
+
+bool goes_by_amount_again(field price, field amount, field item, int line) {
+  give_way(amount, price, line);
+  return price.empty(line) && !item.link(line) && take_back(amount, line);
 }
 
 conversion::~conversion() {

@@ -15,7 +15,8 @@
 #include "slotio/typed_marks.h"
 
 bool is_typed(field, int line = 1);   // and it stands there still
-// He has emptied what a filed document says there. It was wrong, and doesn't come back with the right name.
+// He is emptying it, or has emptied what a filed document says there: that was wrong, and doesn't come back
+// with the right name.
 bool is_emptied(field, int line = 1);
 bool was_typed(field, int line = 1);  // what the current field showed until he typed over it
 bool is_typed_after(field, field other, int line = 1);
@@ -26,6 +27,9 @@ void mark_typed(field, int line = 1);  // an empty one is nobody's
 // was a mistake, and is emptied, the first one comes back.
 void give_way(field, field to, int line);
 bool take_back(field, int line);  // false: there was none
+// The price of a line was typed, and its amount gives way. Whoever has mistyped that beside the amount of a
+// service, and empties it, has the amount again: true.
+bool goes_by_amount_again(field price, field amount, field item, int line);
 // He has typed the figure itself, and it doesn't follow from `other`, which he typed later.
 bool is_typed_itself(field, field other, int line);
 void forget_typed(field, int line = 1);

@@ -163,7 +163,7 @@ void take_quotation(ko_block& m, mlDMA address) {
   add_up_order(m);
   note_order(m, quotation.get());
   current_pws()->lower(flag::changed);
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   if (customer && !passes_hold(m, customer.get())) return refuse_customer(m);
   if (!customer && typed_customer) enter_customer(m, typed_customer);
   m.at.customers_order.go();

@@ -424,8 +424,7 @@ void credit_sale(nv_block& m, mlDMA invoice) {
   const bool was_credit = static_cast<bool>(credited_sale(m));
   name_credited(m, invoice);
   if ((was_credit || credited_sale(m)) && !is_typed(m.at.salesman))
-    put_name(m.at.salesman,
-             usual_salesman(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get()));
+    put_name(m.at.salesman, usual_salesman(m, customer_record(m.at.customer.link()).get()));
   forget_costs_of_credited(m);
   const amount rate = m.tax_rate;
   look_up_tax(m);

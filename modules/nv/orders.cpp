@@ -331,7 +331,7 @@ std::optional<int> drop_lines_of_former(nv_block& m, const record_buffer* right)
   for (int line = last_line(m); line > 0; --line)
     if (std::ranges::find(added, line) == added.end()) remove_line(m, line);
   m.default_line_account = m.usual_line_account;
-  take_sales_accounts(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get());
+  take_sales_accounts(m, customer_record(m.at.customer.link()).get());
   return ahead;
 }
 
@@ -348,7 +348,7 @@ void drop_head_of_former(nv_block& m) {
                                  {m.own.t1, ko::text::tn}})
     if (!is_typed(to) && to.text() == text_in(order.get(), from)) to.put("", all_lines);
   if (build.by_box) drop_days(m, order.get());
-  fill_head(m, customer_record(get::read(T_NAME, m.at.customer.link()).get()).get());
+  fill_head(m, customer_record(m.at.customer.link()).get());
 }
 
 // The lines of another customer's quotation are taxed and booked as those of the invoice's customer.

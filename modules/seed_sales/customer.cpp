@@ -57,7 +57,7 @@ static std::string without_marks(const std::string& comment) {
 }
 
 void forget_what_he_brought(const seed_sale_block& m) {
-  const record_ptr former = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr former = customer_record(m.at.customer.link());
   if (!former) return;
   column comments(0, m.at.comments);
   for (const std::string& his : column(former.get(), text::comments).texts)
@@ -74,7 +74,7 @@ void forget_what_he_brought(const seed_sale_block& m) {
       take_back(m, m.at.*column);
   if (m.at.ship_via.empty()) m.at.ship_via.put(company_text(m, defaults::settings::ship_via));
   if (m.at.terms.text() == terms_in_words(terms_code_of(m, former.get()))) m.at.terms.put("");
-  const record_ptr place = customer_record(get::read(T_NAME, m.at.ship_to.link()).get());  // it goes with him
+  const record_ptr place = customer_record(m.at.ship_to.link());  // it goes with him
   if (m.at.warehouse.text() == text_in(place.get(), text::warehouse)) take_back(m, m.at.warehouse);
   for (const record_buffer* brought_by : {former.get(), place.get()})
     if (m.at.salesman.link() == occ_value(brought_by, value::salesman, 1) && !typed_into(m, m.at.salesman))
@@ -194,12 +194,9 @@ void follow_exemption(seed_sale_block& m, bool was_exempt) {
   }
 }
 
-// His exemption may have begun since he ordered, or ended. Whoever is exempt today wasn't then where lines of
-// the order have a mark Y that nobody typed.
+// His exemption may have begun since he ordered, or ended.
 static bool was_exempt(const seed_sale_block& m, const record_buffer* order) {
-  const column marks(order, seed_order::text::taxable), typed(order, seed_order::text::lines_typed);
-  for (int line = 1; line <= marks.lines(); ++line)
-    if (marks[line] == "Y" && !typed[line].empty() && !tells_typed(typed[line], "TX")) return false;
+  if (was_taxed_when_ordered(order, seed_order::text::taxable, seed_order::text::lines_typed)) return false;
   const std::uint16_t day =
       is_customers_own(m, order) ? day_in(order, seed_order::fixed::date) : m.at.date.day();
   return sales_tax_on(day, m.database, occ_value(order, seed_order::value::customer, 1),
@@ -297,7 +294,7 @@ void repeat_last_customer() {
 }
 
 static bool has_place(mlDMA customers_name, mlDMA place) {
-  const record_ptr customer = customer_record(get::read(T_NAME, customers_name).get());
+  const record_ptr customer = customer_record(customers_name);
   return place && occ_locate_value(customer.get(), value::ship_to, place);
 }
 
@@ -320,9 +317,8 @@ static void take_warehouse(const seed_sale_block& m, const record_buffer* place,
 mlDMA salesman_of(const record_buffer* customer) { return occ_value(customer, value::salesman, 1); }
 
 record_ptr take_place(const seed_sale_block& m, mlDMA wrong_place) {
-  const auto record_of = [](mlDMA name) { return customer_record(get::read(T_NAME, name).get()); };
-  record_ptr place = record_of(m.at.ship_to.link());
-  const record_ptr wrong = record_of(wrong_place), buyer = record_of(m.at.customer.link());
+  record_ptr place = customer_record(m.at.ship_to.link());
+  const record_ptr wrong = customer_record(wrong_place), buyer = customer_record(m.at.customer.link());
   take_warehouse(m, place.get(), wrong.get(), buyer.get());
   const mlDMA wrong_salesman = salesman_of(wrong.get());
   if (wrong_salesman && wrong_salesman == m.at.salesman.link() && !is_typed(m.at.salesman))

@@ -272,7 +272,7 @@ lines_of_customer::lines_of_customer(const seed_sale_block& sale, bool all_keep_
   const shipped_whole as_ordered(m);
   if (is_order) mixes = mixes_once_at_parts(m);
   if (!keeps_prices) at_list = lines_at_list(m);
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   const composite_account customers = sales_account_of(m, customer.get());  // not what was typed last
   if (!m.doc_address) std::erase_if(mixes, [&](int line) { return m.at.source.link(line); });
   for (int line = m.doc_address && !keeps_prices ? m.at.source.lines() : 0; line; --line)

@@ -57,12 +57,9 @@ static void follow_typed_price(seed_sale_block& m, int line, amount before) {
   follow_list(m, lines_at_list(m, line));
 }
 
-// What was mistyped beside the amount of a service gives that back.
 void price_typed(seed_sale_block& m, int line, const std::string& unit) {
   const seed_sale_fields& at = m.at;
-  if (was_edited()) give_way(at.amount, at.price, line);
-  const bool is_emptied = was_edited() && at.price.empty(line);
-  if (is_emptied && !at.item.link(line) && take_back(at.amount, line)) return amount_typed(m, line);
+  if (was_edited() && goes_by_amount_again(at.price, at.amount, at.item, line)) return amount_typed(m, line);
   const amount before = exact_price(text_to_int64(current_pws()->before_text), at.exact_price.number(line));
   at.exact_price.put("", line);
   if (was_edited() && !unit.empty() && setting_is_on("UPRICE_IS_PER_LB")) {

@@ -20,6 +20,15 @@ record_ptr customer_record(const record_buffer* customers_name) {
   return get::read(T_CUSTOMER, occ_value(customers_name, name::value::customer, 1));
 }
 
+record_ptr customer_record(mlDMA name) { return customer_record(get::read(T_NAME, name).get()); }
+
+bool was_taxed_when_ordered(const record_buffer* order, int taxable, int lines_typed) {
+  const column marks(order, taxable), typed(order, lines_typed);
+  for (int line = 1; line <= marks.lines(); ++line)
+    if (marks[line] == "Y" && !typed[line].empty() && !tells_typed(typed[line], "TX")) return true;
+  return false;
+}
+
 // Of the one whom the user's new documents name, or of one who lists the user among his search names.
 bool is_own_salesmans(const record_buffer* document, int salesman) {
   const mlDMA address = occ_value(document, salesman, 1);
@@ -31,7 +40,7 @@ bool is_own_salesmans(const record_buffer* document, int salesman) {
 }
 
 void forget_own_place(const sale_block& m) {
-  const record_ptr his = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr his = customer_record(m.at.customer.link());
   if (occ_locate_value(his.get(), ar::value::ship_to, m.at.ship_to.link())) forget_typed(m.at.ship_to);
 }
 

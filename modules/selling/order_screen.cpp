@@ -110,7 +110,7 @@ record_ptr agreed_with_customer(const sale_block& m) {
 
 std::string usual_terms(const sale_block& m) {
   const std::string agreed = text_in(agreed_with_customer(m).get(), ko::text::terms);
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   return agreed.empty() ? terms_code_of(m, customer.get()) : agreed;
 }
 
@@ -291,15 +291,12 @@ void follow_order_where_emptied(const sale_block& m, field column, int line) {
   (column == m.at.taxable ? take_agreed_mark : take_agreed_account)(m, agreed, line);
 }
 
-// Whoever is exempt today may not have been then: the order has lines with a mark Y that nobody typed.
 void follow_exemption_since(const sale_block& m, const record_buffer* order) {
-  const column marks(order, ko::text::taxable), typed(order, ko::text::lines_typed);
   const tax_of_day then =
       sales_tax_on(day_in(order, ko::fixed::date), m.database, m.at.customer.link(), m.at.ship_to.link());
-  bool was_taxed = !then.is_exempt;
-  for (int line = 1; line <= marks.lines(); ++line)
-    was_taxed |= marks[line] == "Y" && !typed[line].empty() && !tells_typed(typed[line], "TX");
-  follow_exemption(m, was_taxed ? 'Y' : 'N');
+  const bool was_exempt =
+      then.is_exempt && !was_taxed_when_ordered(order, ko::text::taxable, ko::text::lines_typed);
+  follow_exemption(m, was_exempt ? 'N' : 'Y');
 }
 
 bool charge_agreed_price(sale_block& m, mlDMA address, mlDMA former, int line) {

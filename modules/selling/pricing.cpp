@@ -17,7 +17,7 @@ namespace {
 
 struct customers_terms {
   explicit customers_terms(const sale_block& m)
-      : customer(customer_record(get::read(T_NAME, m.at.customer.link()).get())),
+      : customer(customer_record(m.at.customer.link())),
         terms{m.sale->prices, customer.get(), m.name_rate, m.at.date.day(), m.category_pricing} {}
   record_ptr customer;
   price_terms terms;
@@ -237,7 +237,7 @@ static void put_usual_accounts(const sale_block& m, int line) {
 
 static void begin_with_usual_account(sale_block& m, mlDMA customer) {
   m.default_line_account = m.usual_line_account;
-  take_sales_accounts(m, customer_record(get::read(T_NAME, customer).get()).get());
+  take_sales_accounts(m, customer_record(customer).get());
 }
 
 bool take_account_above(sale_block& m, int line) {

@@ -83,12 +83,9 @@ void put_usual_price(sale_block& m, agreed before, int line) {
     put_money(m, m.at.price, usual, line);
 }
 
-// What was mistyped beside the amount of a service gives that back.
 void price_typed(sale_block& m, int line) {
   const sale_fields& at = m.at;
-  if (was_edited()) give_way(at.line_amount, at.price, line);
-  const bool is_emptied = was_edited() && at.price.empty(line);
-  if (is_emptied && !at.item.link(line) && take_back(at.line_amount, line)) {
+  if (was_edited() && goes_by_amount_again(at.price, at.line_amount, at.item, line)) {
     count_as_one(m, line);
     return amount_typed(m, line);
   }

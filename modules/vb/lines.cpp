@@ -88,13 +88,9 @@ void amount_typed(vb_block& m, int line) {
   mark_typed(m.at.price, line);
 }
 
-// What was mistyped beside the amount of a service gives that back.
 void price_typed(vb_block& m, int line) {
   keep_twin(m, m.at.price, line);
-  give_way(m.at.amount, m.at.price, line);
-  const bool is_service_again =
-      m.at.price.empty(line) && !m.at.item.link(line) && take_back(m.at.amount, line);
-  if (is_service_again) return amount_typed(m, line);
+  if (goes_by_amount_again(m.at.price, m.at.amount, m.at.item, line)) return amount_typed(m, line);
   m.at.agreed_total.put("", line);
   clear_money(m, m.at.amount, line);
   const bool is_told = m.at.price.number(line);
