@@ -278,13 +278,18 @@ bool later_document::is_billed(int line) const {
   return at.table == T_INVOICE && occ_value(stored.old_record.get(), nv::value::billed, line);
 }
 
-bool later_document::goes_both_ways(int line) const {
-  const record_buffer* const r = stored.old_record.get();
-  if (at.table != T_JN) return false;
-  for (int n = occ_count_values(r, at.item); n; --n)
-    if (occ_value(r, at.item, n) == occ_value(r, at.item, line) && (quantity(n) < 0) != (quantity(line) < 0))
+bool goes_both_ways(const record_buffer* entry, int line) {
+  const mlDMA item = occ_value(entry, jn::value::item, line);
+  const bool goes_out = number_in(entry, jn::text::quantity, line) < 0;
+  for (int n = occ_count_values(entry, jn::value::item); n; --n)
+    if (occ_value(entry, jn::value::item, n) == item &&
+        (number_in(entry, jn::text::quantity, n) < 0) != goes_out)
       return true;
   return false;
+}
+
+bool later_document::goes_both_ways(int line) const {
+  return at.table == T_JN && ::goes_both_ways(stored.old_record.get(), line);
 }
 
 static bool holds_others(const get::removal& goods, mlDMA than) {
@@ -301,18 +306,30 @@ bool only_carries(const record_buffer* entry, mlDMA item) {
   return !more;
 }
 
-std::string place_of_carried(const std::string& place, const record_buffer* entry, mlDMA item,
+std::string place_of_carried(const std::string& place, const record_buffer* entry, int line,
                              const column& taken) {
-  amount count = 0;
+  const mlDMA item = occ_value(entry, jn::value::item, line);
+  const amount quantity = number_in(entry, jn::text::quantity, line);
+  amount gone = 0, brought_above = 0;
   get::value worth = 0;
-  for (int line = only_carries(entry, item) ? taken.lines() : 0; line; --line)
-    for (const get::taken_goods& gone : get::removal_in(taken[line]))
-      for (const get::stock_entry& part : gone.parts) {
-        if (gone.item != item) continue;
-        count += part.quantity;
+  for (int n = occ_count_values(entry, jn::value::item); n; --n) {
+    if (occ_value(entry, jn::value::item, n) != item) continue;
+    if (tells_typed_worth(entry, n)) return place;
+    if (n < line) brought_above += std::max<amount>(number_in(entry, jn::text::quantity, n), 0);
+    for (const get::taken_goods& goods : get::removal_in(taken[n]))
+      for (const get::stock_entry& part : goods.parts) {
+        if (goods.item != item) continue;
+        gone += part.quantity;
         worth += get::value{part.cost} * part.quantity;
       }
-  return count ? get::text_of_entry(get::entry_in(place), rounded_quotient(worth, count)) : place;
+  }
+  const amount carried = std::clamp<amount>(gone - brought_above, 0, quantity);
+  if (!carried) return place;
+  const amount usual =
+      fixed_int(read_of(entry->database, T_ITEM, item).get(), inventory::fixed::standard_cost);
+  const get::value value =
+      get::value{rounded_quotient(worth, gone)} * carried + get::value{usual} * (quantity - carried);
+  return get::text_of_entry(get::entry_in(place), rounded_quotient(value, quantity));
 }
 
 // All that have moved one of the items, but for what a job was billed.
@@ -612,7 +629,7 @@ std::string later_document::goods_for(int line) const {
   if (quantity(line) < 0) return get::text_of_corrected(arrival, line);
   const std::string place = place_in_stock(arrival, line);
   const record_buffer* const r = stored.record.get();
-  return at.table == T_JN ? place_of_carried(place, r, occ_value(r, at.item, line), {r, at.taken}) : place;
+  return at.table == T_JN ? place_of_carried(place, r, line, {r, at.taken}) : place;
 }
 
 void say_cost(int db, mlDMA address, amount cost) {

@@ -33,10 +33,14 @@ std::string who_edits(int db, const found_document&);  // "": nobody else
 void tell_awaited(int db, const found_document&);      // why it must be filed first
 
 // A change of stock that only puts the item elsewhere: as much comes in as goes out, and nobody has typed
-// what that is worth. It lies there at what it has cost, also where it goes at a standard: `taken` tells of
-// each line what that has moved, `place` is the one in the stock (arrival.h).
+// what that is worth.
 bool only_carries(const record_buffer* entry, mlDMA item);
-std::string place_of_carried(const std::string& place, const record_buffer* entry, mlDMA item,
+// Other lines of the entry move the line's item the other way: what comes in moves behind what goes out.
+bool goes_both_ways(const record_buffer* entry, int line);
+// As many as the entry takes out lie elsewhere at what they have cost, also where the item goes at a
+// standard; others that come in cost what is usual. `taken` tells of each line what that has moved, `place`
+// is the one in the stock (arrival.h).
+std::string place_of_carried(const std::string& place, const record_buffer* entry, int line,
                              const column& taken);
 
 // What it costs for now, whatever the item lists (told_costs.h).

@@ -1,5 +1,7 @@
 // The stock that an entry moves, and the jobs that it is for.
+#include <algorithm>
 #include <map>
+#include <numeric>
 #include <set>
 
 #include "alerts/alerts.h"
@@ -110,7 +112,7 @@ amount move_line(const filing& f, stock_line& l, amount quantity, amount arrival
                  const column& moved = {}) {
   l.taken = quantity < 0 ? get::text_of_corrected(arrival, line)
                          : place_of_carried(place_in_stock(f, arrival, jn::text::taken, line), f.record.get(),
-                                            l.item, moved);
+                                            line, moved);
   const set_of_then as_moved(l.item, f.old_record.get(), line);
   return move(f.notes, l, quantity, posted);
 }
@@ -313,7 +315,12 @@ bool move_stock(const filing& f, const column& postings, journal_entry& e) {
   moved_lines moved{arrival_of(f, jn::text::arrived)};
   {
     const costs_of_then as_then(f, lines.goods);
-    for (int line = 1; line <= occ_count(f.record.get(), jn::text::quantity); ++line) {
+    std::vector<int> in_order(occ_count(f.record.get(), jn::text::quantity));
+    std::iota(in_order.begin(), in_order.end(), 1);
+    std::ranges::stable_partition(in_order, [&](int line) {
+      return number_in(f.record.get(), jn::text::quantity, line) < 0 || !goes_both_ways(f.record.get(), line);
+    });
+    for (const int line : in_order) {
       followers.at_line(line);
       const auto posting = static_cast<int>(postings.number(line));
       if (!move_line(f, line, posting, lines.stays(line), e, moved)) return false;

@@ -289,6 +289,12 @@ TEST(a_change_of_stock, that_has_set_a_cost_by_mistake_leaves_later_sales_at_the
 TEST(goods_that_go_at_a_standard, are_worth_what_they_have_cost_where_they_are_carried_to_or_come_back) {
   EXPECT_EQ(after(standard, yard + buy("20", "RAKE", "26.00") + carry_to_yard).accounts,
             (figures{{"1230", 520'00}, {"2010", -520'00}}));
+  const std::string counted =
+      "open IC\ngo QU:1\nenter 12 | RAKE.YARD\ngo QO:2\nenter 10 | RAKE\ngo AC:3\n"
+      "enter 5300\n" +
+      filed;  // two more than were carried
+  EXPECT_EQ(after(standard, yard + buy("20", "RAKE", "26.00") + counted).accounts,
+            (figures{{"1230", 572'00}, {"2010", -520'00}, {"5300", -52'00}}));
   const std::string bill = yard + buy("20", "RAKE.YARD", "26.00");
   EXPECT_EQ(after(standard, bill + sell_and_credit("RAKE.YARD")),
             after(standard, bill + sell("3", "RAKE.YARD", "BAKER")));
