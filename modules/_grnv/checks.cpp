@@ -173,9 +173,10 @@ bool amounts_fit(const invoice_block& m) {
 }
 
 // Seed that nobody has priced yet would be given away, or come back for nothing, unnoticed among other lines.
-// A typed 0 does so without a word.
+// A typed 0 does so without a word, and so does a memo that names its invoice: it gives back what that
+// has charged.
 bool seed_is_priced(const invoice_block& m) {
-  if (!m.changed || m.doc_address || current_pws()->has(flag::driven)) return true;
+  if (!m.changed || m.doc_address || m.at.credited.link() || current_pws()->has(flag::driven)) return true;
   const std::vector<int> mixes = mixes_of(m);
   for (int line = 1; line <= last_line(m); ++line) {
     const bool is_component = line <= std::ssize(mixes) && mixes[line - 1];
@@ -185,7 +186,7 @@ bool seed_is_priced(const invoice_block& m) {
     if (!sold || occ_count(read_of(m.database, T_LOT, sold).get(), lot::text::price) ||
         occ_count(read_of(m.database, T_ITEM, m.at.item.link(line)).get(), variety::text::price))
       continue;
-    return may_be_unpriced(m.at.item, m.at.shipped, m.at.price, line);
+    return may_be_unpriced(m.at.item, m.at.price, line, m.at.shipped.quantity(line) < 0);
   }
   return true;
 }

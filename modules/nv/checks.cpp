@@ -158,9 +158,10 @@ bool was_free_before(const nv_block& m, int line) {
 }
 
 // Among other lines nobody would notice that a new item, which nobody has priced yet, is given away, or comes
-// back for nothing. A typed 0 does so without a word.
+// back for nothing. A typed 0 does so without a word, and so does a memo that names its invoice: it gives
+// back what its invoice has charged.
 bool goods_are_priced(const nv_block& m) {
-  if (!m.changed || m.doc_address || has_memo_terms(m) || current_pws()->has(flag::driven)) return true;
+  if (!m.changed || m.doc_address || m.own.credited.link() || current_pws()->has(flag::driven)) return true;
   for (int line = 1, last = last_line(m); line <= last; ++line) {
     const bool is_free = !m.at.line_amount.number(line) && m.at.shipped.quantity(line) &&
                          !is_typed(m.at.price, line) && !is_typed(m.at.line_amount, line) &&
@@ -168,7 +169,7 @@ bool goods_are_priced(const nv_block& m) {
     const record_ptr item = get::read(T_ITEM, is_free ? m.at.item.link(line) : 0);
     if (!item || !is_kept_in_stock(item.get()) || has_any_price(item.get()) || was_free_before(m, line))
       continue;
-    return may_be_unpriced(m.at.item, m.at.shipped, m.at.price, line);
+    return may_be_unpriced(m.at.item, m.at.price, line, m.at.shipped.quantity(line) * sign_of(m) < 0);
   }
   return true;
 }

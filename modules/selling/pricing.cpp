@@ -573,8 +573,8 @@ bool follow_list_of_day(sale_block& m) {
   return changed;
 }
 
-bool may_be_unpriced(field item, field shipped, field price, int line) {
-  const char* const nothing = shipped.quantity(line) < 0 ? "Take it back for nothing" : "Give it away";
+bool may_be_unpriced(field item, field price, int line, bool comes_back) {
+  const char* const nothing = comes_back ? "Take it back for nothing" : "Give it away";
   return may_file_anyway(item.text(line) + " has no price yet. " + nothing, price, line);
 }
 

@@ -317,7 +317,7 @@ void follow_lines(sale_block&);  // the same, and the totals of the document's d
 
 // Prices (pricing.cpp) --------------------------------------------------------------------------------------
 
-bool may_be_unpriced(field item, field shipped, field price, int line);  // asks whether it is for nothing
+bool may_be_unpriced(field item, field price, int line, bool comes_back);  // asks whether it is for nothing
 void price_line(sale_block&, int line);
 amount list_price(const sale_block&, int line, amount quantity);  // for this customer, as the screen shows it
 void keep_untaxed(const sale_block&, int line);  // an item that never is, whatever its quotation says

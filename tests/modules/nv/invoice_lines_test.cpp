@@ -1005,18 +1005,21 @@ TEST_F(invoice_entry, prices_that_were_typed_hold_in_whatever_currency_it_turns_
 
 TEST_F(invoice_entry, a_new_item_without_a_price_is_not_given_away_unasked) {
   const std::string filed = "press F10\nexpect @ = Add:\nexpect NM empty\n";
-  EXPECT_EQ(
-      company.play(
-          "open INVENTORY\nenter TROWEL | Trowel\npress F10\nexpect CODE empty\npress F9\nopen NV\n"
-          "enter MAPLE\ngo QO:1\nenter 1 | RAKE | 2 | TROWEL\npress F10\n"
-          "message TROWEL has no price yet\nanswer N\nexpect at UP:2\nenter 4\nexpect AM:2 = 8.00\n" +
-          filed + "enter MAPLE\ngo QO:1\nenter 1 | TROWEL | 0\n" + filed +
-          "enter MAPLE\ngo QO:1\nenter -1 | TROWEL\npress F10\nmessage Take it back for nothing\n"
-          "answer N\nexpect at UP:1\nenter 4\n" +
-          filed + "pass Copy this record | Y\npress F2\npress Alt+F10\n" + filed +  // both told it already
-          "open KO\nenter MAPLE\ngo QO:1\nenter 1 | TROWEL\ngo UP:1\nenter 0\npress F11\nclose\n"
-          "go KO\nenter 2001\n" +
-          filed),
-      "");
+  EXPECT_EQ(company.play(
+                "open INVENTORY\nenter TROWEL | Trowel\npress F10\nexpect CODE empty\npress F9\nopen NV\n"
+                "enter MAPLE\ngo QO:1\nenter 1 | RAKE | 2 | TROWEL\npress F10\n"
+                "message TROWEL has no price yet\nanswer N\nexpect at UP:2\nenter 4\nexpect AM:2 = 8.00\n" +
+                filed + "enter MAPLE\ngo QO:1\nenter 1 | TROWEL | 0\n" + filed +
+                "pass Copy this record | Y\npress F2\npress Alt+F10\n" + filed +  // both told it already
+                "open KO\nenter MAPLE\ngo QO:1\nenter 1 | TROWEL\ngo UP:1\nenter 0\npress F11\nclose\n"
+                "go KO\nenter 2001\n" +
+                filed +
+                "enter MAPLE\ngo QO:1\nenter -1 | TROWEL\npress F10\nmessage Take it back for nothing\n"
+                "answer N\nexpect at UP:1\nenter 4\n" +
+                filed +
+                "open ARMEMO\nenter MAPLE\ngo QO:1\nenter 1 | TROWEL\npress F10\n"
+                "message Take it back for nothing\nanswer N\nexpect at UP:1\nenter 4\n" +
+                filed),
+            "");
 }
 }
