@@ -152,7 +152,6 @@ void copied(document_block& base) {
   py_block& b = py_of(base);
   b.was_asked = false;
   b.counts_in_month = true;
-  b.detail = b.rules.detail;
   b.typed_over = {};
   forget_left_checks(b);
   offer_dates(b);

@@ -21,27 +21,22 @@ void tell_changed_gross(const py_block& b, const paycheck& check) {
              "You must edit and re-file this check.");
 }
 
-// A batch has a line of its own for what an employee gets back.
-bool has_reimbursement_apart(const paycheck& check) {
+// A batch shares out wages that have an account of their own, and what an employee gets back, even where this
+// screen doesn't.
+bool is_shared_out(const paycheck& check) {
   return std::ranges::any_of(check.wages, [&](const wage_line& line) {
-    const auto bears_it = [&](const distribution_line& to) { return !to.by_hand && to.value == line.pay(); };
-    return line.kind & pay_kind::reimbursement && line.pay() &&
-           std::ranges::any_of(check.distribution, bears_it);
+    const auto bears_it = [&](const distribution_line& to) {
+      if (line.kind & pay_kind::reimbursement) return !to.by_hand && to.value == line.pay();
+      return line.kind & pay_kind::other && line.account.account &&
+             journal_entry{to.account}.completed(line.account) == to.account;
+    };
+    return line.pay() && std::ranges::any_of(check.distribution, bears_it);
   });
 }
 
-// An older one has allowances among the other wages, whatever account they name.
-bool has_allowances_among_wages(const paycheck& check) {
-  return check.distribution.size() == 1 && std::ranges::any_of(check.wages, [](const wage_line& line) {
-           return line.kind & pay_kind::other && line.account.account && line.pay();
-         });
-}
-
-// A stored check tells its wages apart as it did, where the company has no setting for that.
+// A stored check tells its wages apart as it did.
 char detail_of(const pay_rules& rules, const paycheck& check) {
-  if (rules.detail != 'A') return rules.detail;
-  if (has_reimbursement_apart(check)) return 'S';
-  return has_allowances_among_wages(check) ? 'N' : 'A';
+  return rules.detail == 'N' && is_shared_out(check) ? 'S' : rules.detail;
 }
 }
 

@@ -7,7 +7,7 @@
 #include "tables/wage.h"
 
 pay_rules read_pay_rules(int, const record_buffer* company, bool batch) {
-  pay_rules rules{.batch = batch, .detail = batch ? 'S' : 'A', .company = company};
+  pay_rules rules{.batch = batch, .detail = batch ? 'S' : 'N', .company = company};
   char answer[100];
   if (get_setting(company, -1, "PAY_RATE_DECIMAL", answer) && (*answer == '3' || *answer == '4'))
     rules.rate_decimals = *answer - '0';

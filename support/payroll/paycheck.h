@@ -154,9 +154,7 @@ struct paycheck {
 struct pay_rules {
   bool batch = false;     // taxes may exceed the pay; both salary and hours are paid; no lines of 0
   int rate_decimals = 2;  // 2 to 4
-  // Of the distribution. N: one line. A: also one for each account that the employee's record names for an
-  // allowance. S: reimbursements have one, too. Y: each wage line has one.
-  char detail = 'A';
+  char detail = 'N';      // of the distribution: N one line, S one for each kind, Y one for each wage line
   bool only_tickets = false;               // whoever has a time ticket gets no usual hours beside it
   const record_buffer* company = nullptr;  // the record `defaults`
 };

@@ -149,7 +149,7 @@ static void take_account_of_code(const paycheck& check, wage_line& line, const r
 // A wage code's own account counts always, that of a line only where the distribution tells lines apart.
 static composite_account account_for(const wage_line& line, const pay_rules& rules) {
   if (!line.wage_code.empty() && line.account.account) return line.account;
-  const bool tells_apart = rules.detail == 'Y' || (rules.detail != 'N' && line.kind & pay_kind::other);
+  const bool tells_apart = rules.detail == 'Y' || (rules.detail == 'S' && line.kind & pay_kind::other);
   return tells_apart ? line.account : composite_account{};
 }
 

@@ -836,9 +836,10 @@ TEST_F(payday, who_charges_wages_to_a_job_is_told_that_it_doesnt_get_them) {
             "");
 }
 
-// 40.00 for boots are no wages of the yard, whether he is paid alone or in a batch. A check keeps the account
-// of its day.
+// 40.00 for boots are no wages of the yard where the company tells kinds of pay apart. A check keeps the
+// account of its day.
 TEST_F(payday, an_allowance_goes_to_the_account_that_the_record_names_for_it) {
+  ASSERT_TRUE(put_setting(company.open(), "PY DISB DETAIL", "S"));
   EXPECT_EQ(checked(company.play(june + R"(open EMP
 enter GUS
 click Deductions
@@ -897,24 +898,6 @@ TEST_F(payday, an_account_that_is_named_after_payday_bears_nothing_of_a_check_th
                 "39\nmessage Recompute\nanswer Y\nmessage deductions have been changed\nanswer Y\n"
                 "expect GP:1 = 862.00\nexpect GA:2 empty\n" +
                 filed)),
-            "");
-}
-
-// The company had all wages in one line then.
-TEST_F(payday, a_check_that_is_put_right_keeps_its_wages_in_one_line) {
-  ASSERT_TRUE(put_setting(company.open(), "PY DISB DETAIL", "N"));
-  ASSERT_EQ(
-      company.play(june + "open EMP\nenter GUS\nclick Deductions\ngo DEDTYPE:1\nenter W | Boots | 40\n"
-                          "click Accounts\ngo DEDCOST:1\nenter 6030\npress F10\nexpect CODE empty\nclose\n"
-                          "open PY\nenter GUS\nexpect GP:1 = 760.00\npress F10\nexpect @ = Add:\n"),
-      "");
-  company.close();
-  record_ptr settings(rconel(company.open(), defaults::record));
-  occ_delete(settings.get(), defaults::text::options, occ_count(settings.get(), defaults::text::options));
-  ASSERT_TRUE(rcwrtd(settings->database, settings));
-  EXPECT_EQ(checked(company.play(june + "open PY\npress F2\nexpect @ = Select:\ngo UN:1\nenter 39\n"
-                                        "message Recompute\nanswer Y\nexpect GP:1 = 742.00\npress Alt+F10\n"
-                                        "message Copy\nanswer Y\nexpect @ = Add:\nexpect GP:2 = 40.00\n")),
             "");
 }
 
