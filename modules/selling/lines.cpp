@@ -1,5 +1,6 @@
 // The lines of a sale: quantities, prices as the screen shows them, what a line says of its item, and where
 // the cursor goes from there.
+#include "accounts.h"
 #include "alerts/alerts.h"
 #include "get/get.h"
 #include "keyin/keyin.h"
@@ -160,11 +161,13 @@ void put_default_account(const sale_block& m, int line) {
   put_line_account(m, m.at.sales_account, a, line);
 }
 
-// A code that somebody has typed is meant for its line alone.
+// A code that somebody has typed is meant for its line alone, and one that the customer's rules name for an
+// item is that item's.
 void take_price_code(sale_block& m) {
   const field code = m.at.price_code;
   for (int line = 1, last = last_line(m); line <= last; ++line)
-    if (!code.empty(line) && how_agreed(code, line) != agreed::by_clerk) {
+    if (!code.empty(line) && how_agreed(code, line) != agreed::by_clerk &&
+        code.text(line) != price_code_by_rule(m, line)) {
       text_copy_max(m.default_price_code, code.text(line).c_str(), sizeof m.default_price_code - 1);
       return;
     }

@@ -164,6 +164,11 @@ static item_price price_on_line(const sale_block& m, const record_ptr& item, int
   return price_of(his.terms, item, m.at.price_code.text(line), quantity, rule);
 }
 
+std::string price_code_by_rule(const sale_block& m, int line) {
+  const record_ptr item = priced_item(m, line);
+  return item ? rule_for(customers_terms(m).terms, item).price_code : "";
+}
+
 amount list_price(const sale_block& m, int line, amount quantity) {
   const record_ptr item = priced_item(m, line);
   if (!item) return 0;
@@ -548,17 +553,27 @@ bool renew_prices(sale_block& m, const std::vector<int>& listed) {
   return changed;
 }
 
+static std::string usual_price_code(const sale_block& m, int line) {
+  const std::string of_rule = price_code_by_rule(m, line);
+  return of_rule.empty() ? m.default_price_code : of_rule;
+}
+
 // What a filed document has sold at the list of the wrong day is sold at that of the right one. An order's
-// prices are agreed.
+// prices are agreed, and a price code that isn't the usual one was typed.
 static std::vector<int> at_list_of_wrong_day(const sale_block& m) {
-  std::vector<int> lines;
-  if (m.sale->made_from && m.sale->made_from(m).link()) return lines;
+  if (m.sale->made_from && m.sale->made_from(m).link()) return {};
+  const auto has_usual_code = [&m](int line) {
+    return m.at.price_code.text(line) == usual_price_code(m, line);
+  };
   const std::string right = m.at.date.text();
   m.at.date.put(current_pws()->before_text);
-  for (int line = last_line(m); line > 0; --line)
-    if (costs_as_listed(m, line)) lines.push_back(line);
+  std::vector<int> lines = filed_at_list(m), with_usual_code;
+  std::ranges::copy_if(lines, std::back_inserter(with_usual_code), has_usual_code);
   m.at.date.put(right);
-  std::erase_if(lines, [&m](int line) { return costs_as_listed(m, line); });
+  std::erase_if(lines, [&](int line) {
+    const bool has_another_code = std::ranges::count(with_usual_code, line) && !has_usual_code(line);
+    return !has_another_code && costs_as_listed(m, line);
+  });
   return lines;
 }
 

@@ -223,6 +223,22 @@ TEST_F(corrections, a_filed_sale_has_the_prices_of_its_right_date) {
             "");
 }
 
+// Baker has had rakes by code C until 17 January. His other goods never were.
+TEST_F(corrections, a_customers_price_code_for_an_item_is_that_items_and_that_days) {
+  const std::string rakes = "enter BAKER\ngo QO:1\nenter 2 | RAKE\n";
+  EXPECT_EQ(
+      company.play("pass Abandon | Y\npass Using Special\nopen AR\nenter BAKER\nclick Prices\ngo ITEM:1\n"
+                   "enter RAKE\ngo RULECODE:1\nenter C\ngo TO:1\nenter 01172027\npress F10\n"
+                   "expect CODE empty\npress F9\ntoday 01182027\nopen NV\n" +
+                   rakes + filed + recall("1001") + "go DT\nenter 01152027\nexpect UP:1 = 17.50\n" + filed +
+                   recall("1001") +
+                   "go QO:2\nenter 1 | SHOVEL\nexpect UP:2 = 25.00\ngo DT\nenter 01182027\n"
+                   "expect UP:1 = 20.00\npress F6\n" +
+                   rakes + "go PC:1\nenter B\n" + filed + recall("1002") +
+                   "go DT\nenter 01152027\nexpect UP:1 = 18.50\n"),
+      "");
+}
+
 // The rake was sold for 18.00. Greenway pays 17.50.
 TEST_F(corrections, a_memo_credits_its_invoice_again_when_a_mistyped_customer_is_put_right) {
   const std::string slip =
