@@ -118,7 +118,7 @@ amount cost_again(purchase_block&, int line, amount quantity);
 void keep_total(const purchase_block&, int line, amount quantity, amount goods);
 amount total_again(const purchase_block&, int line, amount quantity);
 // What the whole line comes to, when that was typed before its first quantity, which is about to be taken. 0:
-// it wasn't.
+// it wasn't. An amount that a later quantity multiplies gives way, and is back when that is emptied.
 amount total_for_all(const purchase_block&, int line);
 // The parts of its account that a line doesn't have from its item: they hold for the right item, too. Who has
 // typed just the item's own account means all of it. `head`: the centres of a filed document, which its

@@ -201,18 +201,24 @@ amount total_again(const purchase_block& m, int line, amount quantity) {
   return kept.starts_with(goods) ? text_to_int64(kept.c_str() + goods.size()) : 0;
 }
 
-// The 1 that came with the amount is nobody's, nor is a quantity that was emptied: the amount that it had
-// multiplied comes back. Beside an item it is one piece, as on sales.
+// Somebody has told how many the line has, perhaps in the field `typed`, which he is typing over just now. The
+// 1 that came with an amount is nobody's, nor is a quantity that was emptied. Beside an item it is one piece, as
+// on sales.
+static bool has_told_quantity(const purchase_block& m, field typed, int line) {
+  if (m.at.item.link(line) || is_typed(m.at.ordered, line)) return true;
+  if (typed.empty(line)) return false;
+  return m.doc_address || quantity_of(current_pws()->before_text) > quantity_one || was_typed(typed, line);
+}
+
 amount total_for_all(const purchase_block& m, int line) {
   const field quantity{current_pws()->curprompt};
-  const bool had_quantity = m.doc_address || quantity_of(current_pws()->before_text) > quantity_one ||
-                            was_typed(quantity, line),
-             has_quantity = m.at.item.link(line) || is_typed(m.at.ordered, line) ||
-                            (had_quantity && !quantity.empty(line));
-  if (has_quantity && !m.at.item.link(line) && !quantity.empty(line)) give_way(m.at.amount, quantity, line);
-  const bool is_amount_told = !is_typed_itself(m.at.price, m.at.amount, line);
-  if (!has_quantity && quantity.empty(line) && is_amount_told) take_back(m.at.amount, line);
-  return has_quantity || !is_typed(m.at.amount, line) ? 0 : m.at.amount.number(line);
+  if (has_told_quantity(m, quantity, line)) {
+    if (!m.at.item.link(line) && !quantity.empty(line)) give_way(m.at.amount, quantity, line);
+    return 0;
+  }
+  const bool goes_by_price = is_typed_itself(m.at.price, m.at.amount, line);
+  if (quantity.empty(line) && !goes_by_price) take_back(m.at.amount, line);
+  return is_typed(m.at.amount, line) ? m.at.amount.number(line) : 0;
 }
 
 composite_account told_account(const purchase_block& m, int line, const composite_account& head) {

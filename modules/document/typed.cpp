@@ -91,9 +91,14 @@ std::string as_text(const typed_mark& m) {
   return m.label + '=' + m.text + (m.home.empty() ? "" : ":") + m.home;
 }
 
-// A mark "-XR=" tells that the clerk has emptied the field of a filed document: what stood there was wrong.
-constexpr char emptied_sign = '-';
+// Marks that begin with a sign tell something else of their field:
+//
+//   -XR=          the clerk has emptied it on a filed document: what stood there was wrong
+//   <UP=125000    that was typed there, and has given way to a figure beside it
+//   +IN=3         ends the marks that a copy of the line (Ctrl+G) has in common with the original above
+constexpr char emptied_sign = '-', given_up_sign = '<', copied_sign = '+';
 std::string emptied_label(field f) { return emptied_sign + label_of(f); }
+std::string label_given_up(field f) { return given_up_sign + label_of(f); }
 
 void put_marks(field at, const std::vector<typed_mark>& marks, int line) {
   std::string all;
@@ -101,10 +106,8 @@ void put_marks(field at, const std::vector<typed_mark>& marks, int line) {
   if (at.text(line) != all) at.put(all, line);
 }
 
-// Ctrl+G copies the marks, too. What was typed for the original holds on the copy until other goods are typed
-// there: those have their own price. A mark "+IN=3" ends what both have in common, and the original is above.
-constexpr char copied_sign = '+';
-
+// What was typed for the original holds on the copy until other goods are typed there: those have their own
+// price.
 bool is_replaced_on_copy(const typed_mark& m, field at, int line) {
   const PWS* const task = current_pws();
   if (m.label[0] != copied_sign || line != task->input_line || !was_edited()) return false;
@@ -232,9 +235,6 @@ bool is_typed_after(field f, field other, int line) {
 bool is_typed_itself(field f, field other, int line) {
   return is_typed(f, line) && !follows_from(f, other, line);
 }
-
-// A mark "<UP=125000" keeps what was typed.
-static std::string label_given_up(field f) { return '<' + label_of(f); }
 
 static void forget_given_up(field f, int line) {
   const field at = f ? marks_beside(f) : field{};

@@ -5,6 +5,9 @@
 //   fill_line(m, line);
 //   his.put(line);
 //
+// What he has emptied is the usual again: the field's function puts that there, and it counts as nobody's.
+// Whoever wants none types 0.
+//
 // A screen that takes part has a hidden prompt whose label begins with "@TY", and another one in each list.
 // It tells the cells by their labels, so it goes where its line goes. In the document's `fields` it is a row
 // like any other: a filed document still knows what was typed. On the copy of a line (Ctrl+G) it holds until
