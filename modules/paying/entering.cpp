@@ -119,6 +119,22 @@ void put_usual_rate(const pay_block& b, const record_buffer* employee, int line)
   at.rate.put_amount(kind & pay_kind::salary ? salary : hourly, line);
 }
 
+// The stored check that is being changed, as it was filed; a new one has none.
+paycheck filed_check(const pay_block& b) {
+  return b.doc_address ? read_paycheck(b.database, b.working_record, b.stored_tj) : paycheck{};
+}
+
+// He may have got a raise since the check was filed. Whoever empties the filed rate itself doesn't want that.
+amount filed_rate(const pay_block& b, int line) {
+  const paycheck filed = filed_check(b);
+  if (filed.employee != b.employee || line > std::ssize(filed.wages)) return 0;
+  const wage_line& then = filed.wages[line - 1];
+  const bool is_same =
+      letters(then.kind) == b.at.kind.text(line) && then.wage_code == b.at.wage_code.text(line);
+  const amount rate = shown_rate(b.rules, then.rate);
+  return is_same && rate != text_to_int64(current_pws()->before_text) ? rate : 0;
+}
+
 // Whoever empties the rate of hours wants the usual one; a bonus has none.
 void renew_emptied_rate(const pay_block& b, int line) {
   constexpr std::uint32_t hours = pay_kind::salary | pay_kind::overtime | pay_kind::away;
@@ -126,7 +142,10 @@ void renew_emptied_rate(const pay_block& b, int line) {
   const bool goes = current_pws()->reqevent == field_event::delete_line;
   const bool is_for_hours = !(flags_from_text(at.kind.text(line).c_str()) & pay_kind::any & ~hours);
   if (goes || !at.rate.is_current() || !at.rate.empty(line) || at.hours.empty(line) || !is_for_hours) return;
-  put_usual_rate(b, read_of(b.database, T_EMPLOYEE, b.employee).get(), line);
+  if (const amount then = filed_rate(b, line))
+    at.rate.put_amount(then, line);
+  else
+    put_usual_rate(b, read_of(b.database, T_EMPLOYEE, b.employee).get(), line);
 }
 
 // The code was a wrong one: what the line has from it goes.
@@ -306,7 +325,7 @@ void typed_deductions::keep_in(paycheck& check) const {
   }
 }
 
-void note_typed_tax(pay_block& b) {
+static void note_typed_tax(pay_block& b) {
   const auto tax = std::ranges::find(b.at.taxes, field{current_pws()->curprompt}) - b.at.taxes;
   if (is_in_lines(b.at.tax_lines) && tax < payroll_taxes) b.typed_taxes.set(tax);
 }
@@ -329,6 +348,39 @@ int deduction_field() {
   return 0;
 }
 
+// Who leaves the amounts of a stored check as they are has what was filed there, and not nothing.
+static void put_filed_amount(const pay_block& b) {
+  const field at{current_pws()->curprompt};
+  const int line = current_line();
+  const paycheck filed = filed_check(b);
+  const auto tax = std::ranges::find(b.at.taxes, at) - b.at.taxes;
+  if (filed.employee != b.employee) return;
+  if (is_in_lines(b.at.tax_lines) && tax < payroll_taxes) {
+    const paycheck_tax& then = line == tax_line::unemployment ? filed.taxes[FC3] : filed.taxes[tax];
+    at.put_amount(line == tax_line::employee ? then.withheld : then.employer, line);
+  }
+  for (const auto* lines : {&filed.before_tax, &filed.after_tax, &filed.employer})
+    for (const deduction_line& then : *lines)
+      if (then.deduction && then.deduction == current_deduction(b.at)) at.put_amount(then.value, line);
+}
+
+// Taxes that were typed stay.
+static void compute_all_but_typed_taxes(pay_block& b) {
+  const paycheck before = check_on_screen(b);
+  const std::bitset<payroll_taxes> typed = std::exchange(b.typed_taxes, {});
+  compute_check(b);
+  if (typed.none()) return;
+  paycheck check = check_on_screen(b);
+  for (int n = 0; n < payroll_taxes; ++n) {
+    if (!typed[n == FC3 ? FC : n]) continue;
+    check.taxes[n].withheld = before.taxes[n].withheld;
+    check.taxes[n].employer = before.taxes[n].employer;
+  }
+  put_check(b, check);
+  b.typed_taxes = typed;
+  total_check(b);
+}
+
 // Whoever empties a tax, or a deduction of the employee's record, wants the usual amount; a 0 takes nothing.
 static bool renew_emptied(pay_block& b) {
   const field at{current_pws()->curprompt};
@@ -341,7 +393,11 @@ static bool renew_emptied(pay_block& b) {
     b.typed_taxes.reset(tax);
   else if (deduction < std::ssize(b.typed_over.amounts))
     b.typed_over.amounts.reset(deduction);
-  compute_check(b);
+  put_filed_amount(b);
+  if (is_in_lines(b.at.before_tax))
+    compute_check(b);  // other taxes are due
+  else
+    compute_all_but_typed_taxes(b);
   return true;
 }
 
@@ -351,6 +407,7 @@ int tax_field() {
   if (!check_changed(b) || renew_emptied(b)) return 0;
   take_over_deduction(b, true);
   clear_where_nothing_is_due(b);
+  note_typed_tax(b);
   total_check(b);
   return 0;
 }
@@ -369,6 +426,7 @@ int match_fica() {
     at.put_amount(matched, tax_line::employer);
   }
   clear_where_nothing_is_due(b);
+  note_typed_tax(b);
   total_check(b);
   return 0;
 }
@@ -589,7 +647,10 @@ int follow_lines() {
     case gone_line::wages: compute_without_line(b); break;
     case gone_line::before_tax: compute_check(b, typed::before_tax); break;
     case gone_line::share: share_rest(b, 0); [[fallthrough]];
-    case gone_line::deduction: total_check(b); break;
+    case gone_line::deduction:
+      note_typed_tax(b);
+      total_check(b);
+      break;
   }
   return 0;
 }

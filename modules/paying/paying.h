@@ -110,7 +110,6 @@ pay_block& pay_screen();                                 // of the task
 void compute_check(pay_block&, typed = typed::nothing);  // the one on the screen
 void total_check(pay_block&);
 std::uint32_t spared_taxes(const pay_block&);  // by the employee's record as the check goes by it
-void note_typed_tax(pay_block&);  // where the user is
 // When the check has been computed again: they don't go without a word.
 void tell_typed_taxes(pay_block&, const paycheck& before, const paycheck& now);
 

@@ -161,7 +161,6 @@ void compute_check(pay_block& on_screen, typed stays) {
 
 void total_check(pay_block& on_screen) {
   py_block& b = py_of(on_screen);
-  note_typed_tax(b);
   put_totals(b, check_on_screen(b));
 }
 

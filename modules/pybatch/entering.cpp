@@ -76,7 +76,6 @@ void total_check(pay_block&) {
   if (!b.employee) return;
   const paycheck check = check_on_screen(b);
   put_totals(b, check);
-  note_typed_tax(b);
   keep_amounts(b, check);
   if (is_in_lines(b.at.after_tax) || is_in_lines(b.at.employer))
     compute_later_checks(b, b.employee, b.current + 1);

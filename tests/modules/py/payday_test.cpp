@@ -1315,6 +1315,38 @@ TEST_F(payday, an_emptied_tax_deduction_or_rate_is_the_usual_one_again) {
         << screen;
 }
 
+// The state's 50.00 were a mistake, the 200.00 weren't.
+TEST_F(payday, typed_taxes_stay_when_one_beside_them_is_emptied) {
+  const std::string empty = "press Home Shift+End Delete Enter\n";
+  for (const std::string screen : {"PY", "PYBATCH"})
+    EXPECT_EQ(company.play("pass Quit anyway | Y\npass Abandon | Y\n" + june + "open " + screen +
+                           "\ngo NM\nenter MARCO\nclick Taxes\n" + retyped("FI:1", "200.00") +
+                           retyped("NV:1", "50.00") + "go NV:1\n" + empty +
+                           "expect NV:1 = 27.36\nexpect FI:1 = 200.00\nclick Pay\n" + retyped("UN:1", "79") +
+                           "message computed anew: Federal income tax\nanswer\npress F9\n"),
+              "")
+        << screen;
+}
+
+// Since a raise, too, and whether or not the amounts are to follow.
+TEST_F(payday, what_is_emptied_on_a_stored_check_is_as_it_was_filed) {
+  const auto emptied = [](const std::string& cell) {
+    return retyped(cell.c_str(), "12.50") + "go " + cell + "\npress Home Shift+End Delete Enter\n";
+  };
+  for (const std::string follows : {"N", "Y"})
+    EXPECT_EQ(
+        company.play("pass Recompute | " + follows + "\npass Abandon | Y\npass Quit anyway | Y\n" + june +
+                     (follows == "N" ? "open PY\nenter MARCO\npress F10\nexpect @ = Add:\nclose\n"
+                                       "open EMP\nenter MARCO\nclick Pay\n" +
+                                           retyped("RATE", "25.00") + "press F10\nexpect CODE empty\nclose\n"
+                                     : "") +
+                     "open PY\npress F2\nexpect @ = Select:\n" + emptied("RT:1") +
+                     "expect RT:1 = 21.50\nclick Taxes\n" + emptied("FI:1") + "expect FI:1 = 48.15\n" +
+                     emptied("OD:1") + "expect OD:1 = 50.00\npress F9\n"),
+        "")
+        << follows;
+}
+
 // Other hours have other taxes: the 200.00 don't go without a word, from a stored check either.
 TEST_F(payday, a_typed_tax_that_is_computed_anew_is_told) {
   EXPECT_EQ(company.play(june + "open PY\nenter OMAR\nclick Taxes\n" + retyped("FI:1", "200.00") +
