@@ -381,6 +381,15 @@ static void compute_all_but_typed_taxes(pay_block& b) {
   total_check(b);
 }
 
+// Whoever empties an amount that nobody has mistyped means to take none.
+static void tell_how_to_take_nothing(field at, int line) {
+  const amount now = at.number(line);
+  if (!now || now != text_to_int64(current_pws()->before_text)) return;
+  show_alert(alert::plain, "This amount stays when it is emptied.\rType 0 to take nothing.");
+  at.go(line);
+  stop_funcs();
+}
+
 // Whoever empties a tax, or a deduction of the employee's record, wants the usual amount; a 0 takes nothing.
 static bool renew_emptied(pay_block& b) {
   const field at{current_pws()->curprompt};
@@ -398,6 +407,7 @@ static bool renew_emptied(pay_block& b) {
     compute_check(b);  // other taxes are due
   else
     compute_all_but_typed_taxes(b);
+  tell_how_to_take_nothing(at, current_line());
   return true;
 }
 

@@ -1328,6 +1328,18 @@ TEST_F(payday, typed_taxes_stay_when_one_beside_them_is_emptied) {
         << screen;
 }
 
+// Also with F10 right behind it: the check would be filed with the 50.00.
+TEST_F(payday, who_empties_a_usual_deduction_to_take_none_is_told_how) {
+  const std::string told = "message Type 0 to take nothing\nanswer\nexpect at OD:1\nexpect OD:1 = 50.00\n";
+  for (const std::string screen : {"PY", "PYBATCH"})
+    EXPECT_EQ(company.play("pass Quit anyway | Y\npass Abandon | Y\n" + june + "open " + screen +
+                           "\ngo NM\nenter MARCO\nclick " + (screen == "PY" ? "Taxes" : "Deductions") +
+                           "\ngo OD:1\npress Home Shift+End Delete F10\n" + told +
+                           "press Home Shift+End\nenter 0\nexpect OD:1 = 0.00\npress F9\n"),
+              "")
+        << screen;
+}
+
 // Since a raise, too, and whether or not the amounts are to follow.
 TEST_F(payday, what_is_emptied_on_a_stored_check_is_as_it_was_filed) {
   const auto emptied = [](const std::string& cell) {
