@@ -58,7 +58,6 @@ class accounts_of_line {
 
 // Another price code, which may have an account of its own. One that was typed stays.
 void price_by_code(sale_block&, int line, const std::string& former_code);
-std::string price_code_by_rule(const sale_block&, int line);  // of this customer, for the item on this day
 
 // What the clerk has typed was agreed on, and so were the prices of lines that are stored or copied. But
 // stored ones that are `listed`, since they cost what the list has for the former customer, cost what it has

@@ -1,12 +1,12 @@
 // The lines of a sale: quantities, prices as the screen shows them, what a line says of its item, and where
 // the cursor goes from there.
-#include "accounts.h"
 #include "alerts/alerts.h"
 #include "get/get.h"
 #include "keyin/keyin.h"
 #include "modules/document/records.h"
 #include "modules/document/told_figures.h"
 #include "modules/selling/labels.h"
+#include "prices.h"
 #include "prompt_entry.h"
 #include "rightskit/rightskit.h"
 #include "screen/screen.h"
@@ -165,9 +165,10 @@ void put_default_account(const sale_block& m, int line) {
 // item is that item's.
 void take_price_code(sale_block& m) {
   const field code = m.at.price_code;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   for (int line = 1, last = last_line(m); line <= last; ++line)
     if (!code.empty(line) && how_agreed(code, line) != agreed::by_clerk &&
-        code.text(line) != price_code_by_rule(m, line)) {
+        !rules_name_code(customer.get(), get::read(T_ITEM, m.at.item.link(line)), code.text(line))) {
       text_copy_max(m.default_price_code, code.text(line).c_str(), sizeof m.default_price_code - 1);
       return;
     }

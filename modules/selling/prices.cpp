@@ -142,22 +142,34 @@ exact_price price_table::for_customer(const price_terms& terms, const price_rule
 
 }
 
+static int rules_of(const record_buffer* customer) {
+  return std::max(occ_count_values(customer, ar::value::rule_item), occ_count(customer, ar::text::rule_kind));
+}
+
+static bool is_for_item(const record_buffer* customer, int rule, const record_ptr& item) {
+  const std::string kind = text_in(customer, ar::text::rule_kind, rule);
+  const auto matches = [&](int field) {
+    return !text_match_wild(in_capitals(text_in(customer, ar::text::rule_pattern, rule)).c_str(),
+                            in_capitals(text_in(item.get(), field)).c_str());
+  };
+  return kind == "C"   ? matches(item_text::category)
+         : kind == "P" ? matches(item_text::product)
+                       : occ_value(customer, ar::value::rule_item, rule) == head_of(item.get())->address;
+}
+
+bool rules_name_code(const record_buffer* customer, const record_ptr& item, const std::string& code) {
+  for (int n = rules_of(customer); item && n; --n)
+    if (text_in(customer, ar::text::rule_price_code, n) == code && is_for_item(customer, n, item))
+      return true;
+  return false;
+}
+
 price_rule rule_for(const price_terms& terms, const record_ptr& item) {
   const record_buffer* r = terms.customer;
-  const int rules = std::max(occ_count_values(r, ar::value::rule_item), occ_count(r, ar::text::rule_kind));
-  for (int n = 1; n <= rules; ++n) {
-    const std::string kind = text_in(r, ar::text::rule_kind, n);
-    const auto matches = [&](int field) {
-      return !text_match_wild(in_capitals(text_in(r, ar::text::rule_pattern, n)).c_str(),
-                              in_capitals(text_in(item.get(), field)).c_str());
-    };
-    const bool applies = kind == "C" ? matches(item_text::category)
-                         : kind == "P"
-                             ? matches(item_text::product)
-                             : occ_value(r, ar::value::rule_item, n) == head_of(item.get())->address;
+  for (int n = 1, last = rules_of(r); n <= last; ++n) {
     const bool holds = terms.figures.ignores_days || is_within(terms.day, occ_text(r, ar::text::rule_from, n),
                                                                occ_text(r, ar::text::rule_to, n));
-    if (!applies || !holds) continue;
+    if (!holds || !is_for_item(r, n, item)) continue;
     price_rule rule{.price_code = text_in(r, ar::text::rule_price_code, n)};
     if (!text_in(r, ar::text::rule_price, n).empty())
       rule.price = number_in(r, ar::text::rule_price, n);

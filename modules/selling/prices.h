@@ -39,6 +39,8 @@ struct price_rule {
   std::string price_code;
 };
 price_rule rule_for(const price_terms&, const record_ptr& item);
+// For the item, on any day.
+bool rules_name_code(const record_buffer* customer, const record_ptr& item, const std::string& code);
 
 struct item_price {
   const record_ptr& item;

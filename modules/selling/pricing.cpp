@@ -164,11 +164,6 @@ static item_price price_on_line(const sale_block& m, const record_ptr& item, int
   return price_of(his.terms, item, m.at.price_code.text(line), quantity, rule);
 }
 
-std::string price_code_by_rule(const sale_block& m, int line) {
-  const record_ptr item = priced_item(m, line);
-  return item ? rule_for(customers_terms(m).terms, item).price_code : "";
-}
-
 amount list_price(const sale_block& m, int line, amount quantity) {
   const record_ptr item = priced_item(m, line);
   if (!item) return 0;
@@ -554,7 +549,8 @@ bool renew_prices(sale_block& m, const std::vector<int>& listed) {
 }
 
 static std::string usual_price_code(const sale_block& m, int line) {
-  const std::string of_rule = price_code_by_rule(m, line);
+  const record_ptr item = priced_item(m, line);
+  const std::string of_rule = item ? rule_for(customers_terms(m).terms, item).price_code : "";
   return of_rule.empty() ? m.default_price_code : of_rule;
 }
 

@@ -235,7 +235,10 @@ TEST_F(corrections, a_customers_price_code_for_an_item_is_that_items_and_that_da
                    "go QO:2\nenter 1 | SHOVEL\nexpect UP:2 = 25.00\ngo DT\nenter 01182027\n"
                    "expect UP:1 = 20.00\npress F6\n" +
                    rakes + "go PC:1\nenter B\n" + filed + recall("1002") +
-                   "go DT\nenter 01152027\nexpect UP:1 = 18.50\n"),
+                   "go DT\nenter 01152027\nexpect UP:1 = 18.50\npress F6\nopen KO\nenter BAKER\ngo DT\n"
+                   "enter 01152027\ngo QO:1\nenter 2 | RAKE\n" +
+                   filed + "open NV\nenter BAKER\ngo KO\nenter 2001\nexpect UP:1 = 17.50\n" + filed +
+                   recall("1003") + "go QO:2\nenter 1 | SHOVEL\nexpect UP:2 = 25.00\n"),
       "");
 }
 
