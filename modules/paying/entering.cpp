@@ -364,12 +364,14 @@ static void put_filed_amount(const pay_block& b) {
       if (then.deduction && then.deduction == current_deduction(b.at)) at.put_amount(then.value, line);
 }
 
-// Taxes that were typed stay.
+// Taxes that were typed stay, but for the field that the user is in.
 static void compute_all_but_typed_taxes(pay_block& b) {
+  const field at{current_pws()->curprompt};
   const paycheck before = check_on_screen(b);
   const std::bitset<payroll_taxes> typed = std::exchange(b.typed_taxes, {});
   compute_check(b);
   if (typed.none()) return;
+  const amount usual = at.number(current_line());
   paycheck check = check_on_screen(b);
   for (int n = 0; n < payroll_taxes; ++n) {
     if (!typed[n == FC3 ? FC : n]) continue;
@@ -377,6 +379,7 @@ static void compute_all_but_typed_taxes(pay_block& b) {
     check.taxes[n].employer = before.taxes[n].employer;
   }
   put_check(b, check);
+  if (usual) at.put_amount(usual, current_line());
   b.typed_taxes = typed;
   total_check(b);
 }
@@ -398,9 +401,9 @@ static bool renew_emptied(pay_block& b) {
   const amount deduction = current_deduction(b.at);
   const bool goes = current_pws()->reqevent == field_event::delete_line;
   if (goes || !at.empty(current_line()) || (!is_tax && deduction <= 0)) return false;
-  if (is_tax)
-    b.typed_taxes.reset(tax);
-  else if (deduction < std::ssize(b.typed_over.amounts))
+  if (is_tax && current_line() == tax_line::employee)
+    b.typed_taxes.reset(tax);  // the employer's part follows his
+  else if (!is_tax && deduction < std::ssize(b.typed_over.amounts))
     b.typed_over.amounts.reset(deduction);
   put_filed_amount(b);
   if (is_in_lines(b.at.before_tax))

@@ -1322,7 +1322,9 @@ TEST_F(payday, typed_taxes_stay_when_one_beside_them_is_emptied) {
     EXPECT_EQ(company.play("pass Quit anyway | Y\npass Abandon | Y\n" + june + "open " + screen +
                            "\ngo NM\nenter MARCO\nclick Taxes\n" + retyped("FI:1", "200.00") +
                            retyped("NV:1", "50.00") + "go NV:1\n" + empty +
-                           "expect NV:1 = 27.36\nexpect FI:1 = 200.00\nclick Pay\n" + retyped("UN:1", "79") +
+                           "expect NV:1 = 27.36\nexpect FI:1 = 200.00\n" + retyped("FC:1", "150.00") +
+                           "expect FC:2 = 150.00\ngo FC:2\n" + empty +
+                           "expect FC:2 = 106.64\nexpect FC:1 = 150.00\nclick Pay\n" + retyped("UN:1", "79") +
                            "message computed anew: Federal income tax\nanswer\npress F9\n"),
               "")
         << screen;
