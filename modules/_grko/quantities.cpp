@@ -235,6 +235,7 @@ int quantity_field() {
   order_block& m = current_order();
   const PWS* task = current_pws();
   const int line = task->curline;
+  const conversion stays_his(amount_measured_anew(m, line), line);
   if (m.screen && has_ended_with(m.scan_lead)) {
     m.at.item.go(line);
     return 0;
@@ -270,6 +271,7 @@ int quantity_field() {
 int unit_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
+  const conversion stays_his(amount_measured_anew(m, line), line);
   if (!unit_typed(m, line)) return 0;
   if (delivered(m, line)) {
     put_open(m, line);
@@ -285,6 +287,7 @@ int unit_field() {
 int pls_field() {
   order_block& m = current_order();
   const int line = current_pws()->curline;
+  const conversion stays_his(amount_measured_anew(m, line), line);
   if (!was_edited() || !may_change(m)) return 0;
   if (m.at.is_pls.is_current()) {
     change_measure(m, line);

@@ -284,6 +284,7 @@ int quantity_field() {
   invoice_block& m = current_invoice();
   const PWS* task = current_pws();
   const int line = task->curline;
+  const conversion stays_his(amount_measured_anew(m, line), line);
   if (!m.screen) return 0;
   if (has_ended_with(m.scan_lead)) {
     begin_scan(m);
@@ -325,6 +326,7 @@ int quantity_field() {
 int unit_field() {
   invoice_block& m = current_invoice();
   const int line = current_pws()->curline;
+  const conversion stays_his(amount_measured_anew(m, line), line);
   if (!m.screen) return 0;
   lines_before charged;
   const seed_unit before = unit_before(m, line);
@@ -350,6 +352,7 @@ int pls_field() {
   invoice_block& m = current_invoice();
   if (!m.screen || !was_edited() || !may_change(m)) return 0;
   const int line = current_pws()->curline;
+  const conversion stays_his(amount_measured_anew(m, line), line);
   if (m.at.is_pls.is_current())
     change_measure(m, line);
   else if (m.at.pls_share.is_current())

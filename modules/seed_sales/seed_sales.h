@@ -301,6 +301,9 @@ void account_typed(seed_sale_block&, const composite_account&, int line);  // th
 // `unit`: what a typed price is for, where the company has the setting UPRICE_IS_PER_LB.
 void price_typed(seed_sale_block&, int line, const std::string& unit);
 void amount_typed(seed_sale_block&, int line);
+// The amount of seed, while its quantity or unit changes: one that was typed has told the price, and is
+// converted (typed.h). Nothing while anything else is typed.
+field amount_measured_anew(const seed_sale_block&, int line);
 // On a line without seed, an amount that was typed before any quantity is for as many as are typed now: it is
 // asked for before these are charged. 0: there is none.
 amount amount_for_all(const seed_sale_block&, int line);

@@ -100,6 +100,14 @@ void amount_typed(seed_sale_block& m, int line) {
   if (is_emptied) take_customers_discount(m, line);
 }
 
+field amount_measured_anew(const seed_sale_block& m, int line) {
+  const field measures[] = {m.at.ordered, m.at.shipped, m.at.extra,    m.at.unit,
+                            m.at.package, m.at.is_pls,  m.at.pls_share};
+  const bool is_measured = std::ranges::any_of(measures, [](field f) { return f.is_current(); });
+  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
+  return is_measured && !is_deleted && m.at.item.link(line) ? m.at.amount : field{};
+}
+
 amount amount_for_all(const seed_sale_block& m, int line) {
   const bool is_for_all = is_first_typed(m.at.ordered, m.at.shipped, line) && !m.at.item.link(line) &&
                           is_typed_itself(m.at.amount, m.at.price, line);

@@ -1039,6 +1039,20 @@ TEST_F(seed_counter, charges_an_amount_that_was_typed_first_once) {
             "");
 }
 
+// It has told a price, of which the right quantity has made another amount. Filed, that still isn't a price
+// of the clerk's own.
+TEST_F(seed_counter, costs_what_the_list_says_when_a_mistyped_amount_is_emptied_after_filing) {
+  const auto charged = [](const char* screen, const std::string& quantity, const char* seed) {
+    return std::string("open ") + screen + "\nenter LINDEN\ngo " + quantity +
+           ":1\nenter 300\ngo IN:1\nenter " + seed + "\ngo AM:1\nenter 444.00\ngo " + quantity +
+           ":1\nenter 200\nexpect AM:1 = 296.00\npress F10\nexpect @ = Add:\npress F2\nexpect @ = Select:\n" +
+           "go AM:1\npress Ctrl+A Delete Tab\nexpect AM:1 = 696.00\npress F6\npress F9\n";
+  };
+  EXPECT_EQ(play("pass Abandon | Y\npass below cost\n" + charged("NV", "QO", "ALF301.A26") +
+                 charged("KO", "OQ", "ALF301")),
+            "");
+}
+
 // The fee for a bag is the same whatever its lot is counted in.
 TEST_F(seed_counter, owes_a_trait_fee_for_each_bag_also_of_corn_that_is_kept_in_pounds) {
   EXPECT_EQ(
