@@ -131,7 +131,7 @@ void ordered_typed(order_block& m, int line) {
     follow_ordered(m, line, at.ordered);
   name_acres_taken(m, line);
   follow_list(m, at_list);
-  if (!m.own.contract.link(line)) take_customers_discount(m, line);
+  take_customers_discount(m, line);
   follow_quantity(m, line);
   if (at.price.empty(line)) price_lines(m, line);
   tell_order_allocation(m, line);

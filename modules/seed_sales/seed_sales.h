@@ -338,8 +338,8 @@ void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_li
 amount acres_named(const std::string& description);  // "PASTURE MIX (20 acres)"; 0: none
 void name_acres(const seed_sale_block&, amount acres, int line);
 
-void take_customers_discount(const seed_sale_block&,
-                             int line);  // his own, on a line that has none yet, nor an order
+// His own, on a line that has none yet, nor an order or a price from a contract.
+void take_customers_discount(const seed_sale_block&, int line);
 
 // credited.cpp: what comes back, for what the credited invoice has charged
 struct charged_discount {  // a line below the seed that lowered its price

@@ -1229,6 +1229,8 @@ TEST_F(seed_desk, keeps_the_trait_agreement_of_a_contract_when_the_lot_is_named)
 
 TEST_F(seed_desk, keeps_the_contract_when_the_list_of_contracts_is_closed) {
   EXPECT_EQ(company.play("pass this season\npass Prebuy\npass Calculate | N\npass carried forward\n"
+                         "open AR\nenter RUSK\nclick Account\ngo DISCOUNT\nenter 5\npress F10\n"
+                         "expect CODE empty\npress F9\n"
                          "open SALES CONTRACT\nenter SC-1\ngo CUSTOMER\nenter RUSK\ngo VARIETY\n"
                          "enter SOY24\ngo QUANTITY\nenter 100\ngo UNIT\nenter U\ngo PRICE\nenter 55\n"
                          "press F10\nexpect CODE empty\npress F9\nopen KO\nenter RUSK\ngo OQ:1\n"
@@ -1237,7 +1239,9 @@ TEST_F(seed_desk, keeps_the_contract_when_the_list_of_contracts_is_closed) {
                          "expect UP:1 = 55.0000\n"
                          // Also where another price was typed by mistake: the list says 62
                          "go UP:1\nenter 99\ngo UP:1\npress Ctrl+A Backspace Enter\n"
-                         "expect UP:1 = 55.0000\nexpect GT = 550.00\n"),
+                         "expect UP:1 = 55.0000\nexpect GT = 550.00\n"
+                         // His own discount is for the list's prices
+                         "go AM:1\nenter 990\ngo AM:1\npress Ctrl+A Backspace Enter\nexpect GT = 550.00\n"),
             "");
 }
 
