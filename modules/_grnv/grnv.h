@@ -211,7 +211,7 @@ std::vector<int> mixes_of(const invoice_block&, record_handle screen = 0);
 // orders.cpp, sheets.cpp: their lines become those of the invoice
 int order_field();
 int sheet_field();
-amount price_on_sheet(const invoice_block&, int line);  // 0: the line is from none
+amount price_on_sheet(const seed_sale_block&, int line);  // with 10 decimals; 0: the line is from none
 void order_deleted(invoice_block&, int line);  // the line that was from it is about to go
 void cost_as_ordered(const invoice_block&, int line);  // what its order says, for the lot that it has now
 void return_to_order(const invoice_block&,

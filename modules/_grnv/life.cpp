@@ -278,6 +278,7 @@ void started(document_block& b) {
   find_fields(m.own, own);
   start_seed_sale(m);
   m.taken_at_typed_cost = taken_at_typed_cost;
+  m.agreed_price = price_on_sheet;
   listen_for(m.scan_lead, {&m.at.customer, 1});
   m.only_memos = m.screen->mode == shown_as::memos;
   read_settings(m);

@@ -170,8 +170,6 @@ void shipped_typed(invoice_block& m, int line) {
 // Prices ----------------------------------------------------------------------------------------------------
 
 void new_price_typed(invoice_block& m, int line) {
-  if (const amount told = m.at.price.empty(line) ? price_on_sheet(m, line) : 0)
-    put_home_money(m, m.at.price, told, line);
   price_typed(m, line, "L");
   renew_line(m, line);
 }

@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "dataset/dataset.h"
+#include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "grnv.h"
 #include "keyin/keyin.h"
@@ -200,7 +201,8 @@ int sheet_field() {
   return 0;
 }
 
-amount price_on_sheet(const invoice_block& m, int line) {
+amount price_on_sheet(const seed_sale_block& sale, int line) {
+  const auto& m = static_cast<const invoice_block&>(sale);
   const record_ptr sheet = read_of(m.database, T_PROCESS, m.own.sheet.link());
   if (!sheet) return 0;
   const std::vector<sheet_line> lines = sheet_lines(sheet.get(), sheet_side::to);
@@ -208,7 +210,7 @@ amount price_on_sheet(const invoice_block& m, int line) {
     const sheet_line& of = lines[n - 1];
     if (of.variety == m.at.item.link(line) && of.lot == m.at.lot().link(line) &&
         of.unit == m.at.unit.text(line))
-      return of.cost;
+      return of.cost * exact_units;
   }
   return 0;
 }

@@ -239,8 +239,7 @@ static amount customers_discount(const seed_sale_block& m, amount rate, int line
 }
 
 void take_customers_discount(const seed_sale_block& m, int line) {
-  const bool is_agreed = m.agreed_in_contract && m.agreed_in_contract(m, line);
-  if (m.at.discount.empty(line) && !m.at.source.link(line) && !is_agreed)
+  if (m.at.discount.empty(line) && !m.at.source.link(line) && !m.agreed_price(m, line))
     m.at.discount.put_amount(customers_discount(m, m.name_rate, line), line);
 }
 

@@ -155,8 +155,8 @@ struct seed_sale_block : document_block {
   // What the filed document has taken at costs that somebody had typed: they tell nothing of what the lots
   // cost its other lines. Null: it takes nothing.
   std::vector<lot_move> (*taken_at_typed_cost)(const seed_sale_block&);
-  // What the line's sales contract says, with 10 decimals; 0: it has none. Null: nobody names contracts here.
-  amount (*agreed_in_contract)(const seed_sale_block&, int line);
+  // What the line's sales contract or work sheet says, with 10 decimals; 0: it has none.
+  amount (*agreed_price)(const seed_sale_block&, int line);
   bool prices_follow;  // the whole quantity, unless they were typed. On orders a price that stands stays
 };
 
@@ -338,7 +338,7 @@ void sow_acres(const seed_sale_block&, amount before, amount now, bool on_all_li
 amount acres_named(const std::string& description);  // "PASTURE MIX (20 acres)"; 0: none
 void name_acres(const seed_sale_block&, amount acres, int line);
 
-// His own, on a line that has none yet, nor an order or a price from a contract.
+// His own, on a line that has none yet, nor an order or an agreed price.
 void take_customers_discount(const seed_sale_block&, int line);
 
 // credited.cpp: what comes back, for what the credited invoice has charged

@@ -36,11 +36,10 @@ void account_typed(seed_sale_block& m, const composite_account& account, int lin
   m.kind->totals(m);
 }
 
-// Emptied, a price is again what a contract, an order or the list says, or the components of a mix cost.
-// Whoever gives the seed away types 0.
+// Emptied, a price is again what a contract, a work sheet, an order or the list says, or the components of a
+// mix cost. Whoever gives the seed away types 0.
 static void price_again(seed_sale_block& m, int line) {
-  if (const amount agreed = m.agreed_in_contract ? m.agreed_in_contract(m, line) : 0)
-    return put_exact_home_price(m, agreed, line);
+  if (const amount agreed = m.agreed_price(m, line)) return put_exact_home_price(m, agreed, line);
   price_lines(m, line);
   sold_lines lines(m);
   if (!m.at.price.empty(line) || !lines.is_mix(line) || !lines.is_component(line + 1)) return;

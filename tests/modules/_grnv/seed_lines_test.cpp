@@ -401,17 +401,20 @@ TEST_F(seed_counter, asks_before_cleaning_is_charged_twice) {
 }
 
 // Two lots were cleaned for Otto, on different days. The first is the wrong one. When he buys wheat after
-// all, the second is billed later.
+// all, the second is billed later. Prices are typed for a pound there, but the sheet's is for a bushel.
 TEST_F(seed_counter, bills_the_right_sheet) {
+  ASSERT_TRUE(put_setting(company.open(), "UPRICE_IS_PER_LB", "Y"));
+  company.close();
   const std::string sheet =
       "enter 1,K\ngo IF:1\nenter ALF301.A25 | 500\ngo IT:1\nenter ALF301.SCR | 50 | "
-      "ALF301.A31 | 430\ngo NA\nenter OTTO\npress F10\nexpect DE empty\npress F9\n";
+      "ALF301.A31 | 430\ngo U2:2\nenter B\ngo NA\nenter OTTO\npress F10\nexpect DE empty\npress F9\n";
   EXPECT_EQ(
       play("pass add it now | Y\ntoday 12012026\nopen PROCESS\n" + sheet + "today 12152026\nopen PROCESS\n" +
            sheet +
            "open NV\nenter OTTO\nclick Details\ngo PRO\nenter P501\nexpect OD = 12012026\nclick Sale\n"
            "go QO:1\npress Ctrl+Delete\nclick Details\ngo PRO\nenter P502\nexpect OD = 12152026\nclick Sale\n"
-           "go UP:1\nenter 9.99\ngo UP:1\npress Ctrl+A Backspace Enter\nexpect UP:1 = 1.6667\n"
+           "go UP:1\nenter 9.99\ngo UP:1\npress Ctrl+A Backspace Enter\nexpect UP:1 = 99.9996\n"
+           "go AM:1\nenter 990\ngo AM:1\npress Ctrl+A Backspace Enter\nexpect UP:1 = 99.9996\n"
            "go IN:1\nenter WHT88.W2\npress F10\nmessage No line is from process P502\nanswer N\n"
            "expect NA empty\nenter OTTO\nclick Details\ngo PRO\nenter P502\npress F10\nexpect NA empty\n"),
       "");
