@@ -39,6 +39,7 @@ bool item_typed(sale_block& m, int line) {
 static void take_item_off(sale_block& m, int line) {
   if (m.at.item.link(line)) {
     if (role_of(m, line) == kit_role::kit) remove_components(m, line);
+    if (has_code_by_rule(m, line)) m.at.price_code.put("", line);
     put_item(m, 0, {}, line);
     clear_money(m, m.at.cost, line);
     m.at.cost_account.put_account({}, line);
@@ -104,7 +105,8 @@ int take_item(sale_block& m, const found_item& found, int line) {
   if (m.at.ordered.empty(line) && m.at.shipped.empty(line)) put_quantities(m, quantity_one, line);
   if (const mlDMA former = m.at.item.link(line); former && former != found.address) {
     clear_money(m, m.at.price, line);
-    if (m.at.price_code.link(line) == static_cast<mlDMA>(agreed::with_former_customer))
+    if (m.at.price_code.link(line) == static_cast<mlDMA>(agreed::with_former_customer) ||
+        has_code_by_rule(m, line))
       m.at.price_code.put("", line);
     if (how_agreed(m.at.price_code, line) != agreed::by_clerk) mark_agreed(m.at.price_code, line, agreed::no);
   }

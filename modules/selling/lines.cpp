@@ -161,14 +161,19 @@ void put_default_account(const sale_block& m, int line) {
   put_line_account(m, m.at.sales_account, a, line);
 }
 
+bool has_code_by_rule(const sale_block& m, int line) {
+  const field code = m.at.price_code;
+  if (code.empty(line) || how_agreed(code, line) == agreed::by_clerk) return false;
+  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  return rules_name_code(customer.get(), get::read(T_ITEM, m.at.item.link(line)), code.text(line));
+}
+
 // A code that somebody has typed is meant for its line alone, and one that the customer's rules name for an
 // item is that item's.
 void take_price_code(sale_block& m) {
   const field code = m.at.price_code;
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
   for (int line = 1, last = last_line(m); line <= last; ++line)
-    if (!code.empty(line) && how_agreed(code, line) != agreed::by_clerk &&
-        !rules_name_code(customer.get(), get::read(T_ITEM, m.at.item.link(line)), code.text(line))) {
+    if (!code.empty(line) && how_agreed(code, line) != agreed::by_clerk && !has_code_by_rule(m, line)) {
       text_copy_max(m.default_price_code, code.text(line).c_str(), sizeof m.default_price_code - 1);
       return;
     }

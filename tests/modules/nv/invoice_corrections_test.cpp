@@ -225,20 +225,19 @@ TEST_F(corrections, a_filed_sale_has_the_prices_of_its_right_date) {
 
 // Baker has had rakes by code C until 17 January. His other goods never were.
 TEST_F(corrections, a_customers_price_code_for_an_item_is_that_items_and_that_days) {
-  const std::string rakes = "enter BAKER\ngo QO:1\nenter 2 | RAKE\n";
+  const std::string rakes = "enter BAKER\ngo QO:1\nenter 2 | RAKE\n", on_15th = "go DT\nenter 01152027\n",
+                    shovel = "go IN:1\nenter SHOVEL\nexpect UP:1 = 25.00\n";
   EXPECT_EQ(
-      company.play("pass Abandon | Y\npass Using Special\nopen AR\nenter BAKER\nclick Prices\ngo ITEM:1\n"
-                   "enter RAKE\ngo RULECODE:1\nenter C\ngo TO:1\nenter 01172027\npress F10\n"
+      company.play("pass Abandon | Y\npass Using Special\nopen AR\nenter BAKER\nclick Prices\n"
+                   "go ITEM:1\nenter RAKE\ngo RULECODE:1\nenter C\ngo TO:1\nenter 01172027\npress F10\n"
                    "expect CODE empty\npress F9\ntoday 01182027\nopen NV\n" +
-                   rakes + filed + recall("1001") + "go DT\nenter 01152027\nexpect UP:1 = 17.50\n" + filed +
-                   recall("1001") +
-                   "go QO:2\nenter 1 | SHOVEL\nexpect UP:2 = 25.00\ngo DT\nenter 01182027\n"
-                   "expect UP:1 = 20.00\npress F6\n" +
-                   rakes + "go PC:1\nenter B\n" + filed + recall("1002") +
-                   "go DT\nenter 01152027\nexpect UP:1 = 18.50\npress F6\nopen KO\nenter BAKER\ngo DT\n"
-                   "enter 01152027\ngo QO:1\nenter 2 | RAKE\n" +
+                   rakes + filed + recall("1001") + on_15th + "expect UP:1 = 17.50\n" + filed +
+                   recall("1001") + "go QO:2\nenter 1 | SHOVEL\nexpect UP:2 = 25.00\ngo DT\n" +
+                   "enter 01182027\nexpect UP:1 = 20.00\npress F6\n" + rakes + "go PC:1\nenter B\n" + filed +
+                   recall("1002") + on_15th + "expect UP:1 = 18.50\npress F6\nopen KO\n" + rakes + on_15th +
                    filed + "open NV\nenter BAKER\ngo KO\nenter 2001\nexpect UP:1 = 17.50\n" + filed +
-                   recall("1003") + "go QO:2\nenter 1 | SHOVEL\nexpect UP:2 = 25.00\n"),
+                   recall("1003") + "go QO:2\nenter 1 | SHOVEL\nexpect UP:2 = 25.00\n" + shovel +
+                   "press F6\n" + rakes + on_15th + "go IN:1\npress Ctrl+A Delete Enter\n" + shovel),
       "");
 }
 
