@@ -284,6 +284,7 @@ conversion::~conversion() {
 }
 
 bool is_first_typed(field f, field other, int line) {
+  if (f.is_current() && f.empty(line)) return true;
   if (other.is_current()) std::swap(f, other);
   return f.is_current() && (!was_typed(f, line) || f.empty(line)) && !is_typed(other, line);
 }

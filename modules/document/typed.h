@@ -23,7 +23,7 @@ bool is_typed(field, int line = 1);   // and it stands there still
 bool is_emptied(field, int line = 1);
 bool was_typed(field, int line = 1);  // what the current field showed until he typed over it
 bool is_typed_after(field, field other, int line = 1);
-// One of them is being typed, and neither was before, or was emptied.
+// One of them is being typed, and neither was before, or was emptied. `other` is emptied along with `f`.
 bool is_first_typed(field, field other, int line = 1);
 void mark_typed(field, int line = 1);  // an empty one is nobody's
 // A figure that was typed gives way to one that is typed beside it, such as a price to an amount. When that

@@ -1038,7 +1038,9 @@ TEST_F(seed_counter, charges_an_amount_that_was_typed_first_once) {
            quantity + ":2\nenter 2\ngo UP:2\nenter 5.00\ngo UP:2\n" + "press Ctrl+A Delete Tab\ngo " +
            quantity + ":2\npress Ctrl+A Delete Tab\nexpect AM:2 = 31.00\npress F6\npress F9\n";
   };
-  EXPECT_EQ(play("pass Abandon | Y\n" + charged("NV", "QO", "ALF301.A26") + charged("KO", "OQ", "ALF301")),
+  EXPECT_EQ(play("pass Abandon | Y\n" + charged("NV", "QO", "ALF301.A26") + charged("KO", "OQ", "ALF301") +
+                 "open NV\nenter LINDEN\ngo AM:1\nenter 31.00\ngo QO:1\nenter 2\ngo QS:1\nenter 2\ngo QO:1\n"
+                 "press Ctrl+A Delete Tab\nexpect QS:1 empty\nexpect AM:1 = 31.00\n"),
             "");
 }
 
