@@ -32,7 +32,8 @@ void centre_shares::take_from_none() {
 }
 
 mlDMA usual_centre_for(const record_buffer* previous) {
-  const bool has_none = previous && !occ_count_values(previous, tj::value::centre_1);
+  const bool has_none = previous && occ_count_values(previous, tj::value::account) &&
+                        !occ_count_values(previous, tj::value::centre_1);
   return has_none ? 0 : get_global_record()->default_centre;
 }
 

@@ -35,7 +35,8 @@ struct centre_shares {
 };
 
 // The company's, for accounts that get none of their document. A stored one that was posted when the company
-// had no usual centre stays without. `previous`: its journal record; null: the document is new.
+// had no usual centre stays without. `previous`: its journal record, without accounts as long as a sheet is
+// unfinished; null: the document is new.
 mlDMA usual_centre_for(const record_buffer* previous);
 
 // The user's firm shares out what was posted to no department.

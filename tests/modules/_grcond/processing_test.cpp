@@ -2360,6 +2360,23 @@ TEST_F(seed_plant, has_the_usual_again_where_a_wrong_entry_was_emptied) {
       "");
 }
 
+// Until then it has posted nothing.
+TEST_F(seed_plant, books_a_sheet_to_the_usual_department_once_it_is_finished) {
+  ASSERT_TRUE(put_setting(company.open(), "DEFAULT CENTRE", ".10"));
+  company.close();
+  ASSERT_EQ(
+      company.play("pass add it now | Y\nopen PROCESS\nenter 1\ngo IF:1\nenter ALF301.A25 | 500\ngo IT:1\n"
+                   "enter ALF301.A31 | 430\ngo FL\nenter 3\n" +
+                   filed + "press F2\ngo FL\npress Ctrl+A Backspace Enter\n" + filed),
+      "");
+  const int db = company.open();
+  const record_ptr sheet(
+      rcred(db, index_cursor(db, process::table, process::index::number).is("P501").first())),
+      entry(rcred(db, occ_value(sheet.get(), process::value::entry, 1))),
+      journal(rcred(db, occ_value(entry.get(), seed_entry::value::journal, 1)));
+  EXPECT_NE(occ_value(journal.get(), tj::value::centre_1, 1), 0U);
+}
+
 // NOAVG is the one word among the letters: what comes out costs itself, whatever lies in its lot.
 TEST_F(seed_plant, takes_its_own_word_for_flags_and_no_other) {
   EXPECT_EQ(company.play("open PROCESS\nenter 8\ngo IF:1\nenter ALF301.A25 | 100\ngo IT:1\nenter ALF301.A26\n"
