@@ -164,7 +164,7 @@ void put_default_account(const sale_block& m, int line) {
 bool has_code_by_rule(const sale_block& m, int line) {
   const field code = m.at.price_code;
   if (code.empty(line) || how_agreed(code, line) == agreed::by_clerk) return false;
-  const record_ptr customer = customer_record(get::read(T_NAME, m.at.customer.link()).get());
+  const record_ptr customer = customer_record(m.at.customer.link());
   return rules_name_code(customer.get(), get::read(T_ITEM, m.at.item.link(line)), code.text(line));
 }
 
