@@ -231,8 +231,7 @@ int account_field() {
   const field at{current_pws()->curprompt};
   const int line = current_pws()->curline;
   take_account(m);
-  if (!m.screen || !was_edited() || is_abandoned() || current_pws()->reqevent == field_event::delete_line)
-    return 0;
+  if (!m.screen || !goes_on_edited()) return 0;
   if (at.empty(line)) {
     for (const sheet_fields* side : {&m.from, &m.to})
       if ((at == side->account || at == side->offset) && side->item.link(line))

@@ -123,8 +123,7 @@ int order_field() {
 int account_field() {
   blend_block& m = current_blend();
   take_account(m);
-  const bool is_deleted = current_pws()->reqevent == field_event::delete_line;
-  if (m.screen && was_edited() && !is_abandoned() && !is_deleted)
+  if (m.screen && goes_on_edited())
     fill_emptied(m, side_of(m, {current_pws()->curprompt}), current_pws()->curline);
   return 0;
 }

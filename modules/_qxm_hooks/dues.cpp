@@ -45,7 +45,7 @@ struct bought_worth {
   amount received = 0, open = 0;
 };
 amount worth_at(amount cost, amount quantity) {
-  return rounded_quotient(scaled_product(quantity, cost, quantity_one), 100);
+  return rounded_quotient(scaled_product(quantity, cost, quantity_one), price_units_in_cent);
 }
 bought_worth worth_of(const record_buffer* order) {
   bought_worth sum;

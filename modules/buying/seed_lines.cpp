@@ -76,8 +76,7 @@ bool put_usual_seed_account(seed_purchase_block& m) {
   const field account = m.at.account;
   const seed_goods goods = goods_of(m, line);
   if (!account.is_current() || !goods) return put_usual_account(m);
-  if (!account.empty(line) || !was_edited() || is_abandoned() || deletes_line(m) || !may_change(m))
-    return false;
+  if (!account.empty(line) || !goes_on_edited() || !may_change(m)) return false;
   m.account_refused = {};
   account.put_account(stock_account(m, goods), line);
   return true;

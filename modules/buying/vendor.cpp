@@ -397,8 +397,7 @@ void take_account_above(purchase_block& m, int line) {
 bool put_usual_account(purchase_block& m) {
   const field f{current_pws()->curprompt};
   const int line = current_pws()->curline;
-  const bool is_emptied =
-      was_edited() && f.empty(line) && !is_abandoned() && current_pws()->reqevent != field_event::delete_line;
+  const bool is_emptied = goes_on_edited() && f.empty(line);
   const bool is_usual = f == m.at.header_account || f == m.at.account || f == m.bill.freight_account;
   if (!is_emptied || !is_usual || !may_change(m)) return false;
   m.account_refused = {};

@@ -48,6 +48,10 @@ bool is_abandoned() {
           !task->has(flag::search_on_keys));
 }
 
+bool goes_on_edited() {
+  return was_edited() && !is_abandoned() && current_pws()->reqevent != field_event::delete_line;
+}
+
 bool has_ended_with(char sign) {
   const PWS* task = current_pws();
   return sign && task->reqevent == field_event::exit_char && task->input.exit_key == sign;

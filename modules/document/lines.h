@@ -16,6 +16,7 @@
 // The field that is being left ------------------------------------------------------------------------------
 
 bool was_edited();               // its text; a line that is inserted or copied doesn't count
+bool goes_on_edited();           // likewise, and neither is its line deleted nor the document left
 bool moves_on();                 // by Enter, so that it is for the module to say where the cursor goes
 bool is_abandoned();             // by a key that quits, browses or searches: nothing is looked up
 bool has_ended_with(char sign);  // which ends the field

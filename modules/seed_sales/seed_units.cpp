@@ -141,8 +141,7 @@ void offer_place_again(field package, field location, const seed_goods& goods, i
 
 int location_field(document_block& b, field package, const seed_goods& goods) {
   const PWS* const task = current_pws();
-  const bool is_typed = b.screen && was_edited() && !is_abandoned();
-  if (is_typed && task->reqevent != field_event::delete_line && may_change(b))
+  if (b.screen && goes_on_edited() && may_change(b))
     offer_place_again(package, {task->curprompt}, goods, task->curline);
   return 0;
 }

@@ -21,6 +21,15 @@ struct payday : testing::Test {
   static std::string retyped(const std::string& field, const std::string& text) {
     return "go " + field + "\npress Home Delete x9\nenter " + text + "\n";
   }
+  // On the screen of one paycheck, and on that of a batch. The steps begin with an employee's code.
+  template <class Steps>
+  void play_on_both(const Steps& steps) {
+    for (const std::string screen : {"PY", "PYBATCH"})
+      EXPECT_EQ(company.play("pass Quit anyway | Y\npass Abandon | Y\n" + june + "open " + screen +
+                             "\ngo NM\nenter " + steps(screen) + "press F9\n"),
+                "")
+          << screen;
+  }
   // What stands in the employee's record.
   record_ptr employee(const char* code) {
     const int db = company.open();
@@ -1304,42 +1313,34 @@ TEST_F(payday, an_emptied_tax_deduction_or_rate_is_the_usual_one_again) {
     const std::string at = "go " + cell + "\npress Home Shift+End ";
     return at + "\nenter " + value + "\n" + at + "Delete Enter\nexpect " + cell + " = " + usual + "\n";
   };
-  for (const std::string screen : {"PY", "PYBATCH"})
-    EXPECT_EQ(company.play("pass Quit anyway | Y\npass Abandon | Y\npass computed anew\n" + june + "open " +
-                           screen + "\ngo NM\nenter DANA\n" + emptied("RT:1", "100.00", "2,450.00") +
-                           "click Taxes\n" + emptied("FC:1", "200.00", "151.90") +
-                           "go FC:1\npress Home Shift+End\nenter 0\nexpect FC:1 = 0.00\n" +
-                           (screen == "PY" ? "" : "click Deductions\n") + emptied("BT:1", "10.00", "122.50") +
-                           "press F9\n"),
-              "")
-        << screen;
+  play_on_both([&](const std::string& screen) {
+    return "DANA\npass computed anew\n" + emptied("RT:1", "100.00", "2,450.00") + "click Taxes\n" +
+           emptied("FC:1", "200.00", "151.90") +
+           "go FC:1\npress Home Shift+End\nenter 0\nexpect FC:1 = 0.00\n" +
+           (screen == "PY" ? "" : "click Deductions\n") + emptied("BT:1", "10.00", "122.50");
+  });
 }
 
 // The state's 50.00 were a mistake, the 200.00 weren't.
 TEST_F(payday, typed_taxes_stay_when_one_beside_them_is_emptied) {
   const std::string empty = "press Home Shift+End Delete Enter\n";
-  for (const std::string screen : {"PY", "PYBATCH"})
-    EXPECT_EQ(company.play("pass Quit anyway | Y\npass Abandon | Y\n" + june + "open " + screen +
-                           "\ngo NM\nenter MARCO\nclick Taxes\n" + retyped("FI:1", "200.00") +
-                           retyped("NV:1", "50.00") + "go NV:1\n" + empty +
-                           "expect NV:1 = 27.36\nexpect FI:1 = 200.00\n" + retyped("FC:1", "150.00") +
-                           "expect FC:2 = 150.00\ngo FC:2\n" + empty +
-                           "expect FC:2 = 106.64\nexpect FC:1 = 150.00\nclick Pay\n" + retyped("UN:1", "79") +
-                           "message computed anew: Federal income tax\nanswer\npress F9\n"),
-              "")
-        << screen;
+  play_on_both([&](const std::string&) {
+    return "MARCO\nclick Taxes\n" + retyped("FI:1", "200.00") + retyped("NV:1", "50.00") + "go NV:1\n" +
+           empty + "expect NV:1 = 27.36\nexpect FI:1 = 200.00\n" + retyped("FC:1", "150.00") +
+           "expect FC:2 = 150.00\ngo FC:2\n" + empty +
+           "expect FC:2 = 106.64\nexpect FC:1 = 150.00\nclick Pay\n" + retyped("UN:1", "79") +
+           "message computed anew: Federal income tax\nanswer\n";
+  });
 }
 
 // Also with F10 right behind it: the check would be filed with the 50.00.
 TEST_F(payday, who_empties_a_usual_deduction_to_take_none_is_told_how) {
   const std::string told = "message Type 0 to take nothing\nanswer\nexpect at OD:1\nexpect OD:1 = 50.00\n";
-  for (const std::string screen : {"PY", "PYBATCH"})
-    EXPECT_EQ(company.play("pass Quit anyway | Y\npass Abandon | Y\n" + june + "open " + screen +
-                           "\ngo NM\nenter MARCO\nclick " + (screen == "PY" ? "Taxes" : "Deductions") +
-                           "\ngo OD:1\npress Home Shift+End Delete F10\n" + told +
-                           "press Home Shift+End\nenter 0\nexpect OD:1 = 0.00\npress F9\n"),
-              "")
-        << screen;
+  play_on_both([&](const std::string& screen) {
+    return std::string("MARCO\nclick ") + (screen == "PY" ? "Taxes" : "Deductions") +
+           "\ngo OD:1\npress Home Shift+End Delete F10\n" + told +
+           "press Home Shift+End\nenter 0\nexpect OD:1 = 0.00\n";
+  });
 }
 
 // Since a raise, too, and whether or not the amounts are to follow.
