@@ -451,7 +451,9 @@ bool store_paycheck(int db, const paycheck& check, const pay_rules& rules, recor
   const mlDMA journal = tj_create(db, get_global_record()->tables[T_TJ][db].number, &block);
   if (!journal) return false;
   occ_put_value(record, py::value::journal, 1, journal);
-  added_amounts added = added_by(check);
+  paycheck counted = check;
+  count_late_taxes(counted, rules, employee.get());
+  added_amounts added = added_by(counted);
   const record_ptr as_withheld(rctmp());
   rccpy(employee.get(), as_withheld.get());
   put_withholding(as_withheld.get(), record);

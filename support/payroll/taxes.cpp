@@ -131,6 +131,24 @@ std::string compute_taxes(paycheck& check, const pay_rules& rules, const record_
   return "";
 }
 
+// Pay of earlier months may be entered when later checks have used up a yearly limit. The taxes that were
+// paid on it then are typed: they were for wages within the limit, and the next check settles what is too
+// much now.
+void count_late_taxes(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
+  constexpr amount hundred_percent = 1000000;
+  const bool is_late = fixed_int(employee, emp::fixed::last_check) > check.check_day;
+  if (!is_late || check.typed_taxes.none()) return;
+  const tax_tables tables = tables_for(check, rules, employee->database);
+  for (const payroll_tax n : limited_taxes) {
+    paycheck_tax& tax = check.taxes[n];
+    const tax_rates rates = rates_of(tables, payroll_tax_table[n].kind, check.check_day);
+    const amount rate = rates.employee + rates.employer, wages = taxable(check, rules, n);
+    if (!check.typed_taxes[n == FC3 ? FC : n] || !rates.are_limited || !rate || wages <= 0) continue;
+    const amount taxed = std::min(rounded_product(tax.withheld + tax.employer, hundred_percent, rate), wages);
+    tax.beyond = std::min(tax.beyond, wages - taxed);
+  }
+}
+
 std::string tax_names(const std::function<bool(int tax)>& of) {
   std::string names;
   for (int n = 0; n < payroll_taxes; ++n)

@@ -346,7 +346,8 @@ std::string compute_tax(const tax_tables& tables, tax_request& request) {
 tax_rates rates_of(const tax_tables& tables, std::uint16_t kind, std::uint16_t check_day) {
   std::string why;
   const tax_rule* rule = find_rule(tables, kind, check_day, why);
-  return rule ? rule->rates : tax_rates{};
+  if (!rule) return {};
+  return {rule->rates.employee, rule->rates.employer, rule->limit.has_value()};
 }
 
 // "M2" of somebody whose W-4 is from before allowances were given up would be taxed like "M".

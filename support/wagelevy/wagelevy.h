@@ -78,6 +78,7 @@ std::string compute_tax(const tax_tables&, tax_request&);
 // What employee and employer pay of the same wages, in percent with 4 decimals; 0 and 0 where no rates are.
 struct tax_rates {
   std::int64_t employee = 0, employer = 0;
+  bool are_limited = false;  // to so much of the year's wages
 };
 tax_rates rates_of(const tax_tables&, std::uint16_t kind, std::uint16_t check_day);
 

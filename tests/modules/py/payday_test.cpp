@@ -205,6 +205,33 @@ expect @ = Add:)")),
   EXPECT_EQ(total("DANA", emp::fixed::fc3), 2940);
 }
 
+// The firm has paid Dana before it enters what she earned in spring. Unemployment taxes were paid on that
+// then: the next check gives back what her first one here has paid beyond the limits.
+TEST_F(payday, taxes_of_earlier_months_that_are_entered_late_count_toward_the_year) {
+  EXPECT_EQ(
+      checked(company.play(
+          june + "pass already paid\nopen PY\nenter DANA\nexpect FC:3 = 14.70\npress F10\nexpect @ = Add:\n" +
+          "enter DANA\n" + retyped("DT", "03312026") + retyped("RT:1", "25,000.00") + R"(
+click Taxes
+expect FC:3 = 27.30
+go FC:3
+enter 42.00
+go SU:2
+enter 204.00
+press F10
+expect @ = Add:
+enter DANA
+message also settles taxes of earlier ones
+answer
+expect FC:3 = -14.70
+expect SU:2 = -24.50
+press F10
+expect @ = Add:)")),
+      "");
+  EXPECT_EQ(total("DANA", emp::fixed::fc3), 4200);
+  EXPECT_EQ(total("DANA", emp::fixed::su_employer), 20400);
+}
+
 // Eli's check had been filed as Dana's, whose own one left out what that had used up of her limit.
 TEST_F(payday, who_puts_a_name_right_is_told_that_the_wrong_ones_later_taxes_went_by_it) {
   EXPECT_EQ(checked(company.play(june + R"(pass Employee already paid
@@ -971,7 +998,9 @@ TEST_F(payday, each_wage_line_keeps_its_account_when_it_or_the_name_is_put_right
       checked(company.play(june + bonus + "go GA:2\n" + retyped + "enter 6030\ngo RT:3\n" + retyped +
                            "enter 250.00\nexpect GP:1 = 1,420.00\nexpect GP:2 = 250.00\npress F6\nclose\n" +
                            bonus + "go NM\n" + retyped +
-                           "enter LUCY\nexpect GA:1 = 6100\nexpect GP:2 = 100.00\nexpect GA:2 = 6010\n")),
+                           "enter LUCY\nexpect GA:1 = 6100\nexpect GP:2 = 100.00\nexpect GA:2 = 6010\n" +
+                           "press F6\nenter PETRA\ngo GA:1\n" + retyped +
+                           "enter 6010.30\ngo RT:3\nenter 100.00 | 7\nexpect GA:2 = 6010\n")),
       "");
 }
 
