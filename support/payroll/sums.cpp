@@ -168,11 +168,8 @@ static void balance(paycheck& check, const composite_account& usual) {
 // stay together when its employee has got another account since.
 static composite_account account_behind_first(const std::vector<distribution_line>& lines,
                                               const composite_account& first, const composite_account& his) {
-  const auto is_his = [&](const distribution_line& line) { return line.account.account == his.account; };
-  const auto has_account = [](const distribution_line& line) { return line.account.account != 0; };
-  const bool has_others = std::ranges::count_if(lines, has_account) > 1,
-             others_differ = has_others && std::ranges::none_of(lines, is_his);
-  return first.account == his.account || others_differ ? first : his;
+  const bool has_others_alike = std::ranges::count(lines, first, &distribution_line::account) > 1;
+  return has_others_alike ? first : his;
 }
 
 void distribute(paycheck& check, const pay_rules& rules, const record_buffer* employee) {
