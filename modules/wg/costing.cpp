@@ -193,6 +193,13 @@ void cost_pay(const wg_block& b, const worker& who, int line) {
   b.at.cost.put_amount(usual_cost(b, who, line), line);
 }
 
+// Whoever empties a cost wants the usual one. Where it was that already, the burden of then was a wrong one:
+// today's takes its place.
+void renew_cost(const wg_block& b, const worker& who, int line) {
+  if (text_to_int64(current_pws()->before_text) == usual_cost(b, who, line)) b.at.burden.put("", line);
+  cost_pay(b, who, line);
+}
+
 static bool is_charge_typed(const wg_block& b, int line) {
   return b.at.charge.number(line) && !b.at.charge_typed.empty(line);
 }

@@ -103,6 +103,7 @@ bool has_share_of_salary(const wg_block&, const worker&, int line, std::uint32_t
 // Beside his salary he isn't paid once more for hours at work, nor for those he is away.
 bool is_paid_by_salary(const worker&, std::uint32_t kind);
 void cost_line(const wg_block&, const worker&, int line);
+void renew_cost(const wg_block&, const worker&, int line);   // that is being emptied
 void charge_line(const wg_block&, const worker&, int line);  // at the price of its hours
 void keep_burden(const wg_block&);                           // of the lines that are about to be filed
 // What was typed stays, however many hours there are; so does all that is charged for hours without a price.
