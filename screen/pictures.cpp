@@ -145,17 +145,10 @@ image read_original(const picture_entry& e) {
   return r ? open_image(stored_bytes(r.get())) : nullptr;
 }
 
-// A file lies where its name says, or in one of the company's folders: also when that was moved.
 bool find_file_of(picture_entry& e, const std::string& name) {
-  const std::string own = name.substr(name.find_last_of("\\/") + 1);
-  for (const std::string& path : {name, std::string(global.base_folder) + global.base_subfolder + own,
-                                  global.picture_folder + own, company_folder(company_slot) + own}) {
-    if (!disk_exists(path.c_str())) continue;
-    e.path = path;
-    e.changed_at = disk_changed_at(path.c_str());
-    return true;
-  }
-  return false;
+  e.path = find_file(name, {company_folder(company_slot), global.base_folder, global.picture_folder});
+  e.changed_at = disk_changed_at(e.path.c_str());
+  return !e.path.empty();
 }
 
 // The directory's keys are a name, a type and a sub-type. A stored name may go on with options.

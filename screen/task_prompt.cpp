@@ -2,6 +2,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
+#include "bookkit/company.h"
 #include "box_look.h"
 #include "calltable/calltable.h"
 #include "corekit/corekit.h"
@@ -167,10 +168,7 @@ std::string path_of_library(std::string name) {
   const std::size_t slash = name.find_last_of("\\/");
   if (name.find('.', slash + 1) == std::string::npos) name += ".LIB";
   if (has_drive || slash != std::string::npos) return name;
-  const char* const item = occ_text(global.database_names, 1, company_slot);
-  const std::string company(item, text_length(item));
-  return (*global.base_folder ? global.base_folder : company.substr(0, company.find_last_of("\\/") + 1)) +
-         name;
+  return (*global.base_folder ? global.base_folder : company_folder(company_slot)) + name;
 }
 
 void use_library(const std::string& name) {

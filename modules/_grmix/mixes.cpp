@@ -6,6 +6,7 @@
 #include <utility>
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
+#include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "grkit/pure_seed.h"
 #include "grmix.h"
@@ -25,12 +26,9 @@ constexpr struct {
     {"How many forbs? ###", "Forb seedcount too low - include more forbs", " forb seeds per sqFt\r"},
     {"How many trees/shrubs? ###", "Shrub seedcount too low - include more shrubs", " shrub seeds per sqFt\r"}};
 
-// In the company's folder. Whoever types a name gets no other one's files by it.
 bool find_mix(const std::string& name, seed_mix& mix) {
-  const std::string company = text_in(get_global_record()->database_names, 1, current_database());
-  const std::string folder = company.substr(0, company.find_last_of("/\\") + 1);
-  const bool is_plain = !name.empty() && name[0] != '.' && name.find_first_of("/\\:") == std::string::npos;
-  return is_plain && (read_mix(folder + name, mix) || read_mix(folder + name + ".MIX", mix));
+  const std::string file = file_beside_company(current_database(), name);
+  return !file.empty() && (read_mix(file, mix) || read_mix(file + ".MIX", mix));
 }
 
 bool ask_number(const char* question, std::string proposed, double& number) {

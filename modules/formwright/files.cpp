@@ -6,6 +6,7 @@
 #include "alerts/choices.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "captions/captions.h"
 #include "dataset/dataset.h"
 #include "designer.h"
@@ -58,10 +59,7 @@ int working_dir() {
   designer_state& s = state();
   std::string in = folder_on_screen();
   if (in.empty()) {  // where programs are looked for that a company doesn't store
-    char company[260];
-    text_copy_max(company, occ_text(get_global_record()->database_names, 1, s.database), sizeof company - 1);
-    const std::string path = from_utf8(host_path(company));  // as the folder is spelt
-    in = without_slash(path.substr(0, path.find_last_of("\\/") + 1));
+    in = without_slash(from_utf8(host_path(company_folder(s.database).c_str())));  // as it is spelt
     put_screen_text(folder, 1, in.empty() ? "." : in);
     in = folder_on_screen();
   }

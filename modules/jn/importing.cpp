@@ -62,16 +62,9 @@ std::string why_it_ended(const import_file& from) {
          std::to_string(from.left_out) + " and what follows wasn't read";
 }
 
-std::string found_file(std::string name) {
+bool begin_import(import_file& from, std::string name) {
   if (is_by_account() && name.find('.') == name.npos) name += text_file;
-  const std::string data = std::string(get::global.base_folder) + get::global.base_subfolder;
-  for (const std::string& path : {name, data + name, company_folder(current_database()) + name})
-    if (file_exists(path.c_str())) return path;
-  return "";
-}
-
-bool begin_import(import_file& from, const std::string& name) {
-  const std::string path = name.empty() ? "" : found_file(name);
+  const std::string path = find_file(name, {company_folder(current_database()), get::global.base_folder});
   if (path.empty()) {
     show_alert(alert::refusal, "Import file not found");
     return false;

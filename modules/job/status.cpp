@@ -1,13 +1,10 @@
 // The status of a job, the jobs below it, and its picture.
-#include <filesystem>
-
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
 #include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "get/jobs.h"
 #include "job.h"
-#include "platform/files.h"
 #include "platform/programs.h"
 #include "screen/screen.h"
 
@@ -49,34 +46,20 @@ void clear_sub_job(const job_block& b, int line) {
 
 // Pictures --------------------------------------------------------------------------------------------------
 
-bool exists(const std::string& path) {
-  std::error_code failed;
-  return std::filesystem::exists(host_path(path.c_str()), failed);
-}
-
 bool names_pdf(const std::string& name) { return get::holds(name, ".PDF"); }
 
-// Where its whole path says, or in one of the company's folders: also when that was moved. "" after a
-// message.
 std::string find_picture(std::string name) {
-  const global_record& global = get::global;
   if (name.find('.') == name.npos) name += ".PDF";
-  const std::string documents = global.pdf_folder, pictures = global.picture_folder;
-  const std::string first = names_pdf(name) ? documents : pictures;
-  const bool is_whole = name[0] == '/' || name[0] == '\\' || name.find(':') != name.npos;
-  if (is_whole && exists(name)) return name;
-  if (is_whole) name.erase(0, name.find_last_of("\\/:") + 1);
-  for (const std::string& folder :
-       {first.empty() ? documents + pictures : first, company_folder(current_database())})
-    if (const std::string path = folder + name; exists(path)) return path;
-  show_alert(alert::refusal, "PDF file not found");
-  return "";
+  std::string documents = get::global.pdf_folder, pictures = get::global.picture_folder;
+  if (!names_pdf(name)) std::swap(documents, pictures);
+  return find_file(name, {documents.empty() ? pictures : documents, company_folder(current_database())});
 }
 
 void open_picture(const std::string& name) {
   const std::string path = find_picture(name);
-  if (path.empty()) return;
-  if (!open_with(names_pdf(path) ? get::global.pdf_reader : "", path.c_str()))
+  if (path.empty())
+    show_alert(alert::refusal, "PDF file not found");
+  else if (!open_with(names_pdf(path) ? get::global.pdf_reader : "", path.c_str()))
     show_alert(alert::refusal, "No program could open the file");
 }
 

@@ -115,21 +115,6 @@ bool take_weight(seed_sale_block& m, int line) {
 
 // Papers ----------------------------------------------------------------------------------------------------
 
-// A bare name lies in the company's folder for documents, or beside its books; so does a whole path when the
-// company was moved.
-static std::string path_of_paper(const std::string& typed) {
-  const global_record& global = get::global;
-  const std::string named = get::holds(typed, ".PDF") ? typed : typed + ".pdf",
-                    own = named.substr(named.find_last_of("/\\:") + 1),
-                    company = company_folder(company_slot);
-  std::vector<std::string> places = {company + named, company + typed, company + own};
-  if (*global.pdf_folder) places.insert(places.begin(), global.pdf_folder + own);
-  if (own != named) places.insert(places.begin(), named);
-  for (const std::string& path : places)
-    if (disk_exists(path.c_str())) return path;
-  return "";
-}
-
 void open_paper(seed_sale_block& m) {
   const int line = current_pws()->curline;
   if (star_typed()) {
@@ -140,7 +125,10 @@ void open_paper(seed_sale_block& m) {
     return;
   }
   if (m.at.pdf.empty(line)) return;
-  const std::string path = path_of_paper(m.at.pdf.text(line));
+  const std::string typed = m.at.pdf.text(line);
+  const std::vector<std::string> folders = {get::global.pdf_folder, company_folder(company_slot)};
+  std::string path = get::holds(typed, ".PDF") ? "" : find_file(typed + ".pdf", folders);
+  if (path.empty()) path = find_file(typed, folders);
   if (path.empty())
     show_alert(alert::error, "PDF file not found");
   else if (!open_with(get::global.pdf_reader, path.c_str()))

@@ -11,6 +11,7 @@
 #include "alerts/alerts.h"
 #include "alerts/texts.h"
 #include "bookkit/bookkit.h"
+#include "bookkit/company.h"
 #include "dataset/dataset.h"
 #include "exports.h"
 #include "get/common.h"
@@ -465,9 +466,7 @@ void tell_faults(const std::vector<std::string>& faults, const std::string& fold
 }
 
 std::string data_folder() {
-  const std::string database = text_in(get::global.database_names, 1, current_database()),
-                    path = from_utf8(host_path(database.c_str()));
-  return path.substr(0, path.rfind('/') + 1) + "agro/";
+  return from_utf8(host_path(company_folder(current_database()).c_str())) + "agro/";
 }
 
 }

@@ -5,6 +5,7 @@
 #include "bookkit.h"
 #include "dataset/dataset.h"
 #include "period.h"
+#include "platform/files.h"
 #include "pws.h"
 #include "rightskit/rightskit.h"
 #include "slotio/items.h"
@@ -144,6 +145,26 @@ int stored_date_check(std::uint64_t address) {
 std::string company_folder(int database) {
   const std::string path = text_in(get_global_record()->database_names, 1, database);
   return path.substr(0, path.find_last_of("\\/") + 1);
+}
+
+std::string file_beside_company(int database, const std::string& name) {
+  const bool is_plain = !name.empty() && name[0] != '.' && name.find_first_of("/\\:") == std::string::npos;
+  return is_plain ? company_folder(database) + name : "";
+}
+
+std::string find_file(const std::string& name, const std::vector<std::string>& folders) {
+  const std::string bare = name.substr(name.find_last_of("/\\:") + 1);
+  const bool is_whole = name.find_first_of("/\\") == 0 || name.find(':') != std::string::npos;
+  std::vector<std::string> places;
+  for (const std::string& folder : folders) {
+    if (folder.empty()) continue;
+    places.push_back(folder + name);
+    if (bare != name) places.push_back(folder + bare);
+  }
+  places.insert(is_whole ? places.begin() : places.end(), name);
+  const auto found =
+      std::ranges::find_if(places, [](const std::string& p) { return disk_exists(p.c_str()); });
+  return found == places.end() ? "" : *found;
 }
 
 std::string company_file(int own_database, std::string name) {

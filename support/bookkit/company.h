@@ -32,6 +32,13 @@ bool is_of_other_family(int database);  // than the company of this station
 
 std::string company_folder(int database);  // where its file lies, with the last slash
 
+// A file beside it, such as a price list, by the name that a user has typed. "": that leads elsewhere.
+std::string file_beside_company(int database, const std::string& name);
+
+// Where a file lies that a document, a screen or an import names: where its whole path says, or else, since
+// companies are moved with their files, in the first of these folders that has it. "": nowhere.
+std::string find_file(const std::string& name, const std::vector<std::string>& folders);
+
 // As a user names another company: whatever the name, its file is of the same kind as the company's own, and
 // lies beside it unless told.
 std::string company_file(int own_database, std::string name);

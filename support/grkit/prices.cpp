@@ -158,14 +158,10 @@ std::vector<std::string> cells_of(const std::string& line) {
   return row.cells;
 }
 
-// A price file of the company, line by line. Its name comes from a customer, so it is a plain one.
+// A price file of the company, line by line. Its name stands on a customer's record.
 struct price_file {
-  explicit price_file(const std::string& name) {
-    const std::string company = text_in(get_global_record()->database_names, 1, current_database());
-    const std::string folder = company.substr(0, company.find_last_of("/\\") + 1);
-    const bool is_plain = !name.empty() && name[0] != '.' && name.find_first_of("/\\:") == std::string::npos;
-    if (is_plain) handle = seq_open((folder + name).c_str());
-  }
+  explicit price_file(const std::string& name)
+      : handle(seq_open(file_beside_company(current_database(), name).c_str())) {}
   ~price_file() {
     if (handle >= 0) seq_close(handle);
   }
@@ -179,7 +175,7 @@ struct price_file {
     return true;
   }
 
-  int handle = -1;
+  int handle;
 };
 
 // Spreadsheets write prices as they show them: $1,236.00

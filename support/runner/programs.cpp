@@ -2,6 +2,7 @@
 #include <list>
 #include <map>
 #include "alerts/alerts.h"
+#include "bookkit/company.h"
 #include "corekit/corekit.h"
 #include "dataset/dataset.h"
 #include "global_record.h"
@@ -54,9 +55,7 @@ static bool find_text(const std::string& name, std::string* text) {
     for (int db = 0; (db = next_database(nullptr, db + 1, 0));)
       if (db != own && read_stored_program(db, name.c_str(), text)) return true;
   }
-  char company[260];
-  const std::string_view path = text_copy_max(company, occ_text(global.database_names, 1, own), 259);
-  return read_program_file((std::string(path.substr(0, path.find_last_of("\\/") + 1)) + file).c_str(), text);
+  return read_program_file((company_folder(own) + file).c_str(), text);
 }
 
 bool has_screen(const std::string& name) {

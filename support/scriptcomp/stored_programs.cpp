@@ -1,4 +1,5 @@
 // Where the texts of programs lie: in a database's directory of names, or in files.
+#include "bookkit/company.h"
 #include "global_record.h"
 #include "platform/files.h"
 #include "program.h"
@@ -62,13 +63,10 @@ std::vector<offered_program> offered_programs(int database) {
 // that such a one came from has them, as long as it's the same report. Companies may have moved with their
 // files.
 static void take_tags_from_file(int database, const record_buffer* stored, std::string* text) {
-  const std::string source = text_in(stored, dd::text::name, its_source),
-                    company = text_in(get_global_record()->database_names, 1, database);
+  const std::string source = text_in(stored, dd::text::name, its_source);
   if (source.empty() || text->starts_with('{')) return;
-  const std::string moved =
-      company.substr(0, company.find_last_of("\\/") + 1) + source.substr(source.find_last_of("\\/") + 1);
   std::string file;
-  if (!read_program_file(source.c_str(), &file) && !read_program_file(moved.c_str(), &file)) return;
+  if (!read_program_file(find_file(source, {company_folder(database)}).c_str(), &file)) return;
   const auto lines = [](const std::string& of) {
     std::vector<std::string> all = lines_of(of);
     while (!all.empty() && all.back().empty()) all.pop_back();

@@ -1,7 +1,10 @@
 #include "bookkit/bookkit.h"
+#include <fstream>
+#include "bookkit/company.h"
 #include "tables/ee.h"
 #include "tables/tj.h"
 #include "tests/fixtures/books.h"
+#include "tests/fixtures/print_service.h"
 #include "tests/fixtures/scale.h"
 
 TEST(flag_letters, stand_in_the_order_of_their_bits) {
@@ -158,6 +161,25 @@ TEST_F(books, a_stored_date_is_held_against_the_open_period) {
     stored_date_check(posted);
     EXPECT_EQ(shown_texts().empty(), day == 46000 || day == 46030) << day;
   }
+}
+
+TEST(files, are_found_where_they_are_named_or_where_the_company_was_moved) {
+  const own_folder drive;
+  const std::string here = drive.path + "/now/", plans = drive.path + "/plans/";
+  for (const std::string& folder : {here, plans, here + "maps"}) std::filesystem::create_directory(folder);
+  for (const std::string& file : {here + "a.pdf", plans + "a.pdf", plans + "b.pdf", here + "maps/c.pdf"})
+    std::ofstream(file) << "%PDF";
+  const std::pair<std::string, std::string> cases[] = {
+      {"a.pdf", here + "a.pdf"},
+      {"b.pdf", plans + "b.pdf"},
+      {plans + "a.pdf", plans + "a.pdf"},
+      {"C:\\old\\b.pdf", plans + "b.pdf"},
+      {"/srv/old/a.pdf", here + "a.pdf"},
+      {"maps/c.pdf", here + "maps/c.pdf"},
+      {"none.pdf", ""},
+      {"", ""},
+  };
+  for (const auto& [named, found] : cases) EXPECT_EQ(find_file(named, {"", here, plans}), found) << named;
 }
 
 TEST_F(books, employees_are_seen_by_those_whom_they_name) {
