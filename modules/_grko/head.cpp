@@ -239,10 +239,9 @@ int date_field() {
 }
 
 void take_account_above(order_block& m, int line) {
-  int typed = line - 1;
-  while (typed > 0 && !(is_typed(m.at.account, typed) && m.at.account.link(typed))) --typed;
-  const record_ptr customer = customer_record(m.at.customer.link());
-  m.customers_account = typed > 0 ? m.at.account.account(typed) : sales_account_of(m, customer.get());
+  const int typed = account_typed_above(m.at.account, line);
+  m.customers_account =
+      typed ? m.at.account.account(typed) : sales_account_of(m, customer_record(m.at.customer.link()).get());
 }
 
 // Lines below one whose account was typed have that, too. When it was wrong, they follow the right one.

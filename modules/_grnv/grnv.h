@@ -15,6 +15,7 @@
 #include <map>
 #include <optional>
 
+#include "modules/document/centres.h"
 #include "modules/document/records.h"
 #include "modules/seed_sales/customer.h"
 #include "modules/till/till.h"
@@ -133,7 +134,7 @@ void leave_ship_via(const invoice_block&, const std::string& wrong);  // likewis
 
 // terms.cpp: accounts, terms, and how a cash sale begins
 int account_field();
-void move_centres(const invoice_block&, const composite_account& to);
+std::vector<posted_account> posted_accounts(const invoice_block&);
 int terms_field();
 void take_terms(invoice_block&, const std::string& code);  // shows them, and all that follows from them
 bool may_not_charge(const record_buffer* customer);

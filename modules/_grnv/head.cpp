@@ -548,7 +548,7 @@ static void follow_department(const invoice_block& m, const record_buffer* credi
   composite_account to;
   for (int n = 1; credited && n < to.parts; ++n) to[n] = occ_value(credited, seed_invoice::value::centres, n);
   if (!to.centres[0]) to = usual_department(m);
-  if (m.doc_address) move_centres(m, to);
+  if (m.doc_address) move_to_centres(posted_accounts(m), centres_in(m.own.centres), to);
   take_centres(m.own.centres, to);
   m.own.centres.put(account_text(to));
 }

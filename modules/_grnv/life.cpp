@@ -342,7 +342,7 @@ void copied(document_block& b) {
   note_copied_head(m);
   m.agreed_tax = {};
   m.taxed_otherwise.is_noted = false;
-  move_centres(m, {});  // they follow the head's again
+  move_to_centres(posted_accounts(m), centres_in(m.own.centres), {});  // they follow the head's again
   m.prior_paid = 0;
   m.agreed = {};  // a sale of the till is paid anew
   m.tendered_total = 0;

@@ -22,27 +22,22 @@ static void follow_centres(field at, const composite_account& a, int line) {
   at.put_account(cost, line);
 }
 
-static std::vector<field> posted_accounts(const invoice_block& m) {
-  return {m.at.account,      m.own.cost_account, m.own.stock_account, m.own.fee_income,
-          m.own.fee_expense, m.own.tax_account,  m.own.cash_account,  m.at.receivable_account};
-}
-
-void move_centres(const invoice_block& m, const composite_account& to) {
-  const composite_account before = centres_in(m.own.centres);
-  const auto move_column = [&](field column, const auto& own_account) {
-    std::vector<int> own;  // the seed has these centres itself
-    for (int line = last_line(m); line > 0; --line) {
-      const composite_account a = own_account(line);
-      if (a.centres[0] && a == column.account(line)) own.push_back(line);
-    }
-    move_to_centres(column, before, to, own);
+std::vector<posted_account> posted_accounts(const invoice_block& m) {
+  const auto column = [&](field at, const auto& account_of_seed_on) {
+    posted_account a(at);
+    for (int line = last_line(m); line > 0; --line)
+      if (const composite_account own = account_of_seed_on(line); own.centres[0] && own == at.account(line))
+        a.in_own_centres.push_back(line);
+    return a;
   };
-  move_column(m.at.account, [&](int line) { return account_of_seed(m, line); });
-  move_column(m.own.cost_account, [&](int line) { return cost_account_of(m, goods_of(m, line)); });
-  move_column(m.own.stock_account, [&](int line) { return stock_account_of(m, goods_of(m, line)); });
-  for (const field at :
-       {m.own.fee_income, m.own.fee_expense, m.own.tax_account, m.own.cash_account, m.at.receivable_account})
-    move_to_centres(at, before, to);
+  return {column(m.at.account, [&](int line) { return account_of_seed(m, line); }),
+          column(m.own.cost_account, [&](int line) { return cost_account_of(m, goods_of(m, line)); }),
+          column(m.own.stock_account, [&](int line) { return stock_account_of(m, goods_of(m, line)); }),
+          m.own.fee_income,
+          m.own.fee_expense,
+          m.own.tax_account,
+          m.own.cash_account,
+          m.at.receivable_account};
 }
 
 // The field of an account in the foot was emptied: it has the usual one again. False: it isn't one of those.
@@ -75,9 +70,7 @@ int account_field() {
     return 0;
   }
   if (f == m.own.centres) {
-    if (!fit_typed_accounts(m, m.account_refused, f, a, posted_accounts(m))) return 0;
-    if (m.doc_address) move_centres(m, a);
-    take_centres(f, a);
+    take_typed_centres(m, m.account_refused, f, a, posted_accounts(m));
     return 0;
   }
   if (a == composite_account{} && put_usual_account(m, f)) return 0;

@@ -389,8 +389,9 @@ static void renew_accounts(const purchase_block& m, const std::vector<int>& line
 
 void take_account_above(purchase_block& m, int line) {
   const field column = m.at.account;
-  while (--line > 0 && (!is_typed(column, line) || is_of_stock(m, column.link(line)))) continue;
-  if (line > 0) m.line_account = column.account(line);
+  do line = account_typed_above(column, line);
+  while (line && is_of_stock(m, column.link(line)));
+  if (line) m.line_account = column.account(line);
 }
 
 // The last one that was typed holds for what follows, but not where the clerk takes it away.

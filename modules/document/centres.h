@@ -30,20 +30,6 @@ inline bool fits_account(const composite_account& a, const composite_account& no
   return false;
 }
 
-// Accounts that were typed before the centres of the head are held to those as if they had been typed after
-// them.
-inline bool fit_typed_accounts(const document_block& b, refusal& refused, field head,
-                               const composite_account& now, const std::vector<field>& accounts) {
-  for (const field at : accounts)
-    for (int line = 1; line <= at.lines(); ++line) {
-      if (!at.link(line) || !is_typed(at, line)) continue;
-      const composite_account typed = at.account(line),
-                              a = b.doc_address ? moved_to_centres(typed, centres_in(head), now) : typed;
-      if (!fits_account(a, now, refused, head)) return false;
-    }
-  return true;
-}
-
 // Those of documents whose head has none.
 inline composite_account companys_centre() { return {.centres = {get_global_record()->default_centre}}; }
 
@@ -88,4 +74,34 @@ inline void move_to_centres(field accounts, const composite_account& before, con
                             const std::vector<int>& but = {}) {
   move_accounts(
       accounts, [&](const composite_account& a) { return moved_to_centres(a, before, now); }, but);
+}
+
+// An account that a document is posted with, or a column of them. In some lines it may have the head's
+// centres from its item, say: those stay when the head's are put right.
+struct posted_account {
+  posted_account(field f, std::vector<int> lines = {}) : at(f), in_own_centres(std::move(lines)) {}
+  field at;
+  std::vector<int> in_own_centres;
+};
+
+inline void move_to_centres(const std::vector<posted_account>& accounts, const composite_account& before,
+                            const composite_account& now) {
+  for (const posted_account& a : accounts) move_to_centres(a.at, before, now, a.in_own_centres);
+}
+
+// The centres `now` were typed into the head. Accounts that were typed before them are held to those as if
+// they had been typed after them: false, after a message, when one doesn't allow them.
+inline bool take_typed_centres(const document_block& b, refusal& refused, field head,
+                               const composite_account& now, const std::vector<posted_account>& accounts) {
+  const composite_account before = centres_in(head);
+  for (const posted_account& a : accounts)
+    for (int line = 1; line <= a.at.lines(); ++line) {
+      if (!a.at.link(line) || !is_typed(a.at, line)) continue;
+      const composite_account typed = a.at.account(line);
+      if (!fits_account(b.doc_address ? moved_to_centres(typed, before, now) : typed, now, refused, head))
+        return false;
+    }
+  if (b.doc_address) move_to_centres(accounts, before, now);
+  take_centres(head, now);
+  return true;
 }

@@ -175,6 +175,11 @@ bool is_typed(field f, int line) {
   return std::ranges::any_of(marks_on(at, line), [&](const typed_mark& m) { return m.is_of(now); });
 }
 
+int account_typed_above(field accounts, int line) {
+  while (--line > 0 && !(accounts.link(line) && is_typed(accounts, line))) continue;
+  return std::max(line, 0);
+}
+
 std::string marks_of(const char* label, const std::string& text) { return as_text({label, in_short(text)}); }
 
 bool was_typed(field f, int line) {

@@ -22,6 +22,7 @@ bool is_typed(field, int line = 1);   // and it stands there still
 // with the right name.
 bool is_emptied(field, int line = 1);
 bool was_typed(field, int line = 1);  // what the current field showed until he typed over it
+int account_typed_above(field, int line);  // the nearest line where he has typed one; 0: none
 bool is_typed_after(field, field other, int line = 1);
 // One of them is being typed, and neither was before, or was emptied. `other` is emptied along with `f`.
 bool is_first_typed(field, field other, int line = 1);

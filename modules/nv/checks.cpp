@@ -361,7 +361,7 @@ void put_credited(nv_block& m, mlDMA address) {
   renew_accounts(m, typed);
   if (!m.own.centres || !(centres_in(m.own.centres) == department_of(former.get()))) return;
   const composite_account department = department_of(now.get());
-  move_centres(m, department);
+  move_to_centres(posted_accounts(m), centres_in(m.own.centres), department);
   take_centres(m.own.centres, department);
   m.own.centres.put(account_text(department));
 }

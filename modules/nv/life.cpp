@@ -104,7 +104,7 @@ void copied(document_block& b) {
   const bool has_typed_rate = std::abs(m.tax_rate - m.places_rate) >= stored_to;
   if (has_typed_rate) mark_typed(m.at.tax_rate);
   m.tax_rate_override = 0;
-  move_centres(m, {});  // they follow the head's again
+  move_to_centres(posted_accounts(m), centres_in(m.own.centres), {});  // they follow the head's again
   if (!(m.terms.flags & terms_flag::paid_at_once)) clear_money(m, m.own.cash);
   if (m.at_till) enter_tender(m);
   calculate_totals(m, totals::tax_as_it_stands);

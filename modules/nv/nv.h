@@ -12,6 +12,7 @@
 // without arguments are exports (exports.cpp) and work on the current field.
 #pragma once
 #include "build.h"
+#include "modules/document/centres.h"
 #include "modules/selling/selling.h"
 #include "modules/till/till.h"
 
@@ -98,7 +99,7 @@ void day_typed(nv_block&);    // and new prices
 
 // terms.cpp
 int account_field();
-void move_centres(nv_block&, const composite_account& to);
+std::vector<posted_account> posted_accounts(nv_block&);
 int terms_field();
 std::string read_terms(nv_block&, const std::string& code);  // into `terms`; their description
 void take_terms(nv_block&, const std::string& code);         // shows them, and all that follows from them

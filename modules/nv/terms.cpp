@@ -37,18 +37,10 @@ static bool keep_job_billed(const nv_block& m, composite_account& a, int line) {
   return true;
 }
 
-static std::vector<field> posted_accounts(const nv_block& m) {
-  return {m.at.sales_account, m.at.cost_account,  m.at.stock_account,
-          m.own.tax_account,  m.own.cash_account, m.at.receivable_account};
-}
-
-void move_centres(nv_block& m, const composite_account& to) {
-  const composite_account before = centres_in(m.own.centres);
+std::vector<posted_account> posted_accounts(nv_block& m) {
   const std::vector<int> own = lines_in_own_centres(m);
-  for (const field column : {m.at.sales_account, m.at.cost_account, m.at.stock_account})
-    move_to_centres(column, before, to, own);
-  for (const field at : {m.own.tax_account, m.own.cash_account, m.at.receivable_account})
-    move_to_centres(at, before, to);
+  return {{m.at.sales_account, own}, {m.at.cost_account, own}, {m.at.stock_account, own},
+          m.own.tax_account,         m.own.cash_account,       m.at.receivable_account};
 }
 
 // The field of an account was emptied: it has the usual one again, whatever was mistyped there.
@@ -79,9 +71,7 @@ int account_field() {
     return 0;
   }
   if (f == m.own.centres) {
-    if (!fit_typed_accounts(m, m.account_refused, f, a, posted_accounts(m))) return 0;
-    if (m.doc_address) move_centres(m, a);
-    take_centres(f, a);
+    if (!take_typed_centres(m, m.account_refused, f, a, posted_accounts(m))) return 0;
   } else if (f == m.at.sales_account) {
     if (keep_job_billed(m, a, line)) f.put(account_text(a), line);
     if (line_account_typed(m, a, line)) calculate_totals(m, totals::tax_from_rate);

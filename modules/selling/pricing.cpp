@@ -241,9 +241,9 @@ static void begin_with_usual_account(sale_block& m, mlDMA customer) {
 }
 
 bool take_account_above(sale_block& m, int line) {
-  while (--line > 0 && !is_typed(m.at.sales_account, line)) continue;
-  if (line > 0) m.last_line_account = m.at.sales_account.account(line);
-  return line > 0;
+  const int typed = account_typed_above(m.at.sales_account, line);
+  if (typed) m.last_line_account = m.at.sales_account.account(typed);
+  return typed;
 }
 
 // A mistyped account holds no longer for what is sold next: that has the one that was typed above, or else

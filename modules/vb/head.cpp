@@ -28,15 +28,8 @@ int name_field() {
   return 0;
 }
 
-static std::vector<field> posted_accounts(const vb_block& m) {
-  return {m.at.account, m.at.header_account, m.bill.freight_account};
-}
-
-// The centres are for all accounts that have none.
-void move_centres(const vb_block& m, const composite_account& to) {
-  const composite_account before = centres_in(m.own.centres);
-  move_to_centres(m.at.account, before, to, lines_in_own_centres(m));
-  for (const field at : {m.at.header_account, m.bill.freight_account}) move_to_centres(at, before, to);
+std::vector<posted_account> posted_accounts(const vb_block& m) {
+  return {{m.at.account, lines_in_own_centres(m)}, m.at.header_account, m.bill.freight_account};
 }
 
 // Whoever empties what a line is billed to wants the item's own.
@@ -58,9 +51,7 @@ int account_field() {
   }
   composite_account a;
   if (!look_up_account(m, m.account_refused, look_up::empty_ok | account_look_up::only_centres, a)) return 0;
-  if (!fit_typed_accounts(m, m.account_refused, m.own.centres, a, posted_accounts(m))) return 0;
-  if (m.doc_address) move_centres(m, a);
-  take_centres(m.own.centres, a);
+  take_typed_centres(m, m.account_refused, m.own.centres, a, posted_accounts(m));
   return 0;
 }
 

@@ -78,7 +78,7 @@ void copied(document_block& b) {
   m.paid_settled = false;
   part_from_order(purchase_orders, m, m.own.order, m.at.ordered, m.own.received);
   take_lines_as_from(m, m.own.order.link());
-  move_centres(m, {});  // they follow the head's again
+  move_to_centres(posted_accounts(m), centres_in(m.own.centres), {});  // they follow the head's again
   renew_due_date(m);
   settle_paid(m);
 }

@@ -5,6 +5,7 @@
 #pragma once
 #include "modules/buying/bills.h"
 #include "modules/buying/receipts.h"
+#include "modules/document/centres.h"
 #include "modules/document/journal.h"
 #include "modules/document/open_orders.h"
 #include "modules/document/records.h"
@@ -47,7 +48,7 @@ extern const document purchase_invoice;
 int date_field();
 int name_field();
 int account_field();
-void move_centres(const vb_block&, const composite_account& to);
+std::vector<posted_account> posted_accounts(const vb_block&);
 int terms_field();
 
 // orders.cpp
