@@ -67,20 +67,15 @@ std::uint32_t status_of(const filing& f) {
 
 void store_accounts(const order_block& m, record_buffer* screen, record_buffer* order) {
   const field accounts = m.at.account.in(screen);
-  for (int line = occ_count_values(screen, accounts); line; --line) {
-    const composite_account a = accounts.account(line);
-    for (int n = 0; n < a.parts; ++n)
-      if (a[n]) occ_put_value(order, value::line_account + n, line, a[n]);
-  }
+  for (int line = occ_count_values(screen, accounts); line; --line)
+    put_line_account_in(order, value::line_account, line, accounts.account(line));
 }
 
 void show_accounts(const order_block& m, const record_buffer* order) {
   account_texts known;
-  for (int line = occ_count_values(order, value::line_account); line; --line) {
-    composite_account a;
-    for (int n = 0; n < a.parts; ++n) a[n] = occ_value(order, value::line_account + n, line);
-    if (a.account) known.put(m.at.account, a, line);
-  }
+  for (int line = occ_count_values(order, value::line_account); line; --line)
+    if (const composite_account a = line_account_in(order, value::line_account, line); a.account)
+      known.put(m.at.account, a, line);
 }
 
 }

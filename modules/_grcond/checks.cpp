@@ -247,12 +247,7 @@ bool ask_about_sheet(document_block& b, deed what) {
 
 std::vector<mlDMA> linked_documents(const document_block& b) {
   std::vector<mlDMA> linked;
-  const auto add = [&](record_handle r, int field) {
-    for (int n = field ? occ_count_values(r, field) : 0; n; --n)
-      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link))
-        linked.push_back(link);
-  };
-  add(0, sheet_of(b).at.contract);
-  add(b.working_record, process::value::contract);
+  add_links(linked, 0, sheet_of(b).at.contract);
+  add_links(linked, b.working_record, process::value::contract);
   return linked;
 }

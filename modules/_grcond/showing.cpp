@@ -56,12 +56,8 @@ void show_loads(const sheet_block& m) {
 
 void show_charges(const sheet_block& m) {
   const charge_fields& c = m.charge;
-  for (int n = occ_count_values(m.working_record, value::charge_account); n; --n) {
-    composite_account a;
-    for (int part = 0; part < a.parts; ++part)
-      a[part] = occ_value(m.working_record, value::charge_account + part, n);
-    c.account.put_account(a, n);
-  }
+  for (int n = occ_count_values(m.working_record, value::charge_account); n; --n)
+    c.account.put_account(line_account_in(m.working_record, value::charge_account, n), n);
   for (int n = occ_count_values(m.working_record, value::charge_invoice); n; --n)
     c.billed.put_link(occ_value(m.working_record, value::charge_invoice, n), n);
   if (!c.in.empty()) c.clean.put_amount(c.in.number() - c.dirt.number() - c.screenings.number());
@@ -74,11 +70,8 @@ void show_charges(const sheet_block& m) {
     if (n && c.told.empty(n) && !c.billed.link(n)) mark_told_weight(m, n);
   const auto flags = fixed_int(m.working_record, process::fixed::flags);
   c.to_grower.put(flags & is::grower_charged ? "Y" : "N");
-  for (const auto& [at, stored] : {std::pair{c.debit, value::owed_on}, {c.credit, value::cleaning_income}}) {
-    composite_account a;
-    for (int part = 0; part < a.parts; ++part) a[part] = occ_value(m.working_record, stored, part + 1);
-    if (a.account) at.put_account(a);
-  }
+  for (const auto& [at, stored] : {std::pair{c.debit, value::owed_on}, {c.credit, value::cleaning_income}})
+    if (const composite_account a = account_in(m.working_record, stored); a.account) at.put_account(a);
   // As the first grower was charged; also for sheets that corrected a quantity. A voided one has its reversal
   // there.
   const mlDMA second = flags & is::voided ? 0 : occ_value(m.stored_entry, seed_entry::value::journal, 2);

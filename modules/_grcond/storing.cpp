@@ -44,9 +44,7 @@ void store_contracts(const sheet_block& m, const filing& f) {
 void store_charge_accounts(const sheet_block& m, const filing& f) {
   const field account = m.charge.account.in(f.screen.get());
   for (int n = m.charge.account ? occ_count_values(f.screen.get(), m.charge.account) : 0; n; --n)
-    for (int part = 0; part < composite_account::parts; ++part)
-      if (const mlDMA link = account.account(n)[part])
-        occ_put_value(f.record.get(), value::charge_account + part, n, link);
+    put_line_account_in(f.record.get(), value::charge_account, n, account.account(n));
 }
 
 // Where growers are charged: also while the sheet is voided, and its charges are gone.

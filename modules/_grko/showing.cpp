@@ -1,9 +1,9 @@
 // From the record onto the screen: what the description's fields don't copy.
 #include <bit>
 #include <cmath>
-#include "grkit/packages.h"
 #include "grkit/prices.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/seed_units.h"
 #include "modules/seed_sales/typed_head.h"
 #include "storing.h"
 #include "tables/name.h"
@@ -11,28 +11,11 @@
 using text = seed_order::text;
 using value = seed_order::value;
 
-static void show_packages(const order_block& m, const record_buffer* order) {
-  column packages, locations;
-  const column stored(order, text::package);
-  for (int line = 1; line <= stored.lines(); ++line) {
-    const packing p = SeparateHowpak(stored[line]);
-    packages.put(line, p.package);
-    locations.put(line, p.location);
-  }
-  packages.put_into(0, m.at.package);
-  locations.put_into(0, m.at.location);
-}
-
 static void show_accounts(const order_block& m, const record_buffer* order) {
-  composite_account head;
-  for (int n = 0; n < head.parts; ++n) head[n] = occ_value(order, value::account, n + 1);
-  m.at.receivable_account.put_account(head);
+  m.at.receivable_account.put_account(account_in(order, value::account));
   account_texts known;
-  for (int line = last_line(m); line; --line) {
-    composite_account a;
-    for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(order, value::line_account + n, line);
-    if (a.account) known.put(m.at.account, a, line);
-  }
+  for (int line = last_line(m); line; --line)
+    if (const composite_account a = account_on(order, line); a.account) known.put(m.at.account, a, line);
 }
 
 currency_figures figures_of(const order_block& m) {
@@ -64,12 +47,10 @@ std::string show_order(document_block& b) {
   m.tax_rate = std::llround(static_cast<double>(rate) * rate_one);
   m.at.tax_rate.put_number(m.tax_rate);
   note_tax(m);
-  show_packages(m, order);
+  show_packing(order, text::package, m.at.package, m.at.location);
   show_accounts(m, order);
   note_filed_head(m);
-  column counts(0, m.at.seed_count);
-  for (std::string& count : counts.texts) count = seedcount_show(count);
-  counts.put_into(0, m.at.seed_count);
+  show_seed_counts(order, text::seed_count, m.at.seed_count);
   show_lines_as_sold(m, order, of_orders);
   for (int line = last_line(m); line; --line)
     if (m.at.shipped.quantity(line) < 0 && !open_on_order(order, line)) m.at.shipped.put("0", line);

@@ -10,6 +10,7 @@
 #include "grkit/packages.h"
 #include "grkit/prices.h"
 #include "modules/seed_sales/orders.h"
+#include "modules/seed_sales/seed_units.h"
 #include "tables/seed_invoice.h"
 
 using text = seed_order::text;
@@ -17,33 +18,15 @@ using value = seed_order::value;
 
 namespace {
 
-// Lines -----------------------------------------------------------------------------------------------------
-
-void store_packages(const order_block& m, record_buffer* screen, record_buffer* order, int lines) {
-  const column packages(screen, m.at.package), locations(screen, m.at.location);
-  column places;
-  for (int line = 1; line <= lines; ++line) places.put(line, CombineHowpak(packages[line], locations[line]));
-  places.put_into(order, text::package);
-}
-
-void store_seed_counts(record_buffer* order) {
-  column counts(order, text::seed_count);
-  for (std::string& count : counts.texts) count = count.empty() ? "" : seedcount_store(count);
-  counts.put_into(order, text::seed_count);
-}
-
 // Accounts --------------------------------------------------------------------------------------------------
 
 void store_accounts(const order_block& m, record_buffer* screen, record_buffer* order, int lines) {
-  const composite_account head = m.at.receivable_account.in(screen).account();
-  for (int n = 0; n < head.parts; ++n)
-    if (head[n]) occ_put_value(order, value::account, n + 1, head[n]);
+  put_account_in(order, value::account, m.at.receivable_account.in(screen).account());
   constexpr int kept_parts = composite_account::parts - 1;  // lines have no jobs
   for (int line = lines; line; --line) {
     composite_account a = m.at.account.in(screen).account(line);
     if (a.account && !a.centres[0]) a.centres[0] = m.first_centre;
-    for (int n = 0; n < kept_parts; ++n)
-      if (a[n]) occ_put_value(order, value::line_account + n, line, a[n]);
+    put_line_account_in(order, value::line_account, line, a, kept_parts);
   }
 }
 
@@ -220,8 +203,8 @@ void complete_order(filing& f) {
   const int lines = std::max({occ_count_values(order, value::variety), occ_count(order, text::description),
                               occ_count(order, text::open), occ_count(order, text::unit_price)});
   number_lines(f.old_record.get(), order, text::line_number, text::last_number, lines);
-  store_packages(m, screen, order, lines);
-  store_seed_counts(order);
+  store_packing(screen, m.at.package, m.at.location, order, text::package);
+  store_seed_counts(order, text::seed_count);
   store_accounts(m, screen, order, lines);
   keep_ship_date(f);
   store_excess(f, lines);
@@ -263,20 +246,13 @@ bool unpost_order(filing& f, undo why) {
 }
 
 std::vector<mlDMA> linked_documents(const document_block& b) {
-  std::set<mlDMA> all;
-  const field sources = order_of(b).at.source, contracts = order_of(b).own.contract;
-  const auto add = [&](record_handle r, int field) {
-    for (int n = field ? occ_count_values(r, field) : 0; n; --n) all.insert(occ_value(r, field, n));
-  };
-  add(0, sources);
-  add(0, contracts);
-  add(b.working_record, value::source);
-  add(b.working_record, value::sales_contracts);
   const order_block& m = order_of(b);
+  std::vector<mlDMA> linked;
+  for (const field f : {m.at.source, m.own.contract}) add_links(linked, 0, f);
+  for (const int list : {value::source, value::sales_contracts}) add_links(linked, b.working_record, list);
   if (!retyped_lines(b.working_record, 0, m.own.line_number, m.at.item).empty())
-    add(b.working_record, value::followers);
+    add_links(linked, b.working_record, value::followers);
   for (int line = m.doc_address ? last_line(m) : 0; line; --line)
-    for (const shipped_line& l : shipped_instead(m, m.working_record, line)) all.insert(l.invoice);
-  all.erase(0);
-  return {all.begin(), all.end()};
+    for (const shipped_line& l : shipped_instead(m, m.working_record, line)) linked.push_back(l.invoice);
+  return linked;
 }

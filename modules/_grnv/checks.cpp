@@ -322,13 +322,8 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
   using value = seed_invoice::value;
   const invoice_block& m = invoice_of(b);
   std::vector<mlDMA> linked;
-  const auto add = [&](record_handle r, int field) {
-    for (int n = field ? occ_count_values(r, field) : 0; n; --n)
-      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link))
-        linked.push_back(link);
-  };
-  for (const field f : {m.at.source, m.at.credited, m.own.sheet}) add(0, f);
+  for (const field f : {m.at.source, m.at.credited, m.own.sheet}) add_links(linked, 0, f);
   for (const int list : {value::order, value::credited, value::sheet, value::cleaned, value::receipts})
-    add(b.working_record, list);
+    add_links(linked, b.working_record, list);
   return linked;
 }

@@ -134,7 +134,7 @@ void leave_ship_via(const invoice_block&, const std::string& wrong);  // likewis
 
 // terms.cpp: accounts, terms, and how a cash sale begins
 int account_field();
-std::vector<posted_account> posted_accounts(const invoice_block&);
+std::vector<posting_field> posted_accounts(const invoice_block&);
 int terms_field();
 void take_terms(invoice_block&, const std::string& code);  // shows them, and all that follows from them
 bool may_not_charge(const record_buffer* customer);

@@ -545,8 +545,7 @@ static composite_account usual_department(const invoice_block& m) {
 // What comes back goes to the department that has sold it, unless another one was typed.
 static void follow_department(const invoice_block& m, const record_buffer* credited) {
   if (is_typed(m.own.centres)) return;
-  composite_account to;
-  for (int n = 1; credited && n < to.parts; ++n) to[n] = occ_value(credited, seed_invoice::value::centres, n);
+  composite_account to = centres_in(credited, seed_invoice::value::centres);
   if (!to.centres[0]) to = usual_department(m);
   if (m.doc_address) move_to_centres(posted_accounts(m), centres_in(m.own.centres), to);
   take_centres(m.own.centres, to);

@@ -1,7 +1,6 @@
 // A stored invoice on the screen and in lists. Its amounts and accounts are those of its journal record.
 #include "alerts/alerts.h"
 #include "bookkit/bookkit.h"
-#include "grkit/packages.h"
 #include "modules/document/finding.h"
 #include "modules/document/terms.h"
 #include "modules/seed_sales/seed_units.h"
@@ -20,11 +19,7 @@ using fixed = seed_invoice::fixed;
 namespace {
 
 composite_account posted_account(const invoice_block& m, int posting_field, int line = 1) {
-  const int posting = static_cast<int>(number_in(m.working_record, posting_field, line));
-  composite_account a;
-  for (int n = 0; posting && n < a.parts; ++n) a[n] = occ_value(m.stored_tj, tj::value::account + n, posting);
-  a.account &= ~mlDMA{1};
-  return a;
+  return posted_account(m.stored_tj, static_cast<int>(number_in(m.working_record, posting_field, line)));
 }
 
 // The head --------------------------------------------------------------------------------------------------
@@ -43,13 +38,6 @@ void show_terms(invoice_block& m) {
   m.at.terms.put(text_upper(description));
 }
 
-void show_centres(const invoice_block& m) {
-  composite_account a;
-  for (int n = 1; n < a.parts; ++n) a[n] = occ_value(m.working_record, value::centres, n);
-  m.own.centres.put(account_text(a));
-  for (int n = 1; n < a.parts; ++n) m.own.centres.behind(n - 1).put_link(a[n]);
-}
-
 void show_credited(const invoice_block& m) {
   for (int n = occ_count_values(m.working_record, value::credited); n; --n) {
     const mlDMA address = occ_value(m.working_record, value::credited, n);
@@ -60,7 +48,7 @@ void show_credited(const invoice_block& m) {
 
 void show_head(invoice_block& m) {
   show_terms(m);
-  show_centres(m);
+  show_centres(m, m.own.centres, value::centres);
   show_credited(m);
   m.tax_rate = stored_tax_rate(m.working_record);
   m.at.tax_rate.put_number(m.tax_rate);
@@ -76,21 +64,6 @@ void show_head(invoice_block& m) {
 }
 
 // The lines -------------------------------------------------------------------------------------------------
-
-void show_columns(const invoice_block& m) {
-  const record_buffer* const invoice = m.working_record;
-  const column places(invoice, text::package);
-  column packages, locations, counts(invoice, text::seed_count);
-  for (int line = 1; line <= places.lines(); ++line) {
-    const packing p = SeparateHowpak(places[line]);
-    packages.put(line, p.package);
-    locations.put(line, p.location);
-  }
-  packages.put_into(0, m.at.package);
-  locations.put_into(0, m.at.location);
-  for (std::string& count : counts.texts) count = seedcount_show(count);
-  counts.put_into(0, m.at.seed_count);
-}
 
 void show_postings(const invoice_block& m) {
   const record_buffer* const invoice = m.working_record;
@@ -209,7 +182,8 @@ std::string show_invoice(document_block& b) {
   forget_customer(m);
   m.at_till = m.opened_at_till || letters_of(m.working_record) & invoice_flag::at_till;
   show_head(m);
-  show_columns(m);
+  show_packing(m.working_record, text::package, m.at.package, m.at.location);
+  show_seed_counts(m.working_record, text::seed_count, m.at.seed_count);
   show_lines_as_sold(m, m.working_record, of_invoices);
   show_postings(m);
   show_foot(m);

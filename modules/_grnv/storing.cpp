@@ -5,8 +5,8 @@
 #include "bookkit/bookkit.h"
 #include "cardpay/open_payments.h"
 #include "dataset/dataset.h"
-#include "grkit/packages.h"
 #include "modules/document/payments.h"
+#include "modules/seed_sales/seed_units.h"
 #include "tables/cr.h"
 #include "tables/process.h"
 #include "tables/tj.h"
@@ -52,13 +52,8 @@ void store_lines(const filing& f) {
       std::max({occ_count_values(invoice, value::variety), occ_count(invoice, text::description),
                 occ_count(invoice, text::ordered), occ_count(invoice, text::unit_price)});
   number_lines(invoice, text::line_number, lines);
-  const column packages(screen, m.at.package), locations(screen, m.at.location);
-  column places;
-  for (int line = 1; line <= lines; ++line) places.put(line, CombineHowpak(packages[line], locations[line]));
-  places.put_into(invoice, text::package);
-  column counts(invoice, text::seed_count);
-  for (std::string& count : counts.texts) count = count.empty() ? "" : seedcount_store(count);
-  counts.put_into(invoice, text::seed_count);
+  store_packing(screen, m.at.package, m.at.location, invoice, text::package);
+  store_seed_counts(invoice, text::seed_count);
   for (int line = 1; line <= lines; ++line)
     if (text_in(invoice, text::shipped, line).empty() && !text_in(invoice, text::ordered, line).empty())
       occ_put_text2(invoice, text::shipped, line, "0");

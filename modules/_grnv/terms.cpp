@@ -22,9 +22,9 @@ static void follow_centres(field at, const composite_account& a, int line) {
   at.put_account(cost, line);
 }
 
-std::vector<posted_account> posted_accounts(const invoice_block& m) {
+std::vector<posting_field> posted_accounts(const invoice_block& m) {
   const auto column = [&](field at, const auto& account_of_seed_on) {
-    posted_account a(at);
+    posting_field a(at);
     for (int line = last_line(m); line > 0; --line)
       if (const composite_account own = account_of_seed_on(line); own.centres[0] && own == at.account(line))
         a.in_own_centres.push_back(line);

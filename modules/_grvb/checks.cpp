@@ -128,13 +128,8 @@ bool may_undo_bill(document_block& b) {
 std::vector<mlDMA> linked_documents(const document_block& b) {
   const field orders = bill_of(b).own.order;
   std::vector<mlDMA> linked;
-  const auto add = [&](record_handle r, int field) {
-    for (int n = field ? occ_count_values(r, field) : 0; n; --n)
-      if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(linked, link))
-        linked.push_back(link);
-  };
-  add(0, orders);
-  add(b.working_record, seed_purchase::value::order);
-  add(b.working_record, seed_purchase::value::checks);
+  add_links(linked, 0, orders);
+  add_links(linked, b.working_record, seed_purchase::value::order);
+  add_links(linked, b.working_record, seed_purchase::value::checks);
   return linked;
 }

@@ -106,9 +106,8 @@ void offer_commission(bill_block& m, int line) {
   insert_line(m, at);
   const bool is_percentage = rate.text.find('/') == std::string::npos;
   m.at.description.put(name + commission_words + " " + rate.text + (is_percentage ? "%" : ""), at);
-  composite_account a = rate.account;
-  for (int n = 0; n < a.parts && !rate.account.account; ++n)
-    a[n] = occ_value(bought.get(), variety::value::commission + n, 1);
+  const composite_account a =
+      rate.account.account ? rate.account : line_account_in(bought.get(), variety::value::commission, 1);
   m.at.account.put_account(a.account ? a : m.tax_account, at);
   m.own.order.put_linked(m.own.order.text(line), m.own.order.link(line), at);
   put_commission(m, commission_of(m, rate.text, line), at);

@@ -135,8 +135,7 @@ bool accepts_vendor(bill_block& m, const record_buffer* order) {
 // Its own, if that can be, else that of the lot or variety.
 composite_account account_of(const bill_block& m, const record_buffer* order, int n,
                              const seed_goods& goods) {
-  composite_account a;
-  for (int part = 0; part < a.parts; ++part) a[part] = occ_value(order, value::line_account + part, n);
+  composite_account a = line_account_in(order, value::line_account, n);
   const bool fits = a.account && (keeps_stock(goods) || !is_inventory(a.account));
   if (!fits && goods) a = stock_account(m, goods);
   for (int part = 1; part < 5 && a.centres[0]; ++part)

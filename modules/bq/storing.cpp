@@ -22,17 +22,6 @@ std::uint32_t flags_of(const filing& f) {
                       : letters;
 }
 
-void store_header_account(const filing& f) {
-  const composite_account a = order_of(f.notes).at.header_account.in(f.screen.get()).account();
-  for (int n = 0; n < a.parts && a[n]; ++n) occ_put_value(f.record.get(), bq::value::account, n + 1, a[n]);
-}
-
-composite_account header_account(const record_buffer* order) {
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(order, bq::value::account, n + 1);
-  return a;
-}
-
 // Those that were typed, and that the costs don't make
 void store_amounts(const filing& f) {
   record_buffer* order = f.record.get();
@@ -74,7 +63,8 @@ bool store_order(filing& f) {
   if (text_in(order, bq::text::receipts_left).empty()) occ_put_text(order, bq::text::receipts_left, 0, "-1");
   cap_open_quantities(purchase_orders, order, f.old_record.get());
   store_accounts(purchase_orders, f, order_of(f.notes).at.account);
-  store_header_account(f);
+  put_account_in(f.record.get(), bq::value::account,
+                 order_of(f.notes).at.header_account.in(f.screen.get()).account());
   store_amounts(f);
   store_flags(f, flags_of(f));
   deliver_to_new_lines(purchase_orders, order, f.old_record.get(), receipts_of);
@@ -101,7 +91,8 @@ std::string show_order(document_block& b) {
   take_purchase_terms(m, terms_in(order, bq::text::terms, bq::fixed::terms_number));
   show_vendor(m, occ_value(order, bq::value::vendor, 1));
   if (m.own.receipts_left.text() == "-1") m.own.receipts_left.put("");
-  if (const composite_account a = header_account(order); a.account) m.at.header_account.put_account(a);
+  if (const composite_account a = account_in(order, bq::value::account); a.account)
+    m.at.header_account.put_account(a);
   show_lines(m);
   take_account_above(m, last_line(m) + 1);
   add_up(m);

@@ -54,21 +54,16 @@ bool is_amount_for_all(const seed_purchase_block& m, int line) {
 
 // The variety and its lot -----------------------------------------------------------------------------------
 
-static composite_account account_in(const record_buffer* r, int accounts, int centres, int place = 1) {
-  return {occ_value(r, accounts, place), {occ_value(r, centres, place)}};
-}
-
 composite_account stock_account(const seed_purchase_block& m, const seed_goods& goods) {
-  composite_account a;
   if (goods.has_class("NDP,OSM")) {  // a service is a cost, and so is a mix that is made to order
-    a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre,
-                   variety::accounts::cost);
-    return a.account ? a : m.line_account;
+    const auto of_variety = [&](int field) {
+      return occ_value(goods.variety(), field, variety::accounts::cost);
+    };
+    const mlDMA own = of_variety(variety::value::accounts);
+    return own ? composite_account{own, {of_variety(variety::value::account_centre)}} : m.line_account;
   }
-  for (const record_buffer* of : {goods.is_lot() ? goods.record() : nullptr, goods.parent()})
-    if (!a.account) a = account_in(of, lot::value::accounts, lot::value::account_centre);
-  if (!a.account) a = account_in(goods.variety(), variety::value::accounts, variety::value::account_centre);
-  return a.account ? a : m.inventory_account;
+  const composite_account own = account_of(goods, lot::accounts::inventory, variety::accounts::inventory);
+  return own.account ? own : m.inventory_account;
 }
 
 bool put_usual_seed_account(seed_purchase_block& m) {
@@ -410,24 +405,12 @@ static bulk_columns columns_of(const seed_line_columns& c) {
 
 void store_seed_lines(const seed_purchase_block& m, record_buffer* screen, const record_buffer* stored,
                       record_buffer* now, const seed_line_columns& c) {
-  const column packages(screen, m.seed.package), locations(screen, m.seed.location);
-  column places;
-  for (int line = std::max(packages.lines(), locations.lines()); line; --line)
-    places.put(line, CombineHowpak(packages[line], locations[line]));
-  places.put_into(now, c.package);
+  store_packing(screen, m.seed.package, m.seed.location, now, c.package);
   store_bulk(stored, now, columns_of(c));
 }
 
 void show_seed_lines(const seed_purchase_block& m, const record_buffer* r, const seed_line_columns& c) {
-  column packages, locations;
-  const column places(r, c.package);
-  for (int line = 1; line <= places.lines(); ++line) {
-    const packing p = SeparateHowpak(places[line]);
-    packages.put(line, p.package);
-    locations.put(line, p.location);
-  }
-  packages.put_into(0, m.seed.package);
-  locations.put_into(0, m.seed.location);
+  show_packing(r, c.package, m.seed.package, m.seed.location);
   for (int line = occ_count_values(r, c.lot); line; --line) {
     const auto pure = pure_line_in(r, columns_of(c), line);
     if (!pure) continue;

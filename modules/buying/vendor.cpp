@@ -44,12 +44,6 @@ record_ptr vendor_record(mlDMA name) {
   return get::read(T_VENDOR, occ_value(get::read(T_NAME, name).get(), name::value::vendor, 1));
 }
 
-static composite_account account_in(const record_buffer* vendor, int field) {
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(vendor, field, n + 1);
-  return a;
-}
-
 bool is_retained(const purchase_block& m) {
   const std::string text = in_capitals(m.at.description.text());
   return seed_mode() && (text == "RETAINS" || text.starts_with("RETAINS PAYABLE"));

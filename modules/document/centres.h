@@ -47,8 +47,7 @@ inline void store_centres(const filing& f, field head, int value) {
 }
 
 inline void show_centres(const document_block& b, field head, int value) {
-  composite_account a;
-  for (int n = 1; n < a.parts; ++n) a[n] = occ_value(b.working_record, value, n);
+  const composite_account a = centres_in(b.working_record, value);
   take_centres(head, a);
   head.put(account_text(a));
 }
@@ -76,25 +75,25 @@ inline void move_to_centres(field accounts, const composite_account& before, con
       accounts, [&](const composite_account& a) { return moved_to_centres(a, before, now); }, but);
 }
 
-// An account that a document is posted with, or a column of them. In some lines it may have the head's
-// centres from its item, say: those stay when the head's are put right.
-struct posted_account {
-  posted_account(field f, std::vector<int> lines = {}) : at(f), in_own_centres(std::move(lines)) {}
+// A field with an account that the document is posted to, or a column of them. In some lines it may have the
+// head's centres from its item, say: those stay when the head's are put right.
+struct posting_field {
+  posting_field(field f, std::vector<int> lines = {}) : at(f), in_own_centres(std::move(lines)) {}
   field at;
   std::vector<int> in_own_centres;
 };
 
-inline void move_to_centres(const std::vector<posted_account>& accounts, const composite_account& before,
+inline void move_to_centres(const std::vector<posting_field>& accounts, const composite_account& before,
                             const composite_account& now) {
-  for (const posted_account& a : accounts) move_to_centres(a.at, before, now, a.in_own_centres);
+  for (const posting_field& a : accounts) move_to_centres(a.at, before, now, a.in_own_centres);
 }
 
 // The centres `now` were typed into the head. Accounts that were typed before them are held to those as if
 // they had been typed after them: false, after a message, when one doesn't allow them.
 inline bool take_typed_centres(const document_block& b, refusal& refused, field head,
-                               const composite_account& now, const std::vector<posted_account>& accounts) {
+                               const composite_account& now, const std::vector<posting_field>& accounts) {
   const composite_account before = centres_in(head);
-  for (const posted_account& a : accounts)
+  for (const posting_field& a : accounts)
     for (int line = 1; line <= a.at.lines(); ++line) {
       if (!a.at.link(line) || !is_typed(a.at, line)) continue;
       const composite_account typed = a.at.account(line);

@@ -7,12 +7,12 @@
 // A field that the screen lacks is 0, and so is all behind it: it reads as empty and takes nothing. Fields of
 // the head have the one line 1. No amount passes through a binary fraction.
 #pragma once
-#include "composite_account.h"
 #include "corekit/corekit.h"
 #include "fixed_amount.h"
 #include "get/get.h"
 #include "pws.h"
 #include "screen/screen.h"
+#include "slotio/accounts.h"
 #include "slotio/items.h"
 #include "textops/textops.h"
 

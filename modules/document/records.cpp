@@ -42,6 +42,11 @@ bool remove_link(record_buffer* r, int field, mlDMA other) {
   return removed;
 }
 
+void add_links(std::vector<mlDMA>& to, record_handle r, int field) {
+  for (int n = field ? occ_count_values(r, field) : 0; n; --n)
+    if (const mlDMA link = occ_value(r, field, n); link && !std::ranges::count(to, link)) to.push_back(link);
+}
+
 amount number_lines(record_buffer* r, int field, int lines, amount last) {
   column numbers(r, field);
   for (int line = 1; line <= numbers.lines(); ++line) last = std::max(last, numbers.number(line));

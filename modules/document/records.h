@@ -55,6 +55,7 @@ void number_lines(const record_buffer* stored, record_buffer*, int field, int hi
 // The values of a field as a list of other records. True: it has changed.
 bool add_link(record_buffer*, int field, mlDMA, bool in_front = false);  // unless it is there
 bool remove_link(record_buffer*, int field, mlDMA);
+void add_links(std::vector<mlDMA>& to, record_handle, int field);  // each once; field 0: none
 
 // While a number is given out nobody else makes records of the table.
 struct table_lock {

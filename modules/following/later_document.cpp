@@ -766,8 +766,7 @@ bool later_document::move_again() {
 // Mostly nothing has become of it, and whoever has it on the screen isn't disturbed.
 bool later_document::write() {
   record_buffer* const journal = stored.journal.get();
-  for (int n = 1; at.centres && n < entry.usual.parts; ++n)
-    entry.usual[n] = occ_value(stored.record.get(), at.centres, n);
+  if (at.centres) entry.usual = centres_in(stored.record.get(), at.centres);
   if (!entry.usual.centres[0]) entry.usual.centres[0] = usual_centre_for(journal);
   settle_stored(b, stored.record.get(), at.settled, day_in(journal, tj::fixed::date), moved, entry);
   const bool is_as_before = !has_posted && entry.lines.empty();
@@ -777,7 +776,7 @@ bool later_document::write() {
     const composite_account a{
         line.account, {line.part[0], line.part[1], line.part[2], line.part[3]}, line.job};
     put_number_in(journal, tj::text::amount, ++posting, line.amount);
-    for (int n = 0; n < a.parts; ++n) occ_put_value(journal, tj::value::account + n, posting, a[n]);
+    put_line_account_in(journal, tj::value::account, posting, a);
   }
   return tj_write(b.database, journal) && rcwrtd(b.database, stored.record) &&
          (at.table != T_JN ||

@@ -82,12 +82,10 @@ bool check_job(document_block& base) {
 
 std::vector<mlDMA> linked_jobs(const document_block& base) {
   const job_block& b = job_of(base);
-  std::set<mlDMA> all{b.at.master.link(), occ_value(b.working_record, value::master, 1)};
-  for (int n = occ_count_values(b.working_record, value::sub_jobs); n; --n)
-    all.insert(occ_value(b.working_record, value::sub_jobs, n));
-  for (int line = b.at.sub_job.lines(); line; --line) all.insert(b.at.sub_job.link(line));
-  all.erase(0);
-  return {all.begin(), all.end()};
+  std::vector<mlDMA> all;
+  for (const field f : {b.at.master, b.at.sub_job}) add_links(all, 0, f);
+  for (const int list : {value::master, value::sub_jobs}) add_links(all, b.working_record, list);
+  return all;
 }
 
 bool store_job(filing& f) {

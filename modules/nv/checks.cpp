@@ -316,15 +316,12 @@ std::vector<mlDMA> linked_documents(const document_block& b) {
                             occ_value(credited_sale(m).get(), nv::value::job, 1),
                             occ_value(m.working_record, nv::value::order, 1)};
   for (const int list : {nv::value::credited, nv::value::billed, nv::value::receipts, nv::value::job})
-    for (int n = occ_count_values(m.working_record, list); n; --n)
-      linked.push_back(occ_value(m.working_record, list, n));
+    add_links(linked, m.working_record, list);
   return linked;
 }
 
 composite_account department_of(const record_buffer* invoice) {
-  composite_account a{0, {invoice ? 0 : get::global.default_centre}};
-  for (int n = 1; invoice && n < a.parts; ++n) a[n] = occ_value(invoice, nv::value::centres, n);
-  return a;
+  return invoice ? centres_in(invoice, nv::value::centres) : companys_centre();
 }
 
 static void leave_parts_of(const nv_block& m, const credited_parts& sold_for, int line) {

@@ -99,7 +99,7 @@ void day_typed(nv_block&);    // and new prices
 
 // terms.cpp
 int account_field();
-std::vector<posted_account> posted_accounts(nv_block&);
+std::vector<posting_field> posted_accounts(nv_block&);
 int terms_field();
 std::string read_terms(nv_block&, const std::string& code);  // into `terms`; their description
 void take_terms(nv_block&, const std::string& code);         // shows them, and all that follows from them

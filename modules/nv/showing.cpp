@@ -35,13 +35,6 @@ int posting_line(const record_buffer* invoice, int posting_field) {
   return static_cast<int>(number_in(invoice, posting_field));
 }
 
-composite_account posted_account(const nv_block& m, int posting) {
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(m.stored_tj, tj::value::account + n, posting);
-  a.account &= ~mlDMA{1};
-  return a;
-}
-
 // The head --------------------------------------------------------------------------------------------------
 
 void show_links(const nv_block& m, field at, int value) {
@@ -68,7 +61,7 @@ void show_order(nv_block& m) {
 bool is_charged(const nv_block& m) {
   const int posting = posting_line(m.working_record, nv::text::account_posting);
   if (!posting || !number_in(m.stored_tj, tj::text::amount, posting)) return false;
-  const record_ptr account = get::read(T_GL, posted_account(m, posting).account);
+  const record_ptr account = get::read(T_GL, posted_account(m.stored_tj, posting).account);
   return fixed_int(account.get(), gl::fixed::flags) & gl::flags::receivable;
 }
 
@@ -128,17 +121,17 @@ void show_postings(const nv_block& m, account_texts& accounts) {
   for (int line = 1; line <= std::max({sales.lines(), costs.lines(), prices.lines()}); ++line) {
     if (const auto n = static_cast<int>(sales.number(line))) {
       amounts.put_number(line, -posted.number(n) * sign_of(m));
-      accounts.put(m.at.sales_account, posted_account(m, n), line);
+      accounts.put(m.at.sales_account, posted_account(m.stored_tj, n), line);
     } else if (!prices[line].empty()) {
       accounts.put(m.at.sales_account, future_account(m, line), line);
     }
     if (const auto n = static_cast<int>(costs.number(line))) {
       unit_costs.put_number(
           line, unit_cost_of(posted.number(n), shipped.quantity(line, sign_of(m) * quantity_one)));
-      accounts.put(m.at.cost_account, posted_account(m, n), line);
+      accounts.put(m.at.cost_account, posted_account(m.stored_tj, n), line);
     }
     if (const auto n = static_cast<int>(stock.number(line)))
-      accounts.put(m.at.stock_account, posted_account(m, n), line);
+      accounts.put(m.at.stock_account, posted_account(m.stored_tj, n), line);
   }
   amounts.put_into(0, m.at.line_amount);
   unit_costs.put_into(0, m.at.cost);
@@ -187,7 +180,7 @@ void show_lines(nv_block& m) {
 // Gives the amount, as the screen shows it.
 amount show_posted(const nv_block& m, int posting, field sum, field account, const composite_account& usual,
                    int sign) {
-  account.put_account(posting ? posted_account(m, posting) : usual);
+  account.put_account(posting ? posted_account(m.stored_tj, posting) : usual);
   const amount shown = posting ? number_in(m.stored_tj, tj::text::amount, posting) * sign : 0;
   sum.put_amount(shown);
   return shown;

@@ -37,7 +37,7 @@ static bool keep_job_billed(const nv_block& m, composite_account& a, int line) {
   return true;
 }
 
-std::vector<posted_account> posted_accounts(nv_block& m) {
+std::vector<posting_field> posted_accounts(nv_block& m) {
   const std::vector<int> own = lines_in_own_centres(m);
   return {{m.at.sales_account, own}, {m.at.cost_account, own}, {m.at.stock_account, own},
           m.own.tax_account,         m.own.cash_account,       m.at.receivable_account};

@@ -39,9 +39,7 @@ composite_account default_account(const payment_block& b) {
   if (const int place = kind_of(b).usual) return company_account(b, place);
   const record_ptr name = get::read(T_NAME, b.at.name.link());
   const record_ptr vendor = get::read(T_VENDOR, occ_value(name.get(), name::value::vendor, 1));
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(vendor.get(), ap::value::purchase_account, n + 1);
-  return a;
+  return account_in(vendor.get(), ap::value::purchase_account);
 }
 
 composite_account usual_account(const payment_block& b, int line) {

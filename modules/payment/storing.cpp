@@ -111,10 +111,8 @@ bool check_payment(document_block& base) {
 std::vector<mlDMA> paid_invoices(const document_block& base) {
   const payment_block& b = payment_of(base);
   std::vector<mlDMA> all;
-  for (int n = occ_count_values(b.working_record, cr::value::paid); n; --n)
-    all.push_back(occ_value(b.working_record, cr::value::paid, n));
-  for (int line = b.at.invoice.lines(); line; --line) all.push_back(b.at.invoice.link(line));
-  for (int n = occ_count_values(0, b.at.orders); b.at.orders && n; --n) all.push_back(b.at.orders.link(n));
+  add_links(all, b.working_record, cr::value::paid);
+  for (const field f : {b.at.invoice, b.at.orders}) add_links(all, 0, f);
   return all;
 }
 

@@ -13,6 +13,7 @@
 #include "grkit/line_worth.h"
 #include "grkit/packages.h"
 #include "orders.h"
+#include "postings/postings.h"
 #include "sums.h"
 #include "tables/tj.h"
 #include "tables/variety.h"
@@ -208,11 +209,8 @@ std::vector<sold_part> sold_on(const seed_sale_block& m, const record_buffer* sa
 
 // Without the department, where that was the one of the whole invoice: a memo has its own in its head.
 composite_account account_on(const record_buffer* sale, const record_buffer* journal, int line) {
-  composite_account a, head;
-  const int posting = static_cast<int>(number_in(sale, text::sales_posting, line));
-  for (int n = 0; posting && n < a.parts; ++n) a[n] = occ_value(journal, tj::value::account + n, posting);
-  a.account &= ~mlDMA{1};
-  for (int n = 1; n < head.parts; ++n) head[n] = occ_value(sale, value::centres, n);
+  composite_account a = posted_account(journal, static_cast<int>(number_in(sale, text::sales_posting, line))),
+                    head = centres_in(sale, value::centres);
   if (!head.centres[0]) head.centres[0] = get_global_record()->default_centre;
   if (std::ranges::equal(a.centres, head.centres)) std::ranges::fill(a.centres, 0);
   return a;

@@ -20,12 +20,6 @@
 using text = seed_customer::text;
 using value = seed_customer::value;
 
-composite_account account_in(const record_buffer* customer, int field) {
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(customer, field, n + 1);
-  return a;
-}
-
 // His sales account may be a centre alone, or have only one: the account is the company's then.
 composite_account sales_account_of(const seed_sale_block& m, const record_buffer* customer) {
   composite_account own = account_in(customer, value::sales_account);

@@ -58,6 +58,5 @@ bool take_other_name(seed_sale_block&);
 // the first line stays with the others. Gives the lines whose fees follow.
 std::vector<int> end_user_deleted(seed_sale_block&, int line);
 
-composite_account account_in(const record_buffer*, int field);  // six values, one behind the other
 composite_account sales_account_of(const seed_sale_block&, const record_buffer* customer);
 std::string next_pallet_tag(const std::string&);                // they end in a check digit

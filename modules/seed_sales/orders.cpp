@@ -139,9 +139,7 @@ void note_asked_for(const seed_sale_block& m, std::span<const int> lines) {
 }
 
 composite_account account_on(const record_buffer* order, int line) {
-  composite_account a;
-  for (int n = 0; n < a.parts - 1; ++n) a[n] = occ_value(order, value::line_account + n, line);
-  return a;
+  return line_account_in(order, value::line_account, line, composite_account::parts - 1);
 }
 
 bool is_customers_own(const seed_sale_block& m, const record_buffer* order) {

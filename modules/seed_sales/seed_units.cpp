@@ -146,6 +146,38 @@ int location_field(document_block& b, field package, const seed_goods& goods) {
   return 0;
 }
 
+void store_packing(record_buffer* screen, field package, field location, record_buffer* r, int text) {
+  const column packages(screen, package), locations(screen, location);
+  column places;
+  for (int line = std::max(packages.lines(), locations.lines()); line; --line)
+    places.put(line, CombineHowpak(packages[line], locations[line]));
+  places.put_into(r, text);
+}
+
+void show_packing(const record_buffer* r, int text, field package, field location) {
+  const column places(r, text);
+  column packages, locations;
+  for (int line = 1; line <= places.lines(); ++line) {
+    const packing p = SeparateHowpak(places[line]);
+    packages.put(line, p.package);
+    locations.put(line, p.location);
+  }
+  packages.put_into(0, package);
+  locations.put_into(0, location);
+}
+
+void store_seed_counts(record_buffer* r, int text) {
+  column counts(r, text);
+  for (std::string& count : counts.texts) count = count.empty() ? "" : seedcount_store(count);
+  counts.put_into(r, text);
+}
+
+void show_seed_counts(const record_buffer* r, int text, field at) {
+  column counts(r, text);
+  for (std::string& count : counts.texts) count = seedcount_show(count);
+  counts.put_into(0, at);
+}
+
 static int compare_texts(seek_block& seek, const std::string& texts) {
   constexpr int whole_field = 1;
   seek.candidate_text = texts.c_str();

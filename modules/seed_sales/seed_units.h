@@ -39,8 +39,14 @@ void offer_package(field package, field location, const seed_goods&, const std::
 // Whoever empties one of them means the usual again: seed without a place is missed where it lies.
 void offer_place_again(field package, field location, const seed_goods&, int line);
 int location_field(document_block&, field package, const seed_goods&);  // the current field
-// With a search key. Package and location stand in one column of the record, "50LB BAG:WH2"; `part` is the
-// one that somebody looks for.
+
+// Package and location stand in one column of the record, "50LB BAG:WH2", and in two of the screen.
+void store_packing(record_buffer* screen, field package, field location, record_buffer*, int text);
+void show_packing(const record_buffer*, int text, field package, field location);
+// Seeds in a pound, which the record keeps in another form.
+void store_seed_counts(record_buffer*, int text);
+void show_seed_counts(const record_buffer*, int text, field);
+// With a search key for one of the two `part`s.
 int compare_places(seek_block&, const record_buffer*, int text, std::string packing::*part);
 // Orders for the crop year 2027 may say 27, and so may the key.
 int compare_crop_year(seek_block&, const std::string& told);

@@ -17,12 +17,6 @@
 
 namespace {
 
-composite_account head_of_sale(const record_buffer* sale, int centres) {
-  composite_account a;
-  for (int n = 1; n < a.parts; ++n) a[n] = occ_value(sale, centres, n);
-  return a;
-}
-
 composite_account posted_to(const record_buffer* journal, amount posting) {
   composite_account a;
   if (posting) trnaccount(journal, static_cast<int>(posting), &a, nullptr, 0);
@@ -152,8 +146,8 @@ composite_account with_usual_centre(composite_account a) {
 
 bool follow_sale(const filing& f, const credited_invoice& invoice) {
   if (!f.old_record) return true;
-  const corrected_account head{head_of_sale(f.old_record.get(), invoice.centres),
-                               head_of_sale(f.record.get(), invoice.centres)};
+  const corrected_account head{centres_in(f.old_record.get(), invoice.centres),
+                               centres_in(f.record.get(), invoice.centres)};
   const corrected_account tax{
       posted_to(f.notes.stored_tj, number_in(f.old_record.get(), nv::text::tax_posting)),
       posted_to(journal_of(f.record.get()).get(), number_in(f.record.get(), nv::text::tax_posting))};
@@ -164,7 +158,7 @@ bool follow_sale(const filing& f, const credited_invoice& invoice) {
     posted_memo memo(f.notes.database, head_of(stored.get())->address);
     if (!memo.record || !memo.journal) return false;
     if (keeps_to_period(f.notes) && outside_period(day_in(memo.journal.get(), tj::fixed::date))) continue;
-    const composite_account own = head_of_sale(memo.record.get(), invoice.centres);
+    const composite_account own = centres_in(memo.record.get(), invoice.centres);
     const bool goes_along = own == head.before && !(head.now == head.before);
     memo.follow(goes_along ? corrected_account{with_usual_centre(head.before), with_usual_centre(head.now)}
                            : corrected_account{with_usual_centre(own), with_usual_centre(own)},
@@ -201,9 +195,9 @@ struct sold_line {
 std::vector<sold_line> accounts_of(const record_buffer* sale, const memo_accounts& at,
                                    const std::vector<int>& lines) {
   const record_ptr journal = journal_of(sale);
-  std::vector<sold_line> all{{0,
-                              {head_of_sale(sale, at.centres),
-                               posted_to(journal.get(), number_in(sale, nv::text::account_posting))}}};
+  std::vector<sold_line> all{
+      {0,
+       {centres_in(sale, at.centres), posted_to(journal.get(), number_in(sale, nv::text::account_posting))}}};
   for (const int line : lines) {
     all.push_back({line});
     for (const int posting : at.postings)

@@ -78,12 +78,6 @@ void forget_conditions(sale_block& m) {
   forget_names(m.at.ship_to);
 }
 
-static composite_account account_in(const record_buffer* customer, int field) {
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(customer, field, n + 1);
-  return a;
-}
-
 void take_sales_accounts(sale_block& m, const record_buffer* customer) {
   text_copy_max(m.account_mask, occ_text(customer, ar::text::account_mask, 1), sizeof m.account_mask - 1);
   m.last_line_account = {};

@@ -151,15 +151,11 @@ void store_order(const filing& f, const sale_block& m) {
   }
   store_agreed_totals(m, order, ko::text::agreed_totals);
   store_accounts(sales_orders, f, m.at.sales_account);
-  const composite_account head = m.at.receivable_account.in(f.screen.get()).account();
-  for (int n = 0; n < head.parts; ++n)
-    if (head[n]) occ_put_value(order, ko::value::account, n + 1, head[n]);
+  put_account_in(order, ko::value::account, m.at.receivable_account.in(f.screen.get()).account());
 }
 
 static void show_receivable_account(const sale_block& m) {
-  composite_account head;
-  for (int n = 0; n < head.parts; ++n) head[n] = occ_value(m.working_record, ko::value::account, n + 1);
-  m.at.receivable_account.put_account(head);
+  m.at.receivable_account.put_account(account_in(m.working_record, ko::value::account));
 }
 
 void show_head_again(const sale_block& m, const record_buffer* customer) {

@@ -2,6 +2,7 @@
 #include <cmath>
 #include "dataset/dataset.h"
 #include "grkit/packages.h"
+#include "modules/seed_sales/seed_units.h"
 #include "seedstock/varieties.h"
 #include "sheets_inside.h"
 #include "tables/lot.h"
@@ -26,12 +27,6 @@ bool is_same_package(const seed_unit& a, const seed_unit& b) {
 
 seed_unit sheet_line::in_unit() const { return {unit.empty() ? "L" : unit, SeparateHowpak(place).package}; }
 
-static composite_account account_in(const record_buffer* r, int first, int line) {
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(r, first + n, line);
-  return a;
-}
-
 std::vector<sheet_line> sheet_lines(const record_buffer* sheet, sheet_side side) {
   const sheet_columns& c = columns_of(side);
   std::vector<sheet_line> lines(
@@ -48,15 +43,10 @@ std::vector<sheet_line> sheet_lines(const record_buffer* sheet, sheet_side side)
                     .unit = units[n],
                     .place = places[n],
                     .classes = classes[n],
-                    .account = account_in(sheet, c.account, n),
-                    .offset = account_in(sheet, c.offset, n),
+                    .account = line_account_in(sheet, c.account, n),
+                    .offset = line_account_in(sheet, c.offset, n),
                     .moved = moved[n]};
   return lines;
-}
-
-static void put_account_in(record_buffer* r, int first, int line, const composite_account& a) {
-  for (int n = 0; n < a.parts; ++n)
-    if (a[n]) occ_put_value(r, first + n, line, a[n]);
 }
 
 static void empty_values(record_buffer* r, int field) {
@@ -75,8 +65,8 @@ void put_sheet_lines(record_buffer* sheet, sheet_side side, const std::vector<sh
     const sheet_line& l = lines[n - 1];
     if (l.variety) occ_put_value(sheet, c.variety, n, l.variety);
     if (l.lot) occ_put_value(sheet, c.lot, n, l.lot);
-    put_account_in(sheet, c.account, n, l.account);
-    put_account_in(sheet, c.offset, n, l.offset);
+    put_line_account_in(sheet, c.account, n, l.account);
+    put_line_account_in(sheet, c.offset, n, l.offset);
     if (l.quantity) quantities.put_number(n, l.quantity);
     if (l.cost) costs.put_number(n, l.cost);
     units.put(n, l.unit);
@@ -156,18 +146,14 @@ void store_sheet_side(const sheet_fields& at, record_buffer* screen, record_buff
   const sheet_columns& c = columns_of(side);
   const auto in = [&](field f) { return f.in(screen); };
   store_quantities(at.quantity, screen, sheet, c.quantity);
-  const column packages(screen, at.package), locations(screen, at.location);
-  column places;
-  for (int n = std::max(packages.lines(), locations.lines()); n; --n)
-    places.put(n, CombineHowpak(packages[n], locations[n]));
-  places.put_into(sheet, c.package);
+  store_packing(screen, at.package, at.location, sheet, c.package);
   for (int n = occ_count_values(screen, at.item); n; --n) {
     const mlDMA variety = in(at.item).link(n), lot = in(at.lot()).link(n);
     if (!variety) continue;
     occ_put_value(sheet, c.variety, n, variety);
     if (lot) occ_put_value(sheet, c.lot, n, lot);
-    put_account_in(sheet, c.account, n, in(at.account).account(n));
-    put_account_in(sheet, c.offset, n, in(at.offset).account(n));
+    put_line_account_in(sheet, c.account, n, in(at.account).account(n));
+    put_line_account_in(sheet, c.offset, n, in(at.offset).account(n));
   }
 }
 

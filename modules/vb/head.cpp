@@ -28,7 +28,7 @@ int name_field() {
   return 0;
 }
 
-std::vector<posted_account> posted_accounts(const vb_block& m) {
+std::vector<posting_field> posted_accounts(const vb_block& m) {
   return {{m.at.account, lines_in_own_centres(m)}, m.at.header_account, m.bill.freight_account};
 }
 

@@ -198,12 +198,6 @@ void tell_again(const vb_block& m, std::vector<brought_line> brought) {
 
 // Head ------------------------------------------------------------------------------------------------------
 
-composite_account header_account(const record_buffer* order) {
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(order, bq::value::account, n + 1);
-  return a;
-}
-
 std::string terms_of(const record_buffer* order) {
   return terms_in(order, bq::text::terms, bq::fixed::terms_number);
 }
@@ -214,7 +208,8 @@ void copy_terms(vb_block& m, const record_buffer* order, const record_buffer* wr
                     due_date = wrong && has_typed_due_date(m) ? m.at.due_date.text() : "";
   take_purchase_terms(m, terms_of(order));
   renew_due_date(m);
-  if (const composite_account a = header_account(order); a.account) m.at.header_account.put_account(a);
+  if (const composite_account a = account_in(order, bq::value::account); a.account)
+    m.at.header_account.put_account(a);
   keep_typed_terms(m, typed, due_date);
 }
 

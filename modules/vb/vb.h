@@ -48,7 +48,7 @@ extern const document purchase_invoice;
 int date_field();
 int name_field();
 int account_field();
-std::vector<posted_account> posted_accounts(const vb_block&);
+std::vector<posting_field> posted_accounts(const vb_block&);
 int terms_field();
 
 // orders.cpp

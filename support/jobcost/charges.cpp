@@ -109,14 +109,6 @@ constexpr struct {
 
 // The accounts of work in progress --------------------------------------------------------------------------
 
-composite_account account_in(const record_buffer* journal, int posting) {
-  constexpr mlDMA mark = 1;  // of an account that was chosen by hand
-  composite_account a;
-  for (int n = 0; n < a.parts; ++n) a[n] = occ_value(journal, tj::value::account + n, posting);
-  a.account &= ~mark;
-  return a;
-}
-
 // The ticket's entry has three posting lines for each line that costs a job something, the debit first.
 composite_account labour_account(int db, const record_buffer* ticket, const job_charge& charge) {
   if (!occ_value(ticket, timeticket::value::job, charge.line)) return {};
@@ -128,19 +120,19 @@ composite_account labour_account(int db, const record_buffer* ticket, const job_
       posting += 3;
   const bool is_there = !(fixed_int(journal.get(), tj::fixed::flags) & tj::flags::voided) &&
                         number_in(journal.get(), tj::text::amount, posting) == charge.booked;
-  return is_there ? account_in(journal.get(), posting) : composite_account{};
+  return is_there ? posted_account(journal.get(), posting) : composite_account{};
 }
 
 // Behind the lines that credit the stock stands one for each job that debits its work in progress.
 composite_account stock_account(int db, const record_buffer* entry, const job_charge& charge) {
   const record_ptr journal = journal_of(db, entry, jn::value::journal);
   const composite_account taken =
-      account_in(journal.get(), posting_of(entry, jn::text::line_posting, charge.line));
+      posted_account(journal.get(), posting_of(entry, jn::text::line_posting, charge.line));
   int posting = 0;
   for (int n = occ_count(entry, jn::text::line_posting); n; --n)
     posting = std::max(posting, posting_of(entry, jn::text::line_posting, n));
   while (++posting <= occ_count(journal.get(), tj::text::amount)) {
-    composite_account debited = account_in(journal.get(), posting);
+    composite_account debited = posted_account(journal.get(), posting);
     const mlDMA account = std::exchange(debited.account, taken.account);
     if (debited != taken) continue;
     debited.account = account;
@@ -150,8 +142,8 @@ composite_account stock_account(int db, const record_buffer* entry, const job_ch
 }
 
 composite_account purchase_account(int db, const record_buffer* invoice, const job_charge& charge) {
-  return account_in(journal_of(db, invoice, vb::value::journal).get(),
-                    posting_of(invoice, vb::text::line_posting, charge.line));
+  return posted_account(journal_of(db, invoice, vb::value::journal).get(),
+                        posting_of(invoice, vb::text::line_posting, charge.line));
 }
 
 composite_account account_in_progress(int db, charge_kind kind, const record_buffer* document,
@@ -227,7 +219,7 @@ struct billing_invoice {
   // Accounts stay where somebody has chosen them on the invoice. `former`: that of the charge.
   void put_sales_account(int line, mlDMA account, mlDMA former) {
     const int posting = posting_of(invoice, nv::text::sales_posting, line);
-    const bool is_of_charge = posting && former && account_in(journal.get(), posting).account == former;
+    const bool is_of_charge = posting && former && posted_account(journal.get(), posting).account == former;
     if (!is_of_charge || !account || account == former) return;
     occ_put_value(journal.get(), tj::value::account, posting, account);
     changed = true;
@@ -243,7 +235,7 @@ struct billing_invoice {
   void put_cost(int line, amount cost, const composite_account& in_progress, mlDMA cost_account,
                 std::optional<mlDMA> former) {
     const int posting = posting_of(invoice, nv::text::cost_posting, line);
-    const composite_account posted = account_in(journal.get(), posting);
+    const composite_account posted = posted_account(journal.get(), posting);
     const bool stays = posting && !(former && posted == with_centres_of_sale(line, *former));
     post(line, nv::text::cost_posting, cost, stays ? posted : with_centres_of_sale(line, cost_account));
     post(line, nv::text::stock_posting, -cost, in_progress);
@@ -276,7 +268,7 @@ struct billing_invoice {
       posting = occ_count(journal.get(), tj::text::amount) + 1;
       put_number_in(invoice, postings, line, posting);
     }
-    const bool moves = is_new || account_in(journal.get(), posting) != account;
+    const bool moves = is_new || posted_account(journal.get(), posting) != account;
     if (!moves && number_in(journal.get(), tj::text::amount, posting) == debit) return;
     occ_put_text2(journal.get(), tj::text::amount, posting, std::to_string(debit).c_str());
     for (int n = 0; moves && n < account.parts; ++n)
@@ -284,7 +276,7 @@ struct billing_invoice {
     changed = true;
   }
   composite_account with_centres_of_sale(int line, mlDMA account) const {
-    composite_account a = account_in(journal.get(), posting_of(invoice, nv::text::sales_posting, line));
+    composite_account a = posted_account(journal.get(), posting_of(invoice, nv::text::sales_posting, line));
     a.account = account ? account
                         : occ_value(record_ptr(rcone(db, defaults::record)).get(), defaults::value::accounts,
                                     defaults::accounts::cost_of_sales);

@@ -70,8 +70,7 @@ composite_account payroll_account(const pay_rules& rules, const record_buffer* e
 }
 
 composite_account wage_account(const pay_rules& rules, const record_buffer* employee) {
-  composite_account own;
-  for (int n = 0; n < own.parts; ++n) own[n] = occ_value(employee, emp::value::wage_account, n + 1);
+  const composite_account own = account_in(employee, emp::value::wage_account);
   return own.account ? chained(own) : company_account(rules, defaults::accounts::wages);
 }
 

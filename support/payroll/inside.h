@@ -2,6 +2,7 @@
 #pragma once
 #include "paycheck.h"
 #include "pws.h"
+#include "slotio/accounts.h"
 #include "slotio/items.h"
 
 // Rates: 4 decimals here, 2 to 4 on screens and in records.

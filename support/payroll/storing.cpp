@@ -600,8 +600,7 @@ paycheck read_paycheck(int db, const record_buffer* r, const record_buffer* jour
     check.kept.push_back(line_named(r, text::typed_deduction, n));
   check.typed_taxes = static_cast<std::uint64_t>(number_in(r, text::typed_taxes));
   check.cash = lines.account(line_named(r, text::net_posting));
-  for (int n = 1; n < check.usual_parts.parts; ++n)
-    check.usual_parts[n] = occ_value(r, py::value::usual_part, n);
+  check.usual_parts = centres_in(r, py::value::usual_part);
   total_paycheck(check);
   return check;
 }

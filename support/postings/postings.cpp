@@ -2,6 +2,7 @@
 #include "alerts/alerts.h"
 #include "bookkit/company.h"
 #include "ledger.h"
+#include "slotio/accounts.h"
 #include "slotio/items.h"
 #include "tables/ap.h"
 #include "tables/ar.h"
@@ -37,8 +38,16 @@ const partner_kind partner_kinds[2] = {
 
 bool counts(const record_buffer* r) { return r && !(fixed_int(r, tj::fixed::flags) & tj::flags::voided); }
 
+constexpr mlDMA mark = 1;  // of an account that was chosen by hand: addresses are even
+
+composite_account posted_account(const record_buffer* r, int line) {
+  if (line < 1) return {};
+  composite_account a = line_account_in(r, tj::value::account, line);
+  a.account &= ~mark;
+  return a;
+}
+
 void for_each_posting(const record_buffer* r, const std::function<void(mlDMA, amount)>& each) {
-  constexpr mlDMA mark = 1;  // addresses are even
   int line = 0;
   for (const char* text = occ_text(r, tj::text::amount, 1); text && text_length(text); text = list_next(text))
     each(occ_value(r, tj::value::account, ++line) & ~mark, text_to_int64(text));

@@ -16,6 +16,7 @@
 // all (all_or_nothing). It locks these records itself, for a moment: callers hold none of them. Journal
 // records that are handed in were read with their lock. Failures are reported.
 #pragma once
+#include "composite_account.h"
 #include "mem_block.h"
 #include "record/check.h"
 
@@ -39,6 +40,9 @@ struct posting_block {
   const posting_line* lines;
   record_buffer* previous;  // the document's earlier journal record, or null; it is freed in every case
 };
+
+// Of a journal record's line, as it was posted. 0: none.
+composite_account posted_account(const record_buffer* tj, int line);
 
 // Gives the record's address, that of `previous` when there is one; 0 after a failure. Line n of the table is
 // line n of the record, also without an amount or an account. Whether they add up to 0 is the caller's care.

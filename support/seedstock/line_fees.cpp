@@ -1,5 +1,6 @@
 #include "line_fees.h"
 
+#include "slotio/accounts.h"
 #include "slotio/items.h"
 #include "tables/name.h"
 #include "tables/seed_customer.h"
@@ -8,12 +9,6 @@
 namespace {
 
 constexpr char next_list = '\xFE', next_one = '\xFD';
-
-composite_account account_at(const record_buffer* r, int first_field) {
-  composite_account a{};
-  for (int part = 0; part < a.parts; ++part) a[part] = occ_value(r, first_field + part, 1);
-  return a;
-}
 
 std::string agreement_of(int db, mlDMA who, const std::string& trait) {
   const record_ptr person(who ? rcred(db, who) : nullptr);
@@ -45,8 +40,8 @@ amount fee_under(const std::string& packed, const std::string& agreement) {
 line_fee fee_of_code(const record_buffer* r, const std::string& code, int codes, int income, int expense) {
   line_fee f;
   if (code.empty()) return f;
-  f.income = account_at(r, income);
-  f.expense = account_at(r, expense);
+  f.income = line_account_in(r, income, 1);
+  f.expense = line_account_in(r, expense, 1);
   for (int n = 1, count = occ_count(r, codes); n <= count; ++n) {
     if (text_in(r, codes, n) != code) continue;
     f.charged = number_in(r, codes + 1, n);
@@ -72,8 +67,8 @@ line_fees GetTrait(const record_buffer* r, std::initializer_list<mlDMA> names, c
       if (fees.agreement.empty()) fees.agreement = agreement_of(r->database, who, fees.trait);
   if (!fees.trait.empty() && !fees.agreement.empty()) {
     fees.for_trait.charged = fee_under(text_in(r, columns::agreements), fees.agreement);
-    fees.for_trait.income = account_at(r, links::trait_fee);
-    fees.for_trait.expense = account_at(r, links::trait_fee_2);
+    fees.for_trait.income = line_account_in(r, links::trait_fee, 1);
+    fees.for_trait.expense = line_account_in(r, links::trait_fee_2, 1);
   }
   fees.for_treatment =
       fee_of_code(r, treatment, columns::treatment, links::treatment_fees, links::treatment_fees_2);
@@ -82,8 +77,8 @@ line_fees GetTrait(const record_buffer* r, std::initializer_list<mlDMA> names, c
 }
 
 line_fee fee_for_traits(const record_buffer* r, const std::string& agreement) {
-  line_fee fee{.income = account_at(r, variety::value::trait_fee),
-               .expense = account_at(r, variety::value::trait_fee_2)};
+  line_fee fee{.income = line_account_in(r, variety::value::trait_fee, 1),
+               .expense = line_account_in(r, variety::value::trait_fee_2, 1)};
   for (int n = occ_count(r, variety::text::agreements); n; --n)
     fee.charged += fee_under(text_in(r, variety::text::agreements, n), agreement);
   return fee;
