@@ -295,11 +295,14 @@ static bool is_paid_at_once(const nv_block& m) {
   return m.doc_address && (m.at_till || m.terms.flags & terms_flag::paid_at_once);
 }
 
-void follow_day(nv_block& m) {
-  if (is_paid_at_once(m) || !m.at.customer.link()) return;
+void tax_as_on_day(nv_block& m) {
   const taxation former(m);
   look_up_tax(m);
   total_again(m, former);
+}
+
+void follow_day(nv_block& m) {
+  if (!is_paid_at_once(m) && m.at.customer.link()) tax_as_on_day(m);
 }
 
 void day_typed(nv_block& m) {

@@ -94,6 +94,7 @@ composite_account usual_receivable(const nv_block&);  // his order's or his, or 
 mlDMA usual_salesman(const nv_block&, const record_buffer* customer);
 void look_up_tax(nv_block&);  // rate and account of the place that the goods go to
 void look_up_exemption(nv_block&);  // whether lines are taxed at all
+void tax_as_on_day(nv_block&);      // of the invoice
 void follow_day(nv_block&);   // a new year may bring a new rate; one that was typed stays
 void day_typed(nv_block&);    // and new prices
 

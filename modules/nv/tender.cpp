@@ -256,32 +256,37 @@ static bool file_at_till(nv_block& m, bool (*file)(document_block&)) {
       m, m, m.own, m.at.total.number(), [&] { return file(m); }, more);
 }
 
-// Whoever pays the last of a layaway mostly takes the goods with him: they are sold then.
-static void hand_over_goods(nv_block& m) {
+// Whoever pays the last of a layaway mostly takes the goods with him: they are sold then. False: today's tax
+// is another, and the cashier sees first what that makes of the total.
+static bool hand_over_goods(nv_block& m) {
   constexpr std::int64_t states = nv::flags::as_ordered | nv::flags::voided;
-  const bool waits = (fixed_int(m.working_record, nv::fixed::flags) & states) == nv::flags::as_ordered,
+  const bool waits = m.terms.flags & terms_flag::layaway &&
+                     (fixed_int(m.working_record, nv::fixed::flags) & states) == nv::flags::as_ordered,
              is_paid = m.at.total.number() > 0 && m.own.on_account.number() == paid_before(m);
+  const amount total = m.at.total.number();
   if (!waits || !is_paid ||
       !ask_yes_no(message::caution,
                   "These goods were laid away, and are paid.\xFE"
                   "Does the customer take them now") ||
       !document_edited(m))
-    return;
+    return true;
   m.terms.flags &= ~terms_flag::layaway;
   follow_fetching(m);
   settle_tender(m);
+  if (m.at.total.number() == total) return true;
+  tell_cashier(m.own, "The sales tax has changed");
+  return false;
 }
 
 bool file_paid_sale(nv_block& m) {
   if (!m.at_till) return file_checked(m);
-  hand_over_goods(m);
-  return file_at_till(m, file_checked);
+  return hand_over_goods(m) && file_at_till(m, file_checked);
 }
 
 int finish_sale() {
   nv_block& m = invoice_block();
   if (is_sent_back()) return 0;
-  hand_over_goods(m);
+  if (!hand_over_goods(m)) return 0;
   if (m.doc_address && !m.changed) {
     blank_document(m);
     return 0;

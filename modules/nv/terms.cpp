@@ -173,8 +173,8 @@ void count_deposit_as_cash(nv_block& m) {
   }
 }
 
-// Goods that were laid away are sold on the day when they are fetched. A day that was typed stays. What was
-// put down for them has paid for a sale then.
+// Goods that were laid away are sold on the day when they are fetched, and what is still open is taxed as on
+// that day. A day that was typed stays. What was put down for them has paid for a sale then.
 void follow_fetching(nv_block& m) {
   if (!(fixed_int(m.working_record, nv::fixed::flags) & nv::flags::as_ordered)) return;
   const std::uint16_t put_down = day_in(m.stored_tj, tj::fixed::date);
@@ -182,6 +182,7 @@ void follow_fetching(nv_block& m) {
   if (m.at.date.day() == (fetched ? put_down : m.today_day))
     m.at.date.put_day(fetched ? m.today_day : put_down);
   if (fetched) count_deposit_as_cash(m);
+  if (posted_amount(m.working_record, m.stored_tj, nv::text::account_posting)) tax_as_on_day(m);
 }
 
 // Whoever has made a credit memo of an invoice by mistake gets that back.

@@ -1250,6 +1250,21 @@ TEST(till, gives_back_what_a_layaway_was_overpaid_on_the_day_when_it_is_fetched)
   EXPECT_EQ(s.posted("01042027")[drawer], -21'40);
 }
 
+// From January on the tax is 8 percent, not 7: 40 cents more for the first hose. The second one was paid.
+TEST(till, taxes_what_is_open_of_a_layaway_on_the_day_when_it_is_fetched) {
+  const std::string lay_away = "go NM\nenter BAKER\nenter HOSE\ngo BY:1\nenter LAYAWAY\n",
+                    filed = "press F10\nexpect NM empty\n";
+  EXPECT_EQ(shop().play("open TAXES\ngo TAX:4\nenter IA-CEDAR | IA | Cedar Hollow | | 01012027 | 8 | 2100\n"
+                        "press F10\nexpect menu\ntoday 12282026\nopen POS\n" +
+                        lay_away + "go TEN:1\nenter 10.00\n" + filed + lay_away + filed +
+                        "today 01052027\ngo NV\nenter 1001\npress F5\nexpect TEN:2 = 32.80\npress F10\n"
+                        "message take them now\nanswer Y\nexpect TEN:2 = 33.20\n" +
+                        filed +
+                        "go NV\nenter 1002\npress F10\nmessage take them now\nanswer Y\n"
+                        "expect NM empty\ngo NV\nenter 1002\nexpect GT = 42.80"),
+            "");
+}
+
 TEST(till, leaves_what_a_card_has_paid_for_a_layaway_on_its_day) {
   shop s;
   ASSERT_EQ(s.play("today 12282026\nopen POS\ngo NM\nenter BAKER\nenter HOSE\ngo TEN:1\nenter 10.00\n"
