@@ -302,7 +302,7 @@ std::string usual_tax_mark(const seed_sale_block& m, int line) {
   if (const std::optional<std::string> before = tax_mark_before(m, line)) return *before;
   const seed_goods goods = goods_of(m, line);
   const bool taxed =
-      goods ? is_taxed(m, goods) : !is_for_deposits(m.at.account.link(line)) && !is_discount(m, line);
+      goods ? is_taxed(m, goods) : !has_customers_money(m.at.account.link(line)) && !is_discount(m, line);
   return taxed && !m.is_exempt ? "Y" : "N";
 }
 

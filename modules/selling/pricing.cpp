@@ -171,14 +171,14 @@ amount list_price(const sale_block& m, int line, amount quantity) {
   return price_on_screen(m, in_document_currency(m, price_on_line(m, item, line, quantity).price));
 }
 
-bool is_for_deposits(mlDMA account) {
-  constexpr std::int64_t deposits = gl::flags::prepayment | gl::flags::prepayment_2;
-  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & deposits;
+bool has_customers_money(mlDMA account) {
+  constexpr std::int64_t kinds = gl::flags::receivable | gl::flags::prepayment | gl::flags::prepayment_2;
+  return fixed_int(get::read(T_GL, account).get(), gl::fixed::flags) & kinds;
 }
 
 bool is_taxed(const sale_block& m, int line) {
   const record_ptr item = get::read(T_ITEM, m.at.item.link(line));
-  if (!item) return !is_freight(m.at, nullptr, line) && !is_for_deposits(m.at.sales_account.link(line));
+  if (!item) return !is_freight(m.at, nullptr, line) && !has_customers_money(m.at.sales_account.link(line));
   return is_taxed(price_on_line(m, item, line, ordered_quantity(m, line)));
 }
 

@@ -325,8 +325,9 @@ void keep_untaxed(const sale_block&, int line);  // an item that never is, whate
 bool is_taxed(const sale_block&, int line);      // if the customer isn't exempt
 void mark_taxed(const sale_block&, int line);    // or not, as the line and the customer are
 bool is_taxed_as_usual(const sale_block&, int line);  // as mark_taxed would: nobody has typed another mark
-// What was paid ahead stands there. A line that takes a deposit off isn't taxed: the goods are, on their own.
-bool is_for_deposits(mlDMA account);
+// What was paid ahead, or is owed, stands there. A line that takes a deposit off, or leaves a part to be
+// billed when the work is done, isn't taxed: the goods are, on their own.
+bool has_customers_money(mlDMA account);
 // Another customer or place: the lines that stand keep their prices, but are taxed as he is.
 void follow_exemption(const sale_block&, char taxable_before);  // what default_taxable was
 composite_account column_account(const sale_block&, const record_ptr& item, int line);

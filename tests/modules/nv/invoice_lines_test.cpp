@@ -942,6 +942,12 @@ TEST_F(invoice_entry, a_summary_or_its_reversal_that_is_deleted_leaves_the_total
               "");
 }
 
+TEST_F(invoice_entry, what_is_kept_back_until_the_work_is_done_takes_no_tax_off) {
+  EXPECT_EQ(company.play("open NV\nenter BAKER | | 5 | RAKE\ngo DS:2\nenter Less 10% retained\ngo AM:2\n"
+                         "enter -10.00\nexpect TA = 6.30\ngo AC:2\nenter 1100\nexpect TA = 7.00"),
+            "");
+}
+
 TEST_F(invoice_entry, the_weight_screen_adds_freight_without_tax) {
   change(item("RAKE"), {{it::weight, "20000"}, {it::weight_part, "80000"}, {it::weight_divisor, "160000"}});
   EXPECT_EQ(on_invoice(R"(
