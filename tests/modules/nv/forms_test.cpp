@@ -439,4 +439,19 @@ TEST_F(forms, the_till_prints_its_receipts) {
   EXPECT_EQ(text.find("4111"), text.npos);
 }
 
+// Ten dollars were put down for a hose, which stays in the shop.
+TEST_F(forms, goods_that_are_laid_away_are_neither_shipped_nor_due) {
+  ASSERT_TRUE(put_setting(db, "PIM", "8"));
+  std::filesystem::create_directories(company.folder / "quorvald");
+  std::ofstream(company.folder / "quorvald/station.ini") << "STATION ID=T1\nPOS PREFS T1=IS=S,PP=PDF\n";
+  ASSERT_EQ(company.play("open POS\ngo NM\nenter BAKER\nenter HOSE\ngo BY:1\nenter LAYAWAY\ngo TEN:1\n"
+                         "enter 10.00\npress F10\nexpect NV = 1002\npress F9\nopen PRT115\nenter 1001\n"
+                         "press F3 F9\nexpect menu"),
+            "");
+  const std::string text = pages();
+  expect_in(text, {"Receipt 1001", "Still to pay 32.80", "laid away for you", "#",
+                   "Rubber hose, 75 ft 1 40.00", "laid away for you", "Balance due $32.80"});
+  EXPECT_EQ(text.find("Please pay by"), text.npos);
+}
+
 }
