@@ -3,10 +3,12 @@
 // No cell of a list changes behind the back of its functions: a quantity that is pasted gets its amount, an
 // item code its item, and what would be refused when typed is refused. So the cursor visits each line, puts
 // the new text there and leaves it as by Enter; at last it comes back. As long as it stays there, Ctrl+Z
-// gives all of them what they held before.
+// gives all of them what they held before. Lines that a paste has begun go again, with all that has come
+// there.
 #include "field.h"
 #include "platform/windows.h"
 #include "prompt_entry.h"
+#include "screen/interpreter.h"
 #include "screen/screen.h"
 #include "slotio/slotio.h"
 #include "textops/textops.h"
@@ -17,6 +19,7 @@ static thread_local struct {
   int prompt, home_line, home_caret;
   int left_line;  // where the cursor was sent away from; 0: from another prompt
   int tries;      // to reach the next one
+  int first_begun, last_begun = 0;        // lines that held nothing at the start; the last one still to go
   bool takes_back = false;                // what another walk has done
   const keyin_block* ended_in = nullptr;  // whose cursor is still where it has ended
   std::string column;                     // as it was then
@@ -66,7 +69,8 @@ void line_draft::make() {
   if (entry && entry->group_head && &e.in == &task->input) {
     std::map<int, std::string> before{{current, text_here}};
     for (const auto& line : lines) before[line.first] = text_of_line(e, line.first);
-    walk = {std::move(lines), std::move(before), task->curprompt, current, caret, 0, 0};
+    const int first_begun = filled_lines(task, task->curprompt) + 1;
+    walk = {std::move(lines), std::move(before), task->curprompt, current, caret, 0, 0, first_begun};
     e.block.walking = true;
     return;
   }
@@ -80,11 +84,15 @@ bool knows_former_lines(const editing& e) { return walk.ended_in == &e.block && 
 
 int take_lines_back(editing& e) {
   if (walk.takes_back) return outcome::refused;
+  const int first_begun = walk.first_begun, last_begun = walk.before.rbegin()->first;
   line_draft former(e);
-  former.lines = walk.before;
+  former.lines = {walk.before.begin(), walk.before.lower_bound(first_begun)};
   former.make();
-  walk.takes_back = true;
-  return field_event::changed;
+  walk.takes_back = e.block.walking = true;
+  walk.first_begun = first_begun;
+  walk.last_begun = last_begun;
+  walk.home_line = std::min(walk.home_line, first_begun);
+  return line_of(e.task, e.in) < first_begun ? +field_event::changed : +outcome::done;
 }
 
 void forget_former_lines(const editing& e) {
@@ -95,7 +103,12 @@ static bool stands_in(const PWS* task, int line) {
   return task->curprompt == walk.prompt && task->curline == line;
 }
 
-static int next_stop() { return walk.lines.empty() ? walk.home_line : walk.lines.begin()->first; }
+static bool deletes_lines() { return walk.lines.empty() && walk.last_begun >= walk.first_begun; }
+
+static int next_stop() {
+  if (!walk.lines.empty()) return walk.lines.begin()->first;
+  return deletes_lines() ? walk.last_begun : walk.home_line;
+}
 
 // A function that keeps the cursor has refused the text. One that has filled the next line, as with the parts
 // of a kit, would lose it. One that sends the cursor to another field only costs a second try.
@@ -113,6 +126,12 @@ int walk_on(editing& e) {
     ring_bell();
     if (arrived) tell(task, "?From here on nothing was pasted: this line has been filled meanwhile");
     return 0;
+  }
+  if (arrived && deletes_lines()) {
+    --walk.last_begun;
+    walk.tries = walk.left_line = 0;
+    task->raise(flag::changed);
+    return field_event::delete_line;
   }
   if (arrived && walk.lines.empty()) {
     e.block.walking = false;

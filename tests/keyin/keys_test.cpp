@@ -537,6 +537,7 @@ TEST_F(keys, a_column_is_pasted_and_cut_with_its_amounts) {
   for (int n = 0; n < 2; ++n) {  // the second one has nothing to take back
     press("Ctrl+Z");
     EXPECT_EQ(column("QO"), before);
+    EXPECT_EQ(column("AM"), "1000;4000;9000");  // the line that the paste has begun is gone
     EXPECT_EQ(task->curline, 2);
   }
   press("Ctrl+V");
