@@ -1,5 +1,7 @@
 // A nursery's sales order becomes an invoice, with all that goes along: bill of lading, the building of its
 // bouquets, recipes, labels. Which of these, the user says first. One invoice stands for each order.
+#include <set>
+
 #include "alerts/alerts.h"
 #include "alerts/choices.h"
 #include "alerts/texts.h"
@@ -60,6 +62,7 @@ struct conversion {
   std::vector<mlDMA> firms;               // whose own labels are used first
   bool was_billed = false;                // before: its invoice stands
   int built_from = 0, built_to = 0xFFFF;  // days; what was built on others goes with other deliveries
+  amount built_since = 0;                 // what was built earlier went with the same day's first delivery
   bool ships_less = false;                // the company ships no more than there is
 
   bool needs_invoice() const {
@@ -209,7 +212,8 @@ std::vector<std::string> built_before(const conversion& c) {
     const std::string number = text_in(entry.get(), jn::text::number);
     if (number.find_first_not_of("0123456789", begins.size()) == number.npos &&
         text_in(entry.get(), jn::text::comment).starts_with(built) &&
-        day_posted(entry.get()) >= c.built_from && day_posted(entry.get()) <= c.built_to)
+        day_posted(entry.get()) >= c.built_from && day_posted(entry.get()) <= c.built_to &&
+        number_in(entry.get(), jn::text::arrived) >= c.built_since)
       numbers.push_back(number);
   }
   return numbers;
@@ -252,23 +256,38 @@ record_ptr if_standing(const conversion& c, mlDMA invoice) {
   return stands ? std::move(r) : nullptr;
 }
 
+struct delivery {
+  int day;
+  amount arrived;  // when its invoice was filed first
+  mlDMA invoice;
+  auto operator<=>(const delivery&) const = default;
+};
+
+record_ptr last_of(conversion& c, const std::set<delivery>& deliveries) {
+  const auto last = std::prev(deliveries.end());
+  if (last != deliveries.begin() && std::prev(last)->day == last->day)
+    c.built_since = std::prev(last)->arrived;
+  return get::read(T_INVOICE, last->invoice);
+}
+
 // That of the order which stands; of a standing order, the last one. Mostly the customer's number leads
 // there; he may have given none.
-record_ptr standing_invoice(const conversion& c) {
-  record_ptr found;
+record_ptr standing_invoice(conversion& c) {
+  std::set<delivery> all;
   const auto look_at = [&](mlDMA invoice) {
-    if (found && !c.is_standing()) return;
-    record_ptr r = if_standing(c, invoice);
-    if (r && (!found || day_posted(r.get()) >= day_posted(found.get()))) found = std::move(r);
+    if (!all.empty() && !c.is_standing()) return;
+    if (const record_ptr r = if_standing(c, invoice))
+      all.insert({day_posted(r.get()), number_in(r.get(), nv::text::arrived), invoice});
   };
   index_cursor invoices(current_database(), get::index_in(T_INVOICE, nv::index::any_customers_order));
   for (mlDMA at = invoices.is(c.reference.c_str()).first(); at; at = invoices.next()) look_at(at);
-  if (found) return found;
+  if (!all.empty()) return last_of(c, all);
   for_each_invoice_of(c.order.get(), day_in(c.order.get(), ko::fixed::date),
                       [&](const record_buffer*, const record_buffer* r) { look_at(head_of(r)->address); });
-  if (found) return found;
+  if (!all.empty()) return last_of(c, all);
   // It is another customer's where the order has got the right one since. That still tells the invoice's day.
   const int day = day_in(c.order.get(), ko::fixed::last_invoiced);
+  record_ptr found;
   for_movers_back(current_database(), day, day, [&](std::uint16_t, const record_buffer* r) {
     if (belongs_to(r, T_INVOICE)) found = if_standing(c, head_of(r)->address);
     return !found;
@@ -316,15 +335,16 @@ bool has_nothing_of_ours(const conversion& c) {
   return true;
 }
 
-// A standing order is delivered again and again. What was invoiced today may only have been put right. Esc
-// leaves the last invoice as it is.
+// A standing order is delivered again and again. What was invoiced today has mostly been put right. Esc leaves
+// the last invoice as it is.
 bool is_another_delivery(const conversion& c, const record_buffer* before) {
-  const int day = day_posted(before);
-  if (!c.wants(make_anew) || day == today()) return false;
+  if (!c.wants(make_anew)) return false;
+  const int day = day_posted(before), put_right = 1;
   const std::string question =
       "Invoice " + text_in(before, nv::text::number) + " of " + short_date(day) +
       " is for this standing order.\nIs this another delivery, or that one put right?";
-  const char chosen = ask_which(question.c_str(), {{"Another", 'A'}, {"Put right", 'P'}});
+  const char chosen = ask_which(question.c_str(), {{"Another", 'A'}, {"Put right", 'P'}}, 0, 0,
+                                day == today() ? put_right : 0);
   if (!chosen) occ_put_text(c.answers.get(), steps_popup::first_step, 0, "");
   return chosen == 'A';
 }
