@@ -43,6 +43,7 @@ constexpr module_export exports[] = {
     {46, "forget_box", forget_box},
     {43, "vb_qty_cols", vb_qty_cols},                        // VB
     {44, "vb_order", vb_order},
+    {47, "vb_freight", vb_freight},
     {45, "make_freight_vb", make_freight_vb},
 
     {50, "make_label_printjob", make_label_printjob},        // PRT202

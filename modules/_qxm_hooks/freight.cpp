@@ -206,6 +206,13 @@ int vb_order() {
   return 0;
 }
 
+// 0: the trucker sends no invoice.
+int vb_freight() {
+  const record_ptr order = get::read(T_BQ, labelled("BQ").link());
+  if (order && labelled("#5").empty()) take_freight(order.get());
+  return 0;
+}
+
 int calc_freight() {
   trace_scope trace(683);
   if (!is_screen(0, "BQ")) return 0;

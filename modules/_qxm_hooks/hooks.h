@@ -38,6 +38,7 @@ int forget_box();
 int bq_qty_cols();
 int vb_qty_cols();
 int vb_order();
+int vb_freight();
 int calc_freight();
 int make_freight_vb();
 

@@ -272,6 +272,9 @@ go BQ
 press Home Shift+End
 enter 3001
 expect #5 = 8.00
+go #5
+press Home Shift+End Delete Enter
+expect #5 = 9.50
 )"),
             "");
 }
