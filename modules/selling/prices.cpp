@@ -37,6 +37,11 @@ exact_price by_margin(amount cost, amount margin) {
                                : exact_price{0};
 }
 
+record_ptr category_of(const record_ptr& item) {
+  return get::read(
+      T_ITEM, get::find_exact(T_ITEM, inventory::index::number, text_in(item.get(), item_text::category)));
+}
+
 struct price_table {
   price_table(const price_terms&, const record_ptr& item, std::string code);
 
@@ -57,9 +62,7 @@ struct price_table {
 
 price_table::price_table(const price_terms& terms, const record_ptr& of_item, std::string price_code)
     : figures(terms.figures), item(of_item), code(std::move(price_code)) {
-  if (terms.by_category || is_kind(item, inventory::kind::priced_by_category))
-    category = get::read(
-        T_ITEM, get::find_exact(T_ITEM, inventory::index::number, text_in(item.get(), item_text::category)));
+  if (terms.by_category || is_kind(item, inventory::kind::priced_by_category)) category = category_of(item);
   columns = category ? category.get() : item.get();
   if (code.empty()) {
     code = text_in(columns, item_text::price_code);
@@ -158,8 +161,11 @@ static bool is_for_item(const record_buffer* customer, int rule, const record_pt
 }
 
 bool rules_name_code(const record_buffer* customer, const record_ptr& item, const std::string& code) {
-  for (int n = rules_of(customer); item && n; --n)
-    if (text_in(customer, ar::text::rule_price_code, n) == code && is_for_item(customer, n, item))
+  if (!item) return false;
+  const record_ptr category = category_of(item);  // "30 ROSES" have become some of each
+  for (int n = rules_of(customer); n; --n)
+    if (text_in(customer, ar::text::rule_price_code, n) == code &&
+        (is_for_item(customer, n, item) || (category && is_for_item(customer, n, category))))
       return true;
   return false;
 }
