@@ -103,8 +103,12 @@ std::string handheld_dialogue::answer_message(terminal& t, std::string_view payl
     case place::scan_pallet: return scanned_pallet(t, payload, books);
     case place::check_label: return checked_label(t, payload, books);
     case place::scan_packer:  // the box stays packed, with or without one
-      books.put_packer(t.document, t.box, std::string(payload));
-      return show(t, place::scan_box);
+      if (!read_scan(payload)) {
+        books.put_packer(t.document, t.box, std::string(payload));
+        return show(t, place::scan_box);
+      }
+      t.at = place::scan_box;  // the packer's badge was forgotten: the next box is packed as well
+      [[fallthrough]];
     default: return scanned_box(t, payload, books);
   }
 }
