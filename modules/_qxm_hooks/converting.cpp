@@ -335,8 +335,8 @@ bool has_nothing_of_ours(const conversion& c) {
   return true;
 }
 
-// A standing order is delivered again and again. What was invoiced today has mostly been put right. Esc leaves
-// the last invoice as it is.
+// A standing order is delivered again and again. What was invoiced today has mostly been put right. Esc
+// leaves the last invoice as it is.
 bool is_another_delivery(const conversion& c, const record_buffer* before) {
   if (!c.wants(make_anew)) return false;
   const int day = day_posted(before), put_right = 1;

@@ -132,7 +132,8 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   for (const mlDMA at : invoices_of(bought)) invoices.push_back(get::read(T_VB, at));
   if (invoices.empty()) return p.report(to.name + "\nPurchase invoice missing for\npurchase order " + number);
   const auto number_at = [&](int n) { return text_in(invoices[n].get(), vb::text::number); };
-  const amount came = worth_of(get::read(T_BQ, bought).get()).received;
+  const record_ptr purchase = get::read(T_BQ, bought);
+  const amount came = worth_of(purchase.get()).received;
   const auto add_up = [&] {
     amount owed = 0;
     for (const record_ptr& invoice : invoices) owed += total_of_invoice(invoice.get());
@@ -145,6 +146,12 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   if (!add_up())
     p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.",
              false);
+  for (int line = 1, last = occ_count_values(purchase.get(), bq::value::item); line <= last; ++line)
+    if (cost_put_right(purchase.get(), line))
+      p.report(to.name + "\nPurchase order " + number + ": " +
+                   get::number_of(T_ITEM, occ_value(purchase.get(), bq::value::item, line)) +
+                   "\nIts cost was a mistake that has been put right since.\nFile the sales order once more.",
+               false);
   const mlDMA owed_on =
       account_at(journal_of(invoices[0].get()), number_in(invoices[0].get(), vb::text::account_posting));
   amount on_account = left_on_account(on_account_with(p, nursery)[owed_on], known_by(order_text(order)));

@@ -8,15 +8,18 @@
 #include "bookkit/bookkit.h"
 #include "driver.h"
 #include "get/common.h"
+#include "get/taken_goods.h"
 #include "hooks.h"
 #include "key_codes.h"
 #include "modules/document/document.h"
 #include "modules/document/lines.h"
+#include "modules/document/told_costs.h"
 #include "modules/document/typed.h"
 #include "orders.h"
 #include "popups.h"
 #include "screen/screen.h"
 #include "shares/shares.h"
+#include "slotio/typed_marks.h"
 #include "tables/bq.h"
 #include "tables/inventory.h"
 #include "tables/ko.h"
@@ -74,6 +77,15 @@ mlDMA invoice_numbered(const std::string& its_number, mlDMA vendor) {
         stands(r.get()) && occ_value(journal_of(r.get()).get(), tj::value::name, 1) == vendor)
       return at;
   return 0;
+}
+amount cost_put_right(const record_buffer* order, int line) {
+  const amount bought = number_in(order, bq::text::column_8, line);
+  const record_ptr item = get::read(T_ITEM, occ_value(order, bq::value::item, line));
+  if (!bought || !item || tells_typed(text_in(order, bq::text::lines_typed, line), "UC")) return 0;
+  const amount pieces = fixed_int(item.get(), inventory::fixed::unit_ratio),
+               cost = cost_at(item.get(), bought),
+               right = pieces ? rounded_product(cost, pieces, quantity_one) : cost;
+  return right == number_in(order, bq::text::unit_cost, line) ? 0 : right;
 }
 std::string order_key(const std::string& number) {
   return file_name_of(without_marketer(number.substr(0, number.rfind('-'))));
@@ -180,11 +192,12 @@ void put_changed(driven_screen& s, const char* label, const std::string& text, i
 }
 
 // Of the purchase order, for what the sales order named: without that, a line costs what is usual.
-constexpr char named_price[] = "#7";
+constexpr char named_price[] = "#7", bought_when[] = "#8";
 
-void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines) {
+void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& lines,
+                const record_buffer* stored) {
   const int before = bq.lines("IN"), count = static_cast<int>(lines.from.size());
-  std::vector<std::string> prices;
+  std::vector<std::string> prices, times;
   const auto empty = [&](int line) {
     for (const char* label : {"IN", "DS", "QO", "ND", "UC", "AC"}) put_changed(bq, label, "", line);
   };
@@ -195,19 +208,26 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
     const std::string number = get::number_of(T_ITEM, item),
                       gross = item && (own || o.is_chain) ? o.text(ko::text::column_5, from) : "";
     const bool lacks_price = gross.empty() && !bq.text(named_price, line).empty();
-    if (bq.text("IN", line) != number || !item || lacks_price) empty(line);  // with what that has cost
+    const bool is_new = bq.text("IN", line) != number || !item || lacks_price;
+    const amount put_right = is_new || !gross.empty() ? 0 : cost_put_right(stored, line);
+    if (is_new) empty(line);  // with what that has cost
     if (item) {
       put_changed(bq, "QO", own ? o.text(ko::text::ordered, from) : "0", line);
       put_changed(bq, "IN", number, line);
     }
     put_changed(bq, "DS", o.text(ko::text::description, from), line);
     if (!gross.empty()) put_changed(bq, "UC", std::to_string(price_of(gross)), line);
+    if (put_right) put_changed(bq, "UC", std::to_string(put_right), line);
     prices.push_back(gross);
+    times.push_back(is_new ? std::to_string(get::time_of_arrival()) : bq.text(bought_when, line));
   }
   for (int line = count + 1; line <= before; ++line) empty(line);
   prices.resize(std::max(count, before));
-  for (int line = 1; line <= std::ssize(prices); ++line)  // last: the first change reads the order anew
+  times.resize(prices.size());
+  for (int line = 1; line <= std::ssize(prices); ++line) {  // last: the first change reads the order anew
     bq.put_quietly(named_price, prices[line - 1], line);
+    bq.put_quietly(bought_when, times[line - 1], line);
+  }
 }
 
 void fill_order(driven_screen& bq, const sales_order& o, const std::string& number, const partner& nursery,
@@ -221,7 +241,7 @@ void fill_order(driven_screen& bq, const sales_order& o, const std::string& numb
   put_changed(bq, "OB", o.text(ko::text::ordered_by));
   put_changed(bq, "SV", o.text(ko::text::ship_via));
   put_changed(bq, "OO", o.text(ko::text::customers_order));
-  fill_lines(bq, o, lines);
+  fill_lines(bq, o, lines, get::read(T_BQ, get::find_exact(T_BQ, bq::index::number, number)).get());
 }
 
 // The nursery sells for what the marketer buys for.

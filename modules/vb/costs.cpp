@@ -28,8 +28,10 @@ bool is_later(const filing& f, const told_costs::telling& other) {
 }
 }
 
-// One that is corrected, or un-voided, says so where it stands among the others.
+// One that is corrected, or un-voided, says so where it stands among the others. What a program has bought at
+// the usual cost says nothing: that may be a mistake in somebody's bill, which is put right later.
 void tell_costs(const filing& f, const item_costs& known) {
+  const bool is_unseen = current_pws()->has(flag::driven);
   const item_costs before = costs_on(f.old_record.get()), now = costs_on(f.record.get());
   for (const auto& [item, cost] : now) {
     const auto as_found = known.find(item), stored = before.find(item);
@@ -37,7 +39,7 @@ void tell_costs(const filing& f, const item_costs& known) {
     change_told_costs(f.notes, item, as_found == known.end() ? nullptr : &as_found->second,
                       [&, cost = cost](told_costs& costs) {
                         if (!f.refiling())
-                          costs.add(f.address, cost);
+                          costs.add(f.address, is_unseen && cost == costs.cost() ? 0 : cost);
                         else if (cost && costs.has(f.address))
                           costs.change(f.address, cost);
                         else if (!says_the_same)

@@ -729,8 +729,8 @@ TEST(conversion, of_a_changed_order_leaves_the_books_of_one_that_was_always_so) 
   EXPECT_EQ(changed.company.check() + always.company.check(), "");
 }
 
-// A week later another 2 cases go out, built the day before, which turn out to be 3. And 3 more on that day, which
-// are 4.
+// A week later another 2 cases go out, built the day before, which turn out to be 3. And 3 more on that day,
+// which are 4.
 TEST(conversion, of_a_standing_order_makes_an_invoice_for_each_delivery) {
   const std::string next_week = "today TODAY+7\nopen KO\n",
                     converts = "\npress F11\nexpect @ = Select:\npress F12\n" + nursery_books::makes_invoice,
@@ -745,10 +745,10 @@ TEST(conversion, of_a_standing_order_makes_an_invoice_for_each_delivery) {
       standing.company.play("today TODAY+6\nopen KO\ngo KO\nenter 2001\nexpect @ = Select:\npress F12\n" +
                             nursery_books::no_steps + nursery_books::builds + "is prepared"),
       "");
-  ASSERT_EQ(standing.company.play(next_week + "go KO\nenter 2001" + converts +
-                                  another + is_1002 + "go QO:1\nenter 3" + converts + put_right + is_1002 +
-                                  "press F12\n" + nursery_books::makes_invoice + another + is_1003 +
-                                  "go QO:1\nenter 4" + converts + put_right + is_1003),
+  ASSERT_EQ(standing.company.play(next_week + "go KO\nenter 2001" + converts + another + is_1002 +
+                                  "go QO:1\nenter 3" + converts + put_right + is_1002 + "press F12\n" +
+                                  nursery_books::makes_invoice + another + is_1003 + "go QO:1\nenter 4" +
+                                  converts + put_right + is_1003),
             "");
   ASSERT_EQ(two.convert("go NM\nenter DESMOTEK | PO-5 | 2 | CASE-SUN"), "");
   ASSERT_EQ(two.company.play(next_week + "go NM\nenter DESMOTEK | PO-6 | 3 | CASE-SUN" + converts + is_1002 +

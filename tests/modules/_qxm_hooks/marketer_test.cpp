@@ -614,6 +614,31 @@ expect GT = 336.00
 press F10
 )";
 
+// Somebody has billed roses at 0.50 that cost 5.20, and puts that right when a nursery's have been ordered
+// meanwhile. The next order isn't concerned.
+TEST_F(marketer_screens, roses_that_were_bought_at_a_mistaken_cost_are_told_before_they_are_paid) {
+  const std::string buys =
+                        "press F10\nexpect screen QXF_POPUP_1\npress F7\nmessage processed locally\nanswer\n"
+                        "expect NM empty\n",
+                    orders = "open KO\nenter GROVE\ngo QO:1\nenter 10 | ROSE-PNK\n" + buys + "close\n",
+                    files = "press F10\nexpect NM empty\nclose\n";
+  EXPECT_EQ(
+      company.play("pass backorder\nopen VB\nenter PACKCO | B1\ngo QO:1\nenter 10 | ROSE-PNK\n"
+                   "go UP:1\nenter 0.50\n" +
+                   files + orders + "open VB\ngo VB\nenter 6001\ngo UP:1\nenter 5.20\n" + files + orders +
+                   "open BQ\npress F2\nexpect BQ = QX101-01\nexpect UC:1 = 5.2000\nclose\n" +
+                   "open NV\nenter GROVE\ngo KO\nenter QX100\n" + files +
+                   "open CR\nenter GROVE\ngo NV:1\nenter 1001\npress F10\nexpect NM empty\npress F12\n"
+                   "message Purchase order QX100-01: ROSE-PNK\nanswer\nmessage anyway\nanswer N\nclose\n"
+                   "open KO\ngo KO\nenter QX100\nexpect @ = Select:\npress F10\n"
+                   "message Send it again\nanswer Y\nexpect screen QXF_POPUP_1\npress F7\n"
+                   "message processed locally\nanswer\nclose\n"
+                   "open VB\ngo VB\nenter 6002\nexpect WG = 52.00\nclose\n"
+                   "open CR\ngo NO\nenter 5001\npress F12\nmessage 2 checks written\n"),
+      "");
+  EXPECT_EQ(company.check(), "");
+}
+
 // The nursery's 205.20 less 5 %, freight 6.00, the broker's 3.00, and what is left for the marketer. Nobody
 // gets more when the customer's check is returned, and he pays anew.
 TEST_F(marketer_screens, a_receipt_is_shared_out_once) {
