@@ -62,7 +62,7 @@ struct conversion {
   std::vector<mlDMA> firms;               // whose own labels are used first
   bool was_billed = false;                // before: its invoice stands
   int built_from = 0, built_to = 0xFFFF;  // days; what was built on others goes with other deliveries
-  amount built_since = 0;                 // what was built earlier went with the same day's first delivery
+  amount built_since = 0;                 // what was built before went with another one of that day
   bool ships_less = false;                // the company ships no more than there is
 
   bool needs_invoice() const {

@@ -120,6 +120,16 @@ void take_more_back(payment_plan& p, const std::string& payee, const std::string
       .lines.push_back({.owed_on = owed_on, .description = more_begins + order, .cents = -cents});
 }
 
+// Who has typed the nursery's own prices into its invoice knows them.
+void tell_mistaken_costs(payment_plan& p, const partner& nursery, const record_buffer* purchase) {
+  for (int line = 1, last = occ_count_values(purchase, bq::value::item); line <= last; ++line)
+    if (cost_put_right(purchase, line))
+      p.report(nursery.name + "\nPurchase order " + text_in(purchase, bq::text::number) + ": " +
+                   get::number_of(T_ITEM, occ_value(purchase, bq::value::item, line)) +
+                   "\nIts cost was a mistake that has been put right since.\nFile the sales order once more.",
+               false);
+}
+
 // Flowers may come in parts, each with an invoice. Where these don't add up to what has come, one was entered
 // twice: the first one counts.
 void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
@@ -146,12 +156,8 @@ void pay_nursery(payment_plan& p, const record_buffer* order, mlDMA nursery) {
   if (!add_up())
     p.report(to.name + "\nPurchase invoice " + number_at(0) + "\nAmount doesn't match purchase order.",
              false);
-  for (int line = 1, last = occ_count_values(purchase.get(), bq::value::item); line <= last; ++line)
-    if (cost_put_right(purchase.get(), line))
-      p.report(to.name + "\nPurchase order " + number + ": " +
-                   get::number_of(T_ITEM, occ_value(purchase.get(), bq::value::item, line)) +
-                   "\nIts cost was a mistake that has been put right since.\nFile the sales order once more.",
-               false);
+  else
+    tell_mistaken_costs(p, to, purchase.get());
   const mlDMA owed_on =
       account_at(journal_of(invoices[0].get()), number_in(invoices[0].get(), vb::text::account_posting));
   amount on_account = left_on_account(on_account_with(p, nursery)[owed_on], known_by(order_text(order)));

@@ -206,7 +206,7 @@ int vb_order() {
   return 0;
 }
 
-// 0: the trucker sends no invoice.
+// That of the order again when it was emptied. Where the trucker sends no invoice, 0 is typed.
 int vb_freight() {
   const record_ptr order = get::read(T_BQ, labelled("BQ").link());
   if (order && labelled("#5").empty()) take_freight(order.get());

@@ -219,7 +219,9 @@ void fill_lines(driven_screen& bq, const sales_order& o, const order_lines& line
     if (!gross.empty()) put_changed(bq, "UC", std::to_string(price_of(gross)), line);
     if (put_right) put_changed(bq, "UC", std::to_string(put_right), line);
     prices.push_back(gross);
-    times.push_back(is_new ? std::to_string(get::time_of_arrival()) : bq.text(bought_when, line));
+    times.push_back(!gross.empty() ? ""
+                    : is_new       ? std::to_string(get::time_of_arrival())
+                                   : bq.text(bought_when, line));
   }
   for (int line = count + 1; line <= before; ++line) empty(line);
   prices.resize(std::max(count, before));
