@@ -123,14 +123,16 @@ static void serve_menu(PWS* task) {
 // False: `most` ms have gone by, and nothing has happened.
 static bool wait_for_work(PWS* task, int most = forever) {
   const bool had_work = task->background_work, was_running = global.background_running;
+  const std::uint16_t day = global.today;  // at midnight idle functions give blank documents the new date
   const int step = time_to_next_step(task);
   const bool step_first = step != forever && (most == forever || step < most);
   keep_changes();  // before the user sees that nothing more is going on
   task->raise(flag::waiting_for_keys);
   const bool woken = wait_until(
-      {&task->key_event, &global.shutdown_state, &global.hot_request, &global.background_running},
+      {&task->key_event, &global.shutdown_state, &global.hot_request, &global.background_running,
+       &global.today},
       [=] {
-        return is_wanted(task) ||
+        return is_wanted(task) || global.today != day ||
                (task->background_work && (!had_work || global.background_running != was_running));
       },
       step_first ? step : most);

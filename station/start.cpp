@@ -54,8 +54,9 @@ std::uint16_t chosen_day = 0;  // 0: the clock's
 // The clock: seconds, the time as texts show it, and the day, which may change while the program runs.
 void tell_time() {
   const std::time_t now = std::time(nullptr);
+  const std::uint16_t day = chosen_day ? chosen_day : day_of(now);
   global.tick = static_cast<std::uint64_t>(now);
-  global.today = chosen_day ? chosen_day : day_of(now);
+  if (global.today.exchange(day) != day) wake(&global.today);
   time_minutes_to_text(time_of_day(), global.time_text);
 }
 

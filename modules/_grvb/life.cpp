@@ -227,6 +227,7 @@ constexpr document seed_purchase_document{
     .compare = compare_packing,
     .totals = add_up_bill,
     .copied = copied,
+    .day_changed = [](document_block& b) { renew_due_date(bill_of(b)); },
     .may_undo = may_undo_bill,
     .shown = show_in_its_currency,
     .linked = linked_documents,

@@ -239,6 +239,7 @@ struct document {
   bool (*turned)(const record_buffer*);
   void (*totals)(document_block&);    // before it is filed, and after converting it
   void (*copied)(document_block&);    // it has become a new one
+  void (*day_changed)(document_block&);  // a blank one has today's date now: others follow from it
   bool (*may_undo)(document_block&);  // before the question: void or delete?
   void (*closing)(document_block&);
   void (*shown)(document_block&);  // a stored one stands on the screen, converted

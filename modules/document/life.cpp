@@ -298,6 +298,7 @@ bool document_edited(document_block& b) {
   if (task->last_key == key::f2 || task->last_key == key::f3 || searches) return true;  // away from it
   if (b.sought.prompt == task->curprompt && b.sought.text == text_hash(task->edit_text)) return true;
   if (b.doc_address && !b.stored_loaded && !begin_change(b)) return false;
+  follow_day(b);
   b.edited_prompt = !b.edited_prompt || b.edited_prompt == task->curprompt ? task->curprompt : -1;
   b.changed = true;
   b.as_memorized = false;

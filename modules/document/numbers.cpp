@@ -124,23 +124,25 @@ void show_anew(document_block& b) {
   show_document(b, now ? now : b.doc_address);
 }
 
-// The screen may have been open since yesterday. A blank document gets the new day.
-static void follow_day(document_block& b) {
+// A blank document gets the new day, also where yesterday's documents had another date.
+void follow_day(document_block& b) {
   const std::uint16_t day = today();
-  if (!b.screen || (b.changed && !b.doc_address) || is_filing(b) || day == b.today_day) return;
-  const auto follow = [&](int prompt_number) {
-    const field date = prompt_field(prompt_number);
-    if (!date || date.is_current() || date.day() != b.today_day) return;
-    date.put_day(day);
-    prompt(prompt_op::normal | prompt_op::data, date);
-  };
-  if (!b.doc_address) {
-    follow(b.common.date);
-    for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
-      if (b.kind->fields[n].search == found_by::date) follow(b.prompts[n]);
-  }
-  b.today_day = day;
+  const field date = prompt_field(b.common.date);
+  if (!b.screen || (b.changed && !b.doc_address) || is_filing(b) || day == b.today_day || date.is_current())
+    return;
+  const std::uint16_t yesterday = std::exchange(b.today_day, day);
   date_day_to_mmddyyyy(day, b.today_text);
+  if (b.doc_address) return;
+  if (date) date.put_day(day);
+  std::vector<field> others;
+  for (std::size_t n = 0; n < b.kind->fields.size(); ++n)
+    if (b.kind->fields[n].search == found_by::date) others.push_back(prompt_field(b.prompts[n]));
+  for (const field& other : others)
+    if (other && !other.is_current() && other.day() == yesterday) other.put_day(day);
+  if (b.kind->day_changed) b.kind->day_changed(b);
+  others.push_back(date);
+  for (const field& changed : others)
+    if (changed && !changed.is_current()) prompt(prompt_op::normal | prompt_op::data, changed);
 }
 
 void refresh_number(document_block& b) {

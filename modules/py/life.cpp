@@ -202,6 +202,7 @@ constexpr document paycheck_document{
     .compare = compare_check,
     .totals = nullptr,
     .copied = copied,
+    .day_changed = [](document_block& b) { offer_dates(py_of(b)); },
     .may_undo = nullptr,
     .closing = [](document_block& b) { forget_left_checks(py_of(b)); },
     .shown = nullptr,

@@ -68,6 +68,17 @@ void find_all_fields(pybatch_block& b) {
   find_check_fields(b.at);
 }
 
+// The screen may have been open since the last payday. The cursor stands in the date, as if it had been typed.
+int follow_day() {
+  pybatch_block& b = batch_screen();
+  PWS* task = current_pws();
+  if (!b.list || b.list->count() || b.today_day == today() || task->has(flag::changed)) return 0;
+  begin_batch(b);
+  text_copy_max(task->edit_text, b.at.check_date.text().c_str(), sizeof task->edit_text - 1);
+  task->refresh_pending = true;
+  return 0;
+}
+
 int ini() {
   PWS* task = current_pws();
   pybatch_block& b = batch_screen();
@@ -147,6 +158,7 @@ constexpr module_export exports[] = {
     {46, "did_it_change", line_edited},
     {47, "register", show_register},
     {48, "note_copied_line", note_copied_line},
+    {49, "follow_day", follow_day},
 };
 // clang-format on
 
@@ -176,8 +188,8 @@ void begin_batch(pybatch_block& b) {
   b.refused = {};
   b.told_to_select = b.told_both_sources = b.changed = b.number_typed = b.end_typed = false;
   b.current = b.top = 0;
-  char now[12] = "";
-  for (const field date : {b.at.check_date, b.at.period_end}) date.put(date_day_to_mmddyyyy(today(), now));
+  b.today_day = today();
+  for (const field date : {b.at.check_date, b.at.period_end}) date.put_day(b.today_day);
   b.only.period.put(company_text(b, defaults::settings::pay_frequency).substr(0, 1));
   propose_cash_account(b);
   settle_broken_batches(b);

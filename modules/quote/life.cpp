@@ -187,6 +187,7 @@ constexpr document quotation_document{
     .compare = compare,
     .totals = add_up_quotation,
     .copied = copied,
+    .day_changed = [](document_block& b) { put_last_day(quotation_of(b)); },
     .prepare = [](document_block& b, deed d) { return d != deed::remove || documents_are_free(b); },
     .f10_leads_on = true,
     .unpost = unpost_quotation,

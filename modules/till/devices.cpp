@@ -69,6 +69,15 @@ static void take_next_number(document_block& b) {
   refresh_number(b);
 }
 
+// What was rung up last night and is paid this morning lies in today's drawer.
+static void take_new_day(document_block& b) {
+  const field date{static_cast<std::uint16_t>(b.common.date)};
+  const std::uint16_t day = today();
+  if (b.doc_address || date.day() != b.today_day) return;
+  date.put_day(day);
+  b.today_day = day;
+}
+
 bool file_at_till(document_block& b, till_state& m, const till_fields& at, amount total,
                   const std::function<bool()>& file, amount more) {
   const amount change = at.change_due.number();
@@ -84,6 +93,7 @@ bool file_at_till(document_block& b, till_state& m, const till_fields& at, amoun
                            : refund > 0              ? "refund " + money_text(refund)
                                                      : "credit " + money_text(-total);
   take_next_number(b);
+  take_new_day(b);
   if (!file()) return false;
   tell_cashier(at, "Sale " + std::string(current_pws()->filed_number[0]) + ": " + told);
   if (needs_drawer) open_drawer_for_sale(m, at);

@@ -198,6 +198,7 @@ constexpr document purchase_invoice{
     .compare = compare_freight,
     .totals = add_up,
     .copied = copied,
+    .day_changed = [](document_block& b) { renew_due_date(bill_of(b)); },
     .may_undo = may_undo_invoice,
     .shown = show_in_its_currency,
     .linked = linked_documents,

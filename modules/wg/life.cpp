@@ -152,6 +152,15 @@ void blanked(document_block& base) {
   b.at.is_final.put("N");
 }
 
+// A period of several days goes on.
+void follow_new_day(document_block& base) {
+  wg_block& b = ticket_of(base);
+  if (b.at.first_day.day() != b.at.last_day.day()) return;
+  for (char* day : {b.first_text, b.last_text}) text_copy_max(day, b.today_text, sizeof b.first_text - 1);
+  b.at.first_day.put(b.first_text);
+  b.at.last_day.put(b.last_text);
+}
+
 const char* refuses(const document_block& b, const record_buffer* ticket, bool) {
   if (!(get::global.option_flags & option_bit::own_employees_only)) return nullptr;
   const record_ptr name = read_of(b.database, T_NAME, occ_value(ticket, value::employee, 1));
@@ -187,6 +196,7 @@ constexpr document ticket_document{
     .row = ticket_row,
     .refuses = refuses,
     .compare = compare_ticket,
+    .day_changed = follow_new_day,
     .linked = linked_records,
     .confirms_delete = confirm_delete,
     .prepare = prepare_ticket,

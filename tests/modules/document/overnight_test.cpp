@@ -1,0 +1,38 @@
+// Stations that are never switched off: what is entered in the morning belongs to the new day.
+#include "tests/fixtures/session.h"
+
+namespace {
+
+// Its day begins while the screen stands open.
+const std::string morning = "today 01012027\n";
+
+TEST(overnight, a_blank_document_gets_the_new_day_and_what_follows_from_it) {
+  sample_company company;
+  company.before_sign_on = "pass Abandon your changes | Y\npass have not been reposted\n";
+  EXPECT_EQ(company.play("today 12312026\nopen VB\n" + morning +
+                         "enter IRONWOOD\nexpect DT = 01/01/2027\nexpect DD = 01/31/2027\nclose\n"
+                         "today 12312026\nopen QUOTE\n" +
+                         morning + "expect EX = 02/28/2027\nclose\n" +  //
+                         "today 12312026\nopen PYBATCH\n" + morning +
+                         "expect DT = 01/01/2027\nexpect ED = 01/01/2027\nclose\n"),
+            "");
+}
+
+TEST(overnight, an_old_date_goes_on_until_midnight) {
+  sample_company company;
+  EXPECT_EQ(company.play("today 12312026\nopen VB\nenter IRONWOOD | A1\ngo DT\nenter 12282026\ngo DS:1\n"
+                         "enter Late bill | 10.00\ngo AC:1\nenter 5050\npress F10\nexpect NM empty\n"
+                         "expect DT = 12/28/2026\n" +
+                         morning + "expect DT = 01/01/2027"),
+            "");
+}
+
+TEST(overnight, a_sale_is_of_the_day_on_which_it_is_paid) {
+  sample_company company;
+  EXPECT_EQ(company.play("today 12312026\nopen POS\nenter RAKE\n" + morning +
+                         "press F5 F10\nexpect IN:1 empty\npress F2\nexpect IN:1 = RAKE\n"
+                         "expect DT = 01/01/2027"),
+            "");
+}
+
+}
