@@ -52,7 +52,7 @@ void renew_marks();        // of a filed document that is shown: what he has typ
 
 // numbers.cpp
 mlDMA find_number(const document_block&, const char* number);  // the first that has it; 0: none
-void follow_day(document_block&);  // the screen may have been open since yesterday
+void follow_day(document_block&);                // the screen may have been open since yesterday
 std::string next_number(const document_block&);  // of the series; "": there is none
 void advance_series(const document_block&, const std::string& filed);
 bool may_have_number(const document_block&, const std::string&);  // false after the module's words

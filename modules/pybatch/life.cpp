@@ -68,14 +68,18 @@ void find_all_fields(pybatch_block& b) {
   find_check_fields(b.at);
 }
 
-// The screen may have been open since the last payday. The cursor stands in the date, as if it had been typed.
+// The screen may have been open since the last payday.
 int follow_day() {
   pybatch_block& b = batch_screen();
   PWS* task = current_pws();
   if (!b.list || b.list->count() || b.today_day == today() || task->has(flag::changed)) return 0;
-  begin_batch(b);
-  text_copy_max(task->edit_text, b.at.check_date.text().c_str(), sizeof task->edit_text - 1);
-  task->refresh_pending = true;
+  const std::uint16_t before = std::exchange(b.today_day, today());
+  for (const field date : {b.at.check_date, b.at.period_end}) {
+    if (date.day() != before) continue;
+    date.put_day(b.today_day);
+    if (date.is_current()) text_copy_max(task->edit_text, date.text().c_str(), sizeof task->edit_text - 1);
+    prompt(date.is_current() ? prompt_op::current_look : prompt_op::normal | prompt_op::data, date);
+  }
   return 0;
 }
 
