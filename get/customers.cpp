@@ -12,10 +12,14 @@
 
 using namespace get;
 
-// The receipt's number, once for each line that is paid on no document and booked as a prepayment. What a
-// line takes off again is no prepayment, but leaves less of them.
-static std::string prepaid_lines(const record_ptr& journal, std::int64_t& left) {
+bool get::is_for_prepayments(mlDMA account) {
   constexpr std::int64_t prepayment = gl::flags::prepayment | gl::flags::prepayment_2;
+  return fixed_int(read(T_GL, account).get(), gl::fixed::flags) & prepayment;
+}
+
+// The receipt's number, once for each line that is paid on no document and booked as a prepayment. What a
+// line takes off again is none.
+static std::string prepaid_lines(const record_ptr& journal) {
   const record_ptr document = read(T_CR, occ_value(journal.get(), tj::value::document, 1));
   const record_buffer* receipt = document.get();
   std::string numbers;
@@ -23,12 +27,10 @@ static std::string prepaid_lines(const record_ptr& journal, std::int64_t& left) 
   if (flags & cr::flags::voided) return numbers;
   for (int n = 1, lines = occ_count(receipt, cr::text::line_posting); n <= lines; ++n) {
     const int posting = static_cast<int>(number_in(receipt, cr::text::line_posting, n));
-    if (posting <= 0 || occ_value(receipt, cr::value::paid, n)) continue;
-    const record_ptr account = read(T_GL, occ_value(journal.get(), tj::value::account, posting));
-    if (!(fixed_int(account.get(), gl::fixed::flags) & prepayment)) continue;
-    const std::int64_t paid = -number_in(journal.get(), tj::text::amount, posting);
-    left += paid;
-    if (paid > 0 && !(flags & cr::flags::no_prepayment)) numbers += text_in(receipt, cr::text::number) + ", ";
+    if (posting <= 0 || occ_value(receipt, cr::value::paid, n) || flags & cr::flags::no_prepayment) continue;
+    if (number_in(journal.get(), tj::text::amount, posting) < 0 &&
+        is_for_prepayments(occ_value(journal.get(), tj::value::account, posting)))
+      numbers += text_in(receipt, cr::text::number) + ", ";
   }
   return numbers;
 }
@@ -49,6 +51,27 @@ void get::for_each_journal(int kind, mlDMA name, const std::function<void(const 
     take(read(T_TJ, at));
 }
 
+std::int64_t get::used_in_advance(const record_buffer* journal) {
+  std::int64_t used = 0;
+  for (int n = occ_count(journal, tj::text::amount); n > 0; --n)
+    if (is_for_prepayments(occ_value(journal, tj::value::account, n)))
+      used += number_in(journal, tj::text::amount, n);
+  return used;
+}
+
+std::int64_t get::paid_in_advance(mlDMA customer, mlDMA but_for) {
+  std::int64_t left = 0;
+  for (const int kind : {tj::kind::entry, tj::kind::receipt, tj::kind::disbursement, tj::kind::sales_invoice})
+    for_each_journal(kind, customer, [&](const record_ptr& journal) {
+      const std::int64_t flags = fixed_int(journal.get(), tj::fixed::flags);
+      const bool is_laid_away = kind == tj::kind::sales_invoice && flags & tj::flags::second;
+      const bool is_left_out = but_for && occ_value(journal.get(), tj::value::document, 1) == but_for;
+      if (!(flags & tj::flags::voided) && !is_laid_away && !is_left_out)
+        left -= used_in_advance(journal.get());
+    });
+  return left;
+}
+
 // One customer's receipts are read in no time. So the message comes at once, and not in the middle of what
 // the user types next.
 void FindPrepayReceipts(PWS* task, mlDMA customer) {
@@ -56,12 +79,10 @@ void FindPrepayReceipts(PWS* task, mlDMA customer) {
   const pws_scope as(task);
   if (!as.task || !customer) return;
   std::string numbers;
-  std::int64_t left = 0;
   for_each_journal(tj::kind::receipt, customer, [&](const record_ptr& journal) {
-    const std::string more = prepaid_lines(journal, left);
-    if (numbers.size() < longest) numbers += more;
+    if (numbers.size() < longest) numbers += prepaid_lines(journal);
   });
-  if (numbers.empty() || left <= 0) return;
+  if (numbers.empty() || paid_in_advance(customer) <= 0) return;
   numbers.resize(numbers.rfind(", ", longest));
   show_alert(alert::refusal, ("Customer has prepayments on receipt(s) " + numbers).c_str());
 }

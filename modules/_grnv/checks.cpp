@@ -273,6 +273,7 @@ bool check_invoice(document_block& b) {
       m.own.on_account.empty())
     return refuse_filing("Pay Type requires a value", m.own.paid_by);
   if (!may_leave_payments(m, seed_invoice::value::receipts, m.at.customer.link()) ||
+      !may_use_deposit(m, m.at.customer.link(), m.at.account, m.at.amount) ||
       !may_leave_memos(m, m.at.customer.link()) || !memos_still_fit(m) || !fees_still_fit(m))
     return false;
   if (!m.opened_at_till && !m.paying_by_card && !may_overpay(m.own, stored_cash(m))) return false;

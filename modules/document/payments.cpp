@@ -6,6 +6,7 @@
 #include "alerts/alerts.h"
 #include "get/journals.h"
 #include "journal.h"
+#include "lines.h"
 #include "postings/parted.h"
 #include "postings/postings.h"
 #include "records.h"
@@ -405,6 +406,25 @@ bool may_leave_payments(const document_block& b, int payments, mlDMA name) {
   const std::string question = "This is paid by " + code + ". The payment will stay on that account,\xFE" +
                                "and must be applied again - file anyway";
   return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr);
+}
+
+bool may_use_deposit(const document_block& b, mlDMA customer, field account, field line_amount, int sign) {
+  amount used = 0;
+  int last = 0;
+  for (int line = line_amount.lines(); line > 0; --line) {
+    if (!get::is_for_prepayments(account.link(line))) continue;
+    used -= sign * in_home_currency(b, line_amount.number(line));
+    last = std::max(last, line);
+  }
+  const bool was_his = occ_value(b.stored_tj, tj::value::name, 1) == customer;
+  if (used <= 0 || (was_his && used <= get::used_in_advance(b.stored_tj))) return true;
+  const amount left = std::max<amount>(get::paid_in_advance(customer, b.doc_address), 0);
+  if (used <= left) return true;
+  const std::string code = text_in(read_of(b.database, T_NAME, customer).get(), name::text::code),
+                    sum = get::trimmed(get::pictured("###,###,###^##", left)),
+                    question =
+                        "Of what " + code + " has paid in advance only " + sum + " is left - file anyway";
+  return ask_yes_no(message::caution, question.c_str()) || refuse_filing(nullptr, line_amount, last);
 }
 
 bool may_undo_paid(const document_block& b, bool is_paid_up, fixed_place paid, int payments) {

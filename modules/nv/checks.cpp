@@ -298,7 +298,9 @@ bool check_invoice(document_block& b) {
   if (!sells_something(m) || !accounts_given(m) || !stock_agrees(m) || !marks_are_named(m) ||
       !serials_are_single(m) || !goods_are_there(m) || !certificates_suffice(m) ||
       !may_leave_payments(m, nv::value::receipts, m.at.customer.link()) ||
-      !may_leave_memos(m, m.at.customer.link()) || !may_overpay(m))
+      !may_leave_memos(m, m.at.customer.link()) ||
+      !may_use_deposit(m, m.at.customer.link(), m.at.sales_account, m.at.line_amount, sign_of(m)) ||
+      !may_overpay(m))
     return false;
   put_costs_of_credited(m);
   return !(fixed_int(m.stored_tj, tj::fixed::flags) & tj::flags::exported) ||

@@ -275,9 +275,11 @@ struct partner_balances {
     });
   }
 
-  // What his invoices have taken off of what he paid in advance, by account.
+  // What his invoices have taken off of what he paid in advance, by account. What he has put down for goods
+  // that are laid away, in a second journal record, is theirs.
   void add_used_on_invoices(int source, std::map<mlDMA, amount>& used) const {
     for_each_standing(source, [&](const record_buffer* journal) {
+      if (fixed_int(journal, tj::fixed::flags) & tj::flags::second) return;
       for (int n = occ_count(journal, tj::text::amount); n; --n) {
         composite_account a;
         trnaccount(journal, n, &a, nullptr, 0);

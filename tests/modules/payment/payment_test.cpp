@@ -232,6 +232,23 @@ TEST_F(payment, in_advance_can_be_used_once) {
   EXPECT_EQ(accounts()["2300"], 0);
 }
 
+// Of 50.00, one invoice takes off all, and the next one 10.00 more. What was put down for a hose in the shop
+// stays that.
+TEST_F(payment, in_advance_is_taken_off_once_by_invoices) {
+  put_setting(db, "REPORT PREPAY", "Y");
+  const std::string less = "go QO:1\nenter 5 | RAKE\ngo DS:2\nenter Less deposit\ngo AM:2\nenter ",
+                    deposit = "\ngo AC:2\nenter 2300\npress F10\n";
+  EXPECT_EQ(company.play("open POS\ngo NM\nenter BAKER\nenter HOSE\ngo BY:1\nenter LAYAWAY\ngo TEN:1\n"
+                         "enter 10.00\npress F10\nexpect NM empty\npress F9\n"
+                         "open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 50.00\n" +
+                         filed + "open NV\nenter BAKER\n" + told("prepayments on receipt(s) 5001") + less +
+                         "-50.00" + deposit + "expect NM empty\nenter BAKER\n" + less + "-10.00" + deposit +
+                         told("Of what BAKER has paid in advance only 0.00 is left", "N") +
+                         "pass Abandon | Y\npress F9\nopen CD\nenter BAKER\ngo NV:1\ntype *\n" +
+                         told("There are no unpaid invoices")),
+            "");
+}
+
 TEST_F(payment, in_advance_is_listed_for_a_check_that_gives_it_back) {
   const std::string star = "open CD\nenter BAKER\ngo NV:1\ntype *\n";
   EXPECT_EQ(company.play("open CR\nenter BAKER\ngo DS:1\nenter Paid ahead | 100.00\n" + filed + star +
